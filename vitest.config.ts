@@ -1,0 +1,24 @@
+import { defineConfig } from 'vitest/config'
+
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        // Node.js by default; a test that needs a page begins with `// @vitest-environment happy-dom`.
+        test: { name: 'unit', include: ['{src,server,phone,scripts}/**/*.test.ts'], environment: 'node' },
+      },
+      {
+        test: { name: 'app', include: ['tests/app/**/*.test.ts'], environment: 'happy-dom' },
+      },
+      {
+        test: {
+          name: 'browser',
+          include: ['tests/browser/**/*.test.ts'],
+          environment: 'node',
+          testTimeout: 30_000,
+          hookTimeout: 60_000,
+        },
+      },
+    ],
+  },
+})
