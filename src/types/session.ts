@@ -1,0 +1,37 @@
+export type UserRole = 'admin' | 'coach' | 'athlete' | 'canteen'
+
+export interface MobileUser {
+  id: string
+  fullName: string
+  email: string
+  role: UserRole
+  /** The user's own athlete id; null for everyone who is no athlete. */
+  athleteId: string | null
+  /** "female" opens the cycle journal. */
+  sex?: string | null
+}
+
+export interface MobileSession {
+  apiBaseUrl: string
+  /** Lives only in the protected store and in memory, never in the stored record. */
+  sessionToken: string | null
+  user: MobileUser | null
+}
+
+export interface AccountDeletionRequest {
+  status: 'requested' | 'cancelled' | 'completed'
+  requestedAt: string
+  scheduledDeletionAt: string | null
+}
+
+export type HealthDataConsentStatus = 'not_requested' | 'granted' | 'declined' | 'revoked'
+
+export interface HealthDataConsent {
+  version: string
+  status: HealthDataConsentStatus
+  grantedAt: string | null
+  declinedAt: string | null
+  revokedAt: string | null
+  rawExternalAiAllowed: boolean
+  purposes: string[]
+}

@@ -1,0 +1,53 @@
+import type { ExecutionResult } from './training'
+
+export type SyncActionKind =
+  | 'readiness'
+  | 'execution'
+  | 'device-health'
+  | 'device-workouts'
+  | 'competition-result'
+  | 'coach-diary'
+  | 'coach-response-acknowledgement'
+
+/** The kinds that need the athlete's consent to be queued or sent. */
+export const HEALTH_DATA_SYNC_KINDS: ReadonlySet<SyncActionKind> = new Set(['device-health', 'device-workouts'])
+
+/** A write waiting for the server. The key never changes, so a repeat creates no duplicate. */
+export interface PendingSyncAction {
+  id: string
+  kind: SyncActionKind
+  label: string
+  endpoint: string
+  method: 'POST'
+  body: Record<string, unknown>
+  idempotencyKey: string
+  ownerUserId: string | null
+  ownerUserRole: string | null
+  createdAt: string
+  attempts: number
+  lastError: string | null
+  nextAttemptAt: string | null
+  status?: 'pending' | 'invalid'
+  lastStatusCode?: number | null
+}
+
+export interface ExecutionAcknowledgement {
+  action: PendingSyncAction
+  result: ExecutionResult
+}
+
+export interface SyncFlushResult {
+  syncedCount: number
+  syncedKinds: SyncActionKind[]
+  invalidatedCount: number
+  deferredCount: number
+  healthDeferredCount: number
+  consentBlockedCount: number
+  healthSyncedCount: number
+  healthFailedCount: number
+  executionAcknowledgements: ExecutionAcknowledgement[]
+  queue: PendingSyncAction[]
+}
+
+/** How a write ended: accepted, kept on the phone, or not made. */
+export type SubmitOutcome = 'submitted' | 'queued' | 'skipped'
