@@ -1,8 +1,48 @@
-import { defineConfig } from 'vite'
+import { defineConfig, type Plugin } from 'vite'
+import { API_ORIGINS, WEATHER_ORIGINS } from './src/settings.ts'
+
+/** `frame-ancestors` has no effect in a document, so whoever serves the page sends it as a header. */
+const contentSecurityPolicy = {
+  'default-src': ["'self'"],
+  'base-uri': ["'none'"],
+  'connect-src': ["'self'", ...API_ORIGINS, ...Object.values(WEATHER_ORIGINS)],
+  'form-action': ["'self'"],
+  'img-src': ["'self'", 'data:', 'blob:'],
+  'object-src': ["'none'"],
+  'script-src': ["'self'"],
+  'style-src': ["'self'", "'unsafe-inline'"],
+}
+
+const SERVER = `http://127.0.0.1:${process.env['PORT'] ?? 8787}`
 
 export default defineConfig({
   base: './',
+  plugins: [contentSecurityPolicyInDocument()],
   build: {
     target: ['safari15.4', 'chrome100'],
+    modulePreload: false,
+    assetsInlineLimit: 0,
+  },
+  server: {
+    host: '127.0.0.1',
+    proxy: { '/api': SERVER, '/mobile-config.js': SERVER },
   },
 })
+
+/** Only the built page carries the policy: hot reload needs inline scripts. */
+function contentSecurityPolicyInDocument(): Plugin {
+  const content = Object.entries(contentSecurityPolicy)
+    .map(([directive, sources]) => [directive, ...sources].join(' '))
+    .join('; ')
+  return {
+    name: 'content-security-policy',
+    apply: 'build',
+    transformIndexHtml: () => [
+      {
+        tag: 'meta',
+        attrs: { 'http-equiv': 'Content-Security-Policy', content },
+        injectTo: 'head-prepend',
+      },
+    ],
+  }
+}

@@ -1,0 +1,13 @@
+/**
+ * Addresses that a build is made for. The page's content security policy lets it connect to these and to
+ * its own origin, nowhere else.
+ */
+
+/** The default server and one more that it can be pointed at in `mobile-config.js`. */
+export const API_ORIGINS = ['https://api.kaldrin.example', 'https://api-reserve.kaldrin.example']
+
+export const WEATHER_ORIGINS = {
+  geocoding: 'https://geocoding-api.open-meteo.com',
+  forecast: 'https://api.open-meteo.com',
+  airQuality: 'https://air-quality-api.open-meteo.com',
+}
