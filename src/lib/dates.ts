@@ -1,0 +1,110 @@
+/**
+ * A calendar day is a text, "2025-03-05". It is read as midnight UTC and never as a local moment:
+ * no time zone and no daylight-saving change can then move it to another day.
+ */
+
+const DAY_MS = 86_400_000
+const DAY_PATTERN = /^\d{4}-\d{2}-\d{2}$/
+
+/** The calendar day of the device's own clock and time zone. */
+export function todayValue(): string {
+  const now = new Date()
+  const month = String(now.getMonth() + 1).padStart(2, '0')
+  const day = String(now.getDate()).padStart(2, '0')
+  return `${now.getFullYear()}-${month}-${day}`
+}
+
+/** The value itself when it names a real calendar day, else null. */
+export function normalizeDateValue(value: string | null | undefined): string | null {
+  if (!value || !DAY_PATTERN.test(value)) return null
+  const time = Date.parse(value)
+  return Number.isNaN(time) || toDateText(time) !== value ? null : value
+}
+
+/** An unreadable day counts as today. */
+export function addDays(value: string | null | undefined, days: number): string {
+  const start = Date.parse(normalizeDateValue(value) ?? todayValue())
+  return toDateText(start + (Number.isFinite(days) ? days : 0) * DAY_MS)
+}
+
+export function formatDayRelativeLabel(value: string | null | undefined): string {
+  const today = todayValue()
+  const difference = Math.round((Date.parse(normalizeDateValue(value) ?? today) - Date.parse(today)) / DAY_MS)
+  return RELATIVE_LABELS.get(difference) ?? 'Выбранный день'
+}
+
+const RELATIVE_LABELS = new Map([
+  [-1, 'Вчера'],
+  [0, 'Сегодня'],
+  [1, 'Завтра'],
+])
+
+function toDateText(time: number): string {
+  return new Date(time).toISOString().slice(0, 10)
+}
+
+const mobileDateFormatter = new Intl.DateTimeFormat('ru', {
+  day: '2-digit',
+  month: 'short',
+  year: 'numeric',
+  timeZone: 'UTC',
+})
+const mobileShortDateFormatter = new Intl.DateTimeFormat('ru', {
+  day: '2-digit',
+  month: '2-digit',
+  timeZone: 'UTC',
+})
+const mobileDateTimeFormatter = new Intl.DateTimeFormat('ru', {
+  day: '2-digit',
+  month: 'short',
+  hour: '2-digit',
+  minute: '2-digit',
+  hourCycle: 'h23',
+})
+const mobileTimeFormatter = new Intl.DateTimeFormat('ru', {
+  hour: '2-digit',
+  minute: '2-digit',
+  hourCycle: 'h23',
+})
+
+/** "05 мар. 2025 г." */
+export const formatDate = formatOnce(mobileDateFormatter, normalizeDateValue)
+
+/** "05.03" */
+export const formatShortDate = formatOnce(mobileShortDateFormatter, normalizeDateValue)
+
+/** "05 мар., 14:30" in the device's time zone. */
+export const formatDateTime = formatOnce(mobileDateTimeFormatter, value => value)
+
+/** "14:30" in the device's time zone. */
+export const formatTime = formatOnce(mobileTimeFormatter, value => value)
+
+export function formatTimeRange(start: string | null | undefined, end: string | null | undefined): string {
+  return `${formatTime(start)}-${formatTime(end)}`
+}
+
+/** The label of a chart's time axis, from Unix seconds. */
+export function formatMobileChartTime(value: number): string {
+  const time = new Date(value * 1000)
+  return Number.isNaN(time.getTime()) ? '' : mobileTimeFormatter.format(time)
+}
+
+/**
+ * Every render shows the same dates again, so each text is formatted once.
+ * The platform's formatter throws on an invalid date, which would blank the whole screen.
+ */
+function formatOnce(
+  formatter: Intl.DateTimeFormat,
+  read: (value: string) => string | null,
+): (value: string | null | undefined) => string {
+  const formatted = new Map<string, string>()
+  return value => {
+    if (!value) return '-'
+    const known = formatted.get(value)
+    if (known !== undefined) return known
+    const time = Date.parse(read(value) ?? '')
+    const text = Number.isNaN(time) ? '-' : formatter.format(time)
+    formatted.set(value, text)
+    return text
+  }
+}

@@ -1,0 +1,35 @@
+/** Readers of a form as it would be submitted: disabled controls and unticked boxes take no part. */
+
+export function readString(form: HTMLFormElement, name: string): string {
+  return toText(new FormData(form).get(name))
+}
+
+export function readStringList(form: HTMLFormElement, name: string): string[] {
+  return new FormData(form).getAll(name).map(toText).filter(Boolean)
+}
+
+/** An empty or absent field reads as 0; only a text that is no number gives the fallback. */
+export function readNumber(form: HTMLFormElement, name: string, fallback: number): number {
+  const value = Number(readString(form, name))
+  return Number.isFinite(value) ? value : fallback
+}
+
+export function readOptionalNumber(form: HTMLFormElement, name: string): number | null {
+  const text = readString(form, name)
+  const value = Number(text)
+  return text && Number.isFinite(value) ? value : null
+}
+
+/** True for a ticked box without a value of its own. */
+export function readCheckbox(form: HTMLFormElement, name: string): boolean {
+  return new FormData(form).get(name) === 'on'
+}
+
+/** A render waits while a field is in use; call this before an update that must be drawn at once. */
+export function blurActiveControl(): void {
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+}
+
+function toText(value: FormDataEntryValue | null): string {
+  return typeof value === 'string' ? value.trim() : ''
+}

@@ -1,0 +1,58 @@
+/** Finished markup. Only `html` makes it, so no text reaches the page unescaped. */
+export class Markup {
+  readonly #text: string
+
+  constructor(strings: TemplateStringsArray, values: readonly MarkupValue[]) {
+    let text = strings[0] ?? ''
+    for (let index = 0; index < values.length; index += 1) {
+      text += toMarkupText(values[index]) + (strings[index + 1] ?? '')
+    }
+    this.#text = text
+  }
+
+  toString(): string {
+    return this.#text
+  }
+}
+
+/**
+ * `true` is left out on purpose: `aria-pressed="${isOpen}"` would lose its "false".
+ * Write `${String(isOpen)}` there.
+ */
+export type MarkupValue = Markup | string | number | false | null | undefined | readonly MarkupValue[]
+
+/** Escapes every value, joins lists, drops null, undefined and false. */
+export function html(strings: TemplateStringsArray, ...values: MarkupValue[]): Markup {
+  return new Markup(strings, values)
+}
+
+/** The one place where markup enters the page. */
+export function setMarkup(element: Element, markup: Markup): void {
+  element.innerHTML = markup.toString()
+}
+
+export function escapeHtml(value: unknown): string {
+  if (value === null || value === undefined) return ''
+  const text = String(value)
+  return SPECIAL.test(text) ? text.replace(SPECIALS, character => ESCAPES[character] ?? character) : text
+}
+
+const SPECIAL = /[&<>"']/
+const SPECIALS = /[&<>"']/g
+const ESCAPES: Record<string, string> = {
+  '&': '&amp;',
+  '<': '&lt;',
+  '>': '&gt;',
+  '"': '&quot;',
+  "'": '&#039;',
+}
+
+function toMarkupText(value: MarkupValue): string {
+  if (typeof value === 'string') return escapeHtml(value)
+  if (value === null || value === undefined || value === false) return ''
+  if (value instanceof Markup) return value.toString()
+  if (!Array.isArray(value)) return escapeHtml(value)
+  let text = ''
+  for (const item of value) text += toMarkupText(item)
+  return text
+}

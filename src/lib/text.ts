@@ -1,0 +1,40 @@
+import type { UserRole } from '../types/session'
+
+const ROLE_LABELS: Record<UserRole, string> = {
+  coach: 'Тренер',
+  admin: 'Администратор',
+  canteen: 'Столовая',
+  athlete: 'Спортсмен',
+}
+
+export function getRoleLabel(role: string | null | undefined): string {
+  return role && Object.hasOwn(ROLE_LABELS, role) ? ROLE_LABELS[role as UserRole] : ROLE_LABELS.athlete
+}
+
+/** The word form for a count: 1 день, 2 дня, 5 дней. */
+export function formatRussianCount(count: number, one: string, few: string, many: string): string {
+  const tens = Math.abs(count) % 100
+  const units = tens % 10
+  if (units === 1 && tens !== 11) return one
+  if (units >= 2 && units <= 4 && (tens < 12 || tens > 14)) return few
+  return many
+}
+
+export function isPositiveNumber(value: unknown): value is number {
+  return typeof value === 'number' && Number.isFinite(value) && value > 0
+}
+
+/** Upper-case first letters of the first two words: the sign of a person without a picture. */
+export function formatAthleteInitials(fullName: string | null | undefined): string {
+  const words = (fullName ?? '').split(/\s+/).filter(Boolean).slice(0, 2)
+  return words.map(word => [...word][0]?.toUpperCase()).join('') || 'СП'
+}
+
+/** The address of a public page that the server shows in a browser. */
+export function buildPublicWebUrl(apiBaseUrl: string, path: string): string {
+  const root = apiBaseUrl
+    .trim()
+    .replace(/\/api\/v1\/?$/, '')
+    .replace(/\/+$/, '')
+  return `${root}${path.startsWith('/') ? '' : '/'}${path}`
+}

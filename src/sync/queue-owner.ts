@@ -1,0 +1,40 @@
+import { HEALTH_DATA_SYNC_KINDS, type PendingSyncAction } from '../types/sync'
+
+/** A queued write belongs to the user and the role that made it. */
+export function getQueueItemsForOwner(
+  queue: readonly PendingSyncAction[],
+  ownerUserId: string | null,
+  ownerUserRole: string | null,
+): PendingSyncAction[] {
+  return queue.filter(action => action.ownerUserId === ownerUserId && action.ownerUserRole === ownerUserRole)
+}
+
+export function getPendingQueueItems(
+  queue: readonly PendingSyncAction[],
+  ownerUserId: string | null,
+  ownerUserRole: string | null,
+): PendingSyncAction[] {
+  return getQueueItemsForOwner(queue, ownerUserId, ownerUserRole).filter(
+    action => action.status !== 'invalid',
+  )
+}
+
+export function getInvalidQueueItems(
+  queue: readonly PendingSyncAction[],
+  ownerUserId: string | null,
+  ownerUserRole: string | null,
+): PendingSyncAction[] {
+  return getQueueItemsForOwner(queue, ownerUserId, ownerUserRole).filter(
+    action => action.status === 'invalid',
+  )
+}
+
+export function getPendingHealthQueueCount(
+  queue: readonly PendingSyncAction[],
+  ownerUserId: string | null,
+  ownerUserRole: string | null,
+): number {
+  return getPendingQueueItems(queue, ownerUserId, ownerUserRole).filter(action =>
+    HEALTH_DATA_SYNC_KINDS.has(action.kind),
+  ).length
+}
