@@ -30,6 +30,13 @@ export function blurActiveControl(): void {
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
 }
 
+/** A button counts as well: replacing it would cost a keyboard user the place on the page. */
+export function hasActiveEditableControl(): boolean {
+  const focused = document.activeElement
+  if (!(focused instanceof HTMLElement)) return false
+  return focused.matches('input, textarea, select, button') || focused.isContentEditable
+}
+
 function toText(value: FormDataEntryValue | null): string {
   return typeof value === 'string' ? value.trim() : ''
 }

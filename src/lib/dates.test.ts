@@ -1,0 +1,58 @@
+import { beforeAll, describe, expect, it, vi } from 'vitest'
+
+describe('dates on a phone five hours west of UTC', () => {
+  let dates: typeof import('./dates')
+
+  beforeAll(async () => {
+    process.env['TZ'] = 'Etc/GMT+5'
+    vi.useFakeTimers({ now: new Date('2025-03-05T03:00:00Z') })
+    dates = await import('./dates')
+    return () => vi.useRealTimers()
+  })
+
+  it('shows a calendar day as the day it names', () => {
+    expect(dates.formatDate('2025-03-05')).toBe('05 мар. 2025 г.')
+    expect(dates.formatShortDate('2025-03-05')).toBe('05.03')
+  })
+
+  it('shows a moment in the time of the phone', () => {
+    expect(dates.formatDateTime('2025-03-05T19:30:00Z')).toBe('05 мар., 14:30')
+    expect(dates.formatTimeRange('2025-03-05T05:05:00Z', '2025-03-05T11:55:00+00:00')).toBe('00:05-06:55')
+    expect(dates.formatMobileChartTime(Date.parse('2025-03-05T19:30:00Z') / 1000)).toBe('14:30')
+  })
+
+  it('never throws on what it cannot read', () => {
+    for (const value of ['', null, undefined, 'вчера', '2025-02-30']) {
+      expect(dates.formatDate(value)).toBe('-')
+      expect(dates.formatShortDate(value)).toBe('-')
+    }
+    expect(dates.formatDateTime('')).toBe('-')
+    expect(dates.formatTime('2025-13-01T00:00:00Z')).toBe('-')
+    expect(dates.formatMobileChartTime(Number.NaN)).toBe('')
+  })
+
+  it('takes today from the phone, not from UTC', () => {
+    expect(dates.todayValue()).toBe('2025-03-04')
+    expect(dates.formatDayRelativeLabel('2025-03-03')).toBe('Вчера')
+    expect(dates.formatDayRelativeLabel('2025-03-05')).toBe('Завтра')
+    expect(dates.formatDayRelativeLabel('2025-03-06')).toBe('Выбранный день')
+    expect(dates.formatDayRelativeLabel('когда-то')).toBe('Сегодня')
+  })
+
+  it.each([
+    ['2024-12-31', 1, '2025-01-01'],
+    ['2024-03-01', -1, '2024-02-29'],
+    ['2025-03-30', 1, '2025-03-31'],
+    ['2023-02-29', 0, '2025-03-04'],
+    ['2025-03-05', Number.NaN, '2025-03-05'],
+  ])('moves %s by %s days', (value, days, expected) => {
+    expect(dates.addDays(value, days)).toBe(expected)
+  })
+
+  it.each([' 2024-02-29', '2024-1-01', '2024-02-29T10:00', '2025-13-01', '2023-02-29', null])(
+    'refuses %j as a day',
+    value => {
+      expect(dates.normalizeDateValue(value)).toBeNull()
+    },
+  )
+})

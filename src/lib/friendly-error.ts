@@ -1,0 +1,19 @@
+import { translateApiErrorMessage } from '../permissions'
+
+const TIME_OUT = 'Сервер не ответил вовремя.'
+
+/** The text that the user reads after any failure. */
+export function toFriendlyError(error: unknown): string {
+  if (!(error instanceof Error)) return 'Неизвестная ошибка'
+  if (hasNoReply(error)) {
+    return error.message.startsWith(TIME_OUT)
+      ? error.message
+      : 'Нет соединения с сервером. Можно работать с сохранёнными данными.'
+  }
+  return translateApiErrorMessage(error.message)
+}
+
+/** Only the server client's errors carry a status; null means that no reply came. */
+function hasNoReply(error: Error): boolean {
+  return 'statusCode' in error && error.statusCode === null
+}
