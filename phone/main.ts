@@ -1,0 +1,11 @@
+import { SimulatedPhone } from './phone'
+
+/** The local server puts this script before the application's when the address says `?phone=android` or `ios`. */
+const platform = new URLSearchParams(location.search).get('phone')
+
+if (platform === 'android' || platform === 'ios') {
+  const phone = new SimulatedPhone(platform, localStorage)
+  phone.connect(window)
+  // For the console: `phone.push.tap({ notificationId: '…' })`
+  Object.assign(window, { phone })
+}
