@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest'
+import { checkImports } from './imports.js'
+
+test('names each import against the arrows and each circle', () => {
+  const complaints = checkImports({
+    'src/types/session.ts': '',
+    'src/lib/dates.ts':
+      "import type { Plans } from '../screens/plans'\nimport {\n  a,\n  b,\n} from './texts'",
+    'src/lib/texts.ts': "export * from '../screens/plans'",
+    'src/screens/plans.ts': "import { a } from '../lib/dates'\nimport '../../server/app'",
+    'server/app.ts': "import type { Plans } from '../src/screens/plans'\nimport '../src/types/session'",
+    'server/demo.ts': "const plans = await import('../src/screens/plans')",
+  })
+
+  expect(complaints).toEqual([
+    'src/lib/texts.ts must not import src/screens/plans.ts',
+    'src/screens/plans.ts must not import server/app.ts',
+    'server/demo.ts must not import src/screens/plans.ts',
+    'Imports run in a circle: src/lib/dates.ts -> src/lib/texts.ts -> src/screens/plans.ts -> src/lib/dates.ts',
+  ])
+})
