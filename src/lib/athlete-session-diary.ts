@@ -8,14 +8,8 @@ import {
   ATHLETE_SESSION_DIARY_SUCCESS_ASPECTS,
   COMPLETION_VALUES,
 } from './athlete-session-diary-values'
-import {
-  isOneOf,
-  isRecord,
-  isReferenceId,
-  normalizeFreeText,
-  readMarkedRecord,
-  writeMarkedRecord,
-} from './marked-notes'
+import { isOneOf, isRecord } from './guards'
+import { isReferenceId, normalizeFreeText, readMarkedRecord, writeMarkedRecord } from './marked-notes'
 import { isReportedIsoTimestamp } from './reported-time'
 
 export const ATHLETE_SESSION_DIARY_PREFIX = 'KALDRIN_SESSION_DIARY_V1:'

@@ -1,3 +1,7 @@
+import { isRecord } from './guards'
+
+export { isRecord } from './guards'
+
 /**
  * Records without a place of their own on the server travel inside free notes: a marker, followed at
  * once by the record as compact JSON. These are the rules that every such record shares.
@@ -25,10 +29,6 @@ export function readMarkedRecord(
   }
 }
 
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
-}
-
 /** One line of at most 2000 UTF-16 units; normalising it again changes nothing. */
 export function normalizeFreeText(value: string | null | undefined): string {
   return (value ?? '').replace(/\s+/g, ' ').trim().slice(0, FREE_TEXT_LIMIT).trimEnd()
@@ -36,8 +36,4 @@ export function normalizeFreeText(value: string | null | undefined): string {
 
 export function isReferenceId(value: unknown): value is string {
   return typeof value === 'string' && REFERENCE_ID.test(value)
-}
-
-export function isOneOf<Value extends string>(values: readonly Value[], value: unknown): value is Value {
-  return values.some(known => known === value)
 }

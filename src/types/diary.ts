@@ -49,7 +49,7 @@ export interface AthleteSessionDiary {
   acknowledgedCoachResponseIds: string[]
 }
 
-export type CoachDiaryDecision =
+export type CoachDiaryResponseDecision =
   'no_change' | 'adjust_next_session' | 'stop_contact_work' | 'discuss_in_person'
 
 /** A coach's answer to a session diary, carried as marked text in the notes of a coach diary entry. */
@@ -58,7 +58,7 @@ export interface CoachDiaryResponse {
   schemaVersion: 1
   /** The block report that the response answers. */
   sourceExecutionResultId: string
-  decision: CoachDiaryDecision
+  decision: CoachDiaryResponseDecision
   message: string
   sourceAuthority: 'coach_entered'
   requiresAcknowledgement: true

@@ -1,0 +1,9 @@
+/** Tests for values that come from outside: answers, stored texts, plug-ins. */
+
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
+
+export function isOneOf<Value extends string>(values: readonly Value[], value: unknown): value is Value {
+  return values.some(known => known === value)
+}
