@@ -1,0 +1,32 @@
+const SAMPLES = 60
+const SAMPLE_MILLISECONDS = 4
+
+/**
+ * The median time of each piece of work, in milliseconds. The pieces take turns, so that a busy moment of the
+ * machine touches all of them, and each sample lasts longer than the clock is coarse.
+ */
+export function medianTimes(...pieces: (() => void)[]): number[] {
+  const repeats = pieces.map(countRepeats)
+  const samples: number[][] = pieces.map(() => [])
+  for (let sample = 0; sample < SAMPLES; sample += 1) {
+    pieces.forEach((work, index) => {
+      const times = repeats[index] ?? 1
+      samples[index]?.push(timeOf(work, times) / times)
+    })
+  }
+  return samples.map(median)
+}
+
+function countRepeats(work: () => void): number {
+  for (let times = 1; ; times *= 2) if (timeOf(work, times) >= SAMPLE_MILLISECONDS) return times
+}
+
+function timeOf(work: () => void, times: number): number {
+  const start = performance.now()
+  for (let time = 0; time < times; time += 1) work()
+  return performance.now() - start
+}
+
+function median(values: number[]): number {
+  return values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0
+}
