@@ -1,0 +1,145 @@
+import { onTestFinished, vi } from 'vitest'
+import { type PhonePlatform, SimulatedPhone } from '../../phone/phone'
+import { createServerApp } from '../../server/app'
+import { Page } from './page'
+import { ServerLine } from './server-line'
+import { WebStorage } from './web-storage'
+
+const ADDRESS = 'http://127.0.0.1:8787/'
+const WEDNESDAY_MORNING = '2026-03-11T08:00:00'
+const SECOND = 1000
+
+export interface StartOptions {
+  /** The account that is already signed in; without it the application asks for a sign-in. */
+  as?: DemoRole
+  /** The phone that holds the page; a plain browser without it. */
+  phone?: PhonePlatform
+  /** The phone's date and time, without an offset. */
+  now?: string
+  /** Records that the application finds in its storage. */
+  stored?: Record<string, unknown>
+  isOffline?: boolean
+}
+
+/** Starts the real application on a DOM, with the real server behind a line that a test can disturb. */
+export async function startApp(options: StartOptions = {}): Promise<TestApp> {
+  vi.useFakeTimers({
+    now: new Date(options.now ?? WEDNESDAY_MORNING),
+    toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'],
+  })
+  const app = new TestApp(options)
+  onTestFinished(() => app.close())
+  await app.open()
+  return app
+}
+
+export class TestApp {
+  readonly server: ServerLine
+  readonly storage = new WebStorage()
+  readonly phone: SimulatedPhone | null
+  #page: Page | null = null
+
+  constructor(options: StartOptions) {
+    const server = createServerApp({ database: ':memory:', now: () => new Date() })
+    this.server = new ServerLine(request => server.fetch(request))
+    this.server.isConnected = !options.isOffline
+    this.phone = options.phone ? new SimulatedPhone(options.phone, new WebStorage()) : null
+    for (const [key, record] of Object.entries(options.stored ?? {})) {
+      this.storage.setItem(key, typeof record === 'string' ? record : JSON.stringify(record))
+    }
+  }
+
+  /** Loads the page; after `close` the same person opens the application again. */
+  async open(): Promise<void> {
+    this.#page = new Page(ADDRESS, {
+      localStorage: this.storage,
+      fetch: this.server.fetch,
+      requestAnimationFrame: (draw: FrameRequestCallback) => setTimeout(() => draw(Date.now()), 16),
+      cancelAnimationFrame: clearTimeout,
+      __KALDRIN_MOBILE_CONFIG__: { apiBaseUrl: ADDRESS },
+      Capacitor: undefined,
+    })
+    Object.defineProperty(navigator, 'onLine', { get: () => this.server.isConnected, configurable: true })
+    this.phone?.connect(globalThis)
+    vi.resetModules()
+    await import('../../src/main')
+    await this.wait(SECOND / 10)
+  }
+
+  async close(): Promise<void> {
+    vi.clearAllTimers()
+    await this.#page?.close()
+    this.#page = null
+  }
+
+  /** Presses an element as a finger does, and waits until the application has come to rest. */
+  async press(selector: string): Promise<void> {
+    const element = this.find(selector)
+    if (element.matches(':disabled')) throw new Error(`${selector} is disabled`)
+    element.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+    element.dispatchEvent(new PointerEvent('pointerup', { bubbles: true }))
+    element.click()
+    await this.settled()
+  }
+
+  /** Types into a field, or chooses an option, and leaves it. */
+  async fill(selector: string, value: string): Promise<void> {
+    const field = this.find<HTMLInputElement>(selector)
+    field.focus()
+    field.value = value
+    field.dispatchEvent(new Event('input', { bubbles: true }))
+    field.dispatchEvent(new Event('change', { bubbles: true }))
+    field.blur()
+    await this.settled()
+  }
+
+  find<Found extends HTMLElement = HTMLElement>(selector: string): Found {
+    const element = document.querySelector<Found>(selector)
+    if (!element) throw new Error(`The page has no ${selector}. It shows: ${this.text()}`)
+    return element
+  }
+
+  has(selector: string): boolean {
+    return document.querySelector(selector) !== null
+  }
+
+  /** What a reader sees, with every run of spaces as one. */
+  text(selector = '#app'): string {
+    return (document.querySelector(selector)?.textContent ?? '').replace(/\s+/g, ' ').trim()
+  }
+
+  /** A record that the application has stored, or null. */
+  stored<Record = unknown>(key: string): Record | null {
+    const text = this.storage.getItem(key)
+    return text === null ? null : JSON.parse(text)
+  }
+
+  async goOffline(): Promise<void> {
+    this.server.isConnected = false
+    window.dispatchEvent(new Event('offline'))
+    await this.settled()
+  }
+
+  async goOnline(): Promise<void> {
+    this.server.isConnected = true
+    window.dispatchEvent(new Event('online'))
+    await this.settled()
+  }
+
+  /** Lets time pass, second by second, so that no request outlives its time limit while it is answered. */
+  async wait(milliseconds: number): Promise<void> {
+    for (let left = milliseconds; left > 0; left -= SECOND) {
+      await vi.advanceTimersByTimeAsync(Math.min(left, SECOND))
+      await this.settled()
+    }
+  }
+
+  /** Waits until every answer on its way has arrived and been worked in. */
+  async settled(): Promise<void> {
+    for (let quietTurns = 0; quietTurns < 3; quietTurns += 1) {
+      await new Promise(resolve => setImmediate(resolve))
+      await vi.advanceTimersByTimeAsync(0)
+      if (this.server.underWay.size > 0) quietTurns = 0
+    }
+  }
+}

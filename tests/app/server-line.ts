@@ -1,0 +1,129 @@
+type Answering = (answer: () => Promise<Response>, request: SeenRequest) => Promise<Response>
+
+export interface SeenRequest {
+  /** For example `POST /execution`: the method and the path behind the server's address. */
+  name: string
+  query: URLSearchParams
+  headers: Headers
+  body: unknown
+}
+
+export interface HeldAnswer {
+  /** Lets the answer go; the page sees it after the next `settled`. */
+  release(): void
+}
+
+/**
+ * The line between the page and the server: it can lose, refuse or hold back a single answer.
+ * A request is named by its method and path, with `*` for any one part: `GET /athletes/*`.
+ */
+export class ServerLine {
+  readonly requests: SeenRequest[] = []
+  isConnected = true
+  /** The page waits for these answers; held ones are not among them. */
+  readonly underWay = new Set<SeenRequest>()
+  #cookie = ''
+  readonly #exceptions: { name: string; treat: Answering }[] = []
+
+  constructor(private readonly server: (request: Request) => Response | Promise<Response>) {}
+
+  /** The server does its work at once, the page learns of it when the answer is released. */
+  hold(name: string): HeldAnswer {
+    let release = () => {}
+    const released = new Promise<void>(resolve => {
+      release = resolve
+    })
+    this.#exceptNext(name, async (answer, request) => {
+      const response = await answer()
+      this.underWay.delete(request)
+      await released
+      return response
+    })
+    return { release }
+  }
+
+  /** The request never reaches the server's rules. */
+  refuse(name: string, status: number, message = ''): void {
+    this.answer(name, message ? { message } : null, status)
+  }
+
+  /** Answers in the server's place, also for a service that the application asks elsewhere. */
+  answer(name: string, body: unknown, status = 200): void {
+    this.#exceptNext(name, async () => new Response(body === null ? null : JSON.stringify(body), { status }))
+  }
+
+  /** The server does its work and the connection breaks before the page hears of it. */
+  lose(name: string): void {
+    this.#exceptNext(name, async answer => {
+      await answer()
+      throw new TypeError('Failed to fetch')
+    })
+  }
+
+  /** Every request of this name so far. */
+  seen(name: string): SeenRequest[] {
+    return this.requests.filter(request => isNamed(request.name, name))
+  }
+
+  /** What the page calls as `fetch`. */
+  readonly fetch = async (input: RequestInfo | URL, init?: RequestInit): Promise<Response> => {
+    const request = new Request(input, init)
+    request.signal.throwIfAborted()
+    if (!this.isConnected) throw new TypeError('Failed to fetch')
+
+    const seen = await readRequest(request)
+    this.requests.push(seen)
+    const index = this.#exceptions.findIndex(exception => isNamed(seen.name, exception.name))
+    const [exception] = index < 0 ? [] : this.#exceptions.splice(index, 1)
+
+    const answer = () => this.#ask(request, init)
+    this.underWay.add(seen)
+    try {
+      const response = exception ? exception.treat(answer, seen) : answer()
+      return await Promise.race([response, abortion(request.signal)])
+    } finally {
+      this.underWay.delete(seen)
+    }
+  }
+
+  #exceptNext(name: string, treat: Answering): void {
+    this.#exceptions.push({ name, treat })
+  }
+
+  async #ask(request: Request, init?: RequestInit): Promise<Response> {
+    if (new URL(request.url).origin !== location.origin) throw new TypeError('Failed to fetch')
+    const headers = new Headers(init?.headers)
+    headers.set('Origin', location.origin)
+    if (this.#cookie) headers.set('Cookie', this.#cookie)
+    const response = await this.server(new Request(request.url, { ...init, headers, signal: null }))
+    const [cookie] = response.headers.getSetCookie()
+    if (cookie) this.#cookie = cookie.split(';')[0] ?? ''
+    return response
+  }
+}
+
+async function readRequest(request: Request): Promise<SeenRequest> {
+  const { pathname, searchParams, origin } = new URL(request.url)
+  const path = origin === location.origin ? pathname.replace('/api/v1', '') : origin + pathname
+  const text = await request.clone().text()
+  return {
+    name: `${request.method} ${path}`,
+    query: searchParams,
+    headers: request.headers,
+    body: text ? JSON.parse(text) : null,
+  }
+}
+
+function isNamed(name: string, wanted: string): boolean {
+  const parts = name.split('/')
+  const wantedParts = wanted.split('/')
+  return (
+    parts.length === wantedParts.length && wantedParts.every((part, i) => part === '*' || part === parts[i])
+  )
+}
+
+function abortion(signal: AbortSignal): Promise<never> {
+  return new Promise((_, reject) => {
+    signal.addEventListener('abort', () => reject(signal.reason), { once: true })
+  })
+}

@@ -1,0 +1,37 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { BrowserRun, findBarriers } from './harness'
+
+let run: BrowserRun
+beforeAll(async () => {
+  run = await BrowserRun.start()
+})
+afterAll(() => run.stop())
+
+test('the page opens without errors and without barriers', async () => {
+  const { page } = await run.visit()
+
+  await page.getByRole('heading', { name: 'KALDRIN QEV' }).waitFor()
+  expect(await findBarriers(page)).toEqual([])
+})
+
+test('the page refuses inline scripts and foreign connections', async () => {
+  const { page, errors } = await run.visit()
+  await page.evaluate(async () => {
+    const script = document.createElement('script')
+    script.textContent = 'document.title = "broken in"'
+    document.head.append(script)
+    await fetch('https://foreign.example/').catch(() => {})
+  })
+
+  await expect
+    .poll(() => errors.join(' '))
+    .toMatch(/inline script.+Content Security Policy.+foreign\.example.+Content Security Policy/)
+  expect(await page.title()).toBe('KALDRIN QEV')
+  errors.length = 0
+})
+
+test.for(['android', 'ios'])('the local server puts the page into a simulated phone: %s', async platform => {
+  const { page } = await run.visit(`/?phone=${platform}`)
+
+  expect(await page.evaluate('Capacitor.getPlatform()')).toBe(platform)
+})
