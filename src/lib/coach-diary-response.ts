@@ -2,13 +2,8 @@ import type { CoachDiaryResponse, CoachDiaryResponseDecision } from '../types/di
 import type { MobileDataSnapshot } from '../types/snapshot'
 import type { CoachDiaryEntry } from '../types/training'
 import { hasAcknowledgedCoachResponse } from './athlete-session-diary'
-import {
-  isOneOf,
-  isReferenceId,
-  normalizeFreeText,
-  readMarkedRecord,
-  writeMarkedRecord,
-} from './marked-notes'
+import { isOneOf } from './guards'
+import { isReferenceId, normalizeFreeText, readMarkedRecord, writeMarkedRecord } from './marked-notes'
 import { readReportedDiary } from './session-notes'
 
 export const COACH_DIARY_RESPONSE_PREFIX = 'KALDRIN_COACH_RESPONSE_V1:'

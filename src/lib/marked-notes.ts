@@ -1,6 +1,6 @@
 import { isRecord } from './guards'
 
-export { isRecord } from './guards'
+export { isOneOf, isRecord } from './guards'
 
 /**
  * Records without a place of their own on the server travel inside free notes: a marker, followed at
