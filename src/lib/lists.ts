@@ -9,3 +9,8 @@ export function groupBy<Item>(items: readonly Item[], readKey: (item: Item) => s
   }
   return groups
 }
+
+/** A later copy replaces the content and keeps the place of the first one. */
+export function keepOnePerId<Item extends { id: string }>(items: readonly Item[]): Item[] {
+  return [...new Map(items.map(item => [item.id, item])).values()]
+}

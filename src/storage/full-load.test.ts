@@ -1,0 +1,116 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { makePlan, makeSummary, makeWorkout, makeWorkoutSamples } from '../lib/records.fixture'
+import type { DeviceHealthSample } from '../types/device-health'
+import type { AppDataLoadResult, DataLoadScope, MobileDataSnapshot } from '../types/snapshot'
+import { createEmptySnapshot, mergeMobileAppDataLoadResult } from './snapshot'
+
+const SAVED_AT = '2025-03-10T12:00:00Z'
+const ATHLETE_LOAD: DataLoadScope = {
+  athleteId: 'anna',
+  entryDate: '2025-03-10',
+  assignedPlansScoped: true,
+  executionDateScoped: true,
+  historyOmitted: true,
+  unavailableFields: [],
+}
+
+function merge(
+  stored: Partial<MobileDataSnapshot>,
+  loaded: Partial<AppDataLoadResult>,
+  loadScope: DataLoadScope | null = ATHLETE_LOAD,
+): MobileDataSnapshot {
+  const { savedAt: _, ...empty } = createEmptySnapshot()
+  const result: AppDataLoadResult = { ...empty, nutritionLoadState: 'empty', ...loaded }
+  if (loadScope) result.loadScope = loadScope
+  return mergeMobileAppDataLoadResult({ ...createEmptySnapshot(), ...stored }, result, SAVED_AT)
+}
+
+function makePulse(entryDate: string, value: number): DeviceHealthSample {
+  const sampledAt = `${entryDate}T08:00:00Z`
+  return {
+    athleteId: 'anna',
+    provider: 'direct-watch',
+    entryDate,
+    metric: 'heart_rate',
+    sampledAt,
+    value,
+    rawPayload: null,
+  }
+}
+
+describe('merging a full load', () => {
+  beforeEach(() => {
+    vi.useFakeTimers({ now: new Date('2025-03-10T12:00:00') })
+  })
+  afterEach(() => {
+    vi.useRealTimers()
+  })
+
+  it('keeps every day it has read, the points of the open workout and what failed to load', () => {
+    const competitions = [{ id: 'cup', title: '', location: '', ageGroup: '', startDate: '2025-04-01' }]
+    const days = ['04', '05', '06', '07', '08', '09', '10'].map(day => `2025-03-${day}`)
+    const merged = merge(
+      {
+        competitions,
+        deviceHealthSummaries: [makeSummary({ entryDate: '2025-03-03' })],
+        deviceWorkouts: [makeWorkout({ samples: makeWorkoutSamples(200) }), makeWorkout({ id: 'deleted' })],
+      },
+      {
+        deviceHealthSummaries: days.map(entryDate => makeSummary({ entryDate })),
+        deviceWorkouts: [makeWorkout({ activeCalories: 500 })],
+      },
+      { ...ATHLETE_LOAD, unavailableFields: ['competitions'] },
+    )
+
+    expect(merged.deviceHealthSummaries.map(summary => summary.entryDate)).toEqual(['2025-03-03', ...days])
+    expect(merged.deviceWorkouts).toEqual([
+      makeWorkout({ activeCalories: 500, samples: makeWorkoutSamples(200) }),
+    ])
+    expect(merged.competitions).toBe(competitions)
+    expect(merged.savedAt).toBe(SAVED_AT)
+  })
+
+  it("keeps today's pulse while another day is selected", () => {
+    const merged = merge(
+      { deviceHealthSamples: [makePulse('2025-03-10', 60), makePulse('2025-03-09', 61)] },
+      { deviceHealthSamples: [makePulse('2025-03-09', 62)] },
+      { ...ATHLETE_LOAD, entryDate: '2025-03-09' },
+    )
+    expect(merged.deviceHealthSamples).toEqual([makePulse('2025-03-10', 60), makePulse('2025-03-09', 62)])
+  })
+
+  it('moves plans of past days into the history and leaves other athletes alone', () => {
+    const merged = merge(
+      {
+        assignedPlans: [
+          makePlan('yesterday', '2025-03-09'),
+          makePlan('withdrawn', '2025-03-11'),
+          makePlan("boris's", '2025-03-09', { athleteId: 'boris' }),
+        ],
+        trainingCoverage: { key: SAVED_AT },
+      },
+      { assignedPlans: [makePlan('today', '2025-03-10')] },
+    )
+    expect(merged.assignedPlans.map(plan => plan.id)).toEqual(["boris's", 'today'])
+    expect(merged.assignedPlanHistory).toEqual([makePlan('yesterday', '2025-03-09', { status: 'completed' })])
+    expect(merged.trainingCoverage).toEqual({ key: SAVED_AT })
+  })
+
+  it('takes the lists of an overview whole', () => {
+    const stored = { deviceHealthSummaries: [makeSummary()], assignedPlans: [makePlan('old', '2025-03-12')] }
+    const overview = {
+      ...ATHLETE_LOAD,
+      athleteId: null,
+      assignedPlansScoped: false,
+      executionDateScoped: false,
+    }
+    expect(merge(stored, {}, overview)).toMatchObject({ deviceHealthSummaries: [], assignedPlans: [] })
+  })
+
+  it('tells a day without nutrition from one that failed to load', () => {
+    const nutrition = { role: 'canteen', date: '2025-03-10', facilities: [], orders: [] } as const
+    const stored = { nutrition: { ...nutrition, facilities: [], orders: [] } }
+    expect(merge(stored, { nutritionLoadState: 'unavailable' }, null).nutrition).toEqual(nutrition)
+    expect(merge(stored, { nutritionLoadState: 'empty' }, null).nutrition).toBeNull()
+  })
+})

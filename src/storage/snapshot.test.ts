@@ -1,0 +1,128 @@
+import { describe, expect, it, vi } from 'vitest'
+import { makePlan, makeSummary, makeWorkout, makeWorkoutSamples } from '../lib/records.fixture'
+import type { CoachAiReview } from '../types/coach-review'
+import type { DeviceHealthSample } from '../types/device-health'
+import type { NutritionDay } from '../types/nutrition'
+import type { MobileDataSnapshot } from '../types/snapshot'
+import {
+  compactSnapshotForStorage,
+  createEmptySnapshot,
+  normalizeMobileDataSnapshot,
+  upsertCoachAiReviewHistory,
+} from './snapshot'
+
+/** What the storage of a phone may hold is not what the types say. */
+const normalizeStored = (stored: unknown) => normalizeMobileDataSnapshot(stored as MobileDataSnapshot)
+
+describe('normalising a snapshot', () => {
+  it.each([null, undefined, 7, {}, { assignedPlans: null, deviceWorkouts: 'x', nutrition: [], savedAt: 1 }])(
+    'reads %j as an empty one',
+    stored => expect(normalizeStored(stored)).toEqual(createEmptySnapshot()),
+  )
+
+  it('leaves out records that no screen could read', () => {
+    const plan = makePlan('plan', '2025-03-10')
+    const normalized = normalizeStored({
+      assignedPlans: [null, 3, {}, { ...plan, day: null }, { ...plan, day: { sessions: 1 } }, plan],
+      deviceWorkoutLinks: [{ id: 'link', assignedBlockId: 'block' }],
+      deviceWorkouts: [{}, makeWorkout()],
+      readinessHistory: [{ athleteId: 'anna' }],
+      historyCoverage: { anna: { totalCount: 3 } },
+    })
+    expect(normalized.assignedPlans.map(({ id }) => id)).toEqual(['plan'])
+    expect(normalized.deviceWorkouts).toEqual([makeWorkout()])
+    expect(normalized).toMatchObject({ deviceWorkoutLinks: [], readinessHistory: [], historyCoverage: {} })
+  })
+
+  it('keeps a plan in one list and one copy of each elapsed plan', () => {
+    const normalized = normalizeMobileDataSnapshot({
+      ...createEmptySnapshot(),
+      assignedPlans: [makePlan('current', '2025-03-10')],
+      assignedPlanHistory: [
+        makePlan('twice', '2025-03-01', { templateName: 'old' }),
+        makePlan('current', '2025-03-10'),
+        makePlan('once', '2025-03-02'),
+        makePlan('twice', '2025-03-01', { templateName: 'new' }),
+      ],
+    })
+    expect(normalized.assignedPlanHistory.map(plan => [plan.id, plan.templateName])).toEqual([
+      ['twice', 'new'],
+      ['once', ''],
+    ])
+  })
+
+  it('keeps the 200 latest workouts', () => {
+    const dayOf = (index: number) => new Date(Date.UTC(2024, 0, 1 + index)).toISOString().slice(0, 10)
+    const deviceWorkouts = Array.from({ length: 250 }, (_, index) =>
+      makeWorkout({ id: `run ${index}`, entryDate: dayOf(index) }),
+    )
+    const kept = normalizeMobileDataSnapshot({ ...createEmptySnapshot(), deviceWorkouts }).deviceWorkouts
+    expect([kept.length, kept[0]?.id, kept.at(-1)?.id]).toEqual([200, 'run 249', 'run 50'])
+  })
+})
+
+describe('the stored copy', () => {
+  it('leaves the bulk of the device data out', () => {
+    const sample = (day: number, second: number) =>
+      ({
+        entryDate: `2025-03-0${day}`,
+        metric: 'heart_rate',
+        sampledAt: new Date(Date.UTC(2025, 2, day, 0, 0, second)).toISOString(),
+        rawPayload: { steps: 1 },
+      }) as unknown as DeviceHealthSample
+    const days = [1, 2, 3].flatMap(day => Array.from({ length: 2500 }, (_, second) => sample(day, second)))
+    const compact = compactSnapshotForStorage({
+      ...createEmptySnapshot(),
+      deviceHealthSamples: [...days, { ...sample(3, 1), metric: 'steps' as 'stress' }],
+      deviceHealthSummaries: [makeSummary({ rawPayload: { steps: 5000 } })],
+      deviceWorkouts: [makeWorkout({ samples: makeWorkoutSamples(3), rawPayload: { files: [] } })],
+    })
+    expect(compact.deviceHealthSamples).toHaveLength(6000)
+    expect(compact.deviceHealthSamples.at(-1)).toEqual({ ...sample(1, 999), rawPayload: null })
+    expect(compact.deviceHealthSummaries).toEqual([makeSummary()])
+    expect(compact.deviceWorkouts).toEqual([makeWorkout()])
+  })
+
+  it('forgets after 90 days which slices were read', () => {
+    vi.useFakeTimers({ now: new Date('2025-03-10T12:00:00') })
+    const trainingCoverage = { old: '2024-12-09T23:00:00Z', recent: '2024-12-10T01:00:00Z' }
+    const compact = compactSnapshotForStorage({ ...createEmptySnapshot(), trainingCoverage })
+    vi.useRealTimers()
+    expect(Object.keys(compact.trainingCoverage ?? {})).toEqual(['recent'])
+  })
+
+  it('keeps three versions of a nutrition document: the current, the published, the newest', () => {
+    const documentWith = (currentVersion: number, publishedVersion: number | null, count: number) => ({
+      currentVersion,
+      publishedVersion,
+      versions: Array.from({ length: count }, (_, index) => ({ version: index + 1 })),
+    })
+    const nutrition = {
+      role: 'coach',
+      facilities: [],
+      orders: [{ order: documentWith(5, 3, 6) }],
+      dailyTargets: [{ target: documentWith(4, null, 4) }, { target: null }],
+    } as unknown as NutritionDay
+    expect(compactSnapshotForStorage({ ...createEmptySnapshot(), nutrition }).nutrition).toMatchObject({
+      orders: [{ order: { versions: [{ version: 6 }, { version: 5 }, { version: 3 }] } }],
+      dailyTargets: [
+        { target: { versions: [{ version: 4 }, { version: 3 }, { version: 2 }] } },
+        { target: null },
+      ],
+    })
+  })
+})
+
+it('keeps the latest 300 reviews of the server and no draft of the phone', () => {
+  const review = (generatedAt: string, fields: Partial<CoachAiReview> = {}) =>
+    ({ athleteId: 'anna', entryDate: '2025-03-10', generatedAt, source: 'model', ...fields }) as CoachAiReview
+  const stored = Array.from({ length: 300 }, (_, index) => review(`2025-01-01T${String(999 - index)}`))
+  const newest = review('2025-03-10T12:00:00Z', { observation: 'first' })
+  const listed = upsertCoachAiReviewHistory(stored, newest)
+  expect(listed).toEqual([newest, ...stored.slice(0, 299)])
+
+  const again = { ...newest, observation: 'second' }
+  expect(upsertCoachAiReviewHistory(listed, again)).toEqual([again, ...stored.slice(0, 299)])
+  const draft = review('2025-03-11T12:00:00Z', { source: 'local-rules' })
+  expect(upsertCoachAiReviewHistory([draft, newest], draft)).toEqual([newest])
+})

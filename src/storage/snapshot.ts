@@ -1,0 +1,114 @@
+import { compareText } from '../lib/compare-text'
+import { addDays, todayValue } from '../lib/dates'
+import { takeNewestDeviceHealthSamples, takeNewestDeviceWorkouts } from '../lib/device-health-upserts'
+import { keepOnePerId } from '../lib/lists'
+import { normalizeAssignedSessionProjection } from '../lib/session-cancellation'
+import { compactDeviceWorkoutLinkForRuntime } from '../lib/training-records'
+import type { CoachAiReview } from '../types/coach-review'
+import type { AppDataLoadResult, MobileDataSnapshot } from '../types/snapshot'
+import { compactNutritionSnapshotForStorage } from './compact-nutrition'
+import { mergeScopedBootstrapData } from './full-load'
+import { keepSoundRecords } from './sound-snapshot'
+
+const MOST_REVIEWS = 300
+const MOST_STORED_SAMPLES = 6000
+const STORED_METRICS = new Set(['heart_rate', 'oxygen_saturation', 'stress'])
+const COVERAGE_DAYS = 90
+
+export function createEmptySnapshot(): MobileDataSnapshot {
+  return {
+    savedAt: null,
+    adaptedPlan: null,
+    athletes: [],
+    assignedPlans: [],
+    assignedPlanHistory: [],
+    coachAiReviews: [],
+    coachDiaryEntries: [],
+    competitions: [],
+    competitionPlans: [],
+    deviceHealthSummaries: [],
+    deviceHealthSamples: [],
+    deviceWorkoutLinks: [],
+    deviceWorkouts: [],
+    readinessEntry: null,
+    readinessHistory: [],
+    executionResults: [],
+    nutrition: null,
+  }
+}
+
+/** The snapshot after a full load. What the load could not read, or does not speak of, stays. */
+export function mergeMobileAppDataLoadResult(
+  current: MobileDataSnapshot,
+  loaded: AppDataLoadResult,
+  savedAt: string,
+): MobileDataSnapshot {
+  const { nutrition, nutritionLoadState, loadScope, ...fields } = loaded
+  return {
+    ...mergeScopedBootstrapData(current, fields, loadScope),
+    nutrition: nutritionLoadState === 'unavailable' ? current.nutrition : nutrition,
+    savedAt,
+  }
+}
+
+/** Brings a stored or merged snapshot into the one form that the screens rely on, whatever it holds. */
+export function normalizeMobileDataSnapshot(snapshot: MobileDataSnapshot): MobileDataSnapshot {
+  const sound = keepSoundRecords({ ...createEmptySnapshot(), ...snapshot })
+  const assignedPlans = sound.assignedPlans.map(normalizeAssignedSessionProjection)
+  const currentIds = new Set(assignedPlans.map(plan => plan.id))
+  const elapsedPlans = sound.assignedPlanHistory.filter(plan => !currentIds.has(plan.id))
+  return {
+    ...sound,
+    assignedPlans,
+    assignedPlanHistory: keepOnePerId(elapsedPlans).map(normalizeAssignedSessionProjection),
+    deviceWorkoutLinks: sound.deviceWorkoutLinks.map(compactDeviceWorkoutLinkForRuntime),
+    deviceWorkouts: takeNewestDeviceWorkouts(sound.deviceWorkouts),
+  }
+}
+
+/** Enters a review of the server. The phone's own drafts are never kept. */
+export function upsertCoachAiReviewHistory(
+  items: readonly CoachAiReview[],
+  review: CoachAiReview,
+): CoachAiReview[] {
+  const isReplaced = (item: CoachAiReview): boolean =>
+    review.id
+      ? item.id === review.id
+      : item.athleteId === review.athleteId &&
+        item.entryDate === review.entryDate &&
+        item.generatedAt === review.generatedAt
+  return [review, ...items.filter(item => !isReplaced(item))]
+    .filter(item => item.source !== 'local-rules')
+    .sort((left, right) => compareText(right.generatedAt, left.generatedAt))
+    .slice(0, MOST_REVIEWS)
+}
+
+/**
+ * The copy that is stored. The phone's storage is small: raw records and workout samples, the bulk of all
+ * data, stay out of it and come back with the next read.
+ */
+export function compactSnapshotForStorage(snapshot: MobileDataSnapshot): MobileDataSnapshot {
+  const samples = snapshot.deviceHealthSamples.filter(sample => STORED_METRICS.has(sample.metric))
+  const compact: MobileDataSnapshot = {
+    ...snapshot,
+    nutrition: compactNutritionSnapshotForStorage(snapshot.nutrition),
+    deviceHealthSummaries: snapshot.deviceHealthSummaries.map(withoutRawPayload),
+    deviceHealthSamples: takeNewestDeviceHealthSamples(samples, MOST_STORED_SAMPLES).map(withoutRawPayload),
+    deviceWorkouts: snapshot.deviceWorkouts.map(workout => ({ ...workout, rawPayload: null, samples: [] })),
+    deviceWorkoutLinks: snapshot.deviceWorkoutLinks.map(compactDeviceWorkoutLinkForRuntime),
+  }
+  if (snapshot.trainingCoverage) {
+    compact.trainingCoverage = dropOldCoverage(snapshot.trainingCoverage)
+  }
+  return compact
+}
+
+function withoutRawPayload<Item extends object>(item: Item): Item & { rawPayload: null } {
+  return { ...item, rawPayload: null }
+}
+
+/** Every athlete, kind of data and day that was ever opened leaves a key. */
+function dropOldCoverage(coverage: Record<string, string>): Record<string, string> {
+  const oldest = addDays(todayValue(), -COVERAGE_DAYS)
+  return Object.fromEntries(Object.entries(coverage).filter(([, loadedAt]) => loadedAt >= oldest))
+}

@@ -1,0 +1,107 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { makePlan } from '../lib/records.fixture'
+import type { MobileDataSnapshot, TrainingDataLoadResult, TrainingPlanMode } from '../types/snapshot'
+import type { AdaptedPlan, PrescriptionChange } from '../types/training'
+import { createEmptySnapshot, normalizeMobileDataSnapshot } from './snapshot'
+import { getTrainingDomainKey, mergeTrainingData } from './training-data'
+
+const LOADED_AT = '2025-03-10T12:00:00Z'
+
+function merge(
+  stored: Partial<MobileDataSnapshot>,
+  domains: TrainingDataLoadResult['domains'],
+  entryDate = '2025-03-10',
+  planMode: TrainingPlanMode = 'active',
+): MobileDataSnapshot {
+  return mergeTrainingData(
+    { ...createEmptySnapshot(), ...stored },
+    { scope: { athleteId: 'anna', entryDate, planMode }, domains, loadedAt: LOADED_AT, unavailable: [] },
+  )
+}
+
+function adaptPlan(assignedPlanId: string): AdaptedPlan {
+  return {
+    assignedPlanId,
+    athleteId: 'anna',
+    dayDate: '2025-03-10',
+    readinessStatus: 'yellow',
+    readinessScore: 60,
+    explanation: [],
+    sessions: [],
+    removedBlocks: [],
+    reducedBlocks: [],
+    replacedBlocks: [],
+  }
+}
+
+describe('merging a training read', () => {
+  beforeEach(() => {
+    vi.useFakeTimers({ now: new Date('2025-03-10T12:00:00') })
+  })
+  afterEach(() => {
+    vi.useRealTimers()
+  })
+
+  const yesterday = makePlan('P1', '2025-03-09')
+  const today = makePlan('P2', '2025-03-10')
+  const otherAthletes = makePlan('Q', '2025-03-10', { athleteId: 'boris' })
+
+  it("replaces the athlete's active plans and keeps the days gone by as history", () => {
+    const replacement = makePlan('P3', '2025-03-10')
+    const merged = merge(
+      { assignedPlans: [yesterday, today, otherAthletes], adaptedPlan: adaptPlan('P2') },
+      { plans: [replacement] },
+    )
+    expect(merged.assignedPlans).toEqual([otherAthletes, replacement])
+    expect(merged.assignedPlanHistory).toEqual([{ ...yesterday, status: 'completed' }])
+    expect(merged.adaptedPlan).toBeNull()
+    expect(merged.savedAt).toBe(LOADED_AT)
+    expect(merged.trainingCoverage).toEqual({ '["anna","plans","active"]': LOADED_AT })
+  })
+
+  it('keeps the adaptation while its plan comes back unchanged', () => {
+    const stored = normalizeMobileDataSnapshot({
+      ...createEmptySnapshot(),
+      assignedPlans: [today],
+      adaptedPlan: adaptPlan('P2'),
+    })
+    expect(merge(stored, { plans: [today] }).adaptedPlan).toEqual(adaptPlan('P2'))
+  })
+
+  it('puts a past day into the history, whatever the server calls it', () => {
+    const merged = merge(
+      { assignedPlanHistory: [makePlan('gone', '2025-03-09'), makePlan('older', '2025-03-08')] },
+      { plans: [yesterday] },
+      '2025-03-09',
+      'day',
+    )
+    expect(merged.assignedPlans).toEqual([])
+    expect(merged.assignedPlanHistory.map(plan => [plan.id, plan.status])).toEqual([
+      ['older', 'active'],
+      ['P1', 'completed'],
+    ])
+  })
+
+  it('withdraws only prescription changes that still wait for the athlete', () => {
+    const change = (id: string, fields: Partial<PrescriptionChange>) =>
+      ({ id, athleteId: 'anna', entryDate: '2025-03-10', isCurrent: true, ...fields }) as PrescriptionChange
+    const merged = merge(
+      {
+        prescriptionChanges: [
+          change('waiting', { acknowledgedAt: null }),
+          change('confirmed', { acknowledgedAt: LOADED_AT }),
+          change('replaced', { acknowledgedAt: null, isCurrent: false }),
+          change('tomorrow', { acknowledgedAt: null, entryDate: '2025-03-11' }),
+        ],
+      },
+      { prescriptionChanges: [] },
+    )
+    expect(merged.prescriptionChanges?.map(({ id }) => id)).toEqual(['confirmed', 'replaced', 'tomorrow'])
+  })
+
+  it('names a slice by day, except the one list of active plans', () => {
+    const scope = { athleteId: 'anna', entryDate: '2025-03-10', planMode: 'active' } as const
+    expect(getTrainingDomainKey(scope, 'diary')).toBe('["anna","diary","2025-03-10"]')
+    expect(getTrainingDomainKey({ ...scope, planMode: 'day' }, 'plans')).toBe('["anna","plans","2025-03-10"]')
+  })
+})
