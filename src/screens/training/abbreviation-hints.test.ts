@@ -1,0 +1,50 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest'
+import { setMarkup } from '../../lib/markup'
+import { bindTrainingAbbreviationHints, renderTrainingTextWithAbbreviationHints } from './abbreviation-hints'
+
+function show(text: string | null): HTMLElement[] {
+  setMarkup(document.body, renderTrainingTextWithAbbreviationHints(text))
+  return [...document.querySelectorAll<HTMLElement>('[data-training-abbreviation]')]
+}
+
+test.each([
+  ['HR/RPE', ['HR', 'RPE']],
+  ['Работа на уровне АнП, HR 150-160, rpe 7', ['АнП', 'HR', 'rpe']],
+  ['ТР ТР', ['ТР', 'ТР']],
+  ['RPE7 7RPE ИТОГ HRV', []],
+  ['<b>RPE</b> & "ИТ"', ['RPE', 'ИТ']],
+  ['', []],
+  [null, []],
+])('%s explains %j and stays as written', (text, expected) => {
+  const hints = show(text)
+  expect(hints.map(hint => hint.textContent)).toEqual(expected)
+  expect(document.body.textContent).toBe(text ?? '')
+  for (const hint of hints) {
+    expect(hint.getAttribute('aria-label')).toBe(`${hint.textContent}: ${hint.dataset['explanation']}`)
+  }
+})
+
+test('a hint opens by tap or key without reaching what encloses it, and closes when left', () => {
+  const [hint] = show('RPE 7')
+  const onEnclosing = vi.fn()
+  document.body.addEventListener('click', onEnclosing)
+  bindTrainingAbbreviationHints(document)
+  bindTrainingAbbreviationHints(document.body)
+
+  hint?.click()
+  expect(hint?.getAttribute('aria-expanded')).toBe('true')
+  expect(document.activeElement).toBe(hint)
+  expect(onEnclosing).not.toHaveBeenCalled()
+
+  hint?.blur()
+  expect(hint?.getAttribute('aria-expanded')).toBe('false')
+
+  const tab = new KeyboardEvent('keydown', { key: 'Tab', cancelable: true })
+  const space = new KeyboardEvent('keydown', { key: ' ', cancelable: true })
+  hint?.dispatchEvent(tab)
+  expect(hint?.getAttribute('aria-expanded')).toBe('false')
+  hint?.dispatchEvent(space)
+  expect(hint?.getAttribute('aria-expanded')).toBe('true')
+  expect([tab.defaultPrevented, space.defaultPrevented]).toEqual([false, true])
+})
