@@ -35,3 +35,10 @@ export interface HealthDataConsent {
   rawExternalAiAllowed: boolean
   purposes: string[]
 }
+
+/** What the server's last answers say about the sign-in and the reads. Shown, never acted upon. */
+export interface MobileConnectionState {
+  session: 'verified' | 'unverified' | 'expired'
+  /** Paths whose last read failed, in the order of their first failure. */
+  failedReads: string[]
+}

@@ -1,0 +1,35 @@
+/**
+ * A hook is an attribute, "data-refresh", that ties an element of the markup to its handler. A fresh page is
+ * bound once; its listeners leave with its elements.
+ */
+type Handler<Target extends HTMLElement> = (element: Target, event: Event) => void
+
+/** For what a page shows once: only the first element with the hook is bound. */
+export function onFirst<Target extends HTMLElement = HTMLElement>(
+  scope: ParentNode,
+  hook: string,
+  event: string,
+  handler: Handler<Target>,
+): void {
+  const element = scope.querySelector<Target>(`[${hook}]`)
+  if (element) element.addEventListener(event, happened => handler(element, happened))
+}
+
+export function onEach<Target extends HTMLElement = HTMLElement>(
+  scope: ParentNode,
+  hook: string,
+  event: string,
+  handler: Handler<Target>,
+): void {
+  for (const element of scope.querySelectorAll<Target>(`[${hook}]`)) {
+    element.addEventListener(event, happened => handler(element, happened))
+  }
+}
+
+/** The page never leaves for a form: the handler gets it instead of the browser. */
+export function onSubmit(scope: ParentNode, hook: string, handler: (form: HTMLFormElement) => void): void {
+  onEach<HTMLFormElement>(scope, hook, 'submit', (form, event) => {
+    event.preventDefault()
+    handler(form)
+  })
+}

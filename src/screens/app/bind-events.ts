@@ -1,0 +1,18 @@
+import { bindAccountHooks } from './account.hooks'
+import type { MobileApp } from './mobile-app'
+import { bindQueueHooks } from './queue.hooks'
+import { bindSessionHooks } from './session.hooks'
+import { bindShellHooks } from './shell.hooks'
+
+/** Each looks for its hooks on the page and binds what it finds. The order matters to none of them. */
+const BINDERS: readonly ((app: MobileApp, root: HTMLElement) => void)[] = [
+  bindShellHooks,
+  bindSessionHooks,
+  bindQueueHooks,
+  bindAccountHooks,
+]
+
+/** Makes a freshly drawn page answer. */
+export function bindEvents(app: MobileApp): void {
+  for (const bind of BINDERS) bind(app, app.root)
+}

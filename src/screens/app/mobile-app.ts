@@ -1,0 +1,174 @@
+import type { DirectWatchDiagnosticState } from '../../types/direct-watch'
+import type { TrainingDataScope, TrainingDomain } from '../../types/snapshot'
+import { PlansUiMemory, type PlansUiState } from '../training/plans-ui-state'
+import { WatchActions } from '../watch/watch.actions'
+import { AccountActions } from './account.actions'
+import { ConnectionActions } from './connection.actions'
+import { ConsentActions } from './consent.actions'
+import { DiaryViewport } from './diary-viewport'
+import { ErrorReports } from './error-reports'
+import { FlushActions } from './flush.actions'
+import { LiveRefreshActions } from './live-refresh.actions'
+import { NestedViews } from './nested-views'
+import {
+  createInitialNutritionRecipeUiState,
+  DeviceHealthActions,
+  DirectWatchActions,
+  MenstrualJournalController,
+  NutritionActions,
+} from './not-built-yet'
+import { PushActions } from './push.actions'
+import { RefreshActions } from './refresh.actions'
+import { RenderCycle } from './render'
+import { SessionActions } from './session.actions'
+import type { AppState } from './state'
+import { SubmitActions } from './submit.actions'
+import { captureTrainingOwner, type TrainingOwner } from './training-owner'
+import { TrainingReadActions } from './training-reads.actions'
+
+/** The whole application: one line a theme, the state, and what several themes share. */
+export class MobileApp {
+  readonly session = new SessionActions(this)
+  readonly connection = new ConnectionActions(this)
+  readonly refresh = new RefreshActions(this)
+  readonly reads = new TrainingReadActions(this)
+  readonly live = new LiveRefreshActions(this)
+  readonly outbox = new SubmitActions(this)
+  readonly queue = new FlushActions(this)
+  readonly consent = new ConsentActions(this)
+  readonly account = new AccountActions(this)
+  readonly push = new PushActions(this)
+  readonly errorReports = new ErrorReports(this)
+  readonly diaryViewport = new DiaryViewport(this)
+  readonly nestedViews = new NestedViews(this)
+  readonly watch = new WatchActions(this)
+  readonly deviceHealth = new DeviceHealthActions(this)
+  readonly directWatch = new DirectWatchActions(this)
+  readonly nutrition = new NutritionActions(this)
+
+  /** Raised by every change of the signed-in user and by nothing else. */
+  sessionGeneration = 0
+  /** Raised before and after every training write: a read that began in between is out of date. */
+  assignedSessionMutationGeneration = 0
+  /** Raised whenever a training answer or a history page enters the snapshot. */
+  trainingApplyGeneration = 0
+  /** Raised by every change of `isBusy`: an operation clears only the flag that it set itself. */
+  busyGeneration = 0
+
+  /** When the last full refresh began, in milliseconds. */
+  lastFullRefreshAt = 0
+  /** By partition: what was applied last, and at which `trainingApplyGeneration`. */
+  readonly appliedTrainingPartitions = new Map<string, AppliedTrainingPartition>()
+  /** By athlete: the `trainingApplyGeneration` of the last history page. */
+  readonly appliedHistoryPages = new Map<string, number>()
+  /** By read: the last answer seen. */
+  readonly trainingResponses = new Map<string, SeenTrainingResponse>()
+  syncQueueFlushInFlight = false
+
+  /** A pointer is pressed on the page. */
+  trainingPointerActive = false
+  /** A full render is owed as soon as the page is left alone. */
+  deferredTrainingRender = false
+  /** The plans view that is on the page. */
+  renderedPlansUi: PlansUiState | null = null
+  mountedLineCharts: MountedLineChart[] = []
+  /** Entries of the page's history that belong to open nested views. */
+  nestedHistoryDepth = 0
+  /** By save key: the `sessionGeneration` at the start of the save. */
+  readonly assignedExerciseSavesInFlight = new Map<string, number>()
+
+  readonly menstrualJournal = new MenstrualJournalController()
+  nutritionRecipeUi = createInitialNutritionRecipeUiState()
+  nutritionRefreshSequence = 0
+  nutritionRecipeCatalogSequence = 0
+  nutritionRecipePortionSequence = 0
+  personalNutritionWeekSequence = 0
+
+  directWatchHistorySyncInFlight = false
+  directWatchNativeSyncInFlight = false
+  directWatchServiceSyncInFlight = false
+
+  private readonly plansUi = new PlansUiMemory(this)
+  private readonly renderCycle = new RenderCycle(this)
+
+  constructor(
+    readonly root: HTMLElement,
+    readonly state: AppState,
+  ) {}
+
+  /** The one way to change what the user sees. */
+  update(patch: Partial<AppState>): void {
+    this.setQuietly(patch)
+    this.render()
+  }
+
+  /**
+   * For results that nobody waits for: timers, network events, silent reads. While the user presses or has
+   * a control in use, only the status lines change; the page follows as soon as it is left alone.
+   */
+  updateInBackground(patch: Partial<AppState>): void {
+    this.setQuietly(patch)
+    this.renderInBackground()
+  }
+
+  /** Changes the watch screen alone; its charts and lists are too heavy for a full render at every tap. */
+  updateWatchState(patch: Partial<AppState>): void {
+    this.setQuietly(patch)
+    this.watch.renderWatchPanel()
+  }
+
+  updateDirectWatchDiagnostic(patch: Partial<DirectWatchDiagnosticState>): void {
+    this.updateInBackground({ directWatchDiagnostic: { ...this.state.directWatchDiagnostic, ...patch } })
+  }
+
+  /** Changes the state and leaves the page as it is; the next render shows it. */
+  setQuietly(patch: Partial<AppState>): void {
+    Object.assign(this.state, patch)
+    if ('isBusy' in patch) this.busyGeneration += 1
+    if ('nutritionDrafts' in patch) this.nutrition.persistNutritionDrafts()
+  }
+
+  render(): void {
+    this.renderCycle.render()
+  }
+
+  renderInBackground(): void {
+    this.renderCycle.renderInBackground()
+  }
+
+  /** Ask it after every wait whether the same user is still there. */
+  captureTrainingOwner(): TrainingOwner {
+    return captureTrainingOwner(this)
+  }
+
+  /** How the user left the plans of the active athlete. */
+  getPlansUi(): PlansUiState {
+    return this.plansUi.getPlansUi()
+  }
+
+  scrollToScreenTop(): void {
+    requestAnimationFrame(() => window.scrollTo(0, 0))
+  }
+
+  destroyMountedLineCharts(): void {
+    this.renderCycle.destroyMountedLineCharts()
+  }
+}
+
+export interface MountedLineChart {
+  destroy(): void
+  setSize(size: { width: number; height: number }): void
+}
+
+export interface AppliedTrainingPartition {
+  scope: TrainingDataScope
+  domain: TrainingDomain
+  version: number
+}
+
+export interface SeenTrainingResponse {
+  /** The JSON text of the answer's data. */
+  signature: string
+  mutation: number
+  at: number
+}

@@ -1,0 +1,44 @@
+import type { MobileApp } from './mobile-app'
+import type { ScreenId } from './state'
+
+export type NestedViewKind = 'privacy' | 'coach-inbox-detail' | 'coach-device-workout'
+
+/** Lets the phone's own back gesture leave a view that was opened on top of a screen. */
+export class NestedViews {
+  private returnScreen: ScreenId = 'dashboard'
+
+  constructor(private readonly app: MobileApp) {}
+
+  /** Call it before the patch that opens the view. */
+  pushNestedHistory(kind: NestedViewKind): void {
+    if (this.app.nestedHistoryDepth === 0) this.returnScreen = this.app.state.selectedScreen
+    history.pushState({ kaldrinNestedView: kind }, document.title)
+    this.app.nestedHistoryDepth += 1
+  }
+
+  /** For the back controls inside a nested view. */
+  closeNestedView(): void {
+    if (this.app.nestedHistoryDepth > 0) history.back()
+    else this.close('dashboard')
+  }
+
+  /** The page's history went back one step: the "popstate" listener of start-up. */
+  leaveNestedView(): void {
+    if (this.app.nestedHistoryDepth === 0) return
+    this.app.nestedHistoryDepth -= 1
+    this.close(this.returnScreen)
+  }
+
+  private close(privacyLeadsTo: ScreenId): void {
+    const { selectedScreen } = this.app.state
+    this.app.update({
+      coachDeviceWorkoutDetailId: null,
+      coachDiaryInboxSignalId: null,
+      selectedScreen: selectedScreen === 'privacy' ? privacyLeadsTo : selectedScreen,
+      watchDetailMetric: null,
+      watchSettingsOpen: false,
+      watchWorkoutDetailId: null,
+    })
+    this.app.scrollToScreenTop()
+  }
+}

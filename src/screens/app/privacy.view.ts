@@ -1,0 +1,6 @@
+import { html, type Markup } from '../../lib/markup'
+import type { AppState } from './state'
+
+export function renderPrivacyScreen(_state: AppState): Markup {
+  return html``
+}

@@ -1,0 +1,3 @@
+import type { MobileApp } from './mobile-app'
+
+export function bindQueueHooks(_app: MobileApp, _root: HTMLElement): void {}

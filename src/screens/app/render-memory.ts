@@ -1,0 +1,162 @@
+import { readString } from '../../lib/forms'
+import { readAssignedIdentity } from '../training/assigned-exercise-edit'
+import type { PlansUiState } from '../training/plans-ui-state'
+import type { MobileApp } from './mobile-app'
+import { nutritionWeekKey } from './not-built-yet'
+
+/**
+ * What is on the page, as one text for each part that a user can leave open or half filled. A part is put
+ * back after a render only while its text is the same: what was open on one day is not open on the next.
+ */
+export interface RenderContexts {
+  assignedEditor: string
+  athleteDiary: string
+  execution: string
+  nutritionWeek: string
+  utilityMenu: string
+}
+
+export const NOTHING_RENDERED: RenderContexts = {
+  assignedEditor: '',
+  athleteDiary: '',
+  execution: '',
+  nutritionWeek: '',
+  utilityMenu: '',
+}
+
+export function readRenderContexts(app: MobileApp, plansUi: PlansUiState): RenderContexts {
+  const { state, nutritionRecipeUi } = app
+  const { apiBaseUrl, sessionToken, user } = state.session
+  const owner = [apiBaseUrl, app.sessionGeneration, user?.id, user?.role]
+  const choice = [state.selectedScreen, state.selectedAthleteId, state.selectedDayDate]
+  const week = nutritionRecipeUi.week.workspace
+  return {
+    assignedEditor: JSON.stringify([...owner, ...choice, state.planDateFilter, plansUi.section]),
+    athleteDiary: JSON.stringify([
+      ...owner,
+      sessionToken,
+      ...choice,
+      state.executionDateFilter,
+      state.executionEditDate,
+      state.executionOpenSessionKey,
+      state.executionEditSessionKey,
+    ]),
+    execution: JSON.stringify([user?.id, ...choice, state.executionDateFilter, state.executionEditDate]),
+    nutritionWeek: JSON.stringify([
+      user?.id,
+      nutritionRecipeUi.section,
+      week && nutritionWeekKey(week),
+      state.selectedDayDate,
+    ]),
+    utilityMenu: JSON.stringify([...owner, state.selectedScreen]),
+  }
+}
+
+/** The expandable sections that stay as the user left them. */
+interface PanelKind {
+  selector: string
+  context: keyof RenderContexts
+  readKey: (element: HTMLElement) => string | null
+}
+
+const PANEL_KINDS: readonly PanelKind[] = [
+  {
+    selector: 'form[data-assigned-exercise-edit]',
+    context: 'assignedEditor',
+    readKey: form => (form instanceof HTMLFormElement ? assignedEditorKey(form) : null),
+  },
+  {
+    selector: 'details[data-mobile-assigned-plan-history-day]',
+    context: 'assignedEditor',
+    readKey: day => day.getAttribute('data-mobile-assigned-plan-history-day'),
+  },
+  {
+    selector: 'details[data-nutrition-week-detail]',
+    context: 'nutritionWeek',
+    readKey: day => day.getAttribute('data-nutrition-week-detail'),
+  },
+  { selector: 'details.mobile-execution-row-details', context: 'execution', readKey: executionDetailsKey },
+  {
+    selector: 'details[data-session-status-action], details[data-cancelled-session]',
+    context: 'execution',
+    readKey: sessionStatusDetailsKey,
+  },
+]
+
+interface PanelMemory {
+  isOpen: boolean
+  /** The typed reason of a cancellation. */
+  reason: string
+}
+
+export type PageMemory = Map<PanelKind, Map<string, PanelMemory>>
+
+/** Looks at the page before it is drawn anew. */
+export function rememberPanels(root: HTMLElement, shown: RenderContexts, next: RenderContexts): PageMemory {
+  const memory: PageMemory = new Map()
+  for (const kind of PANEL_KINDS) {
+    if (shown[kind.context] !== next[kind.context]) continue
+    const panels = new Map<string, PanelMemory>()
+    for (const element of root.querySelectorAll<HTMLElement>(kind.selector)) {
+      const key = kind.readKey(element)
+      const panel = element.closest('details')
+      if (key !== null)
+        panels.set(key, { isOpen: panel?.open ?? false, reason: findReason(panel)?.value ?? '' })
+    }
+    if (panels.size > 0) memory.set(kind, panels)
+  }
+  return memory
+}
+
+export function restorePanels(root: HTMLElement, memory: PageMemory): void {
+  for (const [kind, panels] of memory) {
+    for (const element of root.querySelectorAll<HTMLElement>(kind.selector)) {
+      const known = panels.get(kind.readKey(element) ?? '')
+      const panel = element.closest('details')
+      if (!known || !panel) continue
+      panel.open = known.isOpen
+      const reason = findReason(panel)
+      if (reason) reason.value = known.reason
+    }
+  }
+}
+
+function assignedEditorKey(form: HTMLFormElement): string {
+  return JSON.stringify([
+    readAssignedIdentity(form, 'assignedPlanId'),
+    readAssignedIdentity(form, 'assignedExerciseId'),
+  ])
+}
+
+function executionDetailsKey(details: HTMLElement): string | null {
+  const form = details.closest<HTMLFormElement>(
+    'form[data-execution-form], form[data-execution-session-form]',
+  )
+  if (!form) return null
+  const exercise = details.closest<HTMLElement>('[data-execution-exercise]')
+  return JSON.stringify([
+    readString(form, 'assignedPlanId'),
+    readString(form, 'assignedBlockId') || readString(form, 'assignedBlockIds'),
+    exercise?.dataset['exerciseId'] ?? 'block',
+  ])
+}
+
+/** A session id is unique within one plan day only, so the plan belongs to the key. */
+function sessionStatusDetailsKey(details: HTMLElement): string {
+  const { sessionStatusAction, cancelledSession, sessionStatusRevision } = details.dataset
+  return JSON.stringify([
+    readPlanId(details),
+    sessionStatusAction ?? `cancelled:${cancelledSession}`,
+    sessionStatusRevision ?? '0',
+  ])
+}
+
+function readPlanId(details: HTMLElement): string {
+  const card = details.closest<HTMLElement>('[data-assigned-plan-id]')
+  const field = details.querySelector<HTMLInputElement>('input[type="hidden"][name="assignedPlanId"]')
+  return card?.dataset['assignedPlanId'] ?? field?.value ?? ''
+}
+
+function findReason(panel: HTMLElement | null): HTMLTextAreaElement | null {
+  return panel?.querySelector<HTMLTextAreaElement>('textarea[name="reason"]') ?? null
+}

@@ -1,0 +1,169 @@
+import { hasActiveEditableControl } from '../../lib/forms'
+import { html, setMarkup } from '../../lib/markup'
+import {
+  getAssignedExerciseEditContext,
+  updateAssignedExercisePendingControls,
+} from '../training/assigned-exercise-edit'
+import type { PlansSection, PlansUiState } from '../training/plans-ui-state'
+import {
+  capturePlanSessionActions,
+  capturePlanSessionExpansion,
+  restorePlanSessionActions,
+} from '../training/plans-view-memory'
+import { bindEvents } from './bind-events'
+import type { MobileApp } from './mobile-app'
+import { mountMobileLineCharts, resetMobileChartPayloads } from './not-built-yet'
+import {
+  NOTHING_RENDERED,
+  type RenderContexts,
+  readRenderContexts,
+  rememberPanels,
+  restorePanels,
+} from './render-memory'
+import { renderLogin } from './session.view'
+import { renderAppShell } from './shell.view'
+import { renderError, renderMessage } from './status.view'
+
+/**
+ * Draws the whole page from the state. Whatever the user has open, typed or under the finger must outlive
+ * that: a render waits while it would take a field or a button away, and puts open sections back.
+ */
+export class RenderCycle {
+  private shown = NOTHING_RENDERED
+  private shownError: string | null = null
+  private shownPlansSection: PlansSection = 'current'
+
+  constructor(private readonly app: MobileApp) {}
+
+  render(): void {
+    const plansUi = this.app.getPlansUi()
+    this.rememberPlansView()
+    const contexts = readRenderContexts(this.app, plansUi)
+
+    if (this.isPressedOrTypedIn(contexts)) {
+      this.owePage()
+    } else if (this.isEditingExercise(contexts)) {
+      updateAssignedExercisePendingControls(this.app)
+    } else {
+      this.drawPage(contexts, plansUi)
+    }
+  }
+
+  /** Nobody waits for this result, so any control in use keeps the page as it is. */
+  renderInBackground(): void {
+    if (this.app.trainingPointerActive || hasActiveEditableControl()) this.owePage()
+    else this.render()
+  }
+
+  destroyMountedLineCharts(): void {
+    for (const chart of this.app.mountedLineCharts) chart.destroy()
+    this.app.mountedLineCharts = []
+    resetMobileChartPayloads()
+  }
+
+  private drawPage(contexts: RenderContexts, plansUi: PlansUiState): void {
+    const { root, state } = this.app
+    const isSamePlansView = plansUi === this.app.renderedPlansUi && plansUi.section === this.shownPlansSection
+    const panels = rememberPanels(root, this.shown, contexts)
+    const isMenuOpen = contexts.utilityMenu === this.shown.utilityMenu && findMenu(root)?.open
+
+    this.destroyMountedLineCharts()
+    setMarkup(
+      root,
+      state.session.user ? renderAppShell(state, this.app.nutritionRecipeUi, plansUi) : renderLogin(state),
+    )
+    this.shown = contexts
+    this.shownError = state.error
+    this.app.deferredTrainingRender = false
+
+    bindEvents(this.app)
+    const menu = findMenu(root)
+    if (menu) menu.open = isMenuOpen ?? false
+    this.mountMenstrualJournal()
+    restorePanels(root, panels)
+
+    const isPlansScreen = state.selectedScreen === 'plans'
+    if (isPlansScreen) restorePlanSessionActions(root, plansUi)
+    this.app.mountedLineCharts = mountMobileLineCharts(root)
+    this.app.renderedPlansUi = isPlansScreen ? plansUi : null
+    this.shownPlansSection = plansUi.section
+    if (isPlansScreen && isSamePlansView) window.scrollTo(0, plansUi.scrollTop[plansUi.section])
+  }
+
+  /** The plans that are on the page, not those that the next render may show. */
+  private rememberPlansView(): void {
+    const plansUi = this.app.renderedPlansUi
+    if (!plansUi) return
+    plansUi.scrollTop[this.shownPlansSection] = window.scrollY
+    capturePlanSessionExpansion(this.app.root, plansUi)
+    capturePlanSessionActions(this.app.root, plansUi)
+  }
+
+  private isPressedOrTypedIn(contexts: RenderContexts): boolean {
+    const { state, trainingPointerActive } = this.app
+    if (state.isBusy || state.error !== this.shownError) return false
+    if (contexts.athleteDiary !== this.shown.athleteDiary) return false
+    return trainingPointerActive || this.isTypingInDiary()
+  }
+
+  private isTypingInDiary(): boolean {
+    const { root, state } = this.app
+    if (state.session.user?.role !== 'athlete' || state.selectedScreen !== 'results') return false
+    const field = document.activeElement
+    return (
+      root.contains(field) &&
+      field?.matches(':is(input, textarea, select):not(:disabled)') === true &&
+      field.closest('[data-athlete-session-diary]') !== null
+    )
+  }
+
+  private isEditingExercise(contexts: RenderContexts): boolean {
+    if (contexts.assignedEditor !== this.shown.assignedEditor) return false
+    const field = document.activeElement
+    const form = field?.matches('input, textarea') && field.closest('form[data-assigned-exercise-edit]')
+    return (
+      form instanceof HTMLFormElement &&
+      this.app.root.contains(form) &&
+      getAssignedExerciseEditContext(this.app.state, form) !== null
+    )
+  }
+
+  /** Shows what can be shown without touching a control; the page itself follows on release. */
+  private owePage(): void {
+    const { root, state } = this.app
+    this.app.deferredTrainingRender = true
+    this.app.connection.updateConnectionDisplay()
+    showLine(root, '[data-status-message]', state.message, renderMessage)
+    showLine(root, '[data-status-error]', state.error, renderError)
+    this.shownError = state.error
+  }
+
+  private mountMenstrualJournal(): void {
+    const { root, state, menstrualJournal } = this.app
+    const { apiBaseUrl, sessionToken, user } = state.session
+    const isAthlete = user?.role === 'athlete'
+    menstrualJournal.mount(
+      root.querySelector<HTMLElement>('[data-menstrual-journal]'),
+      isAthlete ? JSON.stringify([apiBaseUrl, user.id, sessionToken]) : null,
+      isAthlete ? user.athleteId : null,
+      this.app.connection.client(),
+      state.isOnline,
+    )
+  }
+}
+
+/** An unchanged line stays untouched, or a screen reader would say it again. */
+function showLine(
+  root: HTMLElement,
+  selector: string,
+  text: string | null,
+  render: typeof renderMessage,
+): void {
+  for (const line of root.querySelectorAll(selector)) {
+    if (line.textContent?.trim() !== (text ?? '').trim()) setMarkup(line, html`${render(text)}`)
+  }
+}
+
+function findMenu(root: HTMLElement): HTMLDetailsElement | null {
+  return root.querySelector<HTMLDetailsElement>('details:is(.coach-utility-menu, .app-topbar)')
+}

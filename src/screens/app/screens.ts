@@ -1,0 +1,51 @@
+import { isAppleHealthRuntime } from '../../integrations/apple-health'
+import { getDefaultScreenForRole, isCoachRole } from '../../lib/selection'
+import type { AppState, ScreenId } from './state'
+
+export interface ScreenTab {
+  id: ScreenId
+  label: string
+  icon: string
+}
+
+const CANTEEN_TABS: readonly ScreenTab[] = [{ id: 'nutrition', label: 'Заказы', icon: '▤' }]
+
+const COACH_TABS: readonly ScreenTab[] = [
+  { id: 'dashboard', label: 'Команда', icon: '⌂' },
+  { id: 'athletes', label: 'Атлет', icon: '◎' },
+  { id: 'inbox', label: 'Входящие', icon: '!' },
+  { id: 'plans', label: 'Планы', icon: '▦' },
+  { id: 'nutrition', label: 'Питание', icon: '◫' },
+  { id: 'calendar', label: 'Старты', icon: '□' },
+  { id: 'results', label: 'Факт', icon: '✓' },
+]
+
+const ATHLETE_TABS: readonly ScreenTab[] = [
+  { id: 'dashboard', label: 'Главная', icon: '⌂' },
+  { id: 'readiness', label: 'Готовность', icon: '●' },
+  { id: 'watches', label: 'Часы', icon: '◌' },
+  { id: 'messages', label: 'Тренер', icon: '✉' },
+  { id: 'nutrition', label: 'Питание', icon: '◫' },
+  { id: 'calendar', label: 'Старты', icon: '□' },
+  { id: 'results', label: 'Факт', icon: '✓' },
+]
+
+const ATHLETE_TABS_WITH_APPLE_HEALTH = ATHLETE_TABS.map(tab =>
+  tab.id === 'watches' ? { ...tab, label: 'Здоровье' } : tab,
+)
+
+/** The tabs of a role, in the order of the tab bar. */
+export function getScreensForRole(role: string | null | undefined): readonly ScreenTab[] {
+  if (role === 'canteen') return CANTEEN_TABS
+  if (isCoachRole(role)) return COACH_TABS
+  return isAppleHealthRuntime() ? ATHLETE_TABS_WITH_APPLE_HEALTH : ATHLETE_TABS
+}
+
+/** The selected screen where the role has it, else the role's first one. */
+export function getShownScreen(state: Pick<AppState, 'selectedScreen' | 'session'>): ScreenId {
+  const role = state.session.user?.role
+  const { selectedScreen } = state
+  if (selectedScreen === 'privacy' || selectedScreen === 'health-onboarding') return selectedScreen
+  const isTab = getScreensForRole(role).some(tab => tab.id === selectedScreen)
+  return isTab ? selectedScreen : getDefaultScreenForRole(role)
+}

@@ -1,0 +1,105 @@
+import { todayValue } from '../../lib/dates'
+import { blurActiveControl } from '../../lib/forms'
+import { onEach } from '../../lib/hooks'
+import { getDefaultScreenForRole, isCoachRole } from '../../lib/selection'
+import { saveSelectedAthleteId } from '../../storage/local-store'
+import { getHistoryCoverage } from '../../storage/plan-history'
+import type { MobileApp } from './mobile-app'
+import { getScreensForRole } from './screens'
+import type { AppState, ScreenId } from './state'
+
+export function bindShellHooks(app: MobileApp, root: HTMLElement): void {
+  onEach(root, 'data-screen', 'click', button => switchScreen(app, button.dataset['screen'] ?? ''))
+  onEach(root, 'data-open-privacy', 'click', () => openPrivacy(app))
+  onEach(root, 'data-refresh', 'click', (button, event) => {
+    event.preventDefault()
+    refreshByHand(app, button)
+  })
+  onEach(root, 'data-sync', 'click', () => app.queue.tryFlushQueue())
+  onEach(root, 'data-logout', 'click', () => app.session.handleLogout())
+  onEach<HTMLSelectElement>(root, 'data-athlete-select', 'change', select =>
+    switchAthlete(app, select.value || null),
+  )
+}
+
+/** Whatever was open on the former screen is closed on the next one. */
+const CLOSED_DETAILS: Partial<AppState> = {
+  coachDeviceWorkoutDetailId: null,
+  error: null,
+  message: null,
+  watchDetailMetric: null,
+  watchExpandedWorkoutGraphId: null,
+  watchExpandedWorkoutId: null,
+  watchSettingsOpen: false,
+  watchWorkoutDetailId: null,
+  watchWorkoutHistoryOpen: false,
+}
+
+function switchScreen(app: MobileApp, target: string): void {
+  const { selectedScreen, session } = app.state
+  const role = session.user?.role
+  if (selectedScreen === 'privacy' && target === 'dashboard' && app.nestedHistoryDepth > 0) {
+    app.nestedViews.closeNestedView()
+    return
+  }
+
+  const screen = getScreensForRole(role).find(tab => tab.id === target)?.id
+  if (!screen) {
+    app.update({ ...CLOSED_DETAILS, selectedScreen: getDefaultScreenForRole(role) })
+  } else {
+    const today = todayValue()
+    const isAthleteHome = screen === 'dashboard' && role === 'athlete'
+    app.update({
+      ...CLOSED_DETAILS,
+      selectedScreen: screen,
+      ...(isAthleteHome && { selectedDayDate: today, executionDateFilter: today, planDateFilter: today }),
+    })
+    startReadsOfScreen(app, screen)
+  }
+  app.scrollToScreenTop()
+}
+
+function startReadsOfScreen(app: MobileApp, screen: ScreenId): void {
+  if (screen === 'watches') app.deviceHealth.refreshWatchSourceResolution()
+  else if (screen === 'nutrition') app.nutrition.refreshNutritionData(true)
+  else if (screen !== 'calendar') app.reads.refreshTrainingData()
+  if (isPlanHistoryOpen(app)) app.reads.loadPlanHistory()
+}
+
+function openPrivacy(app: MobileApp): void {
+  app.nestedViews.pushNestedHistory('privacy')
+  app.update({
+    accountDeletionConfirmationOpen: false,
+    coachDeviceWorkoutDetailId: null,
+    selectedScreen: 'privacy',
+    watchDetailMetric: null,
+    watchSettingsOpen: false,
+    watchWorkoutDetailId: null,
+  })
+  app.scrollToScreenTop()
+}
+
+function refreshByHand(app: MobileApp, button: HTMLElement): void {
+  blurActiveControl()
+  const menu = button.closest('details')
+  if (menu) menu.open = false
+
+  const { data, selectedScreen, session } = app.state
+  const isResultsScreen = selectedScreen === 'results'
+  const athleteId = session.user?.role === 'athlete' ? session.user.athleteId : null
+  const hasPagedHistory = isResultsScreen && athleteId && getHistoryCoverage(data, athleteId)
+  if (hasPagedHistory || isPlanHistoryOpen(app)) app.reads.loadPlanHistory(false, true, true)
+  if (isResultsScreen) app.reads.refreshTrainingData({ force: true, planMode: 'day' })
+  app.refresh.refreshData()
+}
+
+function isPlanHistoryOpen(app: MobileApp): boolean {
+  return app.state.selectedScreen === 'plans' && app.getPlansUi().section === 'history'
+}
+
+function switchAthlete(app: MobileApp, athleteId: string | null): void {
+  saveSelectedAthleteId(athleteId)
+  const { selectedDayDate, session } = app.state
+  if (!isCoachRole(session.user?.role)) app.update({ selectedAthleteId: athleteId })
+  else app.refresh.updateSelectedDayDate(selectedDayDate, undefined, athleteId)
+}

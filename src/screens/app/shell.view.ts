@@ -1,0 +1,69 @@
+import { html, type Markup } from '../../lib/markup'
+import { getActiveAthleteId, getSelectedAthlete, isCoachRole } from '../../lib/selection'
+import type { MobileUser } from '../../types/session'
+import type { MobileDataSnapshot } from '../../types/snapshot'
+import type { PlansUiState } from '../training/plans-ui-state'
+import { isWatchSubscreenActive } from '../watch/watch-subscreen'
+import { renderEmpty } from './empty.view'
+import type { NutritionRecipeUiState } from './not-built-yet'
+import { renderQueue } from './queue.view'
+import { renderScreen } from './screen.view'
+import { getScreensForRole, getShownScreen } from './screens'
+import { renderNutritionInvitationSwitchNotice } from './session.view'
+import type { AppState } from './state'
+import { renderStatus } from './status.view'
+import { renderTabBar } from './tab-bar.view'
+import { renderAppTopBar, renderCoachUtilityMenu } from './top-bar.view'
+
+/** The frame of every screen once somebody is signed in. */
+export function renderAppShell(
+  state: AppState,
+  nutritionUi: NutritionRecipeUiState,
+  plansUi: PlansUiState,
+): Markup {
+  const { user } = state.session
+  const screen = getShownScreen(state)
+  const shown = screen === state.selectedScreen ? state : { ...state, selectedScreen: screen }
+  const notice = renderNutritionInvitationSwitchNotice(shown)
+
+  if (user?.role === 'athlete' && !user.athleteId) {
+    return html`<main class="mobile-shell">
+      ${renderStatus(shown)}${notice}
+      <section class="screen-panel">
+        ${renderEmpty(
+          'Профиль спортсмена не связан',
+          'Выйдите и войдите снова. Если проблема сохранится, обратитесь к тренеру.',
+        )}
+      </section>
+    </main>`
+  }
+
+  const body = renderScreen(shown, getActiveAthleteId(shown), nutritionUi, plansUi)
+  if (screen === 'health-onboarding') {
+    return html`<main class="mobile-shell mobile-shell-health-onboarding">
+      ${renderStatus(shown)}${notice}
+      <section class="screen-panel">${body}</section>
+    </main>`
+  }
+
+  const isDetail = isWatchSubscreenActive(shown) || shown.coachDeviceWorkoutDetailId !== null
+  return html`<main class="mobile-shell${isDetail && ' is-watch-detail'}">
+    ${isCoachRole(user?.role) ? renderCoachUtilityMenu(shown) : renderAppTopBar(shown, getSelectedAthlete(shown))}
+    ${renderStatus(shown)}
+    ${renderQueue(shown)}
+    ${notice}
+    <section class="screen-panel">${body}</section>
+    ${renderTabBar(shown, getScreensForRole(user?.role))}
+  </main>`
+}
+
+/** An athlete's own; for everyone else the present choice while the team has it, else the first of the team. */
+export function resolveSelectedAthleteId(
+  user: MobileUser | null,
+  data: Pick<MobileDataSnapshot, 'athletes'>,
+  currentAthleteId: string | null,
+): string | null {
+  if (user?.role === 'athlete') return user.athleteId
+  const athletes = data.athletes.map(athlete => athlete.athleteId)
+  return currentAthleteId && athletes.includes(currentAthleteId) ? currentAthleteId : (athletes[0] ?? null)
+}

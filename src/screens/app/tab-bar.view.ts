@@ -1,0 +1,30 @@
+import { html, type Markup } from '../../lib/markup'
+import { getAthleteUnreadCoachMessageCount } from '../../lib/unread-messages'
+import type { ScreenTab } from './screens'
+import type { AppState } from './state'
+
+const DENSE_FROM = 7
+const LARGEST_BADGE = 99
+
+export function renderTabBar(state: AppState, tabs: readonly ScreenTab[]): Markup {
+  const unreadCount = getAthleteUnreadCoachMessageCount(state)
+  return html`<nav
+    class="bottom-nav${tabs.length >= DENSE_FROM && ' is-dense'}"
+    aria-label="Разделы"
+    style="--bottom-nav-count: ${tabs.length}"
+  >${tabs.map(tab =>
+    renderTab(tab, tab.id === state.selectedScreen, tab.id === 'messages' ? unreadCount : 0),
+  )}</nav>`
+}
+
+function renderTab(tab: ScreenTab, isActive: boolean, unreadCount: number): Markup {
+  return html`<button
+    type="button"
+    class="${isActive && 'is-active'}"
+    data-screen="${tab.id}"
+    aria-current="${isActive ? 'page' : 'false'}"
+    aria-label="${unreadCount > 0 ? `${tab.label}: новых ${unreadCount}` : tab.label}"
+  ><span class="icon" aria-hidden="true">${tab.icon}${
+    unreadCount > 0 && html`<span class="tab-badge">${Math.min(unreadCount, LARGEST_BADGE)}</span>`
+  }</span><span>${tab.label}</span></button>`
+}

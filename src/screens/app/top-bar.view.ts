@@ -1,0 +1,73 @@
+import { formatDateTime } from '../../lib/dates'
+import { html, type Markup } from '../../lib/markup'
+import { getRoleLabel } from '../../lib/text'
+import { getInvalidQueueItems, getPendingQueueItems } from '../../sync/queue-owner'
+import type { CoachAthlete } from '../../types/coach-review'
+import { renderMobileConnectionStatus } from './connection.view'
+import type { AppState } from './state'
+
+const SYMBOL = html`<img src="./assets/kaldrin-qev-symbol.png" alt="">`
+
+/** The header of coaches and administrators. */
+export function renderCoachUtilityMenu(state: AppState): Markup {
+  const { savedAt } = state.data
+  const saved = savedAt ? `сохранено ${formatDateTime(savedAt)}` : 'данные ещё не сохранены'
+  return html`<details class="coach-utility-menu">
+    <summary aria-label="Открыть меню тренера" title="Открыть меню тренера">
+      ${SYMBOL}
+      <strong class="top-bar-name">${state.session.user?.fullName || 'Тренер'}</strong>
+      ${renderMobileConnectionStatus(state)}
+    </summary>
+    <div class="top-bar-actions" role="group" aria-label="Действия тренера">
+      <p class="muted">${saved} · ${describeQueue(state)}</p>
+      ${renderActions(state)}
+    </div>
+  </details>`
+}
+
+/** The header of athletes and the canteen. */
+export function renderAppTopBar(state: AppState, selectedAthlete: CoachAthlete | null): Markup {
+  const { user } = state.session
+  const { assignedPlans, nutrition } = state.data
+  const count =
+    user?.role === 'canteen' ? `Заказов: ${nutrition?.orders.length ?? 0}` : `Планов: ${assignedPlans.length}`
+  return html`<details class="app-topbar">
+    <summary aria-label="Открыть действия профиля" title="Открыть действия профиля">
+      ${SYMBOL}
+      <h1 class="top-bar-name">${user?.fullName || 'KALDRIN QEV'}</h1>
+      <span class="top-bar-role">${getRoleLabel(user?.role)}</span>
+      ${renderMobileConnectionStatus(state)}
+      <span class="top-bar-line">${count}${selectedAthlete && ` · ${selectedAthlete.fullName}`}</span>
+    </summary>
+    <div class="top-bar-actions" role="group" aria-label="Действия приложения">${renderActions(state)}</div>
+  </details>`
+}
+
+function renderActions(state: AppState): Markup {
+  const pendingCount = countOwnQueue(state, getPendingQueueItems)
+  const syncLabel = pendingCount > 0 ? `Синхр. (${pendingCount})` : 'Синхр.'
+  const cannotSync = state.isSyncing || pendingCount === 0
+  return html`<button class="secondary-action" type="button" data-refresh ${state.isBusy && 'disabled'}>↻ Обновить</button>
+    <button
+      class="secondary-action"
+      type="button"
+      data-sync
+      aria-label="${syncLabel}"
+      title="${syncLabel}"
+      ${cannotSync && 'disabled'}
+    >⇄ ${syncLabel}</button>
+    <button class="secondary-action" type="button" data-open-privacy>Конфиденциальность</button>
+    <button class="secondary-action" type="button" data-logout>Выйти</button>`
+}
+
+function describeQueue(state: AppState): string {
+  const pendingCount = countOwnQueue(state, getPendingQueueItems)
+  const invalidCount = countOwnQueue(state, getInvalidQueueItems)
+  if (pendingCount > 0) return `очередь ${pendingCount}`
+  return invalidCount > 0 ? `ошибка ${invalidCount}` : 'очередь пустая'
+}
+
+function countOwnQueue(state: AppState, select: typeof getPendingQueueItems): number {
+  const { user } = state.session
+  return select(state.queue, user?.id ?? null, user?.role ?? null).length
+}

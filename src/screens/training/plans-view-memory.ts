@@ -1,0 +1,62 @@
+import { readAssignedIdentity } from './assigned-exercise-edit'
+import type { PlansUiState } from './plans-ui-state'
+
+/** Remembers the open session of each plan in the region. */
+export function capturePlanSessionExpansion(scope: ParentNode, plansUi: PlansUiState): void {
+  for (const list of scope.querySelectorAll<HTMLElement>('[data-mobile-plan-sessions]')) {
+    const planId = list.getAttribute('data-mobile-plan-sessions') ?? ''
+    const sessionId = list
+      .querySelector('[data-mobile-plan-session][open]')
+      ?.getAttribute('data-mobile-plan-session')
+    if (sessionId) plansUi.openedSessionByPlan.set(planId, sessionId)
+    else plansUi.openedSessionByPlan.delete(planId)
+  }
+}
+
+/** Remembers cancel and restore panels that stand open or hold a typed reason. */
+export function capturePlanSessionActions(scope: ParentNode, plansUi: PlansUiState): void {
+  for (const panel of findActionPanels(scope)) {
+    const context = getPlanSessionActionContext(panel)
+    if (!context) continue
+    const reason = findReason(panel)?.value ?? ''
+    if (panel.open || reason) {
+      plansUi.sessionActions.set(context.key, { revision: context.revision, open: panel.open, reason })
+    } else {
+      plansUi.sessionActions.delete(context.key)
+    }
+  }
+}
+
+/** A reason typed for one state of a session never moves on to a newer one. */
+export function restorePlanSessionActions(scope: ParentNode, plansUi: PlansUiState): void {
+  for (const panel of findActionPanels(scope)) {
+    const context = getPlanSessionActionContext(panel)
+    const memory = context && plansUi.sessionActions.get(context.key)
+    if (!memory) continue
+    if (memory.revision !== context.revision) {
+      plansUi.sessionActions.delete(context.key)
+      continue
+    }
+    panel.open = memory.open
+    const reason = findReason(panel)
+    if (reason) reason.value = memory.reason
+  }
+}
+
+export function getPlanSessionActionContext(panel: HTMLElement): { key: string; revision: string } | null {
+  const form = panel.querySelector<HTMLFormElement>('form[data-assigned-session-status]')
+  if (!form) return null
+  const planId = readAssignedIdentity(form, 'assignedPlanId')
+  const sessionId = readAssignedIdentity(form, 'assignedSessionId')
+  const revision = readAssignedIdentity(form, 'expectedRevision')
+  if (!planId || !sessionId || !/^\d+$/.test(revision)) return null
+  return { key: JSON.stringify([planId, sessionId]), revision }
+}
+
+function findActionPanels(scope: ParentNode): NodeListOf<HTMLDetailsElement> {
+  return scope.querySelectorAll<HTMLDetailsElement>('details[data-session-status-action]')
+}
+
+function findReason(panel: HTMLElement): HTMLTextAreaElement | null {
+  return panel.querySelector<HTMLTextAreaElement>('textarea[name="reason"]')
+}
