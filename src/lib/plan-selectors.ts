@@ -4,7 +4,7 @@ import type { ExecutionBlockItem, ExecutionPlanGroup } from '../types/training-d
 import { compareText } from './compare-text'
 import { todayValue } from './dates'
 import { getExecutionDateRank } from './execution-status'
-import { groupBy } from './lists'
+import { groupBy, keepOnePerId } from './lists'
 import { remember } from './remember'
 import { getPlanSessionsWithHistory } from './session-cancellation'
 
@@ -87,11 +87,6 @@ const allPlansByAthlete = remember((current: AssignedPlan[]) =>
     return new Map([...groups].map(([athleteId, plans]) => [athleteId, keepOnePerId(plans)]))
   }),
 )
-
-/** A later copy takes the place of the first one. */
-function keepOnePerId(plans: AssignedPlan[]): AssignedPlan[] {
-  return [...new Map(plans.map(plan => [plan.id, plan])).values()]
-}
 
 function toBlockItem(plan: AssignedPlan, session: AssignedSession, block: AssignedBlock): ExecutionBlockItem {
   const item: ExecutionBlockItem = { block, plan, sessionName: session.name }

@@ -25,7 +25,9 @@ export function getReadinessEntryForDate(
 ): ReadinessEntry | null {
   if (!athleteId) return null
   return (
-    getStoredEntries(state).find(entry => entry.entryDate === date && entry.athleteId === athleteId) ?? null
+    getStoredReadinessEntries(state).find(
+      entry => entry.entryDate === date && entry.athleteId === athleteId,
+    ) ?? null
   )
 }
 
@@ -35,7 +37,7 @@ export function getReadinessEntriesForAthlete(
   athleteId: string | null | undefined,
 ): ReadinessEntry[] {
   if (!athleteId) return []
-  return getStoredEntries(state)
+  return getStoredReadinessEntries(state)
     .filter(entry => entry.athleteId === athleteId)
     .sort((left, right) => compareText(left.entryDate, right.entryDate))
 }
@@ -122,7 +124,7 @@ export function formatReadinessNumber(value: number): string {
 }
 
 /** The entry of today stands in only while no history was read. */
-function getStoredEntries(state: HasReadiness): readonly ReadinessEntry[] {
+export function getStoredReadinessEntries(state: HasReadiness): readonly ReadinessEntry[] {
   const { readinessHistory, readinessEntry } = state.data
   return readinessHistory.length > 0 || !readinessEntry ? readinessHistory : [readinessEntry]
 }

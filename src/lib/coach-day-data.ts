@@ -1,0 +1,51 @@
+import type { HasSnapshot } from '../types/snapshot'
+import type { CoachDayData } from '../types/training-day'
+import { type BlockFact, readBlockFacts } from './block-facts'
+import { toCoachDayBlockRow } from './coach-day-rows'
+import { getCoachDaySummary } from './coach-day-summary'
+import { getCoachDiaryDisplayText } from './coach-diary-response'
+import { readDeviceEvidence } from './device-evidence'
+import {
+  getDeviceHealthSummaryForDate,
+  getDeviceWorkoutLinksForDate,
+  getDeviceWorkoutsForDate,
+} from './device-health-day'
+import { getAssignedPlansForDate, getExecutionPlanGroups } from './plan-selectors'
+import { getReadinessEntryForDate } from './readiness-day'
+import { getExecutionDayNoteForGroups } from './session-notes'
+
+const NO_COACH_NOTE = 'Комментария тренера за выбранный день пока нет.'
+
+/** Everything that is known of one athlete's day, from both sides and from the devices. */
+export function getCoachDayCleanSummary(state: HasSnapshot, athleteId: string, date: string): CoachDayData {
+  const athlete = state.data.athletes.find(candidate => candidate.athleteId === athleteId) ?? null
+  const plans = getAssignedPlansForDate(state, athleteId, date)
+  const groups = getExecutionPlanGroups(plans)
+  const summary = getCoachDaySummary(state, athleteId, date)
+  const deviceWorkoutLinks = getDeviceWorkoutLinksForDate(state, athleteId, date)
+  const evidence = readDeviceEvidence(deviceWorkoutLinks)
+
+  const isLinked = ({ plan, block }: BlockFact): boolean =>
+    deviceWorkoutLinks.some(link => link.assignedPlanId === plan.id && link.assignedBlockId === block.id)
+  const facts = groups
+    .flatMap(group => readBlockFacts(state, group))
+    .filter(fact => fact.isActive || fact.result !== null || isLinked(fact))
+
+  return {
+    athlete,
+    athleteId,
+    athleteName: athlete?.fullName || plans[0]?.athleteName || 'Спортсмен',
+    date,
+    plans,
+    summary,
+    blocks: facts.map(fact => toCoachDayBlockRow(fact, evidence)),
+    readinessEntry: getReadinessEntryForDate(state, athleteId, date),
+    deviceHealthSummary: getDeviceHealthSummaryForDate(state, athleteId, date),
+    deviceWorkouts: getDeviceWorkoutsForDate(state, athleteId, date),
+    deviceWorkoutLinks,
+    hasExecutionMarks: facts.some(fact => fact.result !== null),
+    latestDiaryEntry: summary.latestDiaryEntry,
+    coachNote: getCoachDiaryDisplayText(summary.latestDiaryEntry?.notes) || NO_COACH_NOTE,
+    athleteExecutionNote: getExecutionDayNoteForGroups(state, groups),
+  }
+}
