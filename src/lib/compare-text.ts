@@ -1,0 +1,6 @@
+/** Plain character order: the days, moments and ids ordered here are plain ASCII. */
+export function compareText(left: string | null | undefined, right: string | null | undefined): number {
+  const first = left ?? ''
+  const second = right ?? ''
+  return Number(first > second) - Number(first < second)
+}
