@@ -22,8 +22,8 @@ export function getTrustedWatchWorkoutSteps(workout: DeviceWorkout): number | nu
 }
 
 export function getTrustedWatchWorkoutActiveCalories(workout: DeviceWorkout): number | null {
-  const calories = workout.activeCalories
-  if (calories === null || calories < 1 || isLegacyDirectWatchWorkoutParserShift(workout)) return null
+  const calories = workout.activeCalories ?? 0
+  if (calories < 1 || isLegacyDirectWatchWorkoutParserShift(workout)) return null
   const isOldRecord =
     workout.provider === 'direct-watch' &&
     readDeviceHealthRawText(workout.rawPayload, 'dataCompleteness') === null

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { makePlan } from '../lib/records.fixture'
+import type { ReadinessEntry } from '../types/readiness'
 import type { MobileDataSnapshot, TrainingDataLoadResult, TrainingPlanMode } from '../types/snapshot'
-import type { AdaptedPlan, PrescriptionChange } from '../types/training'
+import type { AdaptedPlan, CoachDiaryEntry, ExecutionResult, PrescriptionChange } from '../types/training'
 import { createEmptySnapshot, normalizeMobileDataSnapshot } from './snapshot'
 import { getTrainingDomainKey, mergeTrainingData } from './training-data'
 
@@ -80,6 +81,29 @@ describe('merging a training read', () => {
       ['older', 'active'],
       ['P1', 'completed'],
     ])
+  })
+
+  it('empties the day that was read, but never the diary of the coach', () => {
+    const readiness = (entryDate: string) => ({ athleteId: 'anna', entryDate }) as ReadinessEntry
+    // Older servers leave the day of a result to its plan.
+    const result = (assignedPlanId: string) =>
+      ({ id: assignedPlanId, athleteId: 'anna', assignedPlanId }) as ExecutionResult
+    const stored = {
+      assignedPlans: [today],
+      assignedPlanHistory: [yesterday],
+      coachDiaryEntries: [{ id: 'note', ...readiness('2025-03-10') } as unknown as CoachDiaryEntry],
+      executionResults: [result('P1'), result('P2')],
+      readinessEntry: readiness('2025-03-10'),
+      readinessHistory: [readiness('2025-03-10'), readiness('2025-03-09')],
+    }
+    const domains = { diary: [], execution: [], readiness: [] }
+
+    const merged = merge(stored, domains)
+    expect(merged.coachDiaryEntries).toEqual(stored.coachDiaryEntries)
+    expect(merged.executionResults).toEqual([result('P1')])
+    expect(merged.readinessHistory).toEqual([readiness('2025-03-09')])
+    expect(merged.readinessEntry).toBeNull()
+    expect(merge(stored, domains, '2025-03-09').readinessEntry).toEqual(readiness('2025-03-10'))
   })
 
   it('withdraws only prescription changes that still wait for the athlete', () => {
