@@ -11,3 +11,7 @@ export const WEATHER_ORIGINS = {
   forecast: 'https://api.open-meteo.com',
   airQuality: 'https://air-quality-api.open-meteo.com',
 }
+
+/** Whom users write to; shown as mail links. */
+export const KALDRIN_SUPPORT_EMAIL = 'support@kaldrin.example'
+export const KALDRIN_PRIVACY_EMAIL = 'privacy@kaldrin.example'

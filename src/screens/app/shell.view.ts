@@ -34,6 +34,7 @@ export function renderAppShell(
           'Профиль спортсмена не связан',
           'Выйдите и войдите снова. Если проблема сохранится, обратитесь к тренеру.',
         )}
+        <button class="primary-action" type="button" data-logout>Выйти</button>
       </section>
     </main>`
   }
