@@ -31,6 +31,7 @@ export async function installChromiumWhenMissing() {
   if (await findChromium()) return
   console.log('Installing Chromium for the browser tests…')
   if (isRootOnDebian()) {
+    process.env['DEBIAN_FRONTEND'] = 'noninteractive'
     run('apt-get', ['update', '-qq']) &&
       run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium'])
   } else {
