@@ -212,3 +212,15 @@ export interface NutritionAthleteDay extends NutritionDayCommon {
 
 /** The nutrition of one day as the signed-in role may see it. */
 export type NutritionDay = NutritionCoachDay | NutritionCanteenDay | NutritionAthleteDay
+
+/** A write under way: while its payload stays the same, a repeat goes out under the same key. */
+export interface NutritionMutationIntent {
+  fingerprint: string
+  idempotencyKey: string
+}
+
+/** What the coach sees once after inviting a canteen worker; the code is written nowhere. */
+export interface NutritionInvitationReceipt {
+  invitation: { email: string; expiresAt: string }
+  invitationToken: string
+}

@@ -172,6 +172,21 @@ export interface ExecutionPayload extends ActualFigures {
   exercises?: ExecutionExercisePayload[]
 }
 
+/** A coach's correction of a saved report; it takes the place of every figure. */
+export interface ExecutionCorrectionPayload extends ActualFigures {
+  completed: boolean
+  notes: string
+  correctionReason: string
+  exercises?: ExecutionExercisePayload[]
+}
+
+/** Calls a session off or on again; refused when its status has changed since it was read. */
+export interface AssignedSessionStatusPayload {
+  status: AssignedSessionStatus
+  expectedRevision: number
+  reason?: string
+}
+
 export type CoachDiaryScope = 'day' | 'tasks'
 
 export interface CoachDiaryPayload {

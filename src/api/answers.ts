@@ -1,0 +1,33 @@
+import { isRecord } from '../lib/guards'
+import { MobileApiError } from './request'
+
+/**
+ * The list under a name. An answer without it counts as a failed read: an empty list would say that there
+ * is nothing, and what the phone has stored would be deleted.
+ */
+export function readList<Item>(answer: unknown, name: string): Item[] {
+  const list = isRecord(answer) ? answer[name] : undefined
+  if (!Array.isArray(list) || !list.every(isRecord)) throw malformedAnswer(name)
+  return list as Item[]
+}
+
+/** As `readList`, for a list that older servers leave out. */
+export function readOptionalList<Item>(answer: unknown, name: string): Item[] {
+  return isRecord(answer) && (answer[name] ?? null) === null ? [] : readList(answer, name)
+}
+
+/** The record under a name, or null where the server says that there is none. */
+export function readRecord<Value>(answer: unknown, name: string): Value | null {
+  const value = isRecord(answer) ? answer[name] : undefined
+  if (value !== null && !isRecord(value)) throw malformedAnswer(name)
+  return value as Value | null
+}
+
+function malformedAnswer(name: string): MobileApiError {
+  return new MobileApiError(`Unreadable answer: ${name}`, 502)
+}
+
+/** The server knows the user no longer, or keeps the data from them: no part of a load can stand then. */
+export function isAccessRefusal(error: unknown): boolean {
+  return error instanceof MobileApiError && (error.statusCode === 401 || error.statusCode === 403)
+}

@@ -1,0 +1,141 @@
+import type { DeviceWorkout, DeviceWorkoutLink } from '../types/device-health'
+import type { NutritionDay } from '../types/nutrition'
+import type { UserRole } from '../types/session'
+import type { AppDataLoadResult, MobileDataSnapshot, SnapshotField } from '../types/snapshot'
+import type { AssignedPlan } from '../types/training'
+import { isAccessRefusal, readList, readOptionalList, readRecord } from './answers'
+import type { MobileApiClient } from './client'
+import { withQuery } from './paths'
+
+/** One full load under way. */
+export interface FullLoad {
+  client: MobileApiClient
+  role: UserRole
+  entryDate: string
+  /** The signed-in athlete, or the one that a coach has chosen; null for the whole team. */
+  athleteId: string | null
+  /** Parts whose reads failed. */
+  unavailableFields: Set<SnapshotField>
+}
+
+/** What a full load reads for each role in its own way. */
+export type RoleFields = Omit<
+  AppDataLoadResult,
+  'assignedPlanHistory' | 'prescriptionChanges' | 'prescriptionChangesUnavailable' | 'loadScope'
+>
+
+/** The answers of several reads under their names; the first failure is the failure of all. */
+export async function readTogether<Reads extends Record<string, Promise<unknown>>>(
+  reads: Reads,
+): Promise<{ [Name in keyof Reads]: Awaited<Reads[Name]> }> {
+  const answers = await Promise.all(Object.values(reads))
+  const names = Object.keys(reads)
+  return Object.fromEntries(names.map((name, index) => [name, answers[index]])) as {
+    [Name in keyof Reads]: Awaited<Reads[Name]>
+  }
+}
+
+/** A read that the load can do without: should it fail, its field is marked and stays empty. */
+async function supplementary<Value>(
+  load: FullLoad,
+  field: SnapshotField,
+  empty: Value,
+  read: Promise<Value>,
+): Promise<Value> {
+  try {
+    return await read
+  } catch (error) {
+    if (isAccessRefusal(error)) throw error
+    load.unavailableFields.add(field)
+    return empty
+  }
+}
+
+type ListField = {
+  [Field in SnapshotField]: MobileDataSnapshot[Field] extends unknown[] ? Field : never
+}[SnapshotField]
+
+export function supplementaryList<Field extends ListField>(
+  load: FullLoad,
+  field: Field,
+  path: string,
+  name: string,
+): Promise<MobileDataSnapshot[Field]> {
+  const read = load.client.request(path).then(answer => readList(answer, name) as MobileDataSnapshot[Field])
+  return supplementary(load, field, [] as MobileDataSnapshot[Field], read)
+}
+
+export function supplementaryRecord<Field extends 'adaptedPlan' | 'readinessEntry'>(
+  load: FullLoad,
+  field: Field,
+  path: string,
+  name: string,
+): Promise<MobileDataSnapshot[Field]> {
+  const read = load.client.request(path).then(answer => readRecord<MobileDataSnapshot[Field]>(answer, name))
+  return supplementary(load, field, null, read)
+}
+
+/** The reads that an athlete and a coach have in common, started at once. */
+export function startCommonReads(load: FullLoad) {
+  const { client, role, entryDate, athleteId } = load
+  const chosenAthleteId = role === 'athlete' ? null : athleteId
+  const query = { athleteId: chosenAthleteId }
+  return {
+    assignedPlans: loadAssignedPlans(load),
+    competitions: supplementaryList(load, 'competitions', withQuery('/competitions', query), 'competitions'),
+    competitionPlans: supplementaryList(
+      load,
+      'competitionPlans',
+      withQuery('/competition-plans', query),
+      'competitionPlans',
+    ),
+    nutritionDay: client
+      .loadNutritionDay(entryDate, chosenAthleteId)
+      .then(answer => toMobileNutritionLoadResult(answer.nutrition))
+      .catch(() => toMobileNutritionLoadResult(undefined)),
+  }
+}
+
+async function loadAssignedPlans({ client, athleteId }: FullLoad): Promise<AssignedPlan[]> {
+  const answer = await client.request(withQuery('/plans/assigned', { athleteId }))
+  const plans = readList<AssignedPlan>(answer, 'assignedPlans')
+  return athleteId ? plans.filter(plan => plan.athleteId === athleteId) : plans
+}
+
+/** Null is the server's word that the day has no meals; a missing value says nothing. */
+export function toMobileNutritionLoadResult(
+  nutrition: NutritionDay | null | undefined,
+): Pick<AppDataLoadResult, 'nutrition' | 'nutritionLoadState'> {
+  if (nutrition) return { nutrition, nutritionLoadState: 'available' }
+  return { nutrition: null, nutritionLoadState: nutrition === null ? 'empty' : 'unavailable' }
+}
+
+export interface LoadedWorkouts {
+  deviceWorkouts: DeviceWorkout[]
+  deviceWorkoutLinks: DeviceWorkoutLink[]
+}
+
+/** The workouts of several answers; where two hold the same one, the later answer counts. */
+export async function loadDeviceWorkouts(load: FullLoad, paths: readonly string[]): Promise<LoadedWorkouts> {
+  const nothing: LoadedWorkouts = { deviceWorkouts: [], deviceWorkoutLinks: [] }
+  const answers = await Promise.all(
+    paths.map(path => supplementary(load, 'deviceWorkouts', nothing, loadWorkouts(load.client, path))),
+  )
+  return {
+    deviceWorkouts: mergeById(answers.flatMap(answer => answer.deviceWorkouts)),
+    deviceWorkoutLinks: mergeById(answers.flatMap(answer => answer.deviceWorkoutLinks)),
+  }
+}
+
+async function loadWorkouts(client: MobileApiClient, path: string): Promise<LoadedWorkouts> {
+  const answer = await client.request(path)
+  return {
+    deviceWorkouts: readList(answer, 'workouts'),
+    deviceWorkoutLinks: readOptionalList(answer, 'links'),
+  }
+}
+
+/** Each record once, where it first stood and as it last came. */
+function mergeById<Item extends { id?: string }>(items: readonly Item[]): Item[] {
+  return [...new Map(items.map(item => [item.id ?? item, item])).values()]
+}

@@ -1,0 +1,14 @@
+type PathValue = string | number | boolean | null | undefined
+
+/** A path whose inserted ids each stay one segment, whatever they hold. */
+export function path(segments: TemplateStringsArray, ...ids: string[]): string {
+  return String.raw({ raw: segments }, ...ids.map(encodeURIComponent))
+}
+
+/** The query in the order of its keys; an empty value leaves its key out. */
+export function withQuery(path: string, query: Record<string, PathValue>): string {
+  const pairs = Object.entries(query)
+    .filter(([, value]) => value !== '' && value !== null && value !== undefined)
+    .map(([key, value]) => `${key}=${encodeURIComponent(String(value))}`)
+  return pairs.length > 0 ? `${path}?${pairs.join('&')}` : path
+}

@@ -1,0 +1,166 @@
+import { isRecord } from '../lib/guards'
+import { translateApiErrorMessage } from '../permissions'
+
+export const DEFAULT_REQUEST_TIMEOUT_MS = 30_000
+
+/** A refusal or a lost connection, in words for the user. */
+export class MobileApiError extends Error {
+  override readonly name = 'MobileApiError'
+
+  constructor(
+    message: string,
+    /** Null when no answer came: no address, no connection, time-out, cancellation. */
+    readonly statusCode: number | null,
+  ) {
+    super(message)
+  }
+}
+
+export interface RequestOptions {
+  method?: string
+  /** JSON text. */
+  body?: string
+  headers?: Record<string, string>
+  cache?: RequestCache
+  idempotencyKey?: string
+  signal?: AbortSignal | undefined
+  timeoutMs?: number
+}
+
+/** How one request ended. */
+export interface RequestOutcome {
+  /** As it was asked for, query included and server address excluded. */
+  path: string
+  method: string
+  /** Null when no usable answer came. */
+  statusCode: number | null
+}
+
+/** Speaks to one server for one sign-in, and keeps nothing between its requests. */
+export class ServerConnection {
+  constructor(
+    readonly apiBaseUrl: string,
+    readonly sessionToken: string | null,
+    private readonly onOutcome?: (outcome: RequestOutcome) => void,
+  ) {}
+
+  /**
+   * Asks once; whether a failed write is tried again is for its caller to decide. The answer comes back as
+   * it was sent: its type is what the server promises, and whoever stores an answer looks at it first.
+   */
+  async request<Answer = unknown>(path: string, options: RequestOptions = {}): Promise<Answer> {
+    if (!this.apiBaseUrl) throw new MobileApiError('Укажите адрес API сервера', null)
+    const method = (options.method ?? 'GET').toUpperCase()
+    const report = (statusCode: number | null) => this.reportOutcome({ path, method, statusCode })
+
+    const init: RequestInit = {
+      method,
+      headers: this.buildHeaders(options),
+      // The page has another origin than the server, and its cookies count all the same.
+      credentials: 'include',
+      ...(options.body && { body: options.body }),
+      ...(options.cache && { cache: options.cache }),
+    }
+    const response = await fetchHead(this.apiBaseUrl + path, init, options).catch((error: unknown) => {
+      if (!options.signal?.aborted) report(null)
+      throw error
+    })
+    if (!response.ok) {
+      report(response.status)
+      throw new MobileApiError(await readErrorMessage(response), response.status)
+    }
+    try {
+      const answer: unknown = response.status === 204 ? undefined : await response.json()
+      report(response.status)
+      return answer as Answer
+    } catch (error) {
+      report(null)
+      throw error
+    }
+  }
+
+  protected send<Answer = unknown>(
+    method: 'POST' | 'PUT' | 'PATCH' | 'DELETE',
+    path: string,
+    body?: object,
+    options?: RequestOptions,
+  ): Promise<Answer> {
+    return this.request(path, { ...options, method, ...(body && { body: JSON.stringify(body) }) })
+  }
+
+  private buildHeaders(options: RequestOptions): Headers {
+    const headers = new Headers(options.headers)
+    headers.set('X-Kaldrin-Mobile', '1')
+    headers.set('X-Kaldrin-Readiness-Policy', 'single-scale-v2')
+    if (this.sessionToken && !headers.has('Authorization')) {
+      headers.set('Authorization', `Bearer ${this.sessionToken}`)
+    }
+    if (options.idempotencyKey) {
+      headers.set('Idempotency-Key', options.idempotencyKey)
+      headers.set('X-Idempotency-Key', options.idempotencyKey)
+    }
+    if (options.body && !headers.has('Content-Type')) headers.set('Content-Type', 'application/json')
+    return headers
+  }
+
+  private reportOutcome(outcome: RequestOutcome): void {
+    try {
+      this.onOutcome?.(outcome)
+    } catch {
+      // A listener's fault is not the request's.
+    }
+  }
+}
+
+/** The server refuses the request when another athlete has signed in on this phone meanwhile. */
+export function expectAthlete(athleteId: string | null): Record<string, string> {
+  return athleteId ? { 'X-Expected-Athlete-Id': athleteId } : {}
+}
+
+/** The time-out and the caller's cancellation end with the response head: a body may take its time. */
+async function fetchHead(
+  url: string,
+  init: RequestInit,
+  { signal, timeoutMs = DEFAULT_REQUEST_TIMEOUT_MS }: RequestOptions,
+): Promise<Response> {
+  const cancellation = new AbortController()
+  const cancel = () => cancellation.abort(signal?.reason)
+  let isTimedOut = false
+  const timer = setTimeout(() => {
+    isTimedOut = true
+    cancellation.abort()
+  }, timeoutMs)
+  if (signal?.aborted) cancel()
+  else signal?.addEventListener('abort', cancel, { once: true })
+
+  try {
+    return await fetch(url, { ...init, signal: cancellation.signal })
+  } catch (error) {
+    if (isTimedOut) {
+      throw new MobileApiError('Сервер не ответил вовремя. Проверьте интернет и повторите действие.', null)
+    }
+    // Older web views report a cancellation in words of their own.
+    const failure: unknown = signal?.aborted ? signal.reason : error
+    const message = failure instanceof Error ? failure.message : ''
+    throw new MobileApiError(message || 'Нет соединения с сервером', null)
+  } finally {
+    clearTimeout(timer)
+    signal?.removeEventListener('abort', cancel)
+  }
+}
+
+/** The server's own message where it sends one, else whatever it did send. */
+export async function readErrorMessage(response: Response): Promise<string> {
+  const text = (await response.text()).trim()
+  if (!text) return `Ошибка API ${response.status}`
+  return translateApiErrorMessage(readMessageField(text) || text)
+}
+
+function readMessageField(text: string): string {
+  try {
+    const body: unknown = JSON.parse(text)
+    return isRecord(body) && typeof body['message'] === 'string' ? body['message'] : ''
+  } catch {
+    return ''
+  }
+}
