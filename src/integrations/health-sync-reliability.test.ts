@@ -1,0 +1,154 @@
+import { describe, expect, it } from 'vitest'
+import { WebStorage } from '../../tests/app/web-storage'
+import type { HealthSyncReliabilityState } from '../types/device-health'
+import {
+  applyHealthSyncReliabilityBlockedDecision,
+  completeHealthSyncQueueFlush,
+  completeHealthSyncReliabilityAttempt,
+  decideHealthSyncReliabilityAttempt,
+  getHealthSyncReliabilityCopy,
+  getHealthSyncRetryDelayMs,
+  type HealthSyncDecisionInput,
+  resolveHealthSyncReliabilityLocale,
+} from './health-sync-reliability'
+import {
+  createDefaultHealthSyncReliabilityState,
+  getHealthSyncReliabilityStorageKey,
+  loadHealthSyncReliabilityState,
+  saveHealthSyncReliabilityState,
+} from './health-sync-reliability-store'
+
+const NOW = Date.parse('2026-03-11T08:00:00Z')
+const inMinutes = (minutes: number) => new Date(NOW + minutes * 60_000).toISOString()
+const stateWith = (change: Partial<HealthSyncReliabilityState> = {}): HealthSyncReliabilityState => ({
+  ...createDefaultHealthSyncReliabilityState(),
+  ...change,
+})
+
+describe('whether a sync may start', () => {
+  const waiting = { lastSuccessAt: inMinutes(-5), nextAutomaticAttemptAt: inMinutes(10) }
+  const cases: [string, Partial<HealthSyncDecisionInput>][] = [
+    ['athlete_required', { userRole: 'coach', consentGranted: false }],
+    ['permission_missing', { consentGranted: false, syncInFlight: true }],
+    ['sync_in_flight', { syncInFlight: true, trigger: 'manual' }],
+    ['manual_requested', { trigger: 'manual', online: false, currentDay: false, state: stateWith(waiting) }],
+    ['app_not_visible', { visible: false, online: false }],
+    ['network_unavailable', { online: false, currentDay: false }],
+    ['current_day_only', { currentDay: false }],
+    ['source_evidence_required', { sourceEvidenceEstablished: false }],
+    ['recent_success', { state: stateWith({ ...waiting, status: 'ready' }) }],
+    ['retry_not_due', { state: stateWith({ ...waiting, status: 'manual_required' }) }],
+    [
+      'automatic_due',
+      { sourceEvidenceEstablished: false, state: stateWith({ lastSuccessAt: inMinutes(-20) }) },
+    ],
+    ['automatic_due', { state: stateWith({ nextAutomaticAttemptAt: 'soon' }) }],
+  ]
+  it.each(cases)('%s', (reasonCode, change) => {
+    const decision = decideHealthSyncReliabilityAttempt({
+      userRole: 'athlete',
+      consentGranted: true,
+      syncInFlight: false,
+      trigger: 'retry_timer',
+      visible: true,
+      online: true,
+      currentDay: true,
+      sourceEvidenceEstablished: true,
+      state: stateWith(),
+      now: NOW,
+      ...change,
+    })
+    const shouldRun = ['manual_requested', 'automatic_due'].includes(reasonCode)
+    expect(decision).toEqual({ reasonCode, shouldRun })
+  })
+})
+
+it('remembers how an attempt ended and when the next one is due', () => {
+  const state = stateWith({ consecutiveFailures: 2, lastSuccessAt: inMinutes(-60) })
+  const complete = (outcome: 'succeeded' | 'queued' | 'permission_required' | 'no_data' | 'failed') => {
+    const attempt = {
+      state,
+      outcome,
+      provider: 'apple_health',
+      trigger: 'manual',
+      queuedActionCount: 1.7,
+    } as const
+    const after = completeHealthSyncReliabilityAttempt({ ...attempt, now: NOW })
+    expect(after).toMatchObject({ lastAttemptAt: inMinutes(0), lastTrigger: 'manual', queuedActionCount: 1 })
+    return [after.status, after.nextAutomaticAttemptAt, after.consecutiveFailures, after.lastSuccessAt]
+  }
+  expect(complete('succeeded')).toEqual(['ready', inMinutes(15), 0, inMinutes(0)])
+  expect(complete('queued')).toEqual(['queued', inMinutes(5), 2, inMinutes(-60)])
+  expect(complete('permission_required')).toEqual(['permission_required', null, 0, inMinutes(-60)])
+  expect(complete('no_data')).toEqual(['manual_required', inMinutes(15), 0, inMinutes(-60)])
+  expect(complete('failed')).toEqual(['retry_scheduled', inMinutes(15), 3, inMinutes(-60)])
+  expect([-1, 0, 1, 2, 3, 4, 10].map(count => getHealthSyncRetryDelayMs(count) / 60_000)).toEqual([
+    1, 1, 1, 5, 15, 60, 60,
+  ])
+})
+
+it('learns from a pass over the queue', () => {
+  const nothing = {
+    state: stateWith({ status: 'ready', nextAutomaticAttemptAt: inMinutes(3) }),
+    queuedActionCount: 0,
+    healthSyncedCount: 0,
+    healthFailedCount: 0,
+    maxPendingAttempts: 0,
+    nextAutomaticAttemptAt: null,
+    provider: 'direct_watch',
+    now: NOW,
+  } as const
+  expect(completeHealthSyncQueueFlush(nothing)).toEqual(nothing.state)
+  expect(completeHealthSyncQueueFlush({ ...nothing, queuedActionCount: 2 })).toMatchObject({
+    status: 'queued',
+    nextAutomaticAttemptAt: inMinutes(3),
+    queuedActionCount: 2,
+  })
+  const mixed = { queuedActionCount: 1, healthSyncedCount: 1, healthFailedCount: 1, maxPendingAttempts: 3 }
+  expect(
+    completeHealthSyncQueueFlush({ ...nothing, ...mixed, nextAutomaticAttemptAt: inMinutes(15) }),
+  ).toMatchObject({
+    status: 'retry_scheduled',
+    consecutiveFailures: 3,
+    lastSuccessAt: inMinutes(0),
+    nextAutomaticAttemptAt: inMinutes(15),
+  })
+})
+
+it('records a refusal only where the user can do something about it', () => {
+  const state = stateWith()
+  const refuse = (reasonCode: 'sync_in_flight' | 'network_unavailable') =>
+    applyHealthSyncReliabilityBlockedDecision(state, { reasonCode, shouldRun: false }, 'app_start')
+  expect(refuse('sync_in_flight')).toBe(state)
+  expect(refuse('network_unavailable')).toMatchObject({ status: 'offline', lastTrigger: 'app_start' })
+})
+
+it('keeps one sound record for each user', () => {
+  const storage = new WebStorage()
+  const initial = stateWith()
+  const load = (record: unknown) => {
+    storage.setItem(getHealthSyncReliabilityStorageKey('u1'), JSON.stringify(record))
+    return loadHealthSyncReliabilityState('u1', storage)
+  }
+  for (const record of [null, 5, [], {}, { ...initial, schemaVersion: '2', status: 'ready' }]) {
+    expect(load(record)).toEqual(initial)
+  }
+  const damaged = { status: 'fine', lastTrigger: 5, lastAttemptAt: 'soon', consecutiveFailures: -3 }
+  expect(load({ ...initial, ...damaged, queuedActionCount: 2.7, lastSuccessAt: '2026-03-11' })).toEqual({
+    ...initial,
+    queuedActionCount: 2,
+    lastSuccessAt: '2026-03-11T00:00:00.000Z',
+  })
+  saveHealthSyncReliabilityState(null, initial, storage)
+  expect(loadHealthSyncReliabilityState('u2', storage)).toEqual(initial)
+  expect(storage.length).toBe(1)
+})
+
+it('speaks the language of the device', () => {
+  const locales = [' RU-ru', 'bg', 'de'].map(resolveHealthSyncReliabilityLocale)
+  expect(locales).toEqual(['ru', 'bg', 'en'])
+  expect(getHealthSyncReliabilityCopy(stateWith(), 'ru')).toMatchObject({
+    statusLabel: 'Ожидает первого запуска',
+    statusDetail: 'Нажмите синхронизацию один раз, чтобы подтвердить источник.',
+  })
+})

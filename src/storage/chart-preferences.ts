@@ -1,0 +1,66 @@
+import { readJson, writeJson } from './json-records'
+
+export type CoachReadinessChartMetric =
+  | 'readiness'
+  | 'restingHr'
+  | 'bodyWeight'
+  | 'sleepHours'
+  | 'fatigueLevel'
+  | 'muscleSoreness'
+  | 'motivationLevel'
+  | 'painLevel'
+
+export type CoachReadinessChartPeriod = 15 | 20 | 30
+
+export const COACH_READINESS_CHART_METRIC_SET: ReadonlySet<string> = new Set<CoachReadinessChartMetric>([
+  'readiness',
+  'restingHr',
+  'bodyWeight',
+  'sleepHours',
+  'fatigueLevel',
+  'muscleSoreness',
+  'motivationLevel',
+  'painLevel',
+])
+export const DEFAULT_COACH_READINESS_CHART_METRICS: readonly CoachReadinessChartMetric[] = [
+  'readiness',
+  'restingHr',
+  'bodyWeight',
+]
+export const COACH_READINESS_CHART_LIMIT = 4
+
+const METRICS_KEY = 'kaldrin.mobile.coachReadinessChartMetrics'
+const PERIOD_KEY = 'kaldrin.mobile.coachReadinessChartPeriod'
+const PERIODS: readonly CoachReadinessChartPeriod[] = [15, 20, 30]
+
+export function loadCoachReadinessChartMetrics(): CoachReadinessChartMetric[] {
+  return normalizeCoachReadinessChartMetrics(readJson(METRICS_KEY, null))
+}
+
+export function saveCoachReadinessChartMetrics(metrics: readonly CoachReadinessChartMetric[]): void {
+  writeJson(METRICS_KEY, normalizeCoachReadinessChartMetrics(metrics))
+}
+
+export function loadCoachReadinessChartPeriod(): CoachReadinessChartPeriod {
+  return normalizeCoachReadinessChartPeriod(readJson(PERIOD_KEY, null))
+}
+
+export function saveCoachReadinessChartPeriod(period: CoachReadinessChartPeriod): void {
+  writeJson(PERIOD_KEY, normalizeCoachReadinessChartPeriod(period))
+}
+
+/** Known metrics in their order, each once and four at most; the default list when none is left. */
+export function normalizeCoachReadinessChartMetrics(value: unknown): CoachReadinessChartMetric[] {
+  const metrics = Array.isArray(value) ? value.filter(isChartMetric) : []
+  const chosen = [...new Set(metrics)].slice(0, COACH_READINESS_CHART_LIMIT)
+  return chosen.length > 0 ? chosen : [...DEFAULT_COACH_READINESS_CHART_METRICS]
+}
+
+/** A numeric text counts as its number. */
+export function normalizeCoachReadinessChartPeriod(value: unknown): CoachReadinessChartPeriod {
+  return PERIODS.find(period => period === Number(value)) ?? 30
+}
+
+function isChartMetric(value: unknown): value is CoachReadinessChartMetric {
+  return typeof value === 'string' && COACH_READINESS_CHART_METRIC_SET.has(value)
+}

@@ -1,0 +1,94 @@
+import { isOneOf, isRecord } from '../lib/guards'
+import type { DirectWatchConfig } from '../types/device-health'
+import { readJson, writeJson } from './json-records'
+import { writeProtectedValue } from './secure-store'
+
+export const DIRECT_WATCH_CONFIG_KEY = 'kaldrin.mobile.directWatchConfig'
+
+const AUTH_KEY_LENGTH = 32
+
+/** The one place to read the watch key from: no record holds it. */
+let protectedDirectWatchAuthKey: string | null = null
+
+export function setProtectedDirectWatchAuthKey(authKeyHex: string | null): void {
+  protectedDirectWatchAuthKey = authKeyHex
+}
+
+export function loadDirectWatchConfig(): DirectWatchConfig {
+  return readConfig(readJson(DIRECT_WATCH_CONFIG_KEY, null), protectedDirectWatchAuthKey)
+}
+
+export async function saveDirectWatchConfig(config: DirectWatchConfig): Promise<void> {
+  protectedDirectWatchAuthKey = normalizeAuthKey(config.authKeyHex)
+  writeJson(DIRECT_WATCH_CONFIG_KEY, readConfig(config, null))
+  await writeProtectedValue('direct-watch-auth-key', protectedDirectWatchAuthKey)
+}
+
+export async function clearDirectWatchConfig(): Promise<void> {
+  protectedDirectWatchAuthKey = null
+  await writeProtectedValue('direct-watch-auth-key', null)
+  localStorage.removeItem(DIRECT_WATCH_CONFIG_KEY)
+}
+
+/** People type the key with spaces, colons and capitals. */
+export function normalizeAuthKey(value: unknown): string | null {
+  if (typeof value !== 'string') return null
+  const digits = value.replace(/[^0-9a-f]/gi, '').toLowerCase()
+  return digits.length === AUTH_KEY_LENGTH ? digits : null
+}
+
+function readConfig(value: unknown, authKeyHex: string | null): DirectWatchConfig {
+  const record: Partial<Record<keyof DirectWatchConfig, unknown>> = isRecord(value) ? value : {}
+  return {
+    authKeyHex,
+    deviceId: readText(record.deviceId),
+    deviceName: readText(record.deviceName),
+    lastHistorySyncAvailableDays: readCount(record.lastHistorySyncAvailableDays),
+    lastHistorySyncCompletedDays: readCount(record.lastHistorySyncCompletedDays),
+    lastHistorySyncCurrentDate: readText(record.lastHistorySyncCurrentDate),
+    lastHistorySyncError: readText(record.lastHistorySyncError),
+    lastHistorySyncFileCount: readCount(record.lastHistorySyncFileCount),
+    lastHistorySyncStartedAt: readText(record.lastHistorySyncStartedAt),
+    lastHistorySyncStatus: readOneOf(record.lastHistorySyncStatus, [
+      'completed',
+      'error',
+      'partial',
+      'running',
+    ]),
+    lastHistorySyncSuccessDays: readCount(record.lastHistorySyncSuccessDays),
+    lastHistorySyncTotalDays: readCount(record.lastHistorySyncTotalDays),
+    lastHistorySyncedAt: readText(record.lastHistorySyncedAt),
+    lastActivitySyncAt: readText(record.lastActivitySyncAt),
+    lastActivitySyncDiagnostic: readText(record.lastActivitySyncDiagnostic),
+    lastActivitySyncFileCount: readCount(record.lastActivitySyncFileCount),
+    lastActivitySyncSportsFileCount: readCount(record.lastActivitySyncSportsFileCount),
+    lastActivitySyncStatus: readOneOf(record.lastActivitySyncStatus, ['error', 'ok', 'warning']),
+    lastActivitySyncWorkoutCount: readCount(record.lastActivitySyncWorkoutCount),
+    lastServiceBridgeUntil: readText(record.lastServiceBridgeUntil),
+    lastServiceError: readText(record.lastServiceError),
+    lastServiceStatus: readOneOf(record.lastServiceStatus, ['error', 'running', 'stopped', 'synced']),
+    lastServiceSyncedAt: readText(record.lastServiceSyncedAt),
+    lastServiceUpdatedAt: readText(record.lastServiceUpdatedAt),
+    weatherCity: readText(record.weatherCity),
+    weatherLatitude: readNumber(record.weatherLatitude),
+    weatherLongitude: readNumber(record.weatherLongitude),
+  }
+}
+
+function readText(value: unknown): string | null {
+  return typeof value === 'string' ? value.trim() || null : null
+}
+
+function readNumber(value: unknown): number | null {
+  const number = typeof value === 'string' && value.trim() ? Number(value) : value
+  return typeof number === 'number' && Number.isFinite(number) ? number : null
+}
+
+function readCount(value: unknown): number | null {
+  const number = readNumber(value)
+  return number !== null && number >= 0 ? number : null
+}
+
+function readOneOf<Value extends string>(value: unknown, known: readonly Value[]): Value | null {
+  return isOneOf(known, value) ? value : null
+}

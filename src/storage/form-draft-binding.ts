@@ -1,0 +1,127 @@
+import type { FormDraftFields, FormDraftScope } from '../types/form-draft'
+import { type DraftControl, findDraftControls, readFields, restoreFields } from './form-draft-controls'
+import { showFieldErrors } from './form-draft-errors'
+import {
+  clearFormDraft,
+  FORM_DRAFT_MEMORY_WARNING,
+  getCapturedDraftSessionRevision,
+  hasMemoryOnlyFormDraft,
+  isValidScope,
+  loadFormDraft,
+  saveFormDraft,
+} from './form-drafts'
+
+const STORED = 'Черновик на телефоне · ещё не отправлен'
+const NOT_STORED = 'Черновик не сохранён: проверьте свободное место. Не закрывайте форму.'
+const NOT_DISCARDED = 'Не удалось сбросить черновик на телефоне.'
+
+const bindings = new WeakMap<HTMLFormElement, FormDraftBinding>()
+let statusLineCount = 0
+
+/** Puts the saved draft into a freshly drawn form and keeps every later change of it. */
+export function bindFormDraft(form: HTMLFormElement, scope: FormDraftScope): void {
+  if (!isValidScope(scope) || bindings.has(form)) return
+  const controls = findDraftControls(form)
+  if (controls.every(control => control.type === 'hidden')) return
+  bindings.set(form, new FormDraftBinding(form, scope, controls))
+}
+
+/** True when no draft of the form is left on the phone. */
+export function clearBoundFormDraft(form: HTMLFormElement): boolean {
+  return bindings.get(form)?.clear() ?? true
+}
+
+class FormDraftBinding {
+  readonly #status = document.createElement('p')
+  readonly #discardButton = document.createElement('button')
+  readonly #renderedFields: FormDraftFields
+  #scope: FormDraftScope
+
+  constructor(
+    readonly form: HTMLFormElement,
+    scope: FormDraftScope,
+    readonly controls: readonly DraftControl[],
+  ) {
+    this.#scope = scope
+    this.#renderedFields = readFields(controls)
+    const saved = loadFormDraft(scope)
+    if (saved) this.#restore(saved)
+    this.#appendStatusLine(saved !== null)
+    showFieldErrors(form, controls, this.#status.id)
+    for (const event of ['input', 'change', 'kaldrin-persist-draft']) {
+      form.addEventListener(event, () => this.#save())
+    }
+    this.#discardButton.addEventListener('click', () => this.#discard())
+  }
+
+  clear(): boolean {
+    const isCleared = clearFormDraft(this.#scope)
+    if (isCleared) this.#showDraft(false)
+    return isCleared
+  }
+
+  /** What was captured when the input was begun comes back with it, or stays unknown. */
+  #restore(saved: FormDraftFields): void {
+    const { kind } = this.#scope
+    const revision = this.#findControl('expectedSessionStatusRevision')
+    const baseline = this.#findControl('assignedPrescriptionBaseline')
+    const renderedRevision = revision?.value ?? ''
+    restoreFields(this.controls, saved)
+    if (revision && kind === 'execution') {
+      revision.value = getCapturedDraftSessionRevision(saved, renderedRevision)
+    }
+    if (baseline && kind === 'assigned-exercise') {
+      const { assignedPrescriptionBaseline: captured } = saved
+      baseline.value = typeof captured === 'string' ? captured : ''
+    }
+  }
+
+  #save(): void {
+    const day = this.#findControl('entryDate')?.value
+    if (day && isValidScope({ ...this.#scope, day })) this.#scope = { ...this.#scope, day }
+    const isStored = saveFormDraft(this.#scope, readFields(this.controls))
+    const isHeld = hasMemoryOnlyFormDraft(this.#scope)
+    this.#say(isStored ? STORED : isHeld ? FORM_DRAFT_MEMORY_WARNING : NOT_STORED)
+    this.#discardButton.hidden = !isStored && !isHeld
+  }
+
+  #discard(): void {
+    if (!this.clear()) {
+      this.#say(NOT_DISCARDED)
+      return
+    }
+    restoreFields(this.controls, this.#renderedFields)
+    this.form.dispatchEvent(new Event('kaldrin-draft-discarded', { bubbles: true }))
+  }
+
+  #appendStatusLine(isRestored: boolean): void {
+    statusLineCount += 1
+    this.#status.className = 'muted form-draft-status'
+    this.#status.dataset['formDraftStatus'] = ''
+    this.#status.id = `form-draft-status-${statusLineCount}`
+    this.#status.setAttribute('role', 'status')
+    this.#status.textContent = hasMemoryOnlyFormDraft(this.#scope) ? FORM_DRAFT_MEMORY_WARNING : STORED
+    this.#discardButton.type = 'button'
+    this.#discardButton.className = 'secondary-action'
+    this.#discardButton.dataset['discardFormDraft'] = ''
+    this.#discardButton.textContent =
+      this.#scope.kind === 'execution' ? 'Сбросить черновик блока' : 'Сбросить черновик'
+    this.#showDraft(isRestored)
+    this.form.append(this.#status, this.#discardButton)
+  }
+
+  /** Text that stays the same is left alone, or a screen reader would say it at every key. */
+  #say(text: string): void {
+    if (this.#status.textContent !== text) this.#status.textContent = text
+    this.#status.hidden = false
+  }
+
+  #showDraft(isShown: boolean): void {
+    this.#status.hidden = !isShown
+    this.#discardButton.hidden = !isShown
+  }
+
+  #findControl(name: string): DraftControl | undefined {
+    return this.controls.find(control => control.name === name)
+  }
+}

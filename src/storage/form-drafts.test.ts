@@ -1,0 +1,206 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { WebStorage } from '../../tests/app/web-storage'
+import type { FormDraftScope } from '../types/form-draft'
+
+const READINESS: FormDraftScope = {
+  apiBaseUrl: 'https://server.test/api/v1',
+  ownerUserId: 'u1',
+  athleteId: 'a1',
+  kind: 'readiness',
+  day: '2026-03-11',
+}
+const EXECUTION: FormDraftScope = { ...READINESS, kind: 'execution', assignedPlanId: 'p1', blockId: 'b1' }
+
+let storage: WebStorage
+let drafts: typeof import('./form-drafts')
+let binding: typeof import('./form-draft-binding')
+
+beforeEach(async () => {
+  storage = new WebStorage()
+  vi.stubGlobal('localStorage', storage)
+  vi.resetModules()
+  drafts = await import('./form-drafts')
+  binding = await import('./form-draft-binding')
+})
+afterEach(() => {
+  vi.unstubAllGlobals()
+  vi.useRealTimers()
+})
+
+/** The form as a render draws it, bound at once. */
+function draw(scope: FormDraftScope, controls: string): HTMLFormElement {
+  document.body.innerHTML = `<form>${controls}</form>`
+  const form = document.querySelector('form')
+  if (!form) throw new Error('no form')
+  binding.bindFormDraft(form, scope)
+  return form
+}
+
+function type(form: HTMLFormElement, name: string, value: string): void {
+  const control = form.querySelector<HTMLInputElement>(`[name="${name}"]`)
+  if (!control) throw new Error(`no ${name}`)
+  control.value = value
+  control.dispatchEvent(new Event('input', { bubbles: true }))
+}
+
+const status = () => document.querySelector<HTMLElement>('[data-form-draft-status]')
+const discard = () => document.querySelector<HTMLButtonElement>('[data-discard-form-draft]')
+const value = (name: string) => document.querySelector<HTMLInputElement>(`[name="${name}"]`)?.value
+
+describe('a draft', () => {
+  it('belongs to one server, user and form', () => {
+    const other = { ...READINESS, ownerUserId: 'u2' }
+    expect(drafts.saveFormDraft(READINESS, { painLevel: '3' })).toBe(true)
+    expect(drafts.loadFormDraft({ ...READINESS, apiBaseUrl: `${READINESS.apiBaseUrl}//` })).toEqual({
+      painLevel: '3',
+    })
+    expect(drafts.loadFormDraft(other)).toBeNull()
+
+    const copied = storage.getItem(drafts.getFormDraftKey(READINESS)) ?? ''
+    storage.setItem(drafts.getFormDraftKey(other), copied)
+    expect(drafts.loadFormDraft(other)).toBeNull()
+  })
+
+  it('that is damaged reads as none', () => {
+    const key = drafts.getFormDraftKey(READINESS)
+    const sound = { version: 1, scopeKey: key, updatedAt: '2026-03-11T08:00:00.000Z', fields: { notes: 'a' } }
+    const damages = [{ fields: null }, { fields: { notes: 5 } }, { updatedAt: 'soon' }, { version: 2 }]
+    for (const record of [null, 5, [], {}, ...damages.map(damage => ({ ...sound, ...damage }))]) {
+      storage.setItem(key, JSON.stringify(record))
+      expect(drafts.loadFormDraft(READINESS), JSON.stringify(record)).toBeNull()
+    }
+    storage.setItem(key, JSON.stringify(sound))
+    expect(drafts.loadFormDraft(READINESS)).toEqual({ notes: 'a' })
+  })
+
+  it('of the last edited day is found again', () => {
+    vi.useFakeTimers({ now: new Date('2026-03-11T08:00:00Z') })
+    drafts.saveFormDraft({ ...READINESS, day: '2026-03-12' }, { painLevel: '1' })
+    vi.advanceTimersByTime(1000)
+    drafts.saveFormDraft({ ...READINESS, day: '2026-03-09' }, { painLevel: '2' })
+    vi.advanceTimersByTime(1000)
+    drafts.saveFormDraft({ ...READINESS, athleteId: 'a2', day: '2026-03-10' }, { painLevel: '3' })
+    expect(drafts.findLatestFormDraftDay(READINESS)).toBe('2026-03-09')
+    storage.isFull = true
+    vi.advanceTimersByTime(1000)
+    drafts.saveFormDraft({ ...READINESS, day: '2026-03-08' }, { painLevel: '2' })
+    expect(drafts.findLatestFormDraftDay(READINESS)).toBe('2026-03-08')
+  })
+
+  it('that the phone refuses is held in memory, the newest 32 of them', () => {
+    storage.isFull = true
+    const scopes = Array.from({ length: 33 }, (_, index) => ({ ...EXECUTION, blockId: `b${index}` }))
+    for (const scope of scopes) expect(drafts.saveFormDraft(scope, { notes: scope.blockId })).toBe(false)
+    expect(scopes.filter(drafts.hasMemoryOnlyFormDraft)).toEqual(scopes.slice(1))
+  })
+
+  it('that the phone does not let go stays hidden', () => {
+    drafts.saveFormDraft(READINESS, { painLevel: '3' })
+    storage.removeItem = () => {}
+    expect(drafts.clearFormDraft(READINESS)).toBe(false)
+    expect(drafts.loadFormDraft(READINESS)).toBeNull()
+    expect(drafts.findLatestFormDraftDay(READINESS)).toBeNull()
+    expect(drafts.hasMemoryOnlyFormDraft(READINESS)).toBe(false)
+  })
+})
+
+describe('a bound form', () => {
+  const SETS =
+    '<input name="sets" value=""><input type="hidden" name="expectedSessionStatusRevision" value="3">'
+
+  it('restores every kind of control, and only what it can show', () => {
+    const controls = `
+      <input name="date" value="1"><input type="checkbox" name="done"><textarea name="notes"></textarea>
+      <input type="radio" name="decision" value="stop"><input type="radio" name="decision" value="go" checked>
+      <select name="effort"><option value="" selected></option><option value="7"></option></select>
+      <input type="password" name="secret"><input name="fixed" readonly value="f">`
+    const form = draw(EXECUTION, controls)
+    type(form, 'secret', 'no')
+    for (const box of form.querySelectorAll('input')) box.checked = box.value !== 'go'
+    type(form, 'effort', '7')
+    type(form, 'notes', 'tired')
+    expect(drafts.loadFormDraft(EXECUTION)).toEqual({
+      date: '1',
+      done: true,
+      notes: 'tired',
+      decision: 'stop',
+      effort: '7',
+    })
+
+    const redrawn = draw(EXECUTION, controls.replace('<option value="7">', '<option value="8">'))
+    const choice = redrawn.querySelector<HTMLInputElement>('[name="decision"]:checked')
+    expect([value('notes'), value('effort'), choice?.value]).toEqual(['tired', '', 'stop'])
+    expect(status()?.textContent).toBe('Черновик на телефоне · ещё не отправлен')
+  })
+
+  it('never gives a restored report the revision of a fresh render', () => {
+    drafts.saveFormDraft(EXECUTION, { sets: '4' })
+    draw(EXECUTION, SETS)
+    expect([value('sets'), value('expectedSessionStatusRevision')]).toEqual(['4', ''])
+
+    const edit: FormDraftScope = { ...EXECUTION, kind: 'assigned-exercise', exerciseId: 'e1' }
+    drafts.saveFormDraft(edit, { sets: '4', assignedPrescriptionBaseline: 'old' })
+    draw(edit, '<input name="sets"><input type="hidden" name="assignedPrescriptionBaseline" value="new">')
+    expect(value('assignedPrescriptionBaseline')).toBe('old')
+  })
+
+  it('keeps the text through a render when the phone is full', () => {
+    const form = draw(EXECUTION, SETS)
+    expect([status()?.hidden, discard()?.hidden]).toEqual([true, true])
+    storage.isFull = true
+    type(form, 'sets', '5')
+    expect(status()?.textContent).toBe(drafts.FORM_DRAFT_MEMORY_WARNING)
+    draw(EXECUTION, SETS)
+    expect([value('sets'), status()?.textContent]).toEqual(['5', drafts.FORM_DRAFT_MEMORY_WARNING])
+    expect(discard()?.hidden).toBe(false)
+  })
+
+  it('gives back the drawn values when its draft is discarded', () => {
+    const form = draw(EXECUTION, SETS)
+    const heard = vi.fn()
+    document.addEventListener('kaldrin-draft-discarded', heard, { once: true })
+    type(form, 'sets', '5')
+
+    const removeItem = storage.removeItem.bind(storage)
+    storage.removeItem = () => {}
+    discard()?.click()
+    expect([value('sets'), status()?.textContent]).toEqual(['5', 'Не удалось сбросить черновик на телефоне.'])
+    storage.removeItem = removeItem
+    discard()?.click()
+    expect([value('sets'), status()?.hidden, discard()?.hidden]).toEqual(['', true, true])
+    expect(heard).toHaveBeenCalledOnce()
+    expect(drafts.loadFormDraft(EXECUTION)).toBeNull()
+  })
+
+  it('follows the day that the user chooses', () => {
+    const form = draw(READINESS, '<input name="entryDate" value="2026-03-11"><input name="painLevel">')
+    type(form, 'painLevel', '3')
+    type(form, 'entryDate', '2026-03-10')
+    expect(drafts.loadFormDraft({ ...READINESS, day: '2026-03-10' })).toMatchObject({ painLevel: '3' })
+    binding.clearBoundFormDraft(form)
+    expect(drafts.findLatestFormDraftDay(READINESS)).toBe('2026-03-11')
+  })
+
+  it('has nothing to keep without a visible control', () => {
+    const form = draw(EXECUTION, '<input type="hidden" name="expectedSessionStatusRevision" value="3">')
+    expect(status()).toBeNull()
+    expect(binding.clearBoundFormDraft(form)).toBe(true)
+  })
+
+  it('names refused fields in words and leads to the first one', async () => {
+    const form = draw(
+      EXECUTION,
+      '<label>Подходы<input name="sets" required></label><input name="reps" required>',
+    )
+    form.checkValidity()
+    await new Promise(resolve => setTimeout(resolve))
+    const sets = form.querySelector<HTMLInputElement>('[name="sets"]')
+    const error = sets?.closest('label')?.querySelector<HTMLElement>('.form-field-error')
+    expect(document.activeElement).toBe(sets)
+    expect(sets?.getAttribute('aria-describedby')).toBe(`${status()?.id} ${error?.id}`)
+    expect([sets?.getAttribute('aria-invalid'), error?.hidden]).toEqual(['true', false])
+    type(form, 'sets', '3')
+    expect([sets?.getAttribute('aria-invalid'), error?.hidden]).toEqual([null, true])
+  })
+})

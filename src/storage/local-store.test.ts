@@ -1,0 +1,175 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { WebStorage } from '../../tests/app/web-storage'
+import type { MobileSession } from '../types/session'
+import type { PendingSyncAction } from '../types/sync'
+import { createEmptySnapshot } from './snapshot'
+
+const TOKEN = 'secret-token'
+const WATCH_KEY = '0123456789abcdef0123456789abcdef'
+const SESSION: MobileSession = {
+  apiBaseUrl: 'https://server.test',
+  sessionToken: TOKEN,
+  user: { id: 'u1', fullName: 'Иван', email: 'i@team.test', role: 'athlete', athleteId: 'a1' },
+}
+
+let storage: WebStorage
+
+beforeEach(() => {
+  storage = new WebStorage()
+  vi.stubGlobal('localStorage', storage)
+})
+afterEach(() => vi.unstubAllGlobals())
+
+/** A start of the application: what modules remember is gone, what is stored stays. */
+async function start() {
+  vi.resetModules()
+  const modules = {
+    ...(await import('./local-store')),
+    ...(await import('./direct-watch-config')),
+    ...(await import('./chart-preferences')),
+  }
+  await modules.initializeProtectedLocalStore()
+  return modules
+}
+
+function storedText(): string {
+  return Array.from({ length: storage.length }, (_, index) =>
+    storage.getItem(storage.key(index) ?? ''),
+  ).join()
+}
+
+describe('secrets', () => {
+  it('stay out of the ordinary records', async () => {
+    const store = await start()
+    await store.saveSession(SESSION)
+    await store.saveDirectWatchConfig({
+      ...store.loadDirectWatchConfig(),
+      authKeyHex: WATCH_KEY.toUpperCase(),
+    })
+    expect(store.loadSession('')).toEqual({ ...SESSION, apiBaseUrl: 'https://server.test/api/v1' })
+    expect(store.loadDirectWatchConfig().authKeyHex).toBe(WATCH_KEY)
+    expect(storedText()).not.toMatch(new RegExp(`${TOKEN}|${WATCH_KEY}`, 'i'))
+
+    const restarted = await start()
+    expect(restarted.loadSession('')).toMatchObject({ sessionToken: null, user: { id: 'u1' } })
+  })
+
+  it('move out of the records of an older version, unless the phone holds newer ones', async () => {
+    const slots = new Map([['direct-watch-auth-key', WATCH_KEY]])
+    const SecureStorage = {
+      get: async ({ key }: { key: string }) => ({ value: slots.get(key) ?? null }),
+      set: async ({ key, value }: { key: string; value: string }) => void slots.set(key, value),
+      remove: async ({ key }: { key: string }) => void slots.delete(key),
+    }
+    vi.stubGlobal('Capacitor', { getPlatform: () => 'android', Plugins: { SecureStorage } })
+    storage.setItem('kaldrin.mobile.session', JSON.stringify(SESSION))
+    storage.setItem('kaldrin.mobile.directWatchConfig', JSON.stringify({ authKeyHex: 'f'.repeat(32) }))
+
+    const store = await start()
+    expect(store.loadSession('').sessionToken).toBe(TOKEN)
+    expect(store.loadDirectWatchConfig().authKeyHex).toBe(WATCH_KEY)
+    expect(slots.get('session-token')).toBe(TOKEN)
+    expect(storedText()).not.toMatch(/secret-token|ffff/)
+
+    await store.clearSession('')
+    await store.clearDirectWatchConfig()
+    expect(slots.size).toBe(0)
+  })
+
+  it('are never left to a native build without a protected store', async () => {
+    vi.stubGlobal('Capacitor', { getPlatform: () => 'ios', Plugins: {} })
+    await expect(start()).rejects.toThrow('Защищённое хранилище недоступно в этой сборке приложения.')
+  })
+})
+
+it('reads a stored record of any shape', async () => {
+  const keys = ['session', 'snapshot', 'syncQueue', 'directWatchConfig']
+  const preferences = ['coachReadinessChartMetrics', 'coachReadinessChartPeriod']
+  for (const text of ['null', '5', '[null]', '{}', '"text"', '{"user":{},"assignedPlans":null}', '{broken']) {
+    storage.setItem('kaldrin.mobile.snapshotOwnerUserId', 'u1')
+    for (const key of [...keys, ...preferences]) storage.setItem(`kaldrin.mobile.${key}`, text)
+    const store = await start()
+    expect(store.loadSession('https://server.test'), text).toEqual({
+      apiBaseUrl: 'https://server.test/api/v1',
+      sessionToken: null,
+      user: null,
+    })
+    expect(store.loadSnapshot('u1'), text).toMatchObject(createEmptySnapshot())
+    expect(store.loadQueue(), text).toEqual([])
+    expect(
+      Object.values(store.loadDirectWatchConfig()).every(value => value === null),
+      text,
+    ).toBe(true)
+    expect(store.loadCoachReadinessChartMetrics()).toEqual(['readiness', 'restingHr', 'bodyWeight'])
+    expect(store.loadCoachReadinessChartPeriod()).toBe(30)
+  }
+})
+
+describe('the snapshot', () => {
+  const workout = { entryDate: '2026-03-11', startTime: '2026-03-11T07:00:00Z' }
+  const snapshot = { ...createEmptySnapshot(), savedAt: '2026-03-11', deviceWorkouts: [workout as never] }
+
+  it('goes without its workouts when the phone has no room for them', async () => {
+    const store = await start()
+    const setItem = storage.setItem.bind(storage)
+    storage.setItem = (key, value) => {
+      if (value.includes('startTime')) throw new DOMException('full', 'QuotaExceededError')
+      setItem(key, value)
+    }
+    store.saveSnapshot(snapshot, 'u1')
+    expect(store.loadSnapshot('u1')).toEqual({ ...snapshot, deviceWorkouts: [] })
+    expect(snapshot.deviceWorkouts).toEqual([workout])
+
+    storage.isFull = true
+    storage.setItem = setItem
+    expect(() => store.saveSnapshot(snapshot, 'u1')).not.toThrow()
+    expect(storage.length).toBe(0)
+  })
+
+  it('belongs to one user', async () => {
+    const store = await start()
+    store.saveSnapshot(snapshot, 'u1')
+    expect(store.loadSnapshot('u2')).toEqual(createEmptySnapshot())
+    expect(store.loadSnapshot('')).toEqual(createEmptySnapshot())
+    store.saveSnapshot(snapshot, null)
+    expect(storage.length).toBe(0)
+  })
+})
+
+it('says so when the phone drops a write of the queue', async () => {
+  const store = await start()
+  storage.setItem = () => {}
+  expect(() => store.saveQueue([{ id: 'x' } as PendingSyncAction])).toThrow(/^Не удалось сохранить очередь/)
+})
+
+it('reads the settings of a watch and of the charts by their rules', async () => {
+  const store = await start()
+  const config = {
+    deviceName: '  Band ',
+    lastHistorySyncFileCount: '12',
+    lastHistorySyncTotalDays: -1,
+    lastServiceStatus: 'unknown',
+    weatherLatitude: -33.9,
+    weatherLongitude: '',
+  }
+  storage.setItem('kaldrin.mobile.directWatchConfig', JSON.stringify(config))
+  expect(store.loadDirectWatchConfig()).toMatchObject({
+    deviceName: 'Band',
+    lastHistorySyncFileCount: 12,
+    lastHistorySyncTotalDays: null,
+    lastServiceStatus: null,
+    weatherLatitude: -33.9,
+    weatherLongitude: null,
+  })
+  expect(store.normalizeAuthKey(WATCH_KEY.match(/../g)?.join(': ').toUpperCase())).toBe(WATCH_KEY)
+  expect(store.normalizeAuthKey(WATCH_KEY.slice(1))).toBeNull()
+
+  const many = ['painLevel', 'painLevel', 'steps', 'readiness', 'restingHr', 'bodyWeight', 'sleepHours']
+  expect(store.normalizeCoachReadinessChartMetrics(many)).toEqual([
+    'painLevel',
+    'readiness',
+    'restingHr',
+    'bodyWeight',
+  ])
+  expect(['20', 15, 25].map(store.normalizeCoachReadinessChartPeriod)).toEqual([20, 15, 30])
+})

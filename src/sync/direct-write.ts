@@ -1,0 +1,37 @@
+import { loadQueue, saveQueue } from '../storage/local-store'
+import type { PendingSyncAction } from '../types/sync'
+import { getReplacedRecord } from './queue-actions'
+import { takeDirectTurn } from './record-turns'
+
+/**
+ * Sends a write past the queue. Once the server has accepted it, the owner's older writes of the same record
+ * leave the stored queue: sent later, they would put the old value back.
+ *
+ * Fails as `send` fails, and also when the older writes cannot be removed. The caller then queues the action,
+ * whose key the server knows already, and the pass lets the newest write of a record go first.
+ */
+export async function writeDirectly<Answer>(
+  action: PendingSyncAction,
+  send: () => Promise<Answer>,
+): Promise<Answer> {
+  const record = getReplacedRecord(action)
+  if (record === null) return send()
+  const isOlder = (queued: PendingSyncAction) =>
+    queued.status !== 'invalid' && getReplacedRecord(queued) === record
+  const olderIds = new Set(
+    loadQueue()
+      .filter(isOlder)
+      .map(({ id }) => id),
+  )
+  return takeDirectTurn(record, async () => {
+    const answer = await send()
+    dropPendingActions(olderIds)
+    return answer
+  })
+}
+
+function dropPendingActions(ids: ReadonlySet<string>): void {
+  const queue = loadQueue()
+  const kept = queue.filter(({ id, status }) => status === 'invalid' || !ids.has(id))
+  if (kept.length < queue.length) saveQueue(kept)
+}

@@ -1,0 +1,136 @@
+import type { MobileApiClient } from '../api/client'
+import { MobileApiError } from '../api/request'
+import { getHealthSyncRetryDelayMs } from '../integrations/health-sync-reliability'
+import { isRecord } from '../lib/guards'
+import {
+  canSubmitSyncAction,
+  getSyncActionRestrictionMessage,
+  isPermanentPermissionError,
+  translateApiErrorMessage,
+} from '../permissions'
+import { HEALTH_DATA_SYNC_KINDS, type PendingSyncAction } from '../types/sync'
+import type { ExecutionResult } from '../types/training'
+import { getReplacedRecord, isPendingSyncActionDue } from './queue-actions'
+import { takeQueuedTurn } from './record-turns'
+
+/** What one pass made of one action. */
+export interface ProcessedAction {
+  /** As it was sent. */
+  action: PendingSyncAction
+  end: 'accepted' | 'failed' | 'refused' | 'deferred' | 'consent-blocked' | 'left-invalid'
+  /** As it goes back into the queue; null when it leaves. */
+  next: PendingSyncAction | null
+  /** The record that the server made of an execution report. */
+  result?: ExecutionResult
+}
+
+const FINAL_STATUSES = new Set<number | null>([400, 403, 404, 409, 422])
+const SEND_LIMIT_MS = 120_000
+
+/** An action as the store gave it, in the form that the pass works on. */
+export function normalizePendingAction(action: PendingSyncAction): PendingSyncAction {
+  const nextAttempt = Date.parse(action.nextAttemptAt ?? '')
+  return {
+    ...action,
+    attempts: Number.isFinite(action.attempts) ? action.attempts : 0,
+    lastError: action.lastError ? translateApiErrorMessage(action.lastError) : null,
+    nextAttemptAt: Number.isNaN(nextAttempt) ? null : new Date(nextAttempt).toISOString(),
+    status: action.status ?? 'pending',
+  }
+}
+
+/** How the action ends without a request; null for one that is to be sent. */
+export function settleUnsent(
+  action: PendingSyncAction,
+  healthDataConsentGranted: boolean,
+  now: number,
+): ProcessedAction | null {
+  const { kind, ownerUserRole, status } = action
+  if (status === 'invalid') return { action, end: 'left-invalid', next: action }
+  if (HEALTH_DATA_SYNC_KINDS.has(kind) && !healthDataConsentGranted) {
+    return { action, end: 'consent-blocked', next: null }
+  }
+  if (!isPendingSyncActionDue(action, now)) return { action, end: 'deferred', next: action }
+  if (!canSubmitSyncAction(ownerUserRole, kind)) return refuseForRole(action)
+  return null
+}
+
+export async function sendAction(
+  client: Pick<MobileApiClient, 'request'>,
+  action: PendingSyncAction,
+  now: number,
+): Promise<ProcessedAction> {
+  const { endpoint, method, body, idempotencyKey } = action
+  try {
+    const answer = await takeQueuedTurn(getReplacedRecord(action), () =>
+      endInTime(client.request(endpoint, { method, body: JSON.stringify(body), idempotencyKey })),
+    )
+    const accepted: ProcessedAction = { action, end: 'accepted', next: null }
+    return action.kind === 'execution' ? { ...accepted, result: readExecutionResult(answer, body) } : accepted
+  } catch (error) {
+    return settleFailure(action, error, now)
+  }
+}
+
+/** A reply may stall after its head, where no time-out of the request applies; it must not hold the queue. */
+async function endInTime<Answer>(request: Promise<Answer>): Promise<Answer> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const limit = new Promise<never>((_, reject) => {
+    const error = new MobileApiError(
+      'Сервер не ответил вовремя. Проверьте интернет и повторите действие.',
+      null,
+    )
+    timer = setTimeout(reject, SEND_LIMIT_MS, error)
+  })
+  try {
+    return await Promise.race([request, limit])
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+function readExecutionResult(answer: unknown, body: PendingSyncAction['body']): ExecutionResult {
+  const result = isRecord(answer) ? answer['result'] : null
+  if (isResultOf(body, result)) return result
+  throw new MobileApiError(
+    'Не удалось подтвердить сохранённый результат тренировки. Повторим проверку отправки.',
+    null,
+  )
+}
+
+function isResultOf(body: PendingSyncAction['body'], result: unknown): result is ExecutionResult {
+  return (
+    isRecord(result) &&
+    [result['id'], result['athleteId'], result['notes']].every(text => typeof text === 'string') &&
+    result['assignedPlanId'] === body['assignedPlanId'] &&
+    result['assignedBlockId'] === body['assignedBlockId']
+  )
+}
+
+function settleFailure(action: PendingSyncAction, error: unknown, now: number): ProcessedAction {
+  const message = toSyncErrorMessage(error)
+  const statusCode = error instanceof MobileApiError ? error.statusCode : null
+  if (isPermanentPermissionError(action.kind, message)) return refuseForRole(action)
+  if (FINAL_STATUSES.has(statusCode)) {
+    const next = { ...markActionInvalid(action, message), lastStatusCode: statusCode }
+    return { action, end: 'refused', next }
+  }
+  const attempts = action.attempts + 1
+  const retryAt = new Date(now + getHealthSyncRetryDelayMs(attempts)).toISOString()
+  const nextAttemptAt = HEALTH_DATA_SYNC_KINDS.has(action.kind) ? retryAt : null
+  const next = { ...action, attempts, lastError: message, nextAttemptAt, lastStatusCode: statusCode }
+  return { action, end: 'failed', next }
+}
+
+function refuseForRole(action: PendingSyncAction): ProcessedAction {
+  const message = getSyncActionRestrictionMessage(action.ownerUserRole, action.kind)
+  return { action, end: 'refused', next: markActionInvalid(action, message) }
+}
+
+function markActionInvalid(action: PendingSyncAction, lastError: string): PendingSyncAction {
+  return { ...action, attempts: action.attempts + 1, lastError, nextAttemptAt: null, status: 'invalid' }
+}
+
+function toSyncErrorMessage(error: unknown): string {
+  return error instanceof Error ? translateApiErrorMessage(error.message) : 'Не удалось синхронизировать'
+}
