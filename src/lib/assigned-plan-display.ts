@@ -104,7 +104,7 @@ export function formatStructuredSetDurationWork(exercise: NamedPrescription): st
   return `${sets}×${formatExerciseDurationValue(perSet)} ${unit}`
 }
 
-/** Coaches divide in their heads and round halves up: 1.45 minutes read "1.5", unlike a load. */
+/** Halves go up as on paper: 1.45 minutes a set read "1.5", where a load of 1.45 reads "1.4". */
 export function formatExerciseDurationValue(value: number): string {
   return String(Math.round(value * 10) / 10)
 }

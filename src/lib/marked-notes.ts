@@ -1,7 +1,5 @@
 import { isRecord } from './guards'
 
-export { isOneOf, isRecord } from './guards'
-
 /**
  * Records without a place of their own on the server travel inside free notes: a marker, followed at
  * once by the record as compact JSON. These are the rules that every such record shares.

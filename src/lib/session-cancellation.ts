@@ -86,7 +86,7 @@ export function getExecutionSessionStatusRevision(
   const plan = plans.find(candidate => candidate.id === planId)
   if (!plan) return null
   const session = getPlanSessionsWithHistory(plan).find(candidate =>
-    candidate.blocks.some(block => block.id === blockId),
+    candidate.blocks?.some(block => block.id === blockId),
   )
   return session ? getStatusRevision(session) : null
 }
