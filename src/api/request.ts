@@ -2,6 +2,7 @@ import { isRecord } from '../lib/guards'
 import { translateApiErrorMessage } from '../permissions'
 
 export const DEFAULT_REQUEST_TIMEOUT_MS = 30_000
+export const TIME_OUT_MESSAGE = 'Сервер не ответил вовремя. Проверьте интернет и повторите действие.'
 
 /** A refusal or a lost connection, in words for the user. */
 export class MobileApiError extends Error {
@@ -137,7 +138,7 @@ async function fetchHead(
     return await fetch(url, { ...init, signal: cancellation.signal })
   } catch (error) {
     if (isTimedOut) {
-      throw new MobileApiError('Сервер не ответил вовремя. Проверьте интернет и повторите действие.', null)
+      throw new MobileApiError(TIME_OUT_MESSAGE, null)
     }
     // Older web views report a cancellation in words of their own.
     const failure: unknown = signal?.aborted ? signal.reason : error

@@ -100,13 +100,13 @@ class FormDraftBinding {
     this.#status.dataset['formDraftStatus'] = ''
     this.#status.id = `form-draft-status-${statusLineCount}`
     this.#status.setAttribute('role', 'status')
-    this.#status.textContent = hasMemoryOnlyFormDraft(this.#scope) ? FORM_DRAFT_MEMORY_WARNING : STORED
     this.#discardButton.type = 'button'
     this.#discardButton.className = 'secondary-action'
     this.#discardButton.dataset['discardFormDraft'] = ''
     this.#discardButton.textContent =
       this.#scope.kind === 'execution' ? 'Сбросить черновик блока' : 'Сбросить черновик'
     this.#showDraft(isRestored)
+    if (isRestored) this.#say(hasMemoryOnlyFormDraft(this.#scope) ? FORM_DRAFT_MEMORY_WARNING : STORED)
     this.form.append(this.#status, this.#discardButton)
   }
 

@@ -1,5 +1,5 @@
 import type { MobileApiClient } from '../api/client'
-import { MobileApiError } from '../api/request'
+import { MobileApiError, TIME_OUT_MESSAGE } from '../api/request'
 import { getHealthSyncRetryDelayMs } from '../integrations/health-sync-reliability'
 import { isRecord } from '../lib/guards'
 import {
@@ -76,10 +76,7 @@ export async function sendAction(
 async function endInTime<Answer>(request: Promise<Answer>): Promise<Answer> {
   let timer: ReturnType<typeof setTimeout> | undefined
   const limit = new Promise<never>((_, reject) => {
-    const error = new MobileApiError(
-      'Сервер не ответил вовремя. Проверьте интернет и повторите действие.',
-      null,
-    )
+    const error = new MobileApiError(TIME_OUT_MESSAGE, null)
     timer = setTimeout(reject, SEND_LIMIT_MS, error)
   })
   try {
