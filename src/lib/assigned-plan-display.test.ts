@@ -52,7 +52,7 @@ test('a line of day notes gets even separators and no import remark', () => {
 test.each([
   ['Ускорения', '5x30 / сек / пульс до 180', {}, '5×30 сек', 'пульс до 180'],
   ['Схватки', '3 Х 2,5 / мин. / сек', {}, '3×2,5 мин', 'сек'],
-  ['Бег', '4×400 м / легко', { targetRpe: 6 }, '4×400 м', 'легко / RPE 6'],
+  ['Бег', 'Импорт из файла а.csv / 4×400 м / легко', { targetRpe: 6 }, '4×400 м', 'легко / RPE 6'],
   ['Спринт', null, { targetSets: 6, targetDurationMinutes: 3 }, '6×30 сек', '-'],
   ['Схватки', null, { targetSets: 4, targetDurationMinutes: 10 }, '4×2.5 мин', '-'],
   ['Sprints', null, { targetSets: 6, targetDurationMinutes: 3 }, '6 подх.', '-'],

@@ -59,14 +59,12 @@ export function formatAssignedPlanBlockVolume(block: Prescription): string {
 }
 
 export function cleanAssignedPlanNotes(notes: string | null | undefined): string {
-  return splitExerciseNoteParts(notes)
-    .filter(part => !isImportRemark(part))
-    .join(' / ')
+  return getShownNoteParts(notes).join(' / ')
 }
 
 /** What the athlete has to do, from the notes when they state a volume, else from the figures. */
 export function formatExerciseWorkCell(exercise: NamedPrescription): string {
-  const noteParts = splitExerciseNoteParts(exercise.notes)
+  const noteParts = getShownNoteParts(exercise.notes)
   return (
     getExerciseWorkNotePart(exercise, noteParts) ??
     formatStructuredSetDurationWork(exercise) ??
@@ -79,7 +77,7 @@ export function formatExerciseWorkCell(exercise: NamedPrescription): string {
 /** How the work is kept in check: weight, effort and the instructions that follow the volume. */
 export function formatExerciseControlCell(exercise: NamedPrescription): string {
   const { targetWeightKg: weight, targetRpe: rpe, targetDurationMinutes: minutes } = exercise
-  const noteParts = splitExerciseNoteParts(exercise.notes)
+  const noteParts = getShownNoteParts(exercise.notes)
   const [first = '', ...instructions] = noteParts
   const work = getExerciseWorkNotePart(exercise, noteParts)
   const addedUnit =
@@ -117,6 +115,10 @@ export function formatBlockTarget(block: Prescription): string {
   if (block.targetDurationMinutes) parts.push(`${block.targetDurationMinutes} мин.`)
   if (block.targetRpe) parts.push(`RPE ${block.targetRpe}`)
   return parts.join(' · ') || 'без целевых значений'
+}
+
+function getShownNoteParts(notes: string | null | undefined): string[] {
+  return splitExerciseNoteParts(notes).filter(part => !isImportRemark(part))
 }
 
 function formatSetsAndReps({ targetSets: sets, targetReps: reps }: Prescription): string | null {
