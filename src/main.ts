@@ -1,4 +1,5 @@
 import { html, type Markup, setMarkup } from './lib/markup'
+import { startMobileApp } from './screens/app/start-up'
 
 const PLACEHOLDER = panel(html`<p>Открываю защищённые данные приложения...</p>`)
 const FAILURE_PANEL = panel(html`<p class="error-copy">
@@ -9,7 +10,9 @@ const root = document.querySelector<HTMLElement>('#app')
 if (!root) throw new Error('Mobile app root was not found')
 
 setMarkup(root, PLACEHOLDER)
-waitForInitialPaint().catch(() => setMarkup(root, FAILURE_PANEL))
+waitForInitialPaint()
+  .then(() => startMobileApp(root))
+  .catch(() => setMarkup(root, FAILURE_PANEL))
 
 /** The second frame begins when the first is on the screen: the placeholder shows before the store opens. */
 function waitForInitialPaint(): Promise<void> {

@@ -1,4 +1,5 @@
 import { isRecord } from '../lib/guards'
+import { normalizeIsoTimestamp } from '../lib/timestamp-utils'
 import { type KeyValueStore, readJson, writeJson } from '../storage/json-records'
 import type { HealthSyncProvider, HealthSyncReliabilityState } from '../types/device-health'
 import { AUTOMATIC_TRIGGERS } from './health-sync-reliability'
@@ -41,9 +42,9 @@ export function normalizeHealthSyncReliabilityState(value: unknown): HealthSyncR
     reasonCode: isKeyOf(details, record.reasonCode) ? record.reasonCode : initial.reasonCode,
     provider: isKeyOf(PROVIDERS, record.provider) ? record.provider : initial.provider,
     lastTrigger: isKeyOf(AUTOMATIC_TRIGGERS, record.lastTrigger) ? record.lastTrigger : null,
-    lastAttemptAt: readTime(record.lastAttemptAt),
-    lastSuccessAt: readTime(record.lastSuccessAt),
-    nextAutomaticAttemptAt: readTime(record.nextAutomaticAttemptAt),
+    lastAttemptAt: normalizeIsoTimestamp(record.lastAttemptAt),
+    lastSuccessAt: normalizeIsoTimestamp(record.lastSuccessAt),
+    nextAutomaticAttemptAt: normalizeIsoTimestamp(record.nextAutomaticAttemptAt),
     consecutiveFailures: readCount(record.consecutiveFailures),
     queuedActionCount: readCount(record.queuedActionCount),
   }
@@ -79,11 +80,6 @@ export function getHealthSyncReliabilityStorageKey(userId: string): string {
 
 function isKeyOf<Key extends string>(table: Record<Key, unknown>, value: unknown): value is Key {
   return typeof value === 'string' && Object.hasOwn(table, value)
-}
-
-function readTime(value: unknown): string | null {
-  const time = typeof value === 'string' ? Date.parse(value) : Number.NaN
-  return Number.isNaN(time) ? null : new Date(time).toISOString()
 }
 
 function readCount(value: unknown): number {

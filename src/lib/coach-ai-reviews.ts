@@ -18,6 +18,16 @@ export function getCoachAiReviewsForDay(
     .sort(sortCoachAiReviewsNewestFirst)
 }
 
+/** By athlete and day, the newest review of the server. */
+export function buildCoachAiReviewByDay(reviews: readonly CoachAiReview[]): Record<string, CoachAiReview> {
+  const oldestFirst = reviews
+    .filter(review => review.source !== 'local-rules')
+    .sort(sortCoachAiReviewsOldestFirst)
+  return Object.fromEntries(
+    oldestFirst.map(review => [getCoachDayAiReviewKey(review.athleteId, review.entryDate), review]),
+  )
+}
+
 type Generated = Pick<CoachAiReview, 'generatedAt'>
 
 export function sortCoachAiReviewsNewestFirst(left: Generated, right: Generated): number {

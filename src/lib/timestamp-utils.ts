@@ -25,6 +25,12 @@ export function isIsoTimestampStale(value: Timestamp, thresholdMinutes: number, 
   return age !== null && age > thresholdMinutes
 }
 
+/** A stored or received moment in its one form, UTC with milliseconds; null when it cannot be read. */
+export function normalizeIsoTimestamp(value: unknown): string | null {
+  const time = typeof value === 'string' ? readTime(value) : null
+  return time === null ? null : new Date(time).toISOString()
+}
+
 function readTime(value: Timestamp): number | null {
   const time = value ? Date.parse(value) : Number.NaN
   return Number.isNaN(time) ? null : time

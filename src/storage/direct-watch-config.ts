@@ -26,8 +26,9 @@ export async function saveDirectWatchConfig(config: DirectWatchConfig): Promise<
 
 export async function clearDirectWatchConfig(): Promise<void> {
   protectedDirectWatchAuthKey = null
-  await writeProtectedValue('direct-watch-auth-key', null)
+  // First what cannot fail: without its record the watch is not linked any more.
   localStorage.removeItem(DIRECT_WATCH_CONFIG_KEY)
+  await writeProtectedValue('direct-watch-auth-key', null)
 }
 
 /** People type the key with spaces, colons and capitals. */

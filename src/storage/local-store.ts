@@ -1,6 +1,6 @@
 import { normalizeApiBaseUrl } from '../config'
 import { isOneOf, isRecord } from '../lib/guards'
-import type { MobileSession, MobileUser, UserRole } from '../types/session'
+import { type MobileSession, type MobileUser, USER_ROLES } from '../types/session'
 import type { MobileDataSnapshot } from '../types/snapshot'
 import type { PendingSyncAction } from '../types/sync'
 import {
@@ -17,8 +17,6 @@ const SNAPSHOT_KEY = 'kaldrin.mobile.snapshot'
 const SNAPSHOT_OWNER_KEY = 'kaldrin.mobile.snapshotOwnerUserId'
 const QUEUE_KEY = 'kaldrin.mobile.syncQueue'
 const SELECTED_ATHLETE_KEY = 'kaldrin.mobile.selectedAthleteId'
-
-const USER_ROLES: readonly UserRole[] = ['admin', 'coach', 'athlete', 'canteen']
 
 /** The one place to read the token from: no record holds it. */
 let protectedSessionToken: string | null = null
@@ -63,6 +61,8 @@ export async function saveSession(session: MobileSession): Promise<void> {
 }
 
 export async function clearSession(defaultApiBaseUrl: string): Promise<void> {
+  // Should the protected store fail below, the next start must not sign the former user in again.
+  localStorage.removeItem(SESSION_KEY)
   await saveSession({ apiBaseUrl: defaultApiBaseUrl, sessionToken: null, user: null })
 }
 
@@ -128,12 +128,8 @@ export function saveSelectedAthleteId(athleteId: string | null): void {
   else localStorage.removeItem(SELECTED_ATHLETE_KEY)
 }
 
-function normalizeToken(value: unknown): string | null {
-  return typeof value === 'string' ? value.trim() || null : null
-}
-
 /** Without an id and a role of this application nobody is signed in. */
-function readUser(value: unknown): MobileUser | null {
+export function readUser(value: unknown): MobileUser | null {
   if (!isRecord(value)) return null
   const { id, fullName, email, role, athleteId, sex } = value
   if (typeof id !== 'string' || !id || !isOneOf(USER_ROLES, role)) return null
@@ -145,6 +141,10 @@ function readUser(value: unknown): MobileUser | null {
     athleteId: typeof athleteId === 'string' ? athleteId : null,
     ...(typeof sex === 'string' && { sex }),
   }
+}
+
+function normalizeToken(value: unknown): string | null {
+  return typeof value === 'string' ? value.trim() || null : null
 }
 
 function isSendable(value: unknown): value is PendingSyncAction {

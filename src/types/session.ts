@@ -1,4 +1,5 @@
-export type UserRole = 'admin' | 'coach' | 'athlete' | 'canteen'
+export const USER_ROLES = ['admin', 'coach', 'athlete', 'canteen'] as const
+export type UserRole = (typeof USER_ROLES)[number]
 
 export interface MobileUser {
   id: string

@@ -1,15 +1,38 @@
 import { MobileApiClient } from '../../api/client'
+import { observeMobileConnection } from '../../lib/connection-status'
+import { mobileConnectionStatus } from './connection.view'
 import type { MobileApp } from './mobile-app'
+import { captureSignIn } from './training-owner'
 
 export class ConnectionActions {
   constructor(private readonly app: MobileApp) {}
 
-  /** A client that speaks for the present sign-in. */
+  /**
+   * A client that speaks for the present sign-in, to the end: what it still hears after a change of user
+   * says nothing about the next one.
+   */
   client(): MobileApiClient {
     const { apiBaseUrl, sessionToken } = this.app.state.session
-    return new MobileApiClient(apiBaseUrl, sessionToken)
+    const { isCurrent } = captureSignIn(this.app)
+    return new MobileApiClient(apiBaseUrl, sessionToken, outcome => {
+      if (!isCurrent()) return
+      this.app.setQuietly({ connection: observeMobileConnection(this.app.state.connection, outcome) })
+      this.updateConnectionDisplay()
+    })
   }
 
-  /** Changes the connection line in place; never renders. */
-  updateConnectionDisplay(): void {}
+  /** Changes the line in place; a render could take a field from under the user's fingers. */
+  updateConnectionDisplay(): void {
+    const { primary, detail, tone } = mobileConnectionStatus(this.app.state)
+    for (const line of this.app.root.querySelectorAll<HTMLElement>('[data-connection-status]')) {
+      line.dataset['tone'] = tone
+      showText(line.querySelector('[data-connection-primary]'), primary)
+      showText(line.querySelector('[data-connection-detail]'), detail)
+    }
+  }
+}
+
+/** An unchanged text stays untouched, or a screen reader would say it again. */
+function showText(element: Element | null, text: string): void {
+  if (element && element.textContent !== text) element.textContent = text
 }

@@ -1,6 +1,30 @@
+import { type ConnectionStatus, getMobileConnectionStatus } from '../../lib/connection-status'
 import { html, type Markup } from '../../lib/markup'
+import { getInvalidQueueItems, getPendingQueueItems } from '../../sync/queue-owner'
 import type { AppState } from './state'
 
-export function renderMobileConnectionStatus(_state: AppState): Markup {
-  return html``
+/** The line in the header: whether the server knows the user, what waits, and how old the data is. */
+export function renderMobileConnectionStatus(state: AppState): Markup {
+  const { primary, detail, tone } = mobileConnectionStatus(state)
+  return html`<span role="status" data-connection-status data-tone="${tone}">
+    <span data-connection-primary>${primary}</span>
+    <span data-connection-detail>${detail}</span>
+  </span>`
+}
+
+export function mobileConnectionStatus(state: AppState): ConnectionStatus {
+  const { connection, data, isOnline, isSyncing, queue, session } = state
+  const ownerId = session.user?.id ?? null
+  const ownerRole = session.user?.role ?? null
+  const pending = getPendingQueueItems(queue, ownerId, ownerRole)
+  const invalid = getInvalidQueueItems(queue, ownerId, ownerRole)
+  return getMobileConnectionStatus({
+    connection,
+    isOnline,
+    isSyncing,
+    pendingCount: pending.length,
+    // A write that failed once and will be tried again counts on both sides.
+    failedCount: invalid.length + pending.filter(action => action.lastError).length,
+    savedAt: data.savedAt,
+  })
 }

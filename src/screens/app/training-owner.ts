@@ -1,21 +1,28 @@
 import type { MobileApiClient } from '../../api/client'
 import type { MobileApp } from './mobile-app'
 
-/** Who was signed in when an operation began, with a client that speaks for them alone. */
-export interface TrainingOwner {
+/** One sign-in, from its start to the next change of the user. */
+export interface SignIn {
   ownerId: string | undefined
-  api: MobileApiClient
   /** False from the moment in which someone else, or nobody, is signed in. */
   isCurrent: () => boolean
 }
 
+/** Who was signed in when an operation began, with a client that speaks for them alone. */
+export interface TrainingOwner extends SignIn {
+  api: MobileApiClient
+}
+
 export function captureTrainingOwner(app: MobileApp): TrainingOwner {
+  return { ...captureSignIn(app), api: app.connection.client() }
+}
+
+export function captureSignIn(app: MobileApp): SignIn {
   const { apiBaseUrl, sessionToken, user } = app.state.session
   const ownerId = user?.id
   const generation = app.sessionGeneration
   return {
     ownerId,
-    api: app.connection.client(),
     isCurrent: () => {
       const { session } = app.state
       return (

@@ -1,0 +1,126 @@
+import type { RequestOutcome } from '../api/request'
+import { type MobileConnectionState, type MobileUser, USER_ROLES } from '../types/session'
+import { CONNECTION_COPY, type ConnectionCopy } from './connection-status.copy'
+import { isOneOf, isRecord } from './guards'
+import { type CopyLanguage, readinessLocale } from './readiness-locale'
+
+export interface ConnectionStatusInput {
+  connection: MobileConnectionState
+  isOnline: boolean
+  isSyncing: boolean
+  pendingCount: number
+  failedCount: number
+  /** When the local copy was last written. */
+  savedAt: string | null
+}
+
+export interface ConnectionStatus {
+  primary: string
+  detail: string
+  tone: 'warning' | 'neutral'
+}
+
+/** They say nothing about the data, nor about the sign-in that the page shows. */
+const UNOBSERVED_PATHS: ReadonlySet<string> = new Set(['/auth/login', '/auth/logout', '/client-errors'])
+
+export function createMobileConnectionState(verified = false): MobileConnectionState {
+  return { session: verified ? 'verified' : 'unverified', failedReads: [] }
+}
+
+/** What one more answer says about the connection. An expired sign-in stays expired until the next one. */
+export function observeMobileConnection(
+  state: MobileConnectionState,
+  { path, method, statusCode }: RequestOutcome,
+): MobileConnectionState {
+  if (UNOBSERVED_PATHS.has(path) || state.session === 'expired') return state
+  if (statusCode === 401) return { ...state, session: 'expired' }
+  if (method !== 'GET') return state
+
+  const others = state.failedReads.filter(failed => failed !== path)
+  if (isSuccess(statusCode)) return { ...state, failedReads: others }
+  const isNewFailure = isFailedRefresh(statusCode) && others.length === state.failedReads.length
+  return isNewFailure ? { ...state, failedReads: [...others, path] } : state
+}
+
+/** Whether the server's answer names the user who is signed in here. */
+export function isMobileSessionIdentity(user: unknown, ownerId: string): user is MobileUser {
+  if (!isRecord(user)) return false
+  const { id, fullName, email, role, athleteId } = user
+  return (
+    id === ownerId &&
+    typeof fullName === 'string' &&
+    typeof email === 'string' &&
+    isOneOf(USER_ROLES, role) &&
+    (athleteId === null || typeof athleteId === 'string')
+  )
+}
+
+export function confirmMobileSessionIdentity(state: MobileConnectionState): MobileConnectionState {
+  return state.session === 'expired' ? state : { ...state, session: 'verified' }
+}
+
+/** The connection line, in the language of the phone unless another is named. */
+export function getMobileConnectionStatus(input: ConnectionStatusInput, language?: string): ConnectionStatus {
+  const locale = readinessLocale(language)
+  const copy = CONNECTION_COPY[locale]
+  const primary = PRIMARY_TEXTS.find(([, applies]) => applies(input))?.[0] ?? 'verified'
+  const network = input.isOnline ? copy.network : copy.offline
+  const { connection, failedCount } = input
+  const needsAttention =
+    connection.session === 'expired' || connection.failedReads.length > 0 || failedCount > 0
+  return {
+    primary: copy[primary],
+    detail: [network, describeQueue(input, copy), describeLocalCopy(input.savedAt, locale)].join(' · '),
+    tone: needsAttention ? 'warning' : 'neutral',
+  }
+}
+
+/** The first that applies is shown. */
+const PRIMARY_TEXTS: readonly [keyof ConnectionCopy, (input: ConnectionStatusInput) => boolean][] = [
+  ['expired', ({ connection }) => connection.session === 'expired'],
+  ['offline', ({ isOnline }) => !isOnline],
+  ['unverified', ({ connection }) => connection.session === 'unverified'],
+  ['incomplete', ({ connection }) => connection.failedReads.length > 0],
+  ['failed', ({ failedCount }) => failedCount > 0],
+  ['syncing', ({ isSyncing }) => isSyncing],
+  ['pending', ({ pendingCount }) => pendingCount > 0],
+]
+
+function describeQueue({ pendingCount, failedCount }: ConnectionStatusInput, copy: ConnectionCopy): string {
+  const counts = [
+    pendingCount > 0 && `${copy.waiting}: ${pendingCount}`,
+    failedCount > 0 && `${copy.errors}: ${failedCount}`,
+  ]
+  return counts.filter(Boolean).join(' · ') || copy.empty
+}
+
+function describeLocalCopy(savedAt: string | null, locale: CopyLanguage): string {
+  const copy = CONNECTION_COPY[locale]
+  const time = Date.parse(savedAt ?? '')
+  return Number.isNaN(time) ? copy.noCache : `${copy.cached}: ${SAVED_AT_FORMATTERS[locale].format(time)}`
+}
+
+const SAVED_AT_FORMATTERS: Record<CopyLanguage, Intl.DateTimeFormat> = {
+  ru: createSavedAtFormatter('ru-RU'),
+  bg: createSavedAtFormatter('bg-BG'),
+  en: createSavedAtFormatter('en-GB'),
+}
+
+function createSavedAtFormatter(locale: string): Intl.DateTimeFormat {
+  return new Intl.DateTimeFormat(locale, {
+    day: '2-digit',
+    month: '2-digit',
+    year: 'numeric',
+    hour: '2-digit',
+    minute: '2-digit',
+  })
+}
+
+function isSuccess(statusCode: number | null): boolean {
+  return statusCode !== null && statusCode >= 200 && statusCode <= 299
+}
+
+/** Other refusals, a 404 for example, are answers: the data is as fresh as it can be. */
+function isFailedRefresh(statusCode: number | null): boolean {
+  return statusCode === null || statusCode >= 500 || statusCode === 403 || statusCode === 429
+}

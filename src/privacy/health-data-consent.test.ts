@@ -1,0 +1,47 @@
+import { expect, it } from 'vitest'
+import type { PendingSyncAction } from '../types/sync'
+import {
+  grantHealthDataConsent,
+  isHealthDataConsentGranted,
+  normalizeHealthDataConsent,
+  removeQueuedHealthDataActions,
+  revokeHealthDataConsent,
+  shouldShowHealthDataOnboarding,
+} from './health-data-consent'
+
+const MOMENT = '2026-03-11T08:00:00.000Z'
+const granted = grantHealthDataConsent(MOMENT)
+
+it.each<[string, unknown, string, boolean]>([
+  ['a grant', granted, 'granted', true],
+  [
+    'a grant with foreign purposes',
+    { ...granted, rawExternalAiAllowed: true, purposes: ['ads'] },
+    'granted',
+    true,
+  ],
+  ['a grant at no readable moment', { ...granted, grantedAt: 'вчера' }, 'granted', false],
+  ['a revocation', revokeHealthDataConsent(granted, MOMENT), 'revoked', false],
+  ['a grant of other terms', { ...granted, version: '2025-01-01.v1' }, 'not_requested', false],
+  ['an unknown decision', { ...granted, status: 'maybe' }, 'not_requested', false],
+  ['a list', [granted], 'not_requested', false],
+])('%s, read from the phone', (_case, stored, status, isGranted) => {
+  const consent = normalizeHealthDataConsent(stored)
+  expect(consent).toMatchObject({ status, rawExternalAiAllowed: false, purposes: granted.purposes })
+  expect(isHealthDataConsentGranted(consent)).toBe(isGranted)
+  expect(shouldShowHealthDataOnboarding('athlete', consent)).toBe(status === 'not_requested')
+})
+
+it('takes only the health data of one user out of the queue', () => {
+  const queue = [
+    { id: 'mine', kind: 'device-health', ownerUserId: 'u1', status: 'invalid' },
+    { id: 'theirs', kind: 'device-health', ownerUserId: 'u2' },
+    { id: 'readiness', kind: 'readiness', ownerUserId: 'u1' },
+    { id: 'workouts', kind: 'device-workouts', ownerUserId: 'u1' },
+  ] as PendingSyncAction[]
+  const ids = (owner?: string) => removeQueuedHealthDataActions(queue, owner).queue.map(({ id }) => id)
+
+  expect(removeQueuedHealthDataActions(queue, 'u1').removedCount).toBe(2)
+  expect(ids('u1')).toEqual(['theirs', 'readiness'])
+  expect(ids()).toEqual(['readiness'])
+})

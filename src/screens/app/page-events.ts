@@ -1,0 +1,39 @@
+import { todayValue } from '../../lib/dates'
+import type { MobileApp } from './mobile-app'
+
+/** What happens to the page as a whole; the controls on it are bound after each render. */
+export function listenToPage(app: MobileApp): void {
+  window.addEventListener('pagehide', () => storeTypedNutrition(app))
+  document.addEventListener('visibilitychange', () => {
+    if (document.visibilityState === 'hidden') storeTypedNutrition(app)
+  })
+  window.addEventListener('online', () => resumeOnline(app))
+  window.addEventListener('offline', () =>
+    app.updateInBackground({ isOnline: false, message: 'Офлайн-режим включён' }),
+  )
+  window.addEventListener('error', event =>
+    app.errorReports.reportClientError('window-error', event.error ?? event.message),
+  )
+  window.addEventListener('unhandledrejection', event =>
+    app.errorReports.reportClientError('unhandled-rejection', event.reason),
+  )
+  window.addEventListener('popstate', () => app.nestedViews.leaveNestedView())
+}
+
+/** A phone may end a hidden page without another word. */
+function storeTypedNutrition(app: MobileApp): void {
+  app.nutrition.persistNutritionDrafts(true)
+  app.nutrition.persistNutritionWeek()
+}
+
+function resumeOnline(app: MobileApp): void {
+  app.updateInBackground({ isOnline: true, message: 'Интернет появился' })
+  const { section, selectedCanteenId } = app.nutritionRecipeUi
+  if (app.state.selectedScreen === 'nutrition' && section === 'recipes' && selectedCanteenId) {
+    app.nutrition.refreshNutritionRecipeCatalog(selectedCanteenId, true)
+  }
+  app.queue.tryFlushQueue().finally(() => {
+    app.reads.refreshTrainingData({ force: true })
+    app.deviceHealth.syncDeviceHealth(todayValue(), { trigger: 'network_restored' })
+  })
+}

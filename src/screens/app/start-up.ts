@@ -1,0 +1,42 @@
+import { initializeProtectedLocalStore } from '../../storage/local-store'
+import { listenToDirectWatch } from './direct-watch-events'
+import { MobileApp } from './mobile-app'
+import { isDirectWatchRuntime } from './not-built-yet'
+import { listenToPage } from './page-events'
+import { createAppState } from './state'
+import { loadStoredState } from './stored-state'
+
+/**
+ * Brings the application to life, once in the life of the page. Only the protected store is waited for: from
+ * there on nothing runs in between, so every listener and timer finds a complete application.
+ */
+export async function startMobileApp(root: HTMLElement): Promise<void> {
+  await initializeProtectedLocalStore()
+  const app = new MobileApp(root, createAppState(loadStoredState()))
+  if (isDirectWatchRuntime()) listenToDirectWatch(app)
+  listenToPage(app)
+
+  if (!app.consent.hasHealthDataConsent()) app.consent.disableHealthDataBackgroundSync()
+  app.directWatch.startDirectWatchAutoSync()
+  app.deviceHealth.startHealthSyncReliabilityLifecycle()
+  app.live.startLiveDataRefreshLifecycle()
+  app.diaryViewport.startAthleteDiaryViewportLifecycle()
+
+  app.render()
+  startWatchSourceAutoDetectionLifecycle(app)
+  if (app.state.session.user && navigator.onLine) startServerWork(app)
+}
+
+function startWatchSourceAutoDetectionLifecycle(app: MobileApp): void {
+  setTimeout(() => app.deviceHealth.refreshWatchSourceResolution())
+  document.addEventListener('visibilitychange', () => {
+    if (document.visibilityState === 'visible') app.deviceHealth.refreshWatchSourceResolution()
+  })
+}
+
+function startServerWork(app: MobileApp): void {
+  app.push.connectPush()
+  // The full refresh must see the server as it is after the waiting writes.
+  app.queue.tryFlushQueue({ silent: true }).finally(() => app.refresh.refreshData(true))
+  app.reads.refreshTrainingData()
+}

@@ -1,0 +1,75 @@
+import { readRuntimeConfig } from '../../config'
+import { buildCoachAiReviewByDay } from '../../lib/coach-ai-reviews'
+import { createMobileConnectionState } from '../../lib/connection-status'
+import { isHealthDataConsentGranted, removeQueuedHealthDataActions } from '../../privacy/health-data-consent'
+import {
+  loadCoachReadinessChartMetrics,
+  loadCoachReadinessChartPeriod,
+} from '../../storage/chart-preferences'
+import {
+  loadQueue,
+  loadSelectedAthleteId,
+  loadSession,
+  loadSnapshot,
+  saveQueue,
+  saveSnapshot,
+} from '../../storage/local-store'
+import { normalizeMobileDataSnapshot } from '../../storage/snapshot'
+import type { HealthDataConsent } from '../../types/session'
+import type { MobileDataSnapshot } from '../../types/snapshot'
+import type { PendingSyncAction } from '../../types/sync'
+import {
+  clearNutritionInvitationTokenFromLocation,
+  readNutritionInvitationTokenFromLocation,
+} from './invitation-link'
+import { clearDirectWatchRawCacheEntries } from './not-built-yet'
+import type { AppState, StoredState } from './state'
+import { getFirstScreen, loadUserState } from './user-state'
+
+/** Everything that the last run has left on the phone, and the invitation that the page was opened with. */
+export function loadStoredState(): StoredState & Pick<AppState, 'connection'> {
+  const session = loadSession(readRuntimeConfig().apiBaseUrl)
+  const { user } = session
+  const invitationToken = takeInvitationToken()
+  const data = loadSoundSnapshot(user?.id)
+  const userState = loadUserState(user)
+  return {
+    ...userState,
+    aiReviewByDay: buildCoachAiReviewByDay(data.coachAiReviews),
+    coachReadinessChartMetrics: loadCoachReadinessChartMetrics(),
+    coachReadinessChartPeriod: loadCoachReadinessChartPeriod(),
+    connection: createMobileConnectionState(),
+    data,
+    nutritionInvitationAcceptanceDraft: invitationToken ? { fullName: '', token: invitationToken } : null,
+    queue: loadAllowedQueue(user?.id, userState.healthDataConsent),
+    selectedAthleteId: loadSelectedAthleteId(),
+    selectedScreen: getFirstScreen(user, userState.healthDataConsent),
+    session,
+  }
+}
+
+function takeInvitationToken(): string | null {
+  const token = readNutritionInvitationTokenFromLocation()
+  if (token) clearNutritionInvitationTokenFromLocation()
+  return token
+}
+
+function loadSoundSnapshot(userId: string | undefined): MobileDataSnapshot {
+  const stored = loadSnapshot(userId)
+  const snapshot = normalizeMobileDataSnapshot(stored)
+  // The room that dropped workouts took is needed at once.
+  if (snapshot.deviceWorkouts.length < stored.deviceWorkouts.length) saveSnapshot(snapshot, userId)
+  return snapshot
+}
+
+/** Health data of a user who has not agreed, or no longer agrees, never waits for the network. */
+function loadAllowedQueue(userId: string | undefined, consent: HealthDataConsent): PendingSyncAction[] {
+  const stored = loadQueue()
+  if (!userId || isHealthDataConsentGranted(consent)) return stored
+  const { queue, removedCount } = removeQueuedHealthDataActions(stored, userId)
+  if (removedCount === 0) return stored
+  saveQueue(queue)
+  // Its entries would tell the watch that these records have reached the server.
+  clearDirectWatchRawCacheEntries()
+  return queue
+}
