@@ -1,17 +1,18 @@
-import type { HasSnapshot } from '../types/snapshot'
-import type { ExecutionResult, TrainingLoadEstimate } from '../types/training'
-import type { ExecutionBlockItem, ExecutionPlanGroup, ExecutionStatus } from '../types/training-day'
+import type { AssignedPlan, ExecutionResult, TrainingLoadEstimate } from '../types/training'
+import type { ExecutionBlockItem, ExecutionStatus } from '../types/training-day'
 import { getExecutionBlockStatus } from './execution-status'
 import { getExecutionBlockItems } from './plan-selectors'
+import { remember } from './remember'
 import {
-  getExecutionBlockActualLoad,
   getExecutionBlockLoadCalculation,
   getExecutionBlockPlannedLoad,
+  pickActualLoad,
 } from './training-load'
-import { getExecutionResultForBlock } from './training-records'
+import { getExecutionResultForBlock, type HasExecutionResults } from './training-records'
 
 /** One block of a plan day with what its report adds up to. */
-export interface BlockFact extends ExecutionBlockItem {
+export interface BlockFact {
+  item: ExecutionBlockItem
   /** False for a block of a cancelled session. */
   isActive: boolean
   /** Null when nothing was reported. */
@@ -23,22 +24,29 @@ export interface BlockFact extends ExecutionBlockItem {
 }
 
 /** The blocks of cancelled sessions stand in the list too: work reported for them was done. */
-export function readBlockFacts(state: HasSnapshot, { plan, blockItems }: ExecutionPlanGroup): BlockFact[] {
-  const activeBlockIds = new Set(blockItems.map(item => item.block.id))
-  return getExecutionBlockItems([plan], true).map(item => {
-    const result = getExecutionResultForBlock(state, plan.id, item.block.id)
-    const plannedLoad = getExecutionBlockPlannedLoad(item.block, result)
-    return {
-      ...item,
-      isActive: activeBlockIds.has(item.block.id),
-      result,
-      status: getExecutionBlockStatus(item.block, result),
-      plannedLoad,
-      actualLoad: getExecutionBlockActualLoad(item.block, result, plannedLoad),
-      calculation: getExecutionBlockLoadCalculation(item.block, result, plannedLoad),
-    }
-  })
+export function readBlockFacts(state: HasExecutionResults, plan: AssignedPlan): readonly BlockFact[] {
+  return factsByPlan(state.data.executionResults)(plan)
 }
+
+const factsByPlan = remember((executionResults: ExecutionResult[]) =>
+  remember((plan: AssignedPlan): BlockFact[] => {
+    const activeIds = new Set(getExecutionBlockItems([plan]).map(item => item.block.id))
+    return getExecutionBlockItems([plan], true).map(item => {
+      const result = getExecutionResultForBlock({ data: { executionResults } }, plan.id, item.block.id)
+      const plannedLoad = getExecutionBlockPlannedLoad(item.block, result)
+      const calculation = getExecutionBlockLoadCalculation(item.block, result, plannedLoad)
+      return {
+        item,
+        isActive: activeIds.has(item.block.id),
+        result,
+        status: getExecutionBlockStatus(item.block, result),
+        plannedLoad,
+        actualLoad: pickActualLoad(result, calculation),
+        calculation,
+      }
+    })
+  }),
+)
 
 /** Adds up the figures as they stand; only the total is rounded. */
 export function sumFacts(facts: readonly BlockFact[], readValue: (fact: BlockFact) => number): number {

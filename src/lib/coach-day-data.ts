@@ -25,10 +25,12 @@ export function getCoachDayCleanSummary(state: HasSnapshot, athleteId: string, d
   const deviceWorkoutLinks = getDeviceWorkoutLinksForDate(state, athleteId, date)
   const evidence = readDeviceEvidence(deviceWorkoutLinks)
 
-  const isLinked = ({ plan, block }: BlockFact): boolean =>
-    deviceWorkoutLinks.some(link => link.assignedPlanId === plan.id && link.assignedBlockId === block.id)
+  const isLinked = ({ item }: BlockFact): boolean =>
+    deviceWorkoutLinks.some(
+      link => link.assignedPlanId === item.plan.id && link.assignedBlockId === item.block.id,
+    )
   const facts = groups
-    .flatMap(group => readBlockFacts(state, group))
+    .flatMap(({ plan }) => readBlockFacts(state, plan))
     .filter(fact => fact.isActive || fact.result !== null || isLinked(fact))
 
   return {

@@ -19,7 +19,8 @@ import { getExerciseResult } from './training-records'
 
 /** One block as a coach reads it; of a cancelled one only what was done still stands. */
 export function toCoachDayBlockRow(fact: BlockFact, evidence: DeviceEvidence): CoachDayBlockRow {
-  const { block, plan, plannedLoad, result, sessionName } = fact
+  const { item, plannedLoad, result } = fact
+  const { block, plan, sessionName } = item
   const cancelled = getCancelledText(fact)
   const status = getCountedBlockStatus(evidence, fact)
   const confirmedLoad = plannedLoad * getShareDoneByDevice(evidence, block)
@@ -28,7 +29,7 @@ export function toCoachDayBlockRow(fact: BlockFact, evidence: DeviceEvidence): C
   )
   return {
     ...pickPresent(block, ['name', 'notes', 'blockType', 'rowKind']),
-    ...pickPresent(fact, ['sessionDeviceLinkMode']),
+    ...pickPresent(item, ['sessionDeviceLinkMode']),
     assignedPlanId: plan.id,
     assignedBlockId: block.id,
     sessionName: cancelled ? `${sessionName} · ${cancelled}` : sessionName,
@@ -54,7 +55,7 @@ function toExerciseRow(
   const row = getExerciseResult(fact.result, exercise.id)
   const cancelled = getCancelledText(fact)
   const status = getCountedExerciseStatus(evidence, fact, exercise.id)
-  const hasDeviceLink = isExerciseDoneByDevice(evidence, fact.block.id, exercise.id)
+  const hasDeviceLink = isExerciseDoneByDevice(evidence, fact.item.block.id, exercise.id)
   return {
     name: exercise.name,
     plannedWork: cancelled ?? formatExerciseWorkCell(exercise),
@@ -71,7 +72,7 @@ function toExerciseRow(
 function isExerciseRecorded(fact: BlockFact, evidence: DeviceEvidence, exercise: AssignedExercise): boolean {
   return (
     getExerciseResult(fact.result, exercise.id) !== null ||
-    isExerciseDoneByDevice(evidence, fact.block.id, exercise.id)
+    isExerciseDoneByDevice(evidence, fact.item.block.id, exercise.id)
   )
 }
 

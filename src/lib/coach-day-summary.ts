@@ -29,7 +29,7 @@ import { getCoachDiaryEntriesForAthleteDate } from './training-records'
 export function getCoachDaySummary(state: HasSnapshot, athleteId: string, date: string): CoachDaySummary {
   const plans = getAssignedPlansForDate(state, athleteId, date)
   const groups = getExecutionPlanGroups(plans)
-  const facts = groups.flatMap(group => readBlockFacts(state, group))
+  const facts = groups.flatMap(({ plan }) => readBlockFacts(state, plan))
   const active = facts.filter(fact => fact.isActive)
   const evidence = readDeviceEvidence(getDeviceWorkoutLinksForDate(state, athleteId, date))
 
@@ -69,14 +69,17 @@ export function getCoachDaySummary(state: HasSnapshot, athleteId: string, date: 
 
 function getExerciseStatuses(evidence: DeviceEvidence, fact: BlockFact): ExecutionStatus[] {
   const isDoneAsWhole = isCompletedWithoutExerciseRows(fact.result)
-  return (fact.block.exercises ?? []).map(exercise =>
+  return (fact.item.block.exercises ?? []).map(exercise =>
     isDoneAsWhole ? 'completed' : getCountedExerciseStatus(evidence, fact, exercise.id),
   )
 }
 
 /** A workout linked to rows that carry no load of their own confirms the day's planned load. */
 function getDeviceConfirmedLoad(evidence: DeviceEvidence, facts: readonly BlockFact[]): number {
-  const linkedLoad = sumFacts(facts, fact => fact.plannedLoad * getShareDoneByDevice(evidence, fact.block))
+  const linkedLoad = sumFacts(
+    facts,
+    fact => fact.plannedLoad * getShareDoneByDevice(evidence, fact.item.block),
+  )
   if (linkedLoad > 0) return roundLoad(linkedLoad)
   if (evidence.wholeBlockIds.size === 0) return 0
   return roundLoad(sumFacts(facts, fact => (fact.isActive ? fact.plannedLoad : 0)))

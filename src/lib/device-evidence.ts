@@ -23,7 +23,7 @@ export function readDeviceEvidence(links: readonly DeviceWorkoutLink[]): DeviceE
 /** The athlete's report decides; a device speaks only for a block without one. */
 export function getCountedBlockStatus(evidence: DeviceEvidence, fact: BlockFact): ExecutionStatus {
   if (fact.result) return fact.status
-  const { id, exercises = [] } = fact.block
+  const { id, exercises = [] } = fact.item.block
   if (evidence.wholeBlockIds.has(id)) return 'completed'
   const linkedIds = evidence.exerciseIdsByBlock.get(id)
   if (!linkedIds) return 'missed'
@@ -39,7 +39,7 @@ export function getCountedExerciseStatus(
 ): ExecutionStatus {
   const row = getExerciseResult(fact.result, assignedExerciseId)
   if (row) return getExecutionExerciseStatus(row)
-  return isExerciseDoneByDevice(evidence, fact.block.id, assignedExerciseId) ? 'completed' : 'missed'
+  return isExerciseDoneByDevice(evidence, fact.item.block.id, assignedExerciseId) ? 'completed' : 'missed'
 }
 
 export function isExerciseDoneByDevice(

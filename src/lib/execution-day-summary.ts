@@ -22,7 +22,7 @@ export function getExecutionDaySummary(
   diaryEntries: readonly CoachDiaryEntry[],
 ): ExecutionDaySummary {
   const { plan } = group
-  const facts = readBlockFacts(state, group)
+  const facts = readBlockFacts(state, plan)
   const active = facts.filter(fact => fact.isActive)
   const reported = facts.filter(fact => fact.result !== null)
 
@@ -60,10 +60,10 @@ function describeLoadSource(
   if (reported.some(isObserved)) return 'факт спортсмена'
   const isLinked = state.data.deviceWorkoutLinks.some(link =>
     facts.some(
-      ({ plan, block }) =>
-        link.athleteId === plan.athleteId &&
-        link.assignedPlanId === plan.id &&
-        link.assignedBlockId === block.id,
+      ({ item }) =>
+        link.athleteId === item.plan.athleteId &&
+        link.assignedPlanId === item.plan.id &&
+        link.assignedBlockId === item.block.id,
     ),
   )
   if (isLinked) return 'подтверждение устройства'

@@ -1,4 +1,4 @@
-import type { ActualFigures, AssignedBlock, ExecutionResult, TrainingLoadEstimate } from '../types/training'
+import type { AssignedBlock, ExecutionResult, TrainingLoadEstimate } from '../types/training'
 import {
   calculateTrainingActualLoad,
   estimateTrainingBlockLoad,
@@ -21,8 +21,13 @@ export function getExecutionBlockActualLoad(
   result: ExecutionResult | null,
   plannedLoad = getExecutionBlockPlannedLoad(block, result),
 ): number {
-  const storedLoad = result?.loadCalculation?.internalLoad ?? result?.actualLoad
-  return roundLoad(storedLoad ?? getExecutionBlockLoadCalculation(block, result, plannedLoad).internalLoad)
+  return pickActualLoad(result, getExecutionBlockLoadCalculation(block, result, plannedLoad))
+}
+
+/** A load that the server stored without its calculation holds over the phone's own. */
+export function pickActualLoad(result: ExecutionResult | null, calculation: TrainingLoadEstimate): number {
+  const storedLoad = result?.loadCalculation ? null : result?.actualLoad
+  return roundLoad(storedLoad ?? calculation.internalLoad)
 }
 
 /** How the actual load was found; with a stored load alone the method is the phone's own. */
@@ -34,28 +39,30 @@ export function getExecutionBlockLoadCalculation(
   if (result?.loadCalculation) return result.loadCalculation
   const exercises = block.exercises ?? []
   return calculateTrainingActualLoad({
-    ...readActualFigures(result),
     plannedLoad,
     assignedExerciseCount: exercises.length,
     completed: result?.completed ?? false,
+    setsCompleted: result?.setsCompleted ?? null,
+    repsCompleted: result?.repsCompleted ?? null,
+    weightKg: result?.weightKg ?? null,
+    durationMinutes: result?.durationMinutes ?? null,
+    rpe: result?.rpe ?? null,
     exercises: exercises.map(exercise => {
       const row = getExerciseResult(result, exercise.id)
       return {
-        ...exercise,
-        ...readActualFigures(row),
         assignedExerciseId: exercise.id,
         completed: row?.completed ?? false,
+        setsCompleted: row?.setsCompleted ?? null,
+        repsCompleted: row?.repsCompleted ?? null,
+        weightKg: row?.weightKg ?? null,
+        durationMinutes: row?.durationMinutes ?? null,
+        rpe: row?.rpe ?? null,
+        targetSets: exercise.targetSets,
+        targetReps: exercise.targetReps,
+        targetWeightKg: exercise.targetWeightKg,
+        targetDurationMinutes: exercise.targetDurationMinutes,
+        targetRpe: exercise.targetRpe,
       }
     }),
   })
-}
-
-function readActualFigures(record: ActualFigures | null): ActualFigures {
-  return {
-    setsCompleted: record?.setsCompleted ?? null,
-    repsCompleted: record?.repsCompleted ?? null,
-    weightKg: record?.weightKg ?? null,
-    durationMinutes: record?.durationMinutes ?? null,
-    rpe: record?.rpe ?? null,
-  }
 }

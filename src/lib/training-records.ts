@@ -1,5 +1,5 @@
 import type { DeviceWorkoutLink } from '../types/device-health'
-import type { HasSnapshot } from '../types/snapshot'
+import type { HasSnapshot, MobileDataSnapshot } from '../types/snapshot'
 import type { AssignedPlan, CoachDiaryEntry, ExecutionResult, ExerciseResult } from '../types/training'
 import { compareText } from './compare-text'
 import { groupBy } from './lists'
@@ -10,8 +10,12 @@ export function getAssignedPlanById(state: HasSnapshot, planId: string): Assigne
   return plansById(assignedPlans).get(planId) ?? plansById(assignedPlanHistory).get(planId) ?? null
 }
 
+export interface HasExecutionResults {
+  data: Pick<MobileDataSnapshot, 'executionResults'>
+}
+
 export function getExecutionResultForBlock(
-  state: HasSnapshot,
+  state: HasExecutionResults,
   assignedPlanId: string,
   assignedBlockId: string,
 ): ExecutionResult | null {
