@@ -20,7 +20,7 @@ import { selectResultsOfDay, shouldRequestReadinessDate } from './load-days'
 import { path, withQuery } from './paths'
 import { expectAthlete, MobileApiError } from './request'
 
-const DEFAULT_DOMAINS: readonly TrainingDomain[] = [
+export const DEFAULT_DOMAINS: readonly TrainingDomain[] = [
   'plans',
   'execution',
   'diary',

@@ -124,8 +124,12 @@ export function loadSelectedAthleteId(): string | null {
 }
 
 export function saveSelectedAthleteId(athleteId: string | null): void {
-  if (athleteId) localStorage.setItem(SELECTED_ATHLETE_KEY, athleteId)
-  else localStorage.removeItem(SELECTED_ATHLETE_KEY)
+  try {
+    if (athleteId) localStorage.setItem(SELECTED_ATHLETE_KEY, athleteId)
+    else localStorage.removeItem(SELECTED_ATHLETE_KEY)
+  } catch {
+    // On a full phone the choice lasts until the next start, and the athlete is shown all the same.
+  }
 }
 
 /** Without an id and a role of this application nobody is signed in. */

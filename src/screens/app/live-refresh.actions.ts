@@ -1,8 +1,101 @@
+import { hasActiveEditableControl } from '../../lib/forms'
+import { isCoachRole } from '../../lib/selection'
+import type { TrainingDomain } from '../../types/snapshot'
 import type { MobileApp } from './mobile-app'
+import { PressTracker } from './press-tracker'
+import { FULL_DATA_REFRESH_INTERVAL_MS, LIVE_DATA_REFRESH_TICK_MS } from './refresh-intervals'
+import { TRAINING_SCREENS } from './screens'
+import type { ScreenId } from './state'
 
+/** They show the whole team, not only the chosen athlete. */
+const OVERVIEW_SCREENS: ReadonlySet<ScreenId> = new Set<ScreenId>(['dashboard', 'athletes', 'inbox'])
+const OVERVIEW_DOMAINS: readonly TrainingDomain[] = ['execution', 'readiness', 'diary']
+const MOST_OVERVIEW_READS = 3
+
+/** Keeps the data current while the user leaves the page alone, and the page still while they do not. */
 export class LiveRefreshActions {
-  constructor(readonly app: MobileApp) {}
+  private liveDataRefreshTimer: ReturnType<typeof setInterval> | null = null
+  private liveDataRefreshInFlight = false
+  private overviewRefreshInFlight = false
 
-  async refreshLiveData(): Promise<void> {}
-  startLiveDataRefreshLifecycle(): void {}
+  constructor(private readonly app: MobileApp) {}
+
+  startLiveDataRefreshLifecycle(): void {
+    if (this.liveDataRefreshTimer !== null) return
+    const catchUp = () => this.catchUp()
+    // The timer also finds the render that stayed owed because a control lost the focus without an event:
+    // that happens to one that is disabled or removed.
+    this.liveDataRefreshTimer = setInterval(catchUp, LIVE_DATA_REFRESH_TICK_MS)
+    document.addEventListener('visibilitychange', () => this.refreshLiveData())
+    this.app.root.addEventListener('focusout', () => setTimeout(catchUp))
+    new PressTracker(this.app, catchUp).start()
+  }
+
+  /** One tick: sends what waits in the queue and, when that was nothing, reads what the screen shows. */
+  async refreshLiveData(): Promise<void> {
+    if (this.liveDataRefreshInFlight || !this.isIdle()) return
+    this.liveDataRefreshInFlight = true
+    try {
+      const flushed = await this.app.queue.tryFlushQueue({ silent: true })
+      // A flush that has sent something starts the reads that follow from it.
+      if (!flushed?.syncedCount) this.startReads()
+    } finally {
+      this.liveDataRefreshInFlight = false
+    }
+  }
+
+  /** Draws what was held back while a control was in use, then looks for something new. */
+  private catchUp(): void {
+    const { app } = this
+    if (app.trainingPointerActive || app.state.isBusy || hasActiveEditableControl()) return
+    if (app.deferredTrainingRender) app.render()
+    this.refreshLiveData()
+  }
+
+  private isIdle(): boolean {
+    const { state, trainingPointerActive } = this.app
+    const isAtWork = state.isBusy || state.isSyncing || trainingPointerActive || hasActiveEditableControl()
+    return state.session.user !== null && navigator.onLine && isPageVisible() && !isAtWork
+  }
+
+  private startReads(): void {
+    const { app } = this
+    const { selectedScreen, session } = app.state
+    if (TRAINING_SCREENS.has(selectedScreen)) app.reads.refreshTrainingData()
+    if (isCoachRole(session.user?.role) && OVERVIEW_SCREENS.has(selectedScreen)) this.readOverview()
+    if (Date.now() - app.lastFullRefreshAt >= FULL_DATA_REFRESH_INTERVAL_MS) app.refresh.refreshData(true)
+  }
+
+  /** The other athletes of the team, a few at a time, for as long as the coach stays with the same view. */
+  private async readOverview(): Promise<void> {
+    if (this.overviewRefreshInFlight) return
+    const { app } = this
+    const owner = app.captureTrainingOwner()
+    const { data, selectedAthleteId, selectedDayDate, selectedScreen } = app.state
+    const waiting = data.athletes.map(({ athleteId }) => athleteId).filter(id => id !== selectedAthleteId)
+    const isWanted = () =>
+      owner.isCurrent() &&
+      app.state.selectedAthleteId === selectedAthleteId &&
+      app.state.selectedDayDate === selectedDayDate &&
+      app.state.selectedScreen === selectedScreen &&
+      isPageVisible() &&
+      !hasActiveEditableControl()
+    const readWaiting = async () => {
+      while (isWanted()) {
+        const athleteId = waiting.shift()
+        if (!athleteId) return
+        await app.reads.refreshTrainingData({ athleteId, domains: OVERVIEW_DOMAINS, planMode: 'day' })
+      }
+    }
+    this.overviewRefreshInFlight = true
+    try {
+      await Promise.all(Array.from({ length: MOST_OVERVIEW_READS }, readWaiting))
+    } finally {
+      this.overviewRefreshInFlight = false
+    }
+  }
+}
+
+function isPageVisible(): boolean {
+  return document.visibilityState === 'visible'
 }

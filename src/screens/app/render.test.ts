@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it } from 'vitest'
+import { answerRequests } from '../../../tests/api-answers'
 import { createDefaultHealthSyncReliabilityState } from '../../integrations/health-sync-reliability-store'
 import { html, type Markup, setMarkup } from '../../lib/markup'
 import { createEmptySnapshot } from '../../storage/snapshot'
@@ -18,6 +19,7 @@ const ATHLETE: MobileUser = {
 let app: MobileApp
 
 beforeEach(() => {
+  answerRequests({})
   document.body.innerHTML = '<div id="app"></div>'
   app = openApp(ATHLETE)
 })

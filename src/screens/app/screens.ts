@@ -30,6 +30,17 @@ const ATHLETE_TABS: readonly ScreenTab[] = [
   { id: 'results', label: 'Факт', icon: '✓' },
 ]
 
+/** What they show is read in small pieces; the other screens need a full refresh. */
+export const TRAINING_SCREENS: ReadonlySet<ScreenId> = new Set<ScreenId>([
+  'dashboard',
+  'athletes',
+  'inbox',
+  'messages',
+  'plans',
+  'results',
+  'readiness',
+])
+
 const ATHLETE_TABS_WITH_APPLE_HEALTH = ATHLETE_TABS.map(tab =>
   tab.id === 'watches' ? { ...tab, label: 'Здоровье' } : tab,
 )
