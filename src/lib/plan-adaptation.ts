@@ -1,0 +1,79 @@
+import type { ReadinessEntry } from '../types/readiness'
+import type { HasSnapshot } from '../types/snapshot'
+import type { AdaptedBlock, AdaptedPlan, AdaptedVolumeChange, AssignedBlock } from '../types/training'
+import { todayValue } from './dates'
+import { getReadinessEntryForDate } from './readiness-day'
+import { readinessLocale } from './readiness-locale'
+import { getReadinessRecommendation } from './readiness-policy-texts'
+import { isCurrentReadiness } from './readiness-state'
+
+/** Today's plan as it was rescaled to today's check-in; null when the two do not belong together. */
+export function getCurrentMobileAdaptation(state: HasSnapshot): AdaptedPlan | null {
+  const { adaptedPlan } = state.data
+  const today = todayValue()
+  const entry = adaptedPlan && getReadinessEntryForDate(state, adaptedPlan.athleteId, today)
+  return currentReadinessAdaptation(adaptedPlan, entry, today)
+}
+
+export function currentReadinessAdaptation(
+  adapted: AdaptedPlan | null,
+  entry: ReadinessEntry | null,
+  today: string,
+  locale = readinessLocale(),
+): AdaptedPlan | null {
+  if (!adapted || !entry || !isAdaptedTo(adapted, entry, today)) return null
+  if (entry.status !== 'red') return adapted
+  return { ...clearBlocks(adapted), explanation: [getReadinessRecommendation(entry, locale)] }
+}
+
+export function getMatchingAdaptedPlan(
+  adaptedPlan: AdaptedPlan | null,
+  athleteId: string | null | undefined,
+  dayDate: string,
+): AdaptedPlan | null {
+  return athleteId && adaptedPlan?.athleteId === athleteId && adaptedPlan.dayDate === dayDate
+    ? adaptedPlan
+    : null
+}
+
+export function getAdaptationVolumeChanges(
+  block: AssignedBlock & Partial<Pick<AdaptedBlock, 'volumeChanges'>>,
+): AdaptedVolumeChange[] {
+  return block.volumeChanges ?? []
+}
+
+/** "4 → 3 подх." */
+export function formatAdaptationVolumeChange({ before, after, unit }: AdaptedVolumeChange): string {
+  return `${before} → ${after} ${VOLUME_UNITS.get(unit) ?? 'мин.'}`
+}
+
+const VOLUME_UNITS = new Map([
+  ['sets', 'подх.'],
+  ['reps', 'повт.'],
+])
+
+function isAdaptedTo(adapted: AdaptedPlan, entry: ReadinessEntry, today: string): boolean {
+  return (
+    adapted.dayDate === today &&
+    isCurrentReadiness(entry, today) &&
+    adapted.athleteId === entry.athleteId &&
+    adapted.readinessScore === entry.score &&
+    adapted.readinessStatus === entry.status
+  )
+}
+
+/** A red day never shows work to do, whatever an older adaptation kept. */
+function clearBlocks(adapted: AdaptedPlan): AdaptedPlan {
+  const blockNames = adapted.sessions.flatMap(session => session.blocks.map(block => block.name))
+  const removed = [...adapted.removedBlocks, ...blockNames]
+  const changed = [...adapted.reducedBlocks, ...adapted.replacedBlocks].filter(
+    name => !removed.includes(name),
+  )
+  return {
+    ...adapted,
+    sessions: adapted.sessions.map(session => ({ ...session, blocks: [] })),
+    removedBlocks: [...removed, ...changed],
+    reducedBlocks: [],
+    replacedBlocks: [],
+  }
+}
