@@ -44,7 +44,7 @@ export const DEFAULT_TRAINING_LOAD_PROFILE: TrainingLoadProfile = { minutes: 20,
 const ROW_KINDS_WITHOUT_LOAD = new Set(['instruction', 'control', 'note'])
 const LONGEST_PLANNED_MINUTES = 240
 const HIGHEST_RPE = 10
-/** Work beyond twice the prescription is taken for a slip of the finger. */
+/** An estimate from volume never goes beyond twice the prescription. */
 const HIGHEST_VOLUME_RATIO = 2
 
 /** The load that a block's prescription asks for, in minutes × RPE. */

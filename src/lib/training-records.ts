@@ -5,13 +5,13 @@ import { compareText } from './compare-text'
 import { groupBy } from './lists'
 import { remember } from './remember'
 
+export interface HasExecutionResults {
+  data: Pick<MobileDataSnapshot, 'executionResults'>
+}
+
 export function getAssignedPlanById(state: HasSnapshot, planId: string): AssignedPlan | null {
   const { assignedPlans, assignedPlanHistory } = state.data
   return plansById(assignedPlans).get(planId) ?? plansById(assignedPlanHistory).get(planId) ?? null
-}
-
-export interface HasExecutionResults {
-  data: Pick<MobileDataSnapshot, 'executionResults'>
 }
 
 export function getExecutionResultForBlock(
