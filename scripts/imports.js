@@ -4,8 +4,8 @@ import { pathToFileURL } from 'node:url'
 
 /** The rooms of `src/`, floor by floor: a file may import from its own floor and from those above its line. */
 const FLOORS = [
-  ['types', 'settings', 'config'],
-  ['lib', 'permissions'],
+  ['types', 'settings'],
+  ['lib', 'permissions', 'config'],
   ['shared-readiness', 'nutrition'],
   ['api', 'storage', 'sync', 'telemetry', 'privacy', 'integrations'],
   ['screens'],

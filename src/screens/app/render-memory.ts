@@ -13,6 +13,8 @@ export interface RenderContexts {
   athleteDiary: string
   execution: string
   nutritionWeek: string
+  /** Empty while somebody is signed in. */
+  signIn: string
   utilityMenu: string
 }
 
@@ -21,6 +23,7 @@ export const NOTHING_RENDERED: RenderContexts = {
   athleteDiary: '',
   execution: '',
   nutritionWeek: '',
+  signIn: '',
   utilityMenu: '',
 }
 
@@ -48,6 +51,7 @@ export function readRenderContexts(app: MobileApp, plansUi: PlansUiState): Rende
       week && nutritionWeekKey(week),
       state.selectedDayDate,
     ]),
+    signIn: user ? '' : JSON.stringify([app.sessionGeneration, app.busyGeneration, state.error]),
     utilityMenu: JSON.stringify([...owner, state.selectedScreen]),
   }
 }

@@ -51,7 +51,8 @@ export class SessionActions {
     try {
       const client = new MobileApiClient(apiBaseUrl, null)
       const answer = await client.login(String(typed.get('email') ?? ''), String(typed.get('password') ?? ''))
-      session = readSession(apiBaseUrl, answer)
+      session = createSession(apiBaseUrl, answer)
+      if (!session.user) throw new Error('The answer to the sign-in names no user')
     } catch (error) {
       app.update({ error: toFriendlyError(error), isBusy: false })
       return
@@ -208,15 +209,13 @@ async function acceptInvitation(
   invitation: Record<'fullName' | 'password' | 'token', string>,
 ): Promise<MobileSession> {
   const answer = await new MobileApiClient(apiBaseUrl, null).acceptNutritionCanteenInvitation(invitation)
-  const session = readSession(apiBaseUrl, answer)
+  const session = createSession(apiBaseUrl, answer)
   if (session.user?.role === 'canteen' && session.sessionToken) return session
   throw new Error('Сервер не создал безопасную мобильную сессию столовой.')
 }
 
-function readSession(apiBaseUrl: string, answer: { sessionToken?: string; user: unknown }): MobileSession {
-  const user = readUser(answer.user)
-  if (!user) throw new Error('The answer to a sign-in names no user')
-  return { apiBaseUrl, sessionToken: answer.sessionToken ?? null, user }
+function createSession(apiBaseUrl: string, answer: { sessionToken?: string; user: unknown }): MobileSession {
+  return { apiBaseUrl, sessionToken: answer.sessionToken ?? null, user: readUser(answer.user) }
 }
 
 function findMistake(token: string, fullName: string, password: string, repetition: string): string | null {
