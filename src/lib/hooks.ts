@@ -1,3 +1,5 @@
+import type { Markup } from './markup'
+
 /**
  * A hook is an attribute, "data-refresh", that ties an element of the markup to its handler. A fresh page is
  * bound once; its listeners leave with its elements.
@@ -11,6 +13,7 @@ export function onFirst<Target extends HTMLElement = HTMLElement>(
   event: string,
   handler: Handler<Target>,
 ): void {
+  if (isMissing(hook)) return
   const element = scope.querySelector<Target>(`[${hook}]`)
   if (element) element.addEventListener(event, happened => handler(element, happened))
 }
@@ -21,6 +24,7 @@ export function onEach<Target extends HTMLElement = HTMLElement>(
   event: string,
   handler: Handler<Target>,
 ): void {
+  if (isMissing(hook)) return
   for (const element of scope.querySelectorAll<Target>(`[${hook}]`)) {
     element.addEventListener(event, happened => handler(element, happened))
   }
@@ -32,4 +36,24 @@ export function onSubmit(scope: ParentNode, hook: string, handler: (form: HTMLFo
     event.preventDefault()
     handler(form)
   })
+}
+
+/** The hooks of the page that is being bound; null when a part of the page is bound alone. */
+let hooksOfPage: ReadonlySet<string> | null = null
+
+/**
+ * Runs the binders of every screen over a fresh page. Most of their hooks belong to screens that are closed,
+ * and a search for each would cost more than drawing a small page: one look through its text spares them.
+ */
+export function bindPage(page: Markup, bind: () => void): void {
+  hooksOfPage = new Set(page.toString().match(/\bdata-[a-z-]+/g))
+  try {
+    bind()
+  } finally {
+    hooksOfPage = null
+  }
+}
+
+function isMissing(hook: string): boolean {
+  return hooksOfPage !== null && !hooksOfPage.has(hook)
 }

@@ -1,3 +1,5 @@
+import { bindPage } from '../../lib/hooks'
+import type { Markup } from '../../lib/markup'
 import { bindAccountHooks } from './account.hooks'
 import type { MobileApp } from './mobile-app'
 import { bindQueueHooks } from './queue.hooks'
@@ -13,6 +15,8 @@ const BINDERS: readonly ((app: MobileApp, root: HTMLElement) => void)[] = [
 ]
 
 /** Makes a freshly drawn page answer. */
-export function bindEvents(app: MobileApp): void {
-  for (const bind of BINDERS) bind(app, app.root)
+export function bindEvents(app: MobileApp, page: Markup): void {
+  bindPage(page, () => {
+    for (const bind of BINDERS) bind(app, app.root)
+  })
 }

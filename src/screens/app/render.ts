@@ -11,6 +11,7 @@ import {
   restorePlanSessionActions,
 } from '../training/plans-view-memory'
 import { bindEvents } from './bind-events'
+import { findFocusedDiaryField } from './diary-viewport'
 import type { MobileApp } from './mobile-app'
 import { mountMobileLineCharts, resetMobileChartPayloads } from './not-built-yet'
 import {
@@ -22,6 +23,7 @@ import {
 } from './render-memory'
 import { renderLogin } from './session.view'
 import { renderAppShell } from './shell.view'
+import { rememberSignIn } from './sign-in-memory'
 import { renderError, renderMessage } from './status.view'
 
 /**
@@ -66,21 +68,23 @@ export class RenderCycle {
     const isSamePlansView = plansUi === this.app.renderedPlansUi && plansUi.section === this.shownPlansSection
     const panels = rememberPanels(root, this.shown, contexts)
     const isMenuOpen = contexts.utilityMenu === this.shown.utilityMenu && findMenu(root)?.open
+    const restoreSignIn = contexts.signIn && contexts.signIn === this.shown.signIn && rememberSignIn(root)
 
     this.destroyMountedLineCharts()
-    setMarkup(
-      root,
-      state.session.user ? renderAppShell(state, this.app.nutritionRecipeUi, plansUi) : renderLogin(state),
-    )
+    const page = state.session.user
+      ? renderAppShell(state, this.app.nutritionRecipeUi, plansUi)
+      : renderLogin(state)
+    setMarkup(root, page)
     this.shown = contexts
     this.shownError = state.error
     this.app.deferredTrainingRender = false
 
-    bindEvents(this.app)
+    bindEvents(this.app, page)
     const menu = findMenu(root)
     if (menu) menu.open = isMenuOpen ?? false
     this.mountMenstrualJournal()
     restorePanels(root, panels)
+    if (restoreSignIn) restoreSignIn(root)
 
     const isPlansScreen = state.selectedScreen === 'plans'
     if (isPlansScreen) restorePlanSessionActions(root, plansUi)
@@ -103,18 +107,7 @@ export class RenderCycle {
     const { state, trainingPointerActive } = this.app
     if (state.isBusy || state.error !== this.shownError) return false
     if (contexts.athleteDiary !== this.shown.athleteDiary) return false
-    return trainingPointerActive || this.isTypingInDiary()
-  }
-
-  private isTypingInDiary(): boolean {
-    const { root, state } = this.app
-    if (state.session.user?.role !== 'athlete' || state.selectedScreen !== 'results') return false
-    const field = document.activeElement
-    return (
-      root.contains(field) &&
-      field?.matches(':is(input, textarea, select):not(:disabled)') === true &&
-      field.closest('[data-athlete-session-diary]') !== null
-    )
+    return trainingPointerActive || findFocusedDiaryField(this.app) !== null
   }
 
   private isEditingExercise(contexts: RenderContexts): boolean {
