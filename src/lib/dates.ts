@@ -7,8 +7,7 @@ const DAY_MS = 86_400_000
 const DAY_PATTERN = /^\d{4}-\d{2}-\d{2}$/
 
 /** The calendar day of the device's own clock and time zone. */
-export function todayValue(): string {
-  const now = new Date()
+export function todayValue(now = new Date()): string {
   const month = String(now.getMonth() + 1).padStart(2, '0')
   const day = String(now.getDate()).padStart(2, '0')
   return `${now.getFullYear()}-${month}-${day}`

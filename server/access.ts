@@ -1,0 +1,92 @@
+import type { Context, MiddlewareHandler } from 'hono'
+import { getCookie } from 'hono/cookie'
+import type { MobileUser } from '../src/types/session'
+import type { Accounts } from './accounts'
+import type { Records } from './records'
+import { Refusal } from './refusal'
+
+export const SESSION_COOKIE = 'kaldrin_session'
+
+/** Where the native shell says its page comes from. */
+const SHELL_ORIGINS = ['capacitor://localhost', 'https://localhost', 'http://localhost']
+
+export type SignedIn = { Variables: { user: MobileUser } }
+
+/** The page's own requests carry an origin of ours; a foreign page learns nothing and changes nothing. */
+export function isOwnOrigin(origin: string, c: Context): boolean {
+  if (origin === new URL(c.req.url).origin || SHELL_ORIGINS.includes(origin)) return true
+  // Behind a proxy such as hot reload the addresses differ, but the browser knows.
+  return c.req.header('Sec-Fetch-Site') === 'same-origin'
+}
+
+export const refuseForeignPages: MiddlewareHandler = async (c, next) => {
+  const origin = c.req.header('Origin')
+  if (origin && !isOwnOrigin(origin, c)) throw new Refusal(403, 'Requests from this page are not served')
+
+  // A browser adds the cookie by itself, even to a form that another page sends. It cannot add this header.
+  const isChange = !['GET', 'HEAD', 'OPTIONS'].includes(c.req.method)
+  if (isChange && !c.req.header('Authorization') && !c.req.header('X-Kaldrin-Mobile')) {
+    throw new Refusal(403, 'Only the application can make this request')
+  }
+  await next()
+}
+
+export function readSessionToken(c: Context): string | undefined {
+  const [scheme, token] = c.req.header('Authorization')?.split(' ') ?? []
+  return scheme === 'Bearer' && token ? token : getCookie(c, SESSION_COOKIE)
+}
+
+export function requireSession(accounts: Accounts): MiddlewareHandler<SignedIn> {
+  return async (c, next) => {
+    const token = readSessionToken(c)
+    const user = token ? accounts.findBySession(token) : null
+    if (!user) throw new Refusal(401, 'Session expired or invalid')
+
+    const expectedAthlete = c.req.header('X-Expected-Athlete-Id')
+    if (expectedAthlete && expectedAthlete !== user.athleteId) {
+      throw new Refusal(403, 'Only the expected athlete account can make this request')
+    }
+    c.set('user', user)
+    await next()
+  }
+}
+
+export function requireAthlete(c: Context<SignedIn>, refusal: string): string {
+  const { role, athleteId } = c.get('user')
+  if (role !== 'athlete' || !athleteId) throw new Refusal(403, refusal)
+  return athleteId
+}
+
+export function requireCoach(
+  c: Context<SignedIn>,
+  refusal = 'Only coach or admin accounts can do this',
+): MobileUser {
+  const user = c.get('user')
+  if (user.role !== 'coach' && user.role !== 'admin') throw new Refusal(403, refusal)
+  return user
+}
+
+/** The athlete that a coach's path names. */
+export function requireCoachedAthlete(c: Context<SignedIn>, records: Records): string {
+  requireCoach(c)
+  return requireTeamAthlete(c.req.param('athleteId') ?? '', records)
+}
+
+export function requireTeamAthlete(athleteId: string, records: Records): string {
+  if (!records.find('athlete', athleteId)) throw new Refusal(403, 'Athlete is not assigned to this coach')
+  return athleteId
+}
+
+/** Whom a read is about: athletes see themselves, a coach whom they ask for, or with null the whole team. */
+export function athleteInScope(c: Context<SignedIn>, records: Records): string | null {
+  const asked = c.req.query('athleteId')
+  const { role, athleteId } = c.get('user')
+  if (role === 'athlete') {
+    if (asked && asked !== athleteId) {
+      throw new Refusal(403, 'Athlete can only access their own competition context')
+    }
+    return athleteId
+  }
+  requireCoach(c)
+  return asked ? requireTeamAthlete(asked, records) : null
+}

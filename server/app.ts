@@ -1,0 +1,99 @@
+import { Hono } from 'hono'
+import { bodyLimit } from 'hono/body-limit'
+import { cors } from 'hono/cors'
+import type { MobileUser, UserRole } from '../src/types/session'
+import { isOwnOrigin, refuseForeignPages, requireSession, type SignedIn } from './access'
+import { hashPassword } from './accounts'
+import { openDatabase } from './database'
+import { DEMO_USERS } from './demo/people'
+import { createDemoTeam } from './demo/team'
+import { pageRoutes } from './pages'
+import { Refusal } from './refusal'
+import { accountRoutes, signInRoutes } from './routes/account'
+import { notificationRoutes } from './routes/notifications'
+import { Server } from './server'
+
+/** A day of a watch that takes a value every second has some 10,000 samples. */
+const LARGEST_BODY_BYTES = 8 * 1024 * 1024
+
+export interface ServerAppOptions {
+  /** A file, or ":memory:" for a server that forgets everything. */
+  database?: string
+  now?: () => Date
+  /** All demo accounts have it. A server that others can reach wants one that nobody can guess. */
+  demoPassword?: string
+  /** Folders of the built page and of the simulated phone. */
+  pageFolder?: string
+  phoneFolder?: string
+  log?: (message: string) => void
+}
+
+export type DemoRole = UserRole
+
+export interface DemoSignIn {
+  role: DemoRole
+  email: string
+  password: string
+  user: MobileUser
+}
+
+export interface ServerApp {
+  /** Answers a request, with or without a socket. */
+  fetch: (request: Request) => Response | Promise<Response>
+  /** The demo accounts, the first of each role being the one to show. */
+  signIns: DemoSignIn[]
+  /** The token of a new session, as a sign-in would give it. */
+  openSession: (user: MobileUser) => string
+  close: () => void
+}
+
+/** The whole server over one database: the page, the API and, in a new database, the demo team. */
+export function createServerApp(options: ServerAppOptions = {}): ServerApp {
+  const { now = () => new Date(), demoPassword = 'demo', log = console.error } = options
+  const { database, isNew } = openDatabase(options.database ?? ':memory:')
+  const server = new Server(database, now, log)
+
+  server.records.together(() => {
+    if (isNew) createDemoTeam(server)
+    const password = hashPassword(demoPassword)
+    for (const user of DEMO_USERS) server.accounts.save(user, password)
+  })
+
+  const app = new Hono()
+  app.route('/api/v1', apiRoutes(server))
+  app.route('/', pageRoutes(options.pageFolder, options.phoneFolder))
+  return {
+    fetch: request => app.fetch(request),
+    signIns: DEMO_USERS.map(user => ({ role: user.role, email: user.email, password: demoPassword, user })),
+    openSession: user => server.accounts.openSession(user.id),
+    close: () => database.close(),
+  }
+}
+
+function apiRoutes(server: Server): Hono {
+  const api = new Hono()
+  api.onError((error, c) => {
+    if (error instanceof Refusal) return c.json({ message: error.message }, error.status)
+    server.log(`${c.req.method} ${c.req.path} failed: ${error.stack ?? error.message}`)
+    return c.json({ message: 'The server has failed' }, 500)
+  })
+  api.notFound(c => c.json({ message: 'Endpoint not found' }, 404))
+
+  api.use(cors({ origin: (origin, c) => (isOwnOrigin(origin, c) ? origin : null), credentials: true }))
+  api.use(refuseForeignPages)
+  api.use(bodyLimit({ maxSize: LARGEST_BODY_BYTES, onError: tooLarge }))
+  api.route('/', signInRoutes(server))
+  api.route('/', signedInRoutes(server))
+  return api
+}
+
+function signedInRoutes(server: Server): Hono<SignedIn> {
+  const routes = new Hono<SignedIn>()
+  routes.use(requireSession(server.accounts))
+  for (const create of [accountRoutes, notificationRoutes]) routes.route('/', create(server))
+  return routes
+}
+
+function tooLarge(): never {
+  throw new Refusal(413, 'The request is too large')
+}

@@ -1,0 +1,93 @@
+import type { MobileUser } from '../../src/types/session'
+
+/** How an athlete trains, sleeps and reports; the whole history follows from it. */
+export type Character =
+  | 'steady'
+  | 'eager'
+  | 'overreached'
+  | 'cutting weight'
+  | 'back from injury'
+  | 'never reports'
+  | 'short of sleep'
+
+export interface DemoAthlete {
+  id: string
+  fullName: string
+  /** The part of the address before "@kaldrin.example". */
+  login: string
+  discipline: string
+  /** In kilograms; the body weight follows from it. */
+  weightClass: number
+  restingHr: number
+  character: Character
+  watch: keyof typeof WATCHES | null
+}
+
+export const WATCHES = {
+  apple: { provider: 'apple-health', sourceDevice: 'Apple Watch' },
+  android: { provider: 'health-connect', sourceDevice: 'Health Connect' },
+  band: { provider: 'direct-watch', sourceDevice: 'Часы спортсмена' },
+} as const
+
+const FREESTYLE = 'Вольная борьба'
+const GRECO_ROMAN = 'Греко-римская борьба'
+const WOMEN = 'Женская борьба'
+
+const athlete = (
+  login: string,
+  fullName: string,
+  discipline: string,
+  weightClass: number,
+  restingHr: number,
+  character: Character,
+  watch: DemoAthlete['watch'],
+): DemoAthlete => ({
+  id: `athlete-${login}`,
+  login,
+  fullName,
+  discipline,
+  weightClass,
+  restingHr,
+  character,
+  watch,
+})
+
+/** The first one is whom the start message signs in as an athlete. */
+export const DEMO_ATHLETES: DemoAthlete[] = [
+  athlete('artyom', 'Артём Гаджиев', FREESTYLE, 74, 52, 'steady', 'android'),
+  athlete('magomed', 'Магомед Алиханов', FREESTYLE, 86, 50, 'overreached', 'apple'),
+  athlete('alina', 'Алина Соколова', WOMEN, 57, 55, 'cutting weight', 'apple'),
+  athlete('ilya', 'Илья Воронцов', GRECO_ROMAN, 97, 54, 'back from injury', 'band'),
+  athlete('timur', 'Тимур Байсангуров', FREESTYLE, 65, 51, 'never reports', null),
+  athlete('daria', 'Дарья Мельникова', WOMEN, 62, 56, 'eager', 'android'),
+  athlete('stepan', 'Степан Орлов', GRECO_ROMAN, 77, 53, 'short of sleep', 'band'),
+  athlete('zaur', 'Заур Тменов', FREESTYLE, 125, 60, 'steady', 'android'),
+  athlete('kirill', 'Кирилл Петренко', GRECO_ROMAN, 67, 52, 'eager', 'apple'),
+  athlete('vera', 'Вера Ким', WOMEN, 50, 57, 'steady', 'apple'),
+  athlete('ruslan', 'Руслан Хасанов', FREESTYLE, 57, 49, 'steady', 'band'),
+  athlete('nikita', 'Никита Лебедев', GRECO_ROMAN, 87, 55, 'short of sleep', null),
+]
+
+const STAFF: [login: string, fullName: string, role: 'coach' | 'admin' | 'canteen'][] = [
+  ['trener', 'Сергей Викторович Аксёнов', 'coach'],
+  ['pomoshnik', 'Мурад Исаев', 'coach'],
+  ['admin', 'Ольга Никитина', 'admin'],
+  ['stolovaya', 'Галина Петровна', 'canteen'],
+]
+
+export const HEAD_COACH = 'Сергей Викторович Аксёнов'
+export const ASSISTANT_COACH = 'Мурад Исаев'
+export const CANTEEN_ID = 'canteen-olimp'
+
+export const DEMO_USERS: MobileUser[] = [
+  ...STAFF.map(([login, fullName, role]) => createUser(login, fullName, role)),
+  ...DEMO_ATHLETES.map(({ id, login, fullName, discipline }) => ({
+    ...createUser(login, fullName, 'athlete'),
+    athleteId: id,
+    sex: discipline === WOMEN ? 'female' : 'male',
+  })),
+]
+
+function createUser(login: string, fullName: string, role: MobileUser['role']): MobileUser {
+  return { id: `user-${login}`, fullName, email: `${login}@kaldrin.example`, role, athleteId: null }
+}

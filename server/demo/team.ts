@@ -1,0 +1,5 @@
+import type { Server } from '../server'
+
+export function createDemoTeam(server: Server): void {
+  void server
+}

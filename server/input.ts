@@ -1,0 +1,119 @@
+import type { Context } from 'hono'
+import { normalizeDateValue } from '../src/lib/dates'
+import { isOneOf, isRecord } from '../src/lib/guards'
+import { Refusal } from './refusal'
+
+const LONGEST_TEXT = 20_000
+const LONGEST_LIST = 5000
+
+/** The request's JSON body. */
+export async function readInput(c: Context): Promise<Input> {
+  const body: unknown = await c.req.json().catch(() => null)
+  if (!isRecord(body)) throw new Refusal(400, 'A JSON object is required')
+  return new Input(body)
+}
+
+/** Reads a record that someone sent, field by field; the first unusable one refuses the request. */
+export class Input {
+  constructor(private readonly fields: Record<string, unknown>) {}
+
+  has(name: string): boolean {
+    return this.fields[name] !== undefined
+  }
+
+  /** A text with content. */
+  text(name: string, longest = LONGEST_TEXT): string {
+    const value = this.fields[name]
+    if (typeof value !== 'string' || !value.trim()) throw new Refusal(400, `${name} is required`)
+    if (value.length > longest) throw new Refusal(400, `${name} must be at most ${longest} characters long`)
+    return value
+  }
+
+  /** A text that may be empty or missing. */
+  note(name: string, longest = LONGEST_TEXT): string {
+    const value = this.fields[name]
+    return value == null || value === '' ? '' : this.text(name, longest)
+  }
+
+  number(name: string, lowest: number, highest: number): number {
+    const value = this.fields[name]
+    if (typeof value === 'number' && value >= lowest && value <= highest) return value
+    throw new Refusal(400, `${name} must be a number from ${lowest} to ${highest}`)
+  }
+
+  numberOrNull(name: string, lowest: number, highest: number): number | null {
+    return this.fields[name] == null ? null : this.number(name, lowest, highest)
+  }
+
+  whole(name: string, lowest: number, highest: number): number {
+    const value = this.number(name, lowest, highest)
+    if (!Number.isInteger(value)) throw new Refusal(400, `${name} must be a whole number`)
+    return value
+  }
+
+  flag(name: string): boolean {
+    const value = this.fields[name]
+    if (typeof value !== 'boolean') throw new Refusal(400, `${name} must be true or false`)
+    return value
+  }
+
+  day(name: string): string {
+    const value = this.fields[name]
+    const day = typeof value === 'string' ? normalizeDateValue(value) : null
+    if (!day) throw new Refusal(400, `${name} must be a calendar day`)
+    return day
+  }
+
+  /** A moment, rewritten in UTC. */
+  moment(name: string): string {
+    const time = Date.parse(this.text(name, 40))
+    if (Number.isNaN(time)) throw new Refusal(400, `${name} must be a date and time`)
+    return new Date(time).toISOString()
+  }
+
+  momentOrNull(name: string): string | null {
+    return this.fields[name] == null ? null : this.moment(name)
+  }
+
+  oneOf<Value extends string>(name: string, values: readonly Value[]): Value {
+    const value = this.fields[name]
+    if (!isOneOf(values, value)) throw new Refusal(400, `${name} must be one of: ${values.join(', ')}`)
+    return value
+  }
+
+  texts(name: string): string[] {
+    return this.#list(name).map(value => {
+      if (typeof value !== 'string') throw new Refusal(400, `${name} must be a list of texts`)
+      return value
+    })
+  }
+
+  inputs(name: string): Input[] {
+    return this.#list(name).map(value => {
+      if (!isRecord(value)) throw new Refusal(400, `${name} must be a list of records`)
+      return new Input(value)
+    })
+  }
+
+  inputOrNull(name: string): Input | null {
+    const value = this.fields[name]
+    if (value == null) return null
+    if (!isRecord(value)) throw new Refusal(400, `${name} must be a record`)
+    return new Input(value)
+  }
+
+  /** A record that the server keeps as it came. */
+  recordOrNull(name: string): Record<string, unknown> | null {
+    const value = this.fields[name]
+    if (value == null) return null
+    if (!isRecord(value)) throw new Refusal(400, `${name} must be a record`)
+    return value
+  }
+
+  #list(name: string): unknown[] {
+    const value = this.fields[name]
+    if (!Array.isArray(value)) throw new Refusal(400, `${name} must be a list`)
+    if (value.length > LONGEST_LIST) throw new Refusal(400, `${name} must be at most ${LONGEST_LIST} long`)
+    return value
+  }
+}

@@ -1,0 +1,59 @@
+import { readFileSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
+import { serveStatic } from '@hono/node-server/serve-static'
+import { Hono } from 'hono'
+
+/** The built page, as a shell or a browser loads it. */
+export function pageRoutes(pageFolder = builtFolder('dist'), phoneFolder = builtFolder('dist-phone')): Hono {
+  const pages = new Hono()
+
+  pages.use(async (c, next) => {
+    await next()
+    c.header('Content-Security-Policy', "frame-ancestors 'none'")
+    c.header('X-Content-Type-Options', 'nosniff')
+    c.header('Cache-Control', 'no-cache')
+  })
+
+  // The page speaks to whoever served it.
+  pages.get('/mobile-config.js', c =>
+    c.body('globalThis.__KALDRIN_MOBILE_CONFIG__ = { apiBaseUrl: location.origin }\n', 200, {
+      'Content-Type': 'text/javascript; charset=utf-8',
+    }),
+  )
+
+  pages.get('/phone.js', serveStatic({ root: phoneFolder }))
+
+  pages.get('/', c => {
+    const page = readFileSync(`${pageFolder}/index.html`, 'utf8')
+    return c.html(
+      c.req.query('phone') ? page.replace('<script', '<script src="/phone.js"></script><script') : page,
+    )
+  })
+
+  pages.get('/privacy', c => c.html(publicPage('Политика конфиденциальности', PRIVACY)))
+  pages.get('/account-deletion', c => c.html(publicPage('Удаление аккаунта', DELETION)))
+
+  pages.get('*', serveStatic({ root: pageFolder }))
+  return pages
+}
+
+const PRIVACY = [
+  'KALDRIN QEV хранит планы, отчёты о тренировках, ответы о готовности и данные часов спортсменов команды.',
+  'Их видят сам спортсмен и его тренеры. Столовая видит только код выдачи, меню и ограничения для кухни.',
+  'Это локальный сервер для разработки: все данные вымышлены и лежат в одном файле на этом компьютере.',
+]
+
+const DELETION = [
+  'Удалить аккаунт можно в приложении: «Конфиденциальность», затем «Удаление аккаунта».',
+  'Если доступа к приложению нет, напишите нам с адреса, на который заведён аккаунт.',
+]
+
+function publicPage(title: string, paragraphs: string[]): string {
+  const body = paragraphs.map(paragraph => `<p>${paragraph}</p>`).join('')
+  return `<!doctype html><html lang="ru"><meta charset="utf-8">
+<meta name="viewport" content="width=device-width"><title>${title}</title><h1>${title}</h1>${body}</html>`
+}
+
+function builtFolder(name: string): string {
+  return fileURLToPath(new URL(`../${name}`, import.meta.url))
+}

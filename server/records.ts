@@ -1,0 +1,212 @@
+import type { CoachAiReview, CoachAthlete } from '../src/types/coach-review'
+import type {
+  DeviceHealthDailySummary,
+  DeviceHealthSample,
+  DeviceWorkout,
+  DeviceWorkoutLink,
+  DeviceWorkoutSample,
+} from '../src/types/device-health'
+import type {
+  NutritionCanteen,
+  NutritionDailyTarget,
+  NutritionMealProgress,
+  NutritionOrder,
+} from '../src/types/nutrition'
+import type { ReadinessEntry } from '../src/types/readiness'
+import type { AccountDeletionRequest } from '../src/types/session'
+import type {
+  AssignedPlan,
+  CoachDiaryEntry,
+  Competition,
+  CompetitionPlan,
+  CompetitionResultPayload,
+  ExecutionResult,
+  PrescriptionChange,
+} from '../src/types/training'
+import type { DatabaseFile } from './database'
+import { Refusal } from './refusal'
+
+/** What the server stores, by kind. */
+export interface RecordTypes {
+  'account-deletion': AccountDeletionRequest & { id: string }
+  'ai-review': CoachAiReview & { id: string }
+  athlete: CoachAthlete & { id: string; restingHr: number; serviceCode: string }
+  canteen: NutritionCanteen
+  competition: Competition
+  'competition-plan': CompetitionPlan
+  'competition-result': CompetitionResultPayload & { id: string }
+  'device-samples': DaySamples
+  'device-summary': ServerSummary
+  'device-workout': ServerWorkout
+  'device-workout-link': Omit<DeviceWorkoutLink, 'workout'>
+  diary: CoachDiaryEntry
+  execution: ExecutionResult
+  'meal-progress': MealProgress
+  notification: Notification
+  'nutrition-order': NutritionOrder
+  'nutrition-target': NutritionDailyTarget & { athleteId: string }
+  plan: AssignedPlan
+  'prescription-change': PrescriptionChange & { assignedPlanId: string; assignedExerciseId: string }
+  'push-device': { id: string; accountId: string; platform: string; token: string }
+  readiness: ReadinessEntry & { id: string }
+  'workout-samples': { id: string; samples: DeviceWorkoutSample[] }
+}
+
+export type RecordKind = keyof RecordTypes
+
+export type ServerSummary = DeviceHealthDailySummary &
+  Required<Pick<DeviceHealthDailySummary, 'id' | 'athleteId' | 'createdAt' | 'updatedAt'>>
+
+/** Its samples are a record of their own: most reads do without them. */
+export type ServerWorkout = Omit<DeviceWorkout, 'samples'> &
+  Required<Pick<DeviceWorkout, 'id' | 'athleteId' | 'sampleCount'>>
+
+/** All samples of one metric that one provider has for one day. */
+export interface DaySamples {
+  id: string
+  athleteId: string
+  entryDate: string
+  provider: string
+  metric: DeviceHealthSample['metric']
+  samples: Pick<DeviceHealthSample, 'sampledAt' | 'value'>[]
+}
+
+export interface MealProgress extends NutritionMealProgress {
+  id: string
+  orderId: string
+  version: number
+}
+
+export interface Notification {
+  id: string
+  accountId: string
+  target: {
+    athleteId: string
+    assignedPlanId: string
+    entryDate: string
+    sourceId: string
+    kind: 'assignment_changed' | 'coach_response' | 'execution_report'
+  }
+}
+
+/** Where to look. Days are inclusive; what is left out does not matter. */
+export interface RecordQuery {
+  athleteId?: string | null
+  day?: string | undefined
+  since?: string
+  until?: string
+  limit?: number
+}
+
+export class Records {
+  constructor(private readonly database: DatabaseFile) {}
+
+  find<Kind extends RecordKind>(kind: Kind, id: string): RecordTypes[Kind] | null {
+    const row = this.database.prepare('SELECT body FROM records WHERE kind = ? AND id = ?').get(kind, id)
+    return row ? readBody<Kind>(row) : null
+  }
+
+  /** Newest day first. */
+  list<Kind extends RecordKind>(kind: Kind, query: RecordQuery = {}): RecordTypes[Kind][] {
+    const conditions = [
+      ['kind = ?', kind],
+      ['athlete_id = ?', query.athleteId],
+      ['day = ?', query.day],
+      ['day >= ?', query.since],
+      ['day <= ?', query.until],
+    ].filter((condition): condition is [string, string] => condition[1] != null)
+    const where = conditions.map(([condition]) => condition).join(' AND ')
+    return this.database
+      .prepare(`SELECT body FROM records WHERE ${where} ORDER BY day DESC, id LIMIT ?`)
+      .all(...conditions.map(([, value]) => value), query.limit ?? -1)
+      .map(row => readBody<Kind>(row))
+  }
+
+  /** Writes the record in place of the one with its id. */
+  save<Kind extends RecordKind>(kind: Kind, record: RecordTypes[Kind]): RecordTypes[Kind] {
+    this.database
+      .prepare(
+        `INSERT INTO records VALUES (?, ?, ?, ?, 1, ?)
+         ON CONFLICT DO UPDATE SET
+           athlete_id = excluded.athlete_id, day = excluded.day, body = excluded.body, version = version + 1`,
+      )
+      .run(kind, record.id, ownerOf(record), dayOf(record), JSON.stringify(record))
+    return record
+  }
+
+  /** As `save`, but refused when someone else has written the record since the caller read it. */
+  saveVersion<Kind extends RecordKind>(
+    kind: Kind,
+    record: RecordTypes[Kind],
+    expectedVersion: number,
+  ): RecordTypes[Kind] {
+    expectVersion(this.version(kind, record.id), expectedVersion)
+    return this.save(kind, record)
+  }
+
+  /** How often the record was written; 0 when there is none. */
+  version(kind: RecordKind, id: string): number {
+    const row = this.database.prepare('SELECT version FROM records WHERE kind = ? AND id = ?').get(kind, id)
+    return (row as { version: number } | undefined)?.version ?? 0
+  }
+
+  remove(kind: RecordKind, id: string): void {
+    this.database.prepare('DELETE FROM records WHERE kind = ? AND id = ?').run(kind, id)
+  }
+
+  /** All or nothing. */
+  together<Result>(write: () => Result): Result {
+    return this.database.inTransaction ? write() : this.database.transaction(write)()
+  }
+
+  /**
+   * A write that arrives again under its key, after a lost answer for example, gets the first answer
+   * again and changes nothing. Keys belong to an account; a refused write leaves its key unused.
+   */
+  once<Answer extends object>(accountId: string, key: string | undefined, write: () => Answer): Answer {
+    return this.together(() => {
+      if (!key) return write()
+      const known = this.database
+        .prepare('SELECT body FROM replies WHERE account_id = ? AND idempotency_key = ?')
+        .get(accountId, key) as { body: string } | undefined
+      if (known) return JSON.parse(known.body) as Answer
+
+      const answer = write()
+      this.database
+        .prepare('INSERT INTO replies VALUES (?, ?, ?)')
+        .run(accountId, key, JSON.stringify(answer))
+      return answer
+    })
+  }
+}
+
+/** Refuses a change that was made from an older state than the current one. */
+export function expectVersion(current: number, expected: number): void {
+  if (current !== expected) throw new Refusal(409, 'The record has changed since it was read')
+}
+
+// The server wrote these documents itself, so their shape is known.
+function readBody<Kind extends RecordKind>(row: unknown): RecordTypes[Kind] {
+  return JSON.parse((row as { body: string }).body)
+}
+
+function ownerOf(record: object): string | null {
+  return 'athleteId' in record && typeof record.athleteId === 'string' ? record.athleteId : null
+}
+
+/** The calendar day of a record, under the name that its kind has for it. */
+function dayOf(record: object): string | null {
+  const { entryDate, trainingDate, serviceDate, targetDate, competitionStartDate, startDate, day } =
+    record as Record<string, unknown>
+  const dayDate = (day as { dayDate?: unknown } | undefined)?.dayDate
+  const found = [
+    entryDate,
+    trainingDate,
+    serviceDate,
+    targetDate,
+    competitionStartDate,
+    startDate,
+    dayDate,
+  ].find(value => typeof value === 'string')
+  return typeof found === 'string' ? found : null
+}

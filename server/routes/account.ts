@@ -1,0 +1,81 @@
+import { type Context, Hono } from 'hono'
+import { deleteCookie, setCookie } from 'hono/cookie'
+import { readSessionToken, SESSION_COOKIE, type SignedIn } from '../access'
+import { SESSION_DAYS } from '../accounts'
+import { readInput } from '../input'
+import { Refusal } from '../refusal'
+import type { Server } from '../server'
+
+const DAYS_UNTIL_DELETION = 30
+const DAY_MS = 86_400_000
+
+/** The routes that need no session. */
+export function signInRoutes({ accounts }: Server): Hono {
+  const routes = new Hono()
+
+  routes.post('/auth/login', async c => {
+    const input = await readInput(c)
+    const signedIn = accounts.signIn(input.text('email', 320), input.text('password', 1000))
+    rememberSession(c, signedIn.sessionToken)
+    return c.json(signedIn)
+  })
+
+  // Signing out twice, or after the session has ended, is no failure.
+  routes.post('/auth/logout', c => {
+    const token = readSessionToken(c)
+    if (token) accounts.closeSession(token)
+    deleteCookie(c, SESSION_COOKIE, { path: '/api/v1' })
+    return c.body(null, 204)
+  })
+
+  return routes
+}
+
+/** A plain browser keeps its session in this cookie across a reload, out of every script's reach. */
+export function rememberSession(c: Context, token: string): void {
+  setCookie(c, SESSION_COOKIE, token, {
+    path: '/api/v1',
+    httpOnly: true,
+    sameSite: 'Strict',
+    secure: new URL(c.req.url).protocol === 'https:',
+    maxAge: SESSION_DAYS * 86_400,
+  })
+}
+
+export function accountRoutes({ records, now, timestamp, log }: Server): Hono<SignedIn> {
+  const routes = new Hono<SignedIn>()
+  const findRequest = (accountId: string) => records.find('account-deletion', accountId)
+
+  routes.get('/auth/me', c => c.json({ user: c.get('user') }))
+
+  routes.get('/account/deletion-request', c => c.json({ request: findRequest(c.get('user').id) }))
+
+  routes.post('/account/deletion-request', c => {
+    const { id } = c.get('user')
+    const open = findRequest(id)
+    if (open?.status === 'requested') return c.json({ request: open })
+    const scheduledDeletionAt = new Date(now().getTime() + DAYS_UNTIL_DELETION * DAY_MS).toISOString()
+    const request = { id, status: 'requested', requestedAt: timestamp(), scheduledDeletionAt } as const
+    return c.json({ request: records.save('account-deletion', request) })
+  })
+
+  routes.delete('/account/deletion-request', c => {
+    const open = findRequest(c.get('user').id)
+    if (open?.status !== 'requested') throw new Refusal(404, 'Deletion request not found')
+    return c.json({ request: records.save('account-deletion', { ...open, status: 'cancelled' }) })
+  })
+
+  // Whoever runs the server reads them at the terminal.
+  routes.post('/client-errors', async c => {
+    const input = await readInput(c)
+    const [context, message, platform] = [
+      input.note('context'),
+      input.text('message', 600),
+      input.note('platform'),
+    ]
+    log(`Error in the application (${context}, ${platform}): ${message}\n${input.note('stack', 2100)}`)
+    return c.body(null, 204)
+  })
+
+  return routes
+}
