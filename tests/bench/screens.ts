@@ -1,9 +1,11 @@
 import { html, setMarkup } from '../../src/lib/markup'
+import { drawShell } from './shell'
 import { medianTimes } from './timing'
 
 /** Each draws its screen in full, from the state to the page. A new screen joins with one line. */
 const screens: Record<string, (root: HTMLElement) => void> = {
   'empty page': root => setMarkup(root, html`<main class="mobile-shell"></main>`),
+  shell: drawShell('dashboard'),
 }
 
 export interface ScreenTime {

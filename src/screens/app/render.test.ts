@@ -1,57 +1,51 @@
 // @vitest-environment happy-dom
-import { beforeEach, describe, expect, it } from 'vitest'
-import { answerRequests } from '../../../tests/api-answers'
-import { createDefaultHealthSyncReliabilityState } from '../../integrations/health-sync-reliability-store'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { ATHLETE, COACH, openSignedInApp } from '../../../tests/signed-in-app'
 import { html, type Markup, setMarkup } from '../../lib/markup'
 import { createEmptySnapshot } from '../../storage/snapshot'
-import type { MobileUser } from '../../types/session'
-import { MobileApp } from './mobile-app'
-import { createAppState } from './state'
-
-const ATHLETE: MobileUser = {
-  id: 'user-1',
-  fullName: 'Тимур Алиханов',
-  email: 'timur@kaldrin.example',
-  role: 'athlete',
-  athleteId: 'athlete-1',
-}
+import { createPendingAction } from '../../sync/queue-actions'
+import type { MobileApp } from './mobile-app'
+import { listenToPage } from './page-events'
 
 let app: MobileApp
 
-beforeEach(() => {
-  answerRequests({})
-  document.body.innerHTML = '<div id="app"></div>'
-  app = openApp(ATHLETE)
-})
-
-describe('a render while the athlete types in the session diary', () => {
+describe('while the athlete types in the session diary', () => {
   let field: HTMLTextAreaElement
 
   beforeEach(() => {
-    app.update({ selectedScreen: 'results' })
-    field = openField(html`<section data-athlete-session-diary><textarea></textarea></section>`)
+    app = openSignedInApp(ATHLETE, { selectedScreen: 'results' }).app
+    field = openField(app, html`<section data-athlete-session-diary><textarea></textarea></section>`)
     field.value = 'abc'
     field.setSelectionRange(2, 2)
   })
 
-  it('leaves the field alone, shows the message and owes one render', () => {
-    app.update({ isOnline: false, message: 'Офлайн-режим включён' })
-    app.updateInBackground({ isOnline: true, message: 'Интернет появился', error: 'Сервер недоступен' })
-    app.update({ isOnline: false })
+  it('tells of a lost network beside the field, and draws the page once the field is left', async () => {
+    vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+    listenToPage(app)
+    app.live.startLiveDataRefreshLifecycle()
+    const render = vi.spyOn(app, 'render')
 
+    window.dispatchEvent(new Event('offline'))
     expect(document.activeElement).toBe(field)
     expect([field.value, field.selectionStart]).toEqual(['abc', 2])
-    expect(readLines()).toEqual(['Интернет появился', 'Сервер недоступен'])
-    expect(app.deferredTrainingRender).toBe(true)
+    expect(readLines(app)).toEqual(['Офлайн-режим включён', ''])
 
+    render.mockClear()
     field.blur()
-    app.render()
+    await nextTurn()
     expect(field.isConnected).toBe(false)
-    expect(app.deferredTrainingRender).toBe(false)
+    expect(render).toHaveBeenCalledOnce()
+  })
+
+  it('holds an ordinary change as well, also after a silent failure has filled the alert line', () => {
+    app.updateInBackground({ error: 'Сервер недоступен' })
+    app.update({ message: 'Сохранено на сервере' })
+    expect(document.activeElement).toBe(field)
+    expect(readLines(app)).toEqual(['Сохранено на сервере', 'Сервер недоступен'])
   })
 
   it.each([
-    ['an error of what the athlete did', { error: 'Выберите, как прошла тренировка.' }],
+    ['the refusal of what the athlete did', { error: 'Выберите, как прошла тренировка.' }],
     ['the start of an operation', { isBusy: true }],
     ['another day', { selectedDayDate: '2024-02-29' }],
   ])('draws %s at once', (_case, patch) => {
@@ -60,66 +54,41 @@ describe('a render while the athlete types in the session diary', () => {
   })
 })
 
-it('keeps a pressed button until its click has been handled', () => {
-  const button = app.root.querySelector('[data-screen="results"]') as HTMLButtonElement
-  app.trainingPointerActive = true
-  app.update({ message: 'x' })
-  expect(button.isConnected).toBe(true)
-  expect(readLines()).toEqual(['x', ''])
+it('keeps a pressed button in its place until its click has been handled', async () => {
+  app = openSignedInApp(COACH).app
+  app.live.startLiveDataRefreshLifecycle()
+  const button = app.root.querySelector<HTMLButtonElement>('[data-screen="plans"]')
+  const switched = vi.spyOn(app, 'scrollToScreenTop')
 
-  app.trainingPointerActive = false
-  button.click()
-  expect(app.state.selectedScreen).toBe('results')
-  expect(button.isConnected).toBe(false)
+  button?.dispatchEvent(new Event('pointerdown', { bubbles: true }))
+  app.update({ message: 'x' })
+  expect(button?.isConnected).toBe(true)
+  expect(readLines(app)).toEqual(['x', ''])
+
+  button?.dispatchEvent(new Event('pointerup', { bubbles: true }))
+  button?.click()
+  await nextTurn()
+  expect(switched).toHaveBeenCalledOnce()
+  expect(app.state.selectedScreen).toBe('plans')
 })
 
-it('never takes a field from the user for a result that nobody waits for', () => {
-  const field = openField(html`<input name="key">`)
+it('never takes a control from the user for a result that nobody waits for', () => {
+  app = openSignedInApp(COACH).app
+  const field = openField(app, html`<input name="key">`)
   app.updateInBackground({ isOnline: false })
   expect(document.activeElement).toBe(field)
   app.update({ isOnline: true })
   expect(field.isConnected).toBe(false)
 })
 
-it('shows a page even when stored records hold unreadable times', () => {
-  app.update({ data: { ...app.state.data, savedAt: 'вчера' } })
-  expect(app.root.querySelector('.bottom-nav')).not.toBeNull()
+it('draws the page although stored records hold times that nobody can read', () => {
+  const queue = [{ ...createPendingAction('coach-diary', {}, COACH.id, COACH.role), createdAt: '' }]
+  app = openSignedInApp(COACH, { data: { ...createEmptySnapshot(), savedAt: 'вчера' }, queue }).app
+  expect(app.root.querySelector('.top-bar-actions')?.textContent).toContain('сохранено - · очередь 1')
 })
 
-function openApp(user: MobileUser): MobileApp {
-  const root = document.querySelector('#app') as HTMLElement
-  const started = new MobileApp(
-    root,
-    createAppState({
-      aiReviewByDay: {},
-      coachReadinessChartMetrics: [],
-      coachReadinessChartPeriod: 30,
-      connection: { session: 'verified', failedReads: [] },
-      data: createEmptySnapshot(),
-      healthDataConsent: {
-        version: '1',
-        status: 'declined',
-        grantedAt: null,
-        declinedAt: null,
-        revokedAt: null,
-        rawExternalAiAllowed: false,
-        purposes: [],
-      },
-      healthSyncReliability: createDefaultHealthSyncReliabilityState(),
-      nutritionDrafts: {},
-      nutritionInvitationAcceptanceDraft: null,
-      queue: [],
-      selectedAthleteId: null,
-      selectedScreen: 'dashboard',
-      session: { apiBaseUrl: 'https://api.kaldrin.example/api/v1', sessionToken: 'token', user },
-    }),
-  )
-  started.render()
-  return started
-}
-
-/** Stands for a form of the open screen: the shell knows no field of its own. */
-function openField<Field extends HTMLElement>(markup: Markup): Field {
+/** Stands for a form of the open screen: the shell itself has none. */
+function openField<Field extends HTMLElement>(app: MobileApp, markup: Markup): Field {
   const panel = app.root.querySelector('.screen-panel') as HTMLElement
   setMarkup(panel, markup)
   const field = panel.querySelector('input, textarea') as Field
@@ -127,7 +96,11 @@ function openField<Field extends HTMLElement>(markup: Markup): Field {
   return field
 }
 
-function readLines(): (string | undefined)[] {
+function readLines(app: MobileApp): (string | undefined)[] {
   const lines = app.root.querySelectorAll('[data-status-message], [data-status-error]')
   return [...lines].map(line => line.textContent?.trim())
+}
+
+function nextTurn(): Promise<void> {
+  return new Promise(resolve => setTimeout(resolve, 5))
 }
