@@ -1,0 +1,30 @@
+import { expect, it } from 'vitest'
+import { hasNutritionRestrictionConflict } from './restriction-conflicts'
+
+it.each([
+  ['gluten_free', 'Хлеб пшеничный', true],
+  ['gluten_free', 'Безглютеновый хлеб', false],
+  ['gluten_free', 'Хлеб без  глютена', false],
+  ['gluten_free', 'Gluten-free bread', false],
+  ['gluten_free', 'Хлеб без глютена из пшеницы', true],
+  ['egg_free', 'Яичница', true],
+  ['egg_free', 'Omelette', true],
+  ['dairy_free', 'Каша на oat milk', false],
+  ['dairy_free', 'Каша (молочная)', true],
+  ['tree_nut_free', 'Walnut-free salad', false],
+  ['tree_nut_free', 'Tree\u00a0nuts', true],
+  ['pork_free', 'Ham toast', true],
+  ['pork_free', 'Hamburger, champagne jelly', false],
+  ['shellfish_free', 'Салата с морски  дарове', true],
+  ['vegetarian', 'Густой суп', true],
+  ['vegetarian', 'Суп без мяса', false],
+  ['vegetarian', 'Meat-free lasagne', false],
+  ['halal', 'Свинина', false],
+])('%s and "%s": %s', (code, name, expected) => {
+  expect(hasNutritionRestrictionConflict([code], name)).toBe(expected)
+})
+
+it('takes the declared allergens as well, save for vegetarian food', () => {
+  expect(hasNutritionRestrictionConflict(['soy_free'], 'Соус', ['Арахис', 'соевый лецитин'])).toBe(true)
+  expect(hasNutritionRestrictionConflict(['vegetarian'], 'Соус', ['рыба'])).toBe(false)
+})
