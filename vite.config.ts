@@ -17,7 +17,7 @@ const SERVER = `http://127.0.0.1:${process.env['PORT'] ?? 8787}`
 
 export default defineConfig({
   base: './',
-  plugins: [contentSecurityPolicyInDocument()],
+  plugins: [contentSecurityPolicyInDocument(), simulatedPhoneInDocument()],
   build: {
     target: ['safari15.4', 'chrome100'],
     modulePreload: false,
@@ -44,5 +44,17 @@ function contentSecurityPolicyInDocument(): Plugin {
         injectTo: 'head-prepend',
       },
     ],
+  }
+}
+
+/** With hot reload Vite serves the page, so it also puts the phone around it, as the local server does. */
+function simulatedPhoneInDocument(): Plugin {
+  return {
+    name: 'simulated-phone',
+    apply: 'serve',
+    transformIndexHtml: (_page, { originalUrl }) =>
+      originalUrl?.includes('phone=')
+        ? [{ tag: 'script', attrs: { type: 'module', src: '/phone/main.ts' }, injectTo: 'head-prepend' }]
+        : [],
   }
 }

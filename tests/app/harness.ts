@@ -1,6 +1,9 @@
 import { onTestFinished, vi } from 'vitest'
 import { type PhonePlatform, SimulatedPhone } from '../../phone/phone'
-import { createServerApp } from '../../server/app'
+import { SESSION_COOKIE } from '../../server/access'
+import { createServerApp, type DemoRole, type ServerApp } from '../../server/app'
+import { declineHealthDataConsent, grantHealthDataConsent } from '../../src/privacy/health-data-consent'
+import type { MobileUser } from '../../src/types/session'
 import { Page } from './page'
 import { ServerLine } from './server-line'
 import { WebStorage } from './web-storage'
@@ -10,8 +13,10 @@ const WEDNESDAY_MORNING = '2026-03-11T08:00:00'
 const SECOND = 1000
 
 export interface StartOptions {
-  /** The account that is already signed in; without it the application asks for a sign-in. */
-  as?: DemoRole
+  /** Who is signed in already: the first of a role, or the owner of an address. Nobody without it. */
+  as?: DemoRole | `${string}@kaldrin.example`
+  /** Whether that user lets health data be read and stored; both answers skip the first screen. */
+  healthConsent?: 'granted' | 'declined' | 'not asked'
   /** The phone that holds the page; a plain browser without it. */
   phone?: PhonePlatform
   /** The phone's date and time, without an offset. */
@@ -37,16 +42,40 @@ export class TestApp {
   readonly server: ServerLine
   readonly storage = new WebStorage()
   readonly phone: SimulatedPhone | null
+  /** Who was signed in at the start. */
+  readonly user: MobileUser | null
   #page: Page | null = null
 
   constructor(options: StartOptions) {
-    const server = createServerApp({ database: ':memory:', now: () => new Date() })
+    const server = createServerApp({ now: () => new Date() })
     this.server = new ServerLine(request => server.fetch(request))
     this.server.isConnected = !options.isOffline
     this.phone = options.phone ? new SimulatedPhone(options.phone, new WebStorage()) : null
-    for (const [key, record] of Object.entries(options.stored ?? {})) {
-      this.storage.setItem(key, typeof record === 'string' ? record : JSON.stringify(record))
+    this.user = options.as ? this.#signIn(server, options.as, options.healthConsent) : null
+    for (const [key, record] of Object.entries(options.stored ?? {})) this.#store(key, record)
+  }
+
+  /** Leaves what a sign-in of an earlier day has left: the session, and the answer about health data. */
+  #signIn(
+    server: ServerApp,
+    who: string,
+    healthConsent: StartOptions['healthConsent'] = 'declined',
+  ): MobileUser {
+    const user = server.signIns.find(({ role, email }) => role === who || email === who)?.user
+    if (!user) throw new Error(`The demo team has no ${who}`)
+    const token = server.openSession(user)
+    this.server.cookie = `${SESSION_COOKIE}=${token}`
+    this.phone?.secureStorage.set({ key: 'session-token', value: token })
+    this.#store('kaldrin.mobile.session', { apiBaseUrl: ADDRESS, sessionToken: null, user })
+    if (healthConsent !== 'not asked') {
+      const consent = healthConsent === 'granted' ? grantHealthDataConsent() : declineHealthDataConsent()
+      this.#store(`kaldrin.mobile.healthDataConsent.${user.id}`, consent)
     }
+    return user
+  }
+
+  #store(key: string, record: unknown): void {
+    this.storage.setItem(key, typeof record === 'string' ? record : JSON.stringify(record))
   }
 
   /** Loads the page; after `close` the same person opens the application again. */

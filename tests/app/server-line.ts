@@ -20,9 +20,10 @@ export interface HeldAnswer {
 export class ServerLine {
   readonly requests: SeenRequest[] = []
   isConnected = true
+  /** What the server has asked the page to send along. */
+  cookie = ''
   /** The page waits for these answers; held ones are not among them. */
   readonly underWay = new Set<SeenRequest>()
-  #cookie = ''
   readonly #exceptions: { name: string; treat: Answering }[] = []
 
   constructor(private readonly server: (request: Request) => Response | Promise<Response>) {}
@@ -94,10 +95,10 @@ export class ServerLine {
     if (new URL(request.url).origin !== location.origin) throw new TypeError('Failed to fetch')
     const headers = new Headers(init?.headers)
     headers.set('Origin', location.origin)
-    if (this.#cookie) headers.set('Cookie', this.#cookie)
+    if (this.cookie) headers.set('Cookie', this.cookie)
     const response = await this.server(new Request(request.url, { ...init, headers, signal: null }))
     const [cookie] = response.headers.getSetCookie()
-    if (cookie) this.#cookie = cookie.split(';')[0] ?? ''
+    if (cookie) this.cookie = cookie.split(';')[0] ?? ''
     return response
   }
 }
