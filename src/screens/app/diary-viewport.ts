@@ -51,18 +51,27 @@ export function findFocusedDiaryField({ root, state }: MobileApp): HTMLElement |
     : null
 }
 
-/** Moves the page just as far as needed, or not at all: the user may have scrolled on purpose. */
+/** Moves the page just as far as needed, or not at all: a user who has zoomed in has chosen the view. */
 function scrollIntoBand(field: HTMLElement): void {
+  const page = document.documentElement
   const viewport = window.visualViewport
   if (viewport && Math.abs(viewport.scale - 1) > 0.01) return
-  const header = Number.parseFloat(getComputedStyle(document.documentElement).scrollPaddingTop) || 0
   const viewportTop = viewport ? Math.max(0, viewport.pageTop - window.scrollY) : 0
-  const bandTop = viewportTop + header + MARGIN_PX
-  const bandBottom = viewportTop + (viewport?.height ?? window.innerHeight) - MARGIN_PX
+  const viewportBottom = viewportTop + (viewport?.height ?? window.innerHeight)
+  // The tab bar stands at the bottom of the page's own area, which a keyboard may shrink or merely cover.
+  const { scrollPaddingTop, scrollPaddingBottom } = getComputedStyle(page)
+  const tabBarTop = page.clientHeight - readPixels(scrollPaddingBottom)
+  const bandTop = viewportTop + readPixels(scrollPaddingTop) + MARGIN_PX
+  const bandBottom = Math.min(viewportBottom, tabBarTop) - MARGIN_PX
 
   const { top, height } = field.getBoundingClientRect()
   const lineHeight = Math.min(height, FIRST_LINE_PX)
   if (lineHeight <= 0 || bandBottom - bandTop < lineHeight) return
   const shift = top < bandTop ? top - bandTop : Math.max(0, top + lineHeight - bandBottom)
   if (Math.abs(shift) > 1) window.scrollBy({ top: shift, behavior: 'instant' })
+}
+
+/** 0 for "auto". */
+function readPixels(length: string): number {
+  return Number.parseFloat(length) || 0
 }

@@ -23,8 +23,8 @@ export class LiveRefreshActions {
   startLiveDataRefreshLifecycle(): void {
     if (this.liveDataRefreshTimer !== null) return
     const catchUp = () => this.catchUp()
-    // The timer also finds the render that stayed owed because a control lost the focus without an event:
-    // that happens to one that is disabled or removed.
+    // The timer also finds a render that has stayed owed: not every engine tells when a control that is
+    // disabled or removed loses the focus.
     this.liveDataRefreshTimer = setInterval(catchUp, LIVE_DATA_REFRESH_TICK_MS)
     document.addEventListener('visibilitychange', () => this.refreshLiveData())
     this.app.root.addEventListener('focusout', () => setTimeout(catchUp))
@@ -33,7 +33,9 @@ export class LiveRefreshActions {
 
   /** One tick: sends what waits in the queue and, when that was nothing, reads what the screen shows. */
   async refreshLiveData(): Promise<void> {
-    if (this.liveDataRefreshInFlight || !this.isIdle()) return
+    const { session, isSyncing } = this.app.state
+    const canRead = session.user !== null && navigator.onLine && isPageVisible()
+    if (this.liveDataRefreshInFlight || isSyncing || !canRead || !this.isLeftAlone()) return
     this.liveDataRefreshInFlight = true
     try {
       const flushed = await this.app.queue.tryFlushQueue({ silent: true })
@@ -46,16 +48,14 @@ export class LiveRefreshActions {
 
   /** Draws what was held back while a control was in use, then looks for something new. */
   private catchUp(): void {
-    const { app } = this
-    if (app.trainingPointerActive || app.state.isBusy || hasActiveEditableControl()) return
-    if (app.deferredTrainingRender) app.render()
+    if (!this.isLeftAlone()) return
+    if (this.app.deferredTrainingRender) this.app.render()
     this.refreshLiveData()
   }
 
-  private isIdle(): boolean {
+  private isLeftAlone(): boolean {
     const { state, trainingPointerActive } = this.app
-    const isAtWork = state.isBusy || state.isSyncing || trainingPointerActive || hasActiveEditableControl()
-    return state.session.user !== null && navigator.onLine && isPageVisible() && !isAtWork
+    return !state.isBusy && !trainingPointerActive && !hasActiveEditableControl()
   }
 
   private startReads(): void {

@@ -1,0 +1,132 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { COACH, openSignedInApp, type SignedInApp, settle } from '../../../tests/signed-in-app'
+import { html, type Markup, setMarkup } from '../../lib/markup'
+import type { SyncFlushResult } from '../../types/sync'
+import type { MobileApp } from './mobile-app'
+
+const TICK_MS = 5_000
+const REPORTS = 'GET /coach/athletes/*/execution'
+const TEAM = Array.from({ length: 10 }, (_, index) => ({ athleteId: `a${index}`, fullName: '' }))
+
+let coach: SignedInApp
+let app: MobileApp
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] })
+  coach = openSignedInApp(COACH, { selectedAthleteId: 'a0' })
+  app = coach.app
+  app.lastFullRefreshAt = Date.now()
+  app.live.startLiveDataRefreshLifecycle()
+})
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+async function letPass(milliseconds: number): Promise<void> {
+  for (let left = milliseconds; left > 0; left -= TICK_MS) {
+    vi.advanceTimersByTime(Math.min(left, TICK_MS))
+    await settle(coach.server)
+  }
+}
+
+describe('the live tick', () => {
+  const firstButton = () => app.root.querySelector('button') as HTMLButtonElement
+  const cases: [string, () => void, () => void][] = [
+    [
+      'the page is hidden',
+      () => vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden'),
+      () => vi.restoreAllMocks(),
+    ],
+    ['an operation runs', () => app.update({ isBusy: true }), () => app.update({ isBusy: false })],
+    ['a button has the focus', () => firstButton().focus(), () => firstButton().blur()],
+    ['a finger is on the page', () => press(firstButton()), () => happen(app.root, 'click')],
+  ]
+  it.each(cases)('waits while %s', async (_case, begin, end) => {
+    begin()
+    await letPass(2 * TICK_MS)
+    expect(coach.server.requests).toEqual([])
+    end()
+    await letPass(TICK_MS)
+    expect(coach.server.requests).not.toEqual([])
+  })
+
+  it('leaves the reads to a flush that has sent something', async () => {
+    const flush = vi.spyOn(app.queue, 'tryFlushQueue')
+    flush.mockResolvedValueOnce({ syncedCount: 1 } as SyncFlushResult)
+    app.lastFullRefreshAt = 0
+    await letPass(TICK_MS)
+    expect(flush).toHaveBeenCalledWith({ silent: true })
+    expect(coach.server.requests).toEqual([])
+    await letPass(TICK_MS)
+    expect(coach.server.requests).not.toEqual([])
+  })
+
+  it('reads the rest of the team three athletes at a time', async () => {
+    app.update({ data: { ...app.state.data, athletes: TEAM } })
+    const answers = TEAM.map(() => coach.server.hold(REPORTS))
+    await letPass(2 * TICK_MS)
+    const chosenAndThree = ['a0', 'a1', 'a2', 'a3'].map(id => `GET /coach/athletes/${id}/execution`)
+    expect(coach.server.seen(REPORTS).map(request => request.name)).toEqual(chosenAndThree)
+    for (const answer of answers) answer.release()
+    await settle(coach.server)
+    expect(coach.server.seen(REPORTS)).toHaveLength(TEAM.length)
+  })
+
+  it('starts a full refresh once a minute', async () => {
+    const countRefreshes = () => coach.server.seen('GET /auth/me').length
+    await letPass(55_000)
+    expect(countRefreshes()).toBe(0)
+    await letPass(TICK_MS)
+    expect(countRefreshes()).toBe(1)
+    await letPass(55_000)
+    expect(countRefreshes()).toBe(1)
+  })
+})
+
+describe('the page', () => {
+  const open = <Control extends HTMLElement>(markup: Markup): Control => {
+    const panel = app.root.querySelector('.screen-panel') as HTMLElement
+    setMarkup(panel, markup)
+    return panel.firstElementChild as Control
+  }
+
+  it('keeps a pressed button in its place until its click has been handled', () => {
+    const button = open(html`<button type="button">Сохранить</button>`)
+    const onClick = vi.fn(() => app.update({ message: 'Сохранено' }))
+    button.addEventListener('click', onClick)
+    press(button)
+    app.update({ message: 'Интернет появился' })
+    happen(window, 'pointerup')
+    vi.advanceTimersByTime(300)
+    app.update({ message: null })
+    expect(button.isConnected).toBe(true)
+
+    button.click()
+    expect(onClick).toHaveBeenCalledOnce()
+    expect(button.isConnected).toBe(false)
+  })
+
+  it('is drawn once, when the field is left that held it back', () => {
+    const field = open(html`<input name="key">`)
+    field.focus()
+    app.updateInBackground({ isOnline: false })
+    app.updateInBackground({ isOnline: true })
+    const render = vi.spyOn(app, 'render')
+    field.blur()
+    expect(field.isConnected).toBe(true)
+    vi.advanceTimersByTime(0)
+    expect(field.isConnected).toBe(false)
+    expect(render).toHaveBeenCalledOnce()
+  })
+})
+
+function press(button: HTMLElement): void {
+  happen(button, 'pointerdown')
+}
+
+function happen(target: EventTarget, type: string): void {
+  target.dispatchEvent(new Event(type, { bubbles: true }))
+}

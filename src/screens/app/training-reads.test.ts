@@ -1,0 +1,111 @@
+// @vitest-environment happy-dom
+import { beforeEach, describe, expect, it } from 'vitest'
+import { ATHLETE, COACH, openSignedInApp, type SignedInApp, settle } from '../../../tests/signed-in-app'
+import { addDays, todayValue } from '../../lib/dates'
+import { makePlan } from '../../lib/records.fixture'
+
+const TODAY = todayValue()
+const PLANS = 'GET /plans/assigned'
+
+let athlete: SignedInApp
+
+beforeEach(() => {
+  athlete = openSignedInApp(ATHLETE)
+  athlete.records['/plans/assigned'] = { assignedPlans: [makePlan('plan', TODAY)] }
+})
+
+const readPlans = (force = false) => athlete.app.reads.refreshTrainingData({ domains: ['plans'], force })
+
+it('asks once for what is asked twice, and draws nothing for an answer that it knows', async () => {
+  const { app, server } = athlete
+  await Promise.all([readPlans(), readPlans(true)])
+  await readPlans()
+  expect(server.seen(PLANS)).toHaveLength(1)
+  expect(app.state.data.assignedPlans).toHaveLength(1)
+
+  const shown = app.state.data
+  await readPlans(true)
+  expect(server.seen(PLANS)).toHaveLength(2)
+  expect(app.state.data).toBe(shown)
+})
+
+it('drops an answer from before a training write, and takes that of the read after it', async () => {
+  const { app, server, records } = athlete
+  const old = server.hold(PLANS)
+  const overtaken = readPlans()
+  await settle(server)
+  app.assignedSessionMutationGeneration += 1
+  records['/plans/assigned'] = { assignedPlans: [makePlan('plan', TODAY, { templateName: 'new' })] }
+  await readPlans()
+  old.release()
+  await overtaken
+  expect(app.state.data.assignedPlans.map(plan => plan.templateName)).toEqual(['new'])
+})
+
+it('reads an athlete anew who is chosen while the read for the team overview is on its way', async () => {
+  const { app, server, records } = openSignedInApp(COACH, { selectedAthleteId: 'anna' })
+  const note = { id: 'note', athleteId: 'boris', entryDate: TODAY, updatedAt: `${TODAY}T08:00:00Z` }
+  records['/coach/diary'] = { entries: [note] }
+  const answer = server.hold('GET /coach/diary')
+  const overview = app.reads.refreshTrainingData({ athleteId: 'boris', domains: ['diary'], planMode: 'day' })
+  await settle(server)
+  app.refresh.updateSelectedDayDate(TODAY, undefined, 'boris')
+  answer.release()
+  await Promise.all([overview, settle(server)])
+  expect(app.state.data.coachDiaryEntries.map(entry => entry.id)).toEqual(['note'])
+})
+
+it('asks for a new adaptation when the plan has changed that the old one was made for', async () => {
+  const { app, server, records } = athlete
+  const adaptedPlan = { assignedPlanId: 'plan', athleteId: 'anna', dayDate: TODAY, sessions: [] }
+  records['/adapted-plan'] = { adaptedPlan }
+  await readPlans()
+  await app.reads.refreshTrainingData({ domains: ['adaptedPlan'] })
+  expect(app.state.data.adaptedPlan).toEqual(adaptedPlan)
+
+  records['/plans/assigned'] = { assignedPlans: [makePlan('plan', TODAY, { templateName: 'new' })] }
+  records['/adapted-plan'] = { adaptedPlan: { ...adaptedPlan, explanation: ['new'] } }
+  await readPlans(true)
+  await settle(server)
+  expect(app.state.data.adaptedPlan?.explanation).toEqual(['new'])
+})
+
+describe('the history of plans', () => {
+  const LAST_WEEK = addDays(TODAY, -7)
+  const past = makePlan('past', LAST_WEEK, { status: 'completed' })
+  const pageOf = (offset: number, totalCount: number) => ({
+    assignedPlans: [{ ...past, id: `past ${offset}` }],
+    pageInfo: { offset, limit: 20, totalCount, hasMore: offset + 1 < totalCount },
+  })
+
+  it('leaves a plan alone that a small read has renewed meanwhile', async () => {
+    const { app, server, records } = athlete
+    records['/plans/assigned'] = pageOf(0, 1)
+    const answer = server.hold(PLANS)
+    const history = app.reads.loadPlanHistory()
+    await settle(server)
+    records['/plans/assigned'] = { assignedPlans: [{ ...past, id: 'past 0', templateName: 'new' }] }
+    await app.reads.refreshTrainingData({ domains: ['plans'], entryDate: LAST_WEEK, planMode: 'day' })
+    answer.release()
+    await history
+
+    expect(app.state.data.assignedPlanHistory.map(plan => plan.templateName)).toEqual(['new'])
+    expect(app.state.data.historyCoverage?.['anna']?.complete).toBe(true)
+  })
+
+  it('asks again for the page that failed, whatever is asked for', async () => {
+    const { app, server, records } = athlete
+    records['/plans/assigned'] = pageOf(0, 2)
+    await app.reads.loadPlanHistory()
+    server.refuse(PLANS, 503)
+    await app.reads.loadPlanHistory(true)
+    const plansUi = app.getPlansUi()
+    expect(plansUi).toMatchObject({ historyError: 'Ошибка API 503', historyRetryOffset: 1 })
+
+    records['/plans/assigned'] = pageOf(1, 2)
+    await app.reads.loadPlanHistory()
+    expect(server.seen(PLANS).map(request => request.query.get('offset'))).toEqual(['0', '1', '1'])
+    expect(plansUi).toMatchObject({ historyError: null, historyLoading: false, historyRetryOffset: null })
+    expect(app.state.data.assignedPlanHistory).toHaveLength(2)
+  })
+})

@@ -1,0 +1,60 @@
+import { onTestFinished, vi } from 'vitest'
+import { MobileApp } from '../src/screens/app/mobile-app'
+import { type AppState, createAppState } from '../src/screens/app/state'
+import { loadStoredState } from '../src/screens/app/stored-state'
+import type { MobileUser } from '../src/types/session'
+import { ServerLine } from './app/server-line'
+
+export const COACH: MobileUser = {
+  id: 'coach',
+  fullName: 'Асель Нурланова',
+  email: 'asel@kaldrin.example',
+  role: 'coach',
+  athleteId: null,
+}
+
+export const ATHLETE: MobileUser = {
+  id: 'user-anna',
+  fullName: 'Анна Ким',
+  email: 'anna@kaldrin.example',
+  role: 'athlete',
+  athleteId: 'anna',
+}
+
+/** What the server has, by path; whatever else is asked for fails with 500. The test may change it. */
+export type ServerRecords = Record<string, object>
+
+export interface SignedInApp {
+  app: MobileApp
+  server: ServerLine
+  records: ServerRecords
+}
+
+/** The application on the test's own page, for a user who is signed in and a server that holds a few records. */
+export function openSignedInApp(user: MobileUser, state: Partial<AppState> = {}): SignedInApp {
+  localStorage.clear()
+  document.body.innerHTML = '<div id="app"></div>'
+  const records: ServerRecords = { '/auth/me': { user } }
+  const server = new ServerLine(request => {
+    const record = records[new URL(request.url).pathname.replace('/api/v1', '')]
+    return record ? Response.json(record) : new Response(null, { status: 500 })
+  })
+  vi.stubGlobal('fetch', server.fetch)
+  onTestFinished(() => {
+    vi.unstubAllGlobals()
+  })
+
+  const session = { apiBaseUrl: `${location.origin}/api/v1`, sessionToken: 'token', user }
+  const root = document.querySelector('#app') as HTMLElement
+  const app = new MobileApp(root, createAppState({ ...loadStoredState(), session }))
+  app.update({ selectedScreen: 'dashboard', ...state })
+  return { app, server, records }
+}
+
+/** Lets every answer that is not held back arrive and be worked in. */
+export async function settle(server: ServerLine): Promise<void> {
+  for (let quietTurns = 0; quietTurns < 3; quietTurns += 1) {
+    await new Promise(resolve => setImmediate(resolve))
+    if (server.underWay.size > 0) quietTurns = 0
+  }
+}
