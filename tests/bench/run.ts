@@ -5,6 +5,7 @@ import { chromium } from 'playwright-core'
 import { build } from 'vite'
 import { findChromium } from '../../scripts/chromium.js'
 import { buildPage } from '../../scripts/page.js'
+import { timeDaySummaries } from './day-summaries'
 import { rules } from './rules'
 import type { ScreenTime } from './screens'
 import { medianTimes } from './timing'
@@ -51,6 +52,8 @@ function printRules(): void {
     const [time = 0] = medianTimes(rule)
     console.log(`  ${name.padEnd(28)} ${milliseconds(time)}`)
   }
+  const { cold, warm } = timeDaySummaries()
+  console.log(`  ${'season of day summaries'.padEnd(28)} ${milliseconds(cold)}, again ${milliseconds(warm)}`)
 }
 
 function printSizes(folder: string): void {
