@@ -1,9 +1,8 @@
 import { onTestFinished, vi } from 'vitest'
 import { type PhonePlatform, SimulatedPhone } from '../../phone/phone'
-import { SESSION_COOKIE } from '../../server/access'
-import { createServerApp, type DemoRole, type ServerApp } from '../../server/app'
-import { declineHealthDataConsent, grantHealthDataConsent } from '../../src/privacy/health-data-consent'
+import { createServerApp } from '../../server/app'
 import type { MobileUser } from '../../src/types/session'
+import { type DemoSession, type DemoUser, type HealthConsent, openDemoSession } from '../demo-session'
 import { Page } from './page'
 import { ServerLine } from './server-line'
 import { WebStorage } from './web-storage'
@@ -13,10 +12,9 @@ const WEDNESDAY_MORNING = '2026-03-11T08:00:00'
 const SECOND = 1000
 
 export interface StartOptions {
-  /** Who is signed in already: the first of a role, or the owner of an address. Nobody without it. */
-  as?: DemoRole | `${string}@kaldrin.example`
-  /** Whether that user lets health data be read and stored; both answers skip the first screen. */
-  healthConsent?: 'granted' | 'declined' | 'not asked'
+  /** Who is signed in already; without it the application asks for a sign-in. */
+  as?: DemoUser
+  healthConsent?: HealthConsent
   /** The phone that holds the page; a plain browser without it. */
   phone?: PhonePlatform
   /** The phone's date and time, without an offset. */
@@ -51,31 +49,22 @@ export class TestApp {
     this.server = new ServerLine(request => server.fetch(request))
     this.server.isConnected = !options.isOffline
     this.phone = options.phone ? new SimulatedPhone(options.phone, new WebStorage()) : null
-    this.user = options.as ? this.#signIn(server, options.as, options.healthConsent) : null
-    for (const [key, record] of Object.entries(options.stored ?? {})) this.#store(key, record)
+    const session = options.as ? openDemoSession(server, options.as, options.healthConsent) : null
+    this.user = session?.user ?? null
+    if (session) this.#resume(session)
+    this.#store(options.stored ?? {})
   }
 
-  /** Leaves what a sign-in of an earlier day has left: the session, and the answer about health data. */
-  #signIn(
-    server: ServerApp,
-    who: string,
-    healthConsent: StartOptions['healthConsent'] = 'declined',
-  ): MobileUser {
-    const user = server.signIns.find(({ role, email }) => role === who || email === who)?.user
-    if (!user) throw new Error(`The demo team has no ${who}`)
-    const token = server.openSession(user)
-    this.server.cookie = `${SESSION_COOKIE}=${token}`
+  #resume({ cookie, token, records }: DemoSession): void {
+    this.server.cookie = `${cookie.name}=${cookie.value}`
     this.phone?.secureStorage.set({ key: 'session-token', value: token })
-    this.#store('kaldrin.mobile.session', { apiBaseUrl: ADDRESS, sessionToken: null, user })
-    if (healthConsent !== 'not asked') {
-      const consent = healthConsent === 'granted' ? grantHealthDataConsent() : declineHealthDataConsent()
-      this.#store(`kaldrin.mobile.healthDataConsent.${user.id}`, consent)
-    }
-    return user
+    this.#store(records)
   }
 
-  #store(key: string, record: unknown): void {
-    this.storage.setItem(key, typeof record === 'string' ? record : JSON.stringify(record))
+  #store(records: Record<string, unknown>): void {
+    for (const [key, record] of Object.entries(records)) {
+      this.storage.setItem(key, typeof record === 'string' ? record : JSON.stringify(record))
+    }
   }
 
   /** Loads the page; after `close` the same person opens the application again. */

@@ -10,7 +10,7 @@ afterAll(() => run.stop())
 test('the page opens without errors and without barriers', async () => {
   const { page } = await run.visit()
 
-  await page.getByRole('heading', { name: 'KALDRIN QEV' }).waitFor()
+  await page.getByRole('button', { name: 'Войти', exact: true }).waitFor()
   expect(await findBarriers(page)).toEqual([])
 })
 
@@ -30,8 +30,18 @@ test('the page refuses inline scripts and foreign connections', async () => {
   errors.length = 0
 })
 
-test.for(['android', 'ios'])('the local server puts the page into a simulated phone: %s', async platform => {
-  const { page } = await run.visit(`/?phone=${platform}`)
+test.for(['android', 'ios'] as const)(
+  'the local server puts the page into a simulated phone: %s',
+  async phone => {
+    const { page } = await run.visit({ phone })
 
-  expect(await page.evaluate('Capacitor.getPlatform()')).toBe(platform)
+    expect(await page.evaluate('Capacitor.getPlatform()')).toBe(phone)
+  },
+)
+
+test.for(['coach', 'athlete', 'canteen'] as const)('the first screen has no barriers: %s', async role => {
+  const { page } = await run.visit({ as: role })
+
+  await page.locator('.bottom-nav').waitFor()
+  expect(await findBarriers(page)).toEqual([])
 })
