@@ -46,7 +46,7 @@ let hooksOfPage: ReadonlySet<string> | null = null
  * and a search for each would cost more than drawing a small page: one look through its text spares them.
  */
 export function bindPage(page: Markup, bind: () => void): void {
-  hooksOfPage = new Set(page.toString().match(/\bdata-[a-z0-9-]+/g))
+  hooksOfPage = new Set(page.toString().match(/data-[a-z0-9-]+/g))
   try {
     bind()
   } finally {

@@ -1,5 +1,5 @@
 import { hasActiveEditableControl } from '../../lib/forms'
-import { html, setMarkup } from '../../lib/markup'
+import { setMarkup } from '../../lib/markup'
 import {
   getAssignedExerciseEditContext,
   updateAssignedExercisePendingControls,
@@ -153,7 +153,7 @@ function showLine(
   render: typeof renderMessage,
 ): void {
   for (const line of root.querySelectorAll(selector)) {
-    if (line.textContent?.trim() !== (text ?? '').trim()) setMarkup(line, html`${render(text)}`)
+    if (line.textContent?.trim() !== (text ?? '').trim()) setMarkup(line, render(text))
   }
 }
 
