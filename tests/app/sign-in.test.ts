@@ -1,0 +1,129 @@
+import { describe, expect, it } from 'vitest'
+import { startApp, type TestApp } from './harness'
+
+const ATHLETE = 'artyom@kaldrin.example'
+const COACH = 'trener@kaldrin.example'
+const SNAPSHOT_KEYS = ['kaldrin.mobile.snapshot', 'kaldrin.mobile.snapshotOwnerUserId']
+
+const INVITED = {
+  id: 'new',
+  fullName: 'Анна',
+  email: 'anna@kaldrin.example',
+  role: 'canteen',
+  athleteId: null,
+}
+
+describe('signing in', () => {
+  it('sends what was typed, blanks included, and says in words why it was refused', async () => {
+    const app = await startApp()
+    await signIn(app, ATHLETE, ' wrong ')
+    expect(app.server.seen('POST /auth/login')[0]?.body).toEqual({ email: ATHLETE, password: ' wrong ' })
+    expect(app.text('.status-error')).toBe('Неверный логин или пароль.')
+    expect(app.find<HTMLButtonElement>('[data-login-form] [type=submit]').disabled).toBe(false)
+  })
+
+  it('keeps a half-typed form when the network comes and goes', async () => {
+    const app = await startApp()
+    await app.fill('[data-login-form] [name=email]', ATHLETE)
+    await app.goOffline()
+    await app.goOnline()
+    expect(app.text('.status-message')).toBe('Интернет появился')
+    expect(app.find<HTMLInputElement>('[data-login-form] [name=email]').value).toBe(ATHLETE)
+  })
+})
+
+it('drops an answer that was meant for the former user', async () => {
+  const app = await startApp({ as: 'athlete' })
+  const plans = app.server.hold('GET /plans/assigned')
+  const earlierReads = app.server.seen('GET /plans/assigned').length
+  await app.press('[data-screen=results]')
+  expect(app.server.seen('GET /plans/assigned').length).toBeGreaterThan(earlierReads)
+
+  await app.press('[data-logout]')
+  await signIn(app, COACH)
+  const readAll = () => [app.text(), ...SNAPSHOT_KEYS.map(key => app.storage.getItem(key))]
+  const ofCoach = readAll()
+  expect(ofCoach).toContain('user-trener')
+
+  plans.release()
+  await app.settled()
+  expect(readAll()).toEqual(ofCoach)
+})
+
+describe('signing out', () => {
+  it('ends the session on the server also when a browser has only its cookie left', async () => {
+    const app = await startApp({ as: 'athlete' })
+    await app.press('[data-logout]')
+    expect(app.text('.status-message')).toBe('Вы вышли из приложения')
+
+    const [request] = app.server.seen('POST /auth/logout')
+    expect(request?.headers.has('Authorization')).toBe(false)
+  })
+
+  it('is done without a network and with a protected store that fails', async () => {
+    const app = await startApp({ as: 'athlete', phone: 'android', isOffline: true })
+    if (app.phone) app.phone.secureStorage.remove = () => Promise.reject(new Error('locked'))
+    await app.press('[data-logout]')
+    expect(app.text('.status-error')).toContain('Защищённое хранилище телефона не ответило.')
+
+    await app.close()
+    await app.open()
+    expect(app.has('[data-login-form]')).toBe(true)
+  })
+})
+
+describe('the invitation of canteen staff', () => {
+  it.each([
+    [
+      'a code that is used up',
+      { message: 'Gone' },
+      410,
+      'Приглашение недействительно. Попросите тренера создать новый одноразовый код.',
+    ],
+    [
+      'an account of another role',
+      { sessionToken: 't', user: { ...INVITED, role: 'coach' } },
+      200,
+      'Сервер не создал безопасную мобильную сессию столовой.',
+    ],
+    [
+      'an account without a session',
+      { user: INVITED },
+      200,
+      'Сервер не создал безопасную мобильную сессию столовой.',
+    ],
+  ])('%s signs nobody in', async (_case, answer, status, error) => {
+    const app = await startApp()
+    app.server.answer('POST /nutrition/invitations/accept', answer, status)
+    await accept(app)
+    expect(app.text('.status-error')).toBe(error)
+    expect(app.find<HTMLInputElement>('[name=invitationToken]').value).toBe('ABC-123')
+  })
+
+  it('says so when the phone cannot keep the new session', async () => {
+    const app = await startApp({ phone: 'android' })
+    app.server.answer('POST /nutrition/invitations/accept', { sessionToken: 't', user: INVITED })
+    const store = app.phone?.secureStorage
+    if (store) store.set = () => Promise.reject(new Error('Хранилище заблокировано'))
+    await accept(app)
+    expect(app.text('.status-error')).toBe('Хранилище заблокировано')
+    expect(app.text('[data-nutrition-invitation-accept-form] [type=submit]')).toBe(
+      'Принять приглашение и войти',
+    )
+  })
+})
+
+async function signIn(app: TestApp, email: string, password = 'demo'): Promise<void> {
+  await app.fill('[data-login-form] [name=email]', email)
+  await app.fill('[data-login-form] [name=password]', password)
+  await app.press('[data-login-form] [type=submit]')
+}
+
+async function accept(app: TestApp): Promise<void> {
+  const form = '[data-nutrition-invitation-accept-form]'
+  await app.fill(`${form} [name=invitationToken]`, ' ABC-123 ')
+  await app.fill(`${form} [name=fullName]`, 'Анна')
+  await app.fill(`${form} [name=password]`, 'longenough')
+  await app.fill(`${form} [name=passwordConfirmation]`, 'longenough')
+  await app.press(`${form} [type=submit]`)
+}
