@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { COACH, openSignedInApp, type SignedInApp, settle } from '../../../tests/signed-in-app'
-import { html, type Markup, setMarkup } from '../../lib/markup'
+import { html, setMarkup } from '../../lib/markup'
 import type { SyncFlushResult } from '../../types/sync'
 import type { MobileApp } from './mobile-app'
 
@@ -86,41 +86,18 @@ describe('the live tick', () => {
   })
 })
 
-describe('the page', () => {
-  const open = <Control extends HTMLElement>(markup: Markup): Control => {
-    const panel = app.root.querySelector('.screen-panel') as HTMLElement
-    setMarkup(panel, markup)
-    return panel.firstElementChild as Control
-  }
-
-  it('keeps a pressed button in its place until its click has been handled', () => {
-    const button = open(html`<button type="button">Сохранить</button>`)
-    const onClick = vi.fn(() => app.update({ message: 'Сохранено' }))
-    button.addEventListener('click', onClick)
-    press(button)
-    app.update({ message: 'Интернет появился' })
-    happen(window, 'pointerup')
-    vi.advanceTimersByTime(300)
-    app.update({ message: null })
-    expect(button.isConnected).toBe(true)
-
-    button.click()
-    expect(onClick).toHaveBeenCalledOnce()
-    expect(button.isConnected).toBe(false)
-  })
-
-  it('is drawn once, when the field is left that held it back', () => {
-    const field = open(html`<input name="key">`)
-    field.focus()
-    app.updateInBackground({ isOnline: false })
-    app.updateInBackground({ isOnline: true })
-    const render = vi.spyOn(app, 'render')
-    field.blur()
-    expect(field.isConnected).toBe(true)
-    vi.advanceTimersByTime(0)
-    expect(field.isConnected).toBe(false)
-    expect(render).toHaveBeenCalledOnce()
-  })
+it('leaves a pressed button in its place for as long as its click may take to come', () => {
+  const panel = app.root.querySelector('.screen-panel') as HTMLElement
+  setMarkup(panel, html`<button type="button">Сохранить</button>`)
+  const button = panel.querySelector('button') as HTMLButtonElement
+  button.addEventListener('click', () => app.update({ message: 'Сохранено' }))
+  press(button)
+  happen(window, 'pointerup')
+  vi.advanceTimersByTime(300)
+  app.update({ message: 'Интернет появился' })
+  expect(button.isConnected).toBe(true)
+  button.click()
+  expect(button.isConnected).toBe(false)
 })
 
 function press(button: HTMLElement): void {

@@ -15,6 +15,7 @@ import type {
 import { getKnownPlans, getPartitionsAppliedSince, reapplyPartitions } from './applied-training'
 import type { MobileApp } from './mobile-app'
 import { PlanHistoryReads } from './plan-history-reads'
+import { isSameTraining } from './same-training'
 import type { TrainingOwner } from './training-owner'
 
 /** Within this time the same read is not repeated unless it is forced. */
@@ -179,6 +180,7 @@ export class TrainingReadActions {
       )
       merged = reapplyPartitions(merged, current, newerPlans, answer.loadedAt)
     }
+    if (isSameTraining(current, merged)) return
     const version = app.trainingApplyGeneration + 1
     app.appliedTrainingPartitions.set(partition, { scope, domain, version })
     this.applyTrainingSnapshot(normalizeMobileDataSnapshot(merged), user.id)

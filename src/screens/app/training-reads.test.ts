@@ -29,6 +29,16 @@ it('asks once for what is asked twice, and draws nothing for an answer that it k
   expect(app.state.data).toBe(shown)
 })
 
+it('draws nothing for what a broad refresh has just brought', async () => {
+  const { app, records } = athlete
+  records['/execution'] = { results: [] }
+  await app.refresh.refreshData(true)
+  const shown = app.state.data
+  expect(shown.assignedPlans).toHaveLength(1)
+  await app.reads.refreshTrainingData({ force: true })
+  expect(app.state.data).toBe(shown)
+})
+
 it('drops an answer from before a training write, and takes that of the read after it', async () => {
   const { app, server, records } = athlete
   const old = server.hold(PLANS)
