@@ -1,6 +1,7 @@
 import type { Context, MiddlewareHandler } from 'hono'
 import { getCookie } from 'hono/cookie'
 import type { MobileUser } from '../src/types/session'
+import type { AssignedPlan } from '../src/types/training'
 import type { Accounts } from './accounts'
 import type { Records } from './records'
 import { Refusal } from './refusal'
@@ -89,4 +90,10 @@ export function athleteInScope(c: Context<SignedIn>, records: Records): string |
   }
   requireCoach(c)
   return asked ? requireTeamAthlete(asked, records) : null
+}
+
+export function requireOwnPlan(records: Records, athleteId: string, planId: string): AssignedPlan {
+  const plan = records.find('plan', planId)
+  if (plan?.athleteId !== athleteId) throw new Refusal(404, 'Assigned plan was not found for this athlete')
+  return plan
 }

@@ -1,26 +1,267 @@
-import { describe, expect, it } from 'vitest'
-import { createServerApp } from './app'
+import { beforeAll, describe, expect, it } from 'vitest'
+import { createServerApp, type ServerApp } from './app'
 
-const server = createServerApp()
+const NOON = new Date('2026-03-11T12:00:00')
+const TODAY = '2026-03-11'
+const ARTYOM = 'athlete-artyom'
+
+let server: ServerApp
+beforeAll(() => {
+  server = createServerApp({ now: () => NOON, log: () => {} })
+})
 
 describe('signing in', () => {
-  it.each(server.signIns.slice(0, 6))('$email is known as $role', async ({ role, email, password }) => {
-    const { status, body } = await ask('POST /auth/login', { email, password })
-    expect([status, body.user.role]).toEqual([200, role])
-    const me = await ask('GET /auth/me', undefined, { Authorization: `Bearer ${body.sessionToken}` })
-    expect(me.body.user).toEqual(body.user)
+  it.each(['coach', 'admin', 'athlete', 'canteen'])(
+    'knows the %s by token and by cookie until they sign out',
+    async role => {
+      const { email, password, user } = server.signIns.find(signIn => signIn.role === role) ?? {}
+      const signedIn = await ask('POST /auth/login', { body: { email, password } })
+      expect(signedIn.body).toMatchObject({ user })
+
+      const ways = [
+        { Authorization: `Bearer ${signedIn.body.sessionToken}` },
+        { Cookie: signedIn.headers.get('Set-Cookie')?.split(';')[0] ?? '' },
+      ]
+      for (const headers of ways) expect((await ask('GET /auth/me', { headers })).body).toEqual({ user })
+      await ask('POST /auth/logout', { headers: ways[0] })
+      for (const headers of ways) expect((await ask('GET /auth/me', { headers })).status).toBe(401)
+    },
+  )
+
+  it.each([
+    ['a wrong password', 'trener@kaldrin.example'],
+    ['an unknown address', 'nobody@kaldrin.example'],
+  ])('refuses %s in the same words', async (_case, email) => {
+    const answer = await ask('POST /auth/login', { body: { email, password: 'wrong' } })
+    expect(answer).toMatchObject({ status: 401, body: { message: 'Invalid credentials' } })
   })
 })
 
-async function ask(name: string, body?: unknown, headers: Record<string, string> = {}) {
+describe('access', () => {
+  it.each([
+    ['without a sign-in', 401, 'GET /plans/assigned', null],
+    ["to another athlete's plans", 403, 'GET /plans/assigned?athleteId=athlete-ilya', 'artyom'],
+    [
+      "to another athlete's days by the coach's path",
+      403,
+      'GET /coach/athletes/athlete-ilya/execution',
+      'artyom',
+    ],
+    ['to training for the canteen', 403, 'GET /plans/assigned', 'stolovaya'],
+    ['to an athlete that nobody knows', 403, 'GET /coach/athletes/nobody/readiness', 'trener'],
+  ])('is refused %s', async (_case, status, name, login) => {
+    expect(await ask(name, { as: login })).toMatchObject({ status, body: { message: expect.any(String) } })
+  })
+
+  it('is refused to a page that is not ours, and to a form that sends the cookie from elsewhere', async () => {
+    const cookie = `kaldrin_session=${openSession('artyom')}`
+    const url = 'http://localhost:8787/api/v1/account/deletion-request'
+    const send = (headers: Record<string, string>) =>
+      server.fetch(new Request(url, { method: 'POST', headers: { Cookie: cookie, ...headers } }))
+    expect((await send({})).status).toBe(403)
+
+    const foreign = await send({ Origin: 'https://foreign.example', 'X-Kaldrin-Mobile': '1' })
+    expect([foreign.status, foreign.headers.get('Access-Control-Allow-Origin')]).toEqual([403, null])
+    const shell = await send({ Origin: 'capacitor://localhost', 'X-Kaldrin-Mobile': '1' })
+    expect([shell.status, shell.headers.get('Access-Control-Allow-Origin')]).toEqual([
+      200,
+      'capacitor://localhost',
+    ])
+  })
+})
+
+describe('a report', () => {
+  it('is kept once for its key and once for its block, and stops at a session that has changed', async () => {
+    const { plan, session, block } = await openToday('vera')
+    const report = {
+      ...EMPTY_FIGURES,
+      assignedPlanId: plan.id,
+      assignedBlockId: block.id,
+      completed: true,
+      notes: 'a',
+    }
+    const send = (notes: string, key: string, expectedSessionStatusRevision = 0) =>
+      ask('POST /execution', {
+        as: 'vera',
+        headers: { 'Idempotency-Key': key },
+        body: { ...report, notes, expectedSessionStatusRevision },
+      })
+    const first = await send('a', 'key-1')
+    expect(await send('changed on the way', 'key-1')).toMatchObject({ status: 200, body: first.body })
+    await send('b', 'key-2')
+    const results = await readResults('vera')
+    expect(results.filter(result => result.assignedBlockId === block.id)).toMatchObject([{ notes: 'b' }])
+
+    const path = `PATCH /plans/assigned/${plan.id}/sessions/${session.id}/status`
+    const cancel = { as: 'trener', body: { status: 'cancelled', expectedRevision: 0, reason: 'Болезнь' } }
+    expect((await ask(path, cancel)).body.assignedPlan.day.cancelledSessions).toMatchObject([
+      { id: session.id, statusRevision: 1, cancellationReason: 'Болезнь' },
+    ])
+    expect((await ask(path, cancel)).status).toBe(409)
+    expect((await send('c', 'key-3')).status).toBe(409)
+    await ask(path, { as: 'trener', body: { status: 'scheduled', expectedRevision: 1 } })
+    expect((await send('c', 'key-4')).status).toBe(409)
+    expect((await send('c', 'key-5', 2)).status).toBe(200)
+  })
+
+  it('learns in every block that the coach’s answer was read', async () => {
+    const yesterday = await ask(`GET /coach/athletes/athlete-magomed/execution?entryDate=2026-03-10`, {
+      as: 'trener',
+    })
+    const [source] = yesterday.body.results
+    const response = {
+      recordType: 'coach_diary_response',
+      schemaVersion: 1,
+      sourceExecutionResultId: source.id,
+    }
+    const rest = { decision: 'no_change', message: 'Хорошо', sourceAuthority: 'coach_entered' }
+    const notes = `KALDRIN_COACH_RESPONSE_V1:${JSON.stringify({ ...response, ...rest, requiresAcknowledgement: true, noAutoApply: true })}`
+    const written = await ask('POST /coach/diary', {
+      as: 'trener',
+      body: {
+        athleteId: 'athlete-magomed',
+        assignedPlanId: source.assignedPlanId,
+        entryDate: '2026-03-10',
+        scope: 'tasks',
+        assignedBlockIds: [source.assignedBlockId],
+        assignedExerciseIds: [],
+        notes,
+      },
+    })
+    const { id } = written.body.entry
+    expect((await ask(`POST /diary/${id}/acknowledgement`, { as: 'artyom' })).status).toBe(404)
+    expect((await ask(`POST /diary/${id}/acknowledgement`, { as: 'magomed' })).status).toBe(200)
+    const after = await readResults('magomed', '2026-03-10')
+    expect(after).toHaveLength(3)
+    for (const result of after) expect(result.notes).toContain(`"acknowledgedCoachResponseIds":["${id}"]`)
+  })
+})
+
+it('shows today’s plan as active all day and leaves the past to the paged history', async () => {
+  const { body } = await ask(`GET /plans/assigned?scope=active&athleteId=${ARTYOM}`, { as: 'artyom' })
+  const days = body.assignedPlans.map((plan: { day: { dayDate: string } }) => plan.day.dayDate).sort()
+  expect(days[0]).toBe(TODAY)
+
+  const pages = await Promise.all(
+    [0, 40].map(offset =>
+      ask(`GET /plans/assigned?scope=history&limit=40&offset=${offset}`, { as: 'artyom' }),
+    ),
+  )
+  const { totalCount } = pages[0]?.body.pageInfo ?? {}
+  const plans = pages.flatMap(page => page.body.assignedPlans)
+  expect(new Set(plans.map(plan => plan.id)).size).toBe(totalCount)
+  expect(plans.every(plan => plan.status === 'completed' && plan.day.dayDate < TODAY)).toBe(true)
+})
+
+it('judges a morning by its answers and refuses one that has not come', async () => {
+  const send = (body: object) => ask('POST /readiness', { as: 'artyom', body: { ...GOOD_MORNING, ...body } })
+  expect((await send({})).body.entry).toMatchObject({
+    athleteId: ARTYOM,
+    score: 100,
+    status: 'green',
+    explanation: [],
+  })
+  const fever = await send({ feverFlag: true })
+  expect(fever.body.entry).toMatchObject({ score: 59, status: 'red', explanation: [{ code: 'fever' }] })
+  expect((await ask('GET /readiness/today', { as: 'artyom' })).body).toEqual(fever.body)
+  expect(await send({ entryDate: '2026-03-12' })).toMatchObject({
+    status: 400,
+    body: { message: 'entryDate cannot be in the future' },
+  })
+})
+
+it('keeps the night when a later reading of the same watch brings only steps', async () => {
+  const day = {
+    entryDate: TODAY,
+    provider: 'apple-health',
+    sourceDevice: 'Watch',
+    syncedAt: NOON.toISOString(),
+  }
+  const sleep = { durationMinutes: 455, startTime: '2026-03-10T20:00:00Z', endTime: '2026-03-11T04:00:00Z' }
+  const send = (body: object) =>
+    ask('POST /device-health/daily-summaries', { as: 'nikita', body: { ...day, ...body } })
+  await send({ sleep, samples: [{ metric: 'heart_rate', sampledAt: '2026-03-11T05:00:00Z', value: 61 }] })
+  await send({ rawPayload: { steps: 4000 } })
+  const { body } = await ask('GET /device-health/daily-summaries', { as: 'nikita' })
+  expect(body.summaries).toMatchObject([{ sleep: { durationMinutes: 455 }, rawPayload: { steps: 4000 } }])
+  const samples = await ask(`GET /device-health/samples?metric=heart_rate&entryDate=${TODAY}`, {
+    as: 'nikita',
+  })
+  expect(samples.body.samples).toMatchObject([{ sampledAt: '2026-03-11T05:00:00.000Z', value: 61 }])
+})
+
+it.each([
+  ['no JSON', 'nonsense'],
+  ['a list', []],
+  ['a text for a number', { entryDate: TODAY, sleepHours: '8' }],
+])('answers %s with a message and never with a stack', async (_case, body) => {
+  const answer = await ask('POST /readiness', { as: 'artyom', body })
+  expect(answer.status).toBe(400)
+  expect(Object.keys(answer.body)).toEqual(['message'])
+})
+
+const EMPTY_FIGURES = {
+  setsCompleted: null,
+  repsCompleted: null,
+  weightKg: null,
+  durationMinutes: null,
+  rpe: null,
+}
+
+const GOOD_MORNING = {
+  entryDate: TODAY,
+  sleepHours: 8,
+  sleepQuality: 5,
+  generalFeeling: 5,
+  fatigueLevel: 1,
+  muscleSoreness: 1,
+  motivationLevel: 5,
+  restingHr: 52,
+  bodyWeight: 75,
+  painLevel: 0,
+  illnessFlag: false,
+  feverFlag: false,
+}
+
+interface Asking {
+  as?: string | null
+  headers?: Record<string, string> | undefined
+  body?: unknown
+}
+
+async function ask(name: string, { as, headers, body }: Asking = {}) {
   const [method = '', path] = name.split(' ')
   const response = await server.fetch(
     new Request(`http://localhost:8787/api/v1${path}`, {
       method,
-      headers: { 'X-Kaldrin-Mobile': '1', ...headers },
-      ...(body === undefined ? {} : { body: JSON.stringify(body) }),
+      headers: {
+        'X-Kaldrin-Mobile': '1',
+        ...(as ? { Authorization: `Bearer ${openSession(as)}` } : {}),
+        ...headers,
+      },
+      ...(body === undefined ? {} : { body: typeof body === 'string' ? body : JSON.stringify(body) }),
     }),
   )
   const text = await response.text()
   return { status: response.status, headers: response.headers, body: text ? JSON.parse(text) : null }
+}
+
+function openSession(login: string): string {
+  const signIn = server.signIns.find(({ email }) => email.startsWith(`${login}@`))
+  if (!signIn) throw new Error(`The demo team has no ${login}`)
+  return server.openSession(signIn.user)
+}
+
+async function openToday(login: string) {
+  const { body } = await ask(`GET /plans/assigned?scope=all&entryDate=${TODAY}`, { as: login })
+  const [plan] = body.assignedPlans
+  const session = plan.day.sessions.at(-1)
+  return { plan, session, block: session.blocks[0] }
+}
+
+async function readResults(
+  login: string,
+  day = TODAY,
+): Promise<{ assignedBlockId: string; notes: string }[]> {
+  return (await ask(`GET /execution?scope=all&entryDate=${day}`, { as: login })).body.results
 }

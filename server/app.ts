@@ -10,8 +10,33 @@ import { createDemoTeam } from './demo/team'
 import { pageRoutes } from './pages'
 import { Refusal } from './refusal'
 import { accountRoutes, signInRoutes } from './routes/account'
+import { competitionRoutes } from './routes/competitions'
+import { deviceHealthRoutes } from './routes/device-health'
+import { deviceWorkoutRoutes } from './routes/device-workouts'
+import { diaryRoutes } from './routes/diary'
+import { executionRoutes } from './routes/execution'
 import { notificationRoutes } from './routes/notifications'
+import { nutritionRoutes } from './routes/nutrition'
+import { planRoutes } from './routes/plans'
+import { prescriptionChangeRoutes } from './routes/prescription-changes'
+import { readinessRoutes } from './routes/readiness'
+import { teamRoutes } from './routes/team'
 import { Server } from './server'
+
+const THEMES = [
+  accountRoutes,
+  notificationRoutes,
+  planRoutes,
+  prescriptionChangeRoutes,
+  executionRoutes,
+  diaryRoutes,
+  readinessRoutes,
+  competitionRoutes,
+  deviceHealthRoutes,
+  deviceWorkoutRoutes,
+  teamRoutes,
+  nutritionRoutes,
+]
 
 /** A day of a watch that takes a value every second has some 10,000 samples. */
 const LARGEST_BODY_BYTES = 8 * 1024 * 1024
@@ -55,7 +80,7 @@ export function createServerApp(options: ServerAppOptions = {}): ServerApp {
 
   server.records.together(() => {
     if (isNew) createDemoTeam(server)
-    const password = hashPassword(demoPassword)
+    const password = hashDemoPassword(demoPassword)
     for (const user of DEMO_USERS) server.accounts.save(user, password)
   })
 
@@ -68,6 +93,15 @@ export function createServerApp(options: ServerAppOptions = {}): ServerApp {
     openSession: user => server.accounts.openSession(user.id),
     close: () => database.close(),
   }
+}
+
+const demoHashes = new Map<string, string>()
+
+/** Hashing is slow on purpose, and a test run makes many servers. */
+function hashDemoPassword(password: string): string {
+  const hash = demoHashes.get(password) ?? hashPassword(password)
+  demoHashes.set(password, hash)
+  return hash
 }
 
 function apiRoutes(server: Server): Hono {
@@ -90,7 +124,7 @@ function apiRoutes(server: Server): Hono {
 function signedInRoutes(server: Server): Hono<SignedIn> {
   const routes = new Hono<SignedIn>()
   routes.use(requireSession(server.accounts))
-  for (const create of [accountRoutes, notificationRoutes]) routes.route('/', create(server))
+  for (const create of THEMES) routes.route('/', create(server))
   return routes
 }
 

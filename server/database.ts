@@ -26,7 +26,6 @@ const SCHEMA = `
     PRIMARY KEY (kind, id)
   );
   CREATE INDEX records_by_athlete ON records (kind, athlete_id, day);
-  CREATE INDEX records_by_day ON records (kind, day);
   CREATE TABLE accounts (
     id TEXT PRIMARY KEY,
     email TEXT NOT NULL UNIQUE COLLATE NOCASE,

@@ -71,10 +71,9 @@ export interface DaySamples {
   samples: Pick<DeviceHealthSample, 'sampledAt' | 'value'>[]
 }
 
+/** Its id is the order's and the meal's, joined by a colon. */
 export interface MealProgress extends NutritionMealProgress {
   id: string
-  orderId: string
-  version: number
 }
 
 export interface Notification {
@@ -99,10 +98,12 @@ export interface RecordQuery {
 }
 
 export class Records {
+  readonly #statements = new Map<string, ReturnType<DatabaseFile['prepare']>>()
+
   constructor(private readonly database: DatabaseFile) {}
 
   find<Kind extends RecordKind>(kind: Kind, id: string): RecordTypes[Kind] | null {
-    const row = this.database.prepare('SELECT body FROM records WHERE kind = ? AND id = ?').get(kind, id)
+    const row = this.#prepare('SELECT body FROM records WHERE kind = ? AND id = ?').get(kind, id)
     return row ? readBody<Kind>(row) : null
   }
 
@@ -116,21 +117,18 @@ export class Records {
       ['day <= ?', query.until],
     ].filter((condition): condition is [string, string] => condition[1] != null)
     const where = conditions.map(([condition]) => condition).join(' AND ')
-    return this.database
-      .prepare(`SELECT body FROM records WHERE ${where} ORDER BY day DESC, id LIMIT ?`)
+    return this.#prepare(`SELECT body FROM records WHERE ${where} ORDER BY day DESC, id LIMIT ?`)
       .all(...conditions.map(([, value]) => value), query.limit ?? -1)
       .map(row => readBody<Kind>(row))
   }
 
   /** Writes the record in place of the one with its id. */
   save<Kind extends RecordKind>(kind: Kind, record: RecordTypes[Kind]): RecordTypes[Kind] {
-    this.database
-      .prepare(
-        `INSERT INTO records VALUES (?, ?, ?, ?, 1, ?)
+    this.#prepare(
+      `INSERT INTO records VALUES (?, ?, ?, ?, 1, ?)
          ON CONFLICT DO UPDATE SET
            athlete_id = excluded.athlete_id, day = excluded.day, body = excluded.body, version = version + 1`,
-      )
-      .run(kind, record.id, ownerOf(record), dayOf(record), JSON.stringify(record))
+    ).run(kind, record.id, ownerOf(record), dayOf(record), JSON.stringify(record))
     return record
   }
 
@@ -146,12 +144,12 @@ export class Records {
 
   /** How often the record was written; 0 when there is none. */
   version(kind: RecordKind, id: string): number {
-    const row = this.database.prepare('SELECT version FROM records WHERE kind = ? AND id = ?').get(kind, id)
+    const row = this.#prepare('SELECT version FROM records WHERE kind = ? AND id = ?').get(kind, id)
     return (row as { version: number } | undefined)?.version ?? 0
   }
 
   remove(kind: RecordKind, id: string): void {
-    this.database.prepare('DELETE FROM records WHERE kind = ? AND id = ?').run(kind, id)
+    this.#prepare('DELETE FROM records WHERE kind = ? AND id = ?').run(kind, id)
   }
 
   /** All or nothing. */
@@ -166,17 +164,22 @@ export class Records {
   once<Answer extends object>(accountId: string, key: string | undefined, write: () => Answer): Answer {
     return this.together(() => {
       if (!key) return write()
-      const known = this.database
-        .prepare('SELECT body FROM replies WHERE account_id = ? AND idempotency_key = ?')
-        .get(accountId, key) as { body: string } | undefined
+      const known = this.#prepare(
+        'SELECT body FROM replies WHERE account_id = ? AND idempotency_key = ?',
+      ).get(accountId, key) as { body: string } | undefined
       if (known) return JSON.parse(known.body) as Answer
 
       const answer = write()
-      this.database
-        .prepare('INSERT INTO replies VALUES (?, ?, ?)')
-        .run(accountId, key, JSON.stringify(answer))
+      this.#prepare('INSERT INTO replies VALUES (?, ?, ?)').run(accountId, key, JSON.stringify(answer))
       return answer
     })
+  }
+
+  /** Preparing a statement takes longer than running it. */
+  #prepare(sql: string) {
+    const statement = this.#statements.get(sql) ?? this.database.prepare(sql)
+    this.#statements.set(sql, statement)
+    return statement
   }
 }
 

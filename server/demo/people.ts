@@ -65,7 +65,7 @@ export const DEMO_ATHLETES: DemoAthlete[] = [
   athlete('kirill', 'Кирилл Петренко', GRECO_ROMAN, 67, 52, 'eager', 'apple'),
   athlete('vera', 'Вера Ким', WOMEN, 50, 57, 'steady', 'apple'),
   athlete('ruslan', 'Руслан Хасанов', FREESTYLE, 57, 49, 'steady', 'band'),
-  athlete('nikita', 'Никита Лебедев', GRECO_ROMAN, 87, 55, 'short of sleep', null),
+  athlete('nikita', 'Никита Лебедев', GRECO_ROMAN, 87, 55, 'steady', null),
 ]
 
 const STAFF: [login: string, fullName: string, role: 'coach' | 'admin' | 'canteen'][] = [

@@ -1,0 +1,128 @@
+import type { NutritionMeal, NutritionMealKind, NutritionMenuItem } from '../../src/types/nutrition'
+
+type Dish = [name: string, grams: number, allergens?: string[]]
+
+interface MealRecipe {
+  kind: NutritionMealKind
+  label: string
+  serviceTime: string
+  note?: string
+  /** The kitchen turns through these from day to day. */
+  choices: [Dish[], Dish[], Dish[]]
+}
+
+const MEALS: MealRecipe[] = [
+  {
+    kind: 'breakfast',
+    label: 'Завтрак',
+    serviceTime: '08:30',
+    choices: [
+      [
+        ['Овсяная каша с бананом', 320, ['молоко', 'глютен']],
+        ['Омлет из трёх яиц', 180, ['яйца', 'молоко']],
+        ['Чай с лимоном', 250],
+      ],
+      [
+        ['Гречка с яйцом пашот', 330, ['яйца']],
+        ['Сырники с ягодами', 200, ['молоко', 'яйца', 'глютен']],
+        ['Какао', 250, ['молоко']],
+      ],
+      [
+        ['Рисовая каша с курагой', 320, ['молоко']],
+        ['Тост с индейкой и сыром', 170, ['глютен', 'молоко']],
+        ['Чай', 250],
+      ],
+    ],
+  },
+  {
+    kind: 'lunch',
+    label: 'Обед',
+    serviceTime: '13:30',
+    note: 'После утренней тренировки, не позже чем через час',
+    choices: [
+      [
+        ['Суп с фрикадельками', 300],
+        ['Куриное бедро, запечённое с розмарином', 180],
+        ['Рис басмати', 220],
+        ['Салат из свежих овощей', 150],
+      ],
+      [
+        ['Борщ со сметаной', 300, ['молоко']],
+        ['Говядина тушёная', 170],
+        ['Гречка', 220],
+        ['Винегрет', 150],
+      ],
+      [
+        ['Уха', 300, ['рыба']],
+        ['Индейка на гриле', 180],
+        ['Паста с томатами', 240, ['глютен']],
+        ['Салат с зеленью', 150],
+      ],
+    ],
+  },
+  {
+    kind: 'afternoon_snack',
+    label: 'Перекус перед ковром',
+    serviceTime: '16:15',
+    choices: [
+      [
+        ['Банан', 130],
+        ['Йогурт питьевой', 250, ['молоко']],
+      ],
+      [
+        ['Рисовые хлебцы с мёдом', 80],
+        ['Яблоко', 180],
+      ],
+      [
+        ['Финики и орехи', 70, ['орехи']],
+        ['Кефир', 250, ['молоко']],
+      ],
+    ],
+  },
+  {
+    kind: 'dinner',
+    label: 'Ужин',
+    serviceTime: '19:45',
+    choices: [
+      [
+        ['Треска, запечённая с овощами', 230, ['рыба']],
+        ['Картофельное пюре', 220, ['молоко']],
+        ['Творог с мёдом', 150, ['молоко']],
+      ],
+      [
+        ['Котлеты из индейки на пару', 200, ['яйца']],
+        ['Булгур с овощами', 230, ['глютен']],
+        ['Кефир', 250, ['молоко']],
+      ],
+      [
+        ['Плов с курицей', 350],
+        ['Салат из капусты', 150],
+        ['Творожная запеканка', 160, ['молоко', 'яйца']],
+      ],
+    ],
+  },
+]
+
+/** The kitchen's menu of one day, with portions for the athlete's weight. */
+export function createMeals(orderId: string, dayNumber: number, portion: number): NutritionMeal[] {
+  return MEALS.map(({ kind, label, serviceTime, note, choices }) => ({
+    id: `${orderId}-${kind}`,
+    kind,
+    label,
+    serviceTime,
+    note: note ?? null,
+    items: (choices[Math.abs(dayNumber) % 3] ?? choices[0]).map(
+      ([name, grams, allergens = []], index): NutritionMenuItem => ({
+        id: `${orderId}-${kind}-${index + 1}`,
+        name,
+        portionGrams: Math.round((grams * portion) / 10) * 10,
+        allergens,
+        allergensConfirmed: true,
+        recipeConfirmed: true,
+        recipeReference: 'Сборник рецептур базы «Олимп»',
+        recipeVersion: '2',
+        note: null,
+      }),
+    ),
+  }))
+}

@@ -1,0 +1,145 @@
+import { addDays } from '../../src/lib/dates'
+import type {
+  NutritionDailyTargetValues,
+  NutritionOrder,
+  NutritionOrderVersion,
+} from '../../src/types/nutrition'
+import type { Server } from '../server'
+import { at } from './calendar'
+import { createMeals } from './menu'
+import { CANTEEN_ID, type Character, DEMO_ATHLETES, type DemoAthlete } from './people'
+
+const FIRST_DAY = -3
+const LAST_DAY = 2
+/** The others eat at home. */
+const AT_THE_CANTEEN = ['artyom', 'magomed', 'alina', 'ilya', 'daria', 'stepan', 'kirill']
+
+const RESTRICTIONS: Partial<Record<string, { codes: string[]; notes: string[] }>> = {
+  alina: { codes: ['lactose_free'], notes: ['Соус подавать отдельно'] },
+  magomed: { codes: ['pork_free'], notes: [] },
+  stepan: { codes: ['fish_free', 'shellfish_free'], notes: ['Аллергия на рыбу подтверждена врачом'] },
+}
+
+export function createNutrition(server: Server): void {
+  const { records, today } = server
+  const timeZone = Intl.DateTimeFormat().resolvedOptions().timeZone
+  records.save('canteen', { id: CANTEEN_ID, name: 'Столовая базы «Олимп»', timeZone })
+  for (const athlete of DEMO_ATHLETES) {
+    if (!AT_THE_CANTEEN.includes(athlete.login)) continue
+    for (let offset = FIRST_DAY; offset <= LAST_DAY; offset += 1) {
+      const date = addDays(today(), offset)
+      saveOrder(server, athlete, offset, date)
+      saveTarget(server, athlete, offset, date)
+    }
+  }
+}
+
+/** Days that are over were served; today is cooking, tomorrow waits for the kitchen, the day after for the coach. */
+function saveOrder(server: Server, athlete: DemoAthlete, offset: number, serviceDate: string): void {
+  const id = `order-${athlete.login}-${serviceDate}`
+  const status = offset <= 0 ? 'accepted' : offset === 1 ? 'sent' : 'draft'
+  const version = createVersion(athlete, id, 1, status, offset, serviceDate)
+  const order: NutritionOrder = {
+    id,
+    athleteId: athlete.id,
+    canteenId: CANTEEN_ID,
+    serviceDate,
+    currentVersion: 1,
+    publishedVersion: status === 'accepted' ? 1 : null,
+    versions: [version],
+  }
+  // The coach has thought again about one lunch, and the kitchen has yet to agree.
+  if (offset === 0 && athlete.login === 'daria') {
+    order.currentVersion = 2
+    order.versions = [createVersion(athlete, id, 2, 'sent', offset + 1, serviceDate), version]
+  }
+  server.records.save('nutrition-order', order)
+  if (status === 'accepted') saveProgress(server, version, id, serviceDate)
+}
+
+function createVersion(
+  { login, weightClass }: DemoAthlete,
+  orderId: string,
+  version: number,
+  status: string,
+  dayNumber: number,
+  serviceDate: string,
+): NutritionOrderVersion {
+  const { codes, notes } = RESTRICTIONS[login] ?? { codes: [], notes: [] }
+  const isConfirmed = status !== 'draft'
+  return {
+    id: `${orderId}-v${version}`,
+    version,
+    status,
+    confirmations: {
+      restrictionsConfirmed: isConfirmed,
+      recipesConfirmed: isConfirmed,
+      allergensConfirmed: isConfirmed,
+      confirmedByCoachUserId: isConfirmed ? 'user-trener' : null,
+      confirmedAt: isConfirmed ? at(addDays(serviceDate, -1), '16:00') : null,
+    },
+    menu: { meals: createMeals(orderId, dayNumber, 0.55 + weightClass / 160) },
+    kitchenRestrictionCodes: codes,
+    restrictionNotes: notes,
+  }
+}
+
+function saveProgress(
+  { records, timestamp }: Server,
+  { menu }: NutritionOrderVersion,
+  orderId: string,
+  serviceDate: string,
+): void {
+  for (const meal of menu.meals) {
+    if (at(serviceDate, meal.serviceTime) > timestamp()) continue
+    const intakeStatus = meal.kind === 'afternoon_snack' ? 'partial' : 'full'
+    records.save('meal-progress', {
+      id: `${orderId}:${meal.id}`,
+      mealId: meal.id,
+      issueStatus: 'issued',
+      intakeStatus,
+    })
+  }
+}
+
+const ENERGY_PER_KG: Partial<Record<Character, number>> = {
+  'cutting weight': 36,
+  eager: 46,
+  'back from injury': 38,
+}
+
+function saveTarget({ records }: Server, athlete: DemoAthlete, offset: number, targetDate: string): void {
+  const id = `target-${athlete.login}-${targetDate}`
+  const isPublished = offset <= 1
+  records.save('nutrition-target', {
+    id,
+    athleteId: athlete.id,
+    targetDate,
+    currentVersion: 1,
+    publishedVersion: isPublished ? 1 : null,
+    versions: [
+      {
+        id: `${id}-v1`,
+        version: 1,
+        status: isPublished ? 'published' : 'draft',
+        dayContext: offset === 0 ? 'double_session' : offset === -2 ? 'rest_recovery' : 'single_session',
+        values: createValues(athlete, offset),
+        referenceBodyMass: {
+          valueKg: athlete.weightClass,
+          observedDate: targetDate,
+          source: 'coach_entered',
+        },
+        privateCoachNote: athlete.character === 'cutting weight' ? 'Согласовано с врачом команды.' : null,
+      },
+    ],
+  })
+}
+
+function createValues({ weightClass, character }: DemoAthlete, offset: number): NutritionDailyTargetValues {
+  const energyPerKg = (ENERGY_PER_KG[character] ?? 42) + (offset === 0 ? 4 : 0)
+  const energyKcal = Math.round((weightClass * energyPerKg) / 50) * 50
+  const proteinG = Math.round(weightClass * 1.9)
+  const fatG = Math.round(weightClass * 1.1)
+  const carbohydrateG = Math.round((energyKcal - proteinG * 4 - fatG * 9) / 4)
+  return { energyKcal, proteinG, carbohydrateG, fatG, fiberG: 30, sodiumMg: null }
+}

@@ -1,0 +1,204 @@
+import { addDays } from '../../src/lib/dates'
+import type {
+  AssignedExercise,
+  AssignedPlan,
+  Competition,
+  ExercisePrescription,
+} from '../../src/types/training'
+import type { Server } from '../server'
+import { at } from './calendar'
+import { ASSISTANT_COACH, type Character, DEMO_ATHLETES, HEAD_COACH } from './people'
+import { CUP_OFFSET } from './plans'
+
+/** What stands out from the daily run: starts, changed prescriptions and the coach's day reviews. */
+export function createOccasions(server: Server): void {
+  createCompetitions(server)
+  createPrescriptionChanges(server)
+  createReviews(server)
+}
+
+const COMPETITIONS: (Omit<Competition, 'startDate'> & { offset: number })[] = [
+  {
+    offset: -47,
+    id: 'start-spring',
+    title: 'Открытый турнир памяти Ивана Рогова',
+    location: 'Самара',
+    ageGroup: 'Взрослые',
+  },
+  {
+    offset: -19,
+    id: 'start-region',
+    title: 'Первенство области',
+    location: 'Тольятти',
+    ageGroup: 'До 23 лет',
+  },
+  { offset: CUP_OFFSET, id: 'start-cup', title: 'Кубок Поволжья', location: 'Казань', ageGroup: 'Взрослые' },
+  {
+    offset: 40,
+    id: 'start-camp',
+    title: 'Международный турнир «Золотой ковёр»',
+    location: 'Махачкала',
+    ageGroup: 'Взрослые',
+  },
+  {
+    offset: 83,
+    id: 'start-national',
+    title: 'Чемпионат страны',
+    location: 'Красноярск',
+    ageGroup: 'Взрослые',
+  },
+]
+
+/** Who goes where, and how much it matters. */
+const STARTS: Record<string, (character: Character) => string | null> = {
+  'start-spring': character => (character === 'back from injury' ? null : 'C'),
+  'start-region': character => (character === 'eager' || character === 'steady' ? 'B' : null),
+  'start-cup': character => (character === 'back from injury' ? null : 'A'),
+  'start-camp': character => (character === 'never reports' ? null : 'B'),
+  'start-national': () => 'A',
+}
+
+function createCompetitions({ records, today }: Server): void {
+  for (const { offset, ...competition } of COMPETITIONS) {
+    const startDate = addDays(today(), offset)
+    records.save('competition', { ...competition, startDate })
+    for (const { id, login, character } of DEMO_ATHLETES) {
+      const priority = STARTS[competition.id]?.(character)
+      if (!priority) continue
+      records.save('competition-plan', {
+        id: `${competition.id}-${login}`,
+        athleteId: id,
+        competitionId: competition.id,
+        competitionTitle: competition.title,
+        priority,
+        competitionStartDate: startDate,
+      })
+    }
+  }
+}
+
+interface DemoChange {
+  athlete: string
+  offset: number
+  exercise: string
+  before: Partial<ExercisePrescription>
+  coachName: string
+  isAcknowledged: boolean
+}
+
+const CHANGES: DemoChange[] = [
+  {
+    athlete: 'artyom',
+    offset: 0,
+    exercise: 'Приседания со штангой',
+    before: { targetSets: 5, targetWeightKg: 122.5, targetRpe: 9 },
+    coachName: HEAD_COACH,
+    isAcknowledged: false,
+  },
+  {
+    athlete: 'artyom',
+    offset: 1,
+    exercise: 'Накат в обе стороны',
+    before: { targetSets: 4, targetDurationMinutes: 10 },
+    coachName: ASSISTANT_COACH,
+    isAcknowledged: true,
+  },
+  {
+    athlete: 'magomed',
+    offset: 0,
+    exercise: 'Румынская тяга',
+    before: { targetSets: 5, targetReps: 8 },
+    coachName: HEAD_COACH,
+    isAcknowledged: false,
+  },
+  {
+    athlete: 'ilya',
+    offset: 0,
+    exercise: 'Приседания со штангой',
+    before: { targetWeightKg: 110, targetRpe: 8, notes: 'Полная амплитуда' },
+    coachName: HEAD_COACH,
+    isAcknowledged: true,
+  },
+]
+
+function createPrescriptionChanges({ records, today, timestamp }: Server): void {
+  for (const { athlete, offset, exercise: name, before, coachName, isAcknowledged } of CHANGES) {
+    const entryDate = addDays(today(), offset)
+    const plan = records.find('plan', `plan-${athlete}-${entryDate}`)
+    const exercise = plan && findExercise(plan, name)
+    if (!plan || !exercise) continue
+    const { id, orderIndex, name: exerciseName, ...after } = exercise
+    records.save('prescription-change', {
+      id: `change-${id}`,
+      athleteId: plan.athleteId,
+      assignedPlanId: plan.id,
+      assignedExerciseId: id,
+      exerciseName,
+      entryDate,
+      coachName,
+      createdAt: at(addDays(today(), -1), '21:15'),
+      before: { ...after, ...before },
+      after,
+      isCurrent: true,
+      acknowledgedAt: isAcknowledged ? timestamp() : null,
+    })
+  }
+}
+
+function findExercise(plan: AssignedPlan, name: string): AssignedExercise | undefined {
+  return plan.day.sessions
+    .flatMap(session => session.blocks)
+    .flatMap(block => block.exercises ?? [])
+    .find(exercise => exercise.name === name)
+}
+
+const REVIEWS: { athlete: string; observation: string; riskNotes: string[]; tomorrowActions: string[] }[] = [
+  {
+    athlete: 'magomed',
+    observation:
+      'Контрольные схватки проведены полностью, но тяжелее плана: RPE 9 при падающей третью неделю готовности. Пульс покоя выше обычного, сон короче.',
+    riskNotes: ['Усталость копится три недели подряд', 'Жалобы на скорость в начале схваток'],
+    tomorrowActions: [
+      'Снять силовой блок, оставить технику без сопротивления',
+      'Поговорить о сне до вечерней тренировки',
+      'Вернуть спарринги, когда готовность два дня подряд выше 80',
+    ],
+  },
+  {
+    athlete: 'alina',
+    observation:
+      'Работа в темпе, концовки выиграны. Вес идёт вниз по графику, готовность держится в жёлтой зоне.',
+    riskNotes: ['Снижение веса совпадает с ударной неделей'],
+    tomorrowActions: ['Питание по плану врача, без пропуска завтрака', 'Объём партера сократить на четверть'],
+  },
+]
+
+function createReviews({ records, today }: Server): void {
+  const entryDate = addDays(today(), -1)
+  for (const { athlete: login, ...review } of REVIEWS) {
+    const athlete = DEMO_ATHLETES.find(candidate => candidate.login === login)
+    if (!athlete) continue
+    records.save('ai-review', {
+      id: `review-${login}-${entryDate}`,
+      athleteId: athlete.id,
+      entryDate,
+      generatedAt: at(entryDate, '21:30'),
+      source: 'server-rules',
+      ...review,
+      // A review keeps the day that it judged; the coach's screen tells when the day has changed since.
+      dayPayload: {
+        athlete: { displayName: athlete.fullName, discipline: athlete.discipline },
+        date: entryDate,
+        dataQuality: {
+          missing: [],
+          available: [],
+          actions: [],
+          signals: [],
+          status: 'complete',
+          statusLabel: 'Данных достаточно',
+        },
+        limitations: [],
+      },
+    })
+  }
+}

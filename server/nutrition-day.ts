@@ -1,0 +1,140 @@
+import type {
+  NutritionAthleteDay,
+  NutritionAthleteOrderView,
+  NutritionCanteenDay,
+  NutritionCanteenOrderView,
+  NutritionCoachDay,
+  NutritionMealProgress,
+  NutritionOrder,
+  NutritionOrderVersion,
+} from '../src/types/nutrition'
+import type { Records } from './records'
+
+/** Each role sees its own side of the same orders. */
+export function createCoachDay(
+  records: Records,
+  date: string,
+  role: 'coach' | 'admin',
+  athleteId: string | null,
+): NutritionCoachDay {
+  const orders = records.list('nutrition-order', { athleteId, day: date }).map(order => ({
+    order,
+    progress: readProgress(records, order, order.currentVersion),
+    publishedProgress: readProgress(records, order, order.publishedVersion),
+  }))
+  const targets = records.list('nutrition-target', { athleteId, day: date })
+  const athletes = records.list('athlete').filter(({ id }) => !athleteId || id === athleteId)
+  const dailyTargets = athletes.map(({ id }) => {
+    const target = targets.find(candidate => candidate.athleteId === id) ?? null
+    const current = target?.versions.find(({ version }) => version === target.currentVersion)
+    return {
+      athleteId: id,
+      target,
+      publishedVersion: target?.versions.find(({ version }) => version === target.publishedVersion) ?? null,
+      capabilities: {
+        canCreate: !target,
+        canRevise: target !== null,
+        canPublish: current?.status === 'draft',
+        canCancel: current?.status === 'draft' || current?.status === 'published',
+      },
+      comparison: null,
+    }
+  })
+  return { role, date, facilities: records.list('canteen'), orders, dailyTargets }
+}
+
+export function createCanteenDay(records: Records, date: string): NutritionCanteenDay {
+  const orders = records
+    .list('nutrition-order', { day: date })
+    .flatMap(order => createKitchenViews(records, order))
+  return { role: 'canteen', date, facilities: records.list('canteen'), orders }
+}
+
+export function createAthleteDay(records: Records, date: string, athleteId: string): NutritionAthleteDay {
+  const orders = records.list('nutrition-order', { athleteId, day: date }).flatMap(order => {
+    const version = findVersion(order, order.publishedVersion)
+    return version ? [createAthleteView(records, order, version)] : []
+  })
+  const [target] = records.list('nutrition-target', { athleteId, day: date })
+  const published = target?.versions.find(({ version }) => version === target.publishedVersion)
+  const dailyTarget =
+    target && published
+      ? {
+          versionId: published.id,
+          targetDate: target.targetDate,
+          dayContext: published.dayContext,
+          version: published.version,
+          values: published.values,
+          comparison: null,
+        }
+      : null
+  return { role: 'athlete', date, facilities: records.list('canteen'), orders, dailyTarget }
+}
+
+/** The version in force and, beside it, a newer one that waits to be accepted. Drafts stay with the coach. */
+function createKitchenViews(records: Records, order: NutritionOrder): NutritionCanteenOrderView[] {
+  const published = findVersion(order, order.publishedVersion)
+  const waiting = order.versions.find(({ status }) => status === 'sent')
+  const { serviceCode = '—' } = records.find('athlete', order.athleteId) ?? {}
+  return [published, waiting]
+    .filter(version => version !== undefined)
+    .map(version => {
+      const progress = readProgress(records, order, version.version)
+      return {
+        orderId: order.id,
+        versionId: version.id,
+        version: version.version,
+        status: version.status,
+        canteenId: order.canteenId,
+        serviceDate: order.serviceDate,
+        isPublished: version === published,
+        pendingUpdateVersion: version === published ? (waiting?.version ?? null) : null,
+        athleteServiceCode: serviceCode,
+        kitchenRestrictionCodes: version.kitchenRestrictionCodes,
+        meals: version.menu.meals.map(meal => ({
+          ...meal,
+          progress: {
+            issueStatus: progress.find(({ mealId }) => mealId === meal.id)?.issueStatus ?? 'pending',
+          },
+        })),
+      }
+    })
+}
+
+function createAthleteView(
+  records: Records,
+  order: NutritionOrder,
+  version: NutritionOrderVersion,
+): NutritionAthleteOrderView {
+  const progress = readProgress(records, order, version.version)
+  return {
+    orderId: order.id,
+    versionId: version.id,
+    version: version.version,
+    serviceDate: order.serviceDate,
+    status: version.status,
+    meals: version.menu.meals.map(meal => {
+      const { issueStatus = 'pending', intakeStatus = null } =
+        progress.find(({ mealId }) => mealId === meal.id) ?? {}
+      return { ...meal, progress: { issueStatus, intakeStatus } }
+    }),
+  }
+}
+
+function findVersion(order: NutritionOrder, number: number | null): NutritionOrderVersion | undefined {
+  return order.versions.find(({ version }) => version === number)
+}
+
+function readProgress(
+  records: Records,
+  order: NutritionOrder,
+  version: number | null,
+): NutritionMealProgress[] {
+  const meals = findVersion(order, version)?.menu.meals ?? []
+  return meals.flatMap(({ id: mealId }) => {
+    const progress = records.find('meal-progress', `${order.id}:${mealId}`)
+    return progress
+      ? [{ mealId, issueStatus: progress.issueStatus, intakeStatus: progress.intakeStatus }]
+      : []
+  })
+}

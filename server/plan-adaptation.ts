@@ -1,0 +1,76 @@
+import type { ReadinessEntry } from '../src/types/readiness'
+import type {
+  AdaptedBlock,
+  AdaptedPlan,
+  AdaptedSession,
+  AdaptedVolumeChange,
+  AssignedBlock,
+  AssignedPlan,
+  PrescriptionTargets,
+} from '../src/types/training'
+
+/** A tired athlete keeps the technique and loses volume where it costs most. */
+const REDUCTION_PERCENT: Record<string, number> = {
+  strength: 25,
+  CNS_high: 30,
+  metabolic: 35,
+  conditioning: 25,
+  speed: 20,
+}
+
+/** Today's plan for this morning's readiness; null on a green day, which needs no other plan. */
+export function adaptPlan(plan: AssignedPlan, entry: ReadinessEntry): AdaptedPlan | null {
+  if (entry.status === 'green') return null
+  const sessions = plan.day.sessions.map(
+    (session): AdaptedSession => ({ ...session, blocks: session.blocks.map(adaptBlock) }),
+  )
+  const blocks = sessions.flatMap(session => session.blocks)
+  const isHold = entry.status === 'red'
+  return {
+    assignedPlanId: plan.id,
+    athleteId: plan.athleteId,
+    dayDate: plan.day.dayDate,
+    readinessStatus: entry.status,
+    readinessScore: entry.score,
+    explanation: [
+      isHold
+        ? 'Показатели утра требуют решения тренера: нагрузка отложена.'
+        : 'Объём тяжёлых блоков снижен по утренней готовности, техника сохранена.',
+    ],
+    sessions,
+    removedBlocks: isHold ? blocks.map(({ name }) => name) : [],
+    reducedBlocks: isHold ? [] : blocks.filter(({ action }) => action === 'reduced').map(({ name }) => name),
+    replacedBlocks: [],
+  }
+}
+
+function adaptBlock(block: AssignedBlock): AdaptedBlock {
+  const percent = REDUCTION_PERCENT[block.blockType ?? '']
+  if (percent === undefined) return { ...block, action: 'kept', appliedReductionPercent: null }
+
+  const volumeChanges: AdaptedVolumeChange[] = []
+  const reduce = <Target extends PrescriptionTargets & { id: string; name: string }>(
+    target: Target,
+    targetType: AdaptedVolumeChange['targetType'],
+  ): Target => {
+    const [unit, field] = pickVolume(target)
+    const before = target[field]
+    if (before === null) return target
+    const after = Math.max(1, Math.round(before * (1 - percent / 100)))
+    if (after === before) return target
+    volumeChanges.push({ targetType, targetId: target.id, targetName: target.name, unit, before, after })
+    return { ...target, [field]: after }
+  }
+
+  const exercises = block.exercises?.map(exercise => reduce(exercise, 'exercise')) ?? []
+  const reduced = exercises.length > 0 ? block : reduce(block, 'block')
+  return { ...reduced, exercises, action: 'reduced', appliedReductionPercent: percent, volumeChanges }
+}
+
+function pickVolume(
+  target: PrescriptionTargets,
+): [unit: string, field: 'targetSets' | 'targetDurationMinutes'] {
+  return target.targetSets !== null && target.targetSets > 1
+    ? ['sets', 'targetSets']
+    : ['minutes', 'targetDurationMinutes']
+}

@@ -1,0 +1,45 @@
+import { Hono } from 'hono'
+import { athleteInScope, requireCoach, type SignedIn } from '../access'
+import { readInput } from '../input'
+import { Refusal } from '../refusal'
+import type { Server } from '../server'
+
+export function competitionRoutes({ records, once }: Server): Hono<SignedIn> {
+  const routes = new Hono<SignedIn>()
+
+  routes.get('/competitions', c => {
+    const athleteId = athleteInScope(c, records)
+    const planned = new Set(records.list('competition-plan', { athleteId }).map(plan => plan.competitionId))
+    return c.json({
+      competitions: records.list('competition').filter(({ id }) => !athleteId || planned.has(id)),
+    })
+  })
+
+  routes.get('/competition-plans', c =>
+    c.json({ competitionPlans: records.list('competition-plan', { athleteId: athleteInScope(c, records) }) }),
+  )
+
+  routes.post('/competition-results', async c => {
+    requireCoach(c, 'Only coach or admin accounts can save competition results')
+    const input = await readInput(c)
+    return once(c, () => {
+      const competitionPlanId = input.text('competitionPlanId')
+      if (!records.find('competition-plan', competitionPlanId)) {
+        throw new Refusal(404, 'Competition plan was not found')
+      }
+      const result = records.save('competition-result', {
+        id: competitionPlanId,
+        competitionPlanId,
+        finalPlace: input.numberOrNull('finalPlace', 0, 1000),
+        matchesCount: input.numberOrNull('matchesCount', 0, 100),
+        weightAtWeighIn: input.numberOrNull('weightAtWeighIn', 0, 300),
+        weightAfter: input.numberOrNull('weightAfter', 0, 300),
+        performanceNotes: input.note('performanceNotes'),
+        coachNotes: input.note('coachNotes'),
+      })
+      return { result }
+    })
+  })
+
+  return routes
+}

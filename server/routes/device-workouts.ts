@@ -1,0 +1,142 @@
+import { type Context, Hono } from 'hono'
+import { addDays } from '../../src/lib/dates'
+import { getPlanSessionsWithHistory } from '../../src/lib/session-cancellation'
+import type { DeviceWorkout, DeviceWorkoutLink, DeviceWorkoutSample } from '../../src/types/device-health'
+import { requireAthlete, requireCoachedAthlete, requireOwnPlan, type SignedIn } from '../access'
+import { type Input, readInput } from '../input'
+import type { Records, ServerWorkout } from '../records'
+import { Refusal } from '../refusal'
+import type { Server } from '../server'
+import { createDeviceRecordId, readFigures } from './device-health'
+
+const RECENT_DAYS = 40
+
+export function deviceWorkoutRoutes(server: Server): Hono<SignedIn> {
+  const { records, today, once } = server
+  const routes = new Hono<SignedIn>()
+
+  const listWorkouts = (c: Context, athleteId: string) => {
+    const day = c.req.query('entryDate')
+    const query = day ? { athleteId, day } : { athleteId, since: addDays(today(), -RECENT_DAYS) }
+    const withSamples = c.req.query('includeSamples') !== 'false'
+    return c.json(presentWorkouts(records, records.list('device-workout', query), withSamples))
+  }
+  const createLink = async (c: Context, athleteId: string) =>
+    c.json({ link: saveLink(records, athleteId, await readInput(c)) })
+  const deleteLink = (c: Context, athleteId: string) => {
+    const link = records.find('device-workout-link', c.req.param('linkId') ?? '')
+    if (link?.athleteId !== athleteId) throw new Refusal(404, 'Workout link not found')
+    records.remove('device-workout-link', link.id)
+    return c.body(null, 204)
+  }
+
+  const self = (c: Context<SignedIn>) =>
+    requireAthlete(c, 'Only athlete accounts can view device health data')
+  routes.get('/device-health/workouts', c => listWorkouts(c, self(c)))
+  routes.post('/device-health/workout-links', c => createLink(c, self(c)))
+  routes.delete('/device-health/workout-links/:linkId', c => deleteLink(c, self(c)))
+
+  const coached = (c: Context<SignedIn>) => requireCoachedAthlete(c, records)
+  routes.get('/coach/athletes/:athleteId/device-workouts', c => listWorkouts(c, coached(c)))
+  routes.post('/coach/athletes/:athleteId/device-workout-links', c => createLink(c, coached(c)))
+  routes.delete('/coach/athletes/:athleteId/device-workout-links/:linkId', c => deleteLink(c, coached(c)))
+
+  routes.post('/device-health/workouts', async c => {
+    const athleteId = requireAthlete(c, 'Only athlete accounts can sync device health data')
+    const input = await readInput(c)
+    return once(c, () => {
+      const [entryDate, provider] = [input.day('entryDate'), input.text('provider', 100)]
+      const workouts = input.inputs('workouts').map(workout => {
+        const id = createDeviceRecordId(athleteId, provider, workout.text('sourceWorkoutId', 1000))
+        return saveWorkout(records, { id, athleteId, entryDate, provider }, workout)
+      })
+      return presentWorkouts(records, workouts, true)
+    })
+  })
+
+  return routes
+}
+
+function presentWorkouts(records: Records, workouts: ServerWorkout[], withSamples: boolean) {
+  const presented = workouts.map(workout => presentWorkout(records, workout, withSamples))
+  const ids = new Map(workouts.map(workout => [workout.id, workout]))
+  const athletes = new Set(workouts.map(({ athleteId }) => athleteId))
+  const links = [...athletes]
+    .flatMap(athleteId => records.list('device-workout-link', { athleteId }))
+    .flatMap(link => {
+      const workout = ids.get(link.deviceWorkoutId)
+      return workout ? [{ ...link, workout: presentWorkout(records, workout, false) }] : []
+    })
+  return { workouts: presented, links }
+}
+
+function presentWorkout(records: Records, workout: ServerWorkout, withSamples: boolean): DeviceWorkout {
+  const samples = withSamples ? records.find('workout-samples', workout.id)?.samples : undefined
+  return { ...workout, samples: samples ?? [] }
+}
+
+function saveWorkout(
+  records: Records,
+  place: Pick<ServerWorkout, 'id' | 'athleteId' | 'entryDate' | 'provider'>,
+  input: Input,
+): ServerWorkout {
+  const { id } = place
+  const samples = input.has('samples') ? input.inputs('samples').map(readSample) : []
+  // A reading without points does not take away those of an earlier one.
+  if (samples.length > 0) records.save('workout-samples', { id, samples })
+  return records.save('device-workout', {
+    ...place,
+    ...readFigures(input, [
+      'activeCalories',
+      'averageHeartRateBpm',
+      'distanceMeters',
+      'durationMinutes',
+      'maxHeartRateBpm',
+      'minHeartRateBpm',
+    ]),
+    startTime: input.moment('startTime'),
+    endTime: input.moment('endTime'),
+    rawPayload: input.recordOrNull('rawPayload'),
+    sourceDevice: input.note('sourceDevice', 200),
+    sourceWorkoutId: input.text('sourceWorkoutId', 1000),
+    syncedAt: input.moment('syncedAt'),
+    workoutType: input.text('workoutType', 200),
+    sampleCount: samples.length || (records.find('workout-samples', id)?.samples.length ?? 0),
+  })
+}
+
+function readSample(input: Input): DeviceWorkoutSample {
+  return {
+    ...readFigures(input, [
+      'distanceMeters',
+      'heartRateBpm',
+      'oxygenSaturationPercent',
+      'paceSecondsPerKm',
+      'speedMetersPerSecond',
+    ]),
+    rawPayload: input.recordOrNull('rawPayload'),
+    sampleTime: input.moment('sampleTime'),
+  }
+}
+
+function saveLink(records: Records, athleteId: string, input: Input): DeviceWorkoutLink {
+  const plan = requireOwnPlan(records, athleteId, input.text('assignedPlanId'))
+  const blocks = getPlanSessionsWithHistory(plan).flatMap(session => session.blocks)
+  const block = blocks.find(({ id }) => id === input.text('assignedBlockId'))
+  const workout = records.find('device-workout', input.text('deviceWorkoutId'))
+  const exerciseId = input.note('assignedExerciseId') || null
+  if (!block) throw new Refusal(404, 'Assigned block was not found for this plan')
+  if (workout?.athleteId !== athleteId) throw new Refusal(404, 'Device workout not found')
+  if (exerciseId && !block.exercises?.some(({ id }) => id === exerciseId)) {
+    throw new Refusal(404, 'Assigned exercise was not found for this block')
+  }
+  const link = records.save('device-workout-link', {
+    id: createDeviceRecordId(workout.id, plan.id, block.id, exerciseId ?? ''),
+    athleteId,
+    assignedPlanId: plan.id,
+    assignedBlockId: block.id,
+    assignedExerciseId: exerciseId,
+    deviceWorkoutId: workout.id,
+  })
+  return { ...link, workout: presentWorkout(records, workout, false) }
+}

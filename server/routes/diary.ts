@@ -1,0 +1,135 @@
+import { type Context, Hono } from 'hono'
+import {
+  acknowledgeCoachResponse,
+  parseAthleteSessionDiary,
+  serializeAthleteSessionDiary,
+} from '../../src/lib/athlete-session-diary'
+import { parseCoachDiaryResponse } from '../../src/lib/coach-diary-response'
+import { createId } from '../../src/lib/ids'
+import { getPlanSessionsWithHistory } from '../../src/lib/session-cancellation'
+import type { AssignedPlan, CoachDiaryEntry, ExecutionResult } from '../../src/types/training'
+import {
+  athleteInScope,
+  requireAthlete,
+  requireCoach,
+  requireOwnPlan,
+  requireTeamAthlete,
+  type SignedIn,
+} from '../access'
+import { type Input, readInput } from '../input'
+import { notifyAthlete } from '../notify'
+import type { Records } from '../records'
+import { Refusal } from '../refusal'
+import type { Server } from '../server'
+
+export function diaryRoutes(server: Server): Hono<SignedIn> {
+  const { records, once, timestamp } = server
+  const routes = new Hono<SignedIn>()
+  const listEntries = (c: Context<SignedIn>) =>
+    c.json({
+      entries: records.list('diary', {
+        athleteId: athleteInScope(c, records),
+        day: c.req.query('entryDate'),
+      }),
+    })
+
+  routes.get('/diary', c => {
+    requireAthlete(c, 'Only athlete accounts can view coach diary entries')
+    return listEntries(c)
+  })
+
+  routes.get('/coach/diary', c => {
+    requireCoach(c, 'Only coach or admin accounts can view coach diary entries')
+    return listEntries(c)
+  })
+
+  routes.post('/coach/diary', async c => {
+    const coach = requireCoach(c, 'Only coach or admin accounts can save coach diary entries')
+    const input = await readInput(c)
+    return once(c, () => {
+      const athleteId = requireTeamAthlete(input.text('athleteId'), records)
+      const plan = requireOwnPlan(records, athleteId, input.text('assignedPlanId'))
+      const entry = readEntry(input, plan, { coachName: coach.fullName, updatedAt: timestamp() })
+      requireAnsweredReport(records, entry)
+      notifyAthlete(server, plan, { kind: 'coach_response', sourceId: entry.id })
+      return { entry: records.save('diary', entry) }
+    })
+  })
+
+  routes.post('/diary/:entryId/acknowledgement', c => {
+    const athleteId = requireAthlete(c, 'Only athlete accounts can acknowledge coach responses')
+    const entry = records.find('diary', c.req.param('entryId'))
+    if (entry?.athleteId !== athleteId || !parseCoachDiaryResponse(entry.notes)) {
+      throw new Refusal(404, 'Coach response was not found for this athlete')
+    }
+    return once(c, () => {
+      acknowledge(records, entry, timestamp())
+      return { coachDiaryEntryId: entry.id }
+    })
+  })
+
+  return routes
+}
+
+function readEntry(
+  input: Input,
+  plan: AssignedPlan,
+  author: Pick<CoachDiaryEntry, 'coachName' | 'updatedAt'>,
+): CoachDiaryEntry {
+  const scope = input.oneOf('scope', ['day', 'tasks'])
+  const assignedBlockIds = scope === 'tasks' ? input.texts('assignedBlockIds') : []
+  const assignedExerciseIds = scope === 'tasks' ? input.texts('assignedExerciseIds') : []
+  const tasks = [...assignedBlockIds, ...assignedExerciseIds]
+  const notes = input.note('notes').trim()
+  if (!notes) throw new Refusal(400, 'Diary notes are required')
+  if (scope === 'tasks' && tasks.length === 0) throw new Refusal(400, 'Diary task selection is required')
+
+  const blocks = getPlanSessionsWithHistory(plan).flatMap(session => session.blocks)
+  const known = new Set(blocks.flatMap(block => [block.id, ...(block.exercises ?? []).map(({ id }) => id)]))
+  if (!tasks.every(id => known.has(id)))
+    throw new Refusal(404, 'Assigned diary task was not found for this plan')
+
+  return {
+    id: createId('diary'),
+    athleteId: plan.athleteId,
+    assignedPlanId: plan.id,
+    entryDate: input.day('entryDate'),
+    scope,
+    assignedBlockIds,
+    assignedExerciseIds,
+    notes,
+    ...author,
+  }
+}
+
+/** An answer names the report that it answers. */
+function requireAnsweredReport(records: Records, entry: CoachDiaryEntry): void {
+  const response = parseCoachDiaryResponse(entry.notes)
+  if (response) requireSourceReport(records, entry, response.sourceExecutionResultId)
+}
+
+function requireSourceReport(records: Records, entry: CoachDiaryEntry, resultId: string): ExecutionResult {
+  const report = records.find('execution', resultId)
+  if (report?.athleteId !== entry.athleteId) throw new Refusal(404, 'The source athlete report was not found')
+  return report
+}
+
+/** Every block report of a session holds the same diary, so all of them learn of the acknowledgement. */
+function acknowledge(records: Records, entry: CoachDiaryEntry, updatedAt: string): void {
+  const { sourceExecutionResultId = '' } = parseCoachDiaryResponse(entry.notes) ?? {}
+  const source = requireSourceReport(records, entry, sourceExecutionResultId)
+  const plan = requireOwnPlan(records, entry.athleteId, source.assignedPlanId)
+  const session = getPlanSessionsWithHistory(plan).find(({ blocks }) =>
+    blocks.some(({ id }) => id === source.assignedBlockId),
+  )
+  if (!parseAthleteSessionDiary(source.notes) || !session) {
+    throw new Refusal(409, 'The source athlete report cannot accept an acknowledgement')
+  }
+
+  for (const report of records.list('execution', { athleteId: entry.athleteId, day: plan.day.dayDate })) {
+    const diary = parseAthleteSessionDiary(report.notes)
+    if (!diary || !session.blocks.some(({ id }) => id === report.assignedBlockId)) continue
+    const notes = serializeAthleteSessionDiary(acknowledgeCoachResponse(diary, entry.id))
+    records.save('execution', { ...report, notes, updatedAt })
+  }
+}

@@ -1,0 +1,46 @@
+import type {
+  ActualFigures,
+  ExecutionExercisePayload,
+  ExecutionResult,
+  ExerciseResult,
+} from '../../src/types/training'
+import type { Input } from '../input'
+
+export function readActualFigures(input: Input): ActualFigures {
+  return {
+    setsCompleted: input.numberOrNull('setsCompleted', 0, 1000),
+    repsCompleted: input.numberOrNull('repsCompleted', 0, 100_000),
+    weightKg: input.numberOrNull('weightKg', 0, 1000),
+    durationMinutes: input.numberOrNull('durationMinutes', 0, 1440),
+    rpe: input.numberOrNull('rpe', 1, 10),
+  }
+}
+
+export function readExerciseReport(input: Input): ExecutionExercisePayload {
+  return {
+    assignedExerciseId: input.text('assignedExerciseId'),
+    completed: input.flag('completed'),
+    ...readActualFigures(input),
+    notes: input.note('notes'),
+  }
+}
+
+export function createExerciseResults(
+  { id, athleteId, assignedPlanId, assignedBlockId, updatedAt }: ExecutionResult,
+  exercises: ExecutionExercisePayload[],
+): ExerciseResult[] {
+  return exercises.map(exercise => ({
+    id: `${id}:${exercise.assignedExerciseId}`,
+    executionResultId: id,
+    athleteId,
+    assignedPlanId,
+    assignedBlockId,
+    ...exercise,
+    updatedAt,
+  }))
+}
+
+/** One record for each block of a plan, however often it is reported. */
+export function getExecutionResultId(planId: string, blockId: string): string {
+  return `${planId}:${blockId}`
+}
