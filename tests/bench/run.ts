@@ -1,14 +1,12 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { extname, join } from 'node:path'
 import { gzipSync } from 'node:zlib'
-import { chromium } from 'playwright-core'
 import { build } from 'vite'
-import { findChromium } from '../../scripts/chromium.js'
 import { buildPage } from '../../scripts/page.js'
+import { LocalSite, type VisitOptions } from '../local-site'
 import { timeDaySummaries } from './day-summaries'
 import { rules } from './rules'
-import type { ScreenTime } from './screens'
-import { medianTimes } from './timing'
+import { medianTimes, type ScreenTime } from './timing'
 
 await buildPage()
 printScreens(await timeScreensInChromium())
@@ -16,15 +14,24 @@ printRules()
 printSizes('dist/assets')
 
 async function timeScreensInChromium(): Promise<ScreenTime[]> {
-  const executablePath = await findChromium()
-  if (!executablePath) throw new Error('The benchmark needs Chromium: `npm test` installs it')
-  const browser = await chromium.launch({ executablePath })
+  const site = await LocalSite.start()
+  const bench = await bundleScreens()
+  const run = async (expression: string, options?: VisitOptions) => {
+    const page = await site.openTab(options)
+    // The page with its look, but without the application: the benchmark runs one of its own.
+    await page.route('**/assets/*.js', route => route.fulfill({ contentType: 'text/javascript', body: '' }))
+    await page.goto('/')
+    await page.evaluate(bench)
+    return page.evaluate<ScreenTime[]>(expression)
+  }
   try {
-    const page = await browser.newPage()
-    await page.evaluate(await bundleScreens())
-    return await page.evaluate<ScreenTime[]>('bench.timeScreens()')
+    const times = await run('bench.timeScreens()')
+    for (const as of ['athlete', 'coach', 'canteen'] as const) {
+      times.push(...(await run('bench.timeDemoScreens()', { as })))
+    }
+    return times
   } finally {
-    await browser.close()
+    await site.stop()
   }
 }
 

@@ -1,6 +1,6 @@
 import { html, setMarkup } from '../../src/lib/markup'
 import { drawShell } from './shell'
-import { medianTimes } from './timing'
+import { type ScreenTime, timeRender } from './timing'
 
 /** Each draws its screen in full, from the state to the page. A new screen joins with one line. */
 const screens: Record<string, (root: HTMLElement) => void> = {
@@ -8,24 +8,9 @@ const screens: Record<string, (root: HTMLElement) => void> = {
   shell: drawShell('dashboard'),
 }
 
-export interface ScreenTime {
-  name: string
-  render: number
-  floor: number
-}
-
-/** Times every screen against what the browser itself needs to put the same finished markup into the page. */
 export function timeScreens(): ScreenTime[] {
   const root = document.body.appendChild(document.createElement('div'))
-  return Object.entries(screens).map(([name, draw]) => {
-    draw(root)
-    const finished = root.innerHTML
-    const [render = 0, floor = 0] = medianTimes(
-      () => draw(root),
-      () => {
-        root.innerHTML = finished
-      },
-    )
-    return { name, render, floor }
-  })
+  return Object.entries(screens).map(([name, draw]) => timeRender(name, root, () => draw(root)))
 }
+
+export { timeDemoScreens } from './demo-screens'

@@ -1,3 +1,9 @@
+export interface ScreenTime {
+  name: string
+  render: number
+  floor: number
+}
+
 const SAMPLES = 60
 const SAMPLE_MILLISECONDS = 4
 
@@ -15,6 +21,16 @@ export function medianTimes(...pieces: (() => void)[]): number[] {
     })
   }
   return samples.map(median)
+}
+
+/** Times a full render against what the browser itself needs to put the same finished markup into the page. */
+export function timeRender(name: string, root: HTMLElement, draw: () => void): ScreenTime {
+  draw()
+  const finished = root.innerHTML
+  const [render = 0, floor = 0] = medianTimes(draw, () => {
+    root.innerHTML = finished
+  })
+  return { name, render, floor }
 }
 
 function countRepeats(work: () => void): number {

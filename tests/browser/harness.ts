@@ -1,21 +1,7 @@
-import { createServer, type Server } from 'node:http'
-import type { AddressInfo } from 'node:net'
-import { getRequestListener } from '@hono/node-server'
 import axe from 'axe-core'
-import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
-import type { PhonePlatform } from '../../phone/phone'
-import { findChromium } from '../../scripts/chromium.js'
-import { buildPageWhenStale } from '../../scripts/page.js'
-import { createServerApp, type ServerApp } from '../../server/app'
-import { type DemoUser, type HealthConsent, openDemoSession } from '../demo-session'
-
-export interface VisitOptions {
-  phone?: PhonePlatform
-  /** Who is signed in already; without it the page asks for a sign-in. */
-  as?: DemoUser
-  healthConsent?: HealthConsent
-}
+import { LocalSite, type VisitOptions } from '../local-site'
 
 export interface Visit {
   page: Page
@@ -23,62 +9,29 @@ export interface Visit {
   errors: string[]
 }
 
-/** Chromium on a phone's screen, before a local server with data of its own. */
 export class BrowserRun {
-  private constructor(
-    readonly address: string,
-    private readonly app: ServerApp,
-    private readonly server: Server,
-    private readonly browser: Browser,
-  ) {}
+  private constructor(private readonly site: LocalSite) {}
 
   static async start(): Promise<BrowserRun> {
-    await buildPageWhenStale()
-    const executablePath = await findChromium()
-    if (!executablePath) throw new Error('The browser runs need Chromium: `npm test` installs it')
-
-    const app = createServerApp()
-    const server = createServer(getRequestListener(app.fetch))
-    await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
-    const { port } = server.address() as AddressInfo
-    const browser = await chromium.launch({ executablePath })
-    return new BrowserRun(`http://127.0.0.1:${port}`, app, server, browser)
+    return new BrowserRun(await LocalSite.start())
   }
 
   /** Opens the application in a fresh profile. The test fails when the page has logged an error by its end. */
-  async visit({ phone, as, healthConsent }: VisitOptions = {}): Promise<Visit> {
-    const context = await this.browser.newContext({
-      viewport: { width: 390, height: 844 },
-      hasTouch: true,
-      locale: 'ru-RU',
-      timezoneId: 'Europe/Moscow',
-    })
-    context.setDefaultTimeout(10_000)
-    if (as) await this.signIn(context, as, healthConsent)
-    const page = await context.newPage()
+  async visit(options: VisitOptions = {}): Promise<Visit> {
+    const page = await this.site.openTab(options)
     const errors: string[] = []
     page.on('console', message => message.type() === 'error' && errors.push(message.text()))
     page.on('pageerror', error => errors.push(error.message))
     onTestFinished(async () => {
-      await context.close()
+      await page.context().close()
       expect(errors, 'errors in the console').toEqual([])
     })
-    await page.goto(phone ? `${this.address}/?phone=${phone}` : this.address)
+    await page.goto(options.phone ? `/?phone=${options.phone}` : '/')
     return { page, errors }
   }
 
-  private async signIn(context: BrowserContext, as: DemoUser, healthConsent?: HealthConsent): Promise<void> {
-    const { cookie, records } = openDemoSession(this.app, as, healthConsent)
-    await context.addCookies([{ ...cookie, url: this.address }])
-    await context.addInitScript(stored => {
-      for (const [key, record] of Object.entries(stored)) localStorage[key] ??= JSON.stringify(record)
-    }, records)
-  }
-
-  async stop(): Promise<void> {
-    await this.browser.close()
-    this.server.closeAllConnections()
-    this.server.close()
+  stop(): Promise<void> {
+    return this.site.stop()
   }
 }
 

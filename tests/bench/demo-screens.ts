@@ -1,0 +1,20 @@
+import { MobileApp } from '../../src/screens/app/mobile-app'
+import { getScreensForRole } from '../../src/screens/app/screens'
+import { createAppState } from '../../src/screens/app/state'
+import { loadStoredState } from '../../src/screens/app/stored-state'
+import { initializeProtectedLocalStore } from '../../src/storage/local-store'
+import { type ScreenTime, timeRender } from './timing'
+
+/** Every tab of the signed-in user, drawn by the real application over the demo team's season. */
+export async function timeDemoScreens(): Promise<ScreenTime[]> {
+  await initializeProtectedLocalStore()
+  const root = document.querySelector('#app') as HTMLElement
+  const app = new MobileApp(root, createAppState(loadStoredState()))
+  await app.refresh.refreshData(true)
+
+  const role = app.state.session.user?.role
+  return getScreensForRole(role).map(({ id, label }) => {
+    app.update({ selectedScreen: id })
+    return timeRender(`${role}: ${label}`, root, () => app.render())
+  })
+}
