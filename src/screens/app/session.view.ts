@@ -74,7 +74,7 @@ export function renderNutritionInvitationAcceptance(state: AppState): Markup {
 /** An invitation that was opened while somebody is signed in: an account is accepted only without one. */
 export function renderNutritionInvitationSwitchNotice(state: AppState): Markup {
   if (!state.session.user || !state.nutritionInvitationAcceptanceDraft?.token) return html``
-  return html`<section class="note invitation-notice" role="status" aria-label="Приглашение столовой">
+  return html`<section class="card invitation-notice" role="status" aria-label="Приглашение столовой">
     <p>Получено приглашение сотрудника столовой. Чтобы принять его, выйдите из текущего аккаунта.</p>
     <button class="secondary-action" type="button" data-nutrition-invitation-switch-account>
       Выйти и принять приглашение
