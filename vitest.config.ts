@@ -8,7 +8,12 @@ export default defineConfig({
         test: { name: 'unit', include: ['{src,server,phone,scripts}/**/*.test.ts'], environment: 'node' },
       },
       {
-        test: { name: 'app', include: ['tests/app/**/*.test.ts'], environment: 'node', testTimeout: 20_000 },
+        test: {
+          name: 'app',
+          include: ['tests/**/*.test.ts'],
+          exclude: ['tests/browser/**'],
+          testTimeout: 20_000,
+        },
       },
       {
         test: {
