@@ -199,19 +199,10 @@ export type HealthSyncReasonCode =
   | 'source_data_missing'
 
 export type HealthSyncProvider =
-  | 'apple_health'
-  | 'health_connect'
-  | 'direct_watch'
-  | 'huawei_health'
-  | 'unknown'
+  'apple_health' | 'health_connect' | 'direct_watch' | 'huawei_health' | 'unknown'
 
 export type HealthSyncTrigger =
-  | 'manual'
-  | 'onboarding'
-  | 'app_start'
-  | 'app_visible'
-  | 'network_restored'
-  | 'retry_timer'
+  'manual' | 'onboarding' | 'app_start' | 'app_visible' | 'network_restored' | 'retry_timer'
 
 /** Decides whether an automatic sync may start; holds no health data. */
 export interface HealthSyncReliabilityState {

@@ -24,13 +24,7 @@ export interface NutritionCanteen {
 }
 
 export type NutritionMealKind =
-  | 'breakfast'
-  | 'morning_snack'
-  | 'lunch'
-  | 'afternoon_snack'
-  | 'dinner'
-  | 'evening_snack'
-  | 'custom'
+  'breakfast' | 'morning_snack' | 'lunch' | 'afternoon_snack' | 'dinner' | 'evening_snack' | 'custom'
 
 export interface NutritionMenuItem {
   id: string

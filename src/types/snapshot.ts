@@ -81,12 +81,7 @@ export interface AppDataLoadResult
 }
 
 export type TrainingDomain =
-  | 'plans'
-  | 'execution'
-  | 'diary'
-  | 'readiness'
-  | 'prescriptionChanges'
-  | 'adaptedPlan'
+  'plans' | 'execution' | 'diary' | 'readiness' | 'prescriptionChanges' | 'adaptedPlan'
 
 export type TrainingPlanMode = 'active' | 'day'
 
