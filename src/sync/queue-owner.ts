@@ -29,12 +29,20 @@ export function getInvalidQueueItems(
   )
 }
 
+export function getPendingHealthQueueItems(
+  queue: readonly PendingSyncAction[],
+  ownerUserId: string | null,
+  ownerUserRole: string | null,
+): PendingSyncAction[] {
+  return getPendingQueueItems(queue, ownerUserId, ownerUserRole).filter(action =>
+    HEALTH_DATA_SYNC_KINDS.has(action.kind),
+  )
+}
+
 export function getPendingHealthQueueCount(
   queue: readonly PendingSyncAction[],
   ownerUserId: string | null,
   ownerUserRole: string | null,
 ): number {
-  return getPendingQueueItems(queue, ownerUserId, ownerUserRole).filter(action =>
-    HEALTH_DATA_SYNC_KINDS.has(action.kind),
-  ).length
+  return getPendingHealthQueueItems(queue, ownerUserId, ownerUserRole).length
 }

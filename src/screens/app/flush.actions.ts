@@ -1,16 +1,207 @@
-import type { SyncFlushResult } from '../../types/sync'
+import { completeHealthSyncQueueFlush } from '../../integrations/health-sync-reliability'
+import { saveHealthSyncReliabilityState } from '../../integrations/health-sync-reliability-store'
+import {
+  acknowledgedExecutionDraftScopes,
+  captureExecutionQueueDrafts,
+  type ExecutionQueueDraftCapture,
+} from '../../lib/athlete-execution-sessions'
+import { toFriendlyError } from '../../lib/friendly-error'
+import { upsertExecutionResult } from '../../lib/training-records'
+import { clearFormDraft, loadFormDraft } from '../../storage/form-drafts'
+import { loadQueue, saveSnapshot } from '../../storage/local-store'
+import { flushSyncQueue } from '../../sync/flush'
+import {
+  getEarliestPendingHealthQueueAttempt,
+  getMaxPendingHealthQueueAttempts,
+} from '../../sync/health-queue'
+import { isPendingSyncActionDue } from '../../sync/queue-actions'
+import { getPendingHealthQueueCount, getPendingQueueItems } from '../../sync/queue-owner'
+import type { HealthSyncReliabilityState } from '../../types/device-health'
+import type { MobileUser } from '../../types/session'
+import {
+  HEALTH_DATA_SYNC_KINDS,
+  type PendingSyncAction,
+  type SyncActionKind,
+  type SyncFlushResult,
+} from '../../types/sync'
 import type { MobileApp } from './mobile-app'
+import { clearDirectWatchRawCacheEntries } from './not-built-yet'
+import { formatSyncResultMessage } from './queue-texts'
+import type { ScreenId } from './state'
+import type { TrainingOwner } from './training-owner'
+
+const HEALTH_SCREENS: ReadonlySet<ScreenId> = new Set<ScreenId>(['watches', 'health-onboarding'])
+const NOT_COPIED =
+  'Результат сохранён на сервере, но не удалось обновить копию на телефоне. Черновик сохранён; обновите данные.'
 
 export interface FlushOptions {
   silent?: boolean
   healthDataOnly?: boolean
 }
 
+/** One run over the queue, for the user who was signed in at its start. */
+interface Flush {
+  isSilent: boolean
+  isHealthDataOnly: boolean
+  user: MobileUser
+  owner: TrainingOwner
+  sendsTraining: boolean
+  /** What the athlete had typed and not sent when the run began. */
+  drafts: ExecutionQueueDraftCapture[]
+}
+
+/** Sends the writes that wait on the phone and works in what the server makes of them. */
 export class FlushActions {
-  constructor(readonly app: MobileApp) {}
+  constructor(private readonly app: MobileApp) {}
 
   /** Nothing when no flush started; null when it failed or its owner left. */
-  async tryFlushQueue(_options: FlushOptions = {}): Promise<SyncFlushResult | null | undefined> {
-    return undefined
+  async tryFlushQueue(options: FlushOptions = {}): Promise<SyncFlushResult | null | undefined> {
+    const { app } = this
+    const flush = this.prepare(options)
+    if (!flush) return undefined
+    const { isSilent, owner } = flush
+
+    app.syncQueueFlushInFlight = true
+    if (!isSilent) app.updateInBackground({ error: null, isSyncing: true })
+    try {
+      const result = await this.send(flush)
+      if (!owner.isCurrent()) return null
+      this.enter(flush, result)
+      return result
+    } catch (error) {
+      if (!isSilent && owner.isCurrent()) app.setQuietly({ error: toFriendlyError(error) })
+      return null
+    } finally {
+      app.syncQueueFlushInFlight = false
+      // A change of the user leaves the flag to the flush that has set it.
+      if (!isSilent && app.state.isSyncing) app.updateInBackground({ isSyncing: false })
+    }
   }
+
+  private prepare({ silent = false, healthDataOnly = false }: FlushOptions): Flush | null {
+    const { app } = this
+    const { data, session } = app.state
+    const { user, apiBaseUrl } = session
+    if (!user || !navigator.onLine || app.syncQueueFlushInFlight) return null
+
+    const queue = loadQueue()
+    const isWanted = (action: PendingSyncAction) => !healthDataOnly || isHealthData(action)
+    const waiting = getPendingQueueItems(queue, user.id, user.role).filter(isWanted)
+    if (silent && !waiting.some(action => isPendingSyncActionDue(action))) return null
+
+    const plans = [...data.assignedPlans, ...data.assignedPlanHistory]
+    return {
+      isSilent: silent,
+      isHealthDataOnly: healthDataOnly,
+      user,
+      owner: this.captureOwner(user),
+      sendsTraining: !waiting.every(isHealthData),
+      drafts: captureExecutionQueueDrafts(queue, plans, apiBaseUrl, user.id, loadFormDraft),
+    }
+  }
+
+  private async send({ isHealthDataOnly, owner, sendsTraining, user }: Flush): Promise<SyncFlushResult> {
+    const { app } = this
+    const isGranted = app.consent.hasHealthDataConsent()
+    if (sendsTraining) app.assignedSessionMutationGeneration += 1
+    return flushSyncQueue(owner.api, user.id, user.role, {
+      healthDataConsentGranted: isGranted,
+      healthDataOnly: isHealthDataOnly,
+      // Consent can be withdrawn while an answer is awaited: nothing more goes out then.
+      isCurrent: () => owner.isCurrent() && (!isGranted || app.consent.hasHealthDataConsent()),
+    })
+  }
+
+  private enter(flush: Flush, result: SyncFlushResult): void {
+    const { app } = this
+    const { queue } = result
+    if (flush.sendsTraining) app.assignedSessionMutationGeneration += 1
+    // Its entries would tell the watch that the removed records have reached the server.
+    if (result.consentBlockedCount > 0) clearDirectWatchRawCacheEntries()
+
+    if (!this.enterReports(flush, result)) {
+      app.updateInBackground({ queue, isSyncing: false, message: null, error: NOT_COPIED })
+      return
+    }
+    app.updateInBackground({
+      queue,
+      healthSyncReliability: this.recordHealthSync(flush.user, result),
+      ...(!flush.isSilent && { isSyncing: false, message: describeResult(result) }),
+    })
+    if (result.syncedCount > 0) this.startReads(flush.owner, result)
+  }
+
+  /** The reports come into the snapshot before they leave the queue on the page. False when it is not stored. */
+  private enterReports({ drafts, user }: Flush, result: SyncFlushResult): boolean {
+    const { app } = this
+    const { executionAcknowledgements, queue } = result
+    if (executionAcknowledgements.length === 0) return true
+
+    const executionResults = executionAcknowledgements.reduce(
+      (results, acknowledgement) => upsertExecutionResult(results, acknowledgement.result),
+      app.state.data.executionResults,
+    )
+    const data = { ...app.state.data, executionResults, savedAt: new Date().toISOString() }
+    app.setQuietly({ data })
+    try {
+      saveSnapshot(data, user.id)
+    } catch {
+      return false
+    }
+    const sent = acknowledgedExecutionDraftScopes(
+      drafts,
+      executionAcknowledgements,
+      queue,
+      executionResults,
+      loadFormDraft,
+    )
+    for (const scope of sent) clearFormDraft(scope)
+    return true
+  }
+
+  private recordHealthSync(user: MobileUser, result: SyncFlushResult): HealthSyncReliabilityState {
+    const { healthSyncReliability: state } = this.app.state
+    const { queue, healthSyncedCount, healthFailedCount } = result
+    const next = completeHealthSyncQueueFlush({
+      state,
+      provider: state.provider,
+      healthSyncedCount,
+      healthFailedCount,
+      queuedActionCount: getPendingHealthQueueCount(queue, user.id, user.role),
+      maxPendingAttempts: getMaxPendingHealthQueueAttempts(queue, user.id, user.role),
+      nextAutomaticAttemptAt: getEarliestPendingHealthQueueAttempt(queue, user.id, user.role),
+    })
+    try {
+      saveHealthSyncReliabilityState(user.id, next)
+    } catch {
+      // On a full phone it lasts until the next start. The writes have been sent all the same.
+    }
+    return next
+  }
+
+  private startReads(owner: TrainingOwner, { syncedKinds }: SyncFlushResult): void {
+    const { app } = this
+    const isHealthKind = (kind: SyncActionKind) => HEALTH_DATA_SYNC_KINDS.has(kind)
+    if (!syncedKinds.every(isHealthKind)) app.reads.refreshTrainingData({ force: true })
+    app.directWatch.ackDirectWatchRawCachesAfterQueueFlush(owner.isCurrent).catch(() => {})
+    const showsHealth = HEALTH_SCREENS.has(app.state.selectedScreen)
+    if (showsHealth && syncedKinds.some(isHealthKind)) app.refresh.refreshData(true)
+  }
+
+  private captureOwner({ role }: MobileUser): TrainingOwner {
+    const owner = this.app.captureTrainingOwner()
+    const isCurrent = () => owner.isCurrent() && this.app.state.session.user?.role === role
+    return { ...owner, isCurrent }
+  }
+}
+
+function isHealthData({ kind }: PendingSyncAction): boolean {
+  return HEALTH_DATA_SYNC_KINDS.has(kind)
+}
+
+function describeResult(result: SyncFlushResult): string | null {
+  const { syncedCount, invalidatedCount, consentBlockedCount, deferredCount, healthFailedCount } = result
+  const counts = [syncedCount, invalidatedCount, consentBlockedCount, deferredCount] as const
+  const isWorthSaying = healthFailedCount > 0 || counts.some(count => count > 0)
+  return isWorthSaying ? formatSyncResultMessage(...counts) : null
 }

@@ -2,9 +2,7 @@ import type { MobileApiClient } from '../../api/client'
 import type { Markup } from '../../lib/markup'
 import type { HealthSyncTrigger } from '../../types/device-health'
 import type { DirectWatchSessionPacket, DirectWatchSessionStatus } from '../../types/direct-watch'
-import type { FormDraftScope } from '../../types/form-draft'
-import type { PendingSyncAction } from '../../types/sync'
-import type { AssignedPlan, ExecutionResult } from '../../types/training'
+import type { AssignedPlan } from '../../types/training'
 import type { PlansUiState } from '../training/plans-ui-state'
 import { renderEmpty } from './empty.view'
 import type { MobileApp } from './mobile-app'
@@ -38,7 +36,7 @@ type PlansScreen = (state: AppState, athleteId: string | null, plansUi: PlansUiS
 type WorkoutScreen = (state: AppState, athleteId: string | null, workoutId: string) => Markup
 type NutritionScreen = (state: AppState, nutritionUi: NutritionRecipeUiState) => Markup
 
-// Plan history and execution drafts
+// Plan history
 
 export const getVisibleAssignedPlanHistory = (_state: AppState, _plansUi: PlansUiState): AssignedPlan[] => []
 export const renderAssignedPlanHistoryFooter = (
@@ -49,24 +47,6 @@ export const renderAssignedPlanHistoryFooter = (
 export const renderAthleteHistoryFooter = (_state: AppState, _plansUi: PlansUiState): Markup | null => null
 export const bindPlanHistoryEvents = (_app: MobileApp, _scope: HTMLElement): void => {}
 export const bindAthleteHistoryEvents = (_app: MobileApp, _scope: HTMLElement): void => {}
-
-export interface ExecutionQueueDraft {
-  action: PendingSyncAction
-}
-export const captureExecutionQueueDrafts = (
-  _queue: PendingSyncAction[],
-  _plans: AssignedPlan[],
-  _apiBaseUrl: string,
-  _ownerUserId: string,
-  _readDraft: (scope: FormDraftScope) => unknown,
-): ExecutionQueueDraft[] => []
-export const acknowledgedExecutionDraftScopes = (
-  _captures: ExecutionQueueDraft[],
-  _acknowledgements: { action: PendingSyncAction; result: ExecutionResult }[],
-  _remaining: PendingSyncAction[],
-  _confirmedResults: ExecutionResult[],
-  _readDraft: (scope: FormDraftScope) => unknown,
-): FormDraftScope[] => []
 
 // Charts and the watch screen
 

@@ -1,3 +1,38 @@
+import { blurActiveControl } from '../../lib/forms'
+import { onEach } from '../../lib/hooks'
+import { loadQueue } from '../../storage/local-store'
+import { discardInvalidQueuedAction, retryQueuedAction } from '../../sync/sync-queue'
 import type { MobileApp } from './mobile-app'
+import { openQueuedWrite } from './queued-write'
 
-export function bindQueueHooks(_app: MobileApp, _root: HTMLElement): void {}
+/** The buttons of the queue panel; each carries the id of its write. */
+export function bindQueueHooks(app: MobileApp, root: HTMLElement): void {
+  onEach(root, 'data-queue-retry', 'click', button => retry(app, button.dataset['queueRetry'] ?? ''))
+  onEach(root, 'data-queue-discard', 'click', button => discard(app, button.dataset['queueDiscard'] ?? ''))
+  onEach(root, 'data-queue-open', 'click', button => openQueuedWrite(app, button.dataset['queueOpen'] ?? ''))
+}
+
+function retry(app: MobileApp, id: string): void {
+  const { isOnline, isSyncing, session } = app.state
+  if (!session.user || isSyncing || !isOnline) return
+  if (app.syncQueueFlushInFlight) {
+    app.update({
+      message: 'Отправка уже выполняется. Дождитесь её завершения и повторите при необходимости.',
+    })
+    return
+  }
+  if (!retryQueuedAction(id, session.user.id, session.user.role)) return
+  // The button goes with the next render; without the focus on it that render need not wait.
+  blurActiveControl()
+  app.queue.tryFlushQueue()
+}
+
+function discard(app: MobileApp, id: string): void {
+  const { isSyncing, session } = app.state
+  if (!session.user || isSyncing || app.syncQueueFlushInFlight) return
+  const isConfirmed = confirm(
+    'Удалить эту неотправленную запись с телефона? Сервер её не принял. Введённые в ней данные будут удалены.',
+  )
+  if (!isConfirmed || !discardInvalidQueuedAction(id, session.user.id)) return
+  app.update({ queue: loadQueue(), message: 'Неотправленная запись удалена с телефона.' })
+}

@@ -85,6 +85,13 @@ const PANEL_KINDS: readonly PanelKind[] = [
     context: 'execution',
     readKey: sessionStatusDetailsKey,
   },
+  // A pass over the queue draws the page again while the user reads in the list of what waits.
+  { selector: 'details.queue-panel', context: 'utilityMenu', readKey: () => 'queue' },
+  {
+    selector: 'details[data-queued-record]',
+    context: 'utilityMenu',
+    readKey: record => record.getAttribute('data-queued-record'),
+  },
 ]
 
 interface PanelMemory {

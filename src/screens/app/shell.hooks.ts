@@ -15,7 +15,10 @@ export function bindShellHooks(app: MobileApp, root: HTMLElement): void {
     event.preventDefault()
     refreshByHand(app, button)
   })
-  onEach(root, 'data-sync', 'click', () => app.queue.tryFlushQueue())
+  onEach(root, 'data-sync', 'click', () => {
+    blurActiveControl()
+    app.queue.tryFlushQueue()
+  })
   onEach(root, 'data-logout', 'click', () => app.session.handleLogout())
   onEach<HTMLSelectElement>(root, 'data-athlete-select', 'change', select =>
     switchAthlete(app, select.value || null),

@@ -1,5 +1,33 @@
-import type { SubmitOutcome, SyncActionKind } from '../../types/sync'
+import { MobileApiError } from '../../api/request'
+import { getHealthSyncRetryDelayMs } from '../../integrations/health-sync-reliability'
+import { toFriendlyError } from '../../lib/friendly-error'
+import { getActiveAthleteId } from '../../lib/selection'
+import { canSubmitSyncAction, getSyncActionRestrictionMessage } from '../../permissions'
+import { loadQueue } from '../../storage/local-store'
+import { writeDirectly } from '../../sync/direct-write'
+import { createPendingAction } from '../../sync/queue-actions'
+import { enqueueAction } from '../../sync/sync-queue'
+import type { TrainingDomain } from '../../types/snapshot'
+import {
+  HEALTH_DATA_SYNC_KINDS,
+  type PendingSyncAction,
+  type SubmitOutcome,
+  type SyncActionKind,
+} from '../../types/sync'
 import type { MobileApp } from './mobile-app'
+import { getExecutionConflictText } from './queue-texts'
+import type { AppState } from './state'
+
+const QUEUE_NOT_STORED =
+  'Очередь не сохранена на телефоне. Не закрывайте форму; освободите место и повторите.'
+
+/** Training writes go one at a time; these domains of the athlete's day are read again after each. */
+const DOMAINS_AFTER: Partial<Record<SyncActionKind, readonly TrainingDomain[]>> = {
+  readiness: ['readiness', 'adaptedPlan'],
+  execution: ['diary', 'execution'],
+  'coach-diary': ['diary', 'execution'],
+  'coach-response-acknowledgement': ['diary', 'execution'],
+}
 
 export interface SubmitOptions {
   silent?: boolean
@@ -7,15 +35,153 @@ export interface SubmitOptions {
   isCurrent?: () => boolean
 }
 
-export class SubmitActions {
-  constructor(readonly app: MobileApp) {}
+/** One write on its way, with what was true when the user made it. */
+interface Write {
+  action: PendingSyncAction
+  isSilent: boolean
+  isCurrent: () => boolean
+  selectedAthleteId: string | null
+  selectedDayDate: string
+  /** `busyGeneration` after the write has set the busy flag. */
+  busyGeneration: number
+}
 
+/** The road of every write that may wait for the network. */
+export class SubmitActions {
+  constructor(private readonly app: MobileApp) {}
+
+  /**
+   * `submit` sends the write under the given key and works in the answer. When that fails for want of a usable
+   * answer, the write waits in the queue under the same key, so that the server never takes it twice.
+   */
   async submitOrQueue(
-    _kind: SyncActionKind,
-    _payload: object,
-    _submit: (idempotencyKey: string) => Promise<void>,
-    _options: SubmitOptions = {},
+    kind: SyncActionKind,
+    payload: object,
+    submit: (idempotencyKey: string) => Promise<void>,
+    options: SubmitOptions = {},
   ): Promise<SubmitOutcome> {
+    const { app } = this
+    const { silent = false } = options
+    const { selectedAthleteId, selectedDayDate, session, isBusy } = app.state
+    const owner = app.captureTrainingOwner()
+    const isCurrent = () => owner.isCurrent() && options.isCurrent?.() !== false
+    const isTrainingWrite = kind in DOMAINS_AFTER
+    const role = session.user?.role ?? null
+
+    if (!isCurrent() || (isTrainingWrite && isBusy)) return 'skipped'
+    if (HEALTH_DATA_SYNC_KINDS.has(kind) && !app.consent.requireHealthDataConsent(silent)) return 'skipped'
+    if (!canSubmitSyncAction(role, kind)) {
+      const error = getSyncActionRestrictionMessage(role, kind)
+      if (!silent) app.update({ error, message: null, queue: loadQueue() })
+      return 'skipped'
+    }
+
+    const action = createPendingAction(kind, payload, owner.ownerId ?? null, role)
+    if (!silent) app.update({ error: null, isBusy: true, message: null })
+    const { busyGeneration } = app
+    const write = { action, isSilent: silent, isCurrent, selectedAthleteId, selectedDayDate, busyGeneration }
+    if (!navigator.onLine) {
+      return this.keep(write, action, 'Сохранено локально. Отправим при появлении интернета.')
+    }
+
+    if (isTrainingWrite) app.assignedSessionMutationGeneration += 1
+    try {
+      await writeDirectly(action, () => {
+        // An older write of the same record may have been waited for.
+        if (!isCurrent()) throw new Error('Nobody waits for this write any more')
+        return submit(action.idempotencyKey)
+      })
+    } catch (error) {
+      return this.settleFailure(write, error)
+    }
+    return this.settleSuccess(write)
+  }
+
+  private settleSuccess(write: Write): SubmitOutcome {
+    if (!write.isCurrent()) return this.drop(write)
+    if (write.action.kind in DOMAINS_AFTER) this.app.assignedSessionMutationGeneration += 1
+    this.end(write, { queue: loadQueue() }, { message: 'Сохранено на сервере' })
+    if (this.isInView(write)) this.readAgain(write)
+    return 'submitted'
+  }
+
+  private settleFailure(write: Write, error: unknown): SubmitOutcome {
+    const { action } = write
+    if (!write.isCurrent()) return this.drop(write)
+    if (isRefusal(error)) {
+      const isConflict = action.kind === 'execution' && error.statusCode === 409
+      this.end(write, {}, { error: isConflict ? getExecutionConflictText() : toFriendlyError(error) })
+      return 'skipped'
+    }
+    const retryAt = new Date(Date.now() + getHealthSyncRetryDelayMs(1)).toISOString()
+    const failed: PendingSyncAction = {
+      ...action,
+      attempts: 1,
+      lastError: toFriendlyError(error),
+      nextAttemptAt: HEALTH_DATA_SYNC_KINDS.has(action.kind) ? retryAt : null,
+    }
+    return this.keep(write, failed, 'Сервер недоступен. Данные сохранены локально.')
+  }
+
+  private keep(write: Write, action: PendingSyncAction, message: string): SubmitOutcome {
+    let queue: PendingSyncAction[]
+    try {
+      queue = enqueueAction(action)
+    } catch {
+      // Nothing holds the write now but the form: this must be said also when nobody asked for the write.
+      const said = this.isInView(write) ? { error: QUEUE_NOT_STORED, message: null } : {}
+      this.end(write, said)
+      return 'skipped'
+    }
+    this.end(write, { queue }, { message })
+    return 'queued'
+  }
+
+  private drop(write: Write): SubmitOutcome {
+    this.end(write, {})
     return 'skipped'
   }
+
+  /** `said` is for the user who still looks at what the write is about. */
+  private end(write: Write, patch: Partial<AppState>, said: Partial<AppState> = {}): void {
+    const { app } = this
+    // Whoever has set the flag since will clear it.
+    const isOwnFlag = !write.isSilent && app.busyGeneration === write.busyGeneration
+    const isHeard = !write.isSilent && this.isInView(write)
+    const whole = { ...patch, ...(isHeard && said), ...(isOwnFlag && { isBusy: false }) }
+    if (Object.keys(whole).length > 0) app.updateInBackground(whole)
+  }
+
+  private isInView({ selectedAthleteId, selectedDayDate }: Write): boolean {
+    const { state } = this.app
+    return state.selectedAthleteId === selectedAthleteId && state.selectedDayDate === selectedDayDate
+  }
+
+  /** Nobody waits for it, and a failure changes nothing. */
+  private readAgain({ action, isSilent, selectedDayDate }: Write): void {
+    const { app } = this
+    const { kind, body } = action
+    const domains = DOMAINS_AFTER[kind]
+    const answered = app.state.data.coachDiaryEntries.find(
+      ({ id }) => kind === 'coach-response-acknowledgement' && id === body['coachDiaryEntryId'],
+    )
+    const athleteId =
+      (kind === 'coach-diary' ? readText(body['athleteId']) : answered?.athleteId) ??
+      getActiveAthleteId(app.state)
+    if (domains && athleteId) {
+      const entryDate = readText(body['entryDate']) ?? answered?.entryDate ?? selectedDayDate
+      app.reads.refreshTrainingData({ athleteId, domains, entryDate, force: true })
+    } else if (!isSilent) {
+      app.refresh.refreshData(true)
+    }
+  }
+}
+
+/** The server has understood and said no: a repeat would change nothing. */
+function isRefusal(error: unknown): error is MobileApiError {
+  return error instanceof MobileApiError && error.statusCode !== null && error.statusCode < 500
+}
+
+function readText(value: unknown): string | null {
+  return typeof value === 'string' ? value : null
 }
