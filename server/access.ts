@@ -32,14 +32,17 @@ export const refuseForeignPages: MiddlewareHandler = async (c, next) => {
   await next()
 }
 
-export function readSessionToken(c: Context): string | undefined {
+/** The bearer's token first: it says who is meant when the browser still holds another's cookie. */
+export function readSessionTokens(c: Context): string[] {
   const [scheme, token] = c.req.header('Authorization')?.split(' ') ?? []
-  return scheme === 'Bearer' && token ? token : getCookie(c, SESSION_COOKIE)
+  return [scheme === 'Bearer' ? token : undefined, getCookie(c, SESSION_COOKIE)].filter(
+    value => value !== undefined,
+  )
 }
 
 export function requireSession(accounts: Accounts): MiddlewareHandler<SignedIn> {
   return async (c, next) => {
-    const token = readSessionToken(c)
+    const [token] = readSessionTokens(c)
     const user = token ? accounts.findBySession(token) : null
     if (!user) throw new Refusal(401, 'Session expired or invalid')
 

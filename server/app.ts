@@ -67,6 +67,8 @@ export interface ServerApp {
   fetch: (request: Request) => Response | Promise<Response>
   /** The demo accounts, the first of each role being the one to show. */
   signIns: DemoSignIn[]
+  /** Whether the team has a plan for today or later; a demo team that was made weeks ago has run out. */
+  hasPlansAhead: () => boolean
   /** The token of a new session, as a sign-in would give it. */
   openSession: (user: MobileUser) => string
   close: () => void
@@ -90,6 +92,7 @@ export function createServerApp(options: ServerAppOptions = {}): ServerApp {
   return {
     fetch: request => app.fetch(request),
     signIns: DEMO_USERS.map(user => ({ role: user.role, email: user.email, password: demoPassword, user })),
+    hasPlansAhead: () => server.records.list('plan', { since: server.today(), limit: 1 }).length > 0,
     openSession: user => server.accounts.openSession(user.id),
     close: () => database.close(),
   }
@@ -111,7 +114,6 @@ function apiRoutes(server: Server): Hono {
     server.log(`${c.req.method} ${c.req.path} failed: ${error.stack ?? error.message}`)
     return c.json({ message: 'The server has failed' }, 500)
   })
-  api.notFound(c => c.json({ message: 'Endpoint not found' }, 404))
 
   api.use(cors({ origin: (origin, c) => (isOwnOrigin(origin, c) ? origin : null), credentials: true }))
   api.use(refuseForeignPages)
@@ -125,6 +127,9 @@ function signedInRoutes(server: Server): Hono<SignedIn> {
   const routes = new Hono<SignedIn>()
   routes.use(requireSession(server.accounts))
   for (const create of THEMES) routes.route('/', create(server))
+  routes.all('*', () => {
+    throw new Refusal(404, 'Endpoint not found')
+  })
   return routes
 }
 

@@ -23,7 +23,7 @@ function open(): ServerApp {
   try {
     return createServerApp({
       database: dataFile,
-      demoPassword: process.env['DEMO_PASSWORD'] ?? makePassword(),
+      demoPassword: process.env['KALDRIN_DEMO_PASSWORD'] ?? makePassword(),
     })
   } catch (error) {
     if (error instanceof DataFileError)
@@ -32,7 +32,7 @@ function open(): ServerApp {
   }
 }
 
-function greet({ signIns }: ServerApp): void {
+function greet({ signIns, hasPlansAhead }: ServerApp): void {
   const lines = ROLES.map(([role, label]) => {
     const signIn = signIns.find(candidate => candidate.role === role)
     return `  ${label.padEnd(9)}${signIn?.email}`
@@ -44,6 +44,8 @@ ${lines.join('\n')}
 
   Password for all: ${signIns[0]?.password} (made for this start)
 `)
+  if (!hasPlansAhead())
+    console.log('The demo team has run out of plans. `npm run reset` brings it up to date.\n')
 }
 
 /** Easy to type on a phone: three syllables and four digits. */

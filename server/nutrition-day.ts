@@ -43,11 +43,15 @@ export function createCoachDay(
   return { role, date, facilities: records.list('canteen'), orders, dailyTargets }
 }
 
-export function createCanteenDay(records: Records, date: string): NutritionCanteenDay {
+/** A kitchen knows its own orders and nobody's name. */
+export function createCanteenDay(records: Records, date: string, accountId: string): NutritionCanteenDay {
+  const canteenId = records.find('canteen-staff', accountId)?.canteenId
   const orders = records
     .list('nutrition-order', { day: date })
+    .filter(order => order.canteenId === canteenId)
     .flatMap(order => createKitchenViews(records, order))
-  return { role: 'canteen', date, facilities: records.list('canteen'), orders }
+  const facilities = records.list('canteen').filter(({ id }) => id === canteenId)
+  return { role: 'canteen', date, facilities, orders }
 }
 
 export function createAthleteDay(records: Records, date: string, athleteId: string): NutritionAthleteDay {

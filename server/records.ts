@@ -32,6 +32,8 @@ export interface RecordTypes {
   'ai-review': CoachAiReview & { id: string }
   athlete: CoachAthlete & { id: string; restingHr: number; serviceCode: string }
   canteen: NutritionCanteen
+  /** Which canteen an account cooks for; its id is the account's. */
+  'canteen-staff': { id: string; canteenId: string }
   competition: Competition
   'competition-plan': CompetitionPlan
   'competition-result': CompetitionResultPayload & { id: string }

@@ -24,6 +24,7 @@ export function createNutrition(server: Server): void {
   const { records, today } = server
   const timeZone = Intl.DateTimeFormat().resolvedOptions().timeZone
   records.save('canteen', { id: CANTEEN_ID, name: 'Столовая базы «Олимп»', timeZone })
+  records.save('canteen-staff', { id: 'user-stolovaya', canteenId: CANTEEN_ID })
   for (const athlete of DEMO_ATHLETES) {
     if (!AT_THE_CANTEEN.includes(athlete.login)) continue
     for (let offset = FIRST_DAY; offset <= LAST_DAY; offset += 1) {

@@ -14,6 +14,7 @@ import { CUP_OFFSET } from './plans'
 export function createOccasions(server: Server): void {
   createCompetitions(server)
   createPrescriptionChanges(server)
+  createCorrection(server)
   createReviews(server)
 }
 
@@ -150,6 +151,33 @@ function findExercise(plan: AssignedPlan, name: string): AssignedExercise | unde
     .flatMap(session => session.blocks)
     .flatMap(block => block.exercises ?? [])
     .find(exercise => exercise.name === name)
+}
+
+/** The coach has set one report right: the athlete had counted the breaks as work. */
+function createCorrection({ records, today }: Server): void {
+  const day = addDays(today(), -1)
+  const report = records
+    .list('execution', { athleteId: 'athlete-stepan', day })
+    .find(result => result.durationMinutes)
+  if (!report) return
+  const durationMinutes = Math.round((report.durationMinutes ?? 0) * 0.8)
+  const createdAt = at(day, '20:10')
+  records.save('execution', {
+    ...report,
+    durationMinutes,
+    updatedAt: createdAt,
+    latestCorrection: { actorName: ASSISTANT_COACH },
+    corrections: [
+      {
+        actorName: ASSISTANT_COACH,
+        createdAt,
+        correctionReason: 'В минуты попали перерывы между схватками',
+        changedFields: ['durationMinutes'],
+        before: { durationMinutes: report.durationMinutes },
+        after: { durationMinutes },
+      },
+    ],
+  })
 }
 
 const REVIEWS: { athlete: string; observation: string; riskNotes: string[]; tomorrowActions: string[] }[] = [

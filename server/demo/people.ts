@@ -84,10 +84,14 @@ export const DEMO_USERS: MobileUser[] = [
   ...DEMO_ATHLETES.map(({ id, login, fullName, discipline }) => ({
     ...createUser(login, fullName, 'athlete'),
     athleteId: id,
-    sex: discipline === WOMEN ? 'female' : 'male',
+    sex: isWoman({ discipline }) ? 'female' : 'male',
   })),
 ]
 
 function createUser(login: string, fullName: string, role: MobileUser['role']): MobileUser {
   return { id: `user-${login}`, fullName, email: `${login}@kaldrin.example`, role, athleteId: null }
+}
+
+export function isWoman({ discipline }: Pick<DemoAthlete, 'discipline'>): boolean {
+  return discipline === WOMEN
 }

@@ -102,16 +102,18 @@ function createExercise(
 ): AssignedExercise {
   const load =
     recipe.load && recipe.load * phase.intensity * (athlete.character === 'back from injury' ? 0.6 : 1)
+  const targetSets = Math.max(2, Math.round(recipe.sets * phase.volume))
+  const { round = null, notes = '' } = recipe
   return {
     id,
     name: recipe.name,
     orderIndex,
-    targetSets: Math.max(2, Math.round(recipe.sets * phase.volume)),
+    targetSets,
     targetReps: recipe.reps ?? null,
     targetWeightKg: load ? Math.round((athlete.weightClass * load) / 2.5) * 2.5 : null,
-    targetDurationMinutes: recipe.minutes ?? null,
+    targetDurationMinutes: round && round * targetSets,
     targetRpe: recipe.rpe ?? null,
-    notes: recipe.notes ?? '',
+    notes: round && round >= 1 ? [`${targetSets}×${round} мин`, notes].filter(Boolean).join(' / ') : notes,
   }
 }
 

@@ -11,8 +11,8 @@ import type {
 import { createExerciseResults, getExecutionResultId } from '../routes/execution-figures'
 import type { AthleteDay } from './athlete-days'
 import { at, minutesAfter } from './calendar'
-import { ANSWER_TO, COACH_COMMENTS, GOOD_DAY, RESPONSES, TROUBLE } from './diary-texts'
-import { ASSISTANT_COACH, type DemoAthlete, HEAD_COACH } from './people'
+import { ANSWER_TO, COACH_COMMENTS, FIRST_LOOK, GOOD_DAY, inflect, RESPONSES, TROUBLE } from './diary-texts'
+import { ASSISTANT_COACH, type DemoAthlete, HEAD_COACH, isWoman } from './people'
 import type { Chance } from './random'
 
 const DAYS_WITH_EXERCISES = 28
@@ -36,8 +36,7 @@ export function createReport(
   const plannedMinutes = session.blocks.reduce((sum, block) => sum + (block.targetDurationMinutes ?? 0), 0)
   const trouble = pickTrouble(athlete, day, chance)
   const answerId = `answer-${session.id}`
-  const [firstBlock] = session.blocks
-  const isAnswered = trouble !== 'none' && day.offset < -1 && firstBlock !== undefined
+  const isAnswered = trouble !== 'none' && (day.offset < -1 || isFirstLook(athlete, day))
 
   const diary = createAthleteSessionDiary({
     completion: trouble === 'none' ? 'completed' : chance.pick(['modified', 'partial', 'completed']),
@@ -49,28 +48,44 @@ export function createReport(
       trouble === 'none' ? [chance.pick(['coach_task', 'movement_quality', 'working_pace'])] : [],
     blockers: [trouble],
     restriction: { bodyArea: 'knee', side: 'right', change: 'unchanged', impact: 'reduced_selected_work' },
-    comment: chance.pick(trouble === 'none' ? GOOD_DAY : TROUBLE[trouble]),
-    acknowledgedCoachResponseIds: isAnswered && day.offset < -2 ? [answerId] : [],
+    comment: inflect(pickComment(athlete, day, trouble, chance), isWoman(athlete)),
+    acknowledgedCoachResponseIds: isAnswered && day.offset < -3 ? [answerId] : [],
   })
   const updatedAt = minutesAfter(startsAt, (diary.actualDurationMinutes ?? 0) + 25)
   const results = createResults(plan, session, diary, day, updatedAt, chance)
 
   const answer = isAnswered
     ? createAnswer(
+        athlete,
         plan,
         session,
-        { id: answerId, trouble, sourceId: results[0]?.id ?? '', writtenAt: updatedAt },
+        {
+          id: answerId,
+          trouble,
+          sourceId: results[0]?.id ?? '',
+          writtenAt: updatedAt,
+          message: isFirstLook(athlete, day) ? FIRST_LOOK.message : null,
+        },
         chance,
       )
     : null
   return { results, diary, answer }
 }
 
-function pickTrouble(
-  { character }: DemoAthlete,
-  { offset, answers }: AthleteDay,
-  chance: Chance,
-): DiaryBlocker {
+function pickComment(athlete: DemoAthlete, day: AthleteDay, trouble: DiaryBlocker, chance: Chance): string {
+  if (isFirstLook(athlete, day)) return FIRST_LOOK.comment
+  return chance.pick(trouble === 'none' ? GOOD_DAY : TROUBLE[trouble])
+}
+
+/** Whoever opens the first athlete finds a fresh answer of the coach. */
+function isFirstLook({ login }: DemoAthlete, { offset }: AthleteDay): boolean {
+  return login === 'artyom' && offset === -1
+}
+
+function pickTrouble(athlete: DemoAthlete, day: AthleteDay, chance: Chance): DiaryBlocker {
+  if (isFirstLook(athlete, day)) return 'fatigue'
+  const { character } = athlete
+  const { offset, answers } = day
   if (character === 'back from injury' && chance.happens(0.3)) return 'pain_or_restriction'
   if (character === 'overreached' && offset > -9) return 'fatigue'
   if (answers.fatigueLevel >= 4 && chance.happens(0.6)) return 'fatigue'
@@ -130,9 +145,10 @@ function createResults(
 }
 
 function createAnswer(
+  athlete: DemoAthlete,
   plan: AssignedPlan,
   session: AssignedSession,
-  about: { id: string; trouble: DiaryBlocker; sourceId: string; writtenAt: string },
+  about: { id: string; trouble: DiaryBlocker; sourceId: string; writtenAt: string; message: string | null },
   chance: Chance,
 ): CoachDiaryEntry {
   const decision = about.trouble === 'none' ? 'no_change' : ANSWER_TO[about.trouble]
@@ -147,7 +163,7 @@ function createAnswer(
     notes: serializeCoachDiaryResponse({
       sourceExecutionResultId: about.sourceId,
       decision,
-      message: chance.pick(RESPONSES[decision]),
+      message: about.message ?? inflect(chance.pick(RESPONSES[decision]), isWoman(athlete)),
     }),
     coachName: chance.happens(0.7) ? HEAD_COACH : ASSISTANT_COACH,
     updatedAt: minutesAfter(about.writtenAt, chance.whole(20, 200)),
@@ -155,7 +171,7 @@ function createAnswer(
 }
 
 /** A coach's own note about a day, now and then. */
-export function createComment(plan: AssignedPlan, chance: Chance): CoachDiaryEntry {
+export function createComment(athlete: DemoAthlete, plan: AssignedPlan, chance: Chance): CoachDiaryEntry {
   return {
     id: `comment-${plan.id}`,
     athleteId: plan.athleteId,
@@ -164,7 +180,7 @@ export function createComment(plan: AssignedPlan, chance: Chance): CoachDiaryEnt
     scope: 'day',
     assignedBlockIds: [],
     assignedExerciseIds: [],
-    notes: chance.pick(COACH_COMMENTS),
+    notes: inflect(chance.pick(COACH_COMMENTS), isWoman(athlete)),
     coachName: HEAD_COACH,
     updatedAt: at(plan.day.dayDate, '20:40'),
   }

@@ -4,7 +4,8 @@ export interface ExerciseRecipe {
   name: string
   sets: number
   reps?: number
-  minutes?: number
+  /** Minutes of one set, where time is counted in place of repetitions. */
+  round?: number
   /** Part of the athlete's weight class on the bar. */
   load?: number
   rpe?: number
@@ -77,8 +78,8 @@ const legStrength: SessionRecipe = {
       minutes: 15,
       rpe: 6,
       exercises: [
-        { name: 'Прогулка фермера', sets: 4, minutes: 4, load: 0.5, rpe: 7, notes: '40 метров с гирями' },
-        { name: 'Борцовский мост', sets: 3, minutes: 3, rpe: 5 },
+        { name: 'Прогулка фермера', sets: 4, round: 1, load: 0.5, rpe: 7, notes: '40 метров с гирями' },
+        { name: 'Борцовский мост', sets: 3, round: 1, rpe: 5 },
       ],
     },
   ],
@@ -102,12 +103,12 @@ const standingTechnique: Record<Style, SessionRecipe> = {
           {
             name: 'Проход в одну ногу с подсечкой',
             sets: 6,
-            minutes: 15,
+            round: 2.5,
             rpe: 6,
-            notes: 'По 2 мин, смена партнёра',
+            notes: 'Смена партнёра каждый раунд',
           },
-          { name: 'Проход в две ноги от сбива рук', sets: 5, minutes: 12, rpe: 6 },
-          { name: 'Защита: отброс ног и забегание', sets: 5, minutes: 10, rpe: 7 },
+          { name: 'Проход в две ноги от сбива рук', sets: 5, round: 2.5, rpe: 6 },
+          { name: 'Защита: отброс ног и забегание', sets: 5, round: 2, rpe: 7 },
         ],
       },
       {
@@ -116,7 +117,7 @@ const standingTechnique: Record<Style, SessionRecipe> = {
         priority: 4,
         minutes: 20,
         rpe: 8,
-        exercises: [{ name: 'Раунды: атака на первых 30 секундах', sets: 4, minutes: 12, rpe: 8 }],
+        exercises: [{ name: 'Раунды: атака на первых 30 секундах', sets: 4, round: 3, rpe: 8 }],
       },
     ],
   },
@@ -134,9 +135,15 @@ const standingTechnique: Record<Style, SessionRecipe> = {
         rpe: 6,
         notes: 'Работа в ТР: голова давит, локти прижаты',
         exercises: [
-          { name: 'Вход в захват туловища', sets: 6, minutes: 15, rpe: 6, notes: 'По 2 мин, смена партнёра' },
+          {
+            name: 'Вход в захват туловища',
+            sets: 6,
+            round: 2.5,
+            rpe: 6,
+            notes: 'Смена партнёра каждый раунд',
+          },
           { name: 'Бросок прогибом с манекеном', sets: 5, reps: 6, rpe: 7 },
-          { name: 'Перевод рывком за руку', sets: 5, minutes: 10, rpe: 6 },
+          { name: 'Перевод рывком за руку', sets: 5, round: 2, rpe: 6 },
         ],
       },
       {
@@ -145,7 +152,7 @@ const standingTechnique: Record<Style, SessionRecipe> = {
         priority: 4,
         minutes: 20,
         rpe: 8,
-        exercises: [{ name: 'Раунды: вытеснение за ковёр', sets: 4, minutes: 12, rpe: 8 }],
+        exercises: [{ name: 'Раунды: вытеснение за ковёр', sets: 4, round: 3, rpe: 8 }],
       },
     ],
   },
@@ -165,9 +172,9 @@ const groundWork: Record<Style, SessionRecipe> = {
         minutes: 35,
         rpe: 6,
         exercises: [
-          { name: 'Накат в обе стороны', sets: 6, minutes: 14, rpe: 6 },
-          { name: 'Скрещивание голеней', sets: 5, minutes: 10, rpe: 6 },
-          { name: 'Выход наверх из-под захвата', sets: 6, minutes: 9, rpe: 7 },
+          { name: 'Накат в обе стороны', sets: 6, round: 2.5, rpe: 6 },
+          { name: 'Скрещивание голеней', sets: 5, round: 2, rpe: 6 },
+          { name: 'Выход наверх из-под захвата', sets: 6, round: 1.5, rpe: 7 },
         ],
       },
       {
@@ -198,9 +205,9 @@ const groundWork: Record<Style, SessionRecipe> = {
         minutes: 35,
         rpe: 7,
         exercises: [
-          { name: 'Накат с плотным захватом', sets: 6, minutes: 14, rpe: 6 },
+          { name: 'Накат с плотным захватом', sets: 6, round: 2.5, rpe: 6 },
           { name: 'Обратный захват: отрыв от ковра', sets: 5, reps: 5, rpe: 8 },
-          { name: 'Защита в партере', sets: 6, minutes: 9, rpe: 7 },
+          { name: 'Защита в партере', sets: 6, round: 1.5, rpe: 7 },
         ],
       },
       {
@@ -270,8 +277,8 @@ const sparring: SessionRecipe = {
       rpe: 9,
       notes: 'Три партнёра: свой вес, тяжелее, свежий',
       exercises: [
-        { name: 'Схватки 2×3 мин', sets: 5, minutes: 30, rpe: 9, notes: 'Отдых 3 мин, HR к началу ниже 130' },
-        { name: 'Концовка: 30 секунд при счёте 0:1', sets: 6, minutes: 6, rpe: 9 },
+        { name: 'Схватки 2×3 мин', sets: 5, round: 6, rpe: 9, notes: 'Пульс к началу ниже 130' },
+        { name: 'Концовка: 30 секунд при счёте 0:1', sets: 6, round: 1, rpe: 9 },
       ],
     },
     coolDown,
@@ -309,7 +316,7 @@ const power: SessionRecipe = {
       priority: 3,
       minutes: 12,
       rpe: 8,
-      exercises: [{ name: 'Ускорения 20 м', sets: 8, minutes: 4, rpe: 8 }],
+      exercises: [{ name: 'Ускорения 20 м', sets: 8, round: 0.5, rpe: 8 }],
     },
   ],
 }
@@ -330,11 +337,11 @@ const combinations: SessionRecipe = {
         {
           name: 'Своя коронная связка',
           sets: 6,
-          minutes: 18,
+          round: 3,
           rpe: 6,
           notes: 'Снять на видео два последних повтора',
         },
-        { name: 'Контратака после срыва захвата', sets: 6, minutes: 15, rpe: 7 },
+        { name: 'Контратака после срыва захвата', sets: 6, round: 2.5, rpe: 7 },
       ],
     },
     coolDown,
@@ -355,7 +362,13 @@ const controlBouts: SessionRecipe = {
       rpe: 9,
       notes: 'Судья, счёт, угловой тренер',
       exercises: [
-        { name: 'Схватка по правилам', sets: 3, minutes: 18, rpe: 9, notes: 'Отдых 15 мин между схватками' },
+        {
+          name: 'Схватка по правилам',
+          sets: 3,
+          round: 6,
+          rpe: 9,
+          notes: 'Между схватками разбор с тренером',
+        },
       ],
     },
     {

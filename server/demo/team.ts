@@ -99,7 +99,7 @@ function saveDay(
     }
     return [workout]
   })
-  if (plan && !isToday && chance.happens(0.12)) records.save('diary', createComment(plan, chance))
+  if (plan && !isToday && chance.happens(0.12)) records.save('diary', createComment(athlete, plan, chance))
 
   if (!watch) return
   const syncedAt = isToday ? now : at(day.date, '22:30')

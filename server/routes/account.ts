@@ -1,6 +1,6 @@
 import { type Context, Hono } from 'hono'
 import { deleteCookie, setCookie } from 'hono/cookie'
-import { readSessionToken, SESSION_COOKIE, type SignedIn } from '../access'
+import { readSessionTokens, SESSION_COOKIE, type SignedIn } from '../access'
 import { SESSION_DAYS } from '../accounts'
 import { readInput } from '../input'
 import { Refusal } from '../refusal'
@@ -22,8 +22,7 @@ export function signInRoutes({ accounts }: Server): Hono {
 
   // Signing out twice, or after the session has ended, is no failure.
   routes.post('/auth/logout', c => {
-    const token = readSessionToken(c)
-    if (token) accounts.closeSession(token)
+    for (const token of readSessionTokens(c)) accounts.closeSession(token)
     deleteCookie(c, SESSION_COOKIE, { path: '/api/v1' })
     return c.body(null, 204)
   })

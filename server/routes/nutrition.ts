@@ -9,8 +9,8 @@ export function nutritionRoutes(server: Server): Hono<SignedIn> {
 
   routes.get('/nutrition/day', c => {
     const date = c.req.query('date') ?? today()
-    const { role } = c.get('user')
-    if (role === 'canteen') return c.json({ nutrition: createCanteenDay(records, date) })
+    const { role, id } = c.get('user')
+    if (role === 'canteen') return c.json({ nutrition: createCanteenDay(records, date, id) })
     const athleteId = athleteInScope(c, records)
     const nutrition =
       role === 'athlete'

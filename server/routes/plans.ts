@@ -12,8 +12,6 @@ import { Refusal } from '../refusal'
 import type { Server } from '../server'
 import { recordPrescriptionChange } from './prescription-changes'
 
-const DAY_ENDED = 'The plan has left the schedule already'
-
 export function planRoutes(server: Server): Hono<SignedIn> {
   const { records, today, timestamp } = server
   const routes = new Hono<SignedIn>()
@@ -35,7 +33,7 @@ export function planRoutes(server: Server): Hono<SignedIn> {
   routes.delete('/plans/assigned/:planId', c => {
     requireCoach(c)
     const plan = requirePlan(c, records)
-    if (plan.status === 'archived') throw new Refusal(409, DAY_ENDED)
+    if (plan.status === 'archived') throw new Refusal(409, 'The plan has left the schedule already')
     const historyPreserved = plan.day.dayDate <= today() || hasFacts(records, plan)
     if (historyPreserved) records.save('plan', { ...plan, status: 'archived' })
     else records.remove('plan', plan.id)
