@@ -1,0 +1,52 @@
+import { expect, it } from 'vitest'
+import { startApp, type TestApp } from './harness'
+
+it('opens with a queued write whose time cannot be read', async () => {
+  const app = await startApp({ as: 'athlete', isOffline: true })
+  await reopen(app, [{ ...createWrite(app), createdAt: '' }])
+
+  expect(app.has('.bottom-nav')).toBe(true)
+  expect(app.text('.queue-panel')).toMatch(/Готовность\s*-\s*Ожидает отправки/)
+})
+
+it('lets no health data wait for the network without the consent of its owner', async () => {
+  const app = await startApp({ as: 'athlete', isOffline: true })
+  const write = createWrite(app)
+  const refused = { ...write, id: 'health', kind: 'device-health' }
+  const ofAnother = { ...refused, id: 'health of another', ownerUserId: 'another' }
+  await reopen(app, [refused, ofAnother, write])
+
+  expect(app.stored('kaldrin.mobile.syncQueue')).toEqual([ofAnother, write])
+})
+
+it('says what is wrong when the protected store of the phone does not open', async () => {
+  const app = await startApp({ phone: 'android' })
+  if (app.phone) app.phone.secureStorage.get = () => Promise.reject(new Error('locked'))
+  await reopen(app, [])
+
+  expect(app.text()).toContain('Не удалось открыть защищённое хранилище приложения.')
+})
+
+async function reopen(app: TestApp, queue: object[]): Promise<void> {
+  await app.close()
+  app.storage.setItem('kaldrin.mobile.syncQueue', JSON.stringify(queue))
+  await app.open()
+}
+
+function createWrite(app: TestApp): object {
+  return {
+    id: 'readiness',
+    kind: 'readiness',
+    label: 'Готовность',
+    endpoint: '/readiness',
+    method: 'POST',
+    body: { entryDate: '2026-03-11' },
+    idempotencyKey: 'key',
+    ownerUserId: app.user?.id,
+    ownerUserRole: app.user?.role,
+    createdAt: '2026-03-11T05:00:00.000Z',
+    attempts: 0,
+    lastError: null,
+    nextAttemptAt: null,
+  }
+}
