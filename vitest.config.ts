@@ -12,6 +12,7 @@ export default defineConfig({
           name: 'app',
           include: ['tests/**/*.test.ts'],
           exclude: ['tests/browser/**'],
+          globalSetup: 'tests/app/demo-server.ts',
           testTimeout: 20_000,
         },
       },
@@ -19,7 +20,7 @@ export default defineConfig({
         test: {
           name: 'browser',
           include: ['tests/browser/**/*.test.ts'],
-          environment: 'node',
+          globalSetup: 'tests/browser/build-page.ts',
           testTimeout: 30_000,
           hookTimeout: 60_000,
         },

@@ -4,7 +4,6 @@ import { getRequestListener } from '@hono/node-server'
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core'
 import type { PhonePlatform } from '../phone/phone'
 import { findChromium } from '../scripts/chromium.js'
-import { buildPageWhenStale } from '../scripts/page.js'
 import { createServerApp, type ServerApp } from '../server/app'
 import { type DemoUser, type HealthConsent, openDemoSession } from './demo-session'
 
@@ -24,7 +23,6 @@ export class LocalSite {
   ) {}
 
   static async start(): Promise<LocalSite> {
-    await buildPageWhenStale()
     const executablePath = await findChromium()
     if (!executablePath) throw new Error('This needs Chromium: `npm test` installs it')
 
@@ -41,7 +39,6 @@ export class LocalSite {
       viewport: { width: 390, height: 844 },
       hasTouch: true,
       locale: 'ru-RU',
-      timezoneId: 'Europe/Moscow',
     })
     context.setDefaultTimeout(10_000)
     if (as) await this.signIn(context, as, healthConsent)

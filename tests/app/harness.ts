@@ -1,8 +1,8 @@
 import { onTestFinished, vi } from 'vitest'
 import { type PhonePlatform, SimulatedPhone } from '../../phone/phone'
-import { createServerApp } from '../../server/app'
 import type { MobileUser } from '../../src/types/session'
 import { type DemoSession, type DemoUser, type HealthConsent, openDemoSession } from '../demo-session'
+import { openDemoServer } from './demo-server'
 import { Page } from './page'
 import { ServerLine } from './server-line'
 import { WebStorage } from './web-storage'
@@ -45,7 +45,8 @@ export class TestApp {
   #page: Page | null = null
 
   constructor(options: StartOptions) {
-    const server = createServerApp({ now: () => new Date() })
+    const server = openDemoServer()
+    onTestFinished(server.close)
     this.server = new ServerLine(request => server.fetch(request))
     this.server.isConnected = !options.isOffline
     this.phone = options.phone ? new SimulatedPhone(options.phone, new WebStorage()) : null

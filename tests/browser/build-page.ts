@@ -1,0 +1,4 @@
+import { buildPageWhenStale } from '../../scripts/page.js'
+
+/** Once for a whole run, before the first browser opens. */
+export default buildPageWhenStale
