@@ -77,11 +77,11 @@ export interface ServerApp {
 /** The whole server over one database: the page, the API and, in a new database, the demo team. */
 export function createServerApp(options: ServerAppOptions = {}): ServerApp {
   const { now = () => new Date(), demoPassword = 'demo', log = console.error } = options
-  const { database, isNew } = openDatabase(options.database ?? ':memory:')
+  const database = openDatabase(options.database ?? ':memory:')
   const server = new Server(database, now, log)
 
   server.records.together(() => {
-    if (isNew) createDemoTeam(server)
+    if (server.accounts.list().length === 0) createDemoTeam(server)
     const password = hashDemoPassword(demoPassword)
     for (const user of DEMO_USERS) server.accounts.save(user, password)
   })

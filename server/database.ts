@@ -45,17 +45,11 @@ const SCHEMA = `
   );
 `
 
-export interface OpenedDatabase {
-  database: DatabaseFile
-  /** True for a file that held nothing yet: it wants the demo team. */
-  isNew: boolean
-}
-
-export function openDatabase(path: string): OpenedDatabase {
+export function openDatabase(path: string): DatabaseFile {
   try {
     if (path !== ':memory:') mkdirSync(dirname(path), { recursive: true })
     const database = new Database(path)
-    if (path !== ':memory:') database.exec('PRAGMA journal_mode = WAL')
+    if (path !== ':memory:') database.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL')
     const version = readSchemaVersion(database)
     if (version > SCHEMA_VERSION) throw new Error('it was written by a newer version of the server')
     if (version === 0) {
@@ -64,7 +58,7 @@ export function openDatabase(path: string): OpenedDatabase {
         database.exec(`PRAGMA user_version = ${SCHEMA_VERSION}`)
       })()
     }
-    return { database, isNew: version === 0 }
+    return database
   } catch (error) {
     const reason = error instanceof Error ? error.message : String(error)
     throw new DataFileError(`The data file ${path} cannot be used: ${reason}.`)

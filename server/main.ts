@@ -13,6 +13,8 @@ const ROLES: [DemoRole, string][] = [
   ['canteen', 'Canteen'],
 ]
 
+if (!(port >= 0 && port < 65_536)) stop(`PORT must be a number: ${process.env['PORT']}`)
+
 const app = open()
 const server = createServer(getRequestListener(app.fetch))
 server.on('error', (error: NodeJS.ErrnoException) => stop(describeListenError(error)))

@@ -10,9 +10,8 @@ import type { SessionRecipe } from './sessions'
 
 type Watch = (typeof WATCHES)[keyof typeof WATCHES]
 
-/** Older workouts and days keep their figures and have no curves. */
-const DAYS_WITH_WORKOUT_SAMPLES = 14
-const DAYS_WITH_SAMPLES = 7
+/** Older days keep their figures and have no curves. */
+const DAYS_WITH_SAMPLES = 8
 
 /** What the watch tells of a day: the night before it, the pulse, and the day's workouts. */
 export function createSummary(
@@ -152,7 +151,7 @@ export function createWorkout(
   const metersPerSecond = workoutType === 'outdoor-run' ? chance.between(2.6, 3.1) : null
   const sourceWorkoutId = `${watch.provider}:${workoutType}:${startTime}`
   const samples =
-    day.offset > -DAYS_WITH_WORKOUT_SAMPLES
+    day.offset > -DAYS_WITH_SAMPLES
       ? createWorkoutSamples(startTime, durationMinutes, averageHeartRateBpm, metersPerSecond, chance)
       : []
   const workout: ServerWorkout = {

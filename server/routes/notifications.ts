@@ -1,10 +1,9 @@
 import { Hono } from 'hono'
+import { isUuid } from '../../src/lib/ids'
 import type { SignedIn } from '../access'
 import { readInput } from '../input'
 import { Refusal } from '../refusal'
 import type { Server } from '../server'
-
-const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[1-8][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i
 
 export function notificationRoutes({ records }: Server): Hono<SignedIn> {
   const routes = new Hono<SignedIn>()
@@ -15,7 +14,7 @@ export function notificationRoutes({ records }: Server): Hono<SignedIn> {
   routes.post('/notifications/devices', async c => {
     const input = await readInput(c)
     const id = input.text('installationId')
-    if (!UUID.test(id)) throw new Refusal(400, 'installationId must be a UUID')
+    if (!isUuid(id)) throw new Refusal(400, 'installationId must be a UUID')
     const platform = input.oneOf('platform', ['ios', 'android'])
     records.save('push-device', {
       id,
