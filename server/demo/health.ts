@@ -1,14 +1,11 @@
 import type { DeviceHealthDailySummary, DeviceWorkoutSample } from '../../src/types/device-health'
-import type { AssignedPlan, AssignedSession } from '../../src/types/training'
 import type { DaySamples, RecordTypes, ServerSummary, ServerWorkout } from '../records'
 import { createDeviceRecordId } from '../routes/device-health'
 import type { AthleteDay } from './athlete-days'
 import { at, minutesAfter } from './calendar'
-import type { DemoAthlete, WATCHES } from './people'
+import type { DemoAthlete, Watch } from './people'
+import type { TrainedSession } from './plans'
 import type { Chance } from './random'
-import type { SessionRecipe } from './sessions'
-
-type Watch = (typeof WATCHES)[keyof typeof WATCHES]
 
 /** Older days keep their figures and have no curves. */
 const DAYS_WITH_SAMPLES = 8
@@ -142,8 +139,7 @@ export function createWorkout(
   athlete: DemoAthlete,
   watch: Watch,
   day: AthleteDay,
-  { workoutType }: SessionRecipe,
-  startTime: string,
+  { workoutType, startsAt: startTime }: TrainedSession,
   durationMinutes: number,
   chance: Chance,
 ): { workout: ServerWorkout; samples: DeviceWorkoutSample[] } {
@@ -206,8 +202,7 @@ function createWorkoutSamples(
 
 /** The workout stands for the whole session, so it is tied to every block of it. */
 export function createLinks(
-  plan: AssignedPlan,
-  session: AssignedSession,
+  { plan, session }: TrainedSession,
   workout: ServerWorkout,
 ): RecordTypes['device-workout-link'][] {
   return session.blocks.map(({ id }) => ({

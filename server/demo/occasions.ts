@@ -157,7 +157,7 @@ function findExercise(plan: AssignedPlan, name: string): AssignedExercise | unde
 function createCorrection({ records, today }: Server): void {
   const day = addDays(today(), -1)
   const report = records
-    .list('execution', { athleteId: 'athlete-stepan', day })
+    .list('execution', { athleteId: 'athlete-kirill', day })
     .find(result => result.durationMinutes)
   if (!report) return
   const durationMinutes = Math.round((report.durationMinutes ?? 0) * 0.8)

@@ -29,6 +29,8 @@ export const WATCHES = {
   band: { provider: 'direct-watch', sourceDevice: 'Часы спортсмена' },
 } as const
 
+export type Watch = (typeof WATCHES)[keyof typeof WATCHES]
+
 const FREESTYLE = 'Вольная борьба'
 const GRECO_ROMAN = 'Греко-римская борьба'
 const WOMEN = 'Женская борьба'

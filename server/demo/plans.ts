@@ -12,6 +12,15 @@ import {
 /** The day of the cup that the team prepares for. */
 export const CUP_OFFSET = 12
 
+/** A session that an athlete has been through. */
+export interface TrainedSession {
+  plan: AssignedPlan
+  session: AssignedSession
+  startsAt: string
+  /** What a watch calls it. */
+  workoutType: string
+}
+
 /** The athlete's day as it was assigned; null on a day off. */
 export function createPlan(athlete: DemoAthlete, { offset, date }: DemoDay): AssignedPlan | null {
   const recipe = getDayRecipe(offset)

@@ -13,6 +13,7 @@ import type { AthleteDay } from './athlete-days'
 import { at, minutesAfter } from './calendar'
 import { ANSWER_TO, COACH_COMMENTS, FIRST_LOOK, GOOD_DAY, inflect, RESPONSES, TROUBLE } from './diary-texts'
 import { ASSISTANT_COACH, type DemoAthlete, HEAD_COACH, isWoman } from './people'
+import type { TrainedSession } from './plans'
 import type { Chance } from './random'
 
 const DAYS_WITH_EXERCISES = 28
@@ -27,10 +28,8 @@ export interface SessionReport {
 /** The athlete's report of one session, with the answer that it got. */
 export function createReport(
   athlete: DemoAthlete,
-  plan: AssignedPlan,
-  session: AssignedSession,
   day: AthleteDay,
-  startsAt: string,
+  { plan, session, startsAt }: TrainedSession,
   chance: Chance,
 ): SessionReport {
   const plannedMinutes = session.blocks.reduce((sum, block) => sum + (block.targetDurationMinutes ?? 0), 0)

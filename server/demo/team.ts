@@ -1,5 +1,6 @@
-import type { AssignedPlan, AssignedSession } from '../../src/types/training'
+import type { AssignedPlan } from '../../src/types/training'
 import { assessReadiness } from '../readiness-policy'
+import type { ServerWorkout } from '../records'
 import { getEntryId } from '../routes/readiness'
 import type { Server } from '../server'
 import { type AthleteDay, createAthleteDays } from './athlete-days'
@@ -7,10 +8,10 @@ import { at, createCalendar, minutesAfter } from './calendar'
 import { createDaySamples, createLinks, createSummary, createWorkout } from './health'
 import { createNutrition } from './nutrition'
 import { createOccasions } from './occasions'
-import { type Character, DEMO_ATHLETES, type DemoAthlete, WATCHES } from './people'
-import { createPlan, getStyle } from './plans'
+import { type Character, DEMO_ATHLETES, type DemoAthlete, WATCHES, type Watch } from './people'
+import { createPlan, getStyle, type TrainedSession } from './plans'
 import { Chance } from './random'
-import { createComment, createReport } from './reports'
+import { createComment, createReport, type SessionReport } from './reports'
 import { getDayRecipe } from './sessions'
 
 /** How much of what happens an athlete writes down. */
@@ -23,6 +24,9 @@ const REPORTING: Record<Character, number> = {
   'never reports': 0,
   'short of sleep': 0.75,
 }
+
+/** How long a session took that nobody reported. */
+const USUAL_MINUTES = 75
 
 /** A session counts once this many minutes have passed since its start. */
 const LONGEST_SESSION = 120
@@ -73,40 +77,61 @@ function saveDay(
   plan: AssignedPlan | null,
   chance: Chance,
 ): void {
-  const { records } = server
-  const now = server.timestamp()
-  const reporting = REPORTING[athlete.character]
+  const writesDown = (today: string[]) =>
+    day.offset === 0 ? today.includes(athlete.login) : chance.happens(REPORTING[athlete.character])
   const watch = athlete.watch && day.offset > -DAYS_WITH_WATCH ? WATCHES[athlete.watch] : null
-  const isToday = day.offset === 0
 
-  if (isToday ? ANSWERED_TODAY.includes(athlete.login) : chance.happens(reporting))
-    saveReadiness(server, athlete, day)
+  if (writesDown(ANSWERED_TODAY)) saveReadiness(server, athlete, day)
+  const workouts: ServerWorkout[] = []
+  for (const trained of plan ? getTrainedSessions(athlete, day, plan, server.timestamp()) : []) {
+    const report = writesDown(REPORTED_TODAY) ? createReport(athlete, day, trained, chance) : null
+    if (report) saveReport(server, report)
+    const minutes = report?.diary.actualDurationMinutes ?? USUAL_MINUTES
+    if (watch) workouts.push(saveWorkout(server, athlete, watch, day, trained, minutes, chance))
+  }
+  if (plan && day.offset < 0 && chance.happens(0.12)) {
+    server.records.save('diary', createComment(athlete, plan, chance))
+  }
+  if (watch) saveWatchDay(server, athlete, watch, day, workouts, chance)
+}
 
-  const workouts = getTrainedSessions(athlete, day, plan, now).flatMap(({ session, recipe, startsAt }) => {
-    if (!plan) return []
-    const isReported = isToday ? REPORTED_TODAY.includes(athlete.login) : chance.happens(reporting)
-    const report = isReported ? createReport(athlete, plan, session, day, startsAt, chance) : null
-    for (const result of report?.results ?? []) records.save('execution', result)
-    if (report?.answer) records.save('diary', report.answer)
-    if (!watch) return []
+function saveReport({ records }: Server, { results, answer }: SessionReport): void {
+  for (const result of results) records.save('execution', result)
+  if (answer) records.save('diary', answer)
+}
 
-    const minutes = report?.diary.actualDurationMinutes ?? 75
-    const { workout, samples } = createWorkout(athlete, watch, day, recipe, startsAt, minutes, chance)
-    records.save('device-workout', workout)
-    if (samples.length > 0) records.save('workout-samples', { id: workout.id, samples })
-    if (chance.happens(0.7)) {
-      for (const link of createLinks(plan, session, workout)) records.save('device-workout-link', link)
-    }
-    return [workout]
-  })
-  if (plan && !isToday && chance.happens(0.12)) records.save('diary', createComment(athlete, plan, chance))
+function saveWorkout(
+  { records }: Server,
+  athlete: DemoAthlete,
+  watch: Watch,
+  day: AthleteDay,
+  trained: TrainedSession,
+  minutes: number,
+  chance: Chance,
+): ServerWorkout {
+  const { workout, samples } = createWorkout(athlete, watch, day, trained, minutes, chance)
+  records.save('device-workout', workout)
+  if (samples.length > 0) records.save('workout-samples', { id: workout.id, samples })
+  if (chance.happens(0.7)) {
+    for (const link of createLinks(trained, workout)) records.save('device-workout-link', link)
+  }
+  return workout
+}
 
-  if (!watch) return
-  const syncedAt = isToday ? now : at(day.date, '22:30')
+function saveWatchDay(
+  { records, timestamp }: Server,
+  athlete: DemoAthlete,
+  watch: Watch,
+  day: AthleteDay,
+  workouts: ServerWorkout[],
+  chance: Chance,
+): void {
+  const syncedAt = day.offset === 0 ? timestamp() : at(day.date, '22:30')
   const summary = createSummary(athlete, watch, day, workouts, syncedAt, chance)
   records.save('device-summary', summary)
-  for (const samples of createDaySamples(summary, day, workouts, syncedAt, chance))
+  for (const samples of createDaySamples(summary, day, workouts, syncedAt, chance)) {
     records.save('device-samples', samples)
+  }
 }
 
 function saveReadiness(
@@ -127,13 +152,17 @@ function saveReadiness(
 }
 
 /** The sessions that are over by now, except those that were called off. */
-function getTrainedSessions(athlete: DemoAthlete, day: AthleteDay, plan: AssignedPlan | null, now: string) {
-  const recipes = getDayRecipe(day.offset)?.sessions(getStyle(athlete)) ?? []
-  const findSession = (name: string): AssignedSession | undefined =>
-    plan?.day.sessions.find(session => session.name === name)
+function getTrainedSessions(
+  athlete: DemoAthlete,
+  { offset, date }: AthleteDay,
+  plan: AssignedPlan,
+  now: string,
+): TrainedSession[] {
+  const recipes = getDayRecipe(offset)?.sessions(getStyle(athlete)) ?? []
   return recipes.flatMap(recipe => {
-    const session = findSession(recipe.name)
-    const startsAt = at(day.date, recipe.startsAt)
-    return session && minutesAfter(startsAt, LONGEST_SESSION) < now ? [{ session, recipe, startsAt }] : []
+    const session = plan.day.sessions.find(({ name }) => name === recipe.name)
+    const startsAt = at(date, recipe.startsAt)
+    const isOver = minutesAfter(startsAt, LONGEST_SESSION) < now
+    return session && isOver ? [{ plan, session, startsAt, workoutType: recipe.workoutType }] : []
   })
 }
