@@ -1,0 +1,54 @@
+// @vitest-environment happy-dom
+import { expect, it } from 'vitest'
+import { ATHLETE, openSignedInApp, settle } from '../../../tests/signed-in-app'
+import { grantHealthDataConsent, revokeHealthDataConsent } from '../../privacy/health-data-consent'
+import { loadQueue, saveQueue } from '../../storage/local-store'
+import { createPendingAction } from '../../sync/queue-actions'
+import type { SyncActionKind } from '../../types/sync'
+
+const DAYS = ['2025-03-10', '2025-03-11', '2025-03-12']
+
+it('sends no more health data once the consent is withdrawn', async () => {
+  const { app, server, records } = openQueue('device-health')
+  records['/device-health/daily-summaries'] = {}
+  const answer = server.hold('POST /device-health/daily-summaries')
+  const flush = app.queue.tryFlushQueue()
+  await settle(server)
+
+  app.setQuietly({ healthDataConsent: revokeHealthDataConsent(app.state.healthDataConsent) })
+  answer.release()
+  expect(await flush).toMatchObject({ syncedCount: 1, consentBlockedCount: 0 })
+  expect(server.seen('POST /device-health/daily-summaries')).toHaveLength(1)
+  expect(loadQueue()).toHaveLength(2)
+})
+
+it('tells what became of the writes and how long health data still waits', async () => {
+  const { app, server, records } = openQueue('device-health', 'readiness')
+  records['/readiness'] = {}
+  server.refuse('POST /readiness', 403, 'Отказано')
+  const nextAttemptAt = new Date(Date.now() + 300_000).toISOString()
+  saveQueue(
+    loadQueue().map(action =>
+      action.kind === 'device-health' ? { ...action, attempts: 2, nextAttemptAt } : action,
+    ),
+  )
+
+  await app.queue.tryFlushQueue()
+  expect(app.state).toMatchObject({
+    isSyncing: false,
+    message: 'Синхронизировано: 2. Не отправляется из-за прав: 1. Ожидают безопасного интервала повтора: 3',
+    healthSyncReliability: { status: 'queued', queuedActionCount: 3, nextAutomaticAttemptAt: nextAttemptAt },
+  })
+})
+
+/** One write of each kind for each day. */
+function openQueue(...kinds: SyncActionKind[]) {
+  const signedIn = openSignedInApp(ATHLETE, { healthDataConsent: grantHealthDataConsent() })
+  const queue = kinds.flatMap(kind =>
+    DAYS.map(entryDate =>
+      createPendingAction(kind, { entryDate, provider: 'health-connect' }, ATHLETE.id, ATHLETE.role),
+    ),
+  )
+  saveQueue(queue)
+  return signedIn
+}

@@ -1,0 +1,84 @@
+// @vitest-environment happy-dom
+import { describe, expect, it, vi } from 'vitest'
+import { ATHLETE, COACH, openSignedInApp } from '../../../tests/signed-in-app'
+import { makePlan } from '../../lib/records.fixture'
+import { loadFormDraft, saveFormDraft } from '../../storage/form-drafts'
+import { createEmptySnapshot } from '../../storage/snapshot'
+import { createPendingAction } from '../../sync/queue-actions'
+import type { MobileUser } from '../../types/session'
+import type { SyncActionKind } from '../../types/sync'
+
+const YESTERDAY = '2025-03-10'
+
+describe('a refused morning of yesterday', () => {
+  const body = {
+    entryDate: YESTERDAY,
+    painLevel: 0,
+    illnessFlag: true,
+    feverFlag: false,
+    observationContext: {
+      observedAt: new Date(2025, 2, 10, 7, 5).toISOString(),
+      trainingRelation: 'rest_day',
+    },
+  }
+
+  it('comes back into the form with every answer, on its own day', () => {
+    const { app, scope, press } = openWrite('readiness', body)
+    press()
+    expect(loadFormDraft(scope)).toEqual({
+      entryDate: YESTERDAY,
+      painLevel: '0',
+      illnessFlag: 'true',
+      feverFlag: 'false',
+      observedAt: '2025-03-10T07:05:00',
+      trainingRelation: 'rest_day',
+    })
+    expect(app.state).toMatchObject({
+      selectedScreen: 'readiness',
+      readinessSelectedDate: YESTERDAY,
+      readinessEditMode: true,
+      selectedDayDate: YESTERDAY,
+    })
+    expect(app.state.queue).toHaveLength(1)
+  })
+
+  it('replaces newer input only when the athlete agrees', () => {
+    const { app, scope, press } = openWrite('readiness', body)
+    const typed = { painLevel: '4' }
+    saveFormDraft(scope, typed)
+    vi.stubGlobal('confirm', () => false)
+    press()
+    expect(loadFormDraft(scope)).toEqual(typed)
+    expect(app.state.selectedScreen).toBe('dashboard')
+  })
+})
+
+it("leads a coach to the plan's day and athlete, past an open workout", () => {
+  const { app, press } = openWrite('coach-diary', { assignedPlanId: 'plan', entryDate: '2025-01-01' }, COACH)
+  app.update({ coachDeviceWorkoutDetailId: 'run', selectedAthleteId: 'boris' })
+  press()
+  expect(app.state).toMatchObject({
+    coachDeviceWorkoutDetailId: null,
+    selectedScreen: 'athletes',
+    selectedAthleteId: 'anna',
+    selectedDayDate: YESTERDAY,
+    executionDateFilter: YESTERDAY,
+  })
+})
+
+/** The application with one write in its queue, and what the button of that write does. */
+function openWrite(kind: SyncActionKind, body: object, user: MobileUser = ATHLETE) {
+  const { app } = openSignedInApp(user, {
+    data: { ...createEmptySnapshot(), assignedPlans: [makePlan('plan', YESTERDAY)] },
+    queue: [{ ...createPendingAction(kind, body, user.id, user.role), status: 'invalid' }],
+  })
+  const scope = {
+    apiBaseUrl: app.state.session.apiBaseUrl,
+    ownerUserId: ATHLETE.id,
+    athleteId: 'anna',
+    kind: 'readiness',
+    day: YESTERDAY,
+  } as const
+  const press = () => app.root.querySelector<HTMLElement>('[data-queue-open]')?.click()
+  return { app, scope, press }
+}
