@@ -7,6 +7,7 @@ import { hashPassword } from './accounts'
 import { openDatabase } from './database'
 import { DEMO_USERS } from './demo/people'
 import { createDemoTeam } from './demo/team'
+import { copyDemoTeam } from './demo/template'
 import { pageRoutes } from './pages'
 import { Refusal } from './refusal'
 import { accountRoutes, signInRoutes } from './routes/account'
@@ -76,12 +77,18 @@ export interface ServerApp {
 
 /** The whole server over one database: the page, the API and, in a new database, the demo team. */
 export function createServerApp(options: ServerAppOptions = {}): ServerApp {
-  const { now = () => new Date(), demoPassword = 'demo', log = console.error } = options
-  const database = openDatabase(options.database ?? ':memory:')
+  const {
+    database: path = ':memory:',
+    now = () => new Date(),
+    demoPassword = 'demo',
+    log = console.error,
+  } = options
+  const database = openDatabase(path)
   const server = new Server(database, now, log)
 
+  if (path === ':memory:') copyDemoTeam(database, server)
   server.records.together(() => {
-    if (server.accounts.list().length === 0) createDemoTeam(server)
+    if (server.records.list('athlete').length === 0) createDemoTeam(server)
     const password = hashDemoPassword(demoPassword)
     for (const user of DEMO_USERS) server.accounts.save(user, password)
   })
