@@ -153,6 +153,20 @@ it('shows today’s plan as active all day and leaves the past to the paged hist
   expect(plans.every(plan => plan.status === 'completed' && plan.day.dayDate < TODAY)).toBe(true)
 })
 
+it('makes the same team for every day, with nothing left of a server before', async () => {
+  const countAhead = async (now: string) => {
+    const other = createServerApp({ now: () => new Date(now) })
+    const user = other.signIns.find(({ role }) => role === 'coach')?.user
+    const headers = { Authorization: `Bearer ${user && other.openSession(user)}` }
+    const url = 'http://localhost:8787/api/v1/plans/assigned'
+    const { assignedPlans } = await (await other.fetch(new Request(url, { headers }))).json()
+    return assignedPlans.length
+  }
+  const inMay = await countAhead('2026-05-01T09:00:00')
+  expect(inMay).toBeGreaterThan(100)
+  expect(await countAhead('2026-03-11T09:00:00')).toBe(inMay)
+})
+
 it('judges a morning by its answers and refuses one that has not come', async () => {
   const send = (body: object) => ask('POST /readiness', { as: 'artyom', body: { ...GOOD_MORNING, ...body } })
   expect((await send({})).body.entry).toMatchObject({

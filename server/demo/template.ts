@@ -5,7 +5,9 @@ import { createDemoTeam } from './team'
 
 const ADDRESS = `file:${randomUUID()}?mode=memory&cache=shared`
 
-let template: { minute: string; database: DatabaseFile } | null = null
+/** Kept open: the last connection takes the database with it. */
+let template: DatabaseFile | null = null
+let madeAt = ''
 
 /**
  * Gives a server in memory its demo team. A test run makes many of them, most at the same minute of its
@@ -13,11 +15,12 @@ let template: { minute: string; database: DatabaseFile } | null = null
  */
 export function copyDemoTeam(database: DatabaseFile, { now, log, timestamp }: Server): void {
   const minute = timestamp().slice(0, 16)
-  if (template?.minute !== minute) {
-    template?.database.close()
-    template = { minute, database: openDatabase(ADDRESS) }
-    const server = new Server(template.database, now, log)
+  if (madeAt !== minute) {
+    template ??= openDatabase(ADDRESS)
+    template.exec('DELETE FROM records')
+    const server = new Server(template, now, log)
     server.records.together(() => createDemoTeam(server))
+    madeAt = minute
   }
   database.exec(`ATTACH '${ADDRESS}' AS template`)
   database.exec('INSERT INTO records SELECT * FROM template.records')
