@@ -21,6 +21,16 @@ export function getSelectedAthlete(
   return state.data.athletes.find(athlete => athlete.athleteId === state.selectedAthleteId) ?? null
 }
 
+/** Whom a coach's screen is about: the athlete asked for, else the chosen one, else the first of the team. */
+export function getCoachContextAthlete(
+  state: HasSnapshot & Pick<HasAthleteChoice, 'selectedAthleteId'>,
+  athleteId: string | null,
+): CoachAthlete | null {
+  const { athletes } = state.data
+  const asked = athletes.find(athlete => athlete.athleteId === athleteId)
+  return asked ?? getSelectedAthlete(state) ?? athletes[0] ?? null
+}
+
 /** The athlete whose data the screens show: an athlete's own, for everyone else the chosen one. */
 export function getActiveAthleteId(state: HasAthleteChoice): string | null {
   const user = state.session.user
