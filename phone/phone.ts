@@ -6,7 +6,7 @@ export type PhonePlatform = 'android' | 'ios'
 /** A phone around the page: stand-ins for the native plugins, and what a user or the system does to them. */
 export class SimulatedPhone {
   readonly secureStorage: SecureStorage
-  readonly push = new PushNotifications()
+  readonly push: PushNotifications
   readonly pushSetup = new PushSetup()
 
   constructor(
@@ -14,10 +14,12 @@ export class SimulatedPhone {
     memory: PhoneMemory,
   ) {
     this.secureStorage = new SecureStorage(memory)
+    this.push = new PushNotifications(memory)
   }
 
   /** Publishes the plugins on the page the way the native shell does. */
   connect(page: object): void {
+    this.push.forgetListeners()
     const Plugins = {
       SecureStorage: this.secureStorage,
       PushNotifications: this.push,

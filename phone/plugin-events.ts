@@ -3,10 +3,14 @@ type Listener = (event: never) => void
 /** The events of a native plugin, subscribed to the way the shell's bridge offers it. */
 export class PluginEvents {
   readonly #listeners = new Map<string, Set<Listener>>()
+  /** By name, the last event that found no listener: the page was closed or still loading. */
+  readonly #unheard = new Map<string, unknown>()
 
   async addListener(name: string, listener: Listener): Promise<{ remove(): Promise<void> }> {
     const listeners = this.#listeners.get(name) ?? new Set()
     this.#listeners.set(name, listeners.add(listener))
+    if (this.#unheard.has(name)) this.emit(name, this.#unheard.get(name))
+    this.#unheard.delete(name)
     return {
       remove: async () => {
         listeners.delete(listener)
@@ -14,10 +18,17 @@ export class PluginEvents {
     }
   }
 
+  /** A page that is closed or loaded anew takes its listeners with it. */
+  forgetListeners(): void {
+    this.#listeners.clear()
+  }
+
   /** Events arrive after the call that caused them has answered. */
   protected emit(name: string, event: unknown): void {
     setTimeout(() => {
-      for (const listener of [...(this.#listeners.get(name) ?? [])]) listener(event as never)
+      const listeners = [...(this.#listeners.get(name) ?? [])]
+      for (const listener of listeners) listener(event as never)
+      if (listeners.length === 0) this.#unheard.set(name, event)
     })
   }
 }

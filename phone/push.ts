@@ -1,9 +1,14 @@
 import { PluginEvents } from './plugin-events'
+import type { PhoneMemory } from './secure-storage'
 
 type Permission = 'granted' | 'denied' | 'prompt'
 
+/** What the server sends along; a phone shows none of it. */
+type PushData = Record<string, unknown>
+
+const PERMISSION = 'simulated-phone.push-permission'
+
 export class PushNotifications extends PluginEvents {
-  permission: Permission = 'prompt'
   /** What the user chooses when the phone asks. */
   choice: Permission = 'granted'
   /** The reason why the push service refuses this phone, if it does. */
@@ -11,6 +16,22 @@ export class PushNotifications extends PluginEvents {
   token = 'simulated-push-token'
   readonly channels: { id: string }[] = []
   isRegistered = false
+  /** On the lock screen, the newest last. */
+  delivered: PushData[] = []
+
+  constructor(private readonly memory: PhoneMemory) {
+    super()
+  }
+
+  /** As the phone's settings have it. */
+  get permission(): Permission {
+    const stored = this.memory.getItem(PERMISSION)
+    return stored === 'granted' || stored === 'denied' ? stored : 'prompt'
+  }
+
+  set permission(permission: Permission) {
+    this.memory.setItem(PERMISSION, permission)
+  }
 
   async checkPermissions(): Promise<{ receive: Permission }> {
     return { receive: this.permission }
@@ -35,10 +56,19 @@ export class PushNotifications extends PluginEvents {
     this.isRegistered = false
   }
 
-  async removeAllDeliveredNotifications(): Promise<void> {}
+  async removeAllDeliveredNotifications(): Promise<void> {
+    this.delivered = []
+  }
 
-  /** The user taps a notification that carries this data. */
-  tap(data: Record<string, unknown>): void {
+  /** A notification arrives. Without the user's permission nothing shows. */
+  deliver(data: PushData): void {
+    if (this.isRegistered && this.permission === 'granted') this.delivered.push(data)
+  }
+
+  /** The user taps a notification, which opens the application; without data the newest delivered one. */
+  tap(data = this.delivered.at(-1)): void {
+    if (!data) throw new Error('No notification has been delivered')
+    this.delivered = this.delivered.filter(other => other !== data)
     this.emit('pushNotificationActionPerformed', { actionId: 'tap', notification: { id: '1', data } })
   }
 }

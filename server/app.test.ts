@@ -1,4 +1,5 @@
 import { beforeAll, describe, expect, it } from 'vitest'
+import type { AssignedBlock } from '../src/types/training'
 import { createServerApp, type ServerApp } from './app'
 
 const NOON = new Date('2026-03-11T12:00:00')
@@ -6,8 +7,9 @@ const TODAY = '2026-03-11'
 const ARTYOM = 'athlete-artyom'
 
 let server: ServerApp
+const log: string[] = []
 beforeAll(() => {
-  server = createServerApp({ now: () => NOON, log: () => {} })
+  server = createServerApp({ now: () => NOON, log: line => log.push(line) })
 })
 
 describe('signing in', () => {
@@ -202,6 +204,24 @@ it('keeps the night when a later reading of the same watch brings only steps', a
     as: 'nikita',
   })
   expect(samples.body.samples).toMatchObject([{ sampledAt: '2026-03-11T05:00:00.000Z', value: 61 }])
+})
+
+it('notifies the user who registered a phone last, and leads nobody else to the plan', async () => {
+  const installationId = '3f2b8c1e-5d4a-4b6f-9c7d-0123456789ab'
+  const phone = { installationId, platform: 'android', token: 'token' }
+  for (const as of ['ilya', 'artyom']) await ask('POST /notifications/devices', { as, body: phone })
+  await ask(`DELETE /notifications/devices/${installationId}`, { as: 'ilya' })
+
+  const { plan, session } = await openToday('artyom')
+  const [exercise] = session.blocks.flatMap((block: AssignedBlock) => block.exercises ?? [])
+  await ask(`PATCH /plans/assigned/${plan.id}/exercises/${exercise.id}`, {
+    as: 'trener',
+    body: { ...exercise, targetRpe: 3 },
+  })
+  const [, id] = log.at(-1)?.match(/^Notification for artyom@.+ notificationId: '(.+)'/) ?? []
+  const { body } = await ask(`GET /notifications/${id}/target`, { as: 'artyom' })
+  expect(body.target).toMatchObject({ assignedPlanId: plan.id, entryDate: TODAY, kind: 'assignment_changed' })
+  expect((await ask(`GET /notifications/${id}/target`, { as: 'ilya' })).status).toBe(404)
 })
 
 it.each([

@@ -1,6 +1,17 @@
-/** A new id that starts with its prefix. A page that is not served securely has no source of UUIDs. */
+const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[1-8][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i
+
+/** A new id that starts with its prefix. */
 export function createId(prefix: string): string {
-  // Typed as always there, yet missing on such a page.
-  const uuid = (globalThis.crypto as Partial<Crypto> | undefined)?.randomUUID?.()
-  return `${prefix}-${uuid ?? `${Date.now()}-${Math.random().toString(36).slice(2)}`}`
+  return `${prefix}-${createUuid()}`
+}
+
+/** Random, of version 4. `crypto.randomUUID` is missing on a page that is not served securely. */
+export function createUuid(): string {
+  const bytes = crypto.getRandomValues(new Uint8Array(16))
+  const hex = Array.from(bytes, byte => byte.toString(16).padStart(2, '0')).join('')
+  return `${hex.slice(0, 8)}-${hex.slice(8, 12)}-4${hex.slice(13, 16)}-a${hex.slice(17, 20)}-${hex.slice(20)}`
+}
+
+export function isUuid(value: unknown): value is string {
+  return typeof value === 'string' && UUID.test(value)
 }

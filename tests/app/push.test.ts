@@ -1,0 +1,190 @@
+import { describe, expect, it } from 'vitest'
+import { startApp, type TestApp } from './harness'
+
+const ENABLE = '[data-push-enable]'
+const ADD_DEVICE = 'POST /notifications/devices'
+const REMOVE_DEVICE = 'DELETE /notifications/devices/*'
+
+describe('the notification settings tell why nothing can be enabled', () => {
+  it.each<[string, (app: TestApp) => void, string]>([
+    [
+      'a build without push',
+      ({ phone }) => phone && Object.assign(phone.pushSetup, { isAvailable: false }),
+      'Доставка уведомлений пока не подключена для этой сборки',
+    ],
+    [
+      'a server that delivers to other phones only',
+      ({ server }) => server.answer('GET /notifications/capabilities', { platforms: { ios: true } }),
+      'Доставка уведомлений пока не подключена для этой сборки',
+    ],
+    [
+      'a server that does not answer',
+      ({ server }) => server.lose('GET /notifications/capabilities'),
+      'Не удалось проверить подключение уведомлений. Повторите при наличии интернета',
+    ],
+  ])('%s', async (_case, arrange, message) => {
+    const app = await startApp({ as: 'athlete', phone: 'android' })
+    await reopen(app, arrange)
+    expect(readSettings(app)).toEqual([message, 'Проверить подключение'])
+  })
+
+  it('a plain browser', async () => {
+    const app = await startApp({ as: 'athlete' })
+    await app.press('[data-open-privacy]')
+    expect(readSettings(app)).toEqual(['Уведомления доступны в мобильном приложении', ''])
+  })
+})
+
+describe('enabling notifications', () => {
+  it.each<[string, (app: TestApp) => void, string]>([
+    [
+      'a user who refuses',
+      ({ phone }) => phone && Object.assign(phone.push, { choice: 'denied' }),
+      'Уведомления запрещены в настройках телефона',
+    ],
+    [
+      'a phone that gets no token',
+      ({ phone }) => phone && Object.assign(phone.push, { register: async () => {} }),
+      'Не удалось включить уведомления. Проверьте интернет и повторите',
+    ],
+    [
+      'a server that does not take the phone',
+      ({ server }) => server.refuse(ADD_DEVICE, 500),
+      'Не удалось включить уведомления. Проверьте интернет и повторите',
+    ],
+  ])('stops at %s', async (_case, arrange, message) => {
+    const app = await startApp({ as: 'athlete', phone: 'android' })
+    arrange(app)
+    await app.press('[data-open-privacy]')
+    await app.press(ENABLE)
+    await app.wait(12_000)
+    expect(readSettings(app)).toEqual([message, 'Включить уведомления'])
+    expect(readOptIn(app)).toBeNull()
+  })
+
+  it('lasts until the phone or the user says otherwise', async () => {
+    const app = await startApp({ as: 'athlete', phone: 'android' })
+    await app.press('[data-open-privacy]')
+    await app.press(ENABLE)
+    expect(readSettings(app)).toEqual(['Уведомления включены', 'Выключить уведомления'])
+    expect(app.phone?.push.channels).toMatchObject([{ id: 'kaldrin_updates', visibility: 0 }])
+
+    await reopen(app)
+    expect(readSettings(app)).toEqual(['Уведомления включены', 'Выключить уведомления'])
+    const [first, second] = app.server.seen(ADD_DEVICE).map(({ body }) => body)
+    expect(second).toEqual(first)
+
+    await reopen(app, ({ phone }) => phone && Object.assign(phone.push, { permission: 'denied' }))
+    expect(readSettings(app)).toEqual(['Уведомления запрещены в настройках телефона', 'Включить уведомления'])
+    expect(readOptIn(app)).toBeNull()
+    expect(app.server.seen(REMOVE_DEVICE)).toHaveLength(1)
+  })
+
+  it('waits for a check that is still under way', async () => {
+    const app = await startApp({ as: 'athlete', phone: 'android' })
+    let check = { release: () => {} }
+    await reopen(app, ({ server }) => {
+      check = server.hold('GET /notifications/capabilities')
+    })
+    expect(readSettings(app)).toEqual(['Проверяем подключение уведомлений…', 'Включить уведомления'])
+    await app.press(ENABLE)
+    check.release()
+    await app.settled()
+    expect(readSettings(app)).toEqual(['Уведомления включены', 'Выключить уведомления'])
+  })
+
+  it('comes to nothing when the user signs out before the server has answered', async () => {
+    const app = await startApp({ as: 'athlete', phone: 'android' })
+    await app.press('[data-open-privacy]')
+    const registration = app.server.hold(ADD_DEVICE)
+    await app.press(ENABLE)
+    await app.press('[data-logout]')
+    expect(app.has('[data-login-form]')).toBe(true)
+    const removals = app.server.seen(REMOVE_DEVICE).length
+
+    registration.release()
+    await app.settled()
+    expect(app.server.seen(REMOVE_DEVICE)).toHaveLength(removals + 1)
+    expect(readOptIn(app)).toBeNull()
+  })
+})
+
+describe('disabling notifications', () => {
+  it.each([
+    ['the phone alone', false, 'Уведомления выключены'],
+    [
+      'neither the phone nor the server',
+      true,
+      'Не удалось отключить уведомления. Выключите их в настройках телефона и повторите при наличии интернета',
+    ],
+  ])('with the help of %s', async (_case, isRefused, message) => {
+    const app = await startApp({ as: 'coach', phone: 'ios' })
+    await app.press('[data-open-privacy]')
+    await app.press(ENABLE)
+    if (isRefused && app.phone) app.phone.push.unregister = () => Promise.reject(new Error('no service'))
+    await app.goOffline()
+    await app.press('[data-push-disable]')
+    expect(readSettings(app)).toEqual([message, 'Включить уведомления'])
+    expect(readOptIn(app)).toBeNull()
+  })
+})
+
+describe('a tapped notification', () => {
+  const notificationId = '3f2b8c1e-5d4a-4b6f-9c7d-0123456789ab'
+  const target = {
+    athleteId: 'athlete-artyom',
+    assignedPlanId: 'plan-artyom-2026-03-10',
+    entryDate: '2026-03-10',
+    sourceId: 'answer-plan-artyom-2026-03-10-1',
+    kind: 'coach_response',
+  }
+
+  it.each([
+    ['athlete', 'messages'],
+    ['coach', 'inbox'],
+  ] as const)('opens the closed application where it leads: %s', async (role, screen) => {
+    const app = await startApp({ as: role, phone: 'android' })
+    await app.close()
+    app.server.answer('GET /notifications/*/target', { target })
+    app.phone?.push.tap({ notificationId })
+    await app.open()
+
+    expect(app.find('[aria-current=page]').dataset['screen']).toBe(screen)
+    expect(app.storage.getItem('kaldrin.mobile.selectedAthleteId')).toBe(target.athleteId)
+    expect(app.server.seen('GET /nutrition/day').at(-1)?.query.get('date')).toBe(target.entryDate)
+  })
+
+  it('stays where it is when the plan or the notification is gone', async () => {
+    const app = await startApp({ as: 'athlete', phone: 'android' })
+    await app.press('[data-open-privacy]')
+    app.phone?.push.tap({ notificationId: 'no id' })
+    await app.settled()
+    expect(app.server.seen('GET /notifications/*/target')).toHaveLength(0)
+
+    app.phone?.push.tap({ notificationId })
+    await app.settled()
+    expect(readSettings(app)[0]).toBe('Это уведомление больше недоступно для текущего аккаунта')
+
+    app.server.answer('GET /notifications/*/target', { target: { ...target, assignedPlanId: 'gone' } })
+    app.phone?.push.tap({ notificationId })
+    await app.settled()
+    expect(app.text('.status-error')).toBe('Тренировка из уведомления больше недоступна. Обновите данные.')
+    expect(app.has('[data-push-settings]')).toBe(true)
+  })
+})
+
+async function reopen(app: TestApp, arrange: (app: TestApp) => void = () => {}): Promise<void> {
+  await app.close()
+  arrange(app)
+  await app.open()
+  await app.press('[data-open-privacy]')
+}
+
+/** What the block says, and what it offers. */
+function readSettings(app: TestApp): string[] {
+  return [app.text('[data-push-settings] [role=status]'), app.text('[data-push-settings] button')]
+}
+
+function readOptIn(app: TestApp): string | null {
+  return app.storage.getItem(`kaldrin.push.opt-in.${app.user?.id}`)
+}
