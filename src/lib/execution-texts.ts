@@ -1,4 +1,4 @@
-import type { ExecutionResult, ExerciseResult, TrainingLoadEstimate } from '../types/training'
+import type { ActualFigures, ExecutionResult, ExerciseResult, TrainingLoadEstimate } from '../types/training'
 import type { CoachDaySummary, ExecutionDaySummary, ExecutionDisplayCompletion } from '../types/training-day'
 import { hasExecutionResultDetails, hasExerciseResultDetails } from './execution-status'
 import { formatRussianCount, isPositiveNumber } from './text'
@@ -32,7 +32,9 @@ export function formatExerciseResultStatus(row: ExerciseResult | null): string {
   return hasExerciseResultDetails(row) ? 'частично' : 'не выполнено'
 }
 
-export function formatExerciseActualDetails(row: ExerciseResult | null): string {
+export function formatExerciseActualDetails(
+  row: (ActualFigures & Pick<ExerciseResult, 'completed'>) | null,
+): string {
   if (!row) return 'нет отметки'
   const parts = [
     row.completed && 'отмечено',

@@ -44,6 +44,18 @@ export function readAssignedIdentity(form: HTMLFormElement, name: string): strin
   return control instanceof HTMLInputElement && control.type === 'hidden' ? control.value.trim() : ''
 }
 
+/** What the coach saw when the edit began: it is refused once the server holds another prescription. */
+export function assignedExerciseBaseline(exercise: AssignedExercise): string {
+  return JSON.stringify([
+    exercise.targetSets ?? null,
+    exercise.targetReps ?? null,
+    exercise.targetWeightKg ?? null,
+    exercise.targetDurationMinutes ?? null,
+    exercise.targetRpe ?? null,
+    exercise.notes ?? '',
+  ])
+}
+
 export function assignedExerciseSaveKey(app: MobileApp, scope: FormDraftScope): string {
   return JSON.stringify([app.sessionGeneration, scope])
 }
