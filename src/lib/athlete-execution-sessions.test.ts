@@ -65,7 +65,7 @@ interface Flush {
 }
 
 it.each<[string, Flush, string[]]>([
-  ['everything that was sent as it stood', {}, ['warm-up', 'throws', 'diary']],
+  ['everything that was sent as it stood', {}, ['warm-up', 'diary', 'throws']],
   ['only the delivered block while another waits', { waiting: ['throws'] }, ['warm-up']],
   [
     'no diary that was changed on the way',

@@ -65,14 +65,14 @@ export function acknowledgedExecutionDraftScopes(
   captures: readonly ExecutionQueueDraftCapture[],
   acknowledgements: readonly ExecutionAcknowledgement[],
   remaining: readonly PendingSyncAction[],
-  confirmedResults: readonly ExecutionResult[],
+  confirmedResults: ExecutionResult[],
   readDraft: ReadDraft,
 ): FormDraftScope[] {
   const results = new Map(acknowledgements.map(({ action, result }) => [action.id, result]))
   const waitingBlocks = new Set(
     remaining.filter(({ kind }) => kind === 'execution').map(action => getBlockKey(action)),
   )
-  const confirmed = { data: { executionResults: [...confirmedResults] } }
+  const confirmed = { data: { executionResults: confirmedResults } }
 
   const isDelivered = ({ action, blockScope: { athleteId, day } }: ExecutionQueueDraftCapture) => {
     const result = results.get(action.id)
@@ -107,10 +107,13 @@ export function acknowledgedExecutionDraftScopes(
     )
   }
 
-  const delivered = captures.filter(isDelivered)
-  const blockScopes = delivered.filter(isBlockDraftSent).map(({ blockScope }) => blockScope)
-  const diaryScopes = delivered.filter(isDiaryDraftSent).map(({ diaryScope }) => diaryScope)
-  return [...blockScopes, ...new Map(diaryScopes.map(scope => [JSON.stringify(scope), scope])).values()]
+  const scopes = captures
+    .filter(isDelivered)
+    .flatMap(capture => [
+      ...(isBlockDraftSent(capture) ? [capture.blockScope] : []),
+      ...(isDiaryDraftSent(capture) ? [capture.diaryScope] : []),
+    ])
+  return [...new Map(scopes.map(scope => [JSON.stringify(scope), scope])).values()]
 }
 
 function getBlockKey(

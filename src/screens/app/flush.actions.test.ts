@@ -20,6 +20,7 @@ it('sends no more health data once the consent is withdrawn', async () => {
   expect(await flush).toMatchObject({ syncedCount: 1, consentBlockedCount: 0 })
   expect(server.seen('POST /device-health/daily-summaries')).toHaveLength(1)
   expect(loadQueue()).toHaveLength(2)
+  expect(app.state.healthSyncReliability.status).toBe('idle')
 })
 
 it('tells what became of the writes and how long health data still waits', async () => {

@@ -45,6 +45,7 @@ interface Flush {
   isHealthDataOnly: boolean
   user: MobileUser
   owner: TrainingOwner
+  hadHealthConsent: boolean
   sendsTraining: boolean
   /** What the athlete had typed and not sent when the run began. */
   drafts: ExecutionQueueDraftCapture[]
@@ -65,12 +66,9 @@ export class FlushActions {
     if (!isSilent) app.updateInBackground({ error: null, isSyncing: true })
     try {
       const result = await this.send(flush)
-      if (!owner.isCurrent()) return null
+      if (!result || !owner.isCurrent()) return null
       this.enter(flush, result)
       return result
-    } catch (error) {
-      if (!isSilent && owner.isCurrent()) app.setQuietly({ error: toFriendlyError(error) })
-      return null
     } finally {
       app.syncQueueFlushInFlight = false
       // A change of the user leaves the flag to the flush that has set it.
@@ -95,21 +93,26 @@ export class FlushActions {
       isHealthDataOnly: healthDataOnly,
       user,
       owner: this.captureOwner(user),
+      hadHealthConsent: app.consent.hasHealthDataConsent(),
       sendsTraining: !waiting.every(isHealthData),
       drafts: captureExecutionQueueDrafts(queue, plans, apiBaseUrl, user.id, loadFormDraft),
     }
   }
 
-  private async send({ isHealthDataOnly, owner, sendsTraining, user }: Flush): Promise<SyncFlushResult> {
+  private async send(flush: Flush): Promise<SyncFlushResult | null> {
     const { app } = this
-    const isGranted = app.consent.hasHealthDataConsent()
+    const { hadHealthConsent, isHealthDataOnly, isSilent, owner, sendsTraining, user } = flush
     if (sendsTraining) app.assignedSessionMutationGeneration += 1
-    return flushSyncQueue(owner.api, user.id, user.role, {
-      healthDataConsentGranted: isGranted,
-      healthDataOnly: isHealthDataOnly,
-      // Consent can be withdrawn while an answer is awaited: nothing more goes out then.
-      isCurrent: () => owner.isCurrent() && (!isGranted || app.consent.hasHealthDataConsent()),
-    })
+    try {
+      return await flushSyncQueue(owner.api, user.id, user.role, {
+        healthDataConsentGranted: hadHealthConsent,
+        healthDataOnly: isHealthDataOnly,
+        isCurrent: () => owner.isCurrent() && !this.isConsentWithdrawn(flush),
+      })
+    } catch (error) {
+      if (!isSilent && owner.isCurrent()) app.setQuietly({ error: toFriendlyError(error) })
+      return null
+    }
   }
 
   private enter(flush: Flush, result: SyncFlushResult): void {
@@ -125,7 +128,7 @@ export class FlushActions {
     }
     app.updateInBackground({
       queue,
-      healthSyncReliability: this.recordHealthSync(flush.user, result),
+      healthSyncReliability: this.recordHealthSync(flush, result),
       ...(!flush.isSilent && { isSyncing: false, message: describeResult(result) }),
     })
     if (result.syncedCount > 0) this.startReads(flush.owner, result)
@@ -159,8 +162,11 @@ export class FlushActions {
     return true
   }
 
-  private recordHealthSync(user: MobileUser, result: SyncFlushResult): HealthSyncReliabilityState {
+  private recordHealthSync(flush: Flush, result: SyncFlushResult): HealthSyncReliabilityState {
     const { healthSyncReliability: state } = this.app.state
+    // The record has been deleted with the consent.
+    if (this.isConsentWithdrawn(flush)) return state
+    const { user } = flush
     const { queue, healthSyncedCount, healthFailedCount } = result
     const next = completeHealthSyncQueueFlush({
       state,
@@ -186,6 +192,11 @@ export class FlushActions {
     app.directWatch.ackDirectWatchRawCachesAfterQueueFlush(owner.isCurrent).catch(() => {})
     const showsHealth = HEALTH_SCREENS.has(app.state.selectedScreen)
     if (showsHealth && syncedKinds.some(isHealthKind)) app.refresh.refreshData(true)
+  }
+
+  /** While an answer is awaited the athlete can take the consent back: no health data goes out from then on. */
+  private isConsentWithdrawn({ hadHealthConsent }: Flush): boolean {
+    return hadHealthConsent && !this.app.consent.hasHealthDataConsent()
   }
 
   private captureOwner({ role }: MobileUser): TrainingOwner {

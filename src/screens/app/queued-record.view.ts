@@ -66,7 +66,7 @@ function renderExercise(exercise: unknown, index: number): Markup | null {
   if (!isRecord(exercise)) return null
   const { notes } = exercise
   return html`<section>
-    <h4>Упражнение ${index + 1}</h4>
+    <strong>Упражнение ${index + 1}</strong>
     ${renderValues(exercise)}
     ${typeof notes === 'string' && renderComment(notes)}
   </section>`

@@ -21,7 +21,7 @@ import type { AppState } from './state'
 const QUEUE_NOT_STORED =
   'Очередь не сохранена на телефоне. Не закрывайте форму; освободите место и повторите.'
 
-/** Training writes go one at a time; these domains of the athlete's day are read again after each. */
+/** The training writes, which go one at a time, and what of the athlete's day is read again after each. */
 const DOMAINS_AFTER: Partial<Record<SyncActionKind, readonly TrainingDomain[]>> = {
   readiness: ['readiness', 'adaptedPlan'],
   execution: ['diary', 'execution'],
@@ -65,10 +65,9 @@ export class SubmitActions {
     const { selectedAthleteId, selectedDayDate, session, isBusy } = app.state
     const owner = app.captureTrainingOwner()
     const isCurrent = () => owner.isCurrent() && options.isCurrent?.() !== false
-    const isTrainingWrite = kind in DOMAINS_AFTER
     const role = session.user?.role ?? null
 
-    if (!isCurrent() || (isTrainingWrite && isBusy)) return 'skipped'
+    if (!isCurrent() || (isTrainingWrite(kind) && isBusy)) return 'skipped'
     if (HEALTH_DATA_SYNC_KINDS.has(kind) && !app.consent.requireHealthDataConsent(silent)) return 'skipped'
     if (!canSubmitSyncAction(role, kind)) {
       const error = getSyncActionRestrictionMessage(role, kind)
@@ -84,7 +83,7 @@ export class SubmitActions {
       return this.keep(write, action, 'Сохранено локально. Отправим при появлении интернета.')
     }
 
-    if (isTrainingWrite) app.assignedSessionMutationGeneration += 1
+    if (isTrainingWrite(kind)) app.assignedSessionMutationGeneration += 1
     try {
       await writeDirectly(action, () => {
         // An older write of the same record may have been waited for.
@@ -99,7 +98,7 @@ export class SubmitActions {
 
   private settleSuccess(write: Write): SubmitOutcome {
     if (!write.isCurrent()) return this.drop(write)
-    if (write.action.kind in DOMAINS_AFTER) this.app.assignedSessionMutationGeneration += 1
+    if (isTrainingWrite(write.action.kind)) this.app.assignedSessionMutationGeneration += 1
     this.end(write, { queue: loadQueue() }, { message: 'Сохранено на сервере' })
     if (this.isInView(write)) this.readAgain(write)
     return 'submitted'
@@ -128,9 +127,8 @@ export class SubmitActions {
     try {
       queue = enqueueAction(action)
     } catch {
-      // Nothing holds the write now but the form: this must be said also when nobody asked for the write.
-      const said = this.isInView(write) ? { error: QUEUE_NOT_STORED, message: null } : {}
-      this.end(write, said)
+      // Nothing holds the values now but the page, so this is said for a silent write as well.
+      this.end(write, this.isInView(write) ? { error: QUEUE_NOT_STORED, message: null } : {})
       return 'skipped'
     }
     this.end(write, { queue }, { message })
@@ -175,6 +173,10 @@ export class SubmitActions {
       app.refresh.refreshData(true)
     }
   }
+}
+
+function isTrainingWrite(kind: SyncActionKind): boolean {
+  return DOMAINS_AFTER[kind] !== undefined
 }
 
 /** The server has understood and said no: a repeat would change nothing. */
