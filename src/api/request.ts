@@ -17,6 +17,11 @@ export class MobileApiError extends Error {
   }
 }
 
+/** The server has understood and said no: a repeat would change nothing. */
+export function isRefusal(error: unknown): error is MobileApiError {
+  return error instanceof MobileApiError && error.statusCode !== null && error.statusCode < 500
+}
+
 export interface RequestOptions {
   method?: string
   /** JSON text. */

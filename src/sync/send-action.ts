@@ -72,8 +72,8 @@ export async function sendAction(
   }
 }
 
-/** A reply may stall after its head, where no time-out of the request applies; it must not hold the queue. */
-async function endInTime<Answer>(request: Promise<Answer>): Promise<Answer> {
+/** A reply may stall after its head, where no time-out of the request applies; nobody must wait for ever. */
+export async function endInTime<Answer>(request: Promise<Answer>): Promise<Answer> {
   let timer: ReturnType<typeof setTimeout> | undefined
   const limit = new Promise<never>((_, reject) => {
     const error = new MobileApiError(TIME_OUT_MESSAGE, null)
@@ -86,7 +86,8 @@ async function endInTime<Answer>(request: Promise<Answer>): Promise<Answer> {
   }
 }
 
-function readExecutionResult(answer: unknown, body: PendingSyncAction['body']): ExecutionResult {
+/** The stored report, when the answer holds it. Any other answer leaves open whether it was stored. */
+export function readExecutionResult(answer: unknown, body: PendingSyncAction['body']): ExecutionResult {
   const result = isRecord(answer) ? answer['result'] : null
   if (isResultOf(body, result)) return result
   throw new MobileApiError(

@@ -1,5 +1,6 @@
 import { bindPage } from '../../lib/hooks'
 import type { Markup } from '../../lib/markup'
+import { bindReportHooks } from '../training/report.hooks'
 import { bindAccountHooks } from './account.hooks'
 import type { MobileApp } from './mobile-app'
 import { bindQueueHooks } from './queue.hooks'
@@ -12,6 +13,7 @@ const BINDERS: readonly ((app: MobileApp, root: HTMLElement) => void)[] = [
   bindSessionHooks,
   bindQueueHooks,
   bindAccountHooks,
+  bindReportHooks,
 ]
 
 /** Makes a freshly drawn page answer. */

@@ -1,5 +1,6 @@
 import type { DirectWatchDiagnosticState } from '../../types/direct-watch'
 import type { TrainingDataScope, TrainingDomain } from '../../types/snapshot'
+import { ExecutionReportActions } from '../training/execution-report.actions'
 import { PlansUiMemory, type PlansUiState } from '../training/plans-ui-state'
 import { WatchActions } from '../watch/watch.actions'
 import { AccountActions } from './account.actions'
@@ -41,6 +42,7 @@ export class MobileApp {
   readonly errorReports = new ErrorReports(this)
   readonly diaryViewport = new DiaryViewport(this)
   readonly nestedViews = new NestedViews(this)
+  readonly executionReports = new ExecutionReportActions(this)
   readonly watch = new WatchActions(this)
   readonly deviceHealth = new DeviceHealthActions(this)
   readonly directWatch = new DirectWatchActions(this)

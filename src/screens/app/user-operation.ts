@@ -1,0 +1,35 @@
+import type { MobileApp } from './mobile-app'
+import type { AppState } from './state'
+import type { TrainingOwner } from './training-owner'
+
+/** Something that the user has started and waits for, from the press of the button to its end. */
+export class UserOperation {
+  readonly owner: TrainingOwner
+  readonly #view: string
+  readonly #busyGeneration: number
+
+  constructor(private readonly app: MobileApp) {
+    this.owner = app.captureTrainingOwner()
+    this.#view = describeView(app.state)
+    app.update({ error: null, isBusy: true, message: null })
+    this.#busyGeneration = app.busyGeneration
+  }
+
+  /** False when the user has gone on to another athlete or day. */
+  isInView(): boolean {
+    return describeView(this.app.state) === this.#view
+  }
+
+  /** `said` is for the user who still looks at what the operation was about. */
+  end(patch: Partial<AppState> = {}, said: Partial<AppState> = {}): void {
+    const { app } = this
+    // Whoever has set the flag since will clear it.
+    const isOwnFlag = app.busyGeneration === this.#busyGeneration
+    const whole = { ...patch, ...(this.isInView() && said), ...(isOwnFlag && { isBusy: false }) }
+    if (Object.keys(whole).length > 0) app.updateInBackground(whole)
+  }
+}
+
+function describeView({ selectedAthleteId, selectedDayDate, executionDateFilter }: AppState): string {
+  return JSON.stringify([selectedAthleteId, selectedDayDate, executionDateFilter])
+}

@@ -1,0 +1,189 @@
+import { isRefusal } from '../../api/request'
+import { toFriendlyError } from '../../lib/friendly-error'
+import { getQueuedReports } from '../../lib/queued-reports'
+import { getAssignedPlanById, upsertExecutionResult } from '../../lib/training-records'
+import { canSubmitSyncAction, getSyncActionRestrictionMessage } from '../../permissions'
+import { loadQueue, saveSnapshot } from '../../storage/local-store'
+import { createPendingAction } from '../../sync/queue-actions'
+import { endInTime, readExecutionResult } from '../../sync/send-action'
+import { enqueueActions } from '../../sync/sync-queue'
+import type { PendingSyncAction } from '../../types/sync'
+import type { ExecutionPayload, ExecutionResult } from '../../types/training'
+import type { MobileApp } from '../app/mobile-app'
+import { getExecutionConflictText } from '../app/queue-texts'
+import { UserOperation } from '../app/user-operation'
+import { findCompletionBoxes, readPressed } from './diary-reading'
+import { readSessionPayloads } from './execution-payloads'
+import { ReportDrafts } from './report-drafts'
+import { reportSessionValidity } from './report-validity'
+
+const NOT_ANSWERED = 'Выберите, как прошла тренировка. Пропуск отмечается только явно.'
+const ALREADY_QUEUED =
+  'Предыдущий отчёт этой тренировки ещё ожидает отправки. Проверьте список отправки в профиле.'
+const NOT_COPIED =
+  'Результат сохранён на сервере, но не удалось обновить копию на телефоне. Обновите данные; черновик сохранён.'
+const REPORT_NOT_QUEUED =
+  'Не удалось сохранить тренировку в очередь. Черновик остаётся на телефоне. Освободите место и повторите отправку.'
+const REST_NOT_QUEUED =
+  'Не удалось сохранить неотправленные записи в очередь. Черновик остаётся на телефоне. Освободите место и повторите отправку.'
+
+/** The report of one session on its way: one write for each of its blocks. */
+interface SessionReport {
+  operation: UserOperation
+  blocks: readonly BlockReport[]
+  drafts: ReportDrafts
+  sessionKey: string | null
+}
+
+interface BlockReport {
+  payload: ExecutionPayload
+  action: PendingSyncAction
+}
+
+/** Sends what an athlete reports of a session, or keeps it until the server can be reached. */
+export class ExecutionReportActions {
+  constructor(private readonly app: MobileApp) {}
+
+  /** Saves the session card that holds the element. */
+  async submitExecutionDay(element: HTMLElement): Promise<void> {
+    const { app } = this
+    const card = element.closest<HTMLElement>('[data-execution-session-key]')
+    if (!card || app.state.isBusy) return
+    const payloads = readSessionPayloads(app.state, card)
+    const obstacle = this.findObstacle(card, payloads)
+    if (obstacle) {
+      app.update({ error: obstacle, message: null, queue: loadQueue() })
+      return
+    }
+    if (!reportSessionValidity(card)) return
+
+    const { user } = app.state.session
+    const createAction = (payload: ExecutionPayload) =>
+      createPendingAction('execution', payload, user?.id ?? null, user?.role ?? null)
+    const report: SessionReport = {
+      blocks: payloads.map(payload => ({ payload, action: createAction(payload) })),
+      drafts: new ReportDrafts(app.state, card),
+      sessionKey: card.dataset['executionSessionKey'] ?? null,
+      // Draws the page anew, so everything else has been read from the card before.
+      operation: new UserOperation(app),
+    }
+    if (navigator.onLine) {
+      await this.send(report)
+    } else {
+      const actions = report.blocks.map(({ action }) => action)
+      this.keep(report, actions, 'Сохранено локально. Отправим при появлении интернета.', REPORT_NOT_QUEUED)
+    }
+  }
+
+  /** Lays reports that the server has confirmed over the phone's copy; the next render shows them. */
+  saveExecutionResultsSnapshot(results: readonly ExecutionResult[]): void {
+    const { app } = this
+    const executionResults = results.reduce(upsertExecutionResult, app.state.data.executionResults)
+    const data = { ...app.state.data, executionResults, savedAt: new Date().toISOString() }
+    app.setQuietly({ data })
+    saveSnapshot(data, app.state.session.user?.id)
+  }
+
+  private findObstacle(card: HTMLElement, payloads: readonly ExecutionPayload[]): string | null {
+    const { user } = this.app.state.session
+    const isAnswered =
+      readPressed(card, 'data-diary-completion').length > 0 ||
+      findCompletionBoxes(card).some(({ checked }) => checked)
+    if (!isAnswered) return NOT_ANSWERED
+    const [first] = payloads
+    if (!first) return 'Нет блоков для сохранения.'
+    const blockIds = payloads.map(({ assignedBlockId }) => assignedBlockId)
+    const queued = getQueuedReports(loadQueue(), user?.id, first.assignedPlanId, blockIds)
+    if (queued.length > 0) return ALREADY_QUEUED
+    return canSubmitSyncAction(user?.role, 'execution')
+      ? null
+      : getSyncActionRestrictionMessage(user?.role, 'execution')
+  }
+
+  /** One block after another: what the server has confirmed is stored before the next request can fail. */
+  private async send(report: SessionReport): Promise<void> {
+    const { app } = this
+    const { api, isCurrent } = report.operation.owner
+    let confirmedCount = 0
+    try {
+      for (const { action, payload } of report.blocks) {
+        app.assignedSessionMutationGeneration += 1
+        const answer = await endInTime(api.submitExecution(payload, action.idempotencyKey))
+        if (!isCurrent()) return
+        app.assignedSessionMutationGeneration += 1
+        if (!this.enter(readExecutionResult(answer, action.body), report.drafts)) {
+          report.operation.end({}, { error: NOT_COPIED })
+          return
+        }
+        confirmedCount += 1
+      }
+    } catch (error) {
+      if (isCurrent()) this.settleFailure(report, confirmedCount, error)
+      return
+    }
+    this.settleSuccess(report)
+  }
+
+  private enter(result: ExecutionResult, drafts: ReportDrafts): boolean {
+    try {
+      this.saveExecutionResultsSnapshot([result])
+      drafts.clearBlock(result.assignedBlockId)
+      return true
+    } catch {
+      return false
+    }
+  }
+
+  private settleSuccess(report: SessionReport): void {
+    const hasNewerInput = report.drafts.clearAll()
+    report.operation.end(
+      { queue: loadQueue() },
+      {
+        executionEditSessionKey: hasNewerInput ? report.sessionKey : null,
+        message: hasNewerInput
+          ? 'Отчёт отправлен. Более поздние изменения остались в черновике.'
+          : 'Сохранено выполнение тренировки.',
+      },
+    )
+    this.readAgain(report)
+  }
+
+  private settleFailure(report: SessionReport, confirmedCount: number, error: unknown): void {
+    const reason = toFriendlyError(error)
+    if (isRefusal(error)) {
+      const isConflict = error.statusCode === 409
+      report.operation.end({}, { error: isConflict ? getExecutionConflictText() : reason })
+      if (confirmedCount > 0) this.readAgain(report)
+      return
+    }
+    const unsent = report.blocks
+      .slice(confirmedCount)
+      .map(({ action }) => ({ ...action, attempts: 1, lastError: reason }))
+    const message =
+      confirmedCount > 0
+        ? `Часть тренировки сохранена: ${confirmedCount}. Остальное добавлено в офлайн-очередь.`
+        : 'Сервер недоступен. Тренировка сохранена локально.'
+    this.keep(report, unsent, message, REST_NOT_QUEUED)
+  }
+
+  /** All of them or none: half a report in the queue would refuse the repeat that is asked for. */
+  private keep(report: SessionReport, actions: PendingSyncAction[], message: string, error: string): void {
+    try {
+      const queue = enqueueActions(actions)
+      report.operation.end({ queue }, { executionEditSessionKey: null, message })
+    } catch {
+      report.operation.end({ queue: loadQueue() }, { error })
+    }
+  }
+
+  private readAgain({ blocks, operation }: SessionReport): void {
+    if (!operation.isInView()) return
+    const { app } = this
+    const plan = getAssignedPlanById(app.state, blocks[0]?.payload.assignedPlanId ?? '')
+    app.reads.refreshTrainingData({
+      ...(plan && { athleteId: plan.athleteId, entryDate: plan.day.dayDate }),
+      domains: ['execution', 'diary'],
+      force: true,
+    })
+  }
+}

@@ -1,0 +1,26 @@
+import { blurActiveControl } from '../../lib/forms'
+import { onEach, onSubmit } from '../../lib/hooks'
+import { clearAthleteSessionDiaryDraft } from '../../storage/session-diary-drafts'
+import type { MobileApp } from '../app/mobile-app'
+import { updateAssignedExercisePendingControls } from './assigned-exercise-edit'
+import { bindAthleteSessionDiaryControls } from './diary-editor.hooks'
+import { bindDailyWorkflowFormDrafts, getDiaryElementDraftScope } from './workflow-drafts'
+
+/** Everything that people write on the training screens: kept from the first key on, sent when they say so. */
+export function bindReportHooks(app: MobileApp, root: HTMLElement): void {
+  // Drafts come first: a control that is locked for a save would not get its own back.
+  bindDailyWorkflowFormDrafts(root, app.state)
+  updateAssignedExercisePendingControls(app, root)
+  bindAthleteSessionDiaryControls(root)
+  onEach(root, 'data-discard-session-diary-draft', 'click', button => discardDiary(app, button))
+  onEach(root, 'data-execution-save-session', 'click', button =>
+    app.executionReports.submitExecutionDay(button),
+  )
+  onSubmit(root, 'data-execution-form', form => app.executionReports.submitExecutionDay(form))
+}
+
+function discardDiary(app: MobileApp, button: HTMLElement): void {
+  const diary = button.closest<HTMLElement>('[data-athlete-session-diary]')
+  blurActiveControl()
+  if (diary && clearAthleteSessionDiaryDraft(getDiaryElementDraftScope(diary))) app.render()
+}
