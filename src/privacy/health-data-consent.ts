@@ -64,12 +64,18 @@ export function loadHealthDataConsent(
   return normalizeHealthDataConsent(userId ? readJson(getStorageKey(userId), null, storage) : null)
 }
 
+/**
+ * Throws when the phone has no room. No decision is stored then: a consent that was withdrawn must not come
+ * back with the next start.
+ */
 export function saveHealthDataConsent(
   userId: string,
   consent: HealthDataConsent,
-  storage?: KeyValueStore,
+  storage: KeyValueStore = localStorage,
 ): void {
-  writeJson(getStorageKey(userId), normalizeHealthDataConsent(consent), storage)
+  const key = getStorageKey(userId)
+  storage.removeItem(key)
+  writeJson(key, normalizeHealthDataConsent(consent), storage)
 }
 
 export function isHealthDataConsentGranted(consent: HealthDataConsent): boolean {

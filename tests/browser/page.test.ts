@@ -45,3 +45,19 @@ test.for(['coach', 'athlete', 'canteen'] as const)('the first screen has no barr
   await page.locator('.bottom-nav').waitFor()
   expect(await findBarriers(page)).toEqual([])
 })
+
+test('the first start and the privacy screen have no barriers', async () => {
+  const { page } = await run.visit({ as: 'athlete', healthConsent: 'not asked' })
+  await page.getByRole('heading', { level: 1, name: 'Подключите данные здоровья' }).waitFor()
+  expect(await findBarriers(page)).toEqual([])
+
+  await page.getByRole('button', { name: 'Продолжить без синхронизации' }).click()
+  await page.getByLabel('Открыть действия профиля').click()
+  await page.getByRole('button', { name: 'Конфиденциальность' }).click()
+  await page.getByRole('button', { name: 'Удалить аккаунт и связанные данные' }).click()
+  await page.getByText('Подтвердите удаление всего аккаунта').waitFor()
+  expect(await findBarriers(page)).toEqual([])
+
+  const policy = await page.request.get((await page.locator('.links a').first().getAttribute('href')) ?? '')
+  expect(await policy.text()).toContain('Политика конфиденциальности')
+})

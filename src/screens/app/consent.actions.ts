@@ -1,20 +1,190 @@
+import { isAppleHealthRuntime } from '../../integrations/apple-health'
+import {
+  clearHealthSyncReliabilityState,
+  createDefaultHealthSyncReliabilityState,
+} from '../../integrations/health-sync-reliability-store'
+import { todayValue } from '../../lib/dates'
+import {
+  declineHealthDataConsent,
+  grantHealthDataConsent,
+  isHealthDataConsentGranted,
+  removeQueuedHealthDataActions,
+  revokeHealthDataConsent,
+  saveHealthDataConsent,
+} from '../../privacy/health-data-consent'
+import { getHealthDataOnboardingCopy } from '../../privacy/onboarding.copy'
+import { getPrivacyAccountCopy } from '../../privacy/privacy-account.copy'
+import { loadQueue, saveQueue } from '../../storage/local-store'
+import type { HealthDataConsent } from '../../types/session'
 import type { MobileApp } from './mobile-app'
+import {
+  clearDirectWatchBackgroundSyncResult,
+  clearDirectWatchRawCacheEntries,
+  configureDirectWatchSyncCoordinator,
+  type HealthAuthorization,
+  isDirectWatchRuntime,
+  requestAppleHealthAuthorization,
+  requestHealthConnectAuthorization,
+  stopDirectWatchSyncService,
+} from './not-built-yet'
+import type { AppState } from './state'
 
+const copy = getPrivacyAccountCopy('ru')
+const { systemPermissionGranted, systemPermissionNotGranted } = getHealthDataOnboardingCopy('ru')
+
+/** Health data is read, queued and sent only between an athlete's grant and the end of it, on this phone. */
 export class ConsentActions {
   constructor(private readonly app: MobileApp) {}
 
-  /** The gate of every background read and write of health data. */
   hasHealthDataConsent(): boolean {
     const { healthDataConsent, session } = this.app.state
-    return session.user?.role === 'athlete' && healthDataConsent.status === 'granted'
+    return session.user?.role === 'athlete' && isHealthDataConsentGranted(healthDataConsent)
   }
 
-  requireHealthDataConsent(_silent = false): boolean {
-    return this.hasHealthDataConsent()
+  /** The gate of everything that touches health data. An automatic run passes `silent` and tells nobody. */
+  requireHealthDataConsent(silent = false): boolean {
+    if (this.hasHealthDataConsent()) return true
+    if (!silent) {
+      this.app.update({
+        error: 'Сначала откройте «Конфиденциальность» и разрешите синхронизацию health-данных.',
+        isBusy: false,
+        message: null,
+      })
+    }
+    return false
   }
 
-  async disableHealthDataBackgroundSync(): Promise<void> {}
-  async grantHealthDataAccess(): Promise<void> {}
-  async continueWithoutHealthDataSync(): Promise<void> {}
-  async revokeHealthDataAccess(): Promise<void> {}
+  async grantHealthDataAccess(): Promise<void> {
+    const { app } = this
+    const { healthDataConsent, session } = app.state
+    const { user } = session
+    if (user?.role !== 'athlete') {
+      app.update({ error: copy.athleteConsentOnly })
+      return
+    }
+    const isGranted = isHealthDataConsentGranted(healthDataConsent)
+    const consent = isGranted ? healthDataConsent : grantHealthDataConsent()
+    if (!isGranted && !tryToStore(() => saveHealthDataConsent(user.id, consent))) {
+      app.update({ error: copy.consentNotStored })
+      return
+    }
+    app.update({ error: null, healthDataConsent: consent, isBusy: true, message: copy.consentSaved })
+    await this.openSystemPermissions()
+  }
+
+  /** The athlete's "no" on the first screen. */
+  async continueWithoutHealthDataSync(): Promise<void> {
+    const withdrawal = await this.withdraw(declineHealthDataConsent())
+    if (!withdrawal) return
+    this.app.update({ ...withdrawal.patch, isBusy: false, message: null, selectedScreen: 'dashboard' })
+    this.app.scrollToScreenTop()
+  }
+
+  async revokeHealthDataAccess(): Promise<void> {
+    const withdrawal = await this.withdraw(revokeHealthDataConsent(this.app.state.healthDataConsent))
+    if (!withdrawal) return
+    const { patch, removedCount } = withdrawal
+    const message = removedCount > 0 ? copy.consentRevokedWithQueue(removedCount) : copy.consentRevoked
+    this.app.update({ ...patch, message })
+  }
+
+  /** Stops what the phone does with the watch while the application is closed. The pairing stays. */
+  async disableHealthDataBackgroundSync(): Promise<void> {
+    if (!isDirectWatchRuntime()) return
+    const off = {
+      authKeyHex: null,
+      deviceId: null,
+      deviceName: null,
+      enabled: false,
+      healthDataConsentGranted: false,
+    }
+    // A phone without one of them still has to switch off the others.
+    await configureDirectWatchSyncCoordinator(off).catch(() => {})
+    await stopDirectWatchSyncService().catch(() => {})
+    await clearDirectWatchBackgroundSyncResult().catch(() => {})
+  }
+
+  requestSystemHealthAuthorization(): Promise<HealthAuthorization> {
+    return isAppleHealthRuntime() ? requestAppleHealthAuthorization() : requestHealthConnectAuthorization()
+  }
+
+  private async openSystemPermissions(): Promise<void> {
+    const { app } = this
+    const { isCurrent } = app.captureTrainingOwner()
+    try {
+      const { granted, reason } = await this.requestSystemHealthAuthorization()
+      if (!isCurrent()) return
+      if (!this.hasHealthDataConsent()) {
+        // Withdrawn while the phone was asking.
+        app.update({ isBusy: false })
+      } else if (granted) {
+        app.update({
+          error: null,
+          isBusy: false,
+          message: systemPermissionGranted,
+          selectedScreen: 'watches',
+        })
+        app.scrollToScreenTop()
+        await app.deviceHealth.syncDeviceHealth(todayValue(), { trigger: 'onboarding' })
+      } else {
+        this.reportMissingPermissions(reason)
+      }
+    } catch (error) {
+      if (isCurrent()) this.reportMissingPermissions(error instanceof Error ? error.message : null)
+    }
+  }
+
+  private reportMissingPermissions(reason: string | null): void {
+    this.app.update({
+      error: reason || systemPermissionNotGranted,
+      isBusy: false,
+      message: systemPermissionNotGranted,
+    })
+  }
+
+  /**
+   * The gate closes before anything else, so that nothing starts while the phone tidies up. Null when there is
+   * no athlete, or when they have left before the end.
+   */
+  private async withdraw(consent: HealthDataConsent): Promise<Withdrawal | null> {
+    const { app } = this
+    const { user } = app.state.session
+    if (user?.role !== 'athlete') return null
+    const { isCurrent } = app.captureTrainingOwner()
+    app.update({ healthDataConsent: consent })
+    const { isStored, removedCount } = storeWithdrawal(user.id, consent)
+    await this.disableHealthDataBackgroundSync()
+    if (!isCurrent()) return null
+    const patch = {
+      error: isStored ? null : copy.consentNotStored,
+      healthSyncReliability: createDefaultHealthSyncReliabilityState(),
+      queue: loadQueue(),
+    }
+    return { patch, removedCount }
+  }
+}
+
+interface Withdrawal {
+  patch: Partial<AppState>
+  /** Unsent health records that will never be sent. */
+  removedCount: number
+}
+
+/** What frees room comes first, so that a full phone takes the decision in as well. */
+function storeWithdrawal(userId: string, consent: HealthDataConsent) {
+  clearDirectWatchRawCacheEntries()
+  clearHealthSyncReliabilityState(userId)
+  const { queue, removedCount } = removeQueuedHealthDataActions(loadQueue(), userId)
+  const isConsentStored = tryToStore(() => saveHealthDataConsent(userId, consent))
+  const isQueueStored = tryToStore(() => saveQueue(queue))
+  return { isStored: isConsentStored && isQueueStored, removedCount: isQueueStored ? removedCount : 0 }
+}
+
+function tryToStore(store: () => void): boolean {
+  try {
+    store()
+    return true
+  } catch {
+    return false
+  }
 }

@@ -1,6 +1,7 @@
 import { formatDateTime } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
 import { getRoleLabel } from '../../lib/text'
+import { getPrivacyAccountCopy } from '../../privacy/privacy-account.copy'
 import { getInvalidQueueItems, getPendingQueueItems } from '../../sync/queue-owner'
 import type { CoachAthlete } from '../../types/coach-review'
 import { renderMobileConnectionStatus } from './connection.view'
@@ -56,7 +57,7 @@ function renderActions(state: AppState): Markup {
       title="${syncLabel}"
       ${cannotSync && 'disabled'}
     >⇄ ${syncLabel}</button>
-    <button class="secondary-action" type="button" data-open-privacy>Конфиденциальность</button>
+    <button class="secondary-action" type="button" data-open-privacy>${getPrivacyAccountCopy('ru').menu}</button>
     <button class="secondary-action" type="button" data-logout>Выйти</button>`
 }
 

@@ -1,0 +1,45 @@
+// @vitest-environment happy-dom
+import { expect, it, vi } from 'vitest'
+import { ATHLETE, COACH, openSignedInApp } from '../../../tests/signed-in-app'
+import { grantHealthDataConsent } from '../../privacy/health-data-consent'
+
+const granted = { healthDataConsent: grantHealthDataConsent() }
+
+it('opens the watch screen and reads the day once the phone permits it', async () => {
+  const { app } = openSignedInApp(ATHLETE)
+  const sync = vi.spyOn(app.deviceHealth, 'syncDeviceHealth')
+  vi.spyOn(app.consent, 'requestSystemHealthAuthorization').mockResolvedValue({ granted: true, reason: null })
+  await app.consent.grantHealthDataAccess()
+
+  expect(app.state).toMatchObject({ isBusy: false, selectedScreen: 'watches' })
+  expect(sync).toHaveBeenCalledWith(app.state.selectedDayDate, { trigger: 'onboarding' })
+})
+
+it('stays where it is when the consent is withdrawn while the phone asks', async () => {
+  const { app } = openSignedInApp(ATHLETE, granted)
+  vi.spyOn(app.consent, 'requestSystemHealthAuthorization').mockImplementation(async () => {
+    await app.consent.revokeHealthDataAccess()
+    return { granted: true, reason: null }
+  })
+  await app.consent.grantHealthDataAccess()
+
+  expect(app.state).toMatchObject({ isBusy: false, selectedScreen: 'dashboard' })
+  expect(app.state.message).toMatch(/^Согласие отозвано/)
+})
+
+it('closes the gate before the watch is switched off', async () => {
+  const { app } = openSignedInApp(ATHLETE, granted)
+  vi.spyOn(app.consent, 'disableHealthDataBackgroundSync').mockReturnValue(new Promise(() => {}))
+  app.consent.revokeHealthDataAccess()
+
+  expect(app.consent.requireHealthDataConsent()).toBe(false)
+  expect(app.state.error).toMatch(/^Сначала откройте «Конфиденциальность»/)
+})
+
+it('lets nobody but an athlete agree', async () => {
+  const { app } = openSignedInApp(COACH, granted)
+  await app.consent.grantHealthDataAccess()
+
+  expect(app.state.error).toBe('Синхронизацию health-данных разрешает спортсмен.')
+  expect(app.consent.hasHealthDataConsent()).toBe(false)
+})

@@ -1,0 +1,152 @@
+import { describe, expect, it } from 'vitest'
+import type { HealthDataConsent } from '../../src/types/session'
+import type { PendingSyncAction } from '../../src/types/sync'
+import { type StartOptions, startApp, type TestApp } from './harness'
+
+const QUEUE = 'kaldrin.mobile.syncQueue'
+const NOT_GRANTED = 'Системные разрешения не выданы. Можно повторить или продолжить без синхронизации.'
+
+describe('the first start of an athlete', () => {
+  it('keeps the consent when the phone refuses its own permissions, and offers them again', async () => {
+    const app = await startApp({ as: 'athlete', healthConsent: 'not asked', phone: 'android' })
+    expect(app.has('.bottom-nav')).toBe(false)
+    await app.press('[data-health-consent-grant]')
+
+    const consent = readConsent(app)
+    expect(consent).toMatchObject({ status: 'granted', rawExternalAiAllowed: false })
+    expect(app.text('.status-message')).toBe(NOT_GRANTED)
+    expect(app.text('.status-error')).toContain('Health Connect')
+    expect(app.text('[data-health-consent-grant]')).toBe('Открыть системные разрешения')
+
+    await app.wait(60_000)
+    await app.press('[data-health-consent-grant]')
+    expect(readConsent(app)).toEqual(consent)
+  })
+
+  it('goes on without health data, and does not ask again', async () => {
+    const app = await startApp({ as: 'athlete', healthConsent: 'not asked' })
+    await app.press('[data-health-onboarding-skip]')
+    expect(app.find('[data-screen=dashboard]').getAttribute('aria-current')).toBe('page')
+
+    await app.close()
+    await app.open()
+    expect(readConsent(app)).toMatchObject({ status: 'declined', grantedAt: null })
+    expect(app.has('[data-health-onboarding-skip]')).toBe(false)
+  })
+})
+
+describe('withdrawing the consent', () => {
+  it('takes the unsent health data of this athlete out of the queue, and nothing else', async () => {
+    const app = await openPrivacy({ isOffline: true }, ({ user }) => [
+      createWrite('a', 'device-health', user?.id),
+      createWrite('b', 'device-health', 'another'),
+      createWrite('c', 'readiness', user?.id),
+      createWrite('d', 'device-workouts', user?.id),
+    ])
+    const { grantedAt } = readConsent(app) ?? {}
+    await app.press('[data-health-consent-revoke]')
+
+    expect(app.text('.status-message')).toBe(
+      'Согласие отозвано. Неотправленные health-записи этого аккаунта удалены из очереди: 2.',
+    )
+    expect(app.stored<PendingSyncAction[]>(QUEUE)?.map(({ id }) => id)).toEqual(['b', 'c'])
+    expect(readConsent(app)).toMatchObject({ status: 'revoked', grantedAt })
+  })
+
+  it('stops the sending that is under way', async () => {
+    const app = await openPrivacy({ isOffline: true }, ({ user }) => [
+      createWrite('a', 'device-health', user?.id),
+      createWrite('b', 'device-workouts', user?.id),
+    ])
+    const answer = app.server.hold('POST /health')
+    await app.goOnline()
+    await app.press('[data-health-consent-revoke]')
+    answer.release()
+    await app.settled()
+
+    expect(app.server.seen('POST /health')).toHaveLength(1)
+    expect(app.stored(QUEUE)).toEqual([])
+  })
+
+  it('holds on a full phone as well, also after the next start', async () => {
+    const app = await openPrivacy()
+    app.storage.isFull = true
+    await app.press('[data-health-consent-revoke]')
+    expect(app.text('.status-error')).toContain('Телефон не смог сохранить ваше решение')
+    expect(app.has('[data-health-consent-revoke]')).toBe(false)
+
+    app.storage.isFull = false
+    await app.close()
+    await app.open()
+    expect(app.has('[data-health-onboarding-skip]')).toBe(true)
+  })
+})
+
+describe('deleting the account', () => {
+  it('ends the consent of an athlete, and can be taken back', async () => {
+    const app = await openPrivacy()
+    await requestDeletion(app)
+    expect(app.text('.status-message')).toMatch(/^Запрос принят\. Аккаунт и связанные данные будут удалены/)
+    expect(app.text('.account-status')).toBe('Запрошено')
+    expect(readConsent(app)?.status).toBe('revoked')
+
+    await app.press('[data-account-deletion-cancel]')
+    expect(app.text('.account-status')).toBe('Отменено')
+    expect(app.has('[data-account-deletion-open]')).toBe(true)
+  })
+
+  it('changes nothing on the phone when the server refuses', async () => {
+    const app = await openPrivacy()
+    app.server.refuse('POST /account/deletion-request', 503, 'Сервер на обслуживании')
+    await requestDeletion(app)
+    expect(app.text('.status-error')).toBe('Сервер на обслуживании')
+    expect(app.find<HTMLButtonElement>('[data-account-deletion-open]').disabled).toBe(false)
+    expect(readConsent(app)?.status).toBe('granted')
+  })
+
+  it('leaves the next user alone when the answer comes late', async () => {
+    const app = await openPrivacy()
+    const answer = app.server.hold('POST /account/deletion-request')
+    await requestDeletion(app)
+    await app.press('[data-logout]')
+
+    const { id } = await signIn(app, 'magomed@kaldrin.example')
+    await app.press('[data-health-consent-grant]')
+    answer.release()
+    await app.settled()
+    expect(readConsent(app, id)?.status).toBe('granted')
+    expect(app.text('.status-message')).toBe(NOT_GRANTED)
+  })
+})
+
+async function openPrivacy(
+  options: StartOptions = {},
+  createQueue: (app: TestApp) => object[] = () => [],
+): Promise<TestApp> {
+  const app = await startApp({ as: 'athlete', healthConsent: 'granted', ...options })
+  await app.close()
+  app.storage.setItem(QUEUE, JSON.stringify(createQueue(app)))
+  await app.open()
+  await app.press('[data-open-privacy]')
+  return app
+}
+
+async function requestDeletion(app: TestApp): Promise<void> {
+  await app.press('[data-account-deletion-open]')
+  await app.press('[data-account-deletion-confirm]')
+}
+
+async function signIn(app: TestApp, email: string): Promise<{ id: string }> {
+  await app.fill('[data-login-form] [name=email]', email)
+  await app.fill('[data-login-form] [name=password]', 'demo')
+  await app.press('[data-login-form] [type=submit]')
+  return app.stored<{ user: { id: string } }>('kaldrin.mobile.session')?.user ?? { id: '' }
+}
+
+function readConsent(app: TestApp, userId = app.user?.id): HealthDataConsent | null {
+  return app.stored(`kaldrin.mobile.healthDataConsent.${userId}`)
+}
+
+function createWrite(id: string, kind: string, ownerUserId?: string): object {
+  return { id, kind, ownerUserId, ownerUserRole: 'athlete', endpoint: '/health', method: 'POST', body: {} }
+}
