@@ -31,6 +31,13 @@ export function setMarkup(element: Element, markup: Markup): void {
   element.innerHTML = markup.toString()
 }
 
+/** For what joins a page that stays: its elements can be bound before they are put in. */
+export function toFragment(markup: Markup): DocumentFragment {
+  const template = document.createElement('template')
+  setMarkup(template, markup)
+  return template.content
+}
+
 export function escapeHtml(value: unknown): string {
   if (value === null || value === undefined) return ''
   const text = String(value)

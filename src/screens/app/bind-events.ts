@@ -1,5 +1,7 @@
 import { bindPage } from '../../lib/hooks'
 import type { Markup } from '../../lib/markup'
+import { bindTrainingAbbreviationHints } from '../training/abbreviation-hints'
+import { bindPlansHooks } from '../training/plans.hooks'
 import { bindReportHooks } from '../training/report.hooks'
 import { bindAccountHooks } from './account.hooks'
 import type { MobileApp } from './mobile-app'
@@ -13,6 +15,8 @@ const BINDERS: readonly ((app: MobileApp, root: HTMLElement) => void)[] = [
   bindSessionHooks,
   bindQueueHooks,
   bindAccountHooks,
+  (_app, root) => bindTrainingAbbreviationHints(root),
+  bindPlansHooks,
   bindReportHooks,
 ]
 

@@ -2,7 +2,7 @@ import type { MobileApiClient } from '../../api/client'
 import type { Markup } from '../../lib/markup'
 import type { HealthSyncTrigger } from '../../types/device-health'
 import type { DirectWatchSessionPacket, DirectWatchSessionStatus } from '../../types/direct-watch'
-import type { AssignedPlan } from '../../types/training'
+import type { AssignedExercise, ExerciseResult } from '../../types/training'
 import type { PlansUiState } from '../training/plans-ui-state'
 import { renderEmpty } from './empty.view'
 import type { MobileApp } from './mobile-app'
@@ -20,7 +20,6 @@ const renderScreenToCome = (): Markup =>
 
 export const renderDashboardScreen: AthleteScreen = renderScreenToCome
 export const renderCalendarScreen: AthleteScreen = renderScreenToCome
-export const renderPlansScreen: PlansScreen = renderScreenToCome
 export const renderResultsScreen: PlansScreen = renderScreenToCome
 export const renderAthletesScreen: Screen = renderScreenToCome
 export const renderAthleteCoachMessagesScreen: Screen = renderScreenToCome
@@ -38,15 +37,15 @@ type NutritionScreen = (state: AppState, nutritionUi: NutritionRecipeUiState) =>
 
 // Plan history
 
-export const getVisibleAssignedPlanHistory = (_state: AppState, _plansUi: PlansUiState): AssignedPlan[] => []
-export const renderAssignedPlanHistoryFooter = (
-  _state: AppState,
-  _plans: AssignedPlan[],
-  _plansUi: PlansUiState,
-): Markup | null => null
 export const renderAthleteHistoryFooter = (_state: AppState, _plansUi: PlansUiState): Markup | null => null
-export const bindPlanHistoryEvents = (_app: MobileApp, _scope: HTMLElement): void => {}
 export const bindAthleteHistoryEvents = (_app: MobileApp, _scope: HTMLElement): void => {}
+
+// Fact forms
+
+export const renderExecutionExerciseReadonly = (
+  _exercise: AssignedExercise,
+  _result: ExerciseResult,
+): Markup | null => null
 
 // Charts and the watch screen
 

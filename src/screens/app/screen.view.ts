@@ -1,5 +1,6 @@
 import type { Markup } from '../../lib/markup'
 import { isCoachRole } from '../../lib/selection'
+import { renderPlansScreen } from '../training/plans.view'
 import { createMobilePlansUiState, type PlansUiState } from '../training/plans-ui-state'
 import {
   type NutritionRecipeUiState,
@@ -10,7 +11,6 @@ import {
   renderCoachDiaryInboxScreen,
   renderDashboardScreen,
   renderNutritionScreen,
-  renderPlansScreen,
   renderReadinessScreen,
   renderResultsScreen,
   renderWatchesScreen,
