@@ -154,6 +154,11 @@ export function formatDeviceWorkoutDuration(minutes: number): string {
   return minutes < 60 ? `${Math.max(1, Math.round(minutes))} мин` : formatDurationHours(minutes)
 }
 
+/** "850 м", from a kilometre on "5.2 км". */
+export function formatDistanceMeters(meters: number): string {
+  return meters < 1000 ? `${Math.round(meters)} м` : `${Number((meters / 1000).toFixed(1))} км`
+}
+
 function hasValue(...values: (number | null | undefined)[]): boolean {
   return values.some(value => value !== null && value !== undefined)
 }
