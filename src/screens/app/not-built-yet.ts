@@ -2,7 +2,6 @@ import type { MobileApiClient } from '../../api/client'
 import type { Markup } from '../../lib/markup'
 import type { HealthSyncTrigger } from '../../types/device-health'
 import type { DirectWatchSessionPacket, DirectWatchSessionStatus } from '../../types/direct-watch'
-import type { AssignedExercise, ExerciseResult } from '../../types/training'
 import type { PlansUiState } from '../training/plans-ui-state'
 import { renderEmpty } from './empty.view'
 import type { MobileApp } from './mobile-app'
@@ -18,11 +17,10 @@ import type { AppState } from './state'
 const renderScreenToCome = (): Markup =>
   renderEmpty('Раздел готовится', 'Он появится в одном из следующих обновлений приложения.')
 
-export const renderDashboardScreen: AthleteScreen = renderScreenToCome
-export const renderCalendarScreen: AthleteScreen = renderScreenToCome
+export const renderCoachTeamDashboardScreen = (_state: AppState, _selectedDayDate: string): Markup =>
+  renderScreenToCome()
 export const renderResultsScreen: PlansScreen = renderScreenToCome
 export const renderAthletesScreen: Screen = renderScreenToCome
-export const renderAthleteCoachMessagesScreen: Screen = renderScreenToCome
 export const renderReadinessScreen: Screen = renderScreenToCome
 export const renderWatchesScreen: Screen = renderScreenToCome
 export const renderCoachDiaryInboxScreen: Screen = renderScreenToCome
@@ -30,7 +28,6 @@ export const renderCoachDeviceWorkoutDetailScreen: WorkoutScreen = renderScreenT
 export const renderNutritionScreen: NutritionScreen = renderScreenToCome
 
 type Screen = (state: AppState) => Markup
-type AthleteScreen = (state: AppState, athleteId: string | null) => Markup
 type PlansScreen = (state: AppState, athleteId: string | null, plansUi: PlansUiState) => Markup
 type WorkoutScreen = (state: AppState, athleteId: string | null, workoutId: string) => Markup
 type NutritionScreen = (state: AppState, nutritionUi: NutritionRecipeUiState) => Markup
@@ -39,13 +36,6 @@ type NutritionScreen = (state: AppState, nutritionUi: NutritionRecipeUiState) =>
 
 export const renderAthleteHistoryFooter = (_state: AppState, _plansUi: PlansUiState): Markup | null => null
 export const bindAthleteHistoryEvents = (_app: MobileApp, _scope: HTMLElement): void => {}
-
-// Fact forms
-
-export const renderExecutionExerciseReadonly = (
-  _exercise: AssignedExercise,
-  _result: ExerciseResult,
-): Markup | null => null
 
 // Charts and the watch screen
 

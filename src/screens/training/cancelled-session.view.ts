@@ -7,9 +7,9 @@ import { getExecutionSessionStoredNote } from '../../lib/session-notes'
 import { getExecutionResultForBlock, getExerciseResult } from '../../lib/training-records'
 import type { HasSnapshot } from '../../types/snapshot'
 import type { AssignedBlock, AssignedPlan, AssignedSession, ExecutionResult } from '../../types/training'
-import { renderExecutionExerciseReadonly } from '../app/not-built-yet'
 import { renderTrainingTextWithAbbreviationHints as renderTrainingText } from './abbreviation-hints'
 import { renderExecutionSessionNoteField } from './diary-summary.view'
+import { renderExecutionExerciseReadonly } from './reported-facts.view'
 
 /** The sessions of a day that were called off, for people who cannot call them on again here. */
 export function renderCancelledPlanSessions(state: HasSnapshot, plan: AssignedPlan): Markup {
