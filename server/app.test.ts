@@ -1,5 +1,5 @@
 import { beforeAll, describe, expect, it } from 'vitest'
-import type { AssignedBlock } from '../src/types/training'
+import type { AssignedBlock, AssignedSession } from '../src/types/training'
 import { createServerApp, type ServerApp } from './app'
 
 const NOON = new Date('2026-03-11T12:00:00')
@@ -153,6 +153,26 @@ it('shows today’s plan as active all day and leaves the past to the paged hist
   const plans = pages.flatMap(page => page.body.assignedPlans)
   expect(new Set(plans.map(plan => plan.id)).size).toBe(totalCount)
   expect(plans.every(plan => plan.status === 'completed' && plan.day.dayDate < TODAY)).toBe(true)
+})
+
+it('takes a coming plan off the schedule without a trace, and keeps one whose day has come', async () => {
+  const remove = (day: string) => ask(`DELETE /plans/assigned/plan-kirill-${day}`, { as: 'trener' })
+  const readChanges = async () => (await ask('GET /plans/assigned-changes', { as: 'kirill' })).body.changes
+  const [coming] = (await ask('GET /plans/assigned?scope=all&entryDate=2026-03-12', { as: 'kirill' })).body
+    .assignedPlans
+  const [exercise] = coming.day.sessions.flatMap((session: AssignedSession) =>
+    session.blocks.flatMap(block => block.exercises ?? []),
+  )
+  const path = `PATCH /plans/assigned/${coming.id}/exercises/${exercise.id}`
+  const before = await readChanges()
+  await ask(path, { as: 'trener', body: { ...exercise, targetSets: 9 } })
+  expect(await readChanges()).toHaveLength(before.length + 1)
+
+  expect((await remove('2026-03-12')).body).toEqual({ historyPreserved: false })
+  expect(await readChanges()).toEqual(before)
+  expect((await remove('2026-03-12')).status).toBe(404)
+  expect((await remove(TODAY)).body).toEqual({ historyPreserved: true })
+  expect((await remove(TODAY)).status).toBe(409)
 })
 
 it('makes the same team for every day, with nothing left of a server before', async () => {

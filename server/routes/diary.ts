@@ -63,7 +63,7 @@ export function diaryRoutes(server: Server): Hono<SignedIn> {
       throw new Refusal(404, 'Coach response was not found for this athlete')
     }
     return once(c, () => {
-      acknowledge(records, entry, timestamp())
+      acknowledge(records, entry)
       return { coachDiaryEntryId: entry.id }
     })
   })
@@ -110,12 +110,16 @@ function requireAnsweredReport(records: Records, entry: CoachDiaryEntry): void {
 
 function requireSourceReport(records: Records, entry: CoachDiaryEntry, resultId: string): ExecutionResult {
   const report = records.find('execution', resultId)
-  if (report?.athleteId !== entry.athleteId) throw new Refusal(404, 'The source athlete report was not found')
+  if (report?.assignedPlanId !== entry.assignedPlanId)
+    throw new Refusal(404, 'The source athlete report was not found')
   return report
 }
 
-/** Every block report of a session holds the same diary, so all of them learn of the acknowledgement. */
-function acknowledge(records: Records, entry: CoachDiaryEntry, updatedAt: string): void {
+/**
+ * Every block report of a session holds the same diary, so all of them learn of the acknowledgement. Their time
+ * stays: it tells the coach when the athlete reported, and which report of the session is the newest.
+ */
+function acknowledge(records: Records, entry: CoachDiaryEntry): void {
   const { sourceExecutionResultId = '' } = parseCoachDiaryResponse(entry.notes) ?? {}
   const source = requireSourceReport(records, entry, sourceExecutionResultId)
   const plan = requireOwnPlan(records, entry.athleteId, source.assignedPlanId)
@@ -130,6 +134,6 @@ function acknowledge(records: Records, entry: CoachDiaryEntry, updatedAt: string
     const diary = parseAthleteSessionDiary(report.notes)
     if (!diary || !session.blocks.some(({ id }) => id === report.assignedBlockId)) continue
     const notes = serializeAthleteSessionDiary(acknowledgeCoachResponse(diary, entry.id))
-    records.save('execution', { ...report, notes, updatedAt })
+    records.save('execution', { ...report, notes })
   }
 }

@@ -1,16 +1,16 @@
 import type {
+  ActualFigures,
   ExecutionCorrectionField,
   ExecutionCorrectionValues,
+  ExecutionExercisePayload,
   ExecutionResult,
 } from '../../src/types/training'
 import type { Input } from '../input'
 import { Refusal } from '../refusal'
 import { createExerciseResults, readActualFigures, readExerciseReport } from './execution-figures'
 
-const FIELDS: readonly ExecutionCorrectionField[] = [
-  'completed',
+const FIGURES: readonly (keyof ActualFigures)[] = [
   'durationMinutes',
-  'notes',
   'repsCompleted',
   'rpe',
   'setsCompleted',
@@ -35,27 +35,52 @@ export function correctExecution(
     throw new Refusal(400, 'A complete exercise-level correction is required for this block')
   }
 
-  const corrected = {
+  const completed =
+    exercises.length > 0 ? exercises.every(exercise => exercise.completed) : input.flag('completed')
+  const corrected: ExecutionResult = {
     ...result,
-    completed: input.flag('completed'),
-    ...readActualFigures(input),
+    completed,
+    ...readBlockFigures(input, result, exercises),
     latestCorrection: { actorName },
     updatedAt: createdAt,
+    completedAt: completed ? (result.completedAt ?? createdAt) : null,
   }
-  const changedFields = FIELDS.filter(field => corrected[field] !== result[field])
+  corrected.exerciseResults = createExerciseResults(corrected, exercises)
+  const correction = { actorName, createdAt, correctionReason, ...describeChanges(result, corrected) }
+  return { ...corrected, corrections: [correction, ...(result.corrections ?? [])] }
+}
+
+/**
+ * A correction by exercises leaves the figures of the block blank. Those that the exercises do not name
+ * either were not corrected: the minutes and the effort of a session stand there.
+ */
+function readBlockFigures(
+  input: Input,
+  result: ExecutionResult,
+  exercises: readonly ExecutionExercisePayload[],
+): ActualFigures {
+  const figures = readActualFigures(input)
+  if (exercises.length === 0) return figures
+  for (const name of FIGURES) {
+    if (exercises.every(exercise => exercise[name] === null)) figures[name] ??= result[name]
+  }
+  return figures
+}
+
+function describeChanges(result: ExecutionResult, corrected: ExecutionResult) {
+  const fields: readonly ExecutionCorrectionField[] = ['completed', ...FIGURES]
+  const changedFields = fields.filter(field => readField(corrected, field) !== readField(result, field))
   const pick = (from: ExecutionResult): ExecutionCorrectionValues =>
-    Object.fromEntries(changedFields.map(field => [field, from[field]]))
-  const correction = {
-    actorName,
-    createdAt,
-    correctionReason,
-    changedFields,
-    before: pick(result),
-    after: pick(corrected),
-  }
-  return {
-    ...corrected,
-    corrections: [correction, ...(result.corrections ?? [])],
-    exerciseResults: createExerciseResults(corrected, exercises),
-  }
+    Object.fromEntries(changedFields.map(field => [field, readField(from, field)]))
+  return { changedFields, before: pick(result), after: pick(corrected) }
+}
+
+/** Where exercises name a figure, theirs are told: "60, 40" for two weights. */
+function readField(
+  result: ExecutionResult,
+  field: ExecutionCorrectionField,
+): string | number | boolean | null {
+  if (field === 'completed' || field === 'notes') return result[field]
+  const figures = (result.exerciseResults ?? []).map(row => row[field]).filter(figure => figure !== null)
+  return figures.length > 1 ? figures.join(', ') : (figures[0] ?? result[field])
 }

@@ -10,7 +10,7 @@ import { type Input, readInput } from '../input'
 import { expectVersion, type Records } from '../records'
 import { Refusal } from '../refusal'
 import type { Server } from '../server'
-import { recordPrescriptionChange } from './prescription-changes'
+import { forgetPrescriptionChanges, recordPrescriptionChange } from './prescription-changes'
 
 export function planRoutes(server: Server): Hono<SignedIn> {
   const { records, today, timestamp } = server
@@ -35,8 +35,11 @@ export function planRoutes(server: Server): Hono<SignedIn> {
     const plan = requirePlan(c, records)
     if (plan.status === 'archived') throw new Refusal(409, 'The plan has left the schedule already')
     const historyPreserved = plan.day.dayDate <= today() || hasFacts(records, plan)
-    if (historyPreserved) records.save('plan', { ...plan, status: 'archived' })
-    else records.remove('plan', plan.id)
+    records.together(() => {
+      if (historyPreserved) records.save('plan', { ...plan, status: 'archived' })
+      else records.remove('plan', plan.id)
+      forgetPrescriptionChanges(records, plan)
+    })
     return c.json({ historyPreserved })
   })
 

@@ -5,6 +5,7 @@ import type { MobileUser } from '../../src/types/session'
 import type { AssignedExercise, AssignedPlan, ExercisePrescription } from '../../src/types/training'
 import { athleteInScope, requireAthlete, type SignedIn } from '../access'
 import { notifyAthlete } from '../notify'
+import type { Records } from '../records'
 import { Refusal } from '../refusal'
 import type { Server } from '../server'
 
@@ -72,6 +73,14 @@ export function recordPrescriptionChange(
     acknowledgedAt: null,
   })
   notifyAthlete(server, plan, { kind: 'assignment_changed', sourceId: id })
+}
+
+/** What an athlete no longer has to do, they need not take note of. */
+export function forgetPrescriptionChanges(records: Records, { id, athleteId, day }: AssignedPlan): void {
+  for (const change of records.list('prescription-change', { athleteId, day: day.dayDate })) {
+    if (change.assignedPlanId === id && !change.acknowledgedAt)
+      records.remove('prescription-change', change.id)
+  }
 }
 
 function pickPrescription(exercise: AssignedExercise): ExercisePrescription {

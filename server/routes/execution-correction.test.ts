@@ -1,0 +1,51 @@
+import { expect, it } from 'vitest'
+import { exerciseResultOf, resultOf } from '../../tests/records'
+import { Input } from '../input'
+import { correctExecution } from './execution-correction'
+
+const AS_SENT = {
+  correctionReason: 'Уточнено вместе со спортсменом',
+  completed: false,
+  notes: '',
+  setsCompleted: null,
+  repsCompleted: null,
+  weightKg: null,
+  durationMinutes: null,
+  rpe: null,
+}
+const NOW = '2026-03-11T19:00:00.000Z'
+
+it('corrects one weight and leaves the minutes and the effort of the session alone', () => {
+  const rows = [
+    exerciseResultOf('squat', { completed: true, weightKg: 60 }),
+    exerciseResultOf('pull', { completed: true, weightKg: 40 }),
+  ]
+  const reported = resultOf('strength', {
+    completed: true,
+    durationMinutes: 37.5,
+    rpe: 6,
+    exerciseResults: rows,
+  })
+  const exercises = rows.map(row => ({ ...row, weightKg: row.assignedExerciseId === 'squat' ? 65 : 40 }))
+  const corrected = correctExecution(reported, new Input({ ...AS_SENT, exercises }), 'Тренер', NOW)
+
+  expect(corrected).toMatchObject({ completed: true, durationMinutes: 37.5, rpe: 6, weightKg: null })
+  expect(corrected.corrections).toMatchObject([
+    { changedFields: ['weightKg'], before: { weightKg: '60, 40' }, after: { weightKg: '65, 40' } },
+  ])
+  const partial = exercises.slice(1)
+  expect(() =>
+    correctExecution(reported, new Input({ ...AS_SENT, exercises: partial }), 'Тренер', NOW),
+  ).toThrow('A complete exercise-level correction is required for this block')
+})
+
+it('empties what the coach has emptied in a block without exercises, and adds to its history', () => {
+  const reported = resultOf('run', { completed: true, durationMinutes: 40, notes: 'Легко', rpe: 3 })
+  const first = correctExecution(reported, new Input({ ...AS_SENT, completed: true }), 'Тренер', NOW)
+  const second = correctExecution(first, new Input({ ...AS_SENT, durationMinutes: 35 }), 'Тренер', NOW)
+  expect(second).toMatchObject({ completed: false, durationMinutes: 35, rpe: null, notes: 'Легко' })
+  expect(second.corrections?.map(({ changedFields }) => changedFields)).toEqual([
+    ['completed', 'durationMinutes'],
+    ['durationMinutes', 'rpe'],
+  ])
+})
