@@ -38,18 +38,28 @@ export function mergeSessionStatusSnapshot(
   snapshot: MobileDataSnapshot,
   assignedPlan: AssignedPlan,
 ): MobileDataSnapshot {
+  // An adaptation was worked out from the sessions as they stood before the change.
+  const isAdapted = snapshot.adaptedPlan?.assignedPlanId === assignedPlan.id
+  return {
+    ...replaceAssignedPlan(snapshot, assignedPlan),
+    adaptedPlan: isAdapted ? null : snapshot.adaptedPlan,
+  }
+}
+
+/** Which of the two lists a plan stands in follows from its stored status, so that stays. */
+export function replaceAssignedPlan(
+  snapshot: MobileDataSnapshot,
+  assignedPlan: AssignedPlan,
+): MobileDataSnapshot {
   const changed = normalizeAssignedSessionProjection(assignedPlan)
   const replace = (stored: AssignedPlan): AssignedPlan =>
     stored.id === changed.id && stored.athleteId === changed.athleteId
       ? { ...changed, status: stored.status }
       : stored
-  // An adaptation was worked out from the sessions as they stood before the change.
-  const isAdapted = snapshot.adaptedPlan?.assignedPlanId === changed.id
   return {
     ...snapshot,
     assignedPlans: snapshot.assignedPlans.map(replace),
     assignedPlanHistory: snapshot.assignedPlanHistory.map(replace),
-    adaptedPlan: isAdapted ? null : snapshot.adaptedPlan,
     savedAt: new Date().toISOString(),
   }
 }

@@ -31,6 +31,18 @@ export function clearBoundFormDraft(form: HTMLFormElement): boolean {
   return bindings.get(form)?.clear() ?? true
 }
 
+/**
+ * Call it as the form is sent, and what it gives back once the input has arrived: the draft goes then, unless
+ * it has changed since.
+ */
+export function captureBoundFormDraft(form: HTMLFormElement): () => void {
+  const binding = bindings.get(form)
+  const sent = binding?.describe()
+  return () => {
+    if (binding?.describe() === sent) binding?.clear()
+  }
+}
+
 class FormDraftBinding {
   readonly #status = document.createElement('p')
   readonly #discardButton = document.createElement('button')
@@ -58,6 +70,11 @@ class FormDraftBinding {
     const isCleared = clearFormDraft(this.#scope)
     if (isCleared) this.#showDraft(false)
     return isCleared
+  }
+
+  /** The stored draft as one text, to compare it by. */
+  describe(): string {
+    return JSON.stringify(loadFormDraft(this.#scope))
   }
 
   /** What was captured when the input was begun comes back with it, or stays unknown. */

@@ -5,19 +5,23 @@ import type { TrainingOwner } from './training-owner'
 /** Something that the user has started and waits for, from the press of the button to its end. */
 export class UserOperation {
   readonly owner: TrainingOwner
-  readonly #view: string
+  readonly #view: string | null
   readonly #busyGeneration: number
 
-  constructor(private readonly app: MobileApp) {
+  /** `describeView` names what the operation is about: while that stays the same, its end is told. */
+  constructor(
+    protected readonly app: MobileApp,
+    private readonly describeView: (state: AppState) => string | null = describeDay,
+  ) {
     this.owner = app.captureTrainingOwner()
     this.#view = describeView(app.state)
     app.update({ error: null, isBusy: true, message: null })
     this.#busyGeneration = app.busyGeneration
   }
 
-  /** False when the user has gone on to another athlete or day. */
+  /** False when the user has gone on to something else. */
   isInView(): boolean {
-    return describeView(this.app.state) === this.#view
+    return this.describeView(this.app.state) === this.#view
   }
 
   /** `said` is for the user who still looks at what the operation was about. */
@@ -30,6 +34,7 @@ export class UserOperation {
   }
 }
 
-function describeView({ selectedAthleteId, selectedDayDate, executionDateFilter }: AppState): string {
+/** The chosen athlete and day. */
+function describeDay({ selectedAthleteId, selectedDayDate, executionDateFilter }: AppState): string {
   return JSON.stringify([selectedAthleteId, selectedDayDate, executionDateFilter])
 }

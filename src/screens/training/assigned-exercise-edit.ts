@@ -22,7 +22,7 @@ export function getAssignedExerciseEditContext(
   const plan = getAssignedPlanById(state, readAssignedIdentity(form, 'assignedPlanId'))
   if (!plan || plan.athleteId !== state.selectedAthleteId) return null
 
-  const exercise = exercisesById(plan).get(readAssignedIdentity(form, 'assignedExerciseId'))
+  const exercise = findActiveExercise(plan, readAssignedIdentity(form, 'assignedExerciseId'))
   if (!exercise) return null
   return {
     exercise,
@@ -86,6 +86,10 @@ function isSubmitButton(control: EditControl): boolean {
 }
 
 /** Cancelled sessions are not searched: nobody trains by them. */
+export function findActiveExercise(plan: AssignedPlan, exerciseId: string): AssignedExercise | undefined {
+  return exercisesById(plan).get(exerciseId)
+}
+
 const exercisesById = remember((plan: AssignedPlan) => {
   const exercises = plan.day.sessions.flatMap(session =>
     session.blocks.flatMap(block => block.exercises ?? []),

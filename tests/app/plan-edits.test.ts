@@ -1,0 +1,96 @@
+import { expect, it, vi } from 'vitest'
+import { sessionCancellationCopy } from '../../src/lib/session-cancellation.copy'
+import { startApp, type TestApp } from './harness'
+
+const STATUS_CHANGE = 'PATCH /plans/assigned/*/sessions/*/status'
+const EXERCISE_CHANGE = 'PATCH /plans/assigned/*/exercises/*'
+const STATUS_FORM = '[data-assigned-session-status]'
+const EDITOR = '[data-assigned-exercise-edit]'
+
+it('calls a session off, unless another coach was faster', async () => {
+  const app = await openFirstSession()
+  const card = app.find('[data-mobile-plan-session]').dataset
+  const path = `/plans/assigned/${card['assignedPlanId']}/sessions/${card['mobilePlanSession']}/status`
+  await changeAsOtherCoach(path, { status: 'cancelled', expectedRevision: 0 })
+  await app.press(`${STATUS_FORM} .danger-action`)
+  expect(app.text('[data-status-error]')).toBe(sessionCancellationCopy.en.stale)
+  expect(app.text('[data-mobile-plan-session]')).toContain('Отменена · ')
+
+  await app.press(`${STATUS_FORM} .secondary-action`)
+  expect(app.text('[data-status-message]')).toBe(sessionCancellationCopy.en.savedRestore)
+  expect(app.server.seen(STATUS_CHANGE).at(-1)?.body).toEqual({ status: 'scheduled', expectedRevision: 1 })
+  expect(app.text('[data-mobile-plan-session]')).not.toContain('Отменена')
+})
+
+it('keeps what a coach has typed until the server confirms it', async () => {
+  const app = await openFirstSession()
+  await app.fill(`${EDITOR} [name=targetSets]`, '7')
+  app.server.answer(EXERCISE_CHANGE, { assignedPlan: {} })
+  await app.press(`${EDITOR} .primary-action`)
+  expect(app.text('[data-status-error]')).toBe(
+    'Не удалось подтвердить сохранение задания. Черновик сохранён.',
+  )
+  expect(app.find<HTMLInputElement>(`${EDITOR} [name=targetSets]`).value).toBe('7')
+
+  const answer = app.server.hold(EXERCISE_CHANGE)
+  await app.press(`${EDITOR} .primary-action`)
+  const buttons = [...document.querySelectorAll<HTMLButtonElement>(`${EDITOR} .primary-action`)]
+  expect(buttons.every(button => button.disabled)).toBe(true)
+  answer.release()
+  await app.settled()
+  expect(app.text('[data-status-message]')).toBe('Задание спортсмена обновлено. Исходный шаблон не изменён.')
+  expect(app.text('[data-plan-exercise]')).toContain('7×4')
+  expect(app.find<HTMLButtonElement>(`${EDITOR} .primary-action`).disabled).toBe(false)
+  expect(app.find(`${EDITOR} [data-discard-form-draft]`).hidden).toBe(true)
+})
+
+it('does not overwrite a prescription that has changed under the hands of the coach', async () => {
+  const app = await openFirstSession()
+  await app.fill(`${EDITOR} [name=notes]`, 'Без рывка')
+  const { assignedPlanId = '' } = app.find('[data-mobile-plan-session]').dataset
+  const { value: exerciseId } = app.find<HTMLInputElement>(`${EDITOR} [name=assignedExerciseId]`)
+  await changeAsOtherCoach(`/plans/assigned/${assignedPlanId}/exercises/${exerciseId}`, { targetSets: 3 })
+  await app.press('[data-refresh]')
+  expect(app.text('[data-plan-exercise]')).toContain('3 подх.')
+
+  const sent = app.server.seen(EXERCISE_CHANGE).length
+  await app.press(`${EDITOR} .primary-action`)
+  expect(app.text('[data-status-error]')).toMatch(/^Задание изменилось после начала редактирования\./)
+  expect(app.server.seen(EXERCISE_CHANGE)).toHaveLength(sent)
+  expect(app.find<HTMLTextAreaElement>(`${EDITOR} [name=notes]`).value).toBe('Без рывка')
+})
+
+it('takes a plan off the schedule after a question, and keeps today’s in the history', async () => {
+  const app = await openPlans()
+  const { removeAssignedPlan: today } = app.find('[data-remove-assigned-plan]').dataset
+  vi.stubGlobal('confirm', () => false)
+  await app.press('[data-remove-assigned-plan]')
+  expect(app.server.seen('DELETE /plans/assigned/*')).toHaveLength(0)
+
+  vi.stubGlobal('confirm', () => true)
+  await app.press('[data-remove-assigned-plan]')
+  expect(app.text('[data-status-message]')).toBe('Назначение снято с расписания и сохранено в истории.')
+  expect(app.has(`[data-remove-assigned-plan="${today}"]`)).toBe(false)
+  await app.press('[data-mobile-plans-section=history]')
+  expect(app.has(`[data-mobile-assigned-plan-history-day="${today}"]`)).toBe(true)
+})
+
+async function openPlans(): Promise<TestApp> {
+  const app = await startApp({ as: 'coach' })
+  await app.press('[data-screen=plans]')
+  return app
+}
+
+async function openFirstSession(): Promise<TestApp> {
+  const app = await openPlans()
+  app.find<HTMLDetailsElement>('[data-mobile-plan-session]').open = true
+  await app.settled()
+  return app
+}
+
+async function changeAsOtherCoach(path: string, body: object): Promise<void> {
+  const headers = { 'X-Kaldrin-Mobile': '1' }
+  const init = { method: 'PATCH', headers, body: JSON.stringify(body) }
+  const answer = await fetch(`${location.origin}/api/v1${path}`, init)
+  expect(answer.status).toBe(200)
+}
