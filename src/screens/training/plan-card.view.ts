@@ -80,12 +80,12 @@ export function renderPlanSessionDetail(
     return html`
       <p class="muted">${cancelled} · ${formatCancellation(plan, session)}</p>
       ${renderCancelledPlanSessionContent(state, plan, session)}
-      <div class="rows">${renderAssignedSessionStatusAction(plan, session)}</div>`
+      <div class="rows plan-edits">${renderAssignedSessionStatusAction(plan, session)}</div>`
   }
   const renderTable = isSessionLevelPlanUnit(session) ? renderUnifiedSessionPlanTable : renderPlanTable
   return html`
     ${renderTable(session, plan.day.notes)}
-    <div class="rows">
+    <div class="rows plan-edits">
       ${renderCoachAssignedExerciseEditors(plan.id, session.blocks)}
       ${renderAssignedSessionStatusAction(plan, session)}
     </div>`

@@ -78,7 +78,7 @@ export function renderAssignedPlanHistorySection(
   const coverage = getActiveHistoryCoverage(state)
   const months = groupAssignedPlanHistoryByMonth(plans.slice(0, plansUi.visibleHistoryCount))
   return html`<section class="stack" data-mobile-assigned-plan-history>
-    <header class="card-head section-head">
+    <header class="card-head section-head plans-head">
       <h3>История назначенных планов</h3>
       <p>Откройте день, чтобы посмотреть выполнение или исправить задание. Факт спортсмена и исходный шаблон сохранятся.</p>
       <span class="chip">${coverage?.totalCount ?? plans.length}</span>
@@ -115,11 +115,11 @@ export function renderHistoricalPlanCard(
 ): Markup {
   const { day, status, templateName } = plan
   return html`<details data-mobile-assigned-plan-history-day="${plan.id}" ${isOpen && 'open'}>
-    <summary><span>
+    <summary><span class="plan-history-day">
       <time class="kicker" datetime="${day.dayDate}">${formatDate(day.dayDate)}</time>
       <strong>${day.label}</strong>
       <small>${templateName} · ${formatPlanTrainingSummary(plan)}</small>
-      <small>${formatAssignedPlanHistoryStatus(status)}</small>
+      <small class="plan-history-status">${formatAssignedPlanHistoryStatus(status)}</small>
     </span></summary>
     <div class="stack" data-mobile-plan-history-content>${
       isOpen && renderHistoricalPlanDetail(state, plan, plansUi)
@@ -133,10 +133,10 @@ export function renderHistoricalPlanDetail(
   plansUi: PlansUiState,
 ): Markup {
   return html`
-    <div class="tiles">
-      <p class="tile is-text">Выполнение <strong>${formatExecutionDisplayBreakdown(getExecutionDisplayCompletion(state, plan, true))}</strong></p>
-      <p class="tile is-text">Нагрузка факт / план <strong>${describeLoad(state, plan)}</strong></p>
-    </div>
+    <dl class="rows">
+      <div class="row"><dt>Выполнение</dt><dd>${formatExecutionDisplayBreakdown(getExecutionDisplayCompletion(state, plan, true))}</dd></div>
+      <div class="row"><dt>Нагрузка факт / план</dt><dd>${describeLoad(state, plan)}</dd></div>
+    </dl>
     ${renderAssignedPlanDayNotes(plan.day.notes)}
     ${renderPlanSessions(state, plan, plansUi)}
     <p class="muted">Тренер может исправить задание за этот день. День останется в истории, исходный шаблон и фактический отчёт спортсмена не изменятся.</p>`

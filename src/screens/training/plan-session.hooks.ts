@@ -79,10 +79,13 @@ function openSession(
   if (!session) return
 
   plansUi.openedSessionByPlan.set(planId, sessionId)
+  const { top } = card.getBoundingClientRect()
   closeOtherSessions(plansUi, card)
   if (!content.hasChildNodes()) {
     fillContent(app, plansUi, content, renderPlanSessionDetail(app.state, plan, session))
   }
+  // A long session closed above would carry the opened one out of sight.
+  window.scrollBy(0, card.getBoundingClientRect().top - top)
 }
 
 function closeSession(plansUi: PlansUiState, card: HTMLDetailsElement, content: Element): void {

@@ -107,7 +107,7 @@ function renderBlockRows(block: AssignedBlock, dayNotes: string): Markup {
       <th scope="rowgroup" ${!heading.target && 'colspan=2'}>${renderTrainingText(heading.name)}</th>
       ${heading.target && html`<td data-assigned-block-target>${renderTrainingText(heading.target)}</td>`}
     </tr>`
-  }${instructions && html`<tr><td colspan="2">${instructions}</td></tr>`}`
+  }${instructions && html`<tr class="plan-block-instructions"><td colspan="2">${instructions}</td></tr>`}`
 }
 
 /** None where the only exercise repeats the block's name and the block adds no target of its own. */

@@ -61,7 +61,7 @@ export function renderPlansScreen(
 /** Lets a coach go to another day that has a plan; the selected day stands in the list even without one. */
 export function renderPlanDateFilter(options: readonly PlanDateOption[], selectedDate: string): Markup {
   const isListed = options.some(option => option.date === selectedDate)
-  return html`<label>Дата<select data-plan-date-filter>
+  return html`<label class="plan-date-filter">Дата<select data-plan-date-filter>
     ${!isListed && html`<option value="${selectedDate}" selected>${formatDate(selectedDate)} · выбранный день</option>`}
     ${options.map(
       ({ date, label }) =>
@@ -112,7 +112,7 @@ function renderCurrentPlans(
   const { selectedDayDate } = state
   const shown = plans.filter(plan => plan.day.dayDate === selectedDayDate)
   return html`<section class="stack" data-mobile-active-assigned-plans>
-    <header class="card-head section-head">
+    <header class="card-head section-head plans-head">
       <h3>Текущие назначения</h3>
       <p>Активные тренировочные дни остаются отдельно от завершённой истории.</p>
       <span class="chip">${plans.length}</span>
