@@ -153,9 +153,9 @@ function findExercise(plan: AssignedPlan, name: string): AssignedExercise | unde
     .find(exercise => exercise.name === name)
 }
 
-/** The coach has set one report right: the athlete had counted the breaks as work. */
+/** The coach has set one report of a strength session right: the athlete had counted the breaks as work. */
 function createCorrection({ records, today }: Server): void {
-  const day = addDays(today(), -1)
+  const day = addDays(today(), -3)
   const report = records
     .list('execution', { athleteId: 'athlete-kirill', day })
     .find(result => result.durationMinutes)
@@ -171,7 +171,7 @@ function createCorrection({ records, today }: Server): void {
       {
         actorName: ASSISTANT_COACH,
         createdAt,
-        correctionReason: 'В минуты попали перерывы между схватками',
+        correctionReason: 'В минуты попали перерывы между подходами',
         changedFields: ['durationMinutes'],
         before: { durationMinutes: report.durationMinutes },
         after: { durationMinutes },

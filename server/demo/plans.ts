@@ -77,7 +77,8 @@ function createSession(
     orderIndex,
     status: 'scheduled',
     statusRevision: 0,
-    executionMode: 'whole_session',
+    // Weights are looked at block by block, a wrestling session as a whole.
+    executionMode: recipe.workoutType === 'strength' ? 'blocks' : 'whole_session',
     deviceLinkMode: 'session',
     blocks: recipe.blocks.map((block, index) => createBlock(athlete, phase, block, `${id}-${index + 1}`)),
   }

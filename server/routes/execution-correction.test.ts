@@ -17,7 +17,7 @@ const NOW = '2026-03-11T19:00:00.000Z'
 
 it('corrects one weight and leaves the minutes and the effort of the session alone', () => {
   const rows = [
-    exerciseResultOf('squat', { completed: true, weightKg: 60 }),
+    exerciseResultOf('squat', { completed: true, weightKg: 60, rpe: 8 }),
     exerciseResultOf('pull', { completed: true, weightKg: 40 }),
   ]
   const reported = resultOf('strength', {

@@ -2,7 +2,6 @@ import type {
   ActualFigures,
   ExecutionCorrectionField,
   ExecutionCorrectionValues,
-  ExecutionExercisePayload,
   ExecutionResult,
 } from '../../src/types/training'
 import type { Input } from '../input'
@@ -40,7 +39,7 @@ export function correctExecution(
   const corrected: ExecutionResult = {
     ...result,
     completed,
-    ...readBlockFigures(input, result, exercises),
+    ...readBlockFigures(input, result, exercises.length > 0),
     latestCorrection: { actorName },
     updatedAt: createdAt,
     completedAt: completed ? (result.completedAt ?? createdAt) : null,
@@ -51,19 +50,12 @@ export function correctExecution(
 }
 
 /**
- * A correction by exercises leaves the figures of the block blank. Those that the exercises do not name
- * either were not corrected: the minutes and the effort of a session stand there.
+ * A correction by exercises names no figures of the block, which takes none away: the minutes and the effort of
+ * the session stand there.
  */
-function readBlockFigures(
-  input: Input,
-  result: ExecutionResult,
-  exercises: readonly ExecutionExercisePayload[],
-): ActualFigures {
+function readBlockFigures(input: Input, result: ExecutionResult, hasExercises: boolean): ActualFigures {
   const figures = readActualFigures(input)
-  if (exercises.length === 0) return figures
-  for (const name of FIGURES) {
-    if (exercises.every(exercise => exercise[name] === null)) figures[name] ??= result[name]
-  }
+  if (hasExercises) for (const name of FIGURES) figures[name] ??= result[name]
   return figures
 }
 
