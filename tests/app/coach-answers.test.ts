@@ -1,0 +1,89 @@
+import { expect, it } from 'vitest'
+import type { MobileDataSnapshot } from '../../src/types/snapshot'
+import { startApp, type TestApp } from './harness'
+
+const QUEUE = 'kaldrin.mobile.syncQueue'
+const SNAPSHOT = 'kaldrin.mobile.snapshot'
+/** Of a block with exercises: their weights are part of it. */
+const CORRECTION = '[data-coach-execution-correction-form]:has([name^=correctionExerciseWeight])'
+const COMMENT = '[data-coach-diary-form]'
+
+it('keeps a report saved when the coach’s answer to it has been read', async () => {
+  const app = await startApp({ as: 'athlete' })
+  await app.press('[data-screen=messages]')
+  await app.press('[data-athlete-coach-message-open-date]')
+  expect(app.text('[data-execution-session-key]')).toMatch(/Отчёт сохранён.*Новый ответ/)
+
+  await app.goOffline()
+  await app.press('[data-ack-coach-response]')
+  expect(app.text('[data-status-message]')).toBe(
+    'Ознакомление сохранено. Отправим тренеру при появлении интернета.',
+  )
+  const isRead = /Отчёт сохранён.*Решение тренера.*Ознакомился/
+  expect(app.text('[data-execution-session-key]')).toMatch(isRead)
+  expect(app.has('[data-ack-coach-response]')).toBe(false)
+
+  await app.goOnline()
+  expect(app.server.seen('POST /diary/*/acknowledgement')).toHaveLength(1)
+  expect(app.stored(QUEUE)).toEqual([])
+  await app.press('[data-refresh]')
+  expect(app.text('[data-execution-session-key]')).toMatch(isRead)
+  expect(app.has('[data-ack-coach-response]')).toBe(false)
+})
+
+it('delivers a coach’s comment once, however often it was sent', async () => {
+  const app = await startApp({ as: 'coach' })
+  await app.press('[data-screen=results]')
+  await app.fill(`${COMMENT} [name=notes]`, '  ')
+  await app.press(`${COMMENT} .primary-action`)
+  expect(app.text('[data-status-error]')).toBe('Добавьте текст записи тренера.')
+
+  await app.goOffline()
+  await app.fill(`${COMMENT} [name=notes]`, 'Хватит на сегодня')
+  await app.press(`${COMMENT} .primary-action`)
+  expect(app.text('[data-status-message]')).toBe('Сохранено локально. Отправим при появлении интернета.')
+  expect(app.find<HTMLTextAreaElement>(`${COMMENT} [name=notes]`).value).toBe('')
+
+  app.server.lose('POST /coach/diary')
+  await app.goOnline()
+  await app.press('[data-refresh]')
+  expect(app.server.seen('POST /coach/diary').length).toBeGreaterThan(1)
+  expect(app.stored(QUEUE)).toEqual([])
+  const entries = app.stored<MobileDataSnapshot>(SNAPSHOT)?.coachDiaryEntries ?? []
+  expect(entries.filter(({ notes }) => notes === 'Хватит на сегодня')).toHaveLength(1)
+})
+
+it('keeps a comment that was begun while the last one was on its way', async () => {
+  const app = await startApp({ as: 'coach' })
+  await app.press('[data-screen=results]')
+  await app.fill(`${COMMENT} [name=notes]`, 'Хорошо')
+  const answer = app.server.hold('POST /coach/diary')
+  await app.press(`${COMMENT} .primary-action`)
+  await app.fill(`${COMMENT} [name=notes]`, 'Завтра легче')
+  answer.release()
+  await app.settled()
+  expect(app.text('[data-status-message]')).toBe('Сохранено на сервере')
+  expect(app.find<HTMLTextAreaElement>(`${COMMENT} [name=notes]`).value).toBe('Завтра легче')
+})
+
+it('shows what a coach has corrected, and why', async () => {
+  const app = await openStrengthReport()
+  await app.fill(`${CORRECTION} [name^=correctionExerciseWeight]`, '62.5')
+  await app.fill(`${CORRECTION} [name=correctionReason]`, 'Уточнено вместе')
+  await app.press(`${CORRECTION} .primary-action`)
+  expect(app.text('[data-status-message]')).toBe(
+    'Факт исправлен. Исходный план не изменён, запись добавлена в историю.',
+  )
+  expect(app.text('main')).toMatch(/История исправлений.*Уточнено вместе вес: 67\.5 кг → 62\.5 кг/)
+})
+
+/** The coach looks at a day that an athlete has reported block by block. */
+async function openStrengthReport(): Promise<TestApp> {
+  const app = await startApp({ as: 'coach' })
+  await app.press('[data-screen=plans]')
+  await app.fill('[data-athlete-select]', 'athlete-kirill')
+  await app.press('[data-mobile-plans-section=history]')
+  await app.press('[data-screen=results]')
+  await app.fill('[data-execution-date-filter]', '2026-03-08')
+  return app
+}
