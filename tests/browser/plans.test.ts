@@ -1,0 +1,107 @@
+import type { Locator, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { BrowserRun, findBarriers } from './harness'
+
+let run: BrowserRun
+beforeAll(async () => {
+  run = await BrowserRun.start()
+})
+afterAll(() => run.stop())
+
+const SESSION = '[data-mobile-plan-session]'
+const DAY = '[data-mobile-assigned-plan-history-day]'
+const MONTH = '[data-mobile-assigned-plan-history-month]'
+const REASON = 'textarea[name="reason"]'
+
+test('one session of a day is open, and a typed reason stays with the status that it was meant for', async () => {
+  const { page } = await run.visit({ as: 'coach' })
+  await openPlans(page)
+  const [first, second] = [page.locator(SESSION).nth(0), page.locator(SESSION).nth(1)]
+  const openSessions = page.locator(`${SESSION}[open]`)
+
+  await first.locator('summary').first().click()
+  await first.locator('[data-session-status-action] > summary').click()
+  await first.locator(REASON).fill('Болит плечо')
+  expect(await findBarriers(page)).toEqual([])
+
+  await second.locator('summary').first().click()
+  await second.locator('table').waitFor()
+  await refresh(page)
+  expect(await openSessions.count()).toBe(1)
+  expect(await second.locator('table').count()).toBe(1)
+
+  await first.locator('summary').first().click()
+  expect(await first.locator(REASON).inputValue()).toBe('Болит плечо')
+
+  await cancelAndRestoreElsewhere(first)
+  await refresh(page)
+  await expect.poll(() => first.getAttribute('data-session-status-revision')).toBe('2')
+  expect(await first.locator(REASON).inputValue()).toBe('')
+})
+
+test('the history grows in its place, and an open day is read once', async () => {
+  const { page } = await run.visit({ as: 'coach' })
+  const days = page.locator(DAY)
+  const more = page.getByRole('button', { name: 'Показать ещё 20' })
+  await openHistory(page)
+  await more.click()
+  await expect.poll(() => days.count()).toBe(40)
+  await page.reload()
+  await openHistory(page)
+  await expect.poll(() => days.count()).toBe(20)
+
+  const reads: string[] = []
+  page.on('request', request => reads.push(request.url().replace(/.*\/plans\/assigned\?/, '')))
+  const shown = await days.elementHandles()
+  await more.click()
+  await expect.poll(() => days.count()).toBe(40)
+  expect(reads.filter(read => read.startsWith('scope=history'))).toEqual([])
+  for (const day of shown) expect(await day.evaluate(({ isConnected }) => isConnected)).toBe(true)
+
+  const months = await page.locator(MONTH).all()
+  const names = await Promise.all(months.map(month => month.getByRole('heading').textContent()))
+  expect(new Set(names).size).toBe(months.length)
+  for (const month of months) {
+    const count = await month.locator('[data-mobile-plan-month-count]').textContent()
+    expect(await month.locator(DAY).count()).toBe(Number(count))
+  }
+
+  const date = await days.nth(2).locator('time').getAttribute('datetime')
+  await days.nth(2).locator('summary').first().click()
+  await days.nth(2).locator(SESSION).first().waitFor()
+  await refresh(page)
+  await days.nth(2).locator(SESSION).first().waitFor()
+  expect(reads.filter(read => read.startsWith('scope=all') && read.endsWith(`${date}`))).toHaveLength(1)
+  expect(await findBarriers(page)).toEqual([])
+})
+
+async function openPlans(page: Page): Promise<void> {
+  await page.locator('[data-screen="plans"]').click()
+  await page.locator(SESSION).first().waitFor()
+}
+
+async function openHistory(page: Page): Promise<void> {
+  await openPlans(page)
+  await page.getByRole('button', { name: /^История/ }).click()
+  await page.locator(DAY).first().waitFor()
+}
+
+/** Reads everything again, until the page has been drawn anew. */
+async function refresh(page: Page): Promise<void> {
+  const drawn = await page.locator('.screen-panel').elementHandle()
+  await page.locator('.coach-utility-menu > summary').click()
+  await page.locator('[data-refresh]').click()
+  await expect.poll(() => drawn?.evaluate(({ isConnected }) => isConnected)).toBe(false)
+}
+
+/** Another coach calls the session off and on again. */
+async function cancelAndRestoreElsewhere(session: Locator): Promise<void> {
+  await session.evaluate(async ({ dataset }) => {
+    const { assignedPlanId, mobilePlanSession } = dataset
+    const address = `/api/v1/plans/assigned/${assignedPlanId}/sessions/${mobilePlanSession}/status`
+    for (const [expectedRevision, status] of ['cancelled', 'scheduled'].entries()) {
+      const headers = { 'Content-Type': 'application/json', 'X-Kaldrin-Mobile': '1' }
+      await fetch(address, { method: 'PATCH', headers, body: JSON.stringify({ status, expectedRevision }) })
+    }
+  })
+}
