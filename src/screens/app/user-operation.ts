@@ -19,9 +19,9 @@ export class UserOperation {
     this.#busyGeneration = app.busyGeneration
   }
 
-  /** False when the user has gone on to something else. */
+  /** False when the user has gone on to something else, or has signed out. */
   isInView(): boolean {
-    return this.describeView(this.app.state) === this.#view
+    return this.owner.isCurrent() && this.describeView(this.app.state) === this.#view
   }
 
   /** `said` is for the user who still looks at what the operation was about. */
