@@ -38,6 +38,36 @@ export function onSubmit(scope: ParentNode, hook: string, handler: (form: HTMLFo
   })
 }
 
+/**
+ * For a date field that opens another day. A date from the picker counts at once, a typed one with Enter or
+ * when the field is left: the browser reports a change at every digit, and the page would go to another day
+ * under the first one.
+ */
+export function onDateChosen(scope: ParentNode, hook: string, handler: (date: string) => void): void {
+  let isTyped = false
+  let isWaiting = false
+  const finish = (field: HTMLInputElement): void => {
+    if (!isWaiting) return
+    isWaiting = false
+    handler(field.value)
+  }
+  onFirst<HTMLInputElement>(scope, hook, 'keydown', (field, event) => {
+    if (!(event instanceof KeyboardEvent)) return
+    if (event.key === 'Enter') finish(field)
+    else isTyped ||= !event.altKey && CHANGES_DATE.test(event.key)
+  })
+  onFirst<HTMLInputElement>(scope, hook, 'change', field => {
+    isWaiting = true
+    if (!isTyped) finish(field)
+  })
+  onFirst<HTMLInputElement>(scope, hook, 'blur', field => {
+    isTyped = false
+    finish(field)
+  })
+}
+
+const CHANGES_DATE = /^(\d|Arrow.+|Backspace|Delete)$/
+
 /** The hooks of the page that is being bound; null when a part of the page is bound alone. */
 let hooksOfPage: ReadonlySet<string> | null = null
 

@@ -1,6 +1,14 @@
 import type { ReadinessEntry } from '../types/readiness'
 import type { HasSnapshot } from '../types/snapshot'
-import type { AdaptedBlock, AdaptedPlan, AdaptedVolumeChange, AssignedBlock } from '../types/training'
+import type {
+  AdaptedBlock,
+  AdaptedPlan,
+  AdaptedSession,
+  AdaptedVolumeChange,
+  AssignedBlock,
+  AssignedPlan,
+  AssignedSession,
+} from '../types/training'
 import { todayValue } from './dates'
 import { getReadinessEntryForDate } from './readiness-day'
 import { readinessLocale } from './readiness-locale'
@@ -36,6 +44,21 @@ export function getMatchingAdaptedPlan(
     : null
 }
 
+/**
+ * The plan with today's work as it was adapted. On a red day it stays as assigned: whoever trained all the
+ * same must be able to report it.
+ */
+export function applyMatchingAdaptedPlan(plan: AssignedPlan, adapted: AdaptedPlan | null): AssignedPlan {
+  if (!adapted || adapted.assignedPlanId !== plan.id || adapted.readinessStatus === 'red') return plan
+  if (!getMatchingAdaptedPlan(adapted, plan.athleteId, plan.day.dayDate)) return plan
+  const assigned = new Map(plan.day.sessions.map(session => [session.id, session]))
+  const sessions = adapted.sessions.flatMap(session => {
+    const original = assigned.get(session.id)
+    return original && original.status !== 'cancelled' ? withStatusOf(original, session) : []
+  })
+  return { ...plan, day: { ...plan.day, sessions } }
+}
+
 export function getAdaptationVolumeChanges(
   block: AssignedBlock & Partial<Pick<AdaptedBlock, 'volumeChanges'>>,
 ): AdaptedVolumeChange[] {
@@ -61,6 +84,20 @@ function isAdaptedTo(adapted: AdaptedPlan, entry: ReadinessEntry, today: string)
     adapted.readinessStatus === entry.status
   )
 }
+
+/** A session may have been cancelled and restored after it was adapted. */
+function withStatusOf(assigned: AssignedSession, adapted: AdaptedSession): AssignedSession {
+  const status = STATUS_FIELDS.map(field => [field, assigned[field]])
+  return { ...adapted, ...Object.fromEntries(status) }
+}
+
+const STATUS_FIELDS = [
+  'status',
+  'statusRevision',
+  'statusChangedAt',
+  'statusChangedBy',
+  'cancellationReason',
+] as const
 
 /** A red day never shows work to do, whatever an older adaptation kept. */
 function clearBlocks(adapted: AdaptedPlan): AdaptedPlan {

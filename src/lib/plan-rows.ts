@@ -43,6 +43,10 @@ export function countPlanDisplayUnits(plan: AssignedPlan): number {
   )
 }
 
+export function countExercises(blocks: readonly AssignedBlock[]): number {
+  return blocks.reduce((count, block) => count + (block.exercises?.length ?? 0), 0)
+}
+
 export function getSortedBlockExercises(block: AssignedBlock): AssignedExercise[] {
   return [...(block.exercises ?? [])].sort((left, right) => left.orderIndex - right.orderIndex)
 }

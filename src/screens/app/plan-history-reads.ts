@@ -7,12 +7,13 @@ import { getHistoryCoverage, mergeAssignedPlanHistoryPage } from '../../storage/
 import { normalizeMobileDataSnapshot } from '../../storage/snapshot'
 import type { MobileUser } from '../../types/session'
 import type { AssignedPlanHistoryPage } from '../../types/snapshot'
+import { renderAthleteHistoryFooter } from '../training/athlete-history.view'
 import { bindPlanHistoryEvents } from '../training/plan-history.hooks'
 import { getVisibleAssignedPlanHistory, renderAssignedPlanHistoryFooter } from '../training/plan-history.view'
 import { MOBILE_PLAN_HISTORY_PAGE_SIZE, type PlansUiState } from '../training/plans-ui-state'
+import { bindAthleteHistoryEvents } from '../training/results.hooks'
 import { getPartitionsAppliedSince, reapplyPartitions } from './applied-training'
 import type { MobileApp } from './mobile-app'
-import { bindAthleteHistoryEvents, renderAthleteHistoryFooter } from './not-built-yet'
 import { FULL_DATA_REFRESH_INTERVAL_MS } from './refresh-intervals'
 
 /** Reads the past plans of the active athlete, one page at a time. */

@@ -1,0 +1,80 @@
+import { formatTimeRange } from '../../lib/dates'
+import {
+  type DeviceWorkoutLinkGroup,
+  type DeviceWorkoutLinkTarget,
+  getCoachDeviceWorkoutLinkGroups,
+  getDeviceWorkoutLinkGroupForBlocks,
+} from '../../lib/device-workout-links'
+import { formatDeviceWorkoutOptionLabel, formatDeviceWorkoutTitle } from '../../lib/device-workout-texts'
+import { html, type Markup } from '../../lib/markup'
+import type { DeviceWorkout } from '../../types/device-health'
+import type { CoachDayData } from '../../types/training-day'
+
+/** Ties what the athlete's watch recorded to the sessions of the plan, which confirms the load of the day. */
+export function renderCoachDeviceWorkoutPanel(
+  { blocks, deviceWorkoutLinks, deviceWorkouts }: CoachDayData,
+  isBusy: boolean,
+): Markup {
+  const targets = getCoachDeviceWorkoutLinkGroups(blocks).map(target => ({
+    target,
+    group: getDeviceWorkoutLinkGroupForBlocks(deviceWorkoutLinks, target.assignedBlockIds),
+  }))
+  const linkedCount = targets.filter(({ group }) => group.isFullyLinked).length
+  return html`<section class="card">
+    <header class="card-head">
+      <p class="kicker">Данные тренировки с устройства</p>
+      <h3>${deviceWorkouts.length > 0 ? `${deviceWorkouts.length} тренировок пришло` : 'Нет тренировок устройства'}</h3>
+      <strong class="card-figure">${linkedCount}/${targets.length}</strong>
+    </header>
+    ${
+      deviceWorkouts.length === 0 &&
+      html`<p class="muted">Выбор станет активным после того, как спортсмен синхронизирует детальные тренировки часов или приложения здоровья за эту дату.</p>`
+    }
+    ${
+      targets.length > 0 &&
+      html`<div class="rows">${targets.map(({ group, target }) =>
+        renderTarget(target, group, deviceWorkouts, isBusy),
+      )}</div>`
+    }
+    <button class="secondary-action" type="button" data-refresh ${isBusy && 'disabled'}>Обновить</button>
+  </section>`
+}
+
+function renderTarget(
+  { assignedBlockIds, assignedPlanId, description, label }: DeviceWorkoutLinkTarget,
+  group: DeviceWorkoutLinkGroup,
+  workouts: readonly DeviceWorkout[],
+  isBusy: boolean,
+): Markup {
+  const { linkedWorkout, links } = group
+  const status = describeLinks(group, workouts.length > 0)
+  return html`<div class="device-workout-target">
+    <div class="card-head">
+      <strong>${label}</strong>
+      <span class="chip ${status.tone}">${status.text}</span>
+    </div>
+    <p class="muted">${description}</p>
+    <select aria-label="Тренировка устройства · ${label}" data-device-workout-link
+      data-device-workout-plan-id="${assignedPlanId}"
+      data-device-workout-block-ids="${assignedBlockIds.join(',')}"
+      data-device-workout-link-ids="${links.map(({ id }) => id).join(',')}"
+      ${(isBusy || workouts.length === 0) && 'disabled'}
+    >
+      <option value="">Выбрать тренировку устройства</option>
+      ${workouts.map(
+        workout =>
+          html`<option value="${workout.id}" ${workout.id === linkedWorkout?.id && 'selected'}>${formatDeviceWorkoutOptionLabel(workout)}</option>`,
+      )}
+    </select>
+    ${
+      linkedWorkout &&
+      html`<p><strong>${formatDeviceWorkoutTitle(linkedWorkout)}</strong> <small>устройство · ${formatTimeRange(linkedWorkout.startTime, linkedWorkout.endTime)}</small></p>`
+    }
+  </div>`
+}
+
+function describeLinks(group: DeviceWorkoutLinkGroup, hasWorkouts: boolean): { text: string; tone: string } {
+  if (group.isFullyLinked) return { text: 'связано с устройством', tone: 'is-good' }
+  if (group.links.length > 0) return { text: 'частично связано', tone: '' }
+  return hasWorkouts ? { text: 'не связано', tone: '' } : { text: 'нет данных устройства', tone: 'is-none' }
+}
