@@ -41,9 +41,13 @@ it('keeps the answer that a coach has begun while the last one was on its way', 
   await sending
   expect(app.state.coachDiaryResponseDraft).toBe(begun)
 
-  const [{ body } = { body: {} }] = loadQueue()
-  expect(body).toMatchObject({ scope: 'tasks', assignedBlockIds: ['strength'], assignedExerciseIds: [] })
-  expect(parseCoachDiaryResponse(String(body['notes']))).toMatchObject(sent)
+  const [action] = loadQueue()
+  expect(action?.body).toMatchObject({
+    scope: 'tasks',
+    assignedBlockIds: ['strength'],
+    assignedExerciseIds: [],
+  })
+  expect(parseCoachDiaryResponse(String(action?.body['notes']))).toMatchObject(sent)
 })
 
 function createForm(fields: Record<string, string>): HTMLFormElement {
