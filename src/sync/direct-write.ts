@@ -7,6 +7,9 @@ import { takeDirectTurn } from './record-turns'
  * Sends a write past the queue. Once the server has accepted it, the owner's older writes of the same record
  * leave the stored queue: sent later, they would put the old value back.
  *
+ * `send` waits while a queued write of the record is on its way, so it asks first whether the user who saved
+ * is still there and still consents.
+ *
  * Fails as `send` fails, and also when the older writes cannot be removed. The caller then queues the action,
  * whose key the server knows already, and the pass lets the newest write of a record go first.
  */

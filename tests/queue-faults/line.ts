@@ -1,0 +1,63 @@
+import type { LineState } from './schedule'
+
+/** A request on its way to the server, or an answer on its way back. */
+interface Parcel {
+  to: 'server' | 'phone'
+  at: number
+  deliver: () => void | Promise<void>
+}
+
+const SECOND = 1000
+
+/** The way between the phone and the server: it takes its time and can break in every direction. */
+export class FaultyLine {
+  state: LineState = 'works'
+  #parcels: Parcel[] = []
+
+  constructor(private readonly server: (request: Request) => Response | Promise<Response>) {}
+
+  /** What the phone calls as `fetch`. */
+  readonly fetch = (address: string, init: RequestInit): Promise<Response> =>
+    new Promise((resolve, reject) => {
+      const { state } = this
+      const lose = () => reject(new TypeError('Failed to fetch'))
+      init.signal?.addEventListener('abort', lose, { once: true })
+
+      const status = /^answers (\d+)$/.exec(state)?.[1]
+      if (state === 'is cut') lose()
+      else if (state === 'loses requests') this.#post('phone', 1, lose)
+      else if (status) this.#post('phone', 1, () => resolve(refusal(Number(status))))
+      else {
+        this.#post('server', state === 'is slow' ? 4 : 1, async () => {
+          const response = await this.server(new Request(address, { ...init, signal: null }))
+          const body = state === 'stalls in the answer' ? new ReadableStream() : await response.text()
+          const answer = new Response(body, { status: response.status })
+          this.#post('phone', 1, () => (state === 'loses answers' ? lose() : resolve(answer)))
+        })
+      }
+    })
+
+  /** Brings what is due by now, in the order of its times. */
+  async deliver(): Promise<void> {
+    for (;;) {
+      const [next] = this.#parcels.filter(({ at }) => at <= Date.now()).sort((a, b) => a.at - b.at)
+      if (!next) return
+      this.#parcels = this.#parcels.filter(parcel => parcel !== next)
+      await next.deliver()
+    }
+  }
+
+  /** The phone is switched off: what it has sent still arrives, and nobody hears the answers. */
+  async hangUp(): Promise<void> {
+    for (const request of this.#parcels.filter(({ to }) => to === 'server')) await request.deliver()
+    this.#parcels = []
+  }
+
+  #post(to: Parcel['to'], seconds: number, deliver: Parcel['deliver']): void {
+    this.#parcels.push({ to, at: Date.now() + seconds * SECOND, deliver })
+  }
+}
+
+function refusal(status: number): Response {
+  return new Response(JSON.stringify({ message: 'Отказ' }), { status })
+}

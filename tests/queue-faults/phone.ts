@@ -1,0 +1,285 @@
+import { vi } from 'vitest'
+import type { MobileUser } from '../../src/types/session'
+import { HEALTH_DATA_SYNC_KINDS, type PendingSyncAction } from '../../src/types/sync'
+import { WebStorage } from '../app/web-storage'
+import type { FaultyLine } from './line'
+import type { AccountName, Step, WriteKind } from './schedule'
+import { buildBody, type Subject, type TypedValue } from './typed-values'
+
+export interface Account {
+  user: MobileUser
+  token: string
+  subject: Subject
+}
+
+/** Something that a user typed and saved. */
+export interface TypedWrite extends TypedValue {
+  kind: WriteKind
+  account: AccountName
+  actionId: string
+  /** The application has told the user that it is saved, or kept on the phone until it is. */
+  isPromised: boolean
+}
+
+type Operation = 'save' | 'health sync' | 'flush'
+
+const SECOND = 1000
+const ADDRESS = 'http://server.test/api/v1'
+
+/** A full storage takes nothing that is larger than what it holds. */
+class SmallStorage extends WebStorage {
+  hasRoom = true
+
+  override setItem(key: string, value: string): void {
+    this.isFull = !this.hasRoom && value.length > (this.getItem(key)?.length ?? 0)
+    super.setItem(key, value)
+  }
+}
+
+/**
+ * The application's road from a saved form to the server, with a user and a line that do what a schedule
+ * says. It watches what goes out; `complaints` says what should not have.
+ */
+export class FaultedPhone {
+  readonly writes: TypedWrite[] = []
+  readonly complaints: string[] = []
+  readonly #storage = new SmallStorage()
+  readonly #withoutConsent = new Set<AccountName>()
+  /** Each of these runs once at a time. */
+  readonly #running = new Set<Operation>()
+  #accountName: AccountName = 'athlete'
+  #signIn = 0
+
+  constructor(
+    private readonly line: FaultyLine,
+    private readonly accounts: Record<AccountName, Account>,
+    /** The calendar days that this phone writes about, and no other. */
+    private readonly days: readonly string[],
+  ) {}
+
+  get #app(): Modules {
+    if (!modules) throw new Error('The application is not running')
+    return modules
+  }
+
+  get queue(): PendingSyncAction[] {
+    return this.#app.loadQueue()
+  }
+
+  async start(): Promise<void> {
+    vi.clearAllTimers()
+    vi.stubGlobal('localStorage', this.#storage)
+    vi.stubGlobal('fetch', (path: string, init: RequestInit) => {
+      this.#inspect(init)
+      return this.line.fetch(path, init)
+    })
+    modules ??= await loadModules()
+    this.#running.clear()
+    this.#removeHealthDataWithoutConsent()
+  }
+
+  async take(step: Step): Promise<void> {
+    switch (step.does) {
+      case 'write':
+        this.line.state = step.line
+        void this.#write(step.kind, step.day)
+        return rest()
+      case 'flush':
+        this.line.state = step.line
+        void this.#flush(step.healthDataOnly)
+        return rest()
+      case 'wait':
+        return this.#wait(step.seconds)
+      case 'sign in':
+        this.#signIn += 1
+        this.#accountName = step.as
+        this.#removeHealthDataWithoutConsent()
+        return
+      case 'consent':
+        if (step.isGranted) this.#withoutConsent.delete(this.#accountName)
+        else this.#withoutConsent.add(this.#accountName)
+        this.#removeHealthDataWithoutConsent()
+        return
+      case 'storage':
+        this.#storage.hasRoom = !step.isFull
+        return
+      case 'restart':
+        await this.line.hangUp()
+        modules = null
+        return this.start()
+    }
+  }
+
+  /** Everything works again, and everyone opens the application for a while. */
+  async recover(): Promise<void> {
+    this.line.state = 'works'
+    await this.take({ does: 'storage', isFull: false })
+    await this.#wait(200)
+    if (this.#running.has('flush')) this.complaints.push('a pass over the queue does not end')
+    if (this.#running.size > 0) await this.take({ does: 'restart' })
+    for (const as of Object.keys(this.accounts) as AccountName[]) {
+      await this.take({ does: 'sign in', as })
+      for (let pass = 0; pass < 3; pass += 1) {
+        await this.take({ does: 'flush', healthDataOnly: false, line: 'works' })
+        while (this.#running.size > 0) await this.#wait(10)
+        await this.#wait(3600)
+      }
+    }
+  }
+
+  async #write(kind: WriteKind, day: number): Promise<void> {
+    const { createPendingAction, enqueueAction, writeDirectly, MobileApiClient, MobileApiError } = this.#app
+    const operation = kind === 'device-health' ? 'health sync' : 'save'
+    const account = this.accounts[this.#accountName]
+    const { user, token, subject } = account
+    if (this.#running.has(operation) || !this.#mayWrite(kind)) return
+
+    const value: TypedValue = {
+      number: this.writes.length + 1,
+      day,
+      entryDate: this.days[day] ?? '',
+      subject,
+    }
+    const action = createPendingAction(kind, buildBody(kind, value), user.id, user.role)
+    // A block that still waits in the queue takes no second report.
+    if (kind === 'execution' && this.queue.some(queued => isOfSameBlock(queued, action))) return
+    const write: TypedWrite = {
+      ...value,
+      kind,
+      account: this.#accountName,
+      actionId: action.id,
+      isPromised: false,
+    }
+    this.writes.push(write)
+
+    const signIn = this.#signIn
+    const isCurrent = () => this.#signIn === signIn && this.#mayWrite(kind)
+    const enqueue = (attempts: number) => {
+      const before = this.queue
+      try {
+        enqueueAction({ ...action, attempts })
+        this.#release(before)
+        write.isPromised = true
+      } catch {
+        // The user reads that nothing was stored, and the form stays as it is.
+      }
+    }
+    if (this.line.state === 'is cut') {
+      enqueue(0)
+      return
+    }
+
+    this.#running.add(operation)
+    try {
+      await writeDirectly(action, async () => {
+        if (!isCurrent()) throw new MobileApiError('Вход или согласие изменились', 401)
+        const { endpoint, method, body, idempotencyKey } = action
+        const client = new MobileApiClient(ADDRESS, token)
+        return client.request(endpoint, { method, body: JSON.stringify(body), idempotencyKey })
+      })
+      write.isPromised = isCurrent()
+    } catch (error) {
+      const status = error instanceof MobileApiError ? error.statusCode : null
+      if (isCurrent() && (status === null || status >= 500)) enqueue(1)
+    } finally {
+      this.#running.delete(operation)
+    }
+  }
+
+  async #flush(healthDataOnly: boolean): Promise<void> {
+    if (this.#running.has('flush') || this.line.state === 'is cut') return
+    const { flushSyncQueue, MobileApiClient } = this.#app
+    const { user, token } = this.accounts[this.#accountName]
+    const signIn = this.#signIn
+    this.#running.add('flush')
+    try {
+      await flushSyncQueue(new MobileApiClient(ADDRESS, token), user.id, user.role, {
+        healthDataConsentGranted: !this.#withoutConsent.has(this.#accountName),
+        healthDataOnly,
+        isCurrent: () => this.#signIn === signIn,
+      })
+    } catch {
+      // What a pass could not store it repeats later.
+    } finally {
+      this.#running.delete('flush')
+    }
+  }
+
+  #mayWrite(kind: WriteKind): boolean {
+    if (HEALTH_DATA_SYNC_KINDS.has(kind) && this.#withoutConsent.has(this.#accountName)) return false
+    return this.#app.canSubmitSyncAction(this.accounts[this.#accountName].user.role, kind)
+  }
+
+  #removeHealthDataWithoutConsent(): void {
+    if (!this.#withoutConsent.has(this.#accountName)) return
+    const { id } = this.accounts[this.#accountName].user
+    const before = this.queue
+    const isKept = (action: PendingSyncAction) =>
+      action.ownerUserId !== id || !HEALTH_DATA_SYNC_KINDS.has(action.kind)
+    if (before.every(isKept)) return
+    this.#app.saveQueue(before.filter(isKept))
+    this.#release(before)
+  }
+
+  /** What was taken out of the queue, or replaced in it, is not promised any more. */
+  #release(before: PendingSyncAction[]): void {
+    const after = new Set(this.queue.map(({ id }) => id))
+    const gone = new Set(before.map(({ id }) => id).filter(id => !after.has(id)))
+    for (const write of this.writes) if (gone.has(write.actionId)) write.isPromised = false
+  }
+
+  /** A write goes out for the account that made it, with its consent, and always under the same key. */
+  #inspect({ headers, body }: RequestInit): void {
+    const sent = new Headers(headers)
+    const write = this.writes.find(({ actionId }) => actionId === sent.get('Idempotency-Key'))
+    if (!write) {
+      this.complaints.push(`a write went out under an unknown key: ${body}`)
+      return
+    }
+    const name = `№${write.number} (${write.kind} of ${write.account})`
+    if (sent.get('Authorization') !== `Bearer ${this.accounts[write.account].token}`) {
+      this.complaints.push(`${name} went out for another account`)
+    }
+    if (HEALTH_DATA_SYNC_KINDS.has(write.kind) && this.#withoutConsent.has(write.account)) {
+      this.complaints.push(`${name} went out without consent`)
+    }
+  }
+
+  async #wait(seconds: number): Promise<void> {
+    const stride = this.#running.size === 0 ? seconds : seconds > 60 ? 10 : 1
+    for (let left = seconds; left > 0; left -= stride) {
+      await vi.advanceTimersByTimeAsync(Math.min(left, stride) * SECOND)
+      await this.line.deliver()
+      await rest()
+    }
+  }
+}
+
+/** What the modules remember is lost with a restart. */
+async function loadModules() {
+  vi.resetModules()
+  return {
+    ...(await import('../../src/api/client')),
+    ...(await import('../../src/api/request')),
+    ...(await import('../../src/permissions')),
+    ...(await import('../../src/storage/local-store')),
+    ...(await import('../../src/sync/direct-write')),
+    ...(await import('../../src/sync/flush')),
+    ...(await import('../../src/sync/queue-actions')),
+    ...(await import('../../src/sync/sync-queue')),
+  }
+}
+
+type Modules = Awaited<ReturnType<typeof loadModules>>
+
+/** Kept from one schedule to the next, which saves most of the time; each leaves them at rest. */
+let modules: Modules | null = null
+
+function isOfSameBlock(queued: PendingSyncAction, action: PendingSyncAction): boolean {
+  return queued.kind === 'execution' && queued.body['assignedBlockId'] === action.body['assignedBlockId']
+}
+
+/** Lets everything go on that waits for nothing but its turn. */
+async function rest(): Promise<void> {
+  for (let turn = 0; turn < 3; turn += 1) await new Promise(resolve => setImmediate(resolve))
+}

@@ -1,0 +1,95 @@
+/** One thing that happens to the phone. A schedule is a list of them, and every list can be run. */
+export type Step =
+  | { does: 'write'; kind: WriteKind; day: number; line: LineState }
+  | { does: 'flush'; healthDataOnly: boolean; line: LineState }
+  | { does: 'wait'; seconds: number }
+  | { does: 'sign in'; as: AccountName }
+  | { does: 'consent'; isGranted: boolean }
+  | { does: 'storage'; isFull: boolean }
+  | { does: 'restart' }
+
+export type WriteKind = 'readiness' | 'device-health' | 'execution' | 'coach-diary'
+export type AccountName = (typeof ACCOUNTS)[number]
+export type LineState = (typeof LINE_STATES)[number]
+
+export const ACCOUNTS = ['athlete', 'other athlete', 'coach'] as const
+
+export const LINE_STATES = [
+  'works',
+  'is slow',
+  'is cut',
+  'loses requests',
+  'loses answers',
+  'stalls in the answer',
+  'answers 401',
+  'answers 409',
+  'answers 503',
+] as const
+
+const ATHLETE_KINDS: readonly WriteKind[] = ['readiness', 'device-health', 'execution']
+
+/** Few kinds, days and troubles in each schedule, so that its writes meet one another. */
+export function createSchedule(seed: number): Step[] {
+  const random = createRandom(seed)
+  const below = (limit: number) => Math.floor(random() * limit)
+  const oneOf = <Item>(items: readonly [Item, ...Item[]] | readonly Item[]): Item =>
+    items[below(items.length)] as Item
+
+  const kinds = [oneOf(ATHLETE_KINDS), oneOf(ATHLETE_KINDS)]
+  const days = 1 + below(2)
+  const lines: LineState[] = ['works', oneOf(LINE_STATES), oneOf(LINE_STATES)]
+  let account: AccountName = 'athlete'
+
+  const createStep = (): Step => {
+    const dice = below(100)
+    const line = oneOf(lines)
+    if (dice < 40) {
+      return {
+        does: 'write',
+        kind: account === 'coach' ? 'coach-diary' : oneOf(kinds),
+        day: below(days),
+        line,
+      }
+    }
+    if (dice < 60) return { does: 'flush', healthDataOnly: below(4) === 0, line }
+    if (dice < 80) return { does: 'wait', seconds: oneOf([1, 2, 2, 5, 40, 400]) }
+    if (dice < 85) {
+      account = oneOf(ACCOUNTS)
+      return { does: 'sign in', as: account }
+    }
+    if (dice < 90) return { does: 'consent', isGranted: below(3) > 0 }
+    if (dice < 95) return { does: 'storage', isFull: below(2) === 0 }
+    return { does: 'restart' }
+  }
+  return Array.from({ length: 4 + below(16) }, createStep)
+}
+
+export function describeStep(step: Step): string {
+  switch (step.does) {
+    case 'write':
+      return `writes ${step.kind} of day ${step.day} while the line ${step.line}`
+    case 'flush':
+      return `flushes ${step.healthDataOnly ? 'health data' : 'everything'} while the line ${step.line}`
+    case 'wait':
+      return `waits ${step.seconds} s`
+    case 'sign in':
+      return `signs in as ${step.as}`
+    case 'consent':
+      return step.isGranted ? 'grants consent' : 'withdraws consent'
+    case 'storage':
+      return step.isFull ? 'the storage is full' : 'the storage has room'
+    case 'restart':
+      return 'restarts'
+  }
+}
+
+/** A small generator of numbers in [0, 1), the same for the same seed. */
+function createRandom(seed: number): () => number {
+  let state = seed
+  return () => {
+    state = (state + 0x6d2b79f5) | 0
+    let mixed = Math.imul(state ^ (state >>> 15), 1 | state)
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 4_294_967_296
+  }
+}
