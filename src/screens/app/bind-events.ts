@@ -1,8 +1,14 @@
 import { bindPage } from '../../lib/hooks'
 import type { Markup } from '../../lib/markup'
+import { bindDeviceHealthHooks } from '../device-health/device-health.hooks'
 import { bindTrainingAbbreviationHints } from '../training/abbreviation-hints'
+import { bindCalendarHooks } from '../training/calendar.hooks'
+import { bindCoachMessageHooks } from '../training/coach-messages.hooks'
 import { bindPlansHooks } from '../training/plans.hooks'
 import { bindReportHooks } from '../training/report.hooks'
+import { bindReportAnswerHooks } from '../training/report-answers.hooks'
+import { bindResultsHooks } from '../training/results.hooks'
+import { bindSessionCardHooks } from '../training/session-card.hooks'
 import { bindAccountHooks } from './account.hooks'
 import type { MobileApp } from './mobile-app'
 import { bindQueueHooks } from './queue.hooks'
@@ -18,6 +24,12 @@ const BINDERS: readonly ((app: MobileApp, root: HTMLElement) => void)[] = [
   (_app, root) => bindTrainingAbbreviationHints(root),
   bindPlansHooks,
   bindReportHooks,
+  bindResultsHooks,
+  bindSessionCardHooks,
+  bindReportAnswerHooks,
+  bindCoachMessageHooks,
+  bindCalendarHooks,
+  bindDeviceHealthHooks,
 ]
 
 /** Makes a freshly drawn page answer. */

@@ -1,7 +1,14 @@
 import type { DirectWatchDiagnosticState } from '../../types/direct-watch'
 import type { TrainingDataScope, TrainingDomain } from '../../types/snapshot'
+import { WorkoutLinkActions } from '../device-health/workout-links.actions'
+import { CoachDiaryActions } from '../training/coach-diary.actions'
+import { CoachMessageActions } from '../training/coach-messages.actions'
+import { CompetitionResultActions } from '../training/competition-result.actions'
+import { ExecutionCorrectionActions } from '../training/execution-correction.actions'
 import { ExecutionReportActions } from '../training/execution-report.actions'
+import { PlanEditActions } from '../training/plan-edits.actions'
 import { PlansUiMemory, type PlansUiState } from '../training/plans-ui-state'
+import { PrescriptionChangeActions } from '../training/prescription-changes.actions'
 import { WatchActions } from '../watch/watch.actions'
 import { AccountActions } from './account.actions'
 import { ConnectionActions } from './connection.actions'
@@ -42,7 +49,14 @@ export class MobileApp {
   readonly errorReports = new ErrorReports(this)
   readonly diaryViewport = new DiaryViewport(this)
   readonly nestedViews = new NestedViews(this)
+  readonly plans = new PlanEditActions(this)
   readonly executionReports = new ExecutionReportActions(this)
+  readonly corrections = new ExecutionCorrectionActions(this)
+  readonly coachDiary = new CoachDiaryActions(this)
+  readonly coachMessages = new CoachMessageActions(this)
+  readonly prescriptionChanges = new PrescriptionChangeActions(this)
+  readonly competitionResults = new CompetitionResultActions(this)
+  readonly workoutLinks = new WorkoutLinkActions(this)
   readonly watch = new WatchActions(this)
   readonly deviceHealth = new DeviceHealthActions(this)
   readonly directWatch = new DirectWatchActions(this)
