@@ -144,6 +144,10 @@ export class MobileApiClient extends NutritionOperations {
     return this.send('POST', path`/diary/${coachDiaryEntryId}/acknowledgement`, undefined, { idempotencyKey })
   }
 
+  acknowledgePrescriptionChange(changeId: string) {
+    return this.send('POST', path`/plans/assigned-changes/${changeId}/acknowledgement`)
+  }
+
   // Readiness and the cycle journal
 
   submitReadiness(payload: ReadinessPayload, idempotencyKey: string, expectedAthleteId: string | null) {

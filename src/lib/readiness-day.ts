@@ -1,4 +1,4 @@
-import type { ReadinessEntry } from '../types/readiness'
+import type { ReadinessEntry, ReadinessFactorRow } from '../types/readiness'
 import type { MobileDataSnapshot } from '../types/snapshot'
 import type { CoachDayData } from '../types/training-day'
 import { compareText } from './compare-text'
@@ -9,12 +9,15 @@ import { readinessCopy } from './readiness.copy'
 import { readinessLocale } from './readiness-locale'
 import {
   isCurrentReadiness,
+  mobileReadinessFactorRows,
   mobileReadinessReasonLabels,
   mobileReadinessRecommendation,
 } from './readiness-state'
 
 const TREND_ENTRIES = 7
 const STORED_HISTORY_ENTRIES = 14
+
+const FACTOR_ORDER: readonly ReadinessFactorRow['severity'][] = ['risk', 'watch', 'neutral']
 
 type HasReadiness = { data: Pick<MobileDataSnapshot, 'readinessHistory' | 'readinessEntry'> }
 
@@ -83,6 +86,13 @@ export function formatReadinessStatus(status: string): string {
 
 export function formatReadinessFlags(entry: ReadinessEntry): string {
   return mobileReadinessReasonLabels(entry, readinessLocale()).join(' · ')
+}
+
+/** What wants attention first. */
+export function getReadinessPriorityRows(entry: ReadinessEntry): ReadinessFactorRow[] {
+  return mobileReadinessFactorRows(entry, readinessLocale()).sort(
+    (left, right) => FACTOR_ORDER.indexOf(left.severity) - FACTOR_ORDER.indexOf(right.severity),
+  )
 }
 
 /** Why the entry reads as it does, or that it says nothing about the reference day. */

@@ -61,3 +61,11 @@ export interface ReadinessEntry extends ReadinessAnswers {
   explanation: ReadinessReason[]
   assessment?: ReadinessAssessment
 }
+
+/** One saved fact in words. "neutral" is a plain answer; the others come from a flag of the server. */
+export interface ReadinessFactorRow {
+  label: string
+  value: string
+  detail: string
+  severity: 'risk' | 'watch' | 'neutral'
+}

@@ -62,6 +62,7 @@ export class LiveRefreshActions {
     const { app } = this
     const { selectedScreen, session } = app.state
     if (TRAINING_SCREENS.has(selectedScreen)) app.reads.refreshTrainingData()
+    app.coachMessages.readMessageDays()
     if (isCoachRole(session.user?.role) && OVERVIEW_SCREENS.has(selectedScreen)) this.readOverview()
     if (Date.now() - app.lastFullRefreshAt >= FULL_DATA_REFRESH_INTERVAL_MS) app.refresh.refreshData(true)
   }

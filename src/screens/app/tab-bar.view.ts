@@ -1,5 +1,5 @@
+import { getAthleteUnreadCoachMessageCount } from '../../lib/coach-messages'
 import { html, type Markup } from '../../lib/markup'
-import { getAthleteUnreadCoachMessageCount } from '../../lib/unread-messages'
 import type { ScreenTab } from './screens'
 import type { AppState } from './state'
 

@@ -1,0 +1,9 @@
+import { html, type Markup } from '../../lib/markup'
+import type { ReadinessFactorRow } from '../../types/readiness'
+
+/** One saved answer; its mark says how much attention it wants. */
+export function renderReadinessFactorRow({ label, value, detail, severity }: ReadinessFactorRow): Markup {
+  return html`<article class="readiness-factor-row is-${severity}">
+    <span>${label}</span> <strong>${value}</strong> <small>${detail}</small>
+  </article>`
+}
