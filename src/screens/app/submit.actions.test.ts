@@ -2,7 +2,7 @@
 import { describe, expect, it, vi } from 'vitest'
 import { WebStorage } from '../../../tests/app/web-storage'
 import { ATHLETE, COACH, openSignedInApp, type SignedInApp, settle } from '../../../tests/signed-in-app'
-import { grantHealthDataConsent } from '../../privacy/health-data-consent'
+import { grantHealthDataConsent, revokeHealthDataConsent } from '../../privacy/health-data-consent'
 import { loadQueue } from '../../storage/local-store'
 import type { MobileUser } from '../../types/session'
 import type { SyncActionKind } from '../../types/sync'
@@ -56,6 +56,15 @@ it('waits a minute before health data is tried again', async () => {
   const [action] = loadQueue()
   expect(Date.parse(action?.nextAttemptAt ?? '') - before).toBeGreaterThanOrEqual(60_000)
   expect(signedIn.app.state.message).toBeNull()
+})
+
+it('does not keep health data whose consent was withdrawn on the way', async () => {
+  const signedIn = open(ATHLETE)
+  signedIn.server.refuse('POST /device-health/daily-summaries', 503)
+  const writing = write(signedIn, 'device-health', WATCH_DAY, { silent: true })
+  signedIn.app.update({ healthDataConsent: revokeHealthDataConsent(signedIn.app.state.healthDataConsent) })
+  expect(await writing).toBe('skipped')
+  expect(loadQueue()).toEqual([])
 })
 
 it('says that a write is kept nowhere, also when nobody asked for it', async () => {

@@ -78,7 +78,17 @@ export class SubmitActions {
     const action = createPendingAction(kind, payload, owner.ownerId ?? null, role)
     if (!silent) app.update({ error: null, isBusy: true, message: null })
     const { busyGeneration } = app
-    const write = { action, isSilent: silent, isCurrent, selectedAthleteId, selectedDayDate, busyGeneration }
+    // Health data whose consent is withdrawn on the way is neither sent any more nor kept.
+    const isWanted = () =>
+      isCurrent() && (!HEALTH_DATA_SYNC_KINDS.has(kind) || app.consent.hasHealthDataConsent())
+    const write = {
+      action,
+      isSilent: silent,
+      isCurrent: isWanted,
+      selectedAthleteId,
+      selectedDayDate,
+      busyGeneration,
+    }
     if (!navigator.onLine) {
       return this.keep(write, action, 'Сохранено локально. Отправим при появлении интернета.')
     }
@@ -87,7 +97,7 @@ export class SubmitActions {
     try {
       await writeDirectly(action, () => {
         // An older write of the same record may have been waited for.
-        if (!isCurrent()) throw new Error('Nobody waits for this write any more')
+        if (!isWanted()) throw new Error('Nobody waits for this write any more')
         return submit(action.idempotencyKey)
       })
     } catch (error) {
