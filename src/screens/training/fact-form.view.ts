@@ -68,7 +68,7 @@ export function renderExecutionExerciseRow(
   return html`<div class="execution-row" data-execution-exercise data-exercise-id="${exercise.id}">
     ${renderDoneBox(`exerciseCompleted:${exercise.id}`, exercise.name, isDone, isLocked)}
     ${renderAssignedPrescription(exercise, commonNotes)}
-    ${renderFacts(fields)}
+    ${renderFacts(html`<div class="fields is-figures">${fields}</div>`)}
   </div>`
 }
 
@@ -86,8 +86,8 @@ export function renderExecutionBlockFallbackRow(
   </div>`
 }
 
-export function renderBlockFallbackFields(result: ExecutionResult | null, isDisabled: boolean): Markup[] {
-  return ACTUAL_FIELDS.map(({ blockLabel, blockStep, figure, max, min }) =>
+export function renderBlockFallbackFields(result: ExecutionResult | null, isDisabled: boolean): Markup {
+  const fields = ACTUAL_FIELDS.map(({ blockLabel, blockStep, figure, max, min }) =>
     renderNumberField({
       name: figure,
       label: blockLabel,
@@ -98,15 +98,16 @@ export function renderBlockFallbackFields(result: ExecutionResult | null, isDisa
       isDisabled,
     }),
   )
+  return html`<div class="fields is-figures has-words">${fields}</div>`
 }
 
 function renderDoneBox(name: string, label: string, isDone: boolean, isLocked: boolean): Markup {
   return html`<label><input type="checkbox" name="${name}" ${isDone && 'checked'} ${isLocked && 'disabled'}> <span>${renderTrainingText(label)}</span></label>`
 }
 
-function renderFacts(fields: readonly Markup[]): Markup {
+function renderFacts(fields: Markup): Markup {
   return html`<details class="mobile-execution-row-details is-athlete-fact">
     <summary>Указать фактические значения</summary>
-    <div class="fields is-figures">${fields}</div>
+    ${fields}
   </details>`
 }

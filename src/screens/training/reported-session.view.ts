@@ -55,6 +55,6 @@ export function renderExecutionUnifiedSession(
       <span class="chip is-${status}">${getExecutionDayStatusLabel(status)}</span>
     </div>
     ${renderUnifiedSessionPlanTable(session, plan.day.notes)}
-    ${note && html`<p>${formatAthleteSessionDiaryForCoach(note)}</p>`}
+    ${note && html`<p class="muted">${formatAthleteSessionDiaryForCoach(note)}</p>`}
   </div>`
 }
