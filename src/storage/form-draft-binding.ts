@@ -61,7 +61,10 @@ class FormDraftBinding {
     this.#appendStatusLine(saved !== null)
     showFieldErrors(form, controls, this.#status.id)
     for (const event of ['input', 'change', 'kaldrin-persist-draft']) {
-      form.addEventListener(event, () => this.#save())
+      // A control without a name, such as the choice of a workout, is no part of the input.
+      form.addEventListener(event, ({ target }) => {
+        if (target === form || controls.some(control => control === target)) this.#save()
+      })
     }
     this.#discardButton.addEventListener('click', () => this.#discard())
   }
