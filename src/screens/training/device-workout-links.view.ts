@@ -88,6 +88,7 @@ export function renderAthleteDeviceWorkoutLinkSelect(
   if (deviceWorkouts.length === 0 || assignedBlockIds.length === 0) return null
   const group = getDeviceWorkoutLinkGroupForTarget(deviceWorkoutLinks, assignedBlockIds, assignedExerciseId)
   const { linkedWorkout, links } = group
+  const linkedId = linkedWorkout && links[0]?.deviceWorkoutId
   const status = describeLinks(group)
   return html`<div class="athlete-device-workout-link is-${targetType} ${linkedWorkout && 'is-linked'}">
     <div class="card-head">
@@ -105,7 +106,7 @@ export function renderAthleteDeviceWorkoutLinkSelect(
       <option value="">Не привязано</option>
       ${deviceWorkouts.map(
         workout =>
-          html`<option value="${workout.id}" ${linkedWorkout?.id === workout.id && 'selected'}>${formatDeviceWorkoutOptionLabel(workout)}</option>`,
+          html`<option value="${workout.id}" ${workout.id === linkedId && 'selected'}>${formatDeviceWorkoutOptionLabel(workout)}</option>`,
       )}
     </select>
     ${

@@ -1,0 +1,87 @@
+// @vitest-environment happy-dom
+import { expect, it } from 'vitest'
+import { linkOf } from '../../../tests/records'
+import { ATHLETE, COACH, openSignedInApp, type SignedInApp, settle } from '../../../tests/signed-in-app'
+import { createEmptySnapshot } from '../../storage/snapshot'
+import type { MobileUser } from '../../types/session'
+
+const stored = { ...linkOf('warm-up'), id: 'old' }
+const created = { ...linkOf('squat'), id: 'new' }
+
+function open(user: MobileUser): SignedInApp {
+  const data = { ...createEmptySnapshot(), deviceWorkoutLinks: [stored] }
+  const signedIn = openSignedInApp(user, { data, selectedAthleteId: 'anna' })
+  Object.assign(signedIn.records, {
+    '/device-health/workout-links': { link: created },
+    '/device-health/workout-links/old': {},
+    '/coach/athletes/anna/device-workout-links': { link: created },
+  })
+  return signedIn
+}
+
+/** Says for a part of the plan which workout confirms it; none without an id. */
+async function choose({ app, server }: SignedInApp, workoutId: string, target: DOMStringMap): Promise<void> {
+  const select = document.createElement('select')
+  const option = document.createElement('option')
+  option.value = workoutId
+  select.append(option)
+  Object.assign(select.dataset, { deviceWorkoutPlanId: 'plan', ...target })
+  const end = app.workoutLinks.linkDeviceWorkoutToBlock(select)
+  await settle(server)
+  await end
+}
+
+const requests = ({ server }: SignedInApp) => server.requests.map(({ body, name }) => [name, body])
+const linkIds = ({ app }: SignedInApp) => app.state.data.deviceWorkoutLinks.map(({ id }) => id)
+
+it('replaces the workout of an exercise', async () => {
+  const signedIn = open(ATHLETE)
+  await choose(signedIn, 'workout', {
+    deviceWorkoutBlockIds: 'squat',
+    deviceWorkoutExerciseId: 'back squat',
+    deviceWorkoutLinkIds: 'old',
+  })
+  const link = {
+    assignedBlockId: 'squat',
+    assignedPlanId: 'plan',
+    deviceWorkoutId: 'workout',
+    assignedExerciseId: 'back squat',
+  }
+  expect(requests(signedIn)).toEqual([
+    ['DELETE /device-health/workout-links/old', null],
+    ['POST /device-health/workout-links', link],
+  ])
+  expect(linkIds(signedIn)).toEqual(['new'])
+  expect(signedIn.app.state.data.deviceWorkouts).toHaveLength(1)
+  expect(signedIn.app.state).toMatchObject({ isBusy: false, message: 'Тренировка часов связана с планом.' })
+})
+
+it('ties a workout to every block of a session for a coach', async () => {
+  const signedIn = open(COACH)
+  await choose(signedIn, 'workout', { deviceWorkoutBlockIds: 'warm-up, squat', deviceWorkoutExerciseId: 'x' })
+  const links = ['warm-up', 'squat'].map(assignedBlockId => ({
+    assignedBlockId,
+    assignedPlanId: 'plan',
+    deviceWorkoutId: 'workout',
+  }))
+  const name = 'POST /coach/athletes/anna/device-workout-links'
+  expect(requests(signedIn)).toEqual(links.map(link => [name, link]))
+})
+
+it('takes links away, and asks for nothing where there are none', async () => {
+  const signedIn = open(ATHLETE)
+  await choose(signedIn, '', { deviceWorkoutBlockIds: 'squat' })
+  expect(requests(signedIn)).toEqual([])
+  await choose(signedIn, '', { deviceWorkoutBlockIds: 'warm-up', deviceWorkoutLinkIds: 'old' })
+  expect(linkIds(signedIn)).toEqual([])
+  expect(signedIn.app.state.message).toBe('Связь с тренировкой устройства удалена.')
+})
+
+it('leaves what the phone knows as it was when the server refuses', async () => {
+  const signedIn = open(ATHLETE)
+  signedIn.server.refuse('DELETE /device-health/workout-links/old', 403, 'Нет доступа')
+  await choose(signedIn, 'workout', { deviceWorkoutBlockIds: 'squat', deviceWorkoutLinkIds: 'old' })
+  expect(requests(signedIn)).toHaveLength(1)
+  expect(linkIds(signedIn)).toEqual(['old'])
+  expect(signedIn.app.state).toMatchObject({ error: 'Нет доступа', isBusy: false, message: null })
+})
