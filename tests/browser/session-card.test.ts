@@ -1,0 +1,60 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { BrowserRun, findBarriers } from './harness'
+
+let run: BrowserRun
+beforeAll(async () => {
+  run = await BrowserRun.start()
+})
+afterAll(() => run.stop())
+
+const HEAD = '[data-execution-session-key] > summary'
+const FACTS = '.mobile-execution-row-details'
+
+test('a saved report can be edited, though its minutes were shared out among the blocks', async () => {
+  const { page } = await run.visit({ as: 'athlete' })
+  const head = page.locator(HEAD).first()
+  await openResults(page)
+  await head.click()
+  await page.getByRole('button', { name: 'По плану' }).click()
+  await page.locator('[data-diary-duration]').fill('70')
+  await page.getByRole('button', { name: 'Сохранить тренировку' }).click()
+  await expect.poll(() => head.textContent()).toContain('Отчёт сохранён')
+
+  await page.getByRole('button', { name: 'Редактировать отчёт' }).click()
+  const minutes = page.locator('[name="durationMinutes"]').first()
+  expect(await minutes.inputValue()).toMatch(/^23\.3/)
+  await minutes.evaluate((field: HTMLInputElement) => {
+    field.value = '-1'
+  })
+  const save = page.getByRole('button', { name: 'Сохранить изменения тренировки' })
+  await save.click()
+  // The field stood in a closed section, where nobody could see what is wrong with it.
+  expect(await minutes.evaluate(field => field === document.activeElement)).toBe(true)
+
+  await minutes.fill('23.33')
+  await save.click()
+  await page.getByRole('button', { name: 'Редактировать отчёт' }).waitFor()
+})
+
+test('the head of a card stays under the finger while another card closes above it', async () => {
+  const { page } = await run.visit({ as: 'athlete' })
+  const [first, second] = [page.locator(HEAD).nth(0), page.locator(HEAD).nth(1)]
+  await openResults(page)
+  await first.click()
+  await page.locator(FACTS).first().locator('summary').click()
+  expect(await findBarriers(page)).toEqual([])
+
+  await second.scrollIntoViewIfNeeded()
+  const place = await second.boundingBox()
+  await second.click()
+  expect(await page.locator('[data-execution-session-key][open]').count()).toBe(1)
+  expect((await second.boundingBox())?.y).toBeCloseTo(place?.y ?? 0, 0)
+  await second.click()
+  expect(await page.locator('[data-execution-session-key][open]').count()).toBe(0)
+})
+
+async function openResults(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Факт', exact: true }).click()
+  await page.locator(HEAD).first().waitFor()
+}
