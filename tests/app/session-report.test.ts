@@ -1,0 +1,148 @@
+import { describe, expect, it, vi } from 'vitest'
+
+import { serializeAthleteSessionDiary } from '../../src/lib/athlete-session-diary'
+import type { MobileDataSnapshot } from '../../src/types/snapshot'
+import type { PendingSyncAction } from '../../src/types/sync'
+import type { AssignedSession, ExecutionResult } from '../../src/types/training'
+import { startApp, type TestApp } from './harness'
+
+const QUEUE = 'kaldrin.mobile.syncQueue'
+const SNAPSHOT = 'kaldrin.mobile.snapshot'
+const OLDER_DRAFT = 'kaldrin.mobile.athleteSessionDiaryDraft'
+const PLAN = 'plan-artyom-2026-03-11'
+const SAVE = '[data-execution-save-session]'
+const COMMENT = '[data-execution-session-notes]'
+
+describe('a report of three blocks', () => {
+  it('goes out one block after another, and what a failure leaves waits under the same keys', async () => {
+    const app = await openSession()
+    await app.press('[data-diary-completion="completed"]')
+    const first = app.server.hold('POST /execution')
+    app.server.refuse('POST /execution', 503)
+    await app.press(SAVE)
+    expect(app.server.seen('POST /execution')).toHaveLength(1)
+    first.release()
+    await app.settled()
+
+    const requests = app.server.seen('POST /execution')
+    expect(requests).toHaveLength(2)
+    expect(reportedBlocks(app)).toHaveLength(1)
+    const queue = app.stored<PendingSyncAction[]>(QUEUE) ?? []
+    expect(queue.map(({ attempts }) => attempts)).toEqual([1, 1])
+    expect(queue[0]?.idempotencyKey).toBe(requests[1]?.headers.get('Idempotency-Key'))
+    expect(app.text('.status-message')).toBe(
+      'Часть тренировки сохранена: 1. Остальное добавлено в офлайн-очередь.',
+    )
+  })
+
+  it('keeps what is typed while it is on its way', async () => {
+    const app = await openSession()
+    await app.press('[data-diary-completion="completed"]')
+    await app.fill(COMMENT, 'Хорошо')
+    const first = app.server.hold('POST /execution')
+    const second = app.server.hold('POST /execution')
+    await app.press(SAVE)
+    first.release()
+    await app.settled()
+    expect(reportedBlocks(app)).toHaveLength(1)
+
+    await app.fill(COMMENT, 'Хорошо, но колено')
+    second.release()
+    await app.settled()
+    expect(reportedBlocks(app)).toHaveLength(3)
+    expect(app.text('.status-message')).toBe('Отчёт отправлен. Более поздние изменения остались в черновике.')
+    expect(app.find<HTMLTextAreaElement>(COMMENT).value).toBe('Хорошо, но колено')
+    expect(app.has(SAVE)).toBe(true)
+  })
+
+  it('stops at a refusal and keeps the rest as it was typed', async () => {
+    const app = await openSession()
+    await app.press('[data-diary-completion="missed"]')
+    app.server.answer('POST /execution', { message: 'The session is cancelled' }, 409)
+    await app.press(SAVE)
+    expect(app.server.seen('POST /execution')).toHaveLength(1)
+    expect(app.text('.status-error')).toMatch(/^The session or its recorded work has changed/)
+    expect(app.stored(QUEUE) ?? []).toEqual([])
+    expect(app.has('[data-diary-completion="missed"][aria-pressed="true"]')).toBe(true)
+  })
+
+  it('is not taken for saved when the answer does not hold it', async () => {
+    const app = await openSession()
+    await app.press('[data-diary-completion="completed"]')
+    app.server.answer('POST /execution', {})
+    await app.press(SAVE)
+    const keys = app.server.seen('POST /execution').map(({ headers }) => headers.get('Idempotency-Key'))
+    expect(keys).toHaveLength(4)
+    expect(keys[1]).toBe(keys[0])
+    expect(reportedBlocks(app)).toHaveLength(3)
+  })
+})
+
+describe('without a network', () => {
+  it('goes into the queue whole or not at all, so that a repeat is possible', async () => {
+    const app = await openSession()
+    await app.goOffline()
+    await app.press('[data-diary-completion="completed"]')
+    const setItem = vi.spyOn(app.storage, 'setItem').mockImplementation(function (this: Storage, key, value) {
+      if (key === QUEUE && JSON.parse(value).length > 1) throw new DOMException('', 'QuotaExceededError')
+    })
+    await app.press(SAVE)
+    expect(app.text('.status-error')).toMatch(/^Не удалось сохранить тренировку в очередь/)
+
+    setItem.mockRestore()
+    await app.press(SAVE)
+    expect(app.text('.status-message')).toBe('Сохранено локально. Отправим при появлении интернета.')
+    expect(app.stored(QUEUE)).toHaveLength(3)
+  })
+
+  it('answers the session as it was when the diary was begun', async () => {
+    const app = await openSession()
+    await app.goOffline()
+    await app.press('[data-diary-completion="completed"]')
+    await app.close()
+    changeSessions(app, session => ({ ...session, statusRevision: 2 }))
+    await app.open()
+    await openCard(app)
+    await app.press(SAVE)
+    expect(expectedRevisions(app)).toEqual([0, 0, 0])
+  })
+
+  it('names no state of the session for a diary that does not know it', async () => {
+    const app = await startApp({ as: 'athlete' })
+    await app.goOffline()
+    const diary = serializeAthleteSessionDiary({ completion: 'completed' })
+    app.storage.setItem(`${OLDER_DRAFT}.${app.user?.id}.${PLAN}.${PLAN}-1`, diary)
+    await openCard(app)
+    await app.press(SAVE)
+    expect(expectedRevisions(app)).toEqual([undefined, undefined, undefined])
+  })
+})
+
+/** The athlete's day with the card of the first session open. */
+async function openSession(): Promise<TestApp> {
+  const app = await startApp({ as: 'athlete' })
+  await openCard(app)
+  return app
+}
+
+async function openCard(app: TestApp): Promise<void> {
+  await app.press('[data-screen="results"]')
+  await app.press('[data-execution-session-key] > summary')
+}
+
+function changeSessions(app: TestApp, change: (session: AssignedSession) => AssignedSession): void {
+  const snapshot = app.stored<MobileDataSnapshot>(SNAPSHOT)
+  for (const { day } of snapshot?.assignedPlans ?? []) day.sessions = day.sessions.map(change)
+  app.storage.setItem(SNAPSHOT, JSON.stringify(snapshot))
+}
+
+function expectedRevisions(app: TestApp): unknown[] {
+  const queue = app.stored<PendingSyncAction[]>(QUEUE) ?? []
+  return queue.map(({ body }) => body['expectedSessionStatusRevision'])
+}
+
+/** The blocks of today whose report is in the phone's copy. */
+function reportedBlocks(app: TestApp): ExecutionResult[] {
+  const results = app.stored<MobileDataSnapshot>(SNAPSHOT)?.executionResults ?? []
+  return results.filter(({ trainingDate }) => trainingDate === '2026-03-11')
+}
