@@ -1,4 +1,5 @@
 import { isRecord } from '../lib/guards'
+import type { AssignedPlan } from '../types/training'
 import { MobileApiError } from './request'
 
 /**
@@ -16,6 +17,11 @@ export function readOptionalList<Item>(answer: unknown, name: string): Item[] {
   return isRecord(answer) && (answer[name] ?? null) === null ? [] : readList(answer, name)
 }
 
+/** Whatever is done with a plan starts from its day: one without it would stop the whole load. */
+export function readPlans(answer: unknown): AssignedPlan[] {
+  return readList<AssignedPlan>(answer, 'assignedPlans').filter(plan => isRecord(plan.day))
+}
+
 /** The record under a name, or null where the server says that there is none. */
 export function readRecord<Value>(answer: unknown, name: string): Value | null {
   const value = isRecord(answer) ? answer[name] : undefined
@@ -25,9 +31,4 @@ export function readRecord<Value>(answer: unknown, name: string): Value | null {
 
 function malformedAnswer(name: string): MobileApiError {
   return new MobileApiError(`Unreadable answer: ${name}`, 502)
-}
-
-/** The server knows the user no longer, or keeps the data from them: no part of a load can stand then. */
-export function isAccessRefusal(error: unknown): boolean {
-  return error instanceof MobileApiError && (error.statusCode === 401 || error.statusCode === 403)
 }

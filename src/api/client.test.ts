@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { answerRequests, nameRequest } from '../../tests/api-answers'
+import { answerRequests } from '../../tests/api-answers'
 import { MobileApiClient } from './client'
 
 const client = new MobileApiClient('https://team.example/api/v1', 'token')
@@ -42,5 +42,4 @@ test('a readiness report names the athlete whose it is, where one is known', asy
   await client.submitReadiness(payload, 'k1', 'a1')
   await client.submitReadiness(payload, 'k2', null)
   expect(requests.map(request => request.headers.get('X-Expected-Athlete-Id'))).toEqual(['a1', null])
-  expect(requests.map(nameRequest)).toHaveLength(2)
 })

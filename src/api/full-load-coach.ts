@@ -1,9 +1,11 @@
 import type { CoachAthlete } from '../types/coach-review'
+import type { DeviceHealthDailySummary } from '../types/device-health'
 import type { ReadinessEntry } from '../types/readiness'
 import type { AssignedPlan, ExecutionResult } from '../types/training'
 import { readList } from './answers'
 import {
   type FullLoad,
+  type LoadedWorkouts,
   loadDeviceWorkouts,
   type RoleFields,
   readTogether,
@@ -31,27 +33,14 @@ export async function loadCoachFields(load: FullLoad): Promise<RoleFields> {
       : Promise.resolve(null),
   })
 
-  const { entryDate } = load
   const athleteIds = load.athleteId
     ? [load.athleteId]
     : resolveCoachDataAthleteIds(fields.assignedPlans, fields.athletes)
   const { workouts, ...athleteFields } = await readTogether({
-    executionResults: loadExecutionResults(load, athleteIds),
-    readinessHistory: loadReadinessEntries(load, athleteIds),
-    deviceHealthSummaries: loadPerAthlete(athleteIds, athleteId =>
-      supplementaryList(
-        load,
-        'deviceHealthSummaries',
-        withQuery(path`/coach/athletes/${athleteId}/device-health`, { entryDate }),
-        'summaries',
-      ),
-    ),
-    workouts: loadDeviceWorkouts(
-      load,
-      athleteIds.map(athleteId =>
-        withQuery(path`/coach/athletes/${athleteId}/device-workouts`, { includeSamples: false, entryDate }),
-      ),
-    ),
+    executionResults: loadCoachExecutionResults(load, athleteIds),
+    readinessHistory: loadCoachReadinessEntries(load, athleteIds),
+    deviceHealthSummaries: loadCoachDeviceHealthSummaries(load, athleteIds),
+    workouts: loadCoachDeviceWorkouts(load, athleteIds),
   })
   return {
     ...fields,
@@ -79,7 +68,7 @@ async function loadPerAthlete<Item>(
 }
 
 /** Reports are what a coach decides by: without any one of them the load fails. */
-function loadExecutionResults(
+function loadCoachExecutionResults(
   { client, entryDate }: FullLoad,
   athleteIds: readonly string[],
 ): Promise<ExecutionResult[]> {
@@ -90,7 +79,7 @@ function loadExecutionResults(
 }
 
 /** The recent answers may lack the chosen day, so it is asked for too, and its answer counts. */
-async function loadReadinessEntries(
+async function loadCoachReadinessEntries(
   load: FullLoad,
   athleteIds: readonly string[],
 ): Promise<ReadinessEntry[]> {
@@ -109,4 +98,26 @@ async function loadReadinessEntries(
     entry => [`${entry.athleteId}:${entry.entryDate}`, entry] as const,
   )
   return [...new Map(entries).values()]
+}
+
+function loadCoachDeviceHealthSummaries(
+  load: FullLoad,
+  athleteIds: readonly string[],
+): Promise<DeviceHealthDailySummary[]> {
+  return loadPerAthlete(athleteIds, athleteId =>
+    supplementaryList(
+      load,
+      'deviceHealthSummaries',
+      withQuery(path`/coach/athletes/${athleteId}/device-health`, { entryDate: load.entryDate }),
+      'summaries',
+    ),
+  )
+}
+
+function loadCoachDeviceWorkouts(load: FullLoad, athleteIds: readonly string[]): Promise<LoadedWorkouts> {
+  const query = { includeSamples: false, entryDate: load.entryDate }
+  return loadDeviceWorkouts(
+    load,
+    athleteIds.map(athleteId => withQuery(path`/coach/athletes/${athleteId}/device-workouts`, query)),
+  )
 }

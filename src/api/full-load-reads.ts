@@ -3,9 +3,10 @@ import type { NutritionDay } from '../types/nutrition'
 import type { UserRole } from '../types/session'
 import type { AppDataLoadResult, MobileDataSnapshot, SnapshotField } from '../types/snapshot'
 import type { AssignedPlan } from '../types/training'
-import { isAccessRefusal, readList, readOptionalList, readRecord } from './answers'
+import { readList, readOptionalList, readPlans, readRecord } from './answers'
 import type { MobileApiClient } from './client'
 import { withQuery } from './paths'
+import { isAccessRefusal } from './request'
 
 /** One full load under way. */
 export interface FullLoad {
@@ -97,8 +98,7 @@ export function startCommonReads(load: FullLoad) {
 }
 
 async function loadAssignedPlans({ client, athleteId }: FullLoad): Promise<AssignedPlan[]> {
-  const answer = await client.request(withQuery('/plans/assigned', { athleteId }))
-  const plans = readList<AssignedPlan>(answer, 'assignedPlans')
+  const plans = readPlans(await client.request(withQuery('/plans/assigned', { athleteId })))
   return athleteId ? plans.filter(plan => plan.athleteId === athleteId) : plans
 }
 

@@ -38,7 +38,9 @@ test('an athlete gets every part of the day, and the parts that failed are named
   const undated = resultOf('b3', { athleteId: 'a1', assignedPlanId: 'unknown' })
   answerRequests({
     ...ATHLETE_ANSWERS,
-    'GET /plans/assigned?athleteId=a1': { assignedPlans: [own, planOf([], { id: 'p2' })] },
+    'GET /plans/assigned?athleteId=a1': {
+      assignedPlans: [own, planOf([], { id: 'p2' }), { id: 'without a day', athleteId: 'a1' }],
+    },
     'GET /plans/assigned-changes': 404,
     'GET /competitions': 500,
     [`GET /device-health/samples?metric=heart_rate&entryDate=${DAY}`]: { samples: [{ value: 60 }] },

@@ -1,13 +1,13 @@
 import type { UserRole } from '../types/session'
 import type { AppDataLoadResult, DataLoadScope } from '../types/snapshot'
 import type { PrescriptionChange } from '../types/training'
-import { isAccessRefusal, readList } from './answers'
+import { readList } from './answers'
 import type { MobileApiClient } from './client'
 import { loadAthleteFields } from './full-load-athlete'
 import { loadCoachFields } from './full-load-coach'
 import { type FullLoad, toMobileNutritionLoadResult } from './full-load-reads'
 import { withQuery } from './paths'
-import { MobileApiError } from './request'
+import { isAccessRefusal, MobileApiError } from './request'
 
 /**
  * Everything that a role sees on a day. A part whose read failed is named in the result, so that the phone

@@ -22,6 +22,11 @@ export function isRefusal(error: unknown): error is MobileApiError {
   return error instanceof MobileApiError && error.statusCode !== null && error.statusCode < 500
 }
 
+/** The server knows the user no longer, or keeps the data from them: no part of a load can stand then. */
+export function isAccessRefusal(error: unknown): boolean {
+  return error instanceof MobileApiError && (error.statusCode === 401 || error.statusCode === 403)
+}
+
 export interface RequestOptions {
   method?: string
   /** JSON text. */
@@ -165,7 +170,7 @@ export async function readErrorMessage(response: Response): Promise<string> {
 function readMessageField(text: string): string {
   try {
     const body: unknown = JSON.parse(text)
-    return isRecord(body) && typeof body['message'] === 'string' ? body['message'] : ''
+    return isRecord(body) && typeof body['message'] === 'string' ? body['message'].trim() : ''
   } catch {
     return ''
   }

@@ -14,11 +14,11 @@ import type {
   ExecutionResult,
   PrescriptionChange,
 } from '../types/training'
-import { isAccessRefusal, readList, readRecord } from './answers'
+import { readList, readPlans, readRecord } from './answers'
 import type { MobileApiClient } from './client'
 import { selectResultsOfDay, shouldRequestReadinessDate } from './load-days'
 import { path, withQuery } from './paths'
-import { expectAthlete, MobileApiError } from './request'
+import { expectAthlete, isAccessRefusal, MobileApiError } from './request'
 
 export const DEFAULT_DOMAINS: readonly TrainingDomain[] = [
   'plans',
@@ -92,7 +92,7 @@ const DOMAIN_READS: Record<TrainingDomain, (focus: FocusedRead) => Promise<Loade
   plans: async ({ scope, get }) => {
     const { athleteId, entryDate, planMode } = scope
     const query = planMode === 'day' ? { scope: 'all', athleteId, entryDate } : { scope: 'active', athleteId }
-    const plans = readList<AssignedPlan>(await get(withQuery('/plans/assigned', query)), 'assignedPlans')
+    const plans = readPlans(await get(withQuery('/plans/assigned', query)))
     const isInScope = (plan: AssignedPlan) =>
       plan.athleteId === athleteId && (planMode === 'active' || plan.day.dayDate === entryDate)
     return { plans: plans.filter(isInScope) }

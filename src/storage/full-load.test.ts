@@ -13,6 +13,12 @@ const ATHLETE_LOAD: DataLoadScope = {
   historyOmitted: true,
   unavailableFields: [],
 }
+const OVERVIEW: DataLoadScope = {
+  ...ATHLETE_LOAD,
+  athleteId: null,
+  assignedPlansScoped: false,
+  executionDateScoped: false,
+}
 
 function merge(
   stored: Partial<MobileDataSnapshot>,
@@ -98,13 +104,18 @@ describe('merging a full load', () => {
 
   it('takes the lists of an overview whole', () => {
     const stored = { deviceHealthSummaries: [makeSummary()], assignedPlans: [makePlan('old', '2025-03-12')] }
-    const overview = {
-      ...ATHLETE_LOAD,
-      athleteId: null,
-      assignedPlansScoped: false,
-      executionDateScoped: false,
-    }
-    expect(merge(stored, {}, overview)).toMatchObject({ deviceHealthSummaries: [], assignedPlans: [] })
+    expect(merge(stored, {}, OVERVIEW)).toMatchObject({ deviceHealthSummaries: [], assignedPlans: [] })
+  })
+
+  it('keeps what is stored of athletes whom an overview without the roster could not ask for', () => {
+    const ofAnna = makeSummary({ id: 'anna, deleted', athleteId: 'anna' })
+    const ofBoris = makeSummary({ id: 'boris', athleteId: 'boris' })
+    const merged = merge(
+      { deviceHealthSummaries: [ofAnna, ofBoris] },
+      { assignedPlans: [makePlan('today', '2025-03-10')] },
+      { ...OVERVIEW, unavailableFields: ['athletes'] },
+    )
+    expect(merged.deviceHealthSummaries).toEqual([ofBoris])
   })
 
   it('tells a day without nutrition from one that failed to load', () => {

@@ -40,7 +40,8 @@ export function mergeScopedBootstrapData(
       change => !scope.athleteId || change.athleteId === scope.athleteId,
     )
   }
-  return scope.athleteId ? mergeOneAthlete(current, merged, scope, scope.athleteId) : merged
+  if (scope.athleteId) return mergeOneAthlete(current, merged, scope, scope.athleteId)
+  return scope.unavailableFields.includes('athletes') ? mergeWithoutRoster(current, merged) : merged
 }
 
 /** A failed read must never pass for an empty list. */
@@ -123,6 +124,23 @@ function mergeOneAthlete(
           merged.deviceHealthSamples,
         )
       : merged.deviceHealthSamples,
+  }
+}
+
+/** Without the roster a load knows only the athletes with a plan; what is stored of the others stays. */
+function mergeWithoutRoster(current: MobileDataSnapshot, merged: MobileDataSnapshot): MobileDataSnapshot {
+  const readIds = new Set<string | undefined>(merged.assignedPlans.map(plan => plan.athleteId))
+  const isRead = (item: OwnRecord): boolean => readIds.has(item.athleteId)
+  const replaceRead = <Item extends OwnRecord>(stored: readonly Item[], read: readonly Item[]): Item[] =>
+    replacePartition(stored, read, readId, isRead)
+
+  return {
+    ...merged,
+    executionResults: replaceRead(current.executionResults, merged.executionResults),
+    readinessHistory: replacePartition(current.readinessHistory, merged.readinessHistory, readDayKey, isRead),
+    deviceHealthSummaries: replaceRead(current.deviceHealthSummaries, merged.deviceHealthSummaries),
+    deviceWorkouts: replaceRead(current.deviceWorkouts, merged.deviceWorkouts),
+    deviceWorkoutLinks: replaceRead(current.deviceWorkoutLinks, merged.deviceWorkoutLinks),
   }
 }
 

@@ -1,4 +1,4 @@
-import { MobileApiError } from '../../api/request'
+import { isRefusal } from '../../api/request'
 import { getHealthSyncRetryDelayMs } from '../../integrations/health-sync-reliability'
 import { toFriendlyError } from '../../lib/friendly-error'
 import { getActiveAthleteId } from '../../lib/selection'
@@ -187,11 +187,6 @@ export class SubmitActions {
 
 function isTrainingWrite(kind: SyncActionKind): boolean {
   return DOMAINS_AFTER[kind] !== undefined
-}
-
-/** The server has understood and said no: a repeat would change nothing. */
-function isRefusal(error: unknown): error is MobileApiError {
-  return error instanceof MobileApiError && error.statusCode !== null && error.statusCode < 500
 }
 
 function readText(value: unknown): string | null {
