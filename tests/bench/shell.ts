@@ -15,10 +15,16 @@ const COACH: MobileUser = {
 }
 
 /** The whole application on the page of the benchmark; each call draws its page in full. */
-export function drawShell(selectedScreen: ScreenId): (root: HTMLElement) => void {
+export function drawShell(
+  selectedScreen: ScreenId,
+  prepare?: (app: MobileApp) => void,
+): (root: HTMLElement) => void {
   let app: MobileApp | null = null
   return root => {
-    app ??= openShell(root, selectedScreen)
+    if (!app) {
+      app = openShell(root, selectedScreen)
+      prepare?.(app)
+    }
     app.render()
   }
 }

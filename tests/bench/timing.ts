@@ -23,13 +23,24 @@ export function medianTimes(...pieces: (() => void)[]): number[] {
   return samples.map(median)
 }
 
-/** Times a full render against what the browser itself needs to put the same finished markup into the page. */
+/**
+ * Times a full render against what the browser itself needs to put the same finished markup into the page. Both
+ * lay the page out, as the next frame would: a render that asks where the page is scrolled to does so itself.
+ */
 export function timeRender(name: string, root: HTMLElement, draw: () => void): ScreenTime {
   draw()
   const finished = root.innerHTML
-  const [render = 0, floor = 0] = medianTimes(draw, () => {
-    root.innerHTML = finished
-  })
+  const layOut = () => root.getBoundingClientRect()
+  const [render = 0, floor = 0] = medianTimes(
+    () => {
+      draw()
+      layOut()
+    },
+    () => {
+      root.innerHTML = finished
+      layOut()
+    },
+  )
   return { name, render, floor }
 }
 
