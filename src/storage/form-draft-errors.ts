@@ -6,6 +6,8 @@ export function showFieldErrors(
   controls: readonly DraftControl[],
   statusId: string,
 ): void {
+  for (const control of controls) describeBy(control, statusId)
+  const errors = new Map<DraftControl, HTMLElement>()
   let isFocusDue = false
 
   const focusFirstInvalid = () => {
@@ -14,26 +16,31 @@ export function showFieldErrors(
     fields.find(field => field.willValidate && !field.validity.valid)?.focus()
   }
 
-  controls.forEach((control, index) => {
-    const error = appendError(control, `${statusId}-field-${index}`)
-    const described = control.getAttribute('aria-describedby')?.split(/\s+/).filter(Boolean) ?? []
-    control.setAttribute('aria-describedby', [...new Set([...described, statusId, error.id])].join(' '))
+  // Few fields are ever refused, and a screen can hold dozens: each gets its text when it is needed.
+  const refuse = (event: Event) => {
+    const control = controls.find(field => field === event.target)
+    if (!control) return
+    const error =
+      errors.get(control) ?? appendError(control, `${statusId}-field-${controls.indexOf(control)}`)
+    errors.set(control, error)
+    control.setAttribute('aria-invalid', 'true')
+    error.hidden = false
+    if (!isFocusDue) setTimeout(focusFirstInvalid)
+    isFocusDue = true
+  }
 
-    control.addEventListener('invalid', () => {
-      control.setAttribute('aria-invalid', 'true')
-      error.hidden = false
-      if (!isFocusDue) setTimeout(focusFirstInvalid)
-      isFocusDue = true
-    })
-
-    const forgiveWhenValid = () => {
-      if (!control.validity.valid) return
+  const forgiveWhenValid = () => {
+    for (const [control, error] of errors) {
+      if (!control.validity.valid) continue
       control.removeAttribute('aria-invalid')
       error.hidden = true
     }
-    control.addEventListener('input', forgiveWhenValid)
-    control.addEventListener('change', forgiveWhenValid)
-  })
+  }
+
+  // This event does not bubble.
+  form.addEventListener('invalid', refuse, { capture: true })
+  form.addEventListener('input', forgiveWhenValid)
+  form.addEventListener('change', forgiveWhenValid)
 }
 
 function appendError(control: DraftControl, id: string): HTMLElement {
@@ -41,9 +48,14 @@ function appendError(control: DraftControl, id: string): HTMLElement {
   error.id = id
   error.className = 'form-field-error'
   error.textContent = 'Проверьте значение этого поля.'
-  error.hidden = true
   const label = control.closest('label')
   if (label) label.append(error)
   else control.after(error)
+  describeBy(control, id)
   return error
+}
+
+function describeBy(control: DraftControl, id: string): void {
+  const described = control.getAttribute('aria-describedby')?.split(/\s+/).filter(Boolean) ?? []
+  control.setAttribute('aria-describedby', [...new Set([...described, id])].join(' '))
 }
