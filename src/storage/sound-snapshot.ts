@@ -1,88 +1,181 @@
 import { isRecord } from '../lib/guards'
+import type { CoachAiReview, CoachAthlete } from '../types/coach-review'
+import type {
+  DeviceHealthDailySummary,
+  DeviceHealthSample,
+  DeviceWorkout,
+  DeviceWorkoutLink,
+} from '../types/device-health'
+import type { NutritionCoachDay, NutritionDailyTarget, NutritionDay } from '../types/nutrition'
+import type { ReadinessEntry } from '../types/readiness'
 import type { HistoryCoverage, MobileDataSnapshot } from '../types/snapshot'
-import type { AssignedPlan, AssignedSession } from '../types/training'
+import type {
+  AdaptedPlan,
+  AssignedBlock,
+  AssignedExercise,
+  AssignedPlan,
+  AssignedPlanDay,
+  AssignedSession,
+  CoachDiaryEntry,
+  Competition,
+  ExecutionResult,
+  ExerciseResult,
+  PrescriptionChange,
+  TrainingLoadEstimate,
+} from '../types/training'
 
 /**
  * The snapshot without what no screen could read. It may come from the phone's storage, written by another
- * version of the application or damaged since; a record that lacks what it is found and sorted by is left
+ * version of the application or damaged since; a record that lacks what the screens take for granted is left
  * out and comes back with the next read.
  */
 export function keepSoundRecords(snapshot: MobileDataSnapshot): MobileDataSnapshot {
-  const { adaptedPlan, nutrition, readinessEntry, savedAt } = snapshot
-  const sound: MobileDataSnapshot = {
-    ...snapshot,
-    savedAt: typeof savedAt === 'string' ? savedAt : null,
-    adaptedPlan: isRecord(adaptedPlan) && Array.isArray(adaptedPlan.sessions) ? adaptedPlan : null,
-    athletes: keepSound(snapshot.athletes, ['athleteId']),
-    assignedPlans: keepSound(snapshot.assignedPlans, ['id', 'athleteId']).filter(hasReadableDay),
-    assignedPlanHistory: keepSound(snapshot.assignedPlanHistory, ['id', 'athleteId']).filter(hasReadableDay),
-    coachAiReviews: keepSound(snapshot.coachAiReviews, ['athleteId', 'entryDate', 'generatedAt']),
-    coachDiaryEntries: keepSound(snapshot.coachDiaryEntries, ['id', 'entryDate', 'updatedAt']),
-    competitions: keepSound(snapshot.competitions, ['id']),
-    competitionPlans: keepSound(snapshot.competitionPlans, ['id']),
-    deviceHealthSummaries: keepSound(snapshot.deviceHealthSummaries, ['entryDate', 'provider']),
-    deviceHealthSamples: keepSound(snapshot.deviceHealthSamples, ['metric', 'sampledAt']),
-    deviceWorkoutLinks: keepSound(snapshot.deviceWorkoutLinks, ['id', 'assignedBlockId']).filter(
-      link => keepSound([link.workout], ['entryDate', 'startTime']).length > 0,
-    ),
-    deviceWorkouts: keepSound(snapshot.deviceWorkouts, ['entryDate', 'startTime']),
-    readinessEntry: isRecord(readinessEntry) ? readinessEntry : null,
-    readinessHistory: keepSound(snapshot.readinessHistory, ['athleteId', 'entryDate']),
-    executionResults: keepSound(snapshot.executionResults, ['id', 'assignedPlanId', 'assignedBlockId']),
-    nutrition:
-      isRecord(nutrition) && Array.isArray(nutrition.facilities) && Array.isArray(nutrition.orders)
-        ? nutrition
-        : null,
+  const { savedAt, adaptedPlan, nutrition, readinessEntry } = snapshot
+  const { trainingCoverage, historyCoverage, prescriptionChanges, prescriptionChangesUnavailable } = snapshot
+  return {
+    savedAt: isText(savedAt) ? savedAt : null,
+    adaptedPlan: isAdaptedPlan(adaptedPlan) ? adaptedPlan : null,
+    athletes: keepSound(snapshot.athletes, isAthlete),
+    assignedPlans: keepSound(snapshot.assignedPlans, isPlan),
+    assignedPlanHistory: keepSound(snapshot.assignedPlanHistory, isPlan),
+    coachAiReviews: keepSound(snapshot.coachAiReviews, isReview),
+    coachDiaryEntries: keepSound(snapshot.coachDiaryEntries, isDiaryEntry),
+    competitions: keepSound(snapshot.competitions, isCompetition),
+    competitionPlans: keepSound(snapshot.competitionPlans, isCompetition),
+    deviceHealthSummaries: keepSound(snapshot.deviceHealthSummaries, isSummary),
+    deviceHealthSamples: keepSound(snapshot.deviceHealthSamples, isSample),
+    deviceWorkoutLinks: keepSound(snapshot.deviceWorkoutLinks, isWorkoutLink),
+    deviceWorkouts: keepSound(snapshot.deviceWorkouts, isWorkout),
+    readinessEntry: isReadinessEntry(readinessEntry) ? readinessEntry : null,
+    readinessHistory: keepSound(snapshot.readinessHistory, isReadinessEntry),
+    executionResults: keepSound(snapshot.executionResults, isExecutionResult),
+    nutrition: isNutritionDay(nutrition) ? nutrition : null,
+    ...(isRecord(trainingCoverage) && { trainingCoverage: keepEntries(trainingCoverage, isText) }),
+    ...(isRecord(historyCoverage) && { historyCoverage: keepEntries(historyCoverage, isHistoryCoverage) }),
+    ...(Array.isArray(prescriptionChanges) && {
+      prescriptionChanges: keepSound(prescriptionChanges, isPrescriptionChange),
+    }),
+    ...(typeof prescriptionChangesUnavailable === 'boolean' && { prescriptionChangesUnavailable }),
   }
-  if (snapshot.trainingCoverage) {
-    sound.trainingCoverage = keepEntries(snapshot.trainingCoverage, time => typeof time === 'string')
-  }
-  if (snapshot.historyCoverage) {
-    sound.historyCoverage = keepEntries(snapshot.historyCoverage, isHistoryCoverage)
-  }
-  if (snapshot.prescriptionChanges) {
-    sound.prescriptionChanges = keepSound(snapshot.prescriptionChanges, ['id', 'athleteId', 'entryDate'])
-  }
-  return sound
 }
 
-/** The same items when all of them are records with these texts. */
-function keepSound<Item extends object>(
-  items: readonly Item[],
-  texts: readonly (keyof Item & string)[],
-): Item[] {
-  if (!Array.isArray(items)) return []
-  return items.filter(item => isRecord(item) && texts.every(text => typeof item[text] === 'string'))
+type Check = (value: unknown) => boolean
+
+const isAthlete = hasFields<CoachAthlete>({ athleteId: isText })
+const isCompetition = hasFields<Competition>({ id: isText })
+
+const isExercise = hasFields<AssignedExercise>({ id: isText, name: isText, notes: isMissingOr(isText) })
+const isBlock = hasFields<AssignedBlock>({
+  id: isText,
+  name: isText,
+  notes: isMissingOr(isText),
+  exercises: isMissingOr(isListOf(isExercise)),
+})
+const isSession = hasFields<AssignedSession>({ id: isText, name: isText, blocks: isListOf(isBlock) })
+const isPlan = hasFields<AssignedPlan>({
+  id: isText,
+  athleteId: isText,
+  day: hasFields<AssignedPlanDay>({
+    dayDate: isText,
+    label: isMissingOr(isText),
+    notes: isMissingOr(isText),
+    sessions: isMissingOr(isListOf(isSession)),
+    cancelledSessions: isMissingOr(isListOf(isSession)),
+  }),
+})
+const isAdaptedPlan = hasFields<AdaptedPlan>({
+  explanation: isListOf(isText),
+  sessions: isListOf(isSession),
+})
+
+const isExecutionResult = hasFields<ExecutionResult>({
+  id: isText,
+  assignedPlanId: isText,
+  assignedBlockId: isText,
+  notes: isText,
+  loadCalculation: isMissingOr(hasFields<TrainingLoadEstimate>({ external: isRecord })),
+  exerciseResults: isMissingOr(isListOf(hasFields<ExerciseResult>({ assignedExerciseId: isText }))),
+})
+const isPrescriptionChange = hasFields<PrescriptionChange>({
+  id: isText,
+  athleteId: isText,
+  entryDate: isText,
+  before: isRecord,
+  after: isRecord,
+})
+const isDiaryEntry = hasFields<CoachDiaryEntry>({
+  id: isText,
+  entryDate: isText,
+  updatedAt: isText,
+  notes: isText,
+  assignedBlockIds: isListOf(isText),
+  assignedExerciseIds: isListOf(isText),
+})
+const isReview = hasFields<CoachAiReview>({ athleteId: isText, entryDate: isText, generatedAt: isText })
+
+const isReadinessEntry = hasFields<ReadinessEntry>({
+  athleteId: isText,
+  entryDate: isText,
+  explanation: isListOf(isRecord),
+})
+const isSummary = hasFields<DeviceHealthDailySummary>({ entryDate: isText, provider: isText })
+const isSample = hasFields<DeviceHealthSample>({ metric: isText, sampledAt: isText })
+const isWorkout = hasFields<DeviceWorkout>({
+  entryDate: isText,
+  startTime: isText,
+  workoutType: isText,
+  sourceDevice: isMissingOr(isText),
+  sourceWorkoutId: isMissingOr(isText),
+})
+const isWorkoutLink = hasFields<DeviceWorkoutLink>({
+  id: isText,
+  assignedBlockId: isText,
+  workout: isWorkout,
+})
+
+const hasVersions = hasFields<NutritionDailyTarget>({ versions: isListOf(isRecord) })
+const isCoachNutrition = hasFields<NutritionCoachDay>({
+  orders: isListOf(hasFields<{ order: unknown }>({ order: hasVersions })),
+  dailyTargets: isMissingOr(isListOf(hasFields<{ target: unknown }>({ target: isMissingOr(hasVersions) }))),
+})
+const isPlainNutrition = hasFields<NutritionDay>({
+  role: isText,
+  facilities: isListOf(isRecord),
+  orders: isListOf(isRecord),
+})
+
+/** Only a coach's day carries whole documents with their versions. */
+function isNutritionDay(day: NutritionDay | null): boolean {
+  if (!day || !isPlainNutrition(day)) return false
+  return day.role === 'athlete' || day.role === 'canteen' || isCoachNutrition(day)
 }
 
-function hasReadableDay({ day }: AssignedPlan): boolean {
-  return (
-    isRecord(day) &&
-    typeof day.dayDate === 'string' &&
-    hasReadableSessions(day.sessions) &&
-    hasReadableSessions(day.cancelledSessions)
-  )
+const isHistoryCoverage = hasFields<HistoryCoverage>({
+  pages: isListOf(hasFields<HistoryCoverage['pages'][number]>({ ids: isListOf(isText) })),
+})
+
+function keepSound<Item>(items: readonly Item[], isSound: Check): Item[] {
+  return Array.isArray(items) ? items.filter(isSound) : []
 }
 
-/** A list may be missing, but not be something else. */
-function hasReadableSessions(sessions: readonly AssignedSession[] | null | undefined): boolean {
-  if (sessions === null || sessions === undefined) return true
-  return (
-    Array.isArray(sessions) && sessions.every(session => isRecord(session) && Array.isArray(session.blocks))
-  )
-}
-
-function isHistoryCoverage(coverage: HistoryCoverage): boolean {
-  return (
-    isRecord(coverage) &&
-    Array.isArray(coverage.pages) &&
-    coverage.pages.every(page => Array.isArray(page?.ids))
-  )
-}
-
-function keepEntries<Value>(
-  entries: Record<string, Value>,
-  isSound: (value: Value) => boolean,
-): Record<string, Value> {
+function keepEntries<Value>(entries: Record<string, Value>, isSound: Check): Record<string, Value> {
   return Object.fromEntries(Object.entries(entries).filter(([, value]) => isSound(value)))
+}
+
+/** A record whose named fields pass their checks. */
+function hasFields<Fields extends object>(checks: { [Name in keyof Fields]?: Check }): Check {
+  const fields = Object.entries<Check | undefined>(checks)
+  return value => isRecord(value) && fields.every(([name, check]) => check?.(value[name]))
+}
+
+function isListOf(isItem: Check): Check {
+  return value => Array.isArray(value) && value.every(isItem)
+}
+
+function isMissingOr(check: Check): Check {
+  return value => value === undefined || value === null || check(value)
+}
+
+function isText(value: unknown): value is string {
+  return typeof value === 'string'
 }
