@@ -1,7 +1,7 @@
 /** Readers of a form as it would be submitted: disabled controls and unticked boxes take no part. */
 
 export function readString(form: HTMLFormElement, name: string): string {
-  return toText(new FormData(form).get(name))
+  return readIdentity(form, name) ?? toText(new FormData(form).get(name))
 }
 
 export function readStringList(form: HTMLFormElement, name: string): string[] {
@@ -35,6 +35,18 @@ export function hasActiveEditableControl(): boolean {
   const focused = document.activeElement
   if (!(focused instanceof HTMLElement)) return false
   return focused.matches('input, textarea, select, button') || focused.isContentEditable
+}
+
+/**
+ * The fields that say what a form is about are read of every form after every render. `FormData` would lay out
+ * the whole page each time: a text area can only be read that way.
+ */
+function readIdentity(form: HTMLFormElement, name: string): string | null {
+  const field = form.elements.namedItem(name)
+  if (!field) return ''
+  const isIdentity =
+    field instanceof HTMLInputElement && field.name === name && ['hidden', 'date'].includes(field.type)
+  return isIdentity && !field.matches(':disabled') ? field.value.trim() : null
 }
 
 function toText(value: FormDataEntryValue | null): string {
