@@ -1,4 +1,6 @@
 import { html, setMarkup } from '../../src/lib/markup'
+import { drawPlans } from './plans'
+import { drawResults } from './results'
 import { drawShell } from './shell'
 import { type ScreenTime, timeRender } from './timing'
 
@@ -6,6 +8,10 @@ import { type ScreenTime, timeRender } from './timing'
 const screens: Record<string, (root: HTMLElement) => void> = {
   'empty page': root => setMarkup(root, html`<main class="mobile-shell"></main>`),
   shell: drawShell('dashboard'),
+  plans: drawPlans('current'),
+  'history of plans': drawPlans('history'),
+  'results of an athlete': drawResults('athlete'),
+  'results for a coach': drawResults('coach'),
 }
 
 export function timeScreens(): ScreenTime[] {

@@ -1,8 +1,9 @@
 import type { MobileApiClient } from '../../api/client'
 import type { Markup } from '../../lib/markup'
+import type { CoachAiReview } from '../../types/coach-review'
 import type { HealthSyncTrigger } from '../../types/device-health'
 import type { DirectWatchSessionPacket, DirectWatchSessionStatus } from '../../types/direct-watch'
-import type { PlansUiState } from '../training/plans-ui-state'
+import type { CoachDayData } from '../../types/training-day'
 import { renderEmpty } from './empty.view'
 import type { MobileApp } from './mobile-app'
 import type { AppState } from './state'
@@ -19,7 +20,6 @@ const renderScreenToCome = (): Markup =>
 
 export const renderCoachTeamDashboardScreen = (_state: AppState, _selectedDayDate: string): Markup =>
   renderScreenToCome()
-export const renderResultsScreen: PlansScreen = renderScreenToCome
 export const renderAthletesScreen: Screen = renderScreenToCome
 export const renderReadinessScreen: Screen = renderScreenToCome
 export const renderWatchesScreen: Screen = renderScreenToCome
@@ -28,14 +28,8 @@ export const renderCoachDeviceWorkoutDetailScreen: WorkoutScreen = renderScreenT
 export const renderNutritionScreen: NutritionScreen = renderScreenToCome
 
 type Screen = (state: AppState) => Markup
-type PlansScreen = (state: AppState, athleteId: string | null, plansUi: PlansUiState) => Markup
 type WorkoutScreen = (state: AppState, athleteId: string | null, workoutId: string) => Markup
 type NutritionScreen = (state: AppState, nutritionUi: NutritionRecipeUiState) => Markup
-
-// Plan history
-
-export const renderAthleteHistoryFooter = (_state: AppState, _plansUi: PlansUiState): Markup | null => null
-export const bindAthleteHistoryEvents = (_app: MobileApp, _scope: HTMLElement): void => {}
 
 // Charts and the watch screen
 
@@ -53,6 +47,12 @@ export interface CoachDiaryInboxSignal {
   sourceExecutionResultId: string
 }
 export const getCoachDiaryInboxSignals = (_state: AppState): CoachDiaryInboxSignal[] => []
+export const renderCoachAiReviewCard = (
+  _dayData: CoachDayData,
+  _review: CoachAiReview | null,
+  _reviewHistory: readonly CoachAiReview[],
+  _isBusy: boolean,
+): Markup | null => null
 
 // Cycle journal
 

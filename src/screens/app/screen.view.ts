@@ -1,18 +1,18 @@
 import type { Markup } from '../../lib/markup'
 import { isCoachRole } from '../../lib/selection'
+import { renderDashboardScreen } from '../training/athlete-home.view'
+import { renderCalendarScreen } from '../training/calendar.view'
+import { renderAthleteCoachMessagesScreen } from '../training/coach-messages.view'
 import { renderPlansScreen } from '../training/plans.view'
 import { createMobilePlansUiState, type PlansUiState } from '../training/plans-ui-state'
+import { renderResultsScreen } from '../training/results.view'
 import {
   type NutritionRecipeUiState,
-  renderAthleteCoachMessagesScreen,
   renderAthletesScreen,
-  renderCalendarScreen,
   renderCoachDeviceWorkoutDetailScreen,
   renderCoachDiaryInboxScreen,
-  renderDashboardScreen,
   renderNutritionScreen,
   renderReadinessScreen,
-  renderResultsScreen,
   renderWatchesScreen,
 } from './not-built-yet'
 import { renderHealthDataOnboardingScreen } from './onboarding.view'
