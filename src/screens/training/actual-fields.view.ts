@@ -15,7 +15,6 @@ export interface ActualField {
   correctionMax: number
   /** Without a step a field takes whole numbers only. */
   step?: number
-  blockStep?: number
 }
 
 export const ACTUAL_FIELDS: readonly ActualField[] = [
@@ -46,7 +45,6 @@ export const ACTUAL_FIELDS: readonly ActualField[] = [
     min: 0,
     correctionMax: 1000,
     step: 0.5,
-    blockStep: 0.5,
   },
   {
     figure: 'durationMinutes',
@@ -56,8 +54,8 @@ export const ACTUAL_FIELDS: readonly ActualField[] = [
     blockLabel: 'Минуты',
     min: 0,
     correctionMax: 1440,
-    // The minutes of a session are shared out among its blocks, in hundredths.
-    blockStep: 0.01,
+    // Plans ask for 12.5 minutes, and those of a session are shared out among its blocks in hundredths.
+    step: 0.01,
   },
   {
     figure: 'rpe',

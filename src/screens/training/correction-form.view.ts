@@ -23,14 +23,14 @@ export function renderCoachExecutionCorrectionForm(
   const exercises = getSortedBlockExercises(block)
   return html`<details>
     <summary>Исправить факт выполнения</summary>
-    <form class="stack" data-coach-execution-correction-form>
+    <div class="stack"><form class="stack" data-coach-execution-correction-form>
       <input type="hidden" name="athleteId" value="${plan.athleteId}">
       <input type="hidden" name="executionResultId" value="${result.id}">
       ${exercises.length > 0 ? exercises.map(exercise => renderExercise(exercise, result)) : renderBlock(result)}
       <label>Причина исправления<textarea name="correctionReason" rows="2" required minlength="3" maxlength="500" placeholder="Например: уточнено вместе со спортсменом"></textarea></label>
       <button class="primary-action">Сохранить исправление</button>
     </form>
-    ${renderHistory(result.corrections ?? [])}
+    ${renderHistory(result.corrections ?? [])}</div>
   </details>`
 }
 
@@ -39,7 +39,7 @@ function renderExercise(exercise: AssignedExercise, result: ExecutionResult): Ma
   const name = renderTrainingTextWithAbbreviationHints(exercise.name)
   return html`<section class="stack" data-coach-correction-exercise="${exercise.id}">
     ${renderDoneBox(`correctionExerciseCompleted:${exercise.id}`, row?.completed, name, 'Фактические значения упражнения')}
-    ${renderFields(row, field => [`correctionExercise${field.exercisePart}:${exercise.id}`, field.step])}
+    ${renderFields(row, field => `correctionExercise${field.exercisePart}:${exercise.id}`)}
   </section>`
 }
 
@@ -47,7 +47,7 @@ function renderBlock(result: ExecutionResult): Markup {
   const explanation = 'Меняется только сохранённый факт, исходный план остаётся прежним.'
   return html`
     ${renderDoneBox('completed', result.completed, html`Выполнено`, explanation)}
-    ${renderFields(result, field => [field.figure, field.blockStep])}`
+    ${renderFields(result, ({ figure }) => figure)}`
 }
 
 function renderDoneBox(
@@ -59,21 +59,17 @@ function renderDoneBox(
   return html`<label><input type="checkbox" name="${name}" ${isDone === true && 'checked'}> <span><strong>${label}</strong><br><small>${explanation}</small></span></label>`
 }
 
-function renderFields(
-  actual: ActualFigures | null,
-  describe: (field: ActualField) => [name: string, step: number | undefined],
-): Markup {
+function renderFields(actual: ActualFigures | null, nameField: (field: ActualField) => string): Markup {
   const fields = ACTUAL_FIELDS.map(field => {
-    const [name, step] = describe(field)
-    const { correctionMax: max, figure, label, min } = field
-    return renderNumberField({ name, label, value: actual?.[figure], min, max, step })
+    const { correctionMax: max, figure, label, min, step } = field
+    return renderNumberField({ name: nameField(field), label, value: actual?.[figure], min, max, step })
   })
   return html`<div class="fields is-figures">${fields}</div>`
 }
 
 function renderHistory(corrections: readonly ExecutionCorrection[]): Markup | null {
   if (corrections.length === 0) return null
-  return html`<div class="stack">
+  return html`<div>
     <h4>История исправлений</h4>
     <ul class="rows">${corrections.slice(0, SHOWN_CORRECTIONS).map(
       correction => html`<li class="row">

@@ -87,14 +87,14 @@ export function renderExecutionBlockFallbackRow(
 }
 
 export function renderBlockFallbackFields(result: ExecutionResult | null, isDisabled: boolean): Markup {
-  const fields = ACTUAL_FIELDS.map(({ blockLabel, blockStep, figure, max, min }) =>
+  const fields = ACTUAL_FIELDS.map(({ blockLabel, figure, max, min, step }) =>
     renderNumberField({
       name: figure,
       label: blockLabel,
       value: result?.[figure],
       min,
       max,
-      step: blockStep,
+      step,
       isDisabled,
     }),
   )
