@@ -15,3 +15,13 @@ export function readJson(key: string, fallback: unknown, storage: KeyValueStore 
 export function writeJson(key: string, value: unknown, storage: KeyValueStore = localStorage): void {
   storage.setItem(key, JSON.stringify(value))
 }
+
+/** For what may get lost with the next start: a full phone must not stop the work around it. */
+export function tryToStore(store: () => void): boolean {
+  try {
+    store()
+    return true
+  } catch {
+    return false
+  }
+}

@@ -76,6 +76,12 @@ describe('secrets', () => {
     expect(slots.size).toBe(0)
   })
 
+  it('need no room on a full phone', async () => {
+    await (await start()).saveSession(SESSION)
+    storage.isFull = true
+    expect((await start()).loadSession('').user?.id).toBe('u1')
+  })
+
   it('are never left to a native build without a protected store', async () => {
     vi.stubGlobal('Capacitor', { getPlatform: () => 'ios', Plugins: {} })
     await expect(start()).rejects.toThrow('Защищённое хранилище недоступно в этой сборке приложения.')

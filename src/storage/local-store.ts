@@ -36,8 +36,13 @@ export async function initializeProtectedLocalStore(): Promise<void> {
   setProtectedDirectWatchAuthKey(authKey)
   if (token && !storedToken) await writeProtectedValue('session-token', token)
   if (authKey && !storedAuthKey) await writeProtectedValue('direct-watch-auth-key', authKey)
-  if (isRecord(session)) writeJson(SESSION_KEY, { ...session, sessionToken: null })
-  if (isRecord(watch)) writeJson(DIRECT_WATCH_CONFIG_KEY, { ...watch, authKeyHex: null })
+  // Only then: a full phone takes no write at all, and must start all the same.
+  if (isRecord(session) && session['sessionToken']) {
+    writeJson(SESSION_KEY, { ...session, sessionToken: null })
+  }
+  if (isRecord(watch) && watch['authKeyHex']) {
+    writeJson(DIRECT_WATCH_CONFIG_KEY, { ...watch, authKeyHex: null })
+  }
 }
 
 export function loadSession(defaultApiBaseUrl: string): MobileSession {
@@ -124,12 +129,8 @@ export function loadSelectedAthleteId(): string | null {
 }
 
 export function saveSelectedAthleteId(athleteId: string | null): void {
-  try {
-    if (athleteId) localStorage.setItem(SELECTED_ATHLETE_KEY, athleteId)
-    else localStorage.removeItem(SELECTED_ATHLETE_KEY)
-  } catch {
-    // On a full phone the choice lasts until the next start, and the athlete is shown all the same.
-  }
+  if (athleteId) localStorage.setItem(SELECTED_ATHLETE_KEY, athleteId)
+  else localStorage.removeItem(SELECTED_ATHLETE_KEY)
 }
 
 /** Without an id and a role of this application nobody is signed in. */

@@ -1,5 +1,5 @@
 import type { NutritionMutationIntent } from '../types/nutrition'
-import { writeJson } from './json-records'
+import { tryToStore, writeJson } from './json-records'
 
 export const NUTRITION_COACH_DRAFTS_KEY_PREFIX = 'kaldrin.mobile.nutritionCoachDrafts.v1.'
 export const NUTRITION_CANTEEN_CREATE_INTENT_KEY_PREFIX = 'kaldrin.mobile.nutritionCanteenCreateIntent.v1.'
@@ -34,12 +34,7 @@ export function saveNutritionCanteenCreateIntent(
   ownerUserId: string | null,
 ): boolean {
   if (!ownerUserId) return false
-  try {
-    writeJson(getNutritionCanteenCreateIntentKey(ownerUserId), intent)
-    return true
-  } catch {
-    return false
-  }
+  return tryToStore(() => writeJson(getNutritionCanteenCreateIntentKey(ownerUserId), intent))
 }
 
 export function clearNutritionCanteenCreateIntent(ownerUserId: string | null): void {

@@ -14,6 +14,7 @@ import {
 } from '../../privacy/health-data-consent'
 import { getHealthDataOnboardingCopy } from '../../privacy/onboarding.copy'
 import { getPrivacyAccountCopy } from '../../privacy/privacy-account.copy'
+import { tryToStore } from '../../storage/json-records'
 import { loadQueue, saveQueue } from '../../storage/local-store'
 import type { HealthDataConsent } from '../../types/session'
 import type { MobileApp } from './mobile-app'
@@ -178,13 +179,4 @@ function storeWithdrawal(userId: string, consent: HealthDataConsent) {
   const isConsentStored = tryToStore(() => saveHealthDataConsent(userId, consent))
   const isQueueStored = tryToStore(() => saveQueue(queue))
   return { isStored: isConsentStored && isQueueStored, removedCount: isQueueStored ? removedCount : 0 }
-}
-
-function tryToStore(store: () => void): boolean {
-  try {
-    store()
-    return true
-  } catch {
-    return false
-  }
 }

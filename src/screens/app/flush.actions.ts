@@ -8,6 +8,7 @@ import {
 import { toFriendlyError } from '../../lib/friendly-error'
 import { upsertExecutionResult } from '../../lib/training-records'
 import { clearFormDraft, loadFormDraft } from '../../storage/form-drafts'
+import { tryToStore } from '../../storage/json-records'
 import { loadQueue, saveSnapshot } from '../../storage/local-store'
 import { flushSyncQueue } from '../../sync/flush'
 import {
@@ -177,11 +178,7 @@ export class FlushActions {
       maxPendingAttempts: getMaxPendingHealthQueueAttempts(queue, user.id, user.role),
       nextAutomaticAttemptAt: getEarliestPendingHealthQueueAttempt(queue, user.id, user.role),
     })
-    try {
-      saveHealthSyncReliabilityState(user.id, next)
-    } catch {
-      // On a full phone it lasts until the next start. The writes have been sent all the same.
-    }
+    tryToStore(() => saveHealthSyncReliabilityState(user.id, next))
     return next
   }
 

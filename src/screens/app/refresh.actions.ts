@@ -9,6 +9,8 @@ import { formatDateTime, normalizeDateValue, todayValue } from '../../lib/dates'
 import { blurActiveControl } from '../../lib/forms'
 import { toFriendlyError } from '../../lib/friendly-error'
 import { isRecord } from '../../lib/guards'
+import { resolveSelectedAthleteId } from '../../lib/selection'
+import { tryToStore } from '../../storage/json-records'
 import { saveSelectedAthleteId, saveSnapshot } from '../../storage/local-store'
 import { mergeMobileAppDataLoadResult, normalizeMobileDataSnapshot } from '../../storage/snapshot'
 import type { MobileUser } from '../../types/session'
@@ -17,7 +19,6 @@ import { getPartitionsAppliedSince, reapplyHistory, reapplyPartitions } from './
 import type { MobileApp } from './mobile-app'
 import { loadForUser, type RefreshAnswers, type RefreshSelection } from './refresh-load'
 import { TRAINING_SCREENS } from './screens'
-import { resolveSelectedAthleteId } from './shell.view'
 import type { AppState, ScreenId } from './state'
 import type { TrainingOwner } from './training-owner'
 
@@ -157,7 +158,7 @@ export class RefreshActions {
     const selectedAthleteId = resolveSelectedAthleteId(user, data, state.selectedAthleteId)
     app.trainingResponses.clear()
     saveSnapshot(data, user.id)
-    saveSelectedAthleteId(selectedAthleteId)
+    tryToStore(() => saveSelectedAthleteId(selectedAthleteId))
     return {
       accountDeletionConfirmationOpen: false,
       accountDeletionRequest,

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
-import { beforeEach, describe, expect, it } from 'vitest'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { WebStorage } from '../../../tests/app/web-storage'
 import { COACH, openSignedInApp, type SignedInApp, settle } from '../../../tests/signed-in-app'
 import { todayValue } from '../../lib/dates'
 import { makePlan } from '../../lib/records.fixture'
@@ -72,6 +73,23 @@ describe('the busy flag', () => {
     await refresh
     expect(app.state.isBusy).toBe(true)
   })
+})
+
+it('shows the chosen athlete although a full phone cannot keep the choice', async () => {
+  const storage = new WebStorage()
+  storage.isFull = true
+  vi.stubGlobal('localStorage', storage)
+  coach.records['/coach/athletes'] = { athletes: [{ athleteId: 'anna' }, { athleteId: 'boris' }] }
+  coach.records['/coach/athletes/boris/execution'] = { results: [] }
+  await app.refresh.refreshData()
+  expect(app.state).toMatchObject({ error: null, data: { athletes: { length: 2 } } })
+
+  app.update({ selectedScreen: 'plans' })
+  const select = document.querySelector<HTMLSelectElement>('[data-athlete-select]')
+  if (!select) throw new Error('The page offers no athletes')
+  select.value = 'boris'
+  select.dispatchEvent(new Event('change', { bubbles: true }))
+  expect(app.state.selectedAthleteId).toBe('boris')
 })
 
 it('shows the saved data when the server answers for somebody else', async () => {

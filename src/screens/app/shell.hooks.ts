@@ -2,6 +2,7 @@ import { todayValue } from '../../lib/dates'
 import { blurActiveControl } from '../../lib/forms'
 import { onEach } from '../../lib/hooks'
 import { getDefaultScreenForRole, isCoachRole } from '../../lib/selection'
+import { tryToStore } from '../../storage/json-records'
 import { saveSelectedAthleteId } from '../../storage/local-store'
 import { getHistoryCoverage } from '../../storage/plan-history'
 import type { MobileApp } from './mobile-app'
@@ -101,7 +102,7 @@ function isPlanHistoryOpen(app: MobileApp): boolean {
 }
 
 function switchAthlete(app: MobileApp, athleteId: string | null): void {
-  saveSelectedAthleteId(athleteId)
+  tryToStore(() => saveSelectedAthleteId(athleteId))
   const { selectedDayDate, session } = app.state
   if (!isCoachRole(session.user?.role)) app.update({ selectedAthleteId: athleteId })
   else app.refresh.updateSelectedDayDate(selectedDayDate, undefined, athleteId)
