@@ -1,6 +1,6 @@
 import type { CoachAthlete } from '../types/coach-review'
-import type { MobileSession } from '../types/session'
-import type { HasSnapshot } from '../types/snapshot'
+import type { MobileSession, MobileUser } from '../types/session'
+import type { HasSnapshot, MobileDataSnapshot } from '../types/snapshot'
 
 interface HasAthleteChoice {
   session: MobileSession
@@ -35,4 +35,15 @@ export function getCoachContextAthlete(
 export function getActiveAthleteId(state: HasAthleteChoice): string | null {
   const user = state.session.user
   return user?.role === 'athlete' ? user.athleteId || null : state.selectedAthleteId
+}
+
+/** An athlete's own; for everyone else the present choice while the team has it, else the first of the team. */
+export function resolveSelectedAthleteId(
+  user: MobileUser | null,
+  data: Pick<MobileDataSnapshot, 'athletes'>,
+  currentAthleteId: string | null,
+): string | null {
+  if (user?.role === 'athlete') return user.athleteId
+  const athletes = data.athletes.map(athlete => athlete.athleteId)
+  return currentAthleteId && athletes.includes(currentAthleteId) ? currentAthleteId : (athletes[0] ?? null)
 }

@@ -1,7 +1,5 @@
 import { html, type Markup } from '../../lib/markup'
 import { getActiveAthleteId, getSelectedAthlete, isCoachRole } from '../../lib/selection'
-import type { MobileUser } from '../../types/session'
-import type { MobileDataSnapshot } from '../../types/snapshot'
 import type { PlansUiState } from '../training/plans-ui-state'
 import { isWatchSubscreenActive } from '../watch/watch-subscreen'
 import { renderEmpty } from './empty.view'
@@ -56,15 +54,4 @@ export function renderAppShell(
     <section class="screen-panel">${body}</section>
     ${renderTabBar(shown, getScreensForRole(user?.role))}
   </main>`
-}
-
-/** An athlete's own; for everyone else the present choice while the team has it, else the first of the team. */
-export function resolveSelectedAthleteId(
-  user: MobileUser | null,
-  data: Pick<MobileDataSnapshot, 'athletes'>,
-  currentAthleteId: string | null,
-): string | null {
-  if (user?.role === 'athlete') return user.athleteId
-  const athletes = data.athletes.map(athlete => athlete.athleteId)
-  return currentAthleteId && athletes.includes(currentAthleteId) ? currentAthleteId : (athletes[0] ?? null)
 }
