@@ -23,14 +23,16 @@ export function renderCoachExecutionCorrectionForm(
   const exercises = getSortedBlockExercises(block)
   return html`<details>
     <summary>Исправить факт выполнения</summary>
-    <div class="stack"><form class="stack" data-coach-execution-correction-form>
-      <input type="hidden" name="athleteId" value="${plan.athleteId}">
-      <input type="hidden" name="executionResultId" value="${result.id}">
-      ${exercises.length > 0 ? exercises.map(exercise => renderExercise(exercise, result)) : renderBlock(result)}
-      <label>Причина исправления<textarea name="correctionReason" rows="2" required minlength="3" maxlength="500" placeholder="Например: уточнено вместе со спортсменом"></textarea></label>
-      <button class="primary-action">Сохранить исправление</button>
-    </form>
-    ${renderHistory(result.corrections ?? [])}</div>
+    <div class="stack">
+      <form class="stack" data-coach-execution-correction-form>
+        <input type="hidden" name="athleteId" value="${plan.athleteId}">
+        <input type="hidden" name="executionResultId" value="${result.id}">
+        ${exercises.length > 0 ? exercises.map(exercise => renderExercise(exercise, result)) : renderBlock(result)}
+        <label>Причина исправления<textarea name="correctionReason" rows="2" required minlength="3" maxlength="500" placeholder="Например: уточнено вместе со спортсменом"></textarea></label>
+        <button class="primary-action">Сохранить исправление</button>
+      </form>
+      ${renderHistory(result.corrections ?? [])}
+    </div>
   </details>`
 }
 
