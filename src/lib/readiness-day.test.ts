@@ -9,6 +9,7 @@ import {
   getReadinessEntriesForAthlete,
   getReadinessEntryAgeDays,
   getReadinessHistory,
+  getReadinessPriorityRows,
   getReadinessTrendClass,
   getReadinessTrendDelta,
   getRecentReadinessEntriesForAthlete,
@@ -129,4 +130,23 @@ test('a saved entry replaces the one of its day, and the oldest of 15 goes', () 
 
 test('a readiness figure shows at most one decimal', () => {
   expect([7, 7.25, 72.04].map(formatReadinessNumber)).toEqual(['7', '7.3', '72.0'])
+})
+
+test('what the server has flagged is shown, the worst first; without a flag every answer', () => {
+  const flags = [
+    { code: 'short_sleep', field: 'sleepHours', value: 5.256, severity: 'attention' },
+    { code: 'illness_reported', field: 'illnessFlag', value: true, severity: 'review_required' },
+  ] as const
+  const flagged = makeEntry('2025-03-20', {
+    assessment: { applied: { formulaVersion: 'readiness-v2', flags: [...flags] } },
+  })
+  expect(getReadinessPriorityRows(flagged)).toEqual([
+    { label: 'Есть симптомы болезни', value: 'Да', detail: 'Есть симптомы болезни', severity: 'risk' },
+    { label: 'Сон, часов', value: '5,26', detail: 'Недостаточно сна', severity: 'watch' },
+  ])
+
+  const rows = getReadinessPriorityRows(makeEntry('2025-03-20', { restingHr: 52 }))
+  expect(rows).toHaveLength(11)
+  expect(rows[0]).toMatchObject({ label: 'Пульс покоя', value: '52', severity: 'neutral' })
+  expect(rows[1]).toMatchObject({ label: 'Сон, часов', value: 'Не указано' })
 })

@@ -154,6 +154,20 @@ describe('a tapped notification', () => {
     expect(app.server.seen('GET /nutrition/day').at(-1)?.query.get('date')).toBe(target.entryDate)
   })
 
+  it.each([
+    ['coach_response', 'data-coach-diary-entry-id'],
+    ['assignment_changed', 'data-prescription-change'],
+  ])('leads to the card that it is about: %s', async (kind, hook) => {
+    const app = await startApp({ as: 'athlete', phone: 'android' })
+    await app.press('[data-screen=messages]')
+    const sourceId = app.find(`[${hook}]`).getAttribute(hook)
+    await app.press('[data-screen=dashboard]')
+    app.server.answer('GET /notifications/*/target', { target: { ...target, kind, sourceId } })
+    app.phone?.push.tap({ notificationId })
+    await app.settled()
+    expect(document.activeElement?.getAttribute(hook)).toBe(sourceId)
+  })
+
   it('stays where it is when the plan or the notification is gone', async () => {
     const app = await startApp({ as: 'athlete', phone: 'android' })
     await app.press('[data-open-privacy]')

@@ -3,7 +3,7 @@ import {
   getCompetitionPlansForAthlete,
   getPlannedCompetitions,
 } from '../../lib/competitions'
-import { formatDate } from '../../lib/dates'
+import { formatDate, todayValue } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
 import { getCoachContextAthlete, isCoachRole } from '../../lib/selection'
 import type { Competition, CompetitionPlan } from '../../types/training'
@@ -72,16 +72,17 @@ function renderCompetition(
   isCoach: boolean,
 ): Markup {
   const plan = plans.find(({ competitionId }) => competitionId === id)
+  const state = `is-linked${startDate < todayValue() ? ' is-past' : ''}`
   const content = html`<span class="kicker">${formatDate(startDate)}</span>
     <strong>${title}</strong>
     <small>${[location, ageGroup].filter(Boolean).join(' · ')}</small>
     <small>План: ${plan?.priority} · ${formatCompetitionDistance(plan?.competitionStartDate)}</small>`
   return isCoach
     ? html`<button
-        class="row is-linked"
+        class="row ${state}"
         type="button"
         data-coach-open-day="${startDate}"
         data-coach-open-screen="athletes"
       >${content}</button>`
-    : html`<div class="row is-linked">${content}</div>`
+    : html`<div class="row ${state}">${content}</div>`
 }

@@ -1,0 +1,69 @@
+import { expect, it } from 'vitest'
+import type { MobileDataSnapshot } from '../../src/types/snapshot'
+import { startApp, type TestApp } from './harness'
+
+const SNAPSHOT = 'kaldrin.mobile.snapshot'
+const CONFIRM = '[data-prescription-ack]'
+const CHANGE = `[data-prescription-change]:has(${CONFIRM})`
+const BADGE = '[data-screen=messages] .tab-badge'
+
+it('confirms a changed prescription at once or not at all', async () => {
+  const app = await openMessages()
+  const change = app.find(CHANGE).dataset['prescriptionChange']
+  await app.goOffline()
+  await app.press(CONFIRM)
+  expect(app.text('[data-status-error]')).toBe('Для подтверждения актуальной версии нужен интернет.')
+
+  await app.goOnline()
+  app.server.answer('POST /plans/assigned-changes/*/acknowledgement', { message: 'Нет такой версии' }, 409)
+  await app.press(CONFIRM)
+  expect(app.text('[data-status-error]')).toBe('Нет такой версии')
+
+  const answer = app.server.hold('POST /plans/assigned-changes/*/acknowledgement')
+  await app.press(CONFIRM)
+  expect(app.find(CONFIRM).matches(':disabled')).toBe(true)
+  answer.release()
+  await app.settled()
+  expect(app.text('[data-status-message]')).toBe('Ознакомление с этой версией задания подтверждено сервером.')
+  expect(app.text(`[data-prescription-change="${change}"]`)).toContain('Спортсмен ознакомился')
+  expect(app.has(CONFIRM)).toBe(false)
+  expect(app.server.seen('POST /plans/assigned-changes/*/acknowledgement')).toHaveLength(2)
+})
+
+it('opens the day of a message with its session', async () => {
+  const app = await openMessages()
+  const card = '[data-athlete-coach-message]:has([data-athlete-coach-message-open-date])'
+  const session = app.text(`${card} h3`)
+  await app.press(`${card} [data-athlete-coach-message-open-date]`)
+  expect(app.find('[aria-current=page]').dataset['screen']).toBe('results')
+  expect(app.text('[data-execution-session-key][open] > summary')).toContain(session)
+})
+
+it('learns on a new phone which answers have been read', async () => {
+  const app = await startApp({ as: 'athlete' })
+  const known = Number(app.text(BADGE))
+  await app.wait(5000)
+  expect(Number(app.text(BADGE))).toBeLessThan(known)
+
+  const reads = app.server.seen('GET /execution').length
+  await app.wait(5000)
+  expect(app.server.seen('GET /execution')).toHaveLength(reads + 1)
+})
+
+it('shows messages whose time cannot be read', async () => {
+  const app = await startApp({ as: 'athlete' })
+  const snapshot = app.stored<MobileDataSnapshot>(SNAPSHOT)
+  const coachDiaryEntries = snapshot?.coachDiaryEntries.map(entry => ({ ...entry, updatedAt: 'soon' }))
+  await app.close()
+  app.storage.setItem(SNAPSHOT, JSON.stringify({ ...snapshot, coachDiaryEntries }))
+  app.server.isConnected = false
+  await app.open()
+  await app.press('[data-screen=messages]')
+  expect(app.text('[data-athlete-coach-message]')).toMatch(/Аксёнов · -|Исаев · -/)
+})
+
+async function openMessages(): Promise<TestApp> {
+  const app = await startApp({ as: 'athlete' })
+  await app.press('[data-screen=messages]')
+  return app
+}
