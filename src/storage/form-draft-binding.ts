@@ -82,13 +82,12 @@ class FormDraftBinding {
 
   /** What was captured when the input was begun comes back with it, or stays unknown. */
   #restore(saved: FormDraftFields): void {
+    restoreFields(this.controls, saved)
     const { kind } = this.#scope
     const revision = this.#findControl('expectedSessionStatusRevision')
     const baseline = this.#findControl('assignedPrescriptionBaseline')
-    const renderedRevision = revision?.value ?? ''
-    restoreFields(this.controls, saved)
     if (revision && kind === 'execution') {
-      revision.value = getCapturedDraftSessionRevision(saved, renderedRevision)
+      revision.value = getCapturedDraftSessionRevision(saved, revision.value)
     }
     if (baseline && kind === 'assigned-exercise') {
       const { assignedPrescriptionBaseline: captured } = saved

@@ -1,5 +1,13 @@
-import type { PendingSyncAction } from '../types/sync'
-import { getPendingHealthQueueItems } from './queue-owner'
+import { HEALTH_DATA_SYNC_KINDS, type PendingSyncAction } from '../types/sync'
+import { getPendingQueueItems } from './queue-owner'
+
+export function getPendingHealthQueueCount(
+  queue: readonly PendingSyncAction[],
+  ownerUserId: string | null,
+  ownerUserRole: string | null,
+): number {
+  return getPendingHealthQueueItems(queue, ownerUserId, ownerUserRole).length
+}
 
 /** When the first of the owner's waiting health writes may be sent; null when none of them has to wait. */
 export function getEarliestPendingHealthQueueAttempt(
@@ -21,4 +29,14 @@ export function getMaxPendingHealthQueueAttempts(
 ): number {
   const waiting = getPendingHealthQueueItems(queue, ownerUserId, ownerUserRole)
   return Math.max(0, ...waiting.map(({ attempts }) => attempts))
+}
+
+function getPendingHealthQueueItems(
+  queue: readonly PendingSyncAction[],
+  ownerUserId: string | null,
+  ownerUserRole: string | null,
+): PendingSyncAction[] {
+  return getPendingQueueItems(queue, ownerUserId, ownerUserRole).filter(action =>
+    HEALTH_DATA_SYNC_KINDS.has(action.kind),
+  )
 }

@@ -1,4 +1,4 @@
-import { HEALTH_DATA_SYNC_KINDS, type PendingSyncAction } from '../types/sync'
+import type { PendingSyncAction } from '../types/sync'
 
 /** A queued write belongs to the user and the role that made it. */
 export function getQueueItemsForOwner(
@@ -27,22 +27,4 @@ export function getInvalidQueueItems(
   return getQueueItemsForOwner(queue, ownerUserId, ownerUserRole).filter(
     action => action.status === 'invalid',
   )
-}
-
-export function getPendingHealthQueueItems(
-  queue: readonly PendingSyncAction[],
-  ownerUserId: string | null,
-  ownerUserRole: string | null,
-): PendingSyncAction[] {
-  return getPendingQueueItems(queue, ownerUserId, ownerUserRole).filter(action =>
-    HEALTH_DATA_SYNC_KINDS.has(action.kind),
-  )
-}
-
-export function getPendingHealthQueueCount(
-  queue: readonly PendingSyncAction[],
-  ownerUserId: string | null,
-  ownerUserRole: string | null,
-): number {
-  return getPendingHealthQueueItems(queue, ownerUserId, ownerUserRole).length
 }

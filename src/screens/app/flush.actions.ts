@@ -14,9 +14,10 @@ import { flushSyncQueue } from '../../sync/flush'
 import {
   getEarliestPendingHealthQueueAttempt,
   getMaxPendingHealthQueueAttempts,
+  getPendingHealthQueueCount,
 } from '../../sync/health-queue'
 import { isPendingSyncActionDue } from '../../sync/queue-actions'
-import { getPendingHealthQueueCount, getPendingQueueItems } from '../../sync/queue-owner'
+import { getPendingQueueItems } from '../../sync/queue-owner'
 import type { HealthSyncReliabilityState } from '../../types/device-health'
 import type { MobileUser } from '../../types/session'
 import {
