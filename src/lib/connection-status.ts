@@ -1,6 +1,7 @@
 import type { RequestOutcome } from '../api/request'
 import { type MobileConnectionState, type MobileUser, USER_ROLES } from '../types/session'
 import { CONNECTION_COPY, type ConnectionCopy } from './connection-status.copy'
+import { formatOnce } from './dates'
 import { isOneOf, isRecord } from './guards'
 import { type CopyLanguage, readinessLocale } from './readiness-locale'
 
@@ -96,24 +97,26 @@ function describeQueue({ pendingCount, failedCount }: ConnectionStatusInput, cop
 
 function describeLocalCopy(savedAt: string | null, locale: CopyLanguage): string {
   const copy = CONNECTION_COPY[locale]
-  const time = Date.parse(savedAt ?? '')
-  return Number.isNaN(time) ? copy.noCache : `${copy.cached}: ${SAVED_AT_FORMATTERS[locale].format(time)}`
+  const time = SAVED_AT_FORMATS[locale](savedAt)
+  return time === '-' ? copy.noCache : `${copy.cached}: ${time}`
 }
 
-const SAVED_AT_FORMATTERS: Record<CopyLanguage, Intl.DateTimeFormat> = {
-  ru: createSavedAtFormatter('ru-RU'),
-  bg: createSavedAtFormatter('bg-BG'),
-  en: createSavedAtFormatter('en-GB'),
+const SAVED_AT_FORMATS: Record<CopyLanguage, (value: string | null) => string> = {
+  ru: createSavedAtFormat('ru-RU'),
+  bg: createSavedAtFormat('bg-BG'),
+  en: createSavedAtFormat('en-GB'),
 }
 
-function createSavedAtFormatter(locale: string): Intl.DateTimeFormat {
-  return new Intl.DateTimeFormat(locale, {
-    day: '2-digit',
-    month: '2-digit',
-    year: 'numeric',
-    hour: '2-digit',
-    minute: '2-digit',
-  })
+function createSavedAtFormat(locale: string): (value: string | null) => string {
+  return formatOnce(
+    new Intl.DateTimeFormat(locale, {
+      day: '2-digit',
+      month: '2-digit',
+      year: 'numeric',
+      hour: '2-digit',
+      minute: '2-digit',
+    }),
+  )
 }
 
 function isSuccess(statusCode: number | null): boolean {

@@ -73,10 +73,10 @@ export const formatDate = formatOnce(mobileDateFormatter, normalizeDateValue)
 export const formatShortDate = formatOnce(mobileShortDateFormatter, normalizeDateValue)
 
 /** "05 мар., 14:30" in the device's time zone. */
-export const formatDateTime = formatOnce(mobileDateTimeFormatter, value => value)
+export const formatDateTime = formatOnce(mobileDateTimeFormatter)
 
 /** "14:30" in the device's time zone. */
-export const formatTime = formatOnce(mobileTimeFormatter, value => value)
+export const formatTime = formatOnce(mobileTimeFormatter)
 
 export function formatTimeRange(start: string | null | undefined, end: string | null | undefined): string {
   return `${formatTime(start)}-${formatTime(end)}`
@@ -89,12 +89,12 @@ export function formatMobileChartTime(value: number): string {
 }
 
 /**
- * Every render shows the same dates again, so each text is formatted once.
+ * Every render shows the same dates again, so each text is formatted once; "-" stands for what is no date.
  * The platform's formatter throws on an invalid date, which would blank the whole screen.
  */
-function formatOnce(
+export function formatOnce(
   formatter: Intl.DateTimeFormat,
-  read: (value: string) => string | null,
+  read: (value: string) => string | null = value => value,
 ): (value: string | null | undefined) => string {
   const formatted = new Map<string, string>()
   return value => {

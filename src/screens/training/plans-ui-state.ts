@@ -62,7 +62,7 @@ export class PlansUiMemory {
 
   private forgetFormerOwner(): void {
     const { apiBaseUrl, user } = this.app.state.session
-    const owner = JSON.stringify([apiBaseUrl, user?.id, user?.role, this.app.sessionGeneration])
+    const owner = [apiBaseUrl, user?.id, user?.role, this.app.sessionGeneration].join()
     if (owner === this.owner) return
     this.owner = owner
     this.byAthlete.clear()
