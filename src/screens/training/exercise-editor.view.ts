@@ -1,7 +1,7 @@
 import { formatInputValue } from '../../lib/execution-texts'
 import { html, type Markup } from '../../lib/markup'
 import type { AssignedBlock, AssignedExercise, PrescriptionTargets } from '../../types/training'
-import { renderTrainingTextWithAbbreviationHints } from './abbreviation-hints'
+import { renderTrainingTextWithAbbreviationHints as renderTrainingText } from './abbreviation-hints'
 import { assignedExerciseBaseline } from './assigned-exercise-edit'
 
 interface TargetField {
@@ -30,12 +30,12 @@ export function renderCoachAssignedExerciseEditors(planId: string, blocks: reado
 
 function renderEditor(planId: string, block: AssignedBlock, exercise: AssignedExercise): Markup {
   return html`<details>
-    <summary><span><small>Изменить задание</small> <strong>${renderTrainingTextWithAbbreviationHints(exercise.name)}</strong></span></summary>
+    <summary><span><small>Изменить задание</small> <strong>${renderTrainingText(exercise.name)}</strong></span></summary>
     <form class="stack" data-assigned-exercise-edit>
       <input type="hidden" name="assignedPlanId" value="${planId}">
       <input type="hidden" name="assignedExerciseId" value="${exercise.id}">
       <input type="hidden" name="assignedPrescriptionBaseline" value="${assignedExerciseBaseline(exercise)}">
-      <p class="muted">Изменение действует только для этого спортсмена и дня. Шаблон «${block.name}» останется прежним.</p>
+      <p class="muted">Изменение действует только для этого спортсмена и дня. Шаблон «${renderTrainingText(block.name)}» останется прежним.</p>
       <div class="fields is-figures">${TARGET_FIELDS.map(field => renderTarget(field, exercise))}</div>
       <label>Уточнение тренера<textarea name="notes" rows="2" maxlength="2000">${exercise.notes}</textarea></label>
       <button class="primary-action">Сохранить задание</button>

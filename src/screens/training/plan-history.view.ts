@@ -133,7 +133,7 @@ export function renderHistoricalPlanDetail(
   plansUi: PlansUiState,
 ): Markup {
   return html`
-    <dl class="rows">
+    <dl class="rows plan-history-figures">
       <div class="row"><dt>Выполнение</dt><dd>${formatExecutionDisplayBreakdown(getExecutionDisplayCompletion(state, plan, true))}</dd></div>
       <div class="row"><dt>Нагрузка факт / план</dt><dd>${describeLoad(state, plan)}</dd></div>
     </dl>

@@ -3,6 +3,7 @@ import { html, type Markup } from '../../lib/markup'
 import { readinessLocale } from '../../lib/readiness-locale'
 import { sessionCancellationCopy } from '../../lib/session-cancellation.copy'
 import type { AssignedPlan, AssignedSession } from '../../types/training'
+import { renderTrainingTextWithAbbreviationHints } from './abbreviation-hints'
 
 const REASON_LENGTH = 1000
 
@@ -23,7 +24,7 @@ export function renderAssignedSessionStatusAction(plan: AssignedPlan, session: A
       <input type="hidden" name="assignedSessionId" value="${session.id}">
       <input type="hidden" name="sessionStatus" value="${isCancelled ? 'scheduled' : 'cancelled'}">
       <input type="hidden" name="expectedRevision" value="${revision}">
-      <p><strong>${isCancelled ? copy.confirmRestore : copy.confirmCancel}</strong><br>${formatDate(plan.day.dayDate)} · ${session.name}</p>
+      <p><strong>${isCancelled ? copy.confirmRestore : copy.confirmCancel}</strong><br>${formatDate(plan.day.dayDate)} · ${renderTrainingTextWithAbbreviationHints(session.name)}</p>
       <p class="muted">${copy.scope}</p>
       ${!isCancelled && html`<label>${copy.reason}<textarea name="reason" rows="2" maxlength="${REASON_LENGTH}"></textarea></label>`}
       <div class="actions">
