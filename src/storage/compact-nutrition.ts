@@ -5,22 +5,13 @@ const MOST_ORDERS = 40
 const MOST_VERSIONS = 3
 
 export function compactNutritionSnapshotForStorage(nutrition: NutritionDay | null): NutritionDay | null {
-  if (!nutrition) return null
-  const facilities = nutrition.facilities.slice(0, MOST_FACILITIES)
-  // The three kinds of day are cut alike, but only a coach's carries whole documents with versions.
-  if (nutrition.role === 'athlete') {
-    return { ...nutrition, facilities, orders: nutrition.orders.slice(0, MOST_ORDERS) }
-  }
-  if (nutrition.role === 'canteen') {
-    return { ...nutrition, facilities, orders: nutrition.orders.slice(0, MOST_ORDERS) }
-  }
+  const day = nutrition && cutLists(nutrition)
+  // Only a coach's day carries whole documents with their versions.
+  if (!day || day.role === 'athlete' || day.role === 'canteen') return day
   return {
-    ...nutrition,
-    facilities,
-    orders: nutrition.orders
-      .slice(0, MOST_ORDERS)
-      .map(entry => ({ ...entry, order: compactNutritionOrderVersions(entry.order) })),
-    dailyTargets: (nutrition.dailyTargets ?? []).map(entry => ({
+    ...day,
+    orders: day.orders.map(entry => ({ ...entry, order: compactNutritionOrderVersions(entry.order) })),
+    dailyTargets: (day.dailyTargets ?? []).map(entry => ({
       ...entry,
       target: entry.target && compactNutritionDailyTargetVersions(entry.target),
     })),
@@ -33,6 +24,14 @@ export function compactNutritionDailyTargetVersions(target: NutritionDailyTarget
 
 export function compactNutritionOrderVersions(order: NutritionOrder): NutritionOrder {
   return { ...order, versions: keepVersions(order) }
+}
+
+function cutLists<Day extends NutritionDay>(day: Day): Day {
+  return {
+    ...day,
+    facilities: day.facilities.slice(0, MOST_FACILITIES),
+    orders: day.orders.slice(0, MOST_ORDERS),
+  }
 }
 
 /** The current version, the published one and the newest of the others, newest first. */
