@@ -1,0 +1,138 @@
+import type { Page, Request } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { serializeCoachDiaryResponse } from '../../src/lib/coach-diary-response'
+import { addDays, todayValue } from '../../src/lib/dates'
+import type { ExecutionResult } from '../../src/types/training'
+import { BrowserRun, findBarriers } from './harness'
+
+let run: BrowserRun
+beforeAll(async () => {
+  run = await BrowserRun.start()
+})
+afterAll(() => run.stop())
+
+const ATHLETE = 'athlete-artyom'
+const CARD = '[data-execution-session-key]'
+
+test('a session of three blocks reported without a network reaches the server once, and its coach', async () => {
+  const { page, errors } = await run.visit({ as: 'athlete' })
+  const context = page.context()
+  const sent: string[] = []
+  context.on('request', request => isReport(request) && sent.push(request.postDataJSON().assignedBlockId))
+  // A shell has the page on the phone and opens it without a network.
+  await context.route(
+    url => !url.pathname.startsWith('/api/'),
+    async route => route.fulfill({ response: await route.fetch() }),
+  )
+  await openResults(page)
+  await page.locator(CARD).first().locator('summary').first().click()
+  await context.setOffline(true)
+  await page.getByRole('button', { name: 'По плану' }).click()
+  await page.getByLabel('Что важно знать тренеру?').fill('Последний подход дался тяжело')
+  await page.getByRole('button', { name: 'Сохранить тренировку' }).click()
+  await expect.poll(() => page.locator(CARD).first().textContent()).toContain('Ожидает отправки')
+  await page.close()
+
+  const reopened = await context.newPage()
+  await reopened.goto('/')
+  await openResults(reopened)
+  const card = reopened.locator(CARD).first()
+  expect(await card.textContent()).toContain('Ожидает отправки')
+  expect(sent).toEqual([])
+  await context.setOffline(false)
+  await expect.poll(() => card.textContent()).toContain('Отчёт сохранён')
+  expect(new Set(sent).size).toBe(3)
+  expect(sent).toHaveLength(3)
+  errors.length = 0
+
+  const { page: coach } = await run.visit({ as: 'coach' })
+  const reports = await readReports(coach, todayValue())
+  expect(reports.map(report => report.assignedBlockId).sort()).toEqual(sent.sort())
+  await openResults(coach)
+  await coach.getByLabel('Выбрать спортсмена').selectOption(ATHLETE)
+  await coach.getByText('Последний подход дался тяжело').first().waitFor()
+  expect(await findBarriers(coach)).toEqual([])
+})
+
+test('a report of two blocks stays saved when its answer has been read', async () => {
+  const { page } = await run.visit({ as: 'athlete' })
+  const day = addDays(todayValue(), 2)
+  const card = page.locator(CARD).filter({ hasText: 'Кросс' })
+  await openResults(page)
+  await page.getByLabel('Открыть другую дату').fill(day)
+  await card.locator('summary').first().click()
+  await page.getByRole('button', { name: 'С изменениями' }).click()
+  await page.getByRole('button', { name: 'Сохранить тренировку' }).click()
+  await expect.poll(() => card.textContent()).toContain('Отчёт сохранён')
+
+  const { page: coach } = await run.visit({ as: 'coach' })
+  const reports = await readReports(coach, day)
+  expect(reports).toHaveLength(2)
+  await answer(coach, reports, 'Завтра без бега')
+
+  await page.getByLabel('Открыть действия профиля').click()
+  await page.getByRole('button', { name: 'Обновить' }).click()
+  await page.getByText('Завтра без бега').waitFor()
+  await page.getByRole('button', { name: 'Ознакомился' }).click()
+  await page.getByText('Новый ответ').waitFor({ state: 'detached' })
+  expect(await card.textContent()).toContain('Отчёт сохранён')
+  expect(await findBarriers(page)).toEqual([])
+
+  await page.reload()
+  await openResults(page)
+  await page.getByLabel('Открыть другую дату').fill(day)
+  await expect.poll(() => card.textContent()).toContain('Отчёт сохранён')
+})
+
+test('a date can be typed, and the day of the past is for reading', async () => {
+  const { page } = await run.visit({ as: 'athlete' })
+  await openResults(page)
+  const field = page.getByLabel('Открыть другую дату')
+  const yesterday = addDays(todayValue(), -1)
+  await field.focus()
+  await page.keyboard.press('ArrowUp')
+  expect(await field.evaluate(input => input === document.activeElement)).toBe(true)
+  await field.fill(yesterday)
+  await page.keyboard.press('Enter')
+  await page.getByText('Архивный день доступен только для просмотра').waitFor()
+  await page.locator(CARD).first().locator('summary').first().click()
+  expect(await page.getByRole('button', { name: 'По плану' }).isDisabled()).toBe(true)
+  expect(await findBarriers(page)).toEqual([])
+
+  await page.getByRole('button', { name: 'Загрузить историю' }).click()
+  await page.getByText(/История: загружено 20 из/).waitFor()
+  await page.getByRole('button', { name: 'Загрузить ещё 20 дней' }).click()
+  await page.getByText(/История: загружено 40 из/).waitFor()
+})
+
+async function openResults(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Факт', exact: true }).click()
+  await page.getByRole('heading', { name: /^Выполнение/ }).waitFor()
+}
+
+function isReport(request: Request): boolean {
+  return request.method() === 'POST' && request.url().endsWith('/api/v1/execution')
+}
+
+async function readReports(coach: Page, day: string): Promise<ExecutionResult[]> {
+  const answer = await coach.request.get(`/api/v1/coach/athletes/${ATHLETE}/execution?entryDate=${day}`)
+  const { results } = await answer.json()
+  return results
+}
+
+async function answer(coach: Page, reports: ExecutionResult[], message: string): Promise<void> {
+  const [source] = reports
+  const response = { sourceExecutionResultId: source?.id ?? '', decision: 'adjust_next_session', message }
+  const data = {
+    athleteId: ATHLETE,
+    assignedPlanId: source?.assignedPlanId,
+    entryDate: todayValue(),
+    scope: 'tasks',
+    notes: serializeCoachDiaryResponse(response),
+    assignedBlockIds: reports.map(report => report.assignedBlockId),
+    assignedExerciseIds: [],
+  }
+  const headers = { 'X-Kaldrin-Mobile': '1' }
+  const saved = await coach.request.post('/api/v1/coach/diary', { data, headers })
+  expect(saved.ok()).toBe(true)
+}
