@@ -4,7 +4,7 @@ import type { FormDraftFields } from '../types/form-draft'
 import type { PendingSyncAction } from '../types/sync'
 import type { ExecutionResult } from '../types/training'
 import { acknowledgedExecutionDraftScopes, captureExecutionQueueDrafts } from './athlete-execution-sessions'
-import { serializeAthleteSessionDiary } from './athlete-session-diary'
+import { parseAthleteSessionDiary, serializeAthleteSessionDiary } from './athlete-session-diary'
 
 const DIARY = serializeAthleteSessionDiary({
   completion: 'completed',
@@ -66,6 +66,11 @@ interface Flush {
 
 it.each<[string, Flush, string[]]>([
   ['everything that was sent as it stood', {}, ['warm-up', 'diary', 'throws']],
+  [
+    'a diary to which an acknowledgement was added on the way',
+    { result: { notes: addAcknowledgement(DIARY) } },
+    ['warm-up', 'diary', 'throws'],
+  ],
   ['only the delivered block while another waits', { waiting: ['throws'] }, ['warm-up']],
   [
     'no diary that was changed on the way',
@@ -92,6 +97,19 @@ it.each<[string, FormDraftFields]>([
   const drafts = { ...TYPED, throws: draft }
   expect(clear([reportOf('throws')], drafts, drafts)).toEqual([])
 })
+
+it('clears the tick of a block in a session that was done in part', () => {
+  const notes = serializeAthleteSessionDiary({ completion: 'partial' })
+  const drafts = { ...TYPED, throws: { completed: true } }
+  expect(clear([reportOf('throws', { notes, completed: false })], drafts, drafts)).toEqual(['throws'])
+})
+
+function addAcknowledgement(notes: string): string {
+  return serializeAthleteSessionDiary({
+    ...parseAthleteSessionDiary(notes),
+    acknowledgedCoachResponseIds: ['answer'],
+  })
+}
 
 function clear(
   queue: PendingSyncAction[],

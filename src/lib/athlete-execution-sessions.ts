@@ -1,6 +1,7 @@
 import type { FormDraftFields, FormDraftScope } from '../types/form-draft'
 import type { ExecutionAcknowledgement, PendingSyncAction } from '../types/sync'
 import type { AssignedPlan, ExecutionResult } from '../types/training'
+import { isSameSessionNote } from './athlete-session-diary'
 import { holdsSentReport } from './execution-draft-match'
 import { getPlanSessionsWithHistory } from './session-cancellation'
 import { getExecutionResultForBlock } from './training-records'
@@ -92,16 +93,18 @@ export function acknowledgedExecutionDraftScopes(
     sessionBlockIds,
   }: ExecutionQueueDraftCapture) => {
     if (!equalFields(diaryDraft, readDraft(diaryScope))) return false
-    const { diary } = diaryDraft
+    // An answer of the coach may have been acknowledged since the diary was begun.
+    const isDiary = (notes: unknown) =>
+      typeof notes === 'string' && isSameSessionNote(notes, String(diaryDraft['diary']))
     const { assignedPlanId = '', sessionId, athleteId } = diaryScope
     const isOfSession = ({ diaryScope: other }: ExecutionQueueDraftCapture) =>
       other.assignedPlanId === assignedPlanId && other.sessionId === sessionId
     return (
-      diary === action.body['notes'] &&
+      isDiary(action.body['notes']) &&
       captures.filter(isOfSession).every(capture => results.has(capture.action.id)) &&
       sessionBlockIds.every(blockId => {
         const result = getExecutionResultForBlock(confirmed, assignedPlanId, blockId)
-        const hasArrived = result?.athleteId === athleteId && result.notes === diary
+        const hasArrived = result?.athleteId === athleteId && isDiary(result.notes)
         return hasArrived && !waitingBlocks.has(getBlockKey(action, blockId))
       })
     )

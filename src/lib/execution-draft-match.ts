@@ -31,7 +31,7 @@ const BLOCK_CONTROLS: ReadonlySet<string> = new Set<keyof ExecutionPayload>([
 export function holdsSentReport(draft: FormDraftFields, report: SentReport): boolean {
   return Object.entries(draft).every(([name, value]) => {
     if (name === 'expectedSessionStatusRevision') return value === String(report[name] ?? '')
-    if (value === '' && isTakenFromDiary(name, report)) return true
+    if (isTakenFromDiary(name, value, report)) return true
     // Only the first colon parts the name: an id may have its own.
     const [control = '', exerciseId] = name.split(/:(.*)/s)
     if (exerciseId === undefined) return BLOCK_CONTROLS.has(name) && isSame(value, name, report[name])
@@ -41,9 +41,14 @@ export function holdsSentReport(draft: FormDraftFields, report: SentReport): boo
   })
 }
 
-/** Minutes and effort that the form leaves open are filled from the diary of the session. */
-function isTakenFromDiary(name: string, { notes }: SentReport): boolean {
+/**
+ * Minutes and effort that the form leaves open are filled from the diary of the session, and of a session that
+ * was done in part no block is reported as whole, ticked or not.
+ */
+function isTakenFromDiary(name: string, value: string | boolean, { notes }: SentReport): boolean {
   const diary = typeof notes === 'string' ? parseAthleteSessionDiary(notes) : null
+  if (name === 'completed') return diary?.completion === 'partial'
+  if (value !== '') return false
   if (name === 'durationMinutes') return typeof diary?.actualDurationMinutes === 'number'
   return name === 'rpe' && typeof diary?.actualRpe === 'number'
 }

@@ -23,7 +23,6 @@ import {
 } from '../../storage/form-drafts'
 import { loadAthleteSessionDiaryDraft } from '../../storage/session-diary-drafts'
 import type { AthleteSessionDiary } from '../../types/diary'
-import type { FormDraftScope } from '../../types/form-draft'
 import type { AssignedPlan, AssignedSession } from '../../types/training'
 import type { AppState } from '../app/state'
 import { DIARY_DRAFT_STORED, getSessionDiaryDraftScope } from './workflow-drafts'
@@ -42,7 +41,9 @@ export function renderAthleteSessionDiaryEditor(
   const saved = draft === null ? null : (loadFormDraft(scope) ?? {})
   const text = draft ?? getExecutionSessionStoredNote(state, plan.id, session)
   const diary = parseAthleteSessionDiary(text)
-  const status = draft === null ? getReportStatus(state, plan, session, diary) : getDraftStatus(scope)
+  const isInMemoryOnly = draft !== null && hasMemoryOnlyFormDraft(scope)
+  const draftStatus = isInMemoryOnly ? FORM_DRAFT_MEMORY_WARNING : DIARY_DRAFT_STORED
+  const status = draft === null ? getReportStatus(state, plan, session, diary) : draftStatus
   // Until the athlete has answered, a draft holds a guess of the completion.
   const completion = saved?.['completionChosen'] === false ? null : diary?.completion
 
@@ -61,9 +62,9 @@ export function renderAthleteSessionDiaryEditor(
         <h3>Дневник тренировки</h3>
         <strong>${formatExecutionSessionDiaryName(session.name)}</strong>
         <p>Короткие ответы и один свободный комментарий для тренера.</p>
-        <p role="status" data-diary-draft-status>${status}</p>
-        ${!isLocked && renderDiscardButton(draft !== null)}
       </header>
+      <p class="${isInMemoryOnly && 'is-warning'}" role="status" data-diary-draft-status>${status}</p>
+      ${!isLocked && renderDiscardButton(draft !== null)}
       <fieldset ${isLocked && 'disabled'}>
         ${renderQuestion('1 · Выполнение', 'Как прошла тренировка?')}
         ${renderChoices('data-diary-completion', ATHLETE_DIARY_COMPLETION_LABELS, [completion])}
@@ -96,10 +97,6 @@ export function getDiaryRpeTexts(rpe: number | null): { value: string; descripti
     : { value: `${rpe} / 10`, description: formatAthleteDiaryRpeDescription(rpe) }
 }
 
-function getDraftStatus(scope: FormDraftScope): string {
-  return hasMemoryOnlyFormDraft(scope) ? FORM_DRAFT_MEMORY_WARNING : DIARY_DRAFT_STORED
-}
-
 function getReportStatus(
   { queue, session: { user } }: State,
   plan: AssignedPlan,
@@ -113,7 +110,7 @@ function getReportStatus(
 }
 
 function renderDiscardButton(hasDraft: boolean): Markup {
-  return html`<button class="text-action is-danger" type="button" data-discard-session-diary-draft ${!hasDraft && 'hidden'}>Сбросить черновик дневника</button>`
+  return html`<button class="text-action" type="button" data-discard-session-diary-draft ${!hasDraft && 'hidden'}>Сбросить черновик дневника</button>`
 }
 
 function renderQuestion(step: string, question: string): Markup {

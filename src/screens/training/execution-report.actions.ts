@@ -145,6 +145,7 @@ export class ExecutionReportActions {
           : 'Сохранено выполнение тренировки.',
       },
     )
+    if (!hasNewerInput) this.showCard(report)
     this.readAgain(report)
   }
 
@@ -168,12 +169,23 @@ export class ExecutionReportActions {
 
   /** All of them or none: half a report in the queue would refuse the repeat that is asked for. */
   private keep(report: SessionReport, actions: PendingSyncAction[], message: string, error: string): void {
+    let queue: PendingSyncAction[]
     try {
-      const queue = enqueueActions(actions)
-      report.operation.end({ queue }, { executionEditSessionKey: null, message })
+      queue = enqueueActions(actions)
     } catch {
       report.operation.end({ queue: loadQueue() }, { error })
+      return
     }
+    report.operation.end({ queue }, { executionEditSessionKey: null, message })
+    this.showCard(report)
+  }
+
+  /** A card is long, and its button the last thing in it: what has become of the report stands at its head. */
+  private showCard({ operation, sessionKey }: SessionReport): void {
+    const { deferredTrainingRender, root } = this.app
+    if (!operation.isInView() || deferredTrainingRender) return
+    const card = root.querySelector<HTMLElement>('[data-execution-session-key][open]')
+    if (card?.dataset['executionSessionKey'] === sessionKey) card.scrollIntoView()
   }
 
   private readAgain({ blocks, operation }: SessionReport): void {

@@ -12,6 +12,10 @@ export function bindReportHooks(app: MobileApp, root: HTMLElement): void {
   bindDailyWorkflowFormDrafts(root, app.state)
   updateAssignedExercisePendingControls(app, root)
   bindAthleteSessionDiaryControls(root)
+  // The answer that a refused report was asked for.
+  onEach(root, 'data-diary-completion', 'click', () => {
+    if (app.state.error) app.updateInBackground({ error: null })
+  })
   onEach(root, 'data-discard-session-diary-draft', 'click', button => discardDiary(app, button))
   onEach(root, 'data-execution-save-session', 'click', button =>
     app.executionReports.submitExecutionDay(button),

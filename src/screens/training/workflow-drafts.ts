@@ -90,6 +90,7 @@ export function saveAthleteSessionDiaryDraft(diaryElement: HTMLElement, diary: A
   const status = diaryElement.querySelector('[data-diary-draft-status]')
   const text = isHeld ? FORM_DRAFT_MEMORY_WARNING : isStored ? DIARY_DRAFT_STORED : DIARY_DRAFT_LOST
   if (status && status.textContent !== text) status.textContent = text
+  status?.classList.toggle('is-warning', !isStored)
   const discardButton = diaryElement.querySelector<HTMLElement>('[data-discard-session-diary-draft]')
   if (discardButton) discardButton.hidden = !isStored && !isHeld
 }
