@@ -1,7 +1,7 @@
 import type { MobileApiClient } from '../api/client'
 import { loadQueue, saveQueue } from '../storage/local-store'
 import type { PendingSyncAction, SyncActionKind, SyncFlushResult } from '../types/sync'
-import { HEALTH_DATA_SYNC_KINDS } from '../types/sync'
+import { isHealthData } from './health-queue'
 import { getReplacedRecord } from './queue-actions'
 import { isBeingWrittenDirectly } from './record-turns'
 import { normalizePendingAction, type ProcessedAction, sendAction, settleUnsent } from './send-action'
@@ -109,8 +109,4 @@ function summarize(processed: readonly ProcessedAction[], queue: PendingSyncActi
     executionAcknowledgements: accepted.flatMap(({ action, result }) => (result ? [{ action, result }] : [])),
     queue,
   }
-}
-
-function isHealthData({ kind }: PendingSyncAction): boolean {
-  return HEALTH_DATA_SYNC_KINDS.has(kind)
 }

@@ -1,6 +1,10 @@
 import { HEALTH_DATA_SYNC_KINDS, type PendingSyncAction } from '../types/sync'
 import { getPendingQueueItems } from './queue-owner'
 
+export function isHealthData({ kind }: Pick<PendingSyncAction, 'kind'>): boolean {
+  return HEALTH_DATA_SYNC_KINDS.has(kind)
+}
+
 export function getPendingHealthQueueCount(
   queue: readonly PendingSyncAction[],
   ownerUserId: string | null,
@@ -36,7 +40,5 @@ function getPendingHealthQueueItems(
   ownerUserId: string | null,
   ownerUserRole: string | null,
 ): PendingSyncAction[] {
-  return getPendingQueueItems(queue, ownerUserId, ownerUserRole).filter(action =>
-    HEALTH_DATA_SYNC_KINDS.has(action.kind),
-  )
+  return getPendingQueueItems(queue, ownerUserId, ownerUserRole).filter(isHealthData)
 }

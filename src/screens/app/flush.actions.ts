@@ -15,6 +15,7 @@ import {
   getEarliestPendingHealthQueueAttempt,
   getMaxPendingHealthQueueAttempts,
   getPendingHealthQueueCount,
+  isHealthData,
 } from '../../sync/health-queue'
 import { isPendingSyncActionDue } from '../../sync/queue-actions'
 import { getPendingQueueItems } from '../../sync/queue-owner'
@@ -202,10 +203,6 @@ export class FlushActions {
     const isCurrent = () => owner.isCurrent() && this.app.state.session.user?.role === role
     return { ...owner, isCurrent }
   }
-}
-
-function isHealthData({ kind }: PendingSyncAction): boolean {
-  return HEALTH_DATA_SYNC_KINDS.has(kind)
 }
 
 function describeResult(result: SyncFlushResult): string | null {
