@@ -1,8 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { blockOf, sessionOf, stateOf } from '../../tests/records'
+import { blockOf, planOf, sessionOf, stateOf } from '../../tests/records'
 import type { ReadinessEntry } from '../types/readiness'
 import type { AdaptedPlan } from '../types/training'
-import { getCurrentMobileAdaptation, getMatchingAdaptedPlan } from './plan-adaptation'
+import {
+  applyMatchingAdaptedPlan,
+  getCurrentMobileAdaptation,
+  getMatchingAdaptedPlan,
+} from './plan-adaptation'
 
 beforeEach(() => vi.useFakeTimers({ now: new Date('2026-03-11T12:00:00') }))
 afterEach(() => vi.useRealTimers())
@@ -75,4 +79,26 @@ test("shows an adaptation on its own athlete's own day only", () => {
   expect(getMatchingAdaptedPlan(adapted, 'athlete', '2026-03-11')).toBe(adapted)
   expect(getMatchingAdaptedPlan(adapted, 'athlete', '2026-03-12')).toBeNull()
   expect(getMatchingAdaptedPlan(adapted, null, '2026-03-11')).toBeNull()
+})
+
+test('the adapted work takes the place of the assigned, with the status that the sessions have now', () => {
+  const [morning, evening, added] = ['morning', 'evening', 'added'].map(id =>
+    sessionOf([blockOf(id)], { id }),
+  )
+  if (!morning || !evening || !added) throw new Error('No sessions')
+  const plan = planOf({ sessions: [morning, { ...evening, statusRevision: 2 }] })
+  const lighter = { ...evening, statusRevision: 0, blocks: [{ ...keptBlock, id: 'lighter' }] }
+  const sessions = [{ ...added, blocks: [keptBlock] }, lighter]
+
+  const { day, ...rest } = applyMatchingAdaptedPlan(plan, { ...adapted, sessions })
+  expect(rest).toEqual({ ...plan, day: undefined })
+  expect(day.sessions).toMatchObject([{ id: 'evening', statusRevision: 2, blocks: [{ id: 'lighter' }] }])
+
+  for (const other of [
+    { readinessStatus: 'red' },
+    { assignedPlanId: 'other' },
+    { dayDate: '2026-03-12' },
+  ] as const) {
+    expect(applyMatchingAdaptedPlan(plan, { ...adapted, sessions, ...other })).toBe(plan)
+  }
 })
