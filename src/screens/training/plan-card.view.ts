@@ -1,7 +1,7 @@
 import { compareText } from '../../lib/compare-text'
 import { formatDate } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
-import { formatAthleteExerciseCount, isSessionLevelPlanUnit } from '../../lib/plan-rows'
+import { countExercises, formatAthleteExerciseCount, isSessionLevelPlanUnit } from '../../lib/plan-rows'
 import { readinessLocale } from '../../lib/readiness-locale'
 import { getPlanSessionsWithHistory } from '../../lib/session-cancellation'
 import { sessionCancellationCopy } from '../../lib/session-cancellation.copy'
@@ -92,8 +92,7 @@ export function renderPlanSessionDetail(
 }
 
 function describeSession(session: AssignedSession): string {
-  const exerciseCount = session.blocks.reduce((count, block) => count + (block.exercises?.length ?? 0), 0)
-  return `${isCancelled(session) ? 'Отменена · ' : ''}${formatAthleteExerciseCount(exerciseCount)}`
+  return `${isCancelled(session) ? 'Отменена · ' : ''}${formatAthleteExerciseCount(countExercises(session.blocks))}`
 }
 
 function isCancelled(session: AssignedSession): boolean {

@@ -11,6 +11,7 @@ import type { AssignedPlan } from '../../types/training'
 import { renderCoachAthleteSwitchHeader } from '../app/athlete-switch.view'
 import { renderEmpty } from '../app/empty.view'
 import { renderCoachContextScreenHead } from '../app/screen-head.view'
+import { renderDayOptions } from './day-select.view'
 import { renderPlanCard } from './plan-card.view'
 import {
   formatHistoricalDayCountLabel,
@@ -60,13 +61,8 @@ export function renderPlansScreen(
 
 /** Lets a coach go to another day that has a plan; the selected day stands in the list even without one. */
 export function renderPlanDateFilter(options: readonly PlanDateOption[], selectedDate: string): Markup {
-  const isListed = options.some(option => option.date === selectedDate)
   return html`<label class="plan-date-filter">Дата<select data-plan-date-filter>
-    ${!isListed && html`<option value="${selectedDate}" selected>${formatDate(selectedDate)} · выбранный день</option>`}
-    ${options.map(
-      ({ date, label }) =>
-        html`<option value="${date}" ${date === selectedDate && 'selected'}>${formatDate(date)} · ${label}</option>`,
-    )}
+    ${renderDayOptions(options, selectedDate)}
   </select></label>`
 }
 
