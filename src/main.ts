@@ -1,5 +1,5 @@
 import { html, type Markup, setMarkup } from './lib/markup'
-import { startMobileApp } from './screens/app/start-up'
+import { bootstrapMobileApp } from './screens/app/start-up'
 
 const PLACEHOLDER = panel(html`<p>Открываю защищённые данные приложения...</p>`)
 const FAILURE_PANEL = panel(html`<p class="error-copy">
@@ -11,7 +11,7 @@ if (!root) throw new Error('Mobile app root was not found')
 
 setMarkup(root, PLACEHOLDER)
 waitForInitialPaint()
-  .then(() => startMobileApp(root))
+  .then(() => bootstrapMobileApp(root))
   .catch(() => setMarkup(root, FAILURE_PANEL))
 
 /** The second frame begins when the first is on the screen: the placeholder shows before the store opens. */

@@ -60,6 +60,23 @@ describe('signing out', () => {
     expect(request?.headers.has('Authorization')).toBe(false)
   })
 
+  it('keeps nothing that is read while the phone still tidies up', async () => {
+    const app = await startApp({ as: 'athlete', phone: 'android' })
+    await app.press('[data-screen=results]')
+    let finishTidying = () => {}
+    const tidying = new Promise<void>(resolve => {
+      finishTidying = resolve
+    })
+    if (app.phone) app.phone.secureStorage.remove = () => tidying
+    app.server.refuse('POST /auth/logout', 503)
+    await app.press('[data-logout]')
+    await app.fill('[data-athlete-execution-date]', '2026-02-27')
+    finishTidying()
+    await app.settled()
+    expect(app.text('.status-message')).toBe('Вы вышли из приложения')
+    expect(SNAPSHOT_KEYS.filter(key => app.storage.getItem(key) !== null)).toEqual([])
+  })
+
   it('is done without a network and with a protected store that fails', async () => {
     const app = await startApp({ as: 'athlete', phone: 'android', isOffline: true })
     if (app.phone) app.phone.secureStorage.remove = () => Promise.reject(new Error('locked'))

@@ -1,9 +1,10 @@
+import { todayValue } from '../../lib/dates'
 import { hasActiveEditableControl } from '../../lib/forms'
 import { isCoachRole } from '../../lib/selection'
 import type { TrainingDomain } from '../../types/snapshot'
 import type { MobileApp } from './mobile-app'
 import { PressTracker } from './press-tracker'
-import { FULL_DATA_REFRESH_INTERVAL_MS, LIVE_DATA_REFRESH_TICK_MS } from './refresh-intervals'
+import { FULL_DATA_REFRESH_INTERVAL_MS, isWithinLast, LIVE_DATA_REFRESH_TICK_MS } from './refresh-intervals'
 import { TRAINING_SCREENS } from './screens'
 import type { ScreenId } from './state'
 
@@ -26,7 +27,7 @@ export class LiveRefreshActions {
     // The timer also finds a render that has stayed owed: not every engine tells when a control that is
     // disabled or removed loses the focus.
     this.liveDataRefreshTimer = setInterval(catchUp, LIVE_DATA_REFRESH_TICK_MS)
-    document.addEventListener('visibilitychange', () => this.refreshLiveData())
+    document.addEventListener('visibilitychange', catchUp)
     this.app.root.addEventListener('focusout', () => setTimeout(catchUp))
     new PressTracker(this.app, catchUp).start()
   }
@@ -50,7 +51,16 @@ export class LiveRefreshActions {
   private catchUp(): void {
     if (!this.isLeftAlone()) return
     if (this.app.deferredTrainingRender) this.app.render()
+    this.followToday()
     this.refreshLiveData()
+  }
+
+  /** An athlete's home is about today, and a phone keeps the page open for days. */
+  private followToday(): void {
+    const { selectedDayDate, selectedScreen, session } = this.app.state
+    const isAthleteHome = selectedScreen === 'dashboard' && session.user?.role === 'athlete'
+    const today = todayValue()
+    if (isAthleteHome && selectedDayDate !== today) this.app.refresh.updateSelectedDayDate(today)
   }
 
   private isLeftAlone(): boolean {
@@ -64,7 +74,7 @@ export class LiveRefreshActions {
     if (TRAINING_SCREENS.has(selectedScreen)) app.reads.refreshTrainingData()
     app.coachMessages.readMessageDays()
     if (isCoachRole(session.user?.role) && OVERVIEW_SCREENS.has(selectedScreen)) this.readOverview()
-    if (Date.now() - app.lastFullRefreshAt >= FULL_DATA_REFRESH_INTERVAL_MS) app.refresh.refreshData(true)
+    if (!isWithinLast(FULL_DATA_REFRESH_INTERVAL_MS, app.lastFullRefreshAt)) app.refresh.refreshData(true)
   }
 
   /** The other athletes of the team, a few at a time, for as long as the coach stays with the same view. */

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { COACH, openSignedInApp, type SignedInApp, settle } from '../../../tests/signed-in-app'
+import { ATHLETE, COACH, openSignedInApp, type SignedInApp, settle } from '../../../tests/signed-in-app'
 import { html, setMarkup } from '../../lib/markup'
 import type { SyncFlushResult } from '../../types/sync'
 import type { MobileApp } from './mobile-app'
@@ -84,6 +84,22 @@ describe('the live tick', () => {
     await letPass(55_000)
     expect(countRefreshes()).toBe(1)
   })
+})
+
+it('goes on reading when the clock of the phone is set back', async () => {
+  await letPass(TICK_MS)
+  vi.setSystemTime(Date.now() - 3_600_000)
+  const earlier = coach.server.requests.length
+  await letPass(TICK_MS)
+  expect(coach.server.requests.length).toBeGreaterThan(earlier)
+})
+
+it('takes the home of an athlete over to the next day', async () => {
+  vi.setSystemTime(new Date('2026-03-11T23:59:58'))
+  const athlete = openSignedInApp(ATHLETE)
+  athlete.app.live.startLiveDataRefreshLifecycle()
+  await letPass(TICK_MS)
+  expect(athlete.app.state.selectedDayDate).toBe('2026-03-12')
 })
 
 it('leaves a pressed button in its place for as long as its click may take to come', () => {

@@ -14,7 +14,7 @@ import { MOBILE_PLAN_HISTORY_PAGE_SIZE, type PlansUiState } from '../training/pl
 import { bindAthleteHistoryEvents } from '../training/results.hooks'
 import { getPartitionsAppliedSince, reapplyPartitions } from './applied-training'
 import type { MobileApp } from './mobile-app'
-import { FULL_DATA_REFRESH_INTERVAL_MS } from './refresh-intervals'
+import { FULL_DATA_REFRESH_INTERVAL_MS, isWithinLast } from './refresh-intervals'
 
 /** Reads the past plans of the active athlete, one page at a time. */
 export class PlanHistoryReads {
@@ -32,7 +32,7 @@ export class PlanHistoryReads {
     const coverage = getHistoryCoverage(state.data, athleteId)
     const { historyRetryOffset } = this.app.getPlansUi()
     if (historyRetryOffset === null && coverage) {
-      const isFresh = Date.now() - Date.parse(coverage.loadedAt) < FULL_DATA_REFRESH_INTERVAL_MS
+      const isFresh = isWithinLast(FULL_DATA_REFRESH_INTERVAL_MS, Date.parse(coverage.loadedAt))
       if (more ? !coverage.hasMore : isFresh && !force) return
     }
     const offset = historyRetryOffset ?? (more ? (coverage?.nextOffset ?? 0) : 0)

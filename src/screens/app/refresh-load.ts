@@ -1,9 +1,11 @@
+import { readRecord } from '../../api/answers'
 import type { MobileApiClient } from '../../api/client'
-import { isRecord } from '../../lib/guards'
 import { isCoachRole } from '../../lib/selection'
-import type { MobileUser } from '../../types/session'
+import type { AccountDeletionRequest, MobileUser } from '../../types/session'
 import type { AppDataLoadResult } from '../../types/snapshot'
 import type { AppState } from './state'
+
+export type RefreshSelection = Pick<AppState, 'selectedAthleteId' | 'selectedDayDate' | 'selectedScreen'>
 
 export interface RefreshAnswers extends Pick<AppState, 'accountDeletionRequest' | 'coachAiStatus'> {
   user: MobileUser
@@ -14,33 +16,26 @@ export interface RefreshAnswers extends Pick<AppState, 'accountDeletionRequest' 
 export async function loadForUser(
   api: MobileApiClient,
   user: MobileUser,
-  { selectedAthleteId, selectedDayDate, selectedScreen }: RefreshSelection,
+  selection: RefreshSelection,
 ): Promise<RefreshAnswers> {
   const isCoach = isCoachRole(user.role)
-  const isWholeTeam = !isCoach || selectedScreen === 'dashboard'
-  const athleteId = user.role === 'athlete' ? user.athleteId : isWholeTeam ? null : selectedAthleteId
+  const athleteId = isCoach ? findChosenAthlete(selection) : user.athleteId
   const [load, coachAiStatus, accountDeletionRequest] = await Promise.all([
-    api.loadAppData(user.role, selectedDayDate, athleteId),
-    isCoach ? readCoachAiStatus(api) : null,
-    readDeletionRequest(api),
+    api.loadAppData(user.role, selection.selectedDayDate, athleteId),
+    isCoach ? readIfAnswered<Record<string, unknown>>(api.getCoachAiReviewStatus(), 'status') : null,
+    readIfAnswered<AccountDeletionRequest>(api.getAccountDeletionRequest(), 'request'),
   ])
   return { user, load, coachAiStatus, accountDeletionRequest }
 }
 
-export type RefreshSelection = Pick<AppState, 'selectedAthleteId' | 'selectedDayDate' | 'selectedScreen'>
-
-async function readCoachAiStatus(api: MobileApiClient): Promise<AppState['coachAiStatus']> {
-  try {
-    const { status } = await api.getCoachAiReviewStatus()
-    return isRecord(status) ? status : null
-  } catch {
-    return null
-  }
+/** Null for the whole team, which a coach's first screen shows. */
+function findChosenAthlete({ selectedAthleteId, selectedScreen }: RefreshSelection): string | null {
+  return selectedScreen === 'dashboard' ? null : selectedAthleteId
 }
 
-async function readDeletionRequest(api: MobileApiClient): Promise<AppState['accountDeletionRequest']> {
+async function readIfAnswered<Value>(answer: Promise<unknown>, name: string): Promise<Value | null> {
   try {
-    return (await api.getAccountDeletionRequest()).request ?? null
+    return readRecord(await answer, name)
   } catch {
     return null
   }

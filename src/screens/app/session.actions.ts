@@ -121,13 +121,11 @@ export class SessionActions {
 
     await app.push.clearPushBeforeLogout()
     // A reloaded page in a browser holds no token, yet its cookie still opens the account.
-    if (userId)
-      await app.connection
-        .client()
-        .logout()
-        .catch(() => {})
+    if (userId) await Promise.allSettled([app.connection.client().logout()])
     if (app.sessionGeneration !== generation) return
 
+    // What was begun since the press may still be on its way, and must not store anything again.
+    app.setQuietly({ session: { ...app.state.session, sessionToken: null, user: null } })
     const { apiBaseUrl } = readRuntimeConfig()
     const clearings = await Promise.allSettled([clearSession(apiBaseUrl), this.clearDeviceData()])
     const isCleared = clearings.every(({ status }) => status === 'fulfilled')

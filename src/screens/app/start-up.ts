@@ -10,7 +10,7 @@ import { loadStoredState } from './stored-state'
  * Brings the application to life, once in the life of the page. Only the protected store is waited for: from
  * there on nothing runs in between, so every listener and timer finds a complete application.
  */
-export async function startMobileApp(root: HTMLElement): Promise<void> {
+export async function bootstrapMobileApp(root: HTMLElement): Promise<void> {
   await initializeProtectedLocalStore()
   const app = new MobileApp(root, createAppState(loadStoredState()))
   if (isDirectWatchRuntime()) listenToDirectWatch(app)

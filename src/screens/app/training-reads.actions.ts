@@ -15,6 +15,7 @@ import type {
 import { getKnownPlans, getPartitionsAppliedSince, reapplyPartitions } from './applied-training'
 import type { MobileApp } from './mobile-app'
 import { PlanHistoryReads } from './plan-history-reads'
+import { isWithinLast } from './refresh-intervals'
 import { isSameTraining } from './same-training'
 import type { TrainingOwner } from './training-owner'
 
@@ -122,7 +123,7 @@ export class TrainingReadActions {
     if (running?.isWanted() && !startsAnew) return running.finished
 
     const seen = this.app.trainingResponses.get(identity)
-    const isRepeat = seen?.mutation === run.mutation && Date.now() - seen.at < REPEAT_AFTER_MS
+    const isRepeat = seen?.mutation === run.mutation && isWithinLast(REPEAT_AFTER_MS, seen.at)
     if (isRepeat && !run.isForced) return undefined
 
     const read: ReadInFlight = {
@@ -180,7 +181,10 @@ export class TrainingReadActions {
       )
       merged = reapplyPartitions(merged, current, newerPlans, answer.loadedAt)
     }
-    if (isSameTraining(current, merged)) return
+    if (isSameTraining(current, merged)) {
+      this.noteCoverage(partition, answer.loadedAt)
+      return
+    }
     const version = app.trainingApplyGeneration + 1
     app.appliedTrainingPartitions.set(partition, { scope, domain, version })
     this.applyTrainingSnapshot(normalizeMobileDataSnapshot(merged), user.id)
@@ -191,6 +195,14 @@ export class TrainingReadActions {
     if (domain === 'plans' && user.role === 'athlete' && isOwnToday) {
       this.rereadAdaptedPlan(scope.athleteId, today)
     }
+  }
+
+  /** That a day was read counts also when it holds nothing new: whoever looks for unread days asks no more. */
+  private noteCoverage(partition: string, loadedAt: string): void {
+    const { data } = this.app.state
+    if (data.trainingCoverage?.[partition]) return
+    const trainingCoverage = { ...data.trainingCoverage, [partition]: loadedAt }
+    this.app.setQuietly({ data: { ...data, trainingCoverage } })
   }
 }
 

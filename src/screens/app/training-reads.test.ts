@@ -33,10 +33,14 @@ it('draws nothing for what a broad refresh has just brought', async () => {
   const { app, records } = athlete
   records['/execution'] = { results: [] }
   await app.refresh.refreshData(true)
-  const shown = app.state.data
-  expect(shown.assignedPlans).toHaveLength(1)
+  const page = app.root.firstElementChild
+  expect(app.state.data.assignedPlans).toHaveLength(1)
   await app.reads.refreshTrainingData({ force: true })
-  expect(app.state.data).toBe(shown)
+  expect(app.root.firstElementChild).toBe(page)
+  // What was read is known all the same: nobody has to look for it again.
+  expect(Object.keys(app.state.data.trainingCoverage ?? {})).toContain(
+    JSON.stringify(['anna', 'execution', TODAY]),
+  )
 })
 
 it('drops an answer from before a training write, and takes that of the read after it', async () => {
@@ -54,7 +58,15 @@ it('drops an answer from before a training write, and takes that of the read aft
 
 it('reads an athlete anew who is chosen while the read for the team overview is on its way', async () => {
   const { app, server, records } = openSignedInApp(COACH, { selectedAthleteId: 'anna' })
-  const note = { id: 'note', athleteId: 'boris', entryDate: TODAY, updatedAt: `${TODAY}T08:00:00Z` }
+  const note = {
+    id: 'note',
+    athleteId: 'boris',
+    entryDate: TODAY,
+    updatedAt: `${TODAY}T08:00:00Z`,
+    notes: '',
+    assignedBlockIds: [],
+    assignedExerciseIds: [],
+  }
   records['/coach/diary'] = { entries: [note] }
   const answer = server.hold('GET /coach/diary')
   const overview = app.reads.refreshTrainingData({ athleteId: 'boris', domains: ['diary'], planMode: 'day' })
@@ -67,7 +79,13 @@ it('reads an athlete anew who is chosen while the read for the team overview is 
 
 it('asks for a new adaptation when the plan has changed that the old one was made for', async () => {
   const { app, server, records } = athlete
-  const adaptedPlan = { assignedPlanId: 'plan', athleteId: 'anna', dayDate: TODAY, sessions: [] }
+  const adaptedPlan = {
+    assignedPlanId: 'plan',
+    athleteId: 'anna',
+    dayDate: TODAY,
+    explanation: [],
+    sessions: [],
+  }
   records['/adapted-plan'] = { adaptedPlan }
   await readPlans()
   await app.reads.refreshTrainingData({ domains: ['adaptedPlan'] })
