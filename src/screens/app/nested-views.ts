@@ -6,6 +6,8 @@ export type NestedViewKind = 'privacy' | 'coach-inbox-detail' | 'coach-device-wo
 /** Lets the phone's own back gesture leave a view that was opened on top of a screen. */
 export class NestedViews {
   private returnScreen: ScreenId = 'dashboard'
+  /** The browser goes back a moment after it was asked to. */
+  private isGoingBack = false
 
   constructor(private readonly app: MobileApp) {}
 
@@ -18,12 +20,18 @@ export class NestedViews {
 
   /** For the back controls inside a nested view. */
   closeNestedView(): void {
-    if (this.app.nestedHistoryDepth > 0) history.back()
-    else this.close('dashboard')
+    if (this.app.nestedHistoryDepth === 0) {
+      this.close('dashboard')
+    } else if (!this.isGoingBack) {
+      // The second tap of a double one would leave the application.
+      this.isGoingBack = true
+      history.back()
+    }
   }
 
   /** The page's history went back one step: the "popstate" listener of start-up. */
   leaveNestedView(): void {
+    this.isGoingBack = false
     if (this.app.nestedHistoryDepth === 0) return
     this.app.nestedHistoryDepth -= 1
     this.close(this.returnScreen)

@@ -168,6 +168,9 @@ function readPlanId(details: HTMLElement): string {
   return card?.dataset['assignedPlanId'] ?? field?.value ?? ''
 }
 
+/** Only of the panel itself: a day of the history holds the panels of several sessions. */
 function findReason(panel: HTMLElement | null): HTMLTextAreaElement | null {
-  return panel?.querySelector<HTMLTextAreaElement>('textarea[name="reason"]') ?? null
+  return panel?.matches('[data-session-status-action]')
+    ? panel.querySelector('textarea[name="reason"]')
+    : null
 }

@@ -1,0 +1,20 @@
+// @vitest-environment happy-dom
+import { expect, it, vi } from 'vitest'
+import { COACH, openSignedInApp } from '../../../tests/signed-in-app'
+
+it('leaves one view for a double tap on its back control, and the next one for the next tap', () => {
+  const { app } = openSignedInApp(COACH, { selectedScreen: 'plans' })
+  const goBack = vi.spyOn(history, 'back').mockReturnValue()
+  app.nestedViews.pushNestedHistory('privacy')
+  app.update({ selectedScreen: 'privacy' })
+
+  app.nestedViews.closeNestedView()
+  app.nestedViews.closeNestedView()
+  expect(goBack).toHaveBeenCalledOnce()
+
+  app.nestedViews.leaveNestedView()
+  expect(app.state.selectedScreen).toBe('plans')
+  app.nestedViews.pushNestedHistory('coach-inbox-detail')
+  app.nestedViews.closeNestedView()
+  expect(goBack).toHaveBeenCalledTimes(2)
+})
