@@ -1,4 +1,6 @@
 import type { CoachAiReview, CoachDayAiPayload } from '../types/coach-review'
+import { compareText } from './compare-text'
+import { isRecord } from './guards'
 
 export function getCoachDayAiReviewKey(athleteId: string, entryDate: string): string {
   return `${athleteId}::${entryDate}`
@@ -31,11 +33,11 @@ export function buildCoachAiReviewByDay(reviews: readonly CoachAiReview[]): Reco
 type Generated = Pick<CoachAiReview, 'generatedAt'>
 
 export function sortCoachAiReviewsNewestFirst(left: Generated, right: Generated): number {
-  return right.generatedAt.localeCompare(left.generatedAt)
+  return compareText(right.generatedAt, left.generatedAt)
 }
 
 export function sortCoachAiReviewsOldestFirst(left: Generated, right: Generated): number {
-  return left.generatedAt.localeCompare(right.generatedAt)
+  return compareText(left.generatedAt, right.generatedAt)
 }
 
 /** Equal for equal content in any order of members: a review is out of date when it differs. */
@@ -119,8 +121,4 @@ export function formatCoachAiContactIntensity(value: string | null | undefined):
 function readRecord(value: unknown, key: string): Record<string, unknown> | null {
   const member = isRecord(value) ? value[key] : null
   return isRecord(member) ? member : null
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }

@@ -1,8 +1,7 @@
 import type { MobileDataSnapshot } from '../types/snapshot'
 import type { Competition, CompetitionPlan } from '../types/training'
 import { compareText } from './compare-text'
-import { todayValue } from './dates'
-import { countDaysBetween } from './day-count'
+import { countDaysBetween, todayValue } from './dates'
 
 export function getCompetitionPlansForAthlete(
   state: { data: Pick<MobileDataSnapshot, 'competitionPlans'> },

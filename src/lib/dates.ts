@@ -26,10 +26,20 @@ export function addDays(value: string | null | undefined, days: number): string 
   return toDateText(start + (Number.isFinite(days) ? days : 0) * DAY_MS)
 }
 
+/** Whole days from one calendar day to another, negative when it lies before; null for no real day. */
+export function countDaysBetween(
+  start: string | null | undefined,
+  end: string | null | undefined,
+): number | null {
+  const startDate = normalizeDateValue(start)
+  const endDate = normalizeDateValue(end)
+  if (startDate === null || endDate === null) return null
+  return (Date.parse(endDate) - Date.parse(startDate)) / DAY_MS
+}
+
+/** An unreadable day counts as today. */
 export function formatDayRelativeLabel(value: string | null | undefined): string {
-  const today = todayValue()
-  const difference = Math.round((Date.parse(normalizeDateValue(value) ?? today) - Date.parse(today)) / DAY_MS)
-  return RELATIVE_LABELS.get(difference) ?? 'Выбранный день'
+  return RELATIVE_LABELS.get(countDaysBetween(todayValue(), value) ?? 0) ?? 'Выбранный день'
 }
 
 const RELATIVE_LABELS = new Map([

@@ -13,13 +13,11 @@ const FIELD_LABELS = new Map([
   ['weightKg', 'вес'],
 ])
 
-/** "статус: не выполнено → выполнено · вес: не указано → 60 кг" */
-export function formatExecutionCorrectionChanges(
-  entry: Pick<ExecutionCorrection, 'changedFields' | 'before' | 'after'>,
-): string {
-  const changes = entry.changedFields.map(field => {
-    const before = formatExecutionCorrectionValue(field, entry.before[field])
-    const after = formatExecutionCorrectionValue(field, entry.after[field])
+/** "статус: не выполнено → выполнено · вес: не указано → 60 кг"; a damaged record may lack any part. */
+export function formatExecutionCorrectionChanges(entry: Partial<ExecutionCorrection>): string {
+  const changes = (entry.changedFields ?? []).map(field => {
+    const before = formatExecutionCorrectionValue(field, entry.before?.[field])
+    const after = formatExecutionCorrectionValue(field, entry.after?.[field])
     return `${formatExecutionCorrectionFields([field])}: ${before} → ${after}`
   })
   return changes.join(' · ') || 'Значения подтверждены без изменения'

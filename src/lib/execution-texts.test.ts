@@ -197,8 +197,6 @@ test('a correction tells each value before and after', () => {
     'статус: не выполнено → выполнено · вес: не указано → 60 кг · минуты: 40 мин → 45 мин · ' +
       'комментарий: не указано → Выполнена частично · получилось: не отмечено · помешало: Ничего',
   )
-  expect(formatExecutionCorrectionChanges({ changedFields: [], before: {}, after: {} })).toBe(
-    'Значения подтверждены без изменения',
-  )
+  expect(formatExecutionCorrectionChanges({})).toBe('Значения подтверждены без изменения')
   expect(formatExecutionCorrectionFields(['rpe', 'mood'])).toBe('RPE, mood')
 })

@@ -40,7 +40,9 @@ export function isoToLocalDateTime(value: unknown): string {
 export function preserveReportedDateTime(localValue: string, storedValue: string): string | null {
   const converted = localDateTimeToIso(localValue)
   if (converted === null) return null
-  return isoToLocalDateTime(storedValue) === isoToLocalDateTime(converted) ? storedValue : converted
+  const isUnchanged =
+    isReportedIsoTimestamp(storedValue) && isoToLocalDateTime(storedValue) === isoToLocalDateTime(converted)
+  return isUnchanged ? storedValue : converted
 }
 
 function formatLocalDateTime(instant: Date): string {

@@ -1,5 +1,6 @@
 import type { MobileDataSnapshot } from '../types/snapshot'
 import type { AssignedPlan, AssignedSession } from '../types/training'
+import { compareText } from './compare-text'
 
 /** The latest status of a session whose status ever changed. */
 export interface SessionStatusNotice {
@@ -82,8 +83,8 @@ export function getSessionStatusNotices(
   }
   return [...notices.values()].sort(
     (left, right) =>
-      compareDescending(left.session.statusChangedAt ?? '', right.session.statusChangedAt ?? '') ||
-      compareDescending(left.plan.day.dayDate, right.plan.day.dayDate),
+      compareText(right.session.statusChangedAt, left.session.statusChangedAt) ||
+      compareText(right.plan.day.dayDate, left.plan.day.dayDate),
   )
 }
 
@@ -110,8 +111,4 @@ export function parseCapturedSessionStatusRevision(value: string | null | undefi
 
 function getStatusRevision(session: AssignedSession): number {
   return session.statusRevision ?? 0
-}
-
-function compareDescending(left: string, right: string): number {
-  return Number(left < right) - Number(left > right)
 }

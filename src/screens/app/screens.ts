@@ -30,6 +30,10 @@ const ATHLETE_TABS: readonly ScreenTab[] = [
   { id: 'results', label: 'Факт', icon: '✓' },
 ]
 
+const ATHLETE_TABS_WITH_APPLE_HEALTH = ATHLETE_TABS.map(tab =>
+  tab.id === 'watches' ? { ...tab, label: 'Здоровье' } : tab,
+)
+
 /** What they show is read in small pieces; the other screens need a full refresh. */
 export const TRAINING_SCREENS: ReadonlySet<ScreenId> = new Set<ScreenId>([
   'dashboard',
@@ -40,10 +44,6 @@ export const TRAINING_SCREENS: ReadonlySet<ScreenId> = new Set<ScreenId>([
   'results',
   'readiness',
 ])
-
-const ATHLETE_TABS_WITH_APPLE_HEALTH = ATHLETE_TABS.map(tab =>
-  tab.id === 'watches' ? { ...tab, label: 'Здоровье' } : tab,
-)
 
 /** The tabs of a role, in the order of the tab bar. */
 export function getScreensForRole(role: string | null | undefined): readonly ScreenTab[] {
