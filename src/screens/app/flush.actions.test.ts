@@ -42,6 +42,19 @@ it('tells what became of the writes and how long health data still waits', async
   })
 })
 
+it('shows nobody a sent write that waits, should the same athlete sign in again meanwhile', async () => {
+  const { app, server, records } = openQueue('readiness')
+  records['/readiness'] = {}
+  const answer = server.hold('POST /readiness')
+  app.setQuietly({ queue: loadQueue() })
+  const flush = app.queue.tryFlushQueue()
+  await settle(server)
+  app.sessionGeneration += 1
+  answer.release()
+  await flush
+  expect(app.state.queue).toEqual(loadQueue())
+})
+
 /** One write of each kind for each day. */
 function openQueue(...kinds: SyncActionKind[]) {
   const signedIn = openSignedInApp(ATHLETE, { healthDataConsent: grantHealthDataConsent() })

@@ -21,12 +21,7 @@ import { isPendingSyncActionDue } from '../../sync/queue-actions'
 import { getPendingQueueItems } from '../../sync/queue-owner'
 import type { HealthSyncReliabilityState } from '../../types/device-health'
 import type { MobileUser } from '../../types/session'
-import {
-  HEALTH_DATA_SYNC_KINDS,
-  type PendingSyncAction,
-  type SyncActionKind,
-  type SyncFlushResult,
-} from '../../types/sync'
+import type { PendingSyncAction, SyncFlushResult } from '../../types/sync'
 import type { MobileApp } from './mobile-app'
 import { clearDirectWatchRawCacheEntries } from './not-built-yet'
 import { formatSyncResultMessage } from './queue-texts'
@@ -69,8 +64,12 @@ export class FlushActions {
     if (!isSilent) app.updateInBackground({ error: null, isSyncing: true })
     try {
       const result = await this.send(flush)
-      if (!result || !owner.isCurrent()) return null
-      this.enter(flush, result)
+      if (!owner.isCurrent()) {
+        // Whoever is signed in by now may be the same user, and would see what was sent still waiting.
+        app.updateInBackground({ queue: loadQueue() })
+        return null
+      }
+      if (result) this.enter(flush, result)
       return result
     } finally {
       app.syncQueueFlushInFlight = false
@@ -184,13 +183,12 @@ export class FlushActions {
     return next
   }
 
-  private startReads(owner: TrainingOwner, { syncedKinds }: SyncFlushResult): void {
+  private startReads(owner: TrainingOwner, { syncedCount, healthSyncedCount }: SyncFlushResult): void {
     const { app } = this
-    const isHealthKind = (kind: SyncActionKind) => HEALTH_DATA_SYNC_KINDS.has(kind)
-    if (!syncedKinds.every(isHealthKind)) app.reads.refreshTrainingData({ force: true })
+    if (syncedCount > healthSyncedCount) app.reads.refreshTrainingData({ force: true })
     app.directWatch.ackDirectWatchRawCachesAfterQueueFlush(owner.isCurrent).catch(() => {})
     const showsHealth = HEALTH_SCREENS.has(app.state.selectedScreen)
-    if (showsHealth && syncedKinds.some(isHealthKind)) app.refresh.refreshData(true)
+    if (showsHealth && healthSyncedCount > 0) app.refresh.refreshData(true)
   }
 
   /** While an answer is awaited the athlete can take the consent back: no health data goes out from then on. */
