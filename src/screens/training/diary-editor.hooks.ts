@@ -42,7 +42,9 @@ function bindDiary(diary: HTMLElement, session: HTMLElement): void {
     press(diary, 'data-diary-blocker', blockers.length > 0 ? blockers : ['none'])
   })
   for (const event of ['input', 'change']) {
-    diary.addEventListener(event, () => keepInPlace(diary, accept))
+    diary.addEventListener(event, ({ target }) => {
+      if (target instanceof HTMLElement) keepInPlace(target, accept)
+    })
   }
 }
 
@@ -89,7 +91,7 @@ function saveDrafts(diary: HTMLElement, session: HTMLElement): void {
 }
 
 /** A first draft adds lines to the blocks above. What the finger is on must not move away under it. */
-function keepInPlace(element: HTMLElement, change: () => void): void {
+export function keepInPlace(element: HTMLElement, change: () => void): void {
   const { top } = element.getBoundingClientRect()
   change()
   const shift = element.getBoundingClientRect().top - top

@@ -3,7 +3,7 @@ import { onEach, onSubmit } from '../../lib/hooks'
 import { clearAthleteSessionDiaryDraft } from '../../storage/session-diary-drafts'
 import type { MobileApp } from '../app/mobile-app'
 import { updateAssignedExercisePendingControls } from './assigned-exercise-edit'
-import { bindAthleteSessionDiaryControls } from './diary-editor.hooks'
+import { bindAthleteSessionDiaryControls, keepInPlace } from './diary-editor.hooks'
 import { bindDailyWorkflowFormDrafts, getDiaryElementDraftScope } from './workflow-drafts'
 
 /** Everything that people write on the training screens: kept from the first key on, sent when they say so. */
@@ -12,15 +12,20 @@ export function bindReportHooks(app: MobileApp, root: HTMLElement): void {
   bindDailyWorkflowFormDrafts(root, app.state)
   updateAssignedExercisePendingControls(app, root)
   bindAthleteSessionDiaryControls(root)
-  // The answer that a refused report was asked for.
-  onEach(root, 'data-diary-completion', 'click', () => {
-    if (app.state.error) app.updateInBackground({ error: null })
-  })
+  onEach(root, 'data-diary-completion', 'click', button => takeBackError(app, button))
   onEach(root, 'data-discard-session-diary-draft', 'click', button => discardDiary(app, button))
   onEach(root, 'data-execution-save-session', 'click', button =>
     app.executionReports.submitExecutionDay(button),
   )
   onSubmit(root, 'data-execution-form', form => app.executionReports.submitExecutionDay(form))
+}
+
+/** The athlete gives the answer that a refused report was missing. */
+function takeBackError(app: MobileApp, button: HTMLElement): void {
+  if (!app.state.error) return
+  // Not every engine does it at a tap; with the focus on it the button is not drawn anew.
+  button.focus({ preventScroll: true })
+  keepInPlace(button, () => app.updateInBackground({ error: null }))
 }
 
 function discardDiary(app: MobileApp, button: HTMLElement): void {

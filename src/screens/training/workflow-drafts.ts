@@ -10,6 +10,9 @@ import type { AssignedPlan } from '../../types/training'
 import type { AppState } from '../app/state'
 import { getAssignedExerciseEditContext } from './assigned-exercise-edit'
 
+export const DIARY_DRAFT_STORED = 'Черновик на телефоне'
+const DIARY_DRAFT_LOST = 'Черновик не сохранён. Не закрывайте форму.'
+
 type State = Pick<AppState, 'data' | 'selectedAthleteId' | 'session'>
 
 /** The forms that people fill in day by day, and whose draft each of them holds. Null: it keeps none. */
@@ -94,9 +97,6 @@ export function saveAthleteSessionDiaryDraft(diaryElement: HTMLElement, diary: A
   const discardButton = diaryElement.querySelector<HTMLElement>('[data-discard-session-diary-draft]')
   if (discardButton) discardButton.hidden = !isStored && !isHeld
 }
-
-export const DIARY_DRAFT_STORED = 'Черновик на телефоне'
-const DIARY_DRAFT_LOST = 'Черновик не сохранён. Не закрывайте форму.'
 
 function getReadinessDraftScope(state: State, form: HTMLFormElement): FormDraftScope {
   return {
