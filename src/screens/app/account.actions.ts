@@ -1,6 +1,7 @@
 import type { MobileApiClient } from '../../api/client'
 import { toFriendlyError } from '../../lib/friendly-error'
 import { getPrivacyAccountCopy } from '../../privacy/privacy-account.copy'
+import { raiseBusyFlag } from './busy-flag'
 import type { MobileApp } from './mobile-app'
 import type { AppState } from './state'
 
@@ -61,17 +62,11 @@ export class AccountActions {
   private begin(message: string): Attempt {
     const { app } = this
     const { api, isCurrent } = app.captureTrainingOwner()
-    app.update({ error: null, isBusy: true, message })
-    const { busyGeneration } = app
-    return {
-      api,
-      isCurrent,
-      end: patch => {
-        // Whoever has set the flag since will clear it.
-        const isOwnFlag = app.busyGeneration === busyGeneration
-        if (isCurrent()) app.update({ ...patch, ...(isOwnFlag && { isBusy: false }) })
-      },
+    const lowerBusyFlag = raiseBusyFlag(app, { message })
+    const end = (patch: Partial<AppState>) => {
+      if (isCurrent()) app.update({ ...patch, ...lowerBusyFlag() })
     }
+    return { api, isCurrent, end }
   }
 }
 

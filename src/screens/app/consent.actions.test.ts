@@ -15,6 +15,15 @@ it('opens the watch screen and reads the day once the phone permits it', async (
   expect(sync).toHaveBeenCalledWith(app.state.selectedDayDate, { trigger: 'onboarding' })
 })
 
+it('does not call the permissions missing when the first reading fails', async () => {
+  const { app } = openSignedInApp(ATHLETE)
+  vi.spyOn(app.consent, 'requestSystemHealthAuthorization').mockResolvedValue({ granted: true, reason: null })
+  vi.spyOn(app.deviceHealth, 'syncDeviceHealth').mockRejectedValue(new Error('Часы заняты.'))
+  await app.consent.grantHealthDataAccess()
+
+  expect(app.state).toMatchObject({ error: 'Часы заняты.', isBusy: false, message: null })
+})
+
 it('stays where it is when the consent is withdrawn while the phone asks', async () => {
   const { app } = openSignedInApp(ATHLETE, granted)
   vi.spyOn(app.consent, 'requestSystemHealthAuthorization').mockImplementation(async () => {

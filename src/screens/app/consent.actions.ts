@@ -4,6 +4,7 @@ import {
   createDefaultHealthSyncReliabilityState,
 } from '../../integrations/health-sync-reliability-store'
 import { todayValue } from '../../lib/dates'
+import { toFriendlyError } from '../../lib/friendly-error'
 import {
   declineHealthDataConsent,
   grantHealthDataConsent,
@@ -17,6 +18,7 @@ import { getPrivacyAccountCopy } from '../../privacy/privacy-account.copy'
 import { tryToStore } from '../../storage/json-records'
 import { loadQueue, saveQueue } from '../../storage/local-store'
 import type { HealthDataConsent } from '../../types/session'
+import { type LowerBusyFlag, raiseBusyFlag } from './busy-flag'
 import type { MobileApp } from './mobile-app'
 import {
   clearDirectWatchBackgroundSyncResult,
@@ -69,8 +71,9 @@ export class ConsentActions {
       app.update({ error: copy.consentNotStored })
       return
     }
-    app.update({ error: null, healthDataConsent: consent, isBusy: true, message: copy.consentSaved })
-    await this.openSystemPermissions()
+    await this.openSystemPermissions(
+      raiseBusyFlag(app, { healthDataConsent: consent, message: copy.consentSaved }),
+    )
   }
 
   /** The athlete's "no" on the first screen. */
@@ -109,38 +112,45 @@ export class ConsentActions {
     return isAppleHealthRuntime() ? requestAppleHealthAuthorization() : requestHealthConnectAuthorization()
   }
 
-  private async openSystemPermissions(): Promise<void> {
+  private async openSystemPermissions(lowerBusyFlag: LowerBusyFlag): Promise<void> {
     const { app } = this
     const { isCurrent } = app.captureTrainingOwner()
-    try {
-      const { granted, reason } = await this.requestSystemHealthAuthorization()
-      if (!isCurrent()) return
-      if (!this.hasHealthDataConsent()) {
-        // Withdrawn while the phone was asking.
-        app.update({ isBusy: false })
-      } else if (granted) {
-        app.update({
-          error: null,
-          isBusy: false,
-          message: systemPermissionGranted,
-          selectedScreen: 'watches',
-        })
-        app.scrollToScreenTop()
-        await app.deviceHealth.syncDeviceHealth(todayValue(), { trigger: 'onboarding' })
-      } else {
-        this.reportMissingPermissions(reason)
-      }
-    } catch (error) {
-      if (isCurrent()) this.reportMissingPermissions(error instanceof Error ? error.message : null)
+    const { granted, reason } = await this.askPhone()
+    if (!isCurrent()) return
+    if (!this.hasHealthDataConsent()) {
+      // Withdrawn while the phone was asking.
+      app.update(lowerBusyFlag())
+    } else if (granted) {
+      app.update({
+        ...lowerBusyFlag(),
+        error: null,
+        message: systemPermissionGranted,
+        selectedScreen: 'watches',
+      })
+      app.scrollToScreenTop()
+      await this.readFirstDay(isCurrent)
+    } else {
+      const error = reason || systemPermissionNotGranted
+      app.update({ ...lowerBusyFlag(), error, message: systemPermissionNotGranted })
     }
   }
 
-  private reportMissingPermissions(reason: string | null): void {
-    this.app.update({
-      error: reason || systemPermissionNotGranted,
-      isBusy: false,
-      message: systemPermissionNotGranted,
-    })
+  /** A phone that fails to ask has permitted nothing. */
+  private async askPhone(): Promise<HealthAuthorization> {
+    try {
+      return await this.requestSystemHealthAuthorization()
+    } catch (error) {
+      return { granted: false, reason: error instanceof Error ? error.message : null }
+    }
+  }
+
+  private async readFirstDay(isCurrent: () => boolean): Promise<void> {
+    const { app } = this
+    try {
+      await app.deviceHealth.syncDeviceHealth(todayValue(), { trigger: 'onboarding' })
+    } catch (error) {
+      if (isCurrent()) app.updateInBackground({ error: toFriendlyError(error), isBusy: false, message: null })
+    }
   }
 
   /**

@@ -16,6 +16,7 @@ import { mergeMobileAppDataLoadResult, normalizeMobileDataSnapshot } from '../..
 import type { MobileUser } from '../../types/session'
 import type { AppDataLoadResult, MobileDataSnapshot } from '../../types/snapshot'
 import { getPartitionsAppliedSince, reapplyHistory, reapplyPartitions } from './applied-training'
+import { raiseBusyFlag } from './busy-flag'
 import type { MobileApp } from './mobile-app'
 import { loadForUser, type RefreshAnswers, type RefreshSelection } from './refresh-load'
 import { TRAINING_SCREENS } from './screens'
@@ -50,8 +51,7 @@ export class RefreshActions {
     if (!app.state.session.user) return
     if (!silent) blurActiveControl()
     const refresh = this.begin(silent)
-    if (!silent) app.update({ error: null, isBusy: true, message: null })
-    const { busyGeneration } = app
+    const lowerBusyFlag = silent ? () => ({}) : raiseBusyFlag(app)
 
     let answers: RefreshAnswers | null = null
     let patch: Partial<AppState> | null
@@ -61,10 +61,8 @@ export class RefreshActions {
     } catch (error) {
       patch = this.describeFailure(refresh, error)
     }
-    // Whoever has set the flag since will clear it.
-    const isOwnFlag = !silent && app.busyGeneration === busyGeneration && refresh.owner.isCurrent()
-    if (isOwnFlag) patch = { ...patch, isBusy: false }
-    if (patch) app.updateInBackground(patch)
+    const whole = { ...patch, ...lowerBusyFlag() }
+    if (Object.keys(whole).length > 0) app.updateInBackground(whole)
     if (answers && patch?.data) this.replaceLostAdaptation(answers, patch.data)
   }
 

@@ -71,7 +71,8 @@ function startReadsOfScreen(app: MobileApp, screen: ScreenId): void {
 }
 
 function openPrivacy(app: MobileApp): void {
-  app.nestedViews.pushNestedHistory('privacy')
+  // Asked for from the privacy screen itself, a second entry would cost a second press of "back".
+  if (app.state.selectedScreen !== 'privacy') app.nestedViews.pushNestedHistory('privacy')
   app.update({
     accountDeletionConfirmationOpen: false,
     coachDeviceWorkoutDetailId: null,

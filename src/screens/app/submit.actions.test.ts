@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { describe, expect, it, vi } from 'vitest'
+import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { WebStorage } from '../../../tests/app/web-storage'
 import { ATHLETE, COACH, openSignedInApp, type SignedInApp, settle } from '../../../tests/signed-in-app'
 import { grantHealthDataConsent, revokeHealthDataConsent } from '../../privacy/health-data-consent'
@@ -78,6 +78,18 @@ it('says that a write is kept nowhere, also when nobody asked for it', async () 
 })
 
 describe('the busy flag', () => {
+  it('does not stay for ever when a reply stalls', async () => {
+    const { app } = open(ATHLETE)
+    vi.useFakeTimers()
+    onTestFinished(() => {
+      vi.useRealTimers()
+    })
+    const writing = app.outbox.submitOrQueue('readiness', MORNING, () => new Promise(() => {}))
+    await vi.advanceTimersByTimeAsync(120_000)
+    expect(await writing).toBe('queued')
+    expect(app.state.isBusy).toBe(false)
+  })
+
   it('keeps a second training write back and goes with the first one', async () => {
     const signedIn = open(ATHLETE)
     const answer = signedIn.server.hold('POST /readiness')

@@ -3,17 +3,15 @@ import { getHealthSyncRetryDelayMs } from '../../integrations/health-sync-reliab
 import { toFriendlyError } from '../../lib/friendly-error'
 import { getActiveAthleteId } from '../../lib/selection'
 import { canSubmitSyncAction, getSyncActionRestrictionMessage } from '../../permissions'
+import { isHealthDataSyncAction } from '../../privacy/health-data-consent'
 import { loadQueue } from '../../storage/local-store'
 import { writeDirectly } from '../../sync/direct-write'
 import { createPendingAction } from '../../sync/queue-actions'
+import { endInTime } from '../../sync/send-action'
 import { enqueueAction } from '../../sync/sync-queue'
 import type { TrainingDomain } from '../../types/snapshot'
-import {
-  HEALTH_DATA_SYNC_KINDS,
-  type PendingSyncAction,
-  type SubmitOutcome,
-  type SyncActionKind,
-} from '../../types/sync'
+import type { PendingSyncAction, SubmitOutcome, SyncActionKind } from '../../types/sync'
+import { type LowerBusyFlag, raiseBusyFlag } from './busy-flag'
 import type { MobileApp } from './mobile-app'
 import { getExecutionConflictText } from './queue-texts'
 import type { AppState } from './state'
@@ -42,8 +40,7 @@ interface Write {
   isCurrent: () => boolean
   selectedAthleteId: string | null
   selectedDayDate: string
-  /** `busyGeneration` after the write has set the busy flag. */
-  busyGeneration: number
+  lowerBusyFlag: LowerBusyFlag
 }
 
 /** The road of every write that may wait for the network. */
@@ -66,9 +63,10 @@ export class SubmitActions {
     const owner = app.captureTrainingOwner()
     const isCurrent = () => owner.isCurrent() && options.isCurrent?.() !== false
     const role = session.user?.role ?? null
+    const isHealthData = isHealthDataSyncAction(kind)
 
     if (!isCurrent() || (isTrainingWrite(kind) && isBusy)) return 'skipped'
-    if (HEALTH_DATA_SYNC_KINDS.has(kind) && !app.consent.requireHealthDataConsent(silent)) return 'skipped'
+    if (isHealthData && !app.consent.requireHealthDataConsent(silent)) return 'skipped'
     if (!canSubmitSyncAction(role, kind)) {
       const error = getSyncActionRestrictionMessage(role, kind)
       if (!silent) app.update({ error, message: null, queue: loadQueue() })
@@ -76,18 +74,16 @@ export class SubmitActions {
     }
 
     const action = createPendingAction(kind, payload, owner.ownerId ?? null, role)
-    if (!silent) app.update({ error: null, isBusy: true, message: null })
-    const { busyGeneration } = app
+    const lowerBusyFlag = silent ? () => ({}) : raiseBusyFlag(app)
     // Health data whose consent is withdrawn on the way is neither sent any more nor kept.
-    const isWanted = () =>
-      isCurrent() && (!HEALTH_DATA_SYNC_KINDS.has(kind) || app.consent.hasHealthDataConsent())
-    const write = {
+    const isWanted = () => isCurrent() && (!isHealthData || app.consent.hasHealthDataConsent())
+    const write: Write = {
       action,
       isSilent: silent,
       isCurrent: isWanted,
       selectedAthleteId,
       selectedDayDate,
-      busyGeneration,
+      lowerBusyFlag,
     }
     if (!navigator.onLine) {
       return this.keep(write, action, 'Сохранено локально. Отправим при появлении интернета.')
@@ -98,7 +94,7 @@ export class SubmitActions {
       await writeDirectly(action, () => {
         // An older write of the same record may have been waited for.
         if (!isWanted()) throw new Error('Nobody waits for this write any more')
-        return submit(action.idempotencyKey)
+        return endInTime(submit(action.idempotencyKey))
       })
     } catch (error) {
       return this.settleFailure(write, error)
@@ -127,7 +123,7 @@ export class SubmitActions {
       ...action,
       attempts: 1,
       lastError: toFriendlyError(error),
-      nextAttemptAt: HEALTH_DATA_SYNC_KINDS.has(action.kind) ? retryAt : null,
+      nextAttemptAt: isHealthDataSyncAction(action.kind) ? retryAt : null,
     }
     return this.keep(write, failed, 'Сервер недоступен. Данные сохранены локально.')
   }
@@ -145,19 +141,17 @@ export class SubmitActions {
     return 'queued'
   }
 
+  /** An accepted write has taken its older ones out of the stored queue all the same. */
   private drop(write: Write): SubmitOutcome {
-    this.end(write, {})
+    this.end(write, { queue: loadQueue() })
     return 'skipped'
   }
 
   /** `said` is for the user who still looks at what the write is about. */
   private end(write: Write, patch: Partial<AppState>, said: Partial<AppState> = {}): void {
-    const { app } = this
-    // Whoever has set the flag since will clear it.
-    const isOwnFlag = !write.isSilent && app.busyGeneration === write.busyGeneration
     const isHeard = !write.isSilent && this.isInView(write)
-    const whole = { ...patch, ...(isHeard && said), ...(isOwnFlag && { isBusy: false }) }
-    if (Object.keys(whole).length > 0) app.updateInBackground(whole)
+    const whole = { ...patch, ...(isHeard && said), ...write.lowerBusyFlag() }
+    if (Object.keys(whole).length > 0) this.app.updateInBackground(whole)
   }
 
   private isInView({ selectedAthleteId, selectedDayDate }: Write): boolean {

@@ -1,3 +1,4 @@
+import { type LowerBusyFlag, raiseBusyFlag } from './busy-flag'
 import type { MobileApp } from './mobile-app'
 import type { AppState } from './state'
 import type { TrainingOwner } from './training-owner'
@@ -6,7 +7,7 @@ import type { TrainingOwner } from './training-owner'
 export class UserOperation {
   readonly owner: TrainingOwner
   readonly #view: string | null
-  readonly #busyGeneration: number
+  readonly #lowerBusyFlag: LowerBusyFlag
 
   /** `describeView` names what the operation is about: while that stays the same, its end is told. */
   constructor(
@@ -15,8 +16,7 @@ export class UserOperation {
   ) {
     this.owner = app.captureTrainingOwner()
     this.#view = describeView(app.state)
-    app.update({ error: null, isBusy: true, message: null })
-    this.#busyGeneration = app.busyGeneration
+    this.#lowerBusyFlag = raiseBusyFlag(app)
   }
 
   /** False when the user has gone on to something else, or has signed out. */
@@ -26,11 +26,8 @@ export class UserOperation {
 
   /** `said` is for the user who still looks at what the operation was about. */
   end(patch: Partial<AppState> = {}, said: Partial<AppState> = {}): void {
-    const { app } = this
-    // Whoever has set the flag since will clear it.
-    const isOwnFlag = app.busyGeneration === this.#busyGeneration
-    const whole = { ...patch, ...(this.isInView() && said), ...(isOwnFlag && { isBusy: false }) }
-    if (Object.keys(whole).length > 0) app.updateInBackground(whole)
+    const whole = { ...patch, ...(this.isInView() && said), ...this.#lowerBusyFlag() }
+    if (Object.keys(whole).length > 0) this.app.updateInBackground(whole)
   }
 }
 
