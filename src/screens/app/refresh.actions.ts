@@ -150,15 +150,21 @@ export class RefreshActions {
       refresh.mutation === app.assignedSessionMutationGeneration &&
       refresh.selection.selectedAthleteId === state.selectedAthleteId &&
       refresh.selection.selectedDayDate === state.selectedDayDate
-    if (!isWanted) return null
+    if (!isWanted) {
+      // The next tick repeats it, or lists that only a full refresh brings would stay empty for a minute.
+      if (this.isLatest(refresh)) app.lastFullRefreshAt = 0
+      return null
+    }
 
     const data = this.mergeLoad(refresh, load)
     const selectedAthleteId = resolveSelectedAthleteId(user, data, state.selectedAthleteId)
     app.trainingResponses.clear()
     saveSnapshot(data, user.id)
     tryToStore(() => saveSelectedAthleteId(selectedAthleteId))
+    // A confirmation that closes by itself would put another button under the thumb.
+    const isConfirming = refresh.isSilent && !accountDeletionRequest && state.accountDeletionConfirmationOpen
     return {
-      accountDeletionConfirmationOpen: false,
+      accountDeletionConfirmationOpen: isConfirming,
       accountDeletionRequest,
       aiReviewByDay: { ...state.aiReviewByDay, ...buildCoachAiReviewByDay(data.coachAiReviews) },
       coachAiStatus,

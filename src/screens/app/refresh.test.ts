@@ -106,3 +106,15 @@ it('shows the saved data when the server answers for somebody else', async () =>
   expect(app.state.message).toMatch(/^Показаны сохранённые данные от 11 мар/)
   expect(app.state.data.savedAt).toBe(savedAt)
 })
+
+it('leaves the question about deleting the account open while the data is kept fresh', async () => {
+  app.update({ accountDeletionConfirmationOpen: true })
+  await app.refresh.refreshData(true)
+  expect(app.state.accountDeletionConfirmationOpen).toBe(true)
+
+  coach.records['/account/deletion-request'] = {
+    request: { status: 'requested', requestedAt: '2024-03-01T10:00:00.000Z', scheduledDeletionAt: null },
+  }
+  await app.refresh.refreshData(true)
+  expect(app.state.accountDeletionConfirmationOpen).toBe(false)
+})
