@@ -64,7 +64,7 @@ export class AccountActions {
     const { api, isCurrent } = app.captureTrainingOwner()
     const lowerBusyFlag = raiseBusyFlag(app, { message })
     const end = (patch: Partial<AppState>) => {
-      if (isCurrent()) app.update({ ...patch, ...lowerBusyFlag() })
+      if (isCurrent()) app.updateInBackground({ ...patch, ...lowerBusyFlag() })
     }
     return { api, isCurrent, end }
   }

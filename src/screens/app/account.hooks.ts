@@ -1,3 +1,4 @@
+import { blurActiveControl } from '../../lib/forms'
 import { onEach } from '../../lib/hooks'
 import type { MobileApp } from './mobile-app'
 
@@ -7,7 +8,11 @@ export function bindAccountHooks(app: MobileApp, root: HTMLElement): void {
 
   onClick('data-health-consent-grant', () => app.consent.grantHealthDataAccess())
   onClick('data-health-onboarding-skip', () => app.consent.continueWithoutHealthDataSync())
-  onClick('data-health-consent-revoke', () => app.consent.revokeHealthDataAccess())
+  onClick('data-health-consent-revoke', () => {
+    // The same operation follows a late answer of the server, so it waits for a control in use.
+    blurActiveControl()
+    app.consent.revokeHealthDataAccess()
+  })
 
   onClick('data-account-deletion-open', () =>
     app.update({ accountDeletionConfirmationOpen: true, error: null, message: null }),

@@ -89,7 +89,7 @@ export class ConsentActions {
     if (!withdrawal) return
     const { patch, removedCount } = withdrawal
     const message = removedCount > 0 ? copy.consentRevokedWithQueue(removedCount) : copy.consentRevoked
-    this.app.update({ ...patch, message })
+    this.app.updateInBackground({ ...patch, message })
   }
 
   /** Stops what the phone does with the watch while the application is closed. The pairing stays. */
@@ -162,7 +162,7 @@ export class ConsentActions {
     const { user } = app.state.session
     if (user?.role !== 'athlete') return null
     const { isCurrent } = app.captureTrainingOwner()
-    app.update({ healthDataConsent: consent })
+    app.updateInBackground({ healthDataConsent: consent })
     const { isStored, removedCount } = storeWithdrawal(user.id, consent)
     await this.disableHealthDataBackgroundSync()
     if (!isCurrent()) return null
