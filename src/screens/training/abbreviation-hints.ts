@@ -4,7 +4,10 @@ import {
   TRAINING_ABBREVIATION_PATTERN,
 } from '../../lib/training-abbreviations'
 
-/** The text with every training abbreviation in it turned into a hint that explains itself. */
+/**
+ * The text with every training abbreviation in it turned into a hint that explains itself. Not for the text of
+ * a summary or a button: a screen reader finds no control inside another.
+ */
 export function renderTrainingTextWithAbbreviationHints(value: string | number | null | undefined): Markup {
   const text = String(value ?? '')
   const parts: MarkupValue[] = []

@@ -22,7 +22,7 @@ export function renderCancelledPlanSessions(state: HasSnapshot, plan: AssignedPl
       data-cancelled-session="${session.id}"
       data-session-status-revision="${session.statusRevision ?? 0}"
     >
-      <summary><span><strong>${cancelled} · ${renderTrainingText(session.name)}</strong><br><small>${formatCancellation(plan, session)}</small></span></summary>
+      <summary><span><strong>${cancelled} · ${session.name}</strong><br><small>${formatCancellation(plan, session)}</small></span></summary>
       <div class="stack">${renderCancelledPlanSessionContent(state, plan, session)}</div>
     </details>`,
   )}`

@@ -30,7 +30,7 @@ export function renderCoachAssignedExerciseEditors(planId: string, blocks: reado
 
 function renderEditor(planId: string, block: AssignedBlock, exercise: AssignedExercise): Markup {
   return html`<details>
-    <summary><span><small>Изменить задание</small> <strong>${renderTrainingText(exercise.name)}</strong></span></summary>
+    <summary><span><small>Изменить задание</small> <strong>${exercise.name}</strong></span></summary>
     <form class="stack" data-assigned-exercise-edit>
       <input type="hidden" name="assignedPlanId" value="${planId}">
       <input type="hidden" name="assignedExerciseId" value="${exercise.id}">

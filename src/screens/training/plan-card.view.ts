@@ -8,7 +8,6 @@ import { sessionCancellationCopy } from '../../lib/session-cancellation.copy'
 import { formatRussianCount } from '../../lib/text'
 import type { HasSnapshot } from '../../types/snapshot'
 import type { AssignedPlan, AssignedSession } from '../../types/training'
-import { renderTrainingTextWithAbbreviationHints } from './abbreviation-hints'
 import { formatCancellation, renderCancelledPlanSessionContent } from './cancelled-session.view'
 import { renderCoachAssignedExerciseEditors } from './exercise-editor.view'
 import { renderAssignedPlanDayNotes, renderPlanTable, renderUnifiedSessionPlanTable } from './plan-table.view'
@@ -23,9 +22,8 @@ export function renderPlanCard(state: HasSnapshot, plan: AssignedPlan, plansUi: 
     <header class="card-head">
       <h4>${formatDate(day.dayDate)} · ${day.label}</h4>
       <p>${templateName} · ${formatPlanTrainingSummary(plan)}</p>
-      ${!notes && html`<span class="chip">${plannedPhase || 'план'}</span>`}
     </header>
-    ${notes}
+    ${notes ?? html`<span class="chip">${plannedPhase || 'план'}</span>`}
     ${renderPlanSessions(state, plan, plansUi)}
     <footer class="card-head">
       <p class="kicker">Источник назначения</p>
@@ -61,7 +59,7 @@ export function renderPlanSessions(state: HasSnapshot, plan: AssignedPlan, plans
     >
       <summary>
         <span class="session-number" aria-hidden="true">${index + 1}</span>
-        <span><strong>${renderTrainingTextWithAbbreviationHints(session.name)}</strong> <small>${describeSession(session)}</small></span>
+        <span><strong>${session.name}</strong> <small>${describeSession(session)}</small></span>
       </summary>
       <div class="stack" data-mobile-plan-session-content>${
         session.id === openId && renderPlanSessionDetail(state, plan, session)
