@@ -75,6 +75,17 @@ test('the history grows in its place, and an open day is read once', async () =>
   expect(await findBarriers(page)).toEqual([])
 })
 
+test('an exercise takes the minutes that its sets add up to', async () => {
+  const { page } = await run.visit({ as: 'coach' })
+  await openPlans(page)
+  await page.locator(`${SESSION} > summary`).first().click()
+  const editor = page.locator('details:has(> [data-assigned-exercise-edit])').first()
+  await editor.locator('summary').click()
+  await editor.getByLabel('Минуты').fill('1.67')
+  await editor.getByRole('button', { name: 'Сохранить задание' }).click()
+  await page.locator('[data-plan-exercise]').first().getByText('1.67 мин.').waitFor()
+})
+
 async function openPlans(page: Page): Promise<void> {
   await page.locator('[data-screen="plans"]').click()
   await page.locator(SESSION).first().waitFor()
