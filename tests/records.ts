@@ -8,6 +8,7 @@ import type {
   AssignedPlan,
   AssignedPlanDay,
   AssignedSession,
+  CoachDiaryEntry,
   ExecutionResult,
   ExerciseResult,
   PrescriptionTargets,
@@ -100,6 +101,27 @@ export function exerciseResultOf(
     ...NO_FIGURES,
     notes: '',
     updatedAt: '2026-03-11T18:00:00.000Z',
+    ...fields,
+  }
+}
+
+/** What a coach says of blocks of the plan "plan". */
+export function diaryEntryOf(
+  notes: string,
+  assignedBlockIds: string[],
+  fields: Partial<CoachDiaryEntry> = {},
+): CoachDiaryEntry {
+  return {
+    id: 'entry',
+    athleteId: 'athlete',
+    assignedPlanId: 'plan',
+    entryDate: '2026-03-11',
+    scope: 'tasks',
+    notes,
+    assignedBlockIds,
+    assignedExerciseIds: [],
+    coachName: 'Асель',
+    updatedAt: '2026-03-11T19:00:00.000Z',
     ...fields,
   }
 }

@@ -42,14 +42,14 @@ export interface PrescriptionEdit {
   after: AssignedExercise
 }
 
-/** Tells the athlete what is new; saving the same values again tells nothing. */
+/** Tells the athlete what is new in what there is to do; saving the same values again tells nothing. */
 export function recordPrescriptionChange(
   server: Server,
   { plan, coach, before, after }: PrescriptionEdit,
 ): void {
   const { records, timestamp } = server
   const [old, current] = [pickPrescription(before), pickPrescription(after)]
-  if (JSON.stringify(old) === JSON.stringify(current)) return
+  if (plan.status === 'archived' || JSON.stringify(old) === JSON.stringify(current)) return
 
   const { athleteId, day } = plan
   for (const change of records.list('prescription-change', { athleteId, day: day.dayDate })) {

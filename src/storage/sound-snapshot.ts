@@ -72,7 +72,7 @@ const isBlock = hasFields<AssignedBlock>({
   exercises: isMissingOr(isListOf(isExercise)),
 })
 const isSession = hasFields<AssignedSession>({ id: isText, name: isText, blocks: isListOf(isBlock) })
-const isPlan = hasFields<AssignedPlan>({
+export const isPlan = hasFields<AssignedPlan>({
   id: isText,
   athleteId: isText,
   day: hasFields<AssignedPlanDay>({
@@ -88,13 +88,14 @@ const isAdaptedPlan = hasFields<AdaptedPlan>({
   sessions: isListOf(isSession),
 })
 
-const isExecutionResult = hasFields<ExecutionResult>({
+export const isExecutionResult = hasFields<ExecutionResult>({
   id: isText,
   assignedPlanId: isText,
   assignedBlockId: isText,
   notes: isText,
   loadCalculation: isMissingOr(hasFields<TrainingLoadEstimate>({ external: isRecord })),
   exerciseResults: isMissingOr(isListOf(hasFields<ExerciseResult>({ assignedExerciseId: isText }))),
+  corrections: isMissingOr(isListOf(isRecord)),
 })
 const isPrescriptionChange = hasFields<PrescriptionChange>({
   id: isText,
@@ -103,7 +104,7 @@ const isPrescriptionChange = hasFields<PrescriptionChange>({
   before: isRecord,
   after: isRecord,
 })
-const isDiaryEntry = hasFields<CoachDiaryEntry>({
+export const isDiaryEntry = hasFields<CoachDiaryEntry>({
   id: isText,
   entryDate: isText,
   updatedAt: isText,
@@ -127,7 +128,7 @@ const isWorkout = hasFields<DeviceWorkout>({
   sourceDevice: isMissingOr(isText),
   sourceWorkoutId: isMissingOr(isText),
 })
-const isWorkoutLink = hasFields<DeviceWorkoutLink>({
+export const isWorkoutLink = hasFields<DeviceWorkoutLink>({
   id: isText,
   assignedBlockId: isText,
   workout: isWorkout,

@@ -1,8 +1,11 @@
 import type { MobileApiClient } from '../../api/client'
 import { MobileApiError } from '../../api/request'
 import { upsertDeviceWorkoutLinks, upsertDeviceWorkouts } from '../../lib/device-health-upserts'
+import { getDeviceWorkoutLinkGroupForTarget } from '../../lib/device-workout-links'
 import { toFriendlyError } from '../../lib/friendly-error'
 import { getActiveAthleteId, isCoachRole } from '../../lib/selection'
+import { isWorkoutLink } from '../../storage/sound-snapshot'
+import { endInTime } from '../../sync/send-action'
 import type { DeviceWorkoutLink, DeviceWorkoutLinkPayload } from '../../types/device-health'
 import type { MobileApp } from '../app/mobile-app'
 import { ConfirmedWrite } from '../training/confirmed-write'
@@ -15,7 +18,7 @@ interface LinkChoice {
   exerciseId: string
   /** Empty when the part is to be confirmed by none. */
   workoutId: string
-  /** The links that the choice replaces. */
+  /** The links of that part, as the page shows them. */
   linkIds: string[]
 }
 
@@ -26,6 +29,9 @@ interface LinkRequests {
 
 /** Ties the workouts that devices recorded to the plan, which counts as done by them. */
 export class WorkoutLinkActions {
+  /** Choices are carried out one after another: each replaces what the one before it has left. */
+  private lastChange: Promise<void> = Promise.resolve()
+
   constructor(private readonly app: MobileApp) {}
 
   async linkDeviceWorkoutToBlock(select: HTMLSelectElement): Promise<void> {
@@ -33,9 +39,8 @@ export class WorkoutLinkActions {
     const { role } = app.state.session.user ?? {}
     if (role !== 'athlete' && !isCoachRole(role)) return
     const choice = readChoice(select)
-    const { assignedPlanId, blockIds, linkIds, workoutId } = choice
     const athleteId = getActiveAthleteId(app.state)
-    if (!athleteId || !assignedPlanId || blockIds.length === 0) {
+    if (!athleteId || !choice.assignedPlanId || choice.blockIds.length === 0) {
       return app.update({ error: 'Не выбран спортсмен или блок плана' })
     }
     if (!navigator.onLine) {
@@ -43,18 +48,32 @@ export class WorkoutLinkActions {
         error: 'Связь с тренировкой устройства можно сохранить только при наличии интернета.',
       })
     }
-    if (!workoutId && linkIds.length === 0) return app.update({ error: null, message: null })
 
     const write = new ConfirmedWrite(app)
-    const { link, unlink } = getRequests(write.owner.api, isCoachRole(role) ? athleteId : null)
+    const requests = getRequests(write.owner.api, isCoachRole(role) ? athleteId : null)
+    const carryOut = () => this.replaceLinks(write, choice, requests)
+    this.lastChange = this.lastChange.then(carryOut, carryOut)
+    await this.lastChange
+  }
+
+  private async replaceLinks(
+    write: ConfirmedWrite,
+    choice: LinkChoice,
+    { link, unlink }: LinkRequests,
+  ): Promise<void> {
+    const { app } = this
+    if (!write.owner.isCurrent()) return
+    const replacedIds = findReplacedIds(app.state.data.deviceWorkoutLinks, choice)
+    if (!choice.workoutId && replacedIds.length === 0) return write.end()
     try {
       // A part of the plan has one workout: the old one goes before the new one comes.
-      await Promise.all(linkIds.map(unlink))
-      const answers = await Promise.all(getPayloads(choice).map(link))
+      await endInTime(Promise.all(replacedIds.map(id => unlink(id).catch(ignoreMissing))))
+      const answers = await endInTime(Promise.all(getPayloads(choice).map(link)))
       if (!write.isAwaited()) return
       const links = answers.map(answer => answer.link)
+      if (!links.every(isWorkoutLink)) throw new Error('An answer lacks the link')
       const { data } = app.state
-      const kept = data.deviceWorkoutLinks.filter(({ id }) => !linkIds.includes(id))
+      const kept = data.deviceWorkoutLinks.filter(({ id }) => !replacedIds.includes(id))
       write.succeed(
         {
           ...data,
@@ -65,7 +84,7 @@ export class WorkoutLinkActions {
           ),
           savedAt: new Date().toISOString(),
         },
-        workoutId ? 'Тренировка часов связана с планом.' : 'Связь с тренировкой устройства удалена.',
+        choice.workoutId ? 'Тренировка часов связана с планом.' : 'Связь с тренировкой устройства удалена.',
       )
     } catch (error) {
       const isAnswer = error instanceof MobileApiError
@@ -89,6 +108,19 @@ function readIds(list = ''): string[] {
     .split(',')
     .map(id => id.trim())
     .filter(Boolean)
+}
+
+/** The page names links that the choice before this one may have replaced by now. */
+function findReplacedIds(links: readonly DeviceWorkoutLink[], choice: LinkChoice): string[] {
+  const { assignedPlanId, blockIds, exerciseId, linkIds } = choice
+  const ofPlan = links.filter(link => link.assignedPlanId === assignedPlanId)
+  const { links: present } = getDeviceWorkoutLinkGroupForTarget(ofPlan, blockIds, exerciseId)
+  return links.filter(link => linkIds.includes(link.id) || present.includes(link)).map(({ id }) => id)
+}
+
+/** A change that broke off half-way has taken the old link away already; its repeat must not fail on that. */
+function ignoreMissing(error: unknown): void {
+  if (!(error instanceof MobileApiError && error.statusCode === 404)) throw error
 }
 
 /** Coaches link for an athlete, who is named in the address; athletes link their own workouts. */

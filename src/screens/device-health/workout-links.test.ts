@@ -58,8 +58,8 @@ it('replaces the workout of an exercise', async () => {
 
 it('ties a workout to every block of a session for a coach', async () => {
   const signedIn = open(COACH)
-  await choose(signedIn, 'workout', { deviceWorkoutBlockIds: 'warm-up, squat', deviceWorkoutExerciseId: 'x' })
-  const links = ['warm-up', 'squat'].map(assignedBlockId => ({
+  await choose(signedIn, 'workout', { deviceWorkoutBlockIds: 'run, squat', deviceWorkoutExerciseId: 'x' })
+  const links = ['run', 'squat'].map(assignedBlockId => ({
     assignedBlockId,
     assignedPlanId: 'plan',
     deviceWorkoutId: 'workout',
@@ -75,6 +75,25 @@ it('takes links away, and asks for nothing where there are none', async () => {
   await choose(signedIn, '', { deviceWorkoutBlockIds: 'warm-up', deviceWorkoutLinkIds: 'old' })
   expect(linkIds(signedIn)).toEqual([])
   expect(signedIn.app.state.message).toBe('Связь с тренировкой устройства удалена.')
+})
+
+it('carries out a choice that is made during another one after it', async () => {
+  const signedIn = open(ATHLETE)
+  signedIn.records['/device-health/workout-links/new'] = {}
+  const answer = signedIn.server.hold('POST /device-health/workout-links')
+  const first = choose(signedIn, 'workout', { deviceWorkoutBlockIds: 'squat' })
+  const second = choose(signedIn, '', { deviceWorkoutBlockIds: 'squat' })
+  answer.release()
+  await Promise.all([first, second])
+  expect(signedIn.server.requests.map(({ name }) => name)).toEqual([
+    'POST /device-health/workout-links',
+    'DELETE /device-health/workout-links/new',
+  ])
+  expect(linkIds(signedIn)).toEqual(['old'])
+  expect(signedIn.app.state).toMatchObject({
+    isBusy: false,
+    message: 'Связь с тренировкой устройства удалена.',
+  })
 })
 
 it('leaves what the phone knows as it was when the server refuses', async () => {

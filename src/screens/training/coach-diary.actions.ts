@@ -10,6 +10,7 @@ import { readReportedDiary } from '../../lib/session-notes'
 import { upsertById } from '../../lib/training-records'
 import { captureBoundFormDraft } from '../../storage/form-draft-binding'
 import { saveSnapshot } from '../../storage/local-store'
+import { isDiaryEntry } from '../../storage/sound-snapshot'
 import type { CoachDiaryEntry, CoachDiaryPayload } from '../../types/training'
 import type { MobileApp } from '../app/mobile-app'
 
@@ -30,7 +31,9 @@ export class CoachDiaryActions {
     const owner = app.captureTrainingOwner()
     const outcome = await app.outbox.submitOrQueue('coach-diary', payload, async idempotencyKey => {
       const { entry } = await owner.api.submitCoachDiary(payload, idempotencyKey)
-      if (entry.assignedPlanId !== payload.assignedPlanId) throw new Error('The answer holds another entry')
+      if (!isDiaryEntry(entry) || entry.assignedPlanId !== payload.assignedPlanId) {
+        throw new Error('The answer lacks the entry')
+      }
       if (owner.isCurrent()) this.enter(entry, owner.ownerId)
     })
     if (outcome === 'skipped') return
@@ -85,15 +88,17 @@ export class CoachDiaryActions {
     app.setQuietly({ data })
   }
 
-  /** The acknowledgement stands in the athlete's own report, and shows there before the server has it. */
+  /**
+   * The acknowledgement stands in the athlete's own report, and shows there before the server has it. The
+   * report's time stays: it tells which one of the session's blocks holds the newest answers.
+   */
   private markAcknowledged(resultId: string, coachDiaryEntryId: string): void {
     const { data } = this.app.state
     const result = data.executionResults.find(({ id }) => id === resultId)
     const diary = result && readReportedDiary(result)
     if (!diary) return
     const notes = serializeAthleteSessionDiary(acknowledgeCoachResponse(diary, coachDiaryEntryId))
-    const acknowledged = { ...result, notes, updatedAt: new Date().toISOString() }
-    this.app.executionReports.saveExecutionResultsSnapshot([acknowledged])
+    this.app.executionReports.saveExecutionResultsSnapshot([{ ...result, notes }])
   }
 }
 

@@ -1,8 +1,11 @@
 // @vitest-environment happy-dom
 import { expect, it } from 'vitest'
-import { COACH, openSignedInApp, settle } from '../../../tests/signed-in-app'
-import { parseCoachDiaryResponse } from '../../lib/coach-diary-response'
+import { blockOf, diaryEntryOf, resultOf, sessionOf, stateOf } from '../../../tests/records'
+import { ATHLETE, COACH, openSignedInApp, settle } from '../../../tests/signed-in-app'
+import { parseAthleteSessionDiary, serializeAthleteSessionDiary } from '../../lib/athlete-session-diary'
+import { parseCoachDiaryResponse, serializeCoachDiaryResponse } from '../../lib/coach-diary-response'
 import { html, setMarkup } from '../../lib/markup'
+import { getExecutionSessionStoredNote } from '../../lib/session-notes'
 import { loadQueue } from '../../storage/local-store'
 
 const ANSWER = {
@@ -48,6 +51,24 @@ it('keeps the answer that a coach has begun while the last one was on its way', 
     assignedExerciseIds: [],
   })
   expect(parseCoachDiaryResponse(String(action?.body['notes']))).toMatchObject(sent)
+})
+
+it('acknowledges in the answered report and leaves the newest answers of the session in force', async () => {
+  const report = (blockId: string, comment: string, hour: number) =>
+    resultOf(blockId, {
+      notes: serializeAthleteSessionDiary({ comment }),
+      updatedAt: `2026-03-11T${hour}:00:00.000Z`,
+    })
+  const response = { sourceExecutionResultId: 'result_of_run', decision: 'no_change', message: 'Так держать' }
+  const entry = diaryEntryOf(serializeCoachDiaryResponse(response), ['run'], { id: 'answer' })
+  const reports = [{ ...report('run', 'Старое', 17), id: 'result_of_run' }, report('squat', 'Новое', 18)]
+  const { data } = stateOf({ coachDiaryEntries: [entry], executionResults: reports })
+  const { app } = openSignedInApp(ATHLETE, { data })
+  await app.coachDiary.acknowledgeCoachDiaryResponse('answer')
+
+  const session = sessionOf([blockOf('run'), blockOf('squat')])
+  const diary = parseAthleteSessionDiary(getExecutionSessionStoredNote(app.state, 'plan', session))
+  expect(diary).toMatchObject({ comment: 'Новое', acknowledgedCoachResponseIds: ['answer'] })
 })
 
 function createForm(fields: Record<string, string>): HTMLFormElement {

@@ -2,6 +2,8 @@ import { readCheckbox, readOptionalNumber, readString } from '../../lib/forms'
 import { toFriendlyError } from '../../lib/friendly-error'
 import { isCoachRole } from '../../lib/selection'
 import { upsertExecutionResult } from '../../lib/training-records'
+import { isExecutionResult } from '../../storage/sound-snapshot'
+import { endInTime } from '../../sync/send-action'
 import type { ExecutionCorrectionPayload, ExecutionExercisePayload } from '../../types/training'
 import type { MobileApp } from '../app/mobile-app'
 import { ConfirmedWrite } from './confirmed-write'
@@ -36,10 +38,11 @@ export class ExecutionCorrectionActions {
 
     const write = new ConfirmedWrite(app)
     try {
-      const { result } = await write.owner.api.correctExecutionResult(athleteId, resultId, correction)
+      const { api } = write.owner
+      const { result } = await endInTime(api.correctExecutionResult(athleteId, resultId, correction))
       if (!write.isAwaited()) return
-      if (result.assignedBlockId !== reported.assignedBlockId) {
-        throw new Error('The answer holds the report of another block')
+      if (!isExecutionResult(result) || result.assignedBlockId !== reported.assignedBlockId) {
+        throw new Error('The answer lacks the report of this block')
       }
       const { data } = app.state
       const executionResults = upsertExecutionResult(data.executionResults, result)

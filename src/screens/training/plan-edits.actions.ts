@@ -14,6 +14,8 @@ import { sessionCancellationCopy } from '../../lib/session-cancellation.copy'
 import { getAssignedPlanById } from '../../lib/training-records'
 import { captureBoundFormDraft } from '../../storage/form-draft-binding'
 import { normalizeMobileDataSnapshot } from '../../storage/snapshot'
+import { isPlan } from '../../storage/sound-snapshot'
+import { endInTime } from '../../sync/send-action'
 import type { MobileDataSnapshot, TrainingDomain } from '../../types/snapshot'
 import type {
   AssignedPlan,
@@ -54,7 +56,7 @@ export class PlanEditActions {
 
     const write = new ConfirmedWrite(app, getSelectedAthleteId)
     try {
-      const answer = await write.owner.api.removeAssignedPlan(plan.id)
+      const answer = await endInTime(write.owner.api.removeAssignedPlan(plan.id))
       if (!write.isAwaited()) return
       const isKept = answer?.historyPreserved === true
       write.succeed(
@@ -90,7 +92,7 @@ export class PlanEditActions {
     const write = new ConfirmedWrite(app, getSelectedAthleteId)
     try {
       const change: AssignedSessionStatusPayload = { status, expectedRevision, ...(reason && { reason }) }
-      const answer = await write.owner.api.updateAssignedSessionStatus(plan.id, sessionId, change)
+      const answer = await endInTime(write.owner.api.updateAssignedSessionStatus(plan.id, sessionId, change))
       if (!write.isAwaited()) return
       const changed = readChangedPlan(answer, plan)
       const confirmed = findSession(changed, sessionId)
@@ -138,7 +140,9 @@ export class PlanEditActions {
     app.assignedExerciseSavesInFlight.set(saveKey, app.sessionGeneration)
     const write = new ConfirmedWrite(app, () => null)
     try {
-      const answer = await write.owner.api.updateAssignedExercisePrescription(id, exercise.id, prescription)
+      const answer = await endInTime(
+        write.owner.api.updateAssignedExercisePrescription(id, exercise.id, prescription),
+      )
       if (!write.isAwaited()) return
       const changed = readChangedPlan(answer, { id, athleteId })
       if (!findActiveExercise(changed, exercise.id)) throw new Error('The answer lacks the exercise')
@@ -201,8 +205,8 @@ function readChangedPlan(
   { assignedPlan }: { assignedPlan: AssignedPlan },
   { id, athleteId }: Pick<AssignedPlan, 'id' | 'athleteId'>,
 ): AssignedPlan {
-  if (assignedPlan.id !== id || assignedPlan.athleteId !== athleteId) {
-    throw new Error('The answer holds another plan')
+  if (!isPlan(assignedPlan) || assignedPlan.id !== id || assignedPlan.athleteId !== athleteId) {
+    throw new Error('The answer lacks the plan')
   }
   return normalizeAssignedSessionProjection(assignedPlan)
 }

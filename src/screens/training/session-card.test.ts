@@ -1,6 +1,14 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, test } from 'vitest'
-import { blockOf, exerciseOf, planOf, resultOf, sessionOf, stateOf } from '../../../tests/records'
+import {
+  blockOf,
+  diaryEntryOf,
+  exerciseOf,
+  planOf,
+  resultOf,
+  sessionOf,
+  stateOf,
+} from '../../../tests/records'
 import { ATHLETE } from '../../../tests/signed-in-app'
 import { type AthleteSessionDiaryInput, serializeAthleteSessionDiary } from '../../lib/athlete-session-diary'
 import { serializeCoachDiaryResponse } from '../../lib/coach-diary-response'
@@ -9,7 +17,7 @@ import { setMarkup } from '../../lib/markup'
 import { saveFormDraft } from '../../storage/form-drafts'
 import { createPendingAction } from '../../sync/queue-actions'
 import type { PendingSyncAction } from '../../types/sync'
-import type { CoachDiaryEntry, ExecutionResult } from '../../types/training'
+import type { ExecutionResult } from '../../types/training'
 import { renderAthleteExecutionSession, type SessionCardState } from './session-card.view'
 import { getSessionDiaryDraftScope } from './workflow-drafts'
 
@@ -21,22 +29,12 @@ const plan = planOf({ sessions: [session] }, { athleteId: 'anna' })
 const signedIn = { session: { apiBaseUrl: 'https://server', sessionToken: null, user: ATHLETE } }
 const key = athleteExecutionSessionKey(signedIn, plan, session)
 const done: AthleteSessionDiaryInput = { completion: 'completed', comment: 'Легко' }
-const answer: CoachDiaryEntry = {
-  id: 'answer',
-  athleteId: 'anna',
-  assignedPlanId: 'plan',
-  entryDate: plan.day.dayDate,
-  scope: 'tasks',
-  notes: serializeCoachDiaryResponse({
-    sourceExecutionResultId: 'result of warm-up',
-    decision: 'no_change',
-    message: 'Продолжаем',
-  }),
-  assignedBlockIds: ['warm-up'],
-  assignedExerciseIds: [],
-  coachName: 'Асель',
-  updatedAt: '2026-03-11T19:00:00.000Z',
+const response = {
+  sourceExecutionResultId: 'result of warm-up',
+  decision: 'no_change',
+  message: 'Продолжаем',
 }
+const answer = diaryEntryOf(serializeCoachDiaryResponse(response), ['warm-up'], { id: 'answer' })
 
 beforeEach(() => localStorage.clear())
 
