@@ -59,9 +59,12 @@ export function formatAthleteDiaryRpeDescription(value: number | null): string {
   return 'Почти максимум, требуется ручная проверка.'
 }
 
+/** Dashes inside a word or a range, as in "Скоростно-силовая" or "5–6 км", part nothing. */
+const DASH_BETWEEN_PARTS = /—|\s[–-]|[–-]\s/
+
 /** "Утро — техника" is quoted as "утро". */
 export function formatExecutionSessionDiaryName(sessionName: string): string {
-  const [beforeDash = ''] = sessionName.split(/[—–-]/)
+  const [beforeDash = ''] = sessionName.split(DASH_BETWEEN_PARTS)
   const name = beforeDash.trim() || sessionName.trim()
   return /[^—–\-\s]/.test(name) ? name.toLowerCase() : 'сессия'
 }

@@ -112,7 +112,7 @@ export function countExecutionStatuses(statuses: readonly ExecutionStatus[]): Ex
 
 /** A figure or a note; the mark "completed" alone is no detail. */
 export function hasExerciseResultDetails(row: ExerciseResult): boolean {
-  return hasActualFigure(row) || row.notes.trim() !== ''
+  return hasActualFigure(row) || Boolean(row.notes?.trim())
 }
 
 export function hasExecutionResultDetails(result: ExecutionResult): boolean {

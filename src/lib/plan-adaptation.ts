@@ -62,7 +62,7 @@ export function applyMatchingAdaptedPlan(plan: AssignedPlan, adapted: AdaptedPla
 export function getAdaptationVolumeChanges(
   block: AssignedBlock & Partial<Pick<AdaptedBlock, 'volumeChanges'>>,
 ): AdaptedVolumeChange[] {
-  return block.volumeChanges ?? []
+  return Array.isArray(block.volumeChanges) ? block.volumeChanges : []
 }
 
 /** "4 → 3 подх." */
@@ -101,11 +101,10 @@ const STATUS_FIELDS = [
 
 /** A red day never shows work to do, whatever an older adaptation kept. */
 function clearBlocks(adapted: AdaptedPlan): AdaptedPlan {
+  const { removedBlocks = [], reducedBlocks = [], replacedBlocks = [] } = adapted
   const blockNames = adapted.sessions.flatMap(session => session.blocks.map(block => block.name))
-  const removed = [...adapted.removedBlocks, ...blockNames]
-  const changed = [...adapted.reducedBlocks, ...adapted.replacedBlocks].filter(
-    name => !removed.includes(name),
-  )
+  const removed = [...removedBlocks, ...blockNames]
+  const changed = [...reducedBlocks, ...replacedBlocks].filter(name => !removed.includes(name))
   return {
     ...adapted,
     sessions: adapted.sessions.map(session => ({ ...session, blocks: [] })),

@@ -28,7 +28,7 @@ interface TrainingLoadProfile {
 }
 
 /** What a block of each type usually takes, for prescriptions without minutes or effort. */
-export const TRAINING_LOAD_BLOCK_PROFILES: ReadonlyMap<string, TrainingLoadProfile> = new Map([
+const TRAINING_LOAD_BLOCK_PROFILES: ReadonlyMap<string, TrainingLoadProfile> = new Map([
   ['technical', { minutes: 35, rpe: 5 }],
   ['speed', { minutes: 22, rpe: 7.5 }],
   ['strength', { minutes: 30, rpe: 7 }],
@@ -39,7 +39,7 @@ export const TRAINING_LOAD_BLOCK_PROFILES: ReadonlyMap<string, TrainingLoadProfi
   ['mobility', { minutes: 18, rpe: 2.5 }],
   ['activation', { minutes: 14, rpe: 4 }],
 ])
-export const DEFAULT_TRAINING_LOAD_PROFILE: TrainingLoadProfile = { minutes: 20, rpe: 5 }
+const DEFAULT_TRAINING_LOAD_PROFILE: TrainingLoadProfile = { minutes: 20, rpe: 5 }
 
 const ROW_KINDS_WITHOUT_LOAD = new Set(['instruction', 'control', 'note'])
 const LONGEST_PLANNED_MINUTES = 240
