@@ -49,7 +49,7 @@ function adaptBlock(block: AssignedBlock): AdaptedBlock {
   if (percent === undefined) return { ...block, action: 'kept', appliedReductionPercent: null }
 
   const volumeChanges: AdaptedVolumeChange[] = []
-  const reduce = <Target extends PrescriptionTargets & { id: string; name: string }>(
+  const reduce = <Target extends PrescriptionTargets & { id: string; name: string; notes?: string }>(
     target: Target,
     targetType: AdaptedVolumeChange['targetType'],
   ): Target => {
@@ -59,12 +59,27 @@ function adaptBlock(block: AssignedBlock): AdaptedBlock {
     const after = Math.max(1, Math.round(before * (1 - percent / 100)))
     if (after === before) return target
     volumeChanges.push({ targetType, targetId: target.id, targetName: target.name, unit, before, after })
-    return { ...target, [field]: after }
+    return field === 'targetSets' ? withSets(target, before, after) : { ...target, [field]: after }
   }
 
   const exercises = block.exercises?.map(exercise => reduce(exercise, 'exercise')) ?? []
   const reduced = exercises.length > 0 ? block : reduce(block, 'block')
   return { ...reduced, exercises, action: 'reduced', appliedReductionPercent: percent, volumeChanges }
+}
+
+/** The minutes and a note such as "6×2 мин" speak of all sets. */
+function withSets<Target extends PrescriptionTargets & { notes?: string }>(
+  target: Target,
+  before: number,
+  after: number,
+): Target {
+  const { targetDurationMinutes: minutes, notes } = target
+  return {
+    ...target,
+    targetSets: after,
+    targetDurationMinutes: minutes && Number(((minutes / before) * after).toFixed(1)),
+    ...(notes?.startsWith(`${before}×`) && { notes: notes.replace(`${before}`, `${after}`) }),
+  }
 }
 
 function pickVolume(

@@ -1,8 +1,9 @@
 import type { ReadinessAnswers } from '../../src/types/readiness'
 import type { DemoDay } from './calendar'
-import type { Character, DemoAthlete } from './people'
+import { isStartDay } from './competitions'
+import { type Character, type DemoAthlete, isInjured } from './people'
 import { Chance } from './random'
-import { getDayRecipe } from './sessions'
+import { getHeldSessions } from './week'
 
 /** One day of an athlete, from which readiness, reports and watch data all follow. */
 export interface AthleteDay extends DemoDay {
@@ -30,6 +31,8 @@ const TRAITS: Record<Character, Traits> = {
   'short of sleep': { effort: 0.85, sleepHours: 6.1, carryOver: 0.45, motivation: 3.8 },
 }
 
+const STRAIN_OF_A_START = 0.95
+
 /** Hard days lower the next morning, and weeks of them add up. */
 export function createAthleteDays(athlete: DemoAthlete, calendar: DemoDay[]): AthleteDay[] {
   const chance = new Chance(athlete.id)
@@ -43,10 +46,15 @@ export function createAthleteDays(athlete: DemoAthlete, calendar: DemoDay[]): At
       day.offset,
       chance,
     )
-    const strain = (getDayRecipe(day.offset)?.strain ?? 0) * traits.effort
+    const strain = getPlannedStrain(athlete, day.offset) * traits.effort
     fatigue = fatigue * traits.carryOver + strain * 0.45
     return { ...day, strain, answers }
   })
+}
+
+function getPlannedStrain(athlete: DemoAthlete, offset: number): number {
+  if (isStartDay(athlete, offset)) return STRAIN_OF_A_START
+  return getHeldSessions(athlete, offset).reduce((sum, { strain }) => sum + strain, 0)
 }
 
 /** The overreached athlete has slid for three weeks without a word. */
@@ -71,7 +79,7 @@ function answerMorning(
     motivationLevel: onScale(traits.motivation - fatigue * 0.9 + chance.between(-0.3, 0.5)),
     restingHr: Math.round(athlete.restingHr + fatigue * 9 + chance.between(-2, 2)),
     bodyWeight: getBodyWeight(athlete, offset, chance),
-    painLevel: getPain(athlete.character, offset),
+    painLevel: getPain(athlete, offset),
     illnessFlag: false,
     feverFlag: false,
   }
@@ -83,10 +91,10 @@ function getBodyWeight({ character, weightClass }: DemoAthlete, offset: number, 
   return Number((weightClass + excess + chance.between(-0.3, 0.3)).toFixed(1))
 }
 
-/** The injury was seven weeks ago; by now the knee speaks up on two days of three. */
-function getPain(character: Character, offset: number): number {
-  if (character === 'overreached') return offset > -4 ? 2 : 0
-  if (character !== 'back from injury' || offset < -49) return 0
+/** By now the hurt knee speaks up on two days of three. */
+function getPain(athlete: DemoAthlete, offset: number): number {
+  if (athlete.character === 'overreached') return offset > -4 ? 2 : 0
+  if (!isInjured(athlete, offset)) return 0
   if (offset < -12) return offset < -28 ? 4 : 2
   return offset % 3 === 0 ? 0 : 1
 }

@@ -50,7 +50,7 @@ const PHASES: [until: number, phase: Phase][] = [
     {
       name: 'Предсоревновательный этап',
       templateName: 'Последняя ударная неделя',
-      volume: 0.9,
+      volume: 1,
       intensity: 1.08,
     },
   ],

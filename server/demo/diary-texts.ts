@@ -1,91 +1,160 @@
-import type { CoachDiaryResponseDecision, DiaryBlocker } from '../../src/types/diary'
-
-type Texts = readonly [string, ...string[]]
+import type { CoachDiaryResponseDecision, DiaryBlocker, DiaryCompletion } from '../../src/types/diary'
+import type { Texts, WorkoutType } from './session-recipe'
 
 /** In the texts, "{ся|ась}" holds the ending for a man and the one for a woman. */
 export function inflect(text: string, isWoman: boolean): string {
   return text.replace(/\{([^|}]*)\|([^}]*)\}/g, isWoman ? '$2' : '$1')
 }
 
-/** What athletes write at the end of a session. */
-export const GOOD_DAY: Texts = [
-  'Проход в одну ногу пошёл, когда начал{|а} заходить с шага, а не с места.',
-  'Темп держал{|а} до конца, последние раунды даже легче первых.',
-  'Хват не «забился», полотенца помогают.',
-  'Хорошо чувствовал{|а} дистанцию, два раза поймал{|а} на встречном.',
-  'Ноги свежие, в присяде запас ещё на повтор.',
-  'Получилась связка: сбив рук, проход, сразу накат.',
-  'Работал{|а} с более тяжёлой парой, на ногах устоял{|а}.',
-  'Спокойная работа, всё по плану.',
-  'Рывок за руку стал резче, партнёр не успевал отшагнуть.',
-  'Пульс падал быстро, к началу раунда был 120.',
-  '',
-  '',
-  '',
-]
+export type Trouble = Exclude<DiaryBlocker, 'none'>
 
-export const TROUBLE: Record<Exclude<DiaryBlocker, 'none'>, Texts> = {
-  fatigue: [
-    'Ноги ватные с разминки, скорости нет.',
-    'После третьей схватки просто стоял{|а} и держал{ся|ась}.',
-    'Не выспал{ся|ась}, голова тяжёлая. Сделал{|а}, но без качества.',
-    'Руки забились уже на втором раунде.',
-    'Чувствую, что не восстанавливаюсь между тренировками.',
-  ],
-  pain_or_restriction: [
-    'Колено тянет при скручивании, проходы на эту сторону убрал{|а}.',
-    'Плечо ноет после вчерашнего, в партере не давил{|а}.',
-    'В колене щёлкнуло на забегании, дальше работал{|а} в стойке.',
-  ],
-  time_or_conditions: [
-    'Зал освободили на 20 минут позже, заминку сделал{|а} дома.',
-    'Зачёт в университете, при{шёл|шла} ко второй части.',
-    'Не хватило партнёров моего веса, борол{ся|ась} с лёгкими.',
-  ],
-  unclear_task: ['Не понял{|а}, сколько отдыхать между раундами, отдыхал{|а} две минуты.'],
+/** What went wrong in a session, with what it did to the session. */
+export interface Setback {
+  comment: string
+  completion: DiaryCompletion
+  /** Part of the planned minutes that was trained. */
+  share: number
+  minutesLate?: number
 }
 
-export const RESPONSES: Record<CoachDiaryResponseDecision, Texts> = {
-  no_change: [
-    'Вижу, работа сделана. Оставляем план как есть, следи за сном.',
-    'Так и должно быть на ударной неделе. Завтра легче.',
-    'Хорошо, что написал{|а}. План не меняем.',
-  ],
-  adjust_next_session: [
-    'На следующей тренировке минус один раунд и вес штанги на 10 % ниже. Напомни мне в начале.',
-    'Завтра делаешь только технику, силовой блок пропускаешь.',
-    'Отдых между раундами — три минуты. Поправлю в плане.',
-  ],
-  stop_contact_work: [
-    'До осмотра врача никаких схваток. Приходи, дам работу на хват и корпус.',
-    'Контакт убираем на три дня. Колено покажи врачу сегодня.',
-  ],
-  discuss_in_person: [
-    'Зайди ко мне за 15 минут до тренировки, поговорим о нагрузке.',
-    'Давай обсудим перед разминкой, по тексту не понимаю, что с темпом.',
-  ],
+type Setbacks = readonly [Setback, ...Setback[]]
+
+const done = (comment: string, minutesLate = 0): Setback => ({
+  comment,
+  completion: 'completed',
+  share: 1,
+  minutesLate,
+})
+const changed = (comment: string, share: number, minutesLate = 0): Setback => ({
+  comment,
+  completion: 'modified',
+  share,
+  minutesLate,
+})
+const cutShort = (comment: string, share: number, minutesLate = 0): Setback => ({
+  comment,
+  completion: 'partial',
+  share,
+  minutesLate,
+})
+
+/** Pain always means the right knee: one athlete comes back from an injury. */
+export const SETBACKS: Record<Trouble, Record<WorkoutType, Setbacks>> = {
+  fatigue: {
+    strength: [
+      done('Вес тот же, а ощущается на десять килограммов тяжелее.'),
+      done('Ноги ватные с разминки, скорости нет.'),
+      changed('Не выспал{ся|ась}, голова тяжёлая. В каждом упражнении убрал{|а} последний подход.', 0.85),
+      cutShort('Сил хватило на половину работы, дальше техника разваливалась.', 0.65),
+    ],
+    wrestling: [
+      done('Руки забились уже на втором раунде, дальше работал{|а} без скорости.'),
+      done('Не выспал{ся|ась}, голова тяжёлая. Сделал{|а}, но без качества.'),
+      done('Чувствую, что не восстанавливаюсь между тренировками.'),
+      changed('Ноги не идут в атаку. Последний раунд пропустил{|а}.', 0.9),
+      cutShort('С середины просто держал{ся|ась}, тренер отпустил раньше.', 0.7),
+    ],
+    'outdoor-run': [
+      done('Темп обычный, а пульс на десять ударов выше.'),
+      changed('Ноги тяжёлые, последний километр прош{ёл|ла} шагом.', 1),
+    ],
+    'pool-swimming': [
+      done('Тело тяжёлое, плавал{|а} совсем медленно.'),
+      done('Чуть не уснул{|а} на растяжке.'),
+    ],
+  },
+  pain_or_restriction: {
+    strength: [
+      changed('Колено тянет в нижней точке, работал{|а} до параллели.', 0.95),
+      cutShort('Колено отозвалось после разминки, нагрузку на ноги снял{|а}.', 0.7),
+    ],
+    wrestling: [
+      changed('Колено тянет при скручивании, в правую сторону не работал{|а}.', 0.95),
+      cutShort('В колене щёлкнуло на забегании, дальше только руки и захваты.', 0.75),
+    ],
+    'outdoor-run': [changed('На спуске колено заныло, последний километр прош{ёл|ла} шагом.', 1)],
+    'pool-swimming': [changed('Колено немного отекло, плавал{|а} на руках.', 1)],
+  },
+  time_or_conditions: {
+    strength: [
+      changed('Зал освободили на 20 минут позже, отдых между подходами сократил{|а}.', 0.85, 20),
+      cutShort('Зачёт в университете, приш{ёл|ла} на полчаса позже и не всё успел{|а}.', 0.65, 30),
+    ],
+    wrestling: [
+      done('Не хватило партнёров моего веса, работал{|а} с лёгкими.'),
+      changed('Ковёр освободили на 20 минут позже, последний раунд сняли.', 0.85, 20),
+      cutShort('Зачёт в университете, приш{ёл|ла} ко второй части.', 0.6, 30),
+    ],
+    'outdoor-run': [done('Трассу перекрыли, бегал{|а} по стадиону.')],
+    'pool-swimming': [done('Дорожку дали на 20 минут позже.', 20)],
+  },
+  unclear_task: {
+    strength: [done('Не понял{|а}, сколько отдыхать между подходами. Отдыхал{|а} две минуты.')],
+    wrestling: [done('Не понял{|а}, сколько отдыхать между раундами. Отдыхал{|а} минуту.')],
+    'outdoor-run': [done('Не понял{|а}, держать темп или пульс. Держал{|а} пульс.')],
+    'pool-swimming': [done('Не понял{|а}, сколько плавать. Плавал{|а} полчаса.')],
+  },
 }
 
-export const ANSWER_TO: Record<Exclude<DiaryBlocker, 'none'>, CoachDiaryResponseDecision> = {
-  fatigue: 'adjust_next_session',
-  pain_or_restriction: 'stop_contact_work',
-  time_or_conditions: 'no_change',
-  unclear_task: 'discuss_in_person',
+/** What the coach answers to each. */
+export const ANSWERS: Record<Trouble, { decision: CoachDiaryResponseDecision; messages: Texts }> = {
+  fatigue: {
+    decision: 'adjust_next_session',
+    messages: [
+      'На следующей тренировке снимаем пятую часть объёма. Напомни мне в начале.',
+      'Перед следующей разминкой скажи, как ноги. Решим на месте.',
+      'Вижу. Следующую тренировку делаешь вполсилы, без добавок от себя.',
+      'Сегодня лечь до одиннадцати. Следующий объём я сокращу.',
+      'Хорошо, что написал{|а}. Тяжёлую часть в следующий раз заменю техникой.',
+    ],
+  },
+  pain_or_restriction: {
+    decision: 'stop_contact_work',
+    messages: [
+      'Схваток пока не берёшь, только техника. Колено покажи врачу сегодня.',
+      'Правильно, что не терпел{|а}. К схваткам вернёмся после осмотра.',
+      'Без схваток ещё неделю. Лёд после каждой тренировки.',
+    ],
+  },
+  time_or_conditions: {
+    decision: 'no_change',
+    messages: [
+      'Бывает. Навёрстывать не нужно, идём дальше по плану.',
+      'Принято, план не меняем.',
+      'Ничего страшного, следующая тренировка по расписанию.',
+    ],
+  },
+  unclear_task: {
+    decision: 'discuss_in_person',
+    messages: [
+      'Подойди перед следующей тренировкой, покажу по часам.',
+      'Давай обсудим перед разминкой, чтобы больше не гадать.',
+    ],
+  },
 }
 
-/** What a coach notes about a whole day. */
-export const COACH_COMMENTS: Texts = [
-  'В стойке стал{|а} смелее, но после атаки задерживается на колене. Продолжаем.',
-  'Хорошая дисциплина по отдыху. Добавим скорость входа.',
-  'Первую минуту отдаёт сопернику. К старту нужен активный заход.',
-  'Партер закрыт хорошо, накат в обе стороны.',
-  'Силовые растут, на ковре пока не видно. Переносим акцент на технику.',
-  'Держит темп лучше, чем месяц назад.',
-]
+interface ToldReport extends Setback {
+  trouble: DiaryBlocker
+  rpe?: number
+  /** The coach's answer, where it has come already. */
+  answer?: { decision: CoachDiaryResponseDecision; message: string }
+}
 
-/** The exchange that the first look at an athlete shows. */
-export const FIRST_LOOK = {
-  comment: 'Третья схватка далась тяжело: ноги забились, в концовке просто держал{ся|ась}.',
-  message:
-    'Вижу усталость после контрольных. В приседе сегодня вес меньше, хват оставляем. Вечером напиши, как ноги.',
+/** Yesterday's reports that the first look at the team meets; the coach's day reviews speak of them. */
+export const YESTERDAY: Partial<Record<string, ToldReport>> = {
+  artyom: {
+    trouble: 'fatigue',
+    ...done('Третья схватка далась тяжело: ноги забились, в концовке просто держался.'),
+    answer: {
+      decision: 'adjust_next_session',
+      message:
+        'Вижу усталость после контрольных. В приседе сегодня вес меньше, хват оставляем. Вечером напиши, как ноги.',
+    },
+  },
+  magomed: {
+    trouble: 'fatigue',
+    rpe: 9,
+    ...done('Доборолся до конца, но в начале каждой схватки нет скорости.'),
+  },
+  alina: { trouble: 'none', ...done('Темп держала до конца, обе концовки выиграла.') },
 }

@@ -4,8 +4,9 @@ import { createDeviceRecordId } from '../routes/device-health'
 import type { AthleteDay } from './athlete-days'
 import { at, minutesAfter } from './calendar'
 import type { DemoAthlete, Watch } from './people'
-import type { TrainedSession } from './plans'
 import type { Chance } from './random'
+import type { SessionCourse, TrainedSession } from './session-course'
+import type { SessionRecipe, WorkoutType } from './session-recipe'
 
 /** Older days keep their figures and have no curves. */
 const DAYS_WITH_SAMPLES = 8
@@ -134,17 +135,30 @@ export function createDaySamples(
   })
 }
 
+/** The average pulse of a session of middling effort, and how far above it the highest one lies. */
+const PULSES: Record<WorkoutType, [average: number, peak: number]> = {
+  strength: [110, 32],
+  wrestling: [132, 36],
+  'outdoor-run': [142, 14],
+  'pool-swimming': [122, 16],
+}
+
 /** A session as the watch recorded it. */
 export function createWorkout(
   athlete: DemoAthlete,
   watch: Watch,
   day: AthleteDay,
-  { workoutType, startsAt: startTime }: TrainedSession,
-  durationMinutes: number,
+  recipe: SessionRecipe,
+  { startsAt: startTime, minutes, rpe }: SessionCourse,
   chance: Chance,
 ): { workout: ServerWorkout; samples: DeviceWorkoutSample[] } {
-  const averageHeartRateBpm = Math.round(112 + day.strain * 42 + chance.between(-6, 6))
-  const metersPerSecond = workoutType === 'outdoor-run' ? chance.between(2.6, 3.1) : null
+  const { workoutType, distanceMeters = null } = recipe
+  // A run is stopped before the stretching.
+  const durationMinutes = distanceMeters ? Math.round(minutes * getShareOfFirstBlock(recipe)) : minutes
+  const metersPerSecond =
+    distanceMeters && (distanceMeters * chance.between(0.98, 1.03)) / (durationMinutes * 60)
+  const [pulse, peak] = PULSES[workoutType]
+  const averageHeartRateBpm = Math.round(pulse + (rpe - 5) * 5 + chance.between(-4, 4))
   const sourceWorkoutId = `${watch.provider}:${workoutType}:${startTime}`
   const samples =
     day.offset > -DAYS_WITH_SAMPLES
@@ -161,15 +175,20 @@ export function createWorkout(
     endTime: minutesAfter(startTime, durationMinutes),
     durationMinutes,
     distanceMeters: metersPerSecond && Math.round(metersPerSecond * durationMinutes * 60),
-    activeCalories: Math.round(durationMinutes * athlete.weightClass * 0.1 * (0.6 + day.strain)),
+    activeCalories: Math.round(durationMinutes * athlete.weightClass * 0.1 * (0.5 + rpe * 0.1)),
     averageHeartRateBpm,
-    maxHeartRateBpm: Math.max(averageHeartRateBpm + chance.whole(24, 38), ...samples.map(readPulse)),
+    maxHeartRateBpm: Math.max(averageHeartRateBpm + peak + chance.whole(-4, 4), ...samples.map(readPulse)),
     minHeartRateBpm: Math.min(averageHeartRateBpm - chance.whole(28, 40), ...samples.map(readPulse)),
     rawPayload: null,
     syncedAt: minutesAfter(startTime, durationMinutes + 15),
     sampleCount: samples.length,
   }
   return { workout, samples }
+}
+
+function getShareOfFirstBlock({ blocks }: SessionRecipe): number {
+  const [first = 0, ...others] = blocks.map(({ minutes }) => minutes)
+  return first / others.reduce((sum, minutes) => sum + minutes, first)
 }
 
 function readPulse({ heartRateBpm }: DeviceWorkoutSample): number {

@@ -1,81 +1,14 @@
 import { addDays } from '../../src/lib/dates'
-import type {
-  AssignedExercise,
-  AssignedPlan,
-  Competition,
-  ExercisePrescription,
-} from '../../src/types/training'
+import type { AssignedExercise, AssignedPlan, ExercisePrescription } from '../../src/types/training'
 import type { Server } from '../server'
 import { at } from './calendar'
-import { ASSISTANT_COACH, type Character, DEMO_ATHLETES, HEAD_COACH } from './people'
-import { CUP_OFFSET } from './plans'
+import { ASSISTANT_COACH, DEMO_ATHLETES, HEAD_COACH } from './people'
 
-/** What stands out from the daily run: starts, changed prescriptions and the coach's day reviews. */
+/** What stands out from the daily run: changed prescriptions, a corrected report and the coach's day reviews. */
 export function createOccasions(server: Server): void {
-  createCompetitions(server)
   createPrescriptionChanges(server)
   createCorrection(server)
   createReviews(server)
-}
-
-const COMPETITIONS: (Omit<Competition, 'startDate'> & { offset: number })[] = [
-  {
-    offset: -47,
-    id: 'start-spring',
-    title: 'Открытый турнир памяти Ивана Рогова',
-    location: 'Самара',
-    ageGroup: 'Взрослые',
-  },
-  {
-    offset: -19,
-    id: 'start-region',
-    title: 'Первенство области',
-    location: 'Тольятти',
-    ageGroup: 'До 23 лет',
-  },
-  { offset: CUP_OFFSET, id: 'start-cup', title: 'Кубок Поволжья', location: 'Казань', ageGroup: 'Взрослые' },
-  {
-    offset: 40,
-    id: 'start-camp',
-    title: 'Международный турнир «Золотой ковёр»',
-    location: 'Махачкала',
-    ageGroup: 'Взрослые',
-  },
-  {
-    offset: 83,
-    id: 'start-national',
-    title: 'Чемпионат страны',
-    location: 'Красноярск',
-    ageGroup: 'Взрослые',
-  },
-]
-
-/** Who goes where, and how much it matters. */
-const STARTS: Record<string, (character: Character) => string | null> = {
-  'start-spring': character => (character === 'back from injury' ? null : 'C'),
-  'start-region': character => (character === 'eager' || character === 'steady' ? 'B' : null),
-  'start-cup': character => (character === 'back from injury' ? null : 'A'),
-  'start-camp': character => (character === 'never reports' ? null : 'B'),
-  'start-national': () => 'A',
-}
-
-function createCompetitions({ records, today }: Server): void {
-  for (const { offset, ...competition } of COMPETITIONS) {
-    const startDate = addDays(today(), offset)
-    records.save('competition', { ...competition, startDate })
-    for (const { id, login, character } of DEMO_ATHLETES) {
-      const priority = STARTS[competition.id]?.(character)
-      if (!priority) continue
-      records.save('competition-plan', {
-        id: `${competition.id}-${login}`,
-        athleteId: id,
-        competitionId: competition.id,
-        competitionTitle: competition.title,
-        priority,
-        competitionStartDate: startDate,
-      })
-    }
-  }
 }
 
 interface DemoChange {
@@ -100,7 +33,7 @@ const CHANGES: DemoChange[] = [
     athlete: 'artyom',
     offset: 1,
     exercise: 'Накат в обе стороны',
-    before: { targetSets: 4, targetDurationMinutes: 10 },
+    before: { targetDurationMinutes: 18, notes: '6×3 мин' },
     coachName: ASSISTANT_COACH,
     isAcknowledged: true,
   },
@@ -153,12 +86,12 @@ function findExercise(plan: AssignedPlan, name: string): AssignedExercise | unde
     .find(exercise => exercise.name === name)
 }
 
-/** The coach has set one report of a strength session right: the athlete had counted the breaks as work. */
+/** The coach has set one report of a strength block right: the athlete had counted the breaks as work. */
 function createCorrection({ records, today }: Server): void {
   const day = addDays(today(), -3)
   const report = records
     .list('execution', { athleteId: 'athlete-kirill', day })
-    .find(result => result.durationMinutes)
+    .find(({ exerciseResults }) => exerciseResults?.some(({ weightKg }) => weightKg))
   if (!report) return
   const durationMinutes = Math.round((report.durationMinutes ?? 0) * 0.8)
   const createdAt = at(day, '20:10')
@@ -195,9 +128,9 @@ const REVIEWS: { athlete: string; observation: string; riskNotes: string[]; tomo
   {
     athlete: 'alina',
     observation:
-      'Работа в темпе, концовки выиграны. Вес идёт вниз по графику, готовность держится в жёлтой зоне.',
+      'Работа в темпе, концовки выиграны. Вес идёт вниз по графику, готовность колеблется у границы жёлтой зоны.',
     riskNotes: ['Снижение веса совпадает с ударной неделей'],
-    tomorrowActions: ['Питание по плану врача, без пропуска завтрака', 'Объём партера сократить на четверть'],
+    tomorrowActions: ['Питание по плану врача, без пропуска завтрака', 'В силовой убрать по одному подходу'],
   },
 ]
 

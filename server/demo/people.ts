@@ -94,6 +94,13 @@ function createUser(login: string, fullName: string, role: MobileUser['role']): 
   return { id: `user-${login}`, fullName, email: `${login}@kaldrin.example`, role, athleteId: null }
 }
 
+/** The knee was hurt seven weeks ago. */
+const INJURY_OFFSET = -49
+
+export function isInjured({ character }: DemoAthlete, offset: number): boolean {
+  return character === 'back from injury' && offset >= INJURY_OFFSET
+}
+
 export function isWoman({ discipline }: Pick<DemoAthlete, 'discipline'>): boolean {
   return discipline === WOMEN
 }

@@ -1,36 +1,27 @@
 import type { AssignedBlock, AssignedExercise, AssignedPlan, AssignedSession } from '../../src/types/training'
 import { at, type DemoDay, getPhase, type Phase } from './calendar'
-import { type DemoAthlete, HEAD_COACH } from './people'
-import {
-  type BlockRecipe,
-  type ExerciseRecipe,
-  getDayRecipe,
-  type SessionRecipe,
-  type Style,
-} from './sessions'
+import { CUP_OFFSET } from './competitions'
+import { type Character, type DemoAthlete, HEAD_COACH, isInjured } from './people'
+import type { BlockRecipe, ExerciseRecipe, SessionRecipe } from './session-recipe'
+import { findCancellation, getDayRecipe, getSessionRecipes } from './week'
 
-/** The day of the cup that the team prepares for. */
-export const CUP_OFFSET = 12
-
-/** A session that an athlete has been through. */
-export interface TrainedSession {
-  plan: AssignedPlan
-  session: AssignedSession
-  startsAt: string
-  /** What a watch calls it. */
-  workoutType: string
+/** For whom a plan is written, and at which point of the season. */
+interface PlanContext {
+  athlete: DemoAthlete
+  day: DemoDay
+  phase: Phase
 }
 
-/** The athlete's day as it was assigned; null on a day off. */
-export function createPlan(athlete: DemoAthlete, { offset, date }: DemoDay): AssignedPlan | null {
-  const recipe = getDayRecipe(offset)
-  if (!recipe || offset >= CUP_OFFSET) return null
+/** The athlete's day as it was assigned; null on a day without training. */
+export function createPlan(athlete: DemoAthlete, day: DemoDay): AssignedPlan | null {
+  const { offset, date } = day
+  const recipe = getDayRecipe(athlete, offset)
+  if (!recipe) return null
   const phase = getPhase(offset)
   const id = `plan-${athlete.login}-${date}`
-  const sessions = recipe
-    .sessions(getStyle(athlete))
-    .map((session, index) => createSession(athlete, phase, session, `${id}-${index + 1}`, index))
-  const cancelled = sessions.filter(session => cancelSession(athlete, session, offset, date))
+  const sessions = getSessionRecipes(athlete, offset).map((session, index) =>
+    createSession({ athlete, day, phase }, session, `${id}-${index + 1}`, index),
+  )
   return {
     id,
     athleteId: athlete.id,
@@ -48,30 +39,37 @@ export function createPlan(athlete: DemoAthlete, { offset, date }: DemoDay): Ass
     day: {
       dayDate: date,
       label: recipe.label,
-      notes: [recipe.notes, PERSONAL_NOTES[athlete.character]].filter(Boolean).join('\n'),
-      sessions: sessions.filter(session => !cancelled.includes(session)),
-      cancelledSessions: cancelled,
+      notes: [recipe.notes, getPersonalNote(athlete, offset)].filter(Boolean).join('\n'),
+      sessions: sessions.filter(({ status }) => status === 'scheduled'),
+      cancelledSessions: sessions.filter(({ status }) => status === 'cancelled'),
     },
   }
 }
 
-const PERSONAL_NOTES: Partial<Record<DemoAthlete['character'], string>> = {
+const PERSONAL_NOTES: Partial<Record<Character, string>> = {
   'back from injury': 'Колено: без скручиваний под нагрузкой, после тренировки лёд 10 минут.',
   'cutting weight': 'Взвешивание утром и вечером, цифры — врачу команды.',
 }
 
-export function getStyle({ discipline }: DemoAthlete): Style {
-  return discipline === 'Греко-римская борьба' ? 'greco-roman' : 'freestyle'
+function getPersonalNote(athlete: DemoAthlete, offset: number): string | undefined {
+  const isHealthyAgain = athlete.character === 'back from injury' && !isInjured(athlete, offset)
+  return isHealthyAgain ? undefined : PERSONAL_NOTES[athlete.character]
 }
 
 function createSession(
-  athlete: DemoAthlete,
-  phase: Phase,
+  context: PlanContext,
   recipe: SessionRecipe,
   id: string,
   orderIndex: number,
 ): AssignedSession {
-  return {
+  const { athlete, day } = context
+  const reason = findCancellation(athlete, day.offset, recipe)
+  // What is left to an injured athlete has no bouts in it.
+  const blocks =
+    reason === null && isInjured(athlete, day.offset)
+      ? recipe.blocks.filter(({ type }) => type !== 'metabolic')
+      : recipe.blocks
+  const session: AssignedSession = {
     id,
     name: recipe.name,
     orderIndex,
@@ -80,87 +78,71 @@ function createSession(
     // Weights are looked at block by block, a wrestling session as a whole.
     executionMode: recipe.workoutType === 'strength' ? 'blocks' : 'whole_session',
     deviceLinkMode: 'session',
-    blocks: recipe.blocks.map((block, index) => createBlock(athlete, phase, block, `${id}-${index + 1}`)),
+    blocks: blocks.map((block, index) => createBlock(context, block, `${id}-${index + 1}`)),
+  }
+  if (reason === null) return session
+  return {
+    ...session,
+    status: 'cancelled',
+    statusRevision: 1,
+    statusChangedAt: at(day.date, '06:40'),
+    statusChangedBy: HEAD_COACH,
+    cancellationReason: reason,
   }
 }
 
-function createBlock(athlete: DemoAthlete, phase: Phase, recipe: BlockRecipe, id: string): AssignedBlock {
+function createBlock(context: PlanContext, recipe: BlockRecipe, id: string): AssignedBlock {
+  const { name, notes = '', rowKind = 'exercise', exercises = [] } = recipe
+  // A warm-up and a run take as long in every phase.
+  const volume = exercises.length > 0 ? context.phase.volume : 1
   return {
     id,
-    name: recipe.name,
-    notes: recipe.notes ?? '',
+    name,
+    notes,
     blockType: recipe.type,
     blockPriority: recipe.priority,
-    rowKind: recipe.rowKind ?? 'exercise',
+    rowKind,
     targetSets: null,
     targetReps: null,
     targetWeightKg: null,
-    targetDurationMinutes: recipe.minutes,
-    targetRpe: recipe.rpe,
-    exercises: (recipe.exercises ?? []).map((exercise, index) =>
-      createExercise(athlete, phase, exercise, `${id}-${index + 1}`, index),
+    targetDurationMinutes: volume === 1 ? recipe.minutes : Math.round((recipe.minutes * volume) / 5) * 5,
+    targetRpe: getTargetRpe(context, recipe.rpe),
+    exercises: exercises.map((exercise, index) =>
+      createExercise(context, exercise, `${id}-${index + 1}`, index),
     ),
   }
 }
 
 function createExercise(
-  athlete: DemoAthlete,
-  phase: Phase,
+  context: PlanContext,
   recipe: ExerciseRecipe,
   id: string,
   orderIndex: number,
 ): AssignedExercise {
-  const load =
-    recipe.load && recipe.load * phase.intensity * (athlete.character === 'back from injury' ? 0.6 : 1)
+  const { athlete, day, phase } = context
+  const { round = null, reps = null, load } = recipe
   const targetSets = Math.max(2, Math.round(recipe.sets * phase.volume))
-  const { round = null, notes = '' } = recipe
+  const weight =
+    load && athlete.weightClass * load * phase.intensity * (isInjured(athlete, day.offset) ? 0.6 : 1)
   return {
     id,
     name: recipe.name,
     orderIndex,
     targetSets,
-    targetReps: recipe.reps ?? null,
-    targetWeightKg: load ? Math.round((athlete.weightClass * load) / 2.5) * 2.5 : null,
+    targetReps: reps,
+    targetWeightKg: weight ? Math.round(weight / 2.5) * 2.5 : null,
     targetDurationMinutes: round && round * targetSets,
-    targetRpe: recipe.rpe ?? null,
-    notes: round && round >= 1 ? [`${targetSets}×${round} мин`, notes].filter(Boolean).join(' / ') : notes,
+    targetRpe: getTargetRpe(context, recipe.rpe),
+    // The first part of a note is read as the volume.
+    notes: [round && formatRounds(targetSets, round), recipe.notes].filter(Boolean).join(' / '),
   }
 }
 
-/** Sessions that the coach has called off, by the day and whom it concerns; the whole team without a name. */
-const CANCELLATIONS: { offset: number; session: string; athleteId?: string; reason: string }[] = [
-  { offset: -5, session: 'Кросс', reason: 'Гроза и скользкая трасса. Отдыхаем до вечера.' },
-  {
-    offset: 0,
-    session: 'Техника в стойке',
-    athleteId: 'athlete-ilya',
-    reason: 'Сегодня приём у врача, колено не грузим.',
-  },
-  {
-    offset: 3,
-    session: 'Спарринги',
-    athleteId: 'athlete-magomed',
-    reason: 'Сначала восстановление, спарринги — на следующей неделе.',
-  },
-]
+function formatRounds(sets: number, minutes: number): string {
+  return minutes < 1 ? `${sets}×${minutes * 60} сек` : `${sets}×${minutes} мин`
+}
 
-function cancelSession(
-  athlete: DemoAthlete,
-  session: AssignedSession,
-  offset: number,
-  date: string,
-): boolean {
-  const cancellation = CANCELLATIONS.find(
-    ({ offset: day, session: name, athleteId }) =>
-      day === offset && name === session.name && (!athleteId || athleteId === athlete.id),
-  )
-  if (!cancellation) return false
-  Object.assign(session, {
-    status: 'cancelled',
-    statusRevision: 1,
-    statusChangedAt: at(date, '06:40'),
-    statusChangedBy: HEAD_COACH,
-    cancellationReason: cancellation.reason,
-  })
-  return true
+/** Whoever comes back from an injury works well below the limit. */
+function getTargetRpe({ athlete, day }: PlanContext, rpe: number): number {
+  return isInjured(athlete, day.offset) && rpe > 5 ? rpe - 2 : rpe
 }

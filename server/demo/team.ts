@@ -5,14 +5,17 @@ import { getEntryId } from '../routes/readiness'
 import type { Server } from '../server'
 import { type AthleteDay, createAthleteDays } from './athlete-days'
 import { at, createCalendar, minutesAfter } from './calendar'
+import { createCompetitions } from './competitions'
+import { YESTERDAY } from './diary-texts'
 import { createDaySamples, createLinks, createSummary, createWorkout } from './health'
 import { createNutrition } from './nutrition'
 import { createOccasions } from './occasions'
 import { type Character, DEMO_ATHLETES, type DemoAthlete, WATCHES, type Watch } from './people'
-import { createPlan, getStyle, type TrainedSession } from './plans'
+import { createPlan } from './plans'
 import { Chance } from './random'
 import { createComment, createReport, type SessionReport } from './reports'
-import { getDayRecipe } from './sessions'
+import { createCourse, isYesterday, type SessionCourse, type TrainedSession } from './session-course'
+import { getHeldSessions } from './week'
 
 /** How much of what happens an athlete writes down. */
 const REPORTING: Record<Character, number> = {
@@ -24,9 +27,6 @@ const REPORTING: Record<Character, number> = {
   'never reports': 0,
   'short of sleep': 0.75,
 }
-
-/** How long a session took that nobody reported. */
-const USUAL_MINUTES = 75
 
 /** A session counts once this many minutes have passed since its start. */
 const LONGEST_SESSION = 120
@@ -51,6 +51,7 @@ export function createDemoTeam(server: Server): void {
       if (day.offset <= 0) saveDay(server, athlete, day, plan, chance)
     }
   }
+  createCompetitions(server)
   createOccasions(server)
   createNutrition(server)
 }
@@ -83,14 +84,16 @@ function saveDay(
 
   if (writesDown(ANSWERED_TODAY)) saveReadiness(server, athlete, day)
   const workouts: ServerWorkout[] = []
-  for (const trained of plan ? getTrainedSessions(athlete, day, plan, server.timestamp()) : []) {
-    const report = writesDown(REPORTED_TODAY) ? createReport(athlete, day, trained, chance) : null
-    if (report) saveReport(server, report)
-    const minutes = report?.diary.actualDurationMinutes ?? USUAL_MINUTES
-    if (watch) workouts.push(saveWorkout(server, athlete, watch, day, trained, minutes, chance))
+  const isReported = writesDown(REPORTED_TODAY) || (isYesterday(day) && athlete.login in YESTERDAY)
+  let isGoodDay = true
+  for (const { trained, course } of plan ? getCourses(athlete, day, plan, server.timestamp(), chance) : []) {
+    if (isReported) saveReport(server, createReport(athlete, day, trained, course, chance))
+    if (course.trouble !== 'none') isGoodDay = false
+    if (watch) workouts.push(saveWorkout(server, athlete, watch, day, trained, course, chance))
   }
-  if (plan && day.offset < 0 && chance.happens(0.12)) {
-    server.records.save('diary', createComment(athlete, plan, chance))
+  const [session] = getHeldSessions(athlete, day.offset)
+  if (plan && session && isGoodDay && day.offset < 0 && chance.happens(0.15)) {
+    server.records.save('diary', createComment(athlete, plan, session, chance))
   }
   if (watch) saveWatchDay(server, athlete, watch, day, workouts, chance)
 }
@@ -106,13 +109,14 @@ function saveWorkout(
   watch: Watch,
   day: AthleteDay,
   trained: TrainedSession,
-  minutes: number,
+  course: SessionCourse,
   chance: Chance,
 ): ServerWorkout {
-  const { workout, samples } = createWorkout(athlete, watch, day, trained, minutes, chance)
+  const { workout, samples } = createWorkout(athlete, watch, day, trained.recipe, course, chance)
   records.save('device-workout', workout)
   if (samples.length > 0) records.save('workout-samples', { id: workout.id, samples })
-  if (chance.happens(0.7)) {
+  // A link says that the plan was done in full, so a session that was cut short gets none.
+  if (course.share === 1 && chance.happens(0.8)) {
     for (const link of createLinks(trained, workout)) records.save('device-workout-link', link)
   }
   return workout
@@ -151,18 +155,19 @@ function saveReadiness(
   })
 }
 
-/** The sessions that are over by now, except those that were called off. */
-function getTrainedSessions(
+/** How the sessions went that are over by now. */
+function getCourses(
   athlete: DemoAthlete,
-  { offset, date }: AthleteDay,
+  day: AthleteDay,
   plan: AssignedPlan,
   now: string,
-): TrainedSession[] {
-  const recipes = getDayRecipe(offset)?.sessions(getStyle(athlete)) ?? []
-  return recipes.flatMap(recipe => {
+  chance: Chance,
+): { trained: TrainedSession; course: SessionCourse }[] {
+  return getHeldSessions(athlete, day.offset).flatMap(recipe => {
     const session = plan.day.sessions.find(({ name }) => name === recipe.name)
-    const startsAt = at(date, recipe.startsAt)
-    const isOver = minutesAfter(startsAt, LONGEST_SESSION) < now
-    return session && isOver ? [{ plan, session, startsAt, workoutType: recipe.workoutType }] : []
+    const startsAt = at(day.date, recipe.startsAt)
+    if (!session || minutesAfter(startsAt, LONGEST_SESSION) >= now) return []
+    const trained = { plan, session, recipe }
+    return { trained, course: createCourse(athlete, day, trained, startsAt, chance) }
   })
 }
