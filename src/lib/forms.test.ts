@@ -1,0 +1,50 @@
+// @vitest-environment happy-dom
+import { expect, it } from 'vitest'
+import { readCheckbox, readNumber, readOptionalNumber, readString, readStringList } from './forms'
+import { html, toFragment } from './markup'
+
+const form = toFragment(html`<form>
+  <input type="hidden" name="plan" value=" plan-1 ">
+  <input type="hidden" name="former" value="plan-0" disabled>
+  <input type="hidden" id="sets" name="other" value="7">
+  <input name="sets" value=" 3 ">
+  <input name="empty" value="  ">
+  <input name="words" value="три">
+  <input type="checkbox" name="done" checked>
+  <input type="checkbox" name="skipped">
+  <input type="checkbox" name="sealed" checked disabled>
+  <input type="checkbox" name="areas" value="knee" checked>
+  <input type="checkbox" name="areas" value="hip">
+  <input type="checkbox" name="areas" value="back" checked>
+</form>`).querySelector('form') as HTMLFormElement
+
+it.each([
+  ['plan', 'plan-1'],
+  ['former', ''],
+  ['sets', '3'],
+  ['empty', ''],
+  ['missing', ''],
+  ['areas', 'knee'],
+])('reads the text of "%s" as the form would send it', (name, text) => {
+  expect(readString(form, name)).toBe(text)
+})
+
+it.each([
+  ['sets', 3, 3],
+  ['empty', 0, null],
+  ['missing', 0, null],
+  ['words', -1, null],
+])('reads the number of "%s"', (name, number, optionalNumber) => {
+  expect(readNumber(form, name, -1)).toBe(number)
+  expect(readOptionalNumber(form, name)).toBe(optionalNumber)
+})
+
+it('counts only boxes that are ticked and enabled', () => {
+  expect(['done', 'skipped', 'sealed', 'areas'].map(name => readCheckbox(form, name))).toEqual([
+    true,
+    false,
+    false,
+    false,
+  ])
+  expect(readStringList(form, 'areas')).toEqual(['knee', 'back'])
+})

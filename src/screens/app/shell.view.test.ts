@@ -1,0 +1,45 @@
+// @vitest-environment happy-dom
+import { expect, it } from 'vitest'
+import { ATHLETE, COACH, openSignedInApp } from '../../../tests/signed-in-app'
+import { createEmptySnapshot } from '../../storage/snapshot'
+import { createPendingAction } from '../../sync/queue-actions'
+import type { PrescriptionChange } from '../../types/training'
+
+it.each([
+  ['coach', 'readiness', 'Команда', 7],
+  ['canteen', 'dashboard', 'Заказы', 1],
+  ['athlete', 'plans', 'Главная', 7],
+] as const)(
+  'shows a %s who is on "%s" the first screen of the role',
+  (role, selectedScreen, label, count) => {
+    const { app } = openSignedInApp({ ...COACH, role, athleteId: 'anna' }, { selectedScreen })
+    const tabs = [...app.root.querySelectorAll('.bottom-nav button')]
+    const active = tabs.filter(tab => tab.getAttribute('aria-current') === 'page')
+    expect(active.map(tab => tab.getAttribute('aria-label'))).toEqual([label])
+    expect(tabs).toHaveLength(count)
+    expect(app.state.selectedScreen).toBe(selectedScreen)
+  },
+)
+
+it('counts unread messages up to 99 in the badge and to the end in the name of the tab', () => {
+  const change = { isCurrent: true, acknowledgedAt: null } as PrescriptionChange
+  const data = { ...createEmptySnapshot(), prescriptionChanges: Array(120).fill(change) }
+  const tab = openSignedInApp(ATHLETE, { data }).app.root.querySelector('[data-screen="messages"]')
+  expect(tab?.getAttribute('aria-label')).toBe('Тренер: новых 120')
+  expect(tab?.querySelector('.tab-badge')?.textContent).toBe('99')
+})
+
+it('counts in the menu only what the signed-in user still has to send', () => {
+  const own = createPendingAction('coach-diary', {}, COACH.id, COACH.role)
+  const refused = { ...own, status: 'invalid' } as const
+  const ofAnother = createPendingAction('coach-diary', {}, 'another', COACH.role)
+  const { app } = openSignedInApp(COACH, { queue: [own, own, refused, ofAnother] })
+  const readMenu = () => app.root.querySelector('.top-bar-actions')?.textContent ?? ''
+  const sync = () => app.root.querySelector<HTMLButtonElement>('[data-sync]')
+  expect(readMenu()).toMatch(/очередь 2\s.*Синхр\. \(2\)/s)
+  expect(sync()?.disabled).toBe(false)
+
+  app.update({ queue: [refused, ofAnother] })
+  expect(readMenu()).toContain('ошибка 1')
+  expect(sync()?.disabled).toBe(true)
+})
