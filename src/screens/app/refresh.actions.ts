@@ -91,9 +91,16 @@ export class RefreshActions {
   }
 
   private readDay(screen: ScreenId): void {
-    if (screen === 'nutrition') this.app.nutrition.refreshNutritionData(true)
-    else if (!TRAINING_SCREENS.has(screen)) this.refreshData(true)
-    else this.app.reads.refreshTrainingData({ force: true, planMode: 'day' })
+    const { app } = this
+    if (screen === 'nutrition') {
+      app.nutrition.refreshNutritionData(true)
+    } else if (TRAINING_SCREENS.has(screen)) {
+      app.reads.refreshTrainingData({ force: true, planMode: 'day' })
+      // Watch data and the adapted plan come with a full refresh only: the next tick brings them.
+      app.lastFullRefreshAt = 0
+    } else {
+      this.refreshData(true)
+    }
   }
 
   private begin(isSilent: boolean): Refresh {
