@@ -112,7 +112,7 @@ export class MobileApp {
     readonly state: AppState,
   ) {}
 
-  /** The one way to change what the user sees. */
+  /** For what the user has done: the page follows at once. */
   update(patch: Partial<AppState>): void {
     this.setQuietly(patch)
     this.render()

@@ -16,6 +16,7 @@ export class NestedViews {
     if (this.app.nestedHistoryDepth === 0) this.returnScreen = this.app.state.selectedScreen
     history.pushState({ kaldrinNestedView: kind }, document.title)
     this.app.nestedHistoryDepth += 1
+    this.isGoingBack = false
   }
 
   /** For the back controls inside a nested view. */
