@@ -44,6 +44,21 @@ it('keeps what a coach has typed until the server confirms it', async () => {
   expect(app.find(`${EDITOR} [data-discard-form-draft]`).hidden).toBe(true)
 })
 
+it('lets a coach correct an exercise again while another field keeps the page as it is', async () => {
+  const app = await openFirstSession()
+  await app.fill(`${EDITOR} [name=targetSets]`, '7')
+  const answer = app.server.hold(EXERCISE_CHANGE)
+  await app.press(`${EDITOR} .primary-action`)
+  app.find(`details:has(${EDITOR}) + details [name=notes]`).focus()
+  answer.release()
+  await app.settled()
+  expect(app.text('[data-plan-exercise]')).not.toContain('7×')
+
+  await app.fill(`${EDITOR} [name=targetSets]`, '8')
+  await app.press(`${EDITOR} .primary-action`)
+  expect(app.text('[data-plan-exercise]')).toContain('8×')
+})
+
 it('does not overwrite a prescription that has changed under the hands of the coach', async () => {
   const app = await openFirstSession()
   await app.fill(`${EDITOR} [name=notes]`, 'Без рывка')

@@ -56,6 +56,17 @@ export function assignedExerciseBaseline(exercise: AssignedExercise): string {
   ])
 }
 
+/** While another field is in use the page stays as it is; the next edit starts from what was saved all the same. */
+export function renewAssignedExerciseBaseline(app: MobileApp, planId: string, saved: AssignedExercise): void {
+  for (const form of app.root.querySelectorAll<HTMLFormElement>('form[data-assigned-exercise-edit]')) {
+    const isSaved =
+      readAssignedIdentity(form, 'assignedPlanId') === planId &&
+      readAssignedIdentity(form, 'assignedExerciseId') === saved.id
+    const baseline = form.elements.namedItem('assignedPrescriptionBaseline')
+    if (isSaved && baseline instanceof HTMLInputElement) baseline.value = assignedExerciseBaseline(saved)
+  }
+}
+
 export function assignedExerciseSaveKey(app: MobileApp, scope: FormDraftScope): string {
   return JSON.stringify([app.sessionGeneration, scope])
 }

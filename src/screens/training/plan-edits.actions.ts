@@ -31,6 +31,7 @@ import {
   findActiveExercise,
   getAssignedExerciseEditContext,
   hasPendingAssignedExerciseSave,
+  renewAssignedExerciseBaseline,
   updateAssignedExercisePendingControls,
 } from './assigned-exercise-edit'
 import { ConfirmedWrite } from './confirmed-write'
@@ -145,12 +146,14 @@ export class PlanEditActions {
       )
       if (!write.isAwaited()) return
       const changed = readChangedPlan(answer, { id, athleteId })
-      if (!findActiveExercise(changed, exercise.id)) throw new Error('The answer lacks the exercise')
+      const saved = findActiveExercise(changed, exercise.id)
+      if (!saved) throw new Error('The answer lacks the exercise')
       clearDraft()
       write.succeed(
         normalizeMobileDataSnapshot(replaceAssignedPlan(app.state.data, changed)),
         'Задание спортсмена обновлено. Исходный шаблон не изменён.',
       )
+      renewAssignedExerciseBaseline(app, id, saved)
     } catch (error) {
       write.fail(error instanceof MobileApiError ? toFriendlyError(error) : EXERCISE_NOT_CONFIRMED)
     } finally {
