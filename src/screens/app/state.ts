@@ -75,7 +75,6 @@ export interface StoredState extends HasSnapshot {
 /** What the user has opened, chosen or begun. A change of sign-in puts all of it back. */
 export interface ViewState {
   accountDeletionConfirmationOpen: boolean
-  coachAiDiagnostic: Record<string, unknown> | null
   coachAiStatus: Record<string, unknown> | null
   coachDailyPriorityFilter: CoachDailyPriorityFilter
   coachDeviceWorkoutDetailId: string | null
@@ -122,7 +121,6 @@ export function createAppState(
 export function createViewState(): ViewState {
   return {
     accountDeletionConfirmationOpen: false,
-    coachAiDiagnostic: null,
     coachAiStatus: null,
     coachDailyPriorityFilter: 'all',
     coachDeviceWorkoutDetailId: null,
