@@ -8,7 +8,7 @@ import {
   normalizeAuthKey,
   setProtectedDirectWatchAuthKey,
 } from './direct-watch-config'
-import { readJson, writeJson } from './json-records'
+import { readJson, tryToStore, writeJson } from './json-records'
 import { readProtectedValue, writeProtectedValue } from './secure-store'
 import { compactSnapshotForStorage, createEmptySnapshot } from './snapshot'
 
@@ -119,8 +119,8 @@ export function loadQueue(): PendingSyncAction[] {
  */
 export function saveQueue(queue: readonly PendingSyncAction[]): void {
   const text = JSON.stringify(queue)
-  localStorage.setItem(QUEUE_KEY, text)
-  if (localStorage.getItem(QUEUE_KEY) === text) return
+  const isStored = tryToStore(() => localStorage.setItem(QUEUE_KEY, text))
+  if (isStored && localStorage.getItem(QUEUE_KEY) === text) return
   throw new Error('Не удалось сохранить очередь на телефоне. Не закрывайте форму и освободите место.')
 }
 

@@ -69,13 +69,14 @@ describe('withdrawing the consent', () => {
   })
 
   it('holds on a full phone as well, also after the next start', async () => {
-    const app = await openPrivacy()
+    const app = await openPrivacy({ isOffline: true }, ({ user }) => [
+      createWrite('a', 'device-health', user?.id),
+    ])
     app.storage.isFull = true
     await app.press('[data-health-consent-revoke]')
     expect(app.text('.status-error')).toContain('Телефон не смог сохранить ваше решение')
     expect(app.has('[data-health-consent-revoke]')).toBe(false)
 
-    app.storage.isFull = false
     await app.close()
     await app.open()
     expect(app.has('[data-health-onboarding-skip]')).toBe(true)

@@ -1,4 +1,5 @@
 import { blurActiveControl } from '../../lib/forms'
+import { toFriendlyError } from '../../lib/friendly-error'
 import { onEach } from '../../lib/hooks'
 import { loadQueue } from '../../storage/local-store'
 import { discardInvalidQueuedAction, retryQueuedAction } from '../../sync/sync-queue'
@@ -21,7 +22,8 @@ function retry(app: MobileApp, id: string): void {
     })
     return
   }
-  if (!retryQueuedAction(id, session.user.id, session.user.role)) return
+  const { id: ownerId, role } = session.user
+  if (!changeQueue(app, () => retryQueuedAction(id, ownerId, role))) return
   // The button goes with the next render; without the focus on it that render need not wait.
   blurActiveControl()
   app.queue.tryFlushQueue()
@@ -29,10 +31,21 @@ function retry(app: MobileApp, id: string): void {
 
 function discard(app: MobileApp, id: string): void {
   const { isSyncing, session } = app.state
-  if (!session.user || isSyncing || app.syncQueueFlushInFlight) return
+  const ownerId = session.user?.id
+  if (!ownerId || isSyncing || app.syncQueueFlushInFlight) return
   const isConfirmed = confirm(
     'Удалить эту неотправленную запись с телефона? Сервер её не принял. Введённые в ней данные будут удалены.',
   )
-  if (!isConfirmed || !discardInvalidQueuedAction(id, session.user.id)) return
+  if (!isConfirmed || !changeQueue(app, () => discardInvalidQueuedAction(id, ownerId))) return
   app.update({ queue: loadQueue(), message: 'Неотправленная запись удалена с телефона.' })
+}
+
+/** False when nothing has changed, also for want of room on the phone, which the user is told. */
+function changeQueue(app: MobileApp, change: () => boolean): boolean {
+  try {
+    return change()
+  } catch (error) {
+    app.update({ error: toFriendlyError(error) })
+    return false
+  }
 }

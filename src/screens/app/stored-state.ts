@@ -6,6 +6,7 @@ import {
   loadCoachReadinessChartMetrics,
   loadCoachReadinessChartPeriod,
 } from '../../storage/chart-preferences'
+import { tryToStore } from '../../storage/json-records'
 import {
   loadQueue,
   loadSelectedAthleteId,
@@ -68,8 +69,9 @@ function loadAllowedQueue(userId: string | undefined, consent: HealthDataConsent
   if (!userId || isHealthDataConsentGranted(consent)) return stored
   const { queue, removedCount } = removeQueuedHealthDataActions(stored, userId)
   if (removedCount === 0) return stored
-  saveQueue(queue)
   // Its entries would tell the watch that these records have reached the server.
   clearDirectWatchRawCacheEntries()
+  // Should the phone be full, the next pass over the queue takes them out.
+  tryToStore(() => saveQueue(queue))
   return queue
 }
