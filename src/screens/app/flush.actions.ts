@@ -6,10 +6,9 @@ import {
   type ExecutionQueueDraftCapture,
 } from '../../lib/athlete-execution-sessions'
 import { toFriendlyError } from '../../lib/friendly-error'
-import { upsertExecutionResult } from '../../lib/training-records'
 import { clearFormDraft, loadFormDraft } from '../../storage/form-drafts'
 import { tryToStore } from '../../storage/json-records'
-import { loadQueue, saveSnapshot } from '../../storage/local-store'
+import { loadQueue } from '../../storage/local-store'
 import { flushSyncQueue } from '../../sync/flush'
 import {
   getEarliestPendingHealthQueueAttempt,
@@ -137,27 +136,16 @@ export class FlushActions {
   }
 
   /** The reports come into the snapshot before they leave the queue on the page. False when it is not stored. */
-  private enterReports({ drafts, user }: Flush, result: SyncFlushResult): boolean {
+  private enterReports({ drafts }: Flush, { executionAcknowledgements, queue }: SyncFlushResult): boolean {
     const { app } = this
-    const { executionAcknowledgements, queue } = result
     if (executionAcknowledgements.length === 0) return true
-
-    const executionResults = executionAcknowledgements.reduce(
-      (results, acknowledgement) => upsertExecutionResult(results, acknowledgement.result),
-      app.state.data.executionResults,
-    )
-    const data = { ...app.state.data, executionResults, savedAt: new Date().toISOString() }
-    app.setQuietly({ data })
-    try {
-      saveSnapshot(data, user.id)
-    } catch {
-      return false
-    }
+    const results = executionAcknowledgements.map(({ result }) => result)
+    if (!app.executionReports.saveExecutionResultsSnapshot(results)) return false
     const sent = acknowledgedExecutionDraftScopes(
       drafts,
       executionAcknowledgements,
       queue,
-      executionResults,
+      app.state.data.executionResults,
       loadFormDraft,
     )
     for (const scope of sent) clearFormDraft(scope)

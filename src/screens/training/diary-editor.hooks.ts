@@ -6,6 +6,7 @@ import {
   readDiaryRpe,
   readPressed,
 } from './diary-reading'
+import { keepInPlace } from './keep-in-place'
 import { saveAthleteSessionDiaryDraft } from './workflow-drafts'
 
 /** Makes the diaries answer. Each change is on the phone before the next can happen. */
@@ -21,6 +22,7 @@ function bindDiary(diary: HTMLElement, session: HTMLElement): void {
     showDependentParts(diary)
     saveDrafts(diary, session)
   }
+  // A first draft adds lines to the blocks above.
   const onAnswer = (hook: string, answer: (value: string) => void) =>
     onEach(diary, hook, 'click', button =>
       keepInPlace(button, () => {
@@ -76,8 +78,11 @@ function showDependentParts(diary: HTMLElement): void {
   const isRpeGiven = diary.querySelector<HTMLInputElement>('[data-diary-rpe-enabled]')?.checked ?? false
   const choice = diary.querySelector<HTMLSelectElement>('[data-diary-rpe]')
   if (choice) choice.disabled = !isRpeGiven
-  const { value, description } = getDiaryRpeTexts(readDiaryRpe(diary))
-  say(diary.querySelector('[data-diary-rpe-value]'), value)
+  const rpe = readDiaryRpe(diary)
+  const { value, description } = getDiaryRpeTexts(rpe)
+  const figure = diary.querySelector('[data-diary-rpe-value]')
+  say(figure, value)
+  figure?.classList.toggle('is-unknown', rpe === null)
   say(diary.querySelector('[data-diary-rpe-description]'), description)
 }
 
@@ -88,14 +93,6 @@ function saveDrafts(diary: HTMLElement, session: HTMLElement): void {
   for (const form of session.querySelectorAll('[data-execution-form]')) {
     form.dispatchEvent(new Event('kaldrin-persist-draft'))
   }
-}
-
-/** A first draft adds lines to the blocks above. What the finger is on must not move away under it. */
-export function keepInPlace(element: HTMLElement, change: () => void): void {
-  const { top } = element.getBoundingClientRect()
-  change()
-  const shift = element.getBoundingClientRect().top - top
-  if (shift !== 0) window.scrollBy({ top: shift, behavior: 'instant' })
 }
 
 /** Text that stays the same is left alone, or a screen reader would say it again. */

@@ -137,7 +137,7 @@ function renderLoad(diary: AthleteSessionDiary | null): Markup {
     <p class="muted">${copy.actualHint}</p>
     <div class="diary-effort">
       <h4>Насколько тяжело было?</h4>
-      <output class="figure-large" data-diary-rpe-value>${rpeTexts.value}</output>
+      <output class="figure-large ${rpe === null && 'is-unknown'}" data-diary-rpe-value>${rpeTexts.value}</output>
     </div>
     <label><input type="checkbox" ${rpe !== null && 'checked'} data-diary-rpe-enabled> Указать фактический RPE</label>
     <select aria-label="Фактический RPE" ${rpe === null && 'disabled'} data-diary-rpe>

@@ -3,6 +3,7 @@ import { toFriendlyError } from '../../lib/friendly-error'
 import { getQueuedReports } from '../../lib/queued-reports'
 import { getAssignedPlanById, upsertExecutionResult } from '../../lib/training-records'
 import { canSubmitSyncAction, getSyncActionRestrictionMessage } from '../../permissions'
+import { tryToStore } from '../../storage/json-records'
 import { loadQueue, saveSnapshot } from '../../storage/local-store'
 import { createPendingAction } from '../../sync/queue-actions'
 import { endInTime, readExecutionResult } from '../../sync/send-action'
@@ -53,6 +54,7 @@ export class ExecutionReportActions {
     const obstacle = this.findObstacle(card, payloads)
     if (obstacle) {
       app.update({ error: obstacle, message: null, queue: loadQueue() })
+      if (obstacle === NOT_ANSWERED) this.showQuestion()
       return
     }
     if (!reportSessionValidity(card)) return
@@ -75,13 +77,16 @@ export class ExecutionReportActions {
     }
   }
 
-  /** Lays reports that the server has confirmed over the phone's copy; the next render shows them. */
-  saveExecutionResultsSnapshot(results: readonly ExecutionResult[]): void {
+  /**
+   * Lays reports that the server has confirmed over the phone's copy; the next render shows them. False when they
+   * are in the state alone.
+   */
+  saveExecutionResultsSnapshot(results: readonly ExecutionResult[]): boolean {
     const { app } = this
     const executionResults = results.reduce(upsertExecutionResult, app.state.data.executionResults)
     const data = { ...app.state.data, executionResults, savedAt: new Date().toISOString() }
     app.setQuietly({ data })
-    saveSnapshot(data, app.state.session.user?.id)
+    return tryToStore(() => saveSnapshot(data, app.state.session.user?.id))
   }
 
   private findObstacle(card: HTMLElement, payloads: readonly ExecutionPayload[]): string | null {
@@ -105,33 +110,24 @@ export class ExecutionReportActions {
     const { app } = this
     const { api, isCurrent } = report.operation.owner
     let confirmedCount = 0
+    let isCopied = true
     try {
       for (const { action, payload } of report.blocks) {
         app.assignedSessionMutationGeneration += 1
         const answer = await endInTime(api.submitExecution(payload, action.idempotencyKey))
         if (!isCurrent()) return
         app.assignedSessionMutationGeneration += 1
-        if (!this.enter(readExecutionResult(answer, action.body), report.drafts)) {
-          report.operation.end({}, { error: NOT_COPIED })
-          return
-        }
+        const result = readExecutionResult(answer, action.body)
         confirmedCount += 1
+        if (this.saveExecutionResultsSnapshot([result])) report.drafts.clearBlock(result.assignedBlockId)
+        else isCopied = false
       }
     } catch (error) {
       if (isCurrent()) this.settleFailure(report, confirmedCount, error)
       return
     }
-    this.settleSuccess(report)
-  }
-
-  private enter(result: ExecutionResult, drafts: ReportDrafts): boolean {
-    try {
-      this.saveExecutionResultsSnapshot([result])
-      drafts.clearBlock(result.assignedBlockId)
-      return true
-    } catch {
-      return false
-    }
+    if (isCopied) this.settleSuccess(report)
+    else report.operation.end({}, { error: NOT_COPIED })
   }
 
   private settleSuccess(report: SessionReport): void {
@@ -186,6 +182,12 @@ export class ExecutionReportActions {
     if (!operation.isInView() || deferredTrainingRender) return
     const card = root.querySelector<HTMLElement>('[data-execution-session-key][open]')
     if (card?.dataset['executionSessionKey'] === sessionKey) card.scrollIntoView()
+  }
+
+  /** The question without an answer stands far above the button that asks for one. */
+  private showQuestion(): void {
+    const answer = this.app.root.querySelector('[data-execution-session-key][open] [data-diary-completion]')
+    answer?.closest('fieldset')?.scrollIntoView({ block: 'center' })
   }
 
   private readAgain({ blocks, operation }: SessionReport): void {

@@ -3,7 +3,8 @@ import { onEach, onSubmit } from '../../lib/hooks'
 import { clearAthleteSessionDiaryDraft } from '../../storage/session-diary-drafts'
 import type { MobileApp } from '../app/mobile-app'
 import { updateAssignedExercisePendingControls } from './assigned-exercise-edit'
-import { bindAthleteSessionDiaryControls, keepInPlace } from './diary-editor.hooks'
+import { bindAthleteSessionDiaryControls } from './diary-editor.hooks'
+import { keepInPlace } from './keep-in-place'
 import { bindDailyWorkflowFormDrafts, getDiaryElementDraftScope } from './workflow-drafts'
 
 /** Everything that people write on the training screens: kept from the first key on, sent when they say so. */

@@ -1,5 +1,9 @@
 import { onEach } from '../../lib/hooks'
+import { getAssignedPlanById } from '../../lib/training-records'
 import type { MobileApp } from '../app/mobile-app'
+import { keepInPlace } from './keep-in-place'
+import { REPORT_STATUSES } from './session-card.view'
+import { getSessionReportState } from './session-report-state'
 
 const KEY = 'data-execution-session-key'
 
@@ -15,6 +19,24 @@ export function bindSessionCardHooks(app: MobileApp, root: HTMLElement): void {
   onEach(root, 'data-execution-edit-session', 'click', button =>
     app.update({ executionEditSessionKey: button.getAttribute('data-execution-edit-session') }),
   )
+  // They reach the card after the control has kept its draft.
+  for (const event of ['click', 'input', 'change']) {
+    onEach(root, KEY, event, (card, { target }) => {
+      if (target instanceof HTMLElement) keepInPlace(target, () => showReportStatus(app, card))
+    })
+  }
+}
+
+/** The head names a draft from the first answer on; the page itself may not be drawn again for a long time. */
+function showReportStatus({ state }: MobileApp, card: HTMLElement): void {
+  const diary = card.querySelector<HTMLElement>('[data-athlete-session-diary]:not(.is-disabled)')
+  const plan = getAssignedPlanById(state, diary?.dataset['diaryAssignedPlanId'] ?? '')
+  const session = plan?.day.sessions.find(({ id }) => id === diary?.dataset['diarySessionId'])
+  const chip = card.querySelector('summary .chip')
+  if (!plan || !session || !chip) return
+  const { text, tone } = REPORT_STATUSES[getSessionReportState(state, plan, session).status]
+  chip.textContent = text
+  chip.className = `chip ${tone}`
 }
 
 /** Another card may close above this one; its head stays under the finger all the same. */

@@ -26,7 +26,7 @@ export interface SessionCardOptions extends DayWorkouts {
   isHistorical: boolean
 }
 
-const REPORT_STATUSES: Record<SessionReportStatus, { text: string; tone: string }> = {
+export const REPORT_STATUSES: Record<SessionReportStatus, { text: string; tone: string }> = {
   refused: { text: 'Нужно исправить отправку', tone: 'is-invalid' },
   queued: { text: 'Ожидает отправки', tone: 'is-warning' },
   'partly-saved': { text: 'Сохранено частично', tone: 'is-partial' },
