@@ -73,7 +73,7 @@ export function renderAthleteCoachMessageCard(item: AthleteCoachMessageItem): Ma
       }
     </dl>
     <p class="quote">${getCoachDiaryDisplayText(entry.notes)}</p>
-    <p class="muted">${entry.coachName} · ${formatDateTime(entry.updatedAt)}</p>
+    <p class="muted">${entry.coachName} · <span>${formatDateTime(entry.updatedAt)}</span></p>
     ${
       (plan || unread) &&
       html`<div class="actions">

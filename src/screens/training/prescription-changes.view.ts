@@ -28,7 +28,7 @@ function renderChange(state: ChangesState, change: PrescriptionChange, isUnavail
   return html`<article class="card" data-prescription-change="${change.id}">
     <header class="card-head">
       <h4>${change.exerciseName} · <span>${formatDate(change.entryDate)}</span></h4>
-      <p>${change.coachName} · ${formatDateTime(change.createdAt)}</p>
+      <p>${change.coachName} · <span>${formatDateTime(change.createdAt)}</span></p>
     </header>
     <dl class="rows">${describePrescriptionChanges(change.before, change.after).map(
       ({ label, before, after }) =>
