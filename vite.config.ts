@@ -13,8 +13,6 @@ const contentSecurityPolicy = {
   'style-src': ["'self'", "'unsafe-inline'"],
 }
 
-const SERVER = `http://127.0.0.1:${process.env['PORT'] ?? 8787}`
-
 export default defineConfig({
   base: './',
   plugins: [contentSecurityPolicyInDocument(), simulatedPhoneInDocument()],
@@ -22,10 +20,6 @@ export default defineConfig({
     target: ['safari15.4', 'chrome100'],
     modulePreload: false,
     assetsInlineLimit: 0,
-  },
-  server: {
-    host: '127.0.0.1',
-    proxy: { '/api': SERVER, '/mobile-config.js': SERVER },
   },
 })
 

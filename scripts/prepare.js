@@ -13,7 +13,13 @@ export function prepare() {
   }
   if (arePackagesMissing()) {
     console.log('Installing packages…')
-    const isInstalled = run('npm', ['install', '--no-audit', '--no-fund', '--loglevel=error'])
+    const isInstalled = run('npm', [
+      'install',
+      '--include=dev',
+      '--no-audit',
+      '--no-fund',
+      '--loglevel=error',
+    ])
     if (!isInstalled) stop('The packages could not be installed. Is the npm registry in reach?')
   }
 }

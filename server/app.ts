@@ -4,7 +4,7 @@ import { cors } from 'hono/cors'
 import type { MobileUser, UserRole } from '../src/types/session'
 import { isOwnOrigin, refuseForeignPages, requireSession, type SignedIn } from './access'
 import { hashPassword } from './accounts'
-import { openDatabase } from './database'
+import { openDatabase, openDataFile } from './database'
 import { DEMO_USERS } from './demo/people'
 import { createDemoTeam } from './demo/team'
 import { copyDemoTeam } from './demo/template'
@@ -54,10 +54,8 @@ export interface ServerAppOptions {
   log?: (message: string) => void
 }
 
-export type DemoRole = UserRole
-
 export interface DemoSignIn {
-  role: DemoRole
+  role: UserRole
   email: string
   password: string
   user: MobileUser
@@ -83,10 +81,11 @@ export function createServerApp(options: ServerAppOptions = {}): ServerApp {
     demoPassword = 'demo',
     log = console.error,
   } = options
-  const database = openDatabase(path)
+  const isLasting = path !== ':memory:'
+  const database = isLasting ? openDataFile(path) : openDatabase()
   const server = new Server(database, now, log)
 
-  if (path === ':memory:') copyDemoTeam(database, server)
+  if (!isLasting) copyDemoTeam(database, server)
   server.records.together(() => {
     if (server.records.list('athlete').length === 0) createDemoTeam(server)
     const password = hashDemoPassword(demoPassword)
@@ -114,7 +113,7 @@ function hashDemoPassword(password: string): string {
   return hash
 }
 
-function apiRoutes(server: Server): Hono {
+export function apiRoutes(server: Server): Hono {
   const api = new Hono()
   api.onError((error, c) => {
     if (error instanceof Refusal) return c.json({ message: error.message }, error.status)

@@ -1,10 +1,10 @@
-import { mkdirSync } from 'node:fs'
+import { closeSync, mkdirSync, openSync, rmSync } from 'node:fs'
 import { dirname } from 'node:path'
 import Database from 'libsql'
 
 export type DatabaseFile = Database.Database
 
-/** Raised when the data file cannot be used; the message is one sentence for the person at the terminal. */
+/** Raised when the data file cannot be used; the message is for the person at the terminal. */
 export class DataFileError extends Error {
   override readonly name = 'DataFileError'
 }
@@ -45,27 +45,63 @@ const SCHEMA = `
   );
 `
 
-export function openDatabase(path: string): DatabaseFile {
+/** A database in memory; under an address of its own, several connections can share it. */
+export function openDatabase(address = ':memory:'): DatabaseFile {
+  const database = new Database(address)
+  createTables(database)
+  return database
+}
+
+/** The file stays locked until it is closed: a second server would give the accounts new passwords. */
+export function openDataFile(path: string): DatabaseFile {
+  requireWritable(path)
   try {
-    if (path !== ':memory:') mkdirSync(dirname(path), { recursive: true })
     const database = new Database(path)
-    if (path !== ':memory:') database.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL')
-    const version = readSchemaVersion(database)
-    if (version > SCHEMA_VERSION) throw new Error('it was written by a newer version of the server')
-    if (version === 0) {
-      database.transaction(() => {
-        database.exec(SCHEMA)
-        database.exec(`PRAGMA user_version = ${SCHEMA_VERSION}`)
-      })()
-    }
+    database.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL')
+    createTables(database)
     return database
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error)
-    throw new DataFileError(`The data file ${path} cannot be used: ${reason}.`)
+    if (isLocked(error)) throw new DataFileError(`${path} is in use: a server is running with this data.`)
+    throw new DataFileError(`${path} cannot be used: ${getReason(error)}. \`npm run reset\` starts anew.`)
   }
 }
 
-function readSchemaVersion(database: DatabaseFile): number {
-  const row = database.prepare('PRAGMA user_version').get() as { user_version: number }
-  return row.user_version
+/** The next server finds nothing and makes a new demo team. */
+export function removeDataFile(path: string): void {
+  try {
+    const database = new Database(path)
+    database.exec('PRAGMA user_version')
+    database.close()
+  } catch (error) {
+    if (isLocked(error)) throw new DataFileError(`${path} is in use: stop the server, then reset the data.`)
+  }
+  for (const suffix of ['', '-wal', '-shm']) rmSync(path + suffix, { force: true })
+}
+
+/** The database itself would open a file that may only be read, and fail at the first write. */
+function requireWritable(path: string): void {
+  try {
+    mkdirSync(dirname(path), { recursive: true })
+    closeSync(openSync(path, 'a'))
+  } catch (error) {
+    throw new DataFileError(`The data cannot be stored: ${getReason(error)}.`)
+  }
+}
+
+function createTables(database: DatabaseFile): void {
+  const { user_version: version } = database.prepare('PRAGMA user_version').get() as { user_version: number }
+  if (version > SCHEMA_VERSION) throw new Error('it was written by a newer version of the server')
+  if (version === SCHEMA_VERSION) return
+  database.transaction(() => {
+    database.exec(SCHEMA)
+    database.exec(`PRAGMA user_version = ${SCHEMA_VERSION}`)
+  })()
+}
+
+function isLocked(error: unknown): boolean {
+  return error instanceof Database.SqliteError && error.code === 'SQLITE_BUSY'
+}
+
+function getReason(error: unknown): string {
+  return error instanceof Error ? error.message : String(error)
 }

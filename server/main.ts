@@ -1,37 +1,42 @@
 import { randomInt } from 'node:crypto'
 import { createServer } from 'node:http'
 import { getRequestListener } from '@hono/node-server'
-import { createServerApp, type DemoRole, type ServerApp } from './app'
-import { DataFileError } from './database'
+import type { UserRole } from '../src/types/session'
+import { createServerApp, type ServerApp } from './app'
+import { DataFileError, removeDataFile } from './database'
 
-const port = Number(process.env['PORT'] ?? 8787)
-const dataFile = process.env['KALDRIN_DATA'] ?? 'data/kaldrin.db'
+export const port = Number(process.env['PORT'] || 8787)
+const dataFile = process.env['KALDRIN_DATA'] || 'data/kaldrin.db'
+const chosenPassword = process.env['KALDRIN_DEMO_PASSWORD']
 
-const ROLES: [DemoRole, string][] = [
+const ROLES: [UserRole, string][] = [
   ['coach', 'Coach'],
   ['athlete', 'Athlete'],
   ['canteen', 'Canteen'],
 ]
 
-if (!(port >= 0 && port < 65_536)) stop(`PORT must be a number: ${process.env['PORT']}`)
+try {
+  if (process.argv.includes('--reset')) reset()
+  else start()
+} catch (error) {
+  if (!(error instanceof DataFileError)) throw error
+  stop(error.message)
+}
 
-const app = open()
-const server = createServer(getRequestListener(app.fetch))
-server.on('error', (error: NodeJS.ErrnoException) => stop(describeListenError(error)))
-// Only this computer can reach it.
-server.listen(port, '127.0.0.1', () => greet(app))
+function reset(): void {
+  removeDataFile(dataFile)
+  console.log('The demo team is back as it was. `npm start` opens it.')
+}
 
-function open(): ServerApp {
-  try {
-    return createServerApp({
-      database: dataFile,
-      demoPassword: process.env['KALDRIN_DEMO_PASSWORD'] ?? makePassword(),
-    })
-  } catch (error) {
-    if (error instanceof DataFileError)
-      return stop(`${error.message} \`npm run reset\` starts with a new one.`)
-    throw error
+function start(): void {
+  if (!Number.isInteger(port) || port < 1 || port > 65_535) {
+    stop(`PORT must be a number from 1 to 65535: ${process.env['PORT']}`)
   }
+  const app = createServerApp({ database: dataFile, demoPassword: chosenPassword || makePassword() })
+  const server = createServer(getRequestListener(app.fetch))
+  server.on('error', (error: NodeJS.ErrnoException) => stop(describeListenError(error)))
+  // Only this computer can reach it.
+  server.listen(port, '127.0.0.1', () => greet(app))
 }
 
 function greet({ signIns, hasPlansAhead }: ServerApp): void {
@@ -44,7 +49,7 @@ KALDRIN is at http://localhost:${port}
 
 ${lines.join('\n')}
 
-  Password for all: ${signIns[0]?.password} (made for this start)
+  Password for all: ${signIns[0]?.password}${chosenPassword ? '' : ' (made for this start)'}
 `)
   if (!hasPlansAhead())
     console.log('The demo team has run out of plans. `npm run reset` brings it up to date.\n')

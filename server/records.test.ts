@@ -5,7 +5,7 @@ import { Records } from './records'
 const canteen = (name: string) => ({ id: 'canteen', name })
 
 it('keeps the newer record when someone writes from an older one', () => {
-  const records = new Records(openDatabase(':memory:'))
+  const records = new Records(openDatabase())
   records.saveVersion('canteen', canteen('first'), 0)
   records.saveVersion('canteen', canteen('second'), 1)
   expect(() => records.saveVersion('canteen', canteen('from the first'), 1)).toThrow(
@@ -15,7 +15,7 @@ it('keeps the newer record when someone writes from an older one', () => {
 })
 
 it('takes back everything of a write that is refused, its key included', () => {
-  const records = new Records(openDatabase(':memory:'))
+  const records = new Records(openDatabase())
   const write = (isRefused: boolean) =>
     records.once('user', 'key', () => {
       const saved = records.save('canteen', canteen('new'))

@@ -1,10 +1,10 @@
 import { SESSION_COOKIE } from '../server/access'
-import type { DemoRole, ServerApp } from '../server/app'
+import type { ServerApp } from '../server/app'
 import { declineHealthDataConsent, grantHealthDataConsent } from '../src/privacy/health-data-consent'
-import type { MobileUser } from '../src/types/session'
+import type { MobileUser, UserRole } from '../src/types/session'
 
 /** The first of a role, or the owner of an address. */
-export type DemoUser = DemoRole | `${string}@kaldrin.example`
+export type DemoUser = UserRole | `${string}@kaldrin.example`
 
 /** Both answers skip the screen that asks for the consent. */
 export type HealthConsent = 'granted' | 'declined' | 'not asked'
