@@ -26,7 +26,7 @@ export const refuseForeignPages: MiddlewareHandler = async (c, next) => {
 
   // A browser adds the cookie by itself, even to a form that another page sends. It cannot add this header.
   const isChange = !['GET', 'HEAD', 'OPTIONS'].includes(c.req.method)
-  if (isChange && !c.req.header('Authorization') && !c.req.header('X-Kaldrin-Mobile')) {
+  if (isChange && !readBearerToken(c) && !c.req.header('X-Kaldrin-Mobile')) {
     throw new Refusal(403, 'Only the application can make this request')
   }
   await next()
@@ -34,10 +34,11 @@ export const refuseForeignPages: MiddlewareHandler = async (c, next) => {
 
 /** The bearer's token first: it says who is meant when the browser still holds another's cookie. */
 export function readSessionTokens(c: Context): string[] {
-  const [scheme, token] = c.req.header('Authorization')?.split(' ') ?? []
-  return [scheme === 'Bearer' ? token : undefined, getCookie(c, SESSION_COOKIE)].filter(
-    value => value !== undefined,
-  )
+  return [readBearerToken(c), getCookie(c, SESSION_COOKIE)].filter(token => token !== undefined)
+}
+
+function readBearerToken(c: Context): string | undefined {
+  return c.req.header('Authorization')?.match(/^Bearer (.+)$/)?.[1]
 }
 
 export function requireSession(accounts: Accounts): MiddlewareHandler<SignedIn> {
@@ -84,15 +85,14 @@ export function requireTeamAthlete(athleteId: string, records: Records): string 
 /** Whom a read is about: athletes see themselves, a coach whom they ask for, or with null the whole team. */
 export function athleteInScope(c: Context<SignedIn>, records: Records): string | null {
   const asked = c.req.query('athleteId')
-  const { role, athleteId } = c.get('user')
-  if (role === 'athlete') {
-    if (asked && asked !== athleteId) {
-      throw new Refusal(403, 'Athlete can only access their own competition context')
-    }
-    return athleteId
+  if (c.get('user').role !== 'athlete') {
+    requireCoach(c)
+    return asked ? requireTeamAthlete(asked, records) : null
   }
-  requireCoach(c)
-  return asked ? requireTeamAthlete(asked, records) : null
+  const refusal = 'Athlete can only access their own competition context'
+  const athleteId = requireAthlete(c, refusal)
+  if (asked && asked !== athleteId) throw new Refusal(403, refusal)
+  return athleteId
 }
 
 export function requireOwnPlan(records: Records, athleteId: string, planId: string): AssignedPlan {

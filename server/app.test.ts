@@ -6,6 +6,29 @@ const NOON = new Date('2026-03-11T12:00:00')
 const TODAY = '2026-03-11'
 const ARTYOM = 'athlete-artyom'
 
+const EMPTY_FIGURES = {
+  setsCompleted: null,
+  repsCompleted: null,
+  weightKg: null,
+  durationMinutes: null,
+  rpe: null,
+}
+
+const GOOD_MORNING = {
+  entryDate: TODAY,
+  sleepHours: 8,
+  sleepQuality: 5,
+  generalFeeling: 5,
+  fatigueLevel: 1,
+  muscleSoreness: 1,
+  motivationLevel: 5,
+  restingHr: 52,
+  bodyWeight: 75,
+  painLevel: 0,
+  illnessFlag: false,
+  feverFlag: false,
+}
+
 let server: ServerApp
 const log: string[] = []
 beforeAll(() => {
@@ -39,37 +62,22 @@ describe('signing in', () => {
   })
 })
 
-describe('access', () => {
-  it.each([
-    ['without a sign-in', 401, 'GET /plans/assigned', null],
-    ["to another athlete's plans", 403, 'GET /plans/assigned?athleteId=athlete-ilya', 'artyom'],
-    [
-      "to another athlete's days by the coach's path",
-      403,
-      'GET /coach/athletes/athlete-ilya/execution',
-      'artyom',
-    ],
-    ['to training for the canteen', 403, 'GET /plans/assigned', 'stolovaya'],
-    ['to an athlete that nobody knows', 403, 'GET /coach/athletes/nobody/readiness', 'trener'],
-  ])('is refused %s', async (_case, status, name, login) => {
-    expect(await ask(name, { as: login })).toMatchObject({ status, body: { message: expect.any(String) } })
-  })
+it('refuses a page that is not ours, and a form that sends the cookie from elsewhere', async () => {
+  const cookie = `kaldrin_session=${openSession('artyom')}`
+  const url = 'http://localhost:8787/api/v1/account/deletion-request'
+  const send = (headers: Record<string, string>) =>
+    server.fetch(new Request(url, { method: 'POST', headers: { Cookie: cookie, ...headers } }))
+  expect((await send({})).status).toBe(403)
+  // A browser adds this one by itself too, from an address such as http://name:password@localhost.
+  expect((await send({ Authorization: 'Basic bmFtZTpwYXNzd29yZA==' })).status).toBe(403)
 
-  it('is refused to a page that is not ours, and to a form that sends the cookie from elsewhere', async () => {
-    const cookie = `kaldrin_session=${openSession('artyom')}`
-    const url = 'http://localhost:8787/api/v1/account/deletion-request'
-    const send = (headers: Record<string, string>) =>
-      server.fetch(new Request(url, { method: 'POST', headers: { Cookie: cookie, ...headers } }))
-    expect((await send({})).status).toBe(403)
-
-    const foreign = await send({ Origin: 'https://foreign.example', 'X-Kaldrin-Mobile': '1' })
-    expect([foreign.status, foreign.headers.get('Access-Control-Allow-Origin')]).toEqual([403, null])
-    const shell = await send({ Origin: 'capacitor://localhost', 'X-Kaldrin-Mobile': '1' })
-    expect([shell.status, shell.headers.get('Access-Control-Allow-Origin')]).toEqual([
-      200,
-      'capacitor://localhost',
-    ])
-  })
+  const foreign = await send({ Origin: 'https://foreign.example', 'X-Kaldrin-Mobile': '1' })
+  expect([foreign.status, foreign.headers.get('Access-Control-Allow-Origin')]).toEqual([403, null])
+  const shell = await send({ Origin: 'capacitor://localhost', 'X-Kaldrin-Mobile': '1' })
+  expect([shell.status, shell.headers.get('Access-Control-Allow-Origin')]).toEqual([
+    200,
+    'capacitor://localhost',
+  ])
 })
 
 describe('a report', () => {
@@ -244,38 +252,22 @@ it('notifies the user who registered a phone last, and leads nobody else to the 
   expect((await ask(`GET /notifications/${id}/target`, { as: 'ilya' })).status).toBe(404)
 })
 
+const BOTTOMLESS = Array.from({ length: 1000 }).reduce<object>(inner => ({ inner }), {})
+const WATCH_DAY = { entryDate: TODAY, provider: 'apple-health', syncedAt: NOON.toISOString() }
+
 it.each([
-  ['no JSON', 'nonsense'],
-  ['a list', []],
-  ['a text for a number', { entryDate: TODAY, sleepHours: '8' }],
-])('answers %s with a message and never with a stack', async (_case, body) => {
-  const answer = await ask('POST /readiness', { as: 'artyom', body })
+  ['no JSON', 'readiness', 'nonsense'],
+  ['a list', 'readiness', []],
+  ['a text for a number', 'readiness', { ...GOOD_MORNING, sleepHours: '8' }],
+  ['a number beyond all bounds', 'readiness', JSON.stringify(GOOD_MORNING).replace('52', '1e999')],
+  ['a day that no calendar has', 'readiness', { ...GOOD_MORNING, entryDate: '2026-02-30' }],
+  ['a moment that is none', 'device-health/daily-summaries', { ...WATCH_DAY, syncedAt: 'day 1' }],
+  ['a bottomless record', 'device-health/daily-summaries', { ...WATCH_DAY, rawPayload: BOTTOMLESS }],
+])('answers %s with a message and never with a stack', async (_case, path, body) => {
+  const answer = await ask(`POST /${path}`, { as: 'artyom', body })
   expect(answer.status).toBe(400)
   expect(Object.keys(answer.body)).toEqual(['message'])
 })
-
-const EMPTY_FIGURES = {
-  setsCompleted: null,
-  repsCompleted: null,
-  weightKg: null,
-  durationMinutes: null,
-  rpe: null,
-}
-
-const GOOD_MORNING = {
-  entryDate: TODAY,
-  sleepHours: 8,
-  sleepQuality: 5,
-  generalFeeling: 5,
-  fatigueLevel: 1,
-  muscleSoreness: 1,
-  motivationLevel: 5,
-  restingHr: 52,
-  bodyWeight: 75,
-  painLevel: 0,
-  illnessFlag: false,
-  feverFlag: false,
-}
 
 interface Asking {
   as?: string | null

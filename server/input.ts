@@ -1,16 +1,26 @@
 import type { Context } from 'hono'
 import { normalizeDateValue } from '../src/lib/dates'
 import { isOneOf, isRecord } from '../src/lib/guards'
+import { isReportedIsoTimestamp } from '../src/lib/reported-time'
 import { Refusal } from './refusal'
 
 const LONGEST_TEXT = 20_000
-const LONGEST_LIST = 5000
+/** A workout of half a day has a point for every second. */
+const LONGEST_LIST = 50_000
+const DEEPEST_RECORD = 50
 
 /** The request's JSON body. */
 export async function readInput(c: Context): Promise<Input> {
   const body: unknown = await c.req.json().catch(() => null)
   if (!isRecord(body)) throw new Refusal(400, 'A JSON object is required')
   return new Input(body)
+}
+
+/** The calendar day that a read asks for, if it asks for one. */
+export function readAskedDay(c: Context, name = 'entryDate'): string | undefined {
+  const day = c.req.query(name)
+  if (day && !normalizeDateValue(day)) throw new Refusal(400, `${name} must be a calendar day`)
+  return day || undefined
 }
 
 /** Reads a record that someone sent, field by field; the first unusable one refuses the request. */
@@ -66,9 +76,11 @@ export class Input {
 
   /** A moment, rewritten in UTC. */
   moment(name: string): string {
-    const time = Date.parse(this.text(name, 40))
-    if (Number.isNaN(time)) throw new Refusal(400, `${name} must be a date and time`)
-    return new Date(time).toISOString()
+    const value = this.fields[name]
+    if (!isReportedIsoTimestamp(value)) {
+      throw new Refusal(400, `${name} must be a date and time with an offset`)
+    }
+    return new Date(value).toISOString()
   }
 
   momentOrNull(name: string): string | null {
@@ -106,7 +118,9 @@ export class Input {
   recordOrNull(name: string): Record<string, unknown> | null {
     const value = this.fields[name]
     if (value == null) return null
-    if (!isRecord(value)) throw new Refusal(400, `${name} must be a record`)
+    if (!isRecord(value) || !fitsInto(value, DEEPEST_RECORD)) {
+      throw new Refusal(400, `${name} must be a record of at most ${DEEPEST_RECORD} levels`)
+    }
     return value
   }
 
@@ -116,4 +130,10 @@ export class Input {
     if (value.length > LONGEST_LIST) throw new Refusal(400, `${name} must be at most ${LONGEST_LIST} long`)
     return value
   }
+}
+
+/** What is nested deeper than the call stack can be read, but never written out again. */
+function fitsInto(value: unknown, levels: number): boolean {
+  if (typeof value !== 'object' || value === null) return true
+  return levels > 0 && Object.values(value).every(part => fitsInto(part, levels - 1))
 }

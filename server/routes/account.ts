@@ -3,7 +3,6 @@ import { deleteCookie, setCookie } from 'hono/cookie'
 import { readSessionTokens, SESSION_COOKIE, type SignedIn } from '../access'
 import { SESSION_DAYS } from '../accounts'
 import { readInput } from '../input'
-import { Refusal } from '../refusal'
 import type { Server } from '../server'
 
 const DAYS_UNTIL_DELETION = 30
@@ -58,10 +57,12 @@ export function accountRoutes({ records, now, timestamp, log }: Server): Hono<Si
     return c.json({ request: records.save('account-deletion', request) })
   })
 
+  // Cancelling twice, after a lost answer for example, is no failure.
   routes.delete('/account/deletion-request', c => {
-    const open = findRequest(c.get('user').id)
-    if (open?.status !== 'requested') throw new Refusal(404, 'Deletion request not found')
-    return c.json({ request: records.save('account-deletion', { ...open, status: 'cancelled' }) })
+    const request = findRequest(c.get('user').id)
+    return c.json({
+      request: request && records.save('account-deletion', { ...request, status: 'cancelled' }),
+    })
   })
 
   // Whoever runs the server reads them at the terminal.
@@ -69,7 +70,7 @@ export function accountRoutes({ records, now, timestamp, log }: Server): Hono<Si
     const input = await readInput(c)
     const [context, message, platform] = [
       input.note('context'),
-      input.text('message', 600),
+      input.note('message', 600),
       input.note('platform'),
     ]
     log(`Error in the application (${context}, ${platform}): ${message}\n${input.note('stack', 2100)}`)

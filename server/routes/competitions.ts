@@ -30,7 +30,7 @@ export function competitionRoutes({ records, once }: Server): Hono<SignedIn> {
       const result = records.save('competition-result', {
         id: competitionPlanId,
         competitionPlanId,
-        finalPlace: input.numberOrNull('finalPlace', 0, 1000),
+        finalPlace: input.numberOrNull('finalPlace', 1, 1000),
         matchesCount: input.numberOrNull('matchesCount', 0, 100),
         weightAtWeighIn: input.numberOrNull('weightAtWeighIn', 0, 300),
         weightAfter: input.numberOrNull('weightAfter', 0, 300),

@@ -4,7 +4,7 @@ import { addDays } from '../../src/lib/dates'
 import { mergeDeviceHealthSummaryForStorage } from '../../src/lib/device-health-merge'
 import type { DeviceHealthDailySummary, DeviceHealthSample } from '../../src/types/device-health'
 import { requireAthlete, requireCoachedAthlete, type SignedIn } from '../access'
-import { type Input, readInput } from '../input'
+import { type Input, readAskedDay, readInput } from '../input'
 import type { ServerSummary } from '../records'
 import type { Server } from '../server'
 
@@ -25,7 +25,7 @@ export function deviceHealthRoutes(server: Server): Hono<SignedIn> {
 
   routes.get('/coach/athletes/:athleteId/device-health', c => {
     const athleteId = requireCoachedAthlete(c, records)
-    const day = c.req.query('entryDate')
+    const day = readAskedDay(c)
     const query = day ? { athleteId, day } : { athleteId, since: addDays(today(), -RECENT_DAYS) }
     return c.json({ summaries: records.list('device-summary', query) })
   })
@@ -33,7 +33,7 @@ export function deviceHealthRoutes(server: Server): Hono<SignedIn> {
   routes.get('/device-health/samples', c => {
     const athleteId = requireAthlete(c, READERS_ONLY)
     const metric = c.req.query('metric') ?? 'heart_rate'
-    const days = records.list('device-samples', { athleteId, day: c.req.query('entryDate') ?? today() })
+    const days = records.list('device-samples', { athleteId, day: readAskedDay(c) ?? today() })
     const samples = days
       .filter(day => day.metric === metric)
       .flatMap(({ samples, id, ...day }) => samples.map(sample => ({ ...day, ...sample, rawPayload: null })))

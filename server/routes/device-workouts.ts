@@ -3,7 +3,7 @@ import { addDays } from '../../src/lib/dates'
 import { getPlanSessionsWithHistory } from '../../src/lib/session-cancellation'
 import type { DeviceWorkout, DeviceWorkoutLink, DeviceWorkoutSample } from '../../src/types/device-health'
 import { requireAthlete, requireCoachedAthlete, requireOwnPlan, type SignedIn } from '../access'
-import { type Input, readInput } from '../input'
+import { type Input, readAskedDay, readInput } from '../input'
 import type { Records, ServerWorkout } from '../records'
 import { Refusal } from '../refusal'
 import type { Server } from '../server'
@@ -16,7 +16,7 @@ export function deviceWorkoutRoutes(server: Server): Hono<SignedIn> {
   const routes = new Hono<SignedIn>()
 
   const listWorkouts = (c: Context, athleteId: string) => {
-    const day = c.req.query('entryDate')
+    const day = readAskedDay(c)
     const query = day ? { athleteId, day } : { athleteId, since: addDays(today(), -RECENT_DAYS) }
     const withSamples = c.req.query('includeSamples') !== 'false'
     return c.json(presentWorkouts(records, records.list('device-workout', query), withSamples))

@@ -16,7 +16,7 @@ import {
   requireTeamAthlete,
   type SignedIn,
 } from '../access'
-import { type Input, readInput } from '../input'
+import { type Input, readAskedDay, readInput } from '../input'
 import { notifyAthlete } from '../notify'
 import type { Records } from '../records'
 import { Refusal } from '../refusal'
@@ -27,10 +27,7 @@ export function diaryRoutes(server: Server): Hono<SignedIn> {
   const routes = new Hono<SignedIn>()
   const listEntries = (c: Context<SignedIn>) =>
     c.json({
-      entries: records.list('diary', {
-        athleteId: athleteInScope(c, records),
-        day: c.req.query('entryDate'),
-      }),
+      entries: records.list('diary', { athleteId: athleteInScope(c, records), day: readAskedDay(c) }),
     })
 
   routes.get('/diary', c => {

@@ -12,7 +12,7 @@ import type {
   ExecutionResult,
 } from '../../src/types/training'
 import { requireAthlete, requireCoachedAthlete, requireOwnPlan, type SignedIn } from '../access'
-import { type Input, readInput } from '../input'
+import { type Input, readAskedDay, readInput } from '../input'
 import { notifyCoaches } from '../notify'
 import { expectVersion } from '../records'
 import { Refusal } from '../refusal'
@@ -29,7 +29,7 @@ export function executionRoutes(server: Server): Hono<SignedIn> {
   const { records, once } = server
   const routes = new Hono<SignedIn>()
   const listResults = (c: Context, athleteId: string) =>
-    c.json({ results: records.list('execution', { athleteId, day: c.req.query('entryDate') }) })
+    c.json({ results: records.list('execution', { athleteId, day: readAskedDay(c) }) })
 
   routes.get('/execution', c =>
     listResults(c, requireAthlete(c, 'Only athlete accounts can view execution tracking')),

@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
 import { athleteInScope, type SignedIn } from '../access'
+import { readAskedDay } from '../input'
 import { createAthleteDay, createCanteenDay, createCoachDay } from '../nutrition-day'
 import type { Server } from '../server'
 
@@ -8,7 +9,7 @@ export function nutritionRoutes(server: Server): Hono<SignedIn> {
   const routes = new Hono<SignedIn>()
 
   routes.get('/nutrition/day', c => {
-    const date = c.req.query('date') ?? today()
+    const date = readAskedDay(c, 'date') ?? today()
     const { role, id } = c.get('user')
     if (role === 'canteen') return c.json({ nutrition: createCanteenDay(records, date, id) })
     const athleteId = athleteInScope(c, records)

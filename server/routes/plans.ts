@@ -6,7 +6,7 @@ import {
 } from '../../src/lib/session-cancellation'
 import type { AssignedExercise, AssignedPlan } from '../../src/types/training'
 import { athleteInScope, requireCoach, type SignedIn } from '../access'
-import { type Input, readInput } from '../input'
+import { type Input, readAskedDay, readInput } from '../input'
 import { expectVersion, type Records } from '../records'
 import { Refusal } from '../refusal'
 import type { Server } from '../server'
@@ -21,7 +21,7 @@ export function planRoutes(server: Server): Hono<SignedIn> {
     if (c.req.query('scope') === 'history') {
       return c.json(readHistoryPage(c, readPlans(server, { athleteId, until: today() }, isHistory)))
     }
-    const day = c.req.query('entryDate')
+    const day = readAskedDay(c)
     const isDay = c.req.query('scope') === 'all' && day
     const assignedPlans = isDay
       ? readPlans(server, { athleteId, day })
@@ -91,7 +91,7 @@ export function planRoutes(server: Server): Hono<SignedIn> {
 }
 
 /** A day that is over counts as done, whatever was reported; today's plan stays active until midnight. */
-export function presentPlan(plan: AssignedPlan, today: string): AssignedPlan {
+function presentPlan(plan: AssignedPlan, today: string): AssignedPlan {
   return plan.status === 'active' && plan.day.dayDate < today ? { ...plan, status: 'completed' } : plan
 }
 

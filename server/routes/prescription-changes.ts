@@ -4,6 +4,7 @@ import { createId } from '../../src/lib/ids'
 import type { MobileUser } from '../../src/types/session'
 import type { AssignedExercise, AssignedPlan, ExercisePrescription } from '../../src/types/training'
 import { athleteInScope, requireAthlete, type SignedIn } from '../access'
+import { readAskedDay } from '../input'
 import { notifyAthlete } from '../notify'
 import type { Records } from '../records'
 import { Refusal } from '../refusal'
@@ -16,7 +17,7 @@ export function prescriptionChangeRoutes({ records, today, timestamp }: Server):
 
   routes.get('/plans/assigned-changes', c => {
     const athleteId = athleteInScope(c, records)
-    const day = c.req.query('entryDate')
+    const day = readAskedDay(c)
     const since = addDays(today(), -DAYS_IN_FEED)
     return c.json({
       changes: records.list('prescription-change', day ? { athleteId, day } : { athleteId, since }),

@@ -2,7 +2,7 @@ import { type Context, Hono } from 'hono'
 import { isReportedIsoTimestamp } from '../../src/lib/reported-time'
 import type { ReadinessAnswers, ReadinessEntry, ReadinessObservationContext } from '../../src/types/readiness'
 import { requireAthlete, requireCoachedAthlete, type SignedIn } from '../access'
-import { type Input, readInput } from '../input'
+import { type Input, readAskedDay, readInput } from '../input'
 import { adaptPlan } from '../plan-adaptation'
 import { assessReadiness } from '../readiness-policy'
 import { Refusal } from '../refusal'
@@ -20,7 +20,7 @@ export function readinessRoutes(server: Server): Hono<SignedIn> {
   routes.get('/readiness/today', c => c.json({ entry: findEntry(requireAthlete(c, ATHLETES_ONLY), today()) }))
 
   routes.get('/readiness/day', c =>
-    c.json({ entry: findEntry(requireAthlete(c, ATHLETES_ONLY), c.req.query('date')) }),
+    c.json({ entry: findEntry(requireAthlete(c, ATHLETES_ONLY), readAskedDay(c, 'date')) }),
   )
 
   routes.get('/readiness/recent', c => {
@@ -30,7 +30,7 @@ export function readinessRoutes(server: Server): Hono<SignedIn> {
 
   routes.get('/coach/athletes/:athleteId/readiness', c => {
     const athleteId = requireCoachedAthlete(c, records)
-    const day = c.req.query('entryDate')
+    const day = readAskedDay(c)
     return c.json({ entries: records.list('readiness', { athleteId, day, limit: RECENT_ENTRIES }) })
   })
 

@@ -1,0 +1,166 @@
+import { beforeAll, expect, it } from 'vitest'
+import { parseCoachDiaryResponse } from '../src/lib/coach-diary-response'
+import type { UserRole } from '../src/types/session'
+import { apiRoutes } from './app'
+import { openDatabase } from './database'
+import { DEMO_USERS } from './demo/people'
+import { createDemoTeam } from './demo/team'
+import type { RecordKind, RecordTypes } from './records'
+import { Server } from './server'
+
+const ATHLETE: UserRole[] = ['athlete']
+const COACHES: UserRole[] = ['coach', 'admin']
+const TEAM: UserRole[] = ['athlete', 'coach', 'admin']
+const EVERYONE: UserRole[] = ['athlete', 'coach', 'admin', 'canteen']
+
+/** Who may ask for what. Every endpoint behind the sign-in has its line. */
+const ENDPOINTS: Record<string, UserRole[]> = {
+  'GET /auth/me': EVERYONE,
+  'GET /account/deletion-request': EVERYONE,
+  'POST /account/deletion-request': EVERYONE,
+  'DELETE /account/deletion-request': EVERYONE,
+  'POST /client-errors': EVERYONE,
+  'GET /notifications/capabilities': EVERYONE,
+  'POST /notifications/devices': EVERYONE,
+  'DELETE /notifications/devices/:installationId': EVERYONE,
+  'GET /notifications/:id/target': EVERYONE,
+  'GET /plans/assigned': TEAM,
+  'DELETE /plans/assigned/:planId': COACHES,
+  'PATCH /plans/assigned/:planId/sessions/:sessionId/status': COACHES,
+  'PATCH /plans/assigned/:planId/exercises/:exerciseId': COACHES,
+  'GET /plans/assigned-changes': TEAM,
+  'POST /plans/assigned-changes/:changeId/acknowledgement': ATHLETE,
+  'GET /execution': ATHLETE,
+  'POST /execution': ATHLETE,
+  'GET /coach/athletes/:athleteId/execution': COACHES,
+  'PATCH /coach/athletes/:athleteId/execution/:resultId': COACHES,
+  'GET /diary': ATHLETE,
+  'POST /diary/:entryId/acknowledgement': ATHLETE,
+  'GET /coach/diary': COACHES,
+  'POST /coach/diary': COACHES,
+  'GET /readiness/today': ATHLETE,
+  'GET /readiness/day': ATHLETE,
+  'GET /readiness/recent': ATHLETE,
+  'POST /readiness': ATHLETE,
+  'GET /coach/athletes/:athleteId/readiness': COACHES,
+  'GET /adapted-plan': ATHLETE,
+  'GET /coach/athletes/:athleteId/adapted-plan': COACHES,
+  'GET /competitions': TEAM,
+  'GET /competition-plans': TEAM,
+  'POST /competition-results': COACHES,
+  'GET /device-health/daily-summaries': ATHLETE,
+  'POST /device-health/daily-summaries': ATHLETE,
+  'GET /device-health/samples': ATHLETE,
+  'GET /device-health/workouts': ATHLETE,
+  'POST /device-health/workouts': ATHLETE,
+  'POST /device-health/workout-links': ATHLETE,
+  'DELETE /device-health/workout-links/:linkId': ATHLETE,
+  'GET /coach/athletes/:athleteId/device-health': COACHES,
+  'GET /coach/athletes/:athleteId/device-workouts': COACHES,
+  'POST /coach/athletes/:athleteId/device-workout-links': COACHES,
+  'DELETE /coach/athletes/:athleteId/device-workout-links/:linkId': COACHES,
+  'GET /coach/athletes': COACHES,
+  'GET /coach/ai-day-reviews': COACHES,
+  'GET /coach/ai-day-review/status': COACHES,
+  'GET /nutrition/day': EVERYONE,
+}
+
+/** One of each role, in the order of `EVERYONE`. */
+const LOGINS = ['artyom', 'trener', 'admin', 'stolovaya']
+
+const NOON = new Date('2026-03-11T12:00:00')
+const TODAY = '2026-03-11'
+const [ARTYOM, ILYA] = ['athlete-artyom', 'athlete-ilya']
+
+const server = new Server(
+  openDatabase(),
+  () => NOON,
+  () => {},
+)
+const api = apiRoutes(server)
+
+beforeAll(() => {
+  server.records.together(() => createDemoTeam(server))
+  for (const user of DEMO_USERS) server.accounts.save(user, '')
+})
+
+it('has a line for every endpoint', () => {
+  const built = api.routes.map(({ method, path }) => `${method} ${path}`)
+  const isOpen = (name: string) => name.startsWith('ALL ') || name.startsWith('POST /auth/')
+  expect(built.filter(name => !isOpen(name)).sort()).toEqual(Object.keys(ENDPOINTS).sort())
+})
+
+it.each(Object.entries(ENDPOINTS))('%s is for %j', async (endpoint, roles) => {
+  const name = endpoint.replace(':athleteId', ARTYOM).replaceAll(/:\w+/g, 'nothing')
+  const statuses = await Promise.all(LOGINS.map(login => ask(name, login)))
+  expect(EVERYONE.filter((_, index) => statuses[index] !== 403)).toEqual(roles)
+  expect(Math.max(...statuses)).toBeLessThan(500)
+  expect(await ask(name, null)).toBe(401)
+})
+
+it('leads nobody to the records of another athlete', async () => {
+  const [own, foreign] = [readRecords(ARTYOM), readRecords(ILYA)]
+  const link = {
+    assignedPlanId: own.report.assignedPlanId,
+    assignedBlockId: own.report.assignedBlockId,
+    deviceWorkoutId: foreign.link.deviceWorkoutId,
+  }
+  const attempts: [name: string, login: string, body?: object][] = [
+    ['POST /execution', 'artyom', foreign.report],
+    [`POST /diary/${foreign.answer.id}/acknowledgement`, 'artyom'],
+    [`POST /plans/assigned-changes/${foreign.change.id}/acknowledgement`, 'artyom'],
+    ['POST /device-health/workout-links', 'artyom', link],
+    [`DELETE /device-health/workout-links/${foreign.link.id}`, 'artyom'],
+    [`POST /coach/athletes/${ARTYOM}/device-workout-links`, 'trener', link],
+    [`DELETE /coach/athletes/${ARTYOM}/device-workout-links/${foreign.link.id}`, 'trener'],
+    [`PATCH /coach/athletes/${ARTYOM}/execution/${foreign.report.id}`, 'trener', {}],
+    ['POST /coach/diary', 'trener', { ...foreign.answer, athleteId: ARTYOM }],
+  ]
+  for (const [name, login, body] of attempts)
+    expect([name, await ask(name, login, body)]).toEqual([name, 404])
+
+  expect(await ask(`GET /plans/assigned?athleteId=${ILYA}`, 'artyom')).toBe(403)
+  expect(await ask('GET /plans/assigned?athleteId=nobody', 'trener')).toBe(403)
+  expect(await ask('GET /coach/athletes/nobody/readiness', 'trener')).toBe(403)
+})
+
+it('shows a canteen its own orders alone', async () => {
+  const readOrders = async () => {
+    const { nutrition } = await (await request('GET /nutrition/day', 'stolovaya')).json()
+    return nutrition.orders.map(({ orderId }: { orderId: string }) => orderId)
+  }
+  const [order] = server.records.list('nutrition-order', { day: TODAY })
+  expect(await readOrders()).toContain(order?.id)
+  if (order) server.records.save('nutrition-order', { ...order, canteenId: 'another' })
+  expect(await readOrders()).not.toContain(order?.id)
+})
+
+async function ask(name: string, login: string | null, body?: object): Promise<number> {
+  return (await request(name, login, body)).status
+}
+
+async function request(name: string, login: string | null, body: object = {}): Promise<Response> {
+  const [method = '', path = ''] = name.split(' ')
+  return api.request(path, {
+    method,
+    headers: {
+      'X-Kaldrin-Mobile': '1',
+      ...(login && { Authorization: `Bearer ${server.accounts.openSession(`user-${login}`)}` }),
+    },
+    ...(method !== 'GET' && { body: JSON.stringify(body) }),
+  })
+}
+
+function readRecords(athleteId: string) {
+  const readFirst = <Kind extends RecordKind>(kind: Kind, isWanted = (_: RecordTypes[Kind]) => true) => {
+    const record = server.records.list(kind, { athleteId }).find(isWanted)
+    if (!record) throw new Error(`The demo team has no ${kind} of ${athleteId}`)
+    return record
+  }
+  return {
+    report: readFirst('execution'),
+    answer: readFirst('diary', ({ notes }) => parseCoachDiaryResponse(notes) !== null),
+    change: readFirst('prescription-change'),
+    link: readFirst('device-workout-link'),
+  }
+}
