@@ -7,7 +7,7 @@ import { openDataFile, removeDataFile } from './database'
 
 it.each([
   ['something else', writeNotes, 'file is not a database'],
-  ['the data of a later version', writeLaterVersion, 'it was written by a newer version'],
+  ['the data of another version', writeOtherVersion, 'another version of the server'],
 ])('does not open %s and says why', (_case, write, reason) => {
   const path = inNewFolder()
   write(path)
@@ -31,7 +31,7 @@ function writeNotes(path: string): void {
   writeFileSync(path, 'Buy milk. '.repeat(500))
 }
 
-function writeLaterVersion(path: string): void {
+function writeOtherVersion(path: string): void {
   const database = new Database(path)
   database.exec('PRAGMA user_version = 99')
   database.close()

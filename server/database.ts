@@ -9,6 +9,7 @@ export class DataFileError extends Error {
   override readonly name = 'DataFileError'
 }
 
+/** Raise it when stored records change their shape: nothing converts the data of a demo team. */
 const SCHEMA_VERSION = 1
 
 /**
@@ -90,8 +91,8 @@ function requireWritable(path: string): void {
 
 function createTables(database: DatabaseFile): void {
   const { user_version: version } = database.prepare('PRAGMA user_version').get() as { user_version: number }
-  if (version > SCHEMA_VERSION) throw new Error('it was written by a newer version of the server')
   if (version === SCHEMA_VERSION) return
+  if (version > 0) throw new Error('another version of the server has written it')
   database.transaction(() => {
     database.exec(SCHEMA)
     database.exec(`PRAGMA user_version = ${SCHEMA_VERSION}`)

@@ -81,7 +81,7 @@ export class ServerLine {
     this.underWay.add(seen)
     try {
       const response = exception ? exception.treat(answer, seen) : answer()
-      return await Promise.race([response, abortion(request.signal)])
+      return await Promise.race([response, failWhenAborted(request.signal)])
     } finally {
       this.underWay.delete(seen)
     }
@@ -123,7 +123,7 @@ function isNamed(name: string, wanted: string): boolean {
   )
 }
 
-function abortion(signal: AbortSignal): Promise<never> {
+function failWhenAborted(signal: AbortSignal): Promise<never> {
   return new Promise((_, reject) => {
     signal.addEventListener('abort', () => reject(signal.reason), { once: true })
   })
