@@ -5,6 +5,7 @@ import { getAssignedPlanById, upsertExecutionResult } from '../../lib/training-r
 import { canSubmitSyncAction, getSyncActionRestrictionMessage } from '../../permissions'
 import { tryToStore } from '../../storage/json-records'
 import { loadQueue, saveSnapshot } from '../../storage/local-store'
+import { isExecutionResult } from '../../storage/sound-snapshot'
 import { createPendingAction } from '../../sync/queue-actions'
 import { endInTime, readExecutionResult } from '../../sync/send-action'
 import { enqueueActions } from '../../sync/sync-queue'
@@ -78,15 +79,17 @@ export class ExecutionReportActions {
   }
 
   /**
-   * Lays reports that the server has confirmed over the phone's copy; the next render shows them. False when they
-   * are in the state alone.
+   * Lays reports that the server has confirmed over the phone's copy; the next render shows them. False when the
+   * copy lacks one afterwards: it could not be stored, or holds what no screen can read.
    */
   saveExecutionResultsSnapshot(results: readonly ExecutionResult[]): boolean {
     const { app } = this
-    const executionResults = results.reduce(upsertExecutionResult, app.state.data.executionResults)
+    const readable = results.filter(isExecutionResult)
+    const executionResults = readable.reduce(upsertExecutionResult, app.state.data.executionResults)
     const data = { ...app.state.data, executionResults, savedAt: new Date().toISOString() }
     app.setQuietly({ data })
-    return tryToStore(() => saveSnapshot(data, app.state.session.user?.id))
+    const isStored = tryToStore(() => saveSnapshot(data, app.state.session.user?.id))
+    return isStored && readable.length === results.length
   }
 
   private findObstacle(card: HTMLElement, payloads: readonly ExecutionPayload[]): string | null {
