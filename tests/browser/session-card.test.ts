@@ -16,6 +16,9 @@ test('a saved report can be edited, though its minutes were shared out among the
   const head = page.locator(HEAD).first()
   await openResults(page)
   await head.click()
+  await page.getByRole('button', { name: 'Сохранить тренировку' }).click()
+  // The question that lacks an answer comes into view from far above.
+  expect((await page.getByText('Как прошла тренировка?').boundingBox())?.y).toBeGreaterThan(0)
   await page.getByRole('button', { name: 'По плану' }).click()
   await page.locator('[data-diary-duration]').fill('70')
   await page.getByRole('button', { name: 'Сохранить тренировку' }).click()

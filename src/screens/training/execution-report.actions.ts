@@ -46,10 +46,10 @@ interface BlockReport {
 export class ExecutionReportActions {
   constructor(private readonly app: MobileApp) {}
 
-  /** Saves the session card that holds the element. */
-  async submitExecutionDay(element: HTMLElement): Promise<void> {
+  /** Saves the session card that holds the button. */
+  async submitExecutionDay(button: HTMLElement): Promise<void> {
     const { app } = this
-    const card = element.closest<HTMLElement>('[data-execution-session-key]')
+    const card = button.closest<HTMLElement>('[data-execution-session-key]')
     if (!card || app.state.isBusy) return
     const payloads = readSessionPayloads(app.state, card)
     const obstacle = this.findObstacle(card, payloads)

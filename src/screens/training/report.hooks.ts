@@ -18,7 +18,11 @@ export function bindReportHooks(app: MobileApp, root: HTMLElement): void {
   onEach(root, 'data-execution-save-session', 'click', button =>
     app.executionReports.submitExecutionDay(button),
   )
-  onSubmit(root, 'data-execution-form', form => app.executionReports.submitExecutionDay(form))
+  // Enter in a field presses the button of the card; a locked card has none.
+  onSubmit(root, 'data-execution-form', form => {
+    const card = form.closest('[data-execution-session-key]')
+    card?.querySelector<HTMLElement>('[data-execution-save-session]')?.click()
+  })
 }
 
 /** The athlete gives the answer that a refused report was missing. */
