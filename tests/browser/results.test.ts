@@ -105,6 +105,17 @@ test('a date can be typed, and the day of the past is for reading', async () => 
   await page.getByText(/История: загружено 40 из/).waitFor()
 })
 
+test('a coach who chooses another day keeps the choice under the finger', async () => {
+  const { page } = await run.visit({ as: 'coach' })
+  await openResults(page)
+  const choice = page.getByLabel('Единый день')
+  const readTop = () => choice.evaluate(select => Math.round(select.getBoundingClientRect().top))
+  await choice.evaluate(select => select.scrollIntoView({ block: 'center' }))
+  const top = await readTop()
+  await choice.selectOption(addDays(todayValue(), 2))
+  expect(Math.abs((await readTop()) - top)).toBeLessThan(3)
+})
+
 async function openResults(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Факт', exact: true }).click()
   await page.getByRole('heading', { name: /^Выполнение/ }).waitFor()

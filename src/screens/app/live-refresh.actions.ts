@@ -50,7 +50,7 @@ export class LiveRefreshActions {
   /** Draws what was held back while a control was in use, then looks for something new. */
   private catchUp(): void {
     if (!this.isLeftAlone()) return
-    if (this.app.deferredTrainingRender) this.app.render()
+    if (this.app.deferredTrainingRender) this.app.renderInBackground()
     this.followToday()
     this.refreshLiveData()
   }

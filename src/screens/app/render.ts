@@ -1,4 +1,4 @@
-import { hasActiveEditableControl } from '../../lib/forms'
+import { hasActiveEditableControl, hasTypedText } from '../../lib/forms'
 import { setMarkup } from '../../lib/markup'
 import {
   getAssignedExerciseEditContext,
@@ -14,6 +14,7 @@ import { bindEvents } from './bind-events'
 import { findFocusedDiaryField } from './diary-viewport'
 import type { MobileApp } from './mobile-app'
 import { mountMobileLineCharts, resetMobileChartPayloads } from './not-built-yet'
+import { holdReadingPlace } from './reading-place'
 import {
   NOTHING_RENDERED,
   type RenderContexts,
@@ -25,6 +26,9 @@ import { renderLogin } from './session.view'
 import { renderAppShell } from './shell.view'
 import { rememberSignIn } from './sign-in-memory'
 import { renderError, renderMessage } from './status.view'
+
+/** What is typed in them is on the page alone, until it is sent. */
+const FORMS_WITHOUT_DRAFT = '[data-coach-execution-correction-form], [data-competition-result-form]'
 
 /**
  * Draws the whole page from the state. Whatever the user has open, typed or under the finger must outlive
@@ -51,10 +55,12 @@ export class RenderCycle {
     }
   }
 
-  /** Nobody waits for this result, so any control in use keeps the page as it is. */
+  /** Nobody waits for this result, so any control in use and any text without a draft keep the page as it is. */
   renderInBackground(): void {
-    if (this.app.trainingPointerActive || hasActiveEditableControl()) this.owePage()
-    else this.render()
+    const { root, trainingPointerActive } = this.app
+    const forms = [...root.querySelectorAll<HTMLFormElement>(FORMS_WITHOUT_DRAFT)]
+    if (trainingPointerActive || hasActiveEditableControl() || forms.some(hasTypedText)) this.owePage()
+    else this.app.render()
   }
 
   destroyMountedLineCharts(): void {
@@ -69,6 +75,7 @@ export class RenderCycle {
     const panels = rememberPanels(root, this.shown, contexts)
     const isMenuOpen = contexts.utilityMenu === this.shown.utilityMenu && findMenu(root)?.open
     const restoreSignIn = contexts.signIn && contexts.signIn === this.shown.signIn && rememberSignIn(root)
+    const restoreReadingPlace = holdReadingPlace(root)
 
     this.destroyMountedLineCharts()
     const page = state.session.user
@@ -92,6 +99,7 @@ export class RenderCycle {
     this.app.renderedPlansUi = isPlansScreen ? plansUi : null
     this.shownPlansSection = plansUi.section
     if (isPlansScreen && isSamePlansView) window.scrollTo(0, plansUi.scrollTop[plansUi.section])
+    restoreReadingPlace()
   }
 
   /** The plans that are on the page, not those that the next render may show. */
