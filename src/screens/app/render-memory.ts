@@ -85,6 +85,11 @@ const PANEL_KINDS: readonly PanelKind[] = [
     context: 'execution',
     readKey: sessionStatusDetailsKey,
   },
+  {
+    selector: 'details[data-day-detail]',
+    context: 'execution',
+    readKey: detail => detail.getAttribute('data-day-detail'),
+  },
   // A pass over the queue draws the page again while the user reads in the list of what waits.
   { selector: 'details.queue-panel', context: 'utilityMenu', readKey: () => 'queue' },
   {

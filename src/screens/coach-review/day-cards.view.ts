@@ -17,7 +17,7 @@ export function renderCoachDayCommentBlocks({
 /** What is known of the day and what to ask the athlete for. */
 export function renderCoachDayDataQualityCard(dayData: CoachDayData): Markup {
   const { actions, available, missing, signals, status, statusLabel } = buildCoachDayDataQuality(dayData)
-  return html`<section class="card is-${status}">
+  return html`<section class="card day-support is-${status}">
     <header class="card-head">
       <p class="kicker">Качество данных</p>
       <h3>${statusLabel}</h3>
@@ -25,13 +25,25 @@ export function renderCoachDayDataQualityCard(dayData: CoachDayData): Markup {
     </header>
     <span class="meter" style="--value: ${(100 * available.length) / signals.length}"></span>
     <p><strong>Что есть</strong> ${available.join(', ') || 'пока ничего'}</p>
-    <p><strong>Чего не хватает</strong> ${missing.join(', ') || 'данных достаточно'}</p>
-    ${actions.length > 0 ? renderBullets(actions) : html`<p>Можно формировать разбор дня.</p>`}
+    ${
+      actions.length > 0
+        ? html`<details data-day-detail="advice">
+            <summary><span>${renderMissing(missing.join(', '))}</span></summary>
+            ${renderBullets(actions)}
+          </details>`
+        : html`
+          <p>${renderMissing('данных достаточно')}</p>
+          <p>Можно формировать разбор дня.</p>`
+    }
   </section>`
 }
 
+function renderMissing(text: string): Markup {
+  return html`<strong>Чего не хватает</strong> ${text}`
+}
+
 function renderComment(title: string, text: string): Markup {
-  return html`<div>
+  return html`<div class="day-comment">
     <strong>${title}</strong>
     <p class="quote">${text}</p>
   </div>`

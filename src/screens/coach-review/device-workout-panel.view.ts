@@ -10,6 +10,14 @@ import { html, type Markup } from '../../lib/markup'
 import type { DeviceWorkout } from '../../types/device-health'
 import type { CoachDayData } from '../../types/training-day'
 
+interface Target {
+  target: DeviceWorkoutLinkTarget
+  group: DeviceWorkoutLinkGroup
+}
+
+const NO_WORKOUTS =
+  'Выбор станет активным после того, как спортсмен синхронизирует детальные тренировки часов или приложения здоровья за эту дату.'
+
 /** Ties what the athlete's watch recorded to the sessions of the plan, which confirms the load of the day. */
 export function renderCoachDeviceWorkoutPanel(
   { blocks, deviceWorkoutLinks, deviceWorkouts }: CoachDayData,
@@ -20,29 +28,39 @@ export function renderCoachDeviceWorkoutPanel(
     group: getDeviceWorkoutLinkGroupForBlocks(deviceWorkoutLinks, target.assignedBlockIds),
   }))
   const linkedCount = targets.filter(({ group }) => group.isFullyLinked).length
-  return html`<section class="card">
+  return html`<section class="card day-support">
     <header class="card-head">
       <p class="kicker">Данные тренировки с устройства</p>
       <h3>${deviceWorkouts.length > 0 ? `${deviceWorkouts.length} тренировок пришло` : 'Нет тренировок устройства'}</h3>
-      <strong class="card-figure">${linkedCount}/${targets.length}</strong>
+      <div class="card-side">
+        <strong class="card-figure">${linkedCount}/${targets.length}</strong>
+        <button class="text-action" type="button" data-refresh ${isBusy && 'disabled'}>Обновить</button>
+      </div>
     </header>
-    ${
-      deviceWorkouts.length === 0 &&
-      html`<p class="muted">Выбор станет активным после того, как спортсмен синхронизирует детальные тренировки часов или приложения здоровья за эту дату.</p>`
-    }
-    ${
-      targets.length > 0 &&
-      html`<div class="rows">${targets.map(({ group, target }) =>
-        renderTarget(target, group, deviceWorkouts, isBusy),
-      )}</div>`
-    }
-    <button class="secondary-action" type="button" data-refresh ${isBusy && 'disabled'}>Обновить</button>
+    ${renderTargets(targets, deviceWorkouts, isBusy)}
   </section>`
 }
 
+/** Without a workout there is nothing to choose: the targets stay folded away, unless one holds a link. */
+function renderTargets(
+  targets: readonly Target[],
+  workouts: readonly DeviceWorkout[],
+  isBusy: boolean,
+): Markup | null {
+  const rows =
+    targets.length > 0 &&
+    html`<div class="rows">${targets.map(target => renderTarget(target, workouts, isBusy))}</div>`
+  if (workouts.length > 0) return html`${rows}`
+  if (!rows) return html`<p>${NO_WORKOUTS}</p>`
+  const hasLinks = targets.some(({ group }) => group.links.length > 0)
+  return html`<details data-day-detail="workouts" ${hasLinks && 'open'}>
+    <summary>${NO_WORKOUTS}</summary>
+    ${rows}
+  </details>`
+}
+
 function renderTarget(
-  { assignedBlockIds, assignedPlanId, description, label }: DeviceWorkoutLinkTarget,
-  group: DeviceWorkoutLinkGroup,
+  { group, target: { assignedBlockIds, assignedPlanId, description, label } }: Target,
   workouts: readonly DeviceWorkout[],
   isBusy: boolean,
 ): Markup {

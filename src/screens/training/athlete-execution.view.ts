@@ -75,15 +75,14 @@ export function renderAthleteExecutionDateFilter(
   options: readonly PlanDateOption[],
   selectedDate: string,
 ): Markup {
-  const isToday = selectedDate === todayValue()
-  return html`<div class="fields">
-    <label class="is-wide">День тренировки
+  return html`<div class="day-choice-fields">
+    <label>День тренировки
       <select data-execution-date-filter>${renderDayOptions(options, selectedDate)}</select>
     </label>
-    <label class="${isToday && 'is-wide'}">Открыть другую дату
+    <label>Открыть другую дату
       <input type="date" value="${selectedDate}" data-athlete-execution-date>
     </label>
-    ${!isToday && html`<button class="secondary-action" type="button" data-athlete-execution-today>Сегодня</button>`}
+    ${selectedDate !== todayValue() && html`<button class="secondary-action" type="button" data-athlete-execution-today>Сегодня</button>`}
   </div>`
 }
 

@@ -101,8 +101,7 @@ function renderCoachDay(state: SessionCardState, day: PlanDay, options: SessionC
       <span>
         ${formatDate(dayDate)} · ${label}
         <small>${work}</small>
-        <span class="chip is-${summary.status}">${summary.statusLabel}</span>
-        <small>${describeCompletion(day)} · Факт нагрузки: ${formatLoadValue(summary.actualLoad)} · План: ${formatLoadValue(summary.plannedLoad)}</small>
+        <small><span class="chip is-${summary.status}">${summary.statusLabel}</span> ${describeCompletion(day)} · Факт нагрузки: ${formatLoadValue(summary.actualLoad)} · План: ${formatLoadValue(summary.plannedLoad)}</small>
       </span>
       ${!isCancelled && html`<span class="figure">${completion.completedCount}/${completion.totalCount}</span>`}`,
     sessions: html`

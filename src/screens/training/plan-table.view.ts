@@ -49,7 +49,7 @@ export function renderAssignedPlanBlockContext(block: AssignedBlock, dayNotes = 
     heading &&
     html`<header class="card-head">
       <h4>${renderTrainingText(heading.name)}</h4>
-      ${heading.target && html`<p data-assigned-block-target>${renderTrainingText(heading.target)}</p>`}
+      ${heading.target && html`<p data-assigned-block-target>${renderFigures(heading.target)}</p>`}
     </header>`
   }${renderAssignedPlanInstructions(block.notes, [dayNotes])}`
 }
@@ -58,13 +58,24 @@ export function renderAssignedPlanBlockContext(block: AssignedBlock, dayNotes = 
 export function renderAssignedPrescription(item: Prescription, commonNotes: CommonNotes = []): Markup {
   const { target, notes } = getAssignedPlanDisplay(item, commonNotes)
   return html`<div data-assigned-prescription>${
-    target && html`<span data-assigned-target>${renderTrainingText(target)}</span>`
+    target && html`<span data-assigned-target>${renderFigures(target)}</span>`
   }${
     notes.length > 0 &&
     html`<span class="kicker">Пояснение к заданию</span>${notes.map(
       note => html`<p data-assigned-instruction>${renderTrainingText(note)}</p>`,
     )}`
   }${!target && notes.length === 0 && '-'}</div>`
+}
+
+/** "4 подх. · 30 кг": a line may end after a dot, never between a number and its unit. */
+export function renderFigures(text: string): Markup {
+  const figures = text.split(' · ')
+  const last = figures.length - 1
+  if (last === 0) return renderTrainingText(text)
+  return html`${figures.map(
+    (figure, index) =>
+      html`<span class="figure-part">${renderTrainingText(figure)}${index < last && ' ·'}</span>${index < last && ' '}`,
+  )}`
 }
 
 export function renderAssignedPlanInstructions(
@@ -105,9 +116,9 @@ function renderBlockRows(block: AssignedBlock, dayNotes: string): Markup {
     heading &&
     html`<tr>
       <th scope="rowgroup" ${!heading.target && 'colspan=2'}>${renderTrainingText(heading.name)}</th>
-      ${heading.target && html`<td data-assigned-block-target>${renderTrainingText(heading.target)}</td>`}
+      ${heading.target && html`<td data-assigned-block-target>${renderFigures(heading.target)}</td>`}
     </tr>`
-  }${instructions && html`<tr class="plan-block-instructions"><td colspan="2">${instructions}</td></tr>`}`
+  }${instructions && html`<tr class="plan-block-detail"><td colspan="2">${instructions}</td></tr>`}`
 }
 
 /** None where the only exercise repeats the block's name and the block adds no target of its own. */

@@ -27,7 +27,7 @@ import type {
 import type { ExecutionBlockItem } from '../../types/training-day'
 import { renderTrainingTextWithAbbreviationHints as renderTrainingText } from './abbreviation-hints'
 import { renderCoachExecutionCorrectionForm } from './correction-form.view'
-import { renderAssignedPlanInstructions, renderAssignedPrescription } from './plan-table.view'
+import { renderAssignedPlanInstructions, renderAssignedPrescription, renderFigures } from './plan-table.view'
 
 /** One block as a coach reads it, as rows of a plan table: what was asked for, what was done, what it cost. */
 export function renderExecutionBlockReadonly(
@@ -49,7 +49,7 @@ export function renderExecutionBlockReadonly(
           : renderAssignedPrescription(block, [dayNotes])
       }</td>
     </tr>
-    <tr><td colspan="2">${renderLoad(item, result, links)}</td></tr>
+    <tr class="plan-block-detail"><td colspan="2">${renderLoad(item, result, links)}</td></tr>
     ${
       exercises.length > 0 &&
       html`<tr><td colspan="2"><div class="rows">${exercises.map(exercise =>
@@ -59,7 +59,7 @@ export function renderExecutionBlockReadonly(
         ]),
       )}</div></td></tr>`
     }
-    ${result && html`<tr><td colspan="2">${renderCoachExecutionCorrectionForm(item, result)}</td></tr>`}
+    ${result && html`<tr class="plan-block-detail"><td colspan="2">${renderCoachExecutionCorrectionForm(item, result)}</td></tr>`}
   </tbody>`
 }
 
@@ -71,7 +71,7 @@ export function renderExecutionExerciseReadonly(
   const status = `is-${getExecutionExerciseStatus(row)}`
   return html`<div class="execution-readonly-exercise card-head ${status}">
     <strong>${renderTrainingText(exercise.name)}</strong>
-    <p>Факт: ${renderTrainingText(formatExerciseActualDetails(row))}</p>
+    <p>Факт: ${renderFigures(formatExerciseActualDetails(row))}</p>
     <div>План: ${renderAssignedPrescription(exercise, commonNotes)}</div>
     <span class="chip ${status}">${formatExerciseResultStatus(row)}</span>
   </div>`
@@ -86,13 +86,13 @@ function renderLoad(
   const actual = getExecutionBlockActualLoad(item.block, result, planned)
   const calculation = getExecutionBlockLoadCalculation(item.block, result, planned)
   const { isEstimated } = calculation
-  return html`<div class="tile">
+  return html`<p class="tile block-load">
     План / факт / Δ
     <strong>${formatLoadValue(planned)} / ${isEstimated && '≈ '}${formatLoadValue(actual)} / ${formatSignedLoadDelta(actual - planned)}</strong>
     <small>${formatExecutionBlockLoadDelta(actual, planned, isEstimated)}</small>
     <small>Источник: ${describeSource(item, result, calculation, links)} · ${formatTrainingLoadDataQuality(calculation)}</small>
     <small>Внешний объём: ${formatTrainingExternalLoad(calculation)}</small>
-  </div>`
+  </p>`
 }
 
 function describeSource(
