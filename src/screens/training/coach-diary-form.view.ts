@@ -15,7 +15,7 @@ export function renderCoachDiaryForm(
       <h4>Запись тренера за день</h4>
       <p>${latest ? `Последняя: ${formatDateTime(latest.updatedAt)}` : 'Общий комментарий к дню'}</p>
     </header>
-    <label>Дата записи<input type="date" name="entryDate" value="${plan.day.dayDate}" readonly></label>
+    <label class="is-inline">Дата записи<input type="date" name="entryDate" value="${plan.day.dayDate}" readonly></label>
     <label>Комментарий<textarea name="notes" rows="3" placeholder="Наблюдение, решение или рекомендация на этот день"></textarea></label>
     <button class="primary-action">Сохранить запись</button>
   </form>`

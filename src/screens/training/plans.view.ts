@@ -61,7 +61,7 @@ export function renderPlansScreen(
 
 /** Lets a coach go to another day that has a plan; the selected day stands in the list even without one. */
 export function renderPlanDateFilter(options: readonly PlanDateOption[], selectedDate: string): Markup {
-  return html`<label class="plan-date-filter">Дата<select data-plan-date-filter>
+  return html`<label class="is-inline">Дата<select data-plan-date-filter>
     ${renderDayOptions(options, selectedDate)}
   </select></label>`
 }
