@@ -13,8 +13,10 @@ export async function timeDemoScreens(): Promise<ScreenTime[]> {
   await app.refresh.refreshData(true)
 
   const role = app.state.session.user?.role
-  return getScreensForRole(role).map(({ id, label }) => {
+  const times: ScreenTime[] = []
+  for (const { id, label } of getScreensForRole(role)) {
     app.update({ selectedScreen: id })
-    return timeRender(`${role}: ${label}`, root, () => app.render())
-  })
+    times.push(await timeRender(`${role}: ${label}`, root, () => app.render()))
+  }
+  return times
 }

@@ -10,7 +10,7 @@ import { medianTimes, type ScreenTime } from './timing'
 
 await buildPage()
 printScreens(await timeScreensInChromium())
-printRules()
+await printRules()
 printSizes('dist/assets')
 
 async function timeScreensInChromium(): Promise<ScreenTime[]> {
@@ -53,10 +53,10 @@ function printScreens(times: ScreenTime[]): void {
   }
 }
 
-function printRules(): void {
+async function printRules(): Promise<void> {
   console.log('\nRule')
   for (const [name, rule] of Object.entries(rules)) {
-    const [time = 0] = medianTimes(rule)
+    const [time = 0] = await medianTimes(rule)
     console.log(`  ${name.padEnd(28)} ${milliseconds(time)}`)
   }
   const { cold, warm } = timeDaySummaries()

@@ -14,9 +14,13 @@ const screens: Record<string, (root: HTMLElement) => void> = {
   'results for a coach': drawResults('coach'),
 }
 
-export function timeScreens(): ScreenTime[] {
+export async function timeScreens(): Promise<ScreenTime[]> {
   const root = document.body.appendChild(document.createElement('div'))
-  return Object.entries(screens).map(([name, draw]) => timeRender(name, root, () => draw(root)))
+  const times: ScreenTime[] = []
+  for (const [name, draw] of Object.entries(screens)) {
+    times.push(await timeRender(name, root, () => draw(root)))
+  }
+  return times
 }
 
 export { timeDemoScreens } from './demo-screens'

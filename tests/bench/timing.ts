@@ -9,9 +9,10 @@ const SAMPLE_MILLISECONDS = 4
 
 /**
  * The median time of each piece of work, in milliseconds. The pieces take turns, so that a busy moment of the
- * machine touches all of them, and each sample lasts longer than the clock is coarse.
+ * machine touches all of them, and each sample lasts longer than the clock is coarse. Between samples the
+ * browser clears up, as it does between two renders: events of opened sections would hold every old page.
  */
-export function medianTimes(...pieces: (() => void)[]): number[] {
+export async function medianTimes(...pieces: (() => void)[]): Promise<number[]> {
   const repeats = pieces.map(countRepeats)
   const samples: number[][] = pieces.map(() => [])
   for (let sample = 0; sample < SAMPLES; sample += 1) {
@@ -19,6 +20,7 @@ export function medianTimes(...pieces: (() => void)[]): number[] {
       const times = repeats[index] ?? 1
       samples[index]?.push(timeOf(work, times) / times)
     })
+    await new Promise(resolve => setTimeout(resolve))
   }
   return samples.map(median)
 }
@@ -27,11 +29,11 @@ export function medianTimes(...pieces: (() => void)[]): number[] {
  * Times a full render against what the browser itself needs to put the same finished markup into the page. Both
  * lay the page out, as the next frame would: a render that asks where the page is scrolled to does so itself.
  */
-export function timeRender(name: string, root: HTMLElement, draw: () => void): ScreenTime {
+export async function timeRender(name: string, root: HTMLElement, draw: () => void): Promise<ScreenTime> {
   draw()
   const finished = root.innerHTML
   const layOut = () => root.getBoundingClientRect()
-  const [render = 0, floor = 0] = medianTimes(
+  const [render = 0, floor = 0] = await medianTimes(
     () => {
       draw()
       layOut()
