@@ -1,6 +1,7 @@
 import { translateApiErrorMessage } from '../permissions'
 
 const TIME_OUT = 'Сервер не ответил вовремя.'
+const PHONE_FULL = 'На телефоне закончилось место. Освободите его и повторите.'
 
 /** The text that the user reads after any failure. */
 export function toFriendlyError(error: unknown): string {
@@ -10,7 +11,7 @@ export function toFriendlyError(error: unknown): string {
       ? error.message
       : 'Нет соединения с сервером. Можно работать с сохранёнными данными.'
   }
-  return translateApiErrorMessage(error.message)
+  return error.name === 'QuotaExceededError' ? PHONE_FULL : translateApiErrorMessage(error.message)
 }
 
 /** Only the server client's errors carry a status; null means that no reply came. */

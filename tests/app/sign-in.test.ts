@@ -22,6 +22,13 @@ describe('signing in', () => {
     expect(app.find<HTMLButtonElement>('[data-login-form] [type=submit]').disabled).toBe(false)
   })
 
+  it('tells a full phone from a failing server', async () => {
+    const app = await startApp()
+    app.storage.isFull = true
+    await signIn(app, ATHLETE)
+    expect(app.text('.status-error')).toBe('На телефоне закончилось место. Освободите его и повторите.')
+  })
+
   it('keeps a half-typed form when the network comes and goes', async () => {
     const app = await startApp()
     await app.fill('[data-login-form] [name=email]', ATHLETE)

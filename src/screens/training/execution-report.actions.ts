@@ -24,10 +24,10 @@ const ALREADY_QUEUED =
   'Предыдущий отчёт этой тренировки ещё ожидает отправки. Проверьте список отправки в профиле.'
 const NOT_COPIED =
   'Результат сохранён на сервере, но не удалось обновить копию на телефоне. Обновите данные; черновик сохранён.'
-const REPORT_NOT_QUEUED =
-  'Не удалось сохранить тренировку в очередь. Черновик остаётся на телефоне. Освободите место и повторите отправку.'
-const REST_NOT_QUEUED =
-  'Не удалось сохранить неотправленные записи в очередь. Черновик остаётся на телефоне. Освободите место и повторите отправку.'
+const REPORT_NOT_QUEUED = 'Не удалось сохранить тренировку в очередь.'
+const REST_NOT_QUEUED = 'Не удалось сохранить неотправленные записи в очередь.'
+const DRAFT_STORED = 'Черновик остаётся на телефоне.'
+const DRAFT_IN_MEMORY = 'Черновик остаётся только в памяти приложения: не закрывайте его.'
 
 /** The report of one session on its way: one write for each of its blocks. */
 interface SessionReport {
@@ -167,11 +167,13 @@ export class ExecutionReportActions {
   }
 
   /** All of them or none: half a report in the queue would refuse the repeat that is asked for. */
-  private keep(report: SessionReport, actions: PendingSyncAction[], message: string, error: string): void {
+  private keep(report: SessionReport, actions: PendingSyncAction[], message: string, failure: string): void {
     let queue: PendingSyncAction[]
     try {
       queue = enqueueActions(actions)
     } catch {
+      const draft = report.drafts.areStored() ? DRAFT_STORED : DRAFT_IN_MEMORY
+      const error = `${failure} ${draft} Освободите место и повторите отправку.`
       report.operation.end({ queue: loadQueue() }, { error })
       return
     }

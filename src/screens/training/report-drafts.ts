@@ -1,4 +1,4 @@
-import { clearFormDraft, loadFormDraft } from '../../storage/form-drafts'
+import { clearFormDraft, hasMemoryOnlyFormDraft, loadFormDraft } from '../../storage/form-drafts'
 import { clearAthleteSessionDiaryDraft } from '../../storage/session-diary-drafts'
 import type { FormDraftScope } from '../../types/form-draft'
 import type { AppState } from '../app/state'
@@ -24,6 +24,11 @@ export class ReportDrafts {
     this.drafts = scopes
       .filter(scope => scope !== null)
       .map(scope => ({ scope, content: readContent(scope) }))
+  }
+
+  /** False when a full phone has left some of the input to the memory of the application. */
+  areStored(): boolean {
+    return !this.drafts.some(({ scope }) => hasMemoryOnlyFormDraft(scope))
   }
 
   /** The server has the report of this block. */
