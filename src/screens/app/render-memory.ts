@@ -81,6 +81,11 @@ const PANEL_KINDS: readonly PanelKind[] = [
   },
   { selector: 'details.mobile-execution-row-details', context: 'execution', readKey: executionDetailsKey },
   {
+    selector: 'form[data-coach-execution-correction-form]',
+    context: 'execution',
+    readKey: form => (form instanceof HTMLFormElement ? readString(form, 'executionResultId') : null),
+  },
+  {
     selector: 'details[data-session-status-action], details[data-cancelled-session]',
     context: 'execution',
     readKey: sessionStatusDetailsKey,
