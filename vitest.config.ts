@@ -1,11 +1,17 @@
 import { defineConfig } from 'vitest/config'
 
+/** The time limits are far above what any test takes: they end what hangs, also on a busy machine. */
 export default defineConfig({
   test: {
     projects: [
       {
         // Node.js by default; a test that needs a page begins with `// @vitest-environment happy-dom`.
-        test: { name: 'unit', include: ['{src,server,phone,scripts}/**/*.test.ts'], environment: 'node' },
+        test: {
+          name: 'unit',
+          include: ['{src,server,phone,scripts}/**/*.test.ts'],
+          environment: 'node',
+          testTimeout: 30_000,
+        },
       },
       {
         test: {
@@ -13,7 +19,7 @@ export default defineConfig({
           include: ['tests/**/*.test.ts'],
           exclude: ['tests/browser/**'],
           globalSetup: 'tests/app/demo-server.ts',
-          testTimeout: 20_000,
+          testTimeout: 60_000,
         },
       },
       {
@@ -21,8 +27,12 @@ export default defineConfig({
           name: 'browser',
           include: ['tests/browser/**/*.test.ts'],
           globalSetup: 'tests/browser/build-page.ts',
-          testTimeout: 30_000,
-          hookTimeout: 60_000,
+          // A browser works beside each worker. Other numbers of workers are for a group of their own.
+          maxWorkers: '50%',
+          sequence: { groupOrder: 1 },
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
+          expect: { poll: { timeout: 30_000 } },
         },
       },
     ],

@@ -7,6 +7,9 @@ import { findChromium } from '../scripts/chromium.js'
 import { createServerApp, type ServerApp } from '../server/app'
 import { type DemoUser, type HealthConsent, openDemoSession } from './demo-session'
 
+/** Each new window would load the pages that suggest addresses, which costs more than the application. */
+const WITHOUT_SUGGESTIONS = '--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup'
+
 export interface VisitOptions {
   phone?: PhonePlatform
   /** Who is signed in already; without it the page asks for a sign-in. */
@@ -20,16 +23,23 @@ export class LocalSite {
     private readonly app: ServerApp,
     private readonly server: Server,
     private readonly browser: Browser,
+    private readonly moment: Date | undefined,
   ) {}
 
-  static async start(): Promise<LocalSite> {
+  /** The clock of the server and of its visitors stands still at the moment, if there is one. */
+  static async start(moment?: Date): Promise<LocalSite> {
     const executablePath = await findChromium()
     if (!executablePath) throw new Error('This needs Chromium: `npm test` installs it')
 
-    const app = createServerApp()
+    const app = createServerApp(moment && { now: () => moment })
     const server = createServer(getRequestListener(app.fetch))
     await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
-    return new LocalSite(app, server, await chromium.launch({ executablePath }))
+    return new LocalSite(
+      app,
+      server,
+      await chromium.launch({ executablePath, args: [WITHOUT_SUGGESTIONS] }),
+      moment,
+    )
   }
 
   /** An empty page on a phone's screen, with a profile of its own. */
@@ -40,7 +50,8 @@ export class LocalSite {
       hasTouch: true,
       locale: 'ru-RU',
     })
-    context.setDefaultTimeout(10_000)
+    context.setDefaultTimeout(30_000)
+    if (this.moment) await context.clock.setFixedTime(this.moment)
     if (as) await this.signIn(context, as, healthConsent)
     return context.newPage()
   }

@@ -20,7 +20,11 @@ export class BrowserRun {
   async visit(options: VisitOptions = {}): Promise<Visit> {
     const page = await this.site.openTab(options)
     const errors: string[] = []
-    page.on('console', message => message.type() === 'error' && errors.push(message.text()))
+    page.on('console', message => {
+      // Whatever a test cuts off the network by itself is no fault of the page.
+      const isFault = message.type() === 'error' && !message.text().includes('ERR_INTERNET_DISCONNECTED')
+      if (isFault) errors.push(message.text())
+    })
     page.on('pageerror', error => errors.push(error.message))
     onTestFinished(async () => {
       await page.context().close()
@@ -37,10 +41,13 @@ export class BrowserRun {
 
 /** Serious and critical findings of the accessibility check, each with the elements that it is about. */
 export async function findBarriers(page: Page): Promise<string[]> {
-  await page.evaluate(axe.source)
+  if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(axe.source)
   // The header's menu shows who is signed in and is named by what it opens; tabs name their badge in words.
   const rules = { 'label-content-name-mismatch': { enabled: false } }
-  const { violations } = await page.evaluate(options => window.axe.run(options), { rules })
+  // The whole report of a long screen is half a megabyte.
+  const violations = await page.evaluate(async options => (await window.axe.run(options)).violations, {
+    rules,
+  })
   return violations
     .filter(({ impact }) => impact === 'serious' || impact === 'critical')
     .flatMap(({ help, nodes }) => nodes.map(node => `${help}: ${node.html}`))

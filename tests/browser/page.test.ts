@@ -39,13 +39,6 @@ test.for(['android', 'ios'] as const)(
   },
 )
 
-test.for(['coach', 'athlete', 'canteen'] as const)('the first screen has no barriers: %s', async role => {
-  const { page } = await run.visit({ as: role })
-
-  await page.locator('.bottom-nav').waitFor()
-  expect(await findBarriers(page)).toEqual([])
-})
-
 test('the first start and the privacy screen have no barriers', async () => {
   const { page } = await run.visit({ as: 'athlete', healthConsent: 'not asked' })
   await page.getByRole('heading', { level: 1, name: 'Подключите данные здоровья' }).waitFor()

@@ -15,7 +15,7 @@ const ATHLETE = 'athlete-artyom'
 const CARD = '[data-execution-session-key]'
 
 test('a session of three blocks reported without a network reaches the server once, and its coach', async () => {
-  const { page, errors } = await run.visit({ as: 'athlete' })
+  const { page } = await run.visit({ as: 'athlete' })
   const context = page.context()
   const sent: string[] = []
   context.on('request', request => isReport(request) && sent.push(request.postDataJSON().assignedBlockId))
@@ -43,7 +43,6 @@ test('a session of three blocks reported without a network reaches the server on
   await expect.poll(() => card.textContent()).toContain('Отчёт сохранён')
   expect(new Set(sent).size).toBe(3)
   expect(sent).toHaveLength(3)
-  errors.length = 0
 
   const { page: coach } = await run.visit({ as: 'coach' })
   const reports = await readReports(coach, todayValue())

@@ -1,0 +1,113 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { todayValue } from '../../src/lib/dates'
+import { BrowserRun, findBarriers } from './harness'
+
+let run: BrowserRun
+beforeAll(async () => {
+  run = await BrowserRun.start()
+})
+afterAll(() => run.stop())
+
+const CURRENT_TAB = '.bottom-nav [aria-current=page]'
+
+test.for([
+  ['a coach', 'trener@kaldrin.example'],
+  ['an athlete', 'artyom@kaldrin.example'],
+  ['a canteen', 'stolovaya@kaldrin.example'],
+] as const)(
+  '%s signs in on a narrow phone, finds every screen fit for use, and goes back to the last tab',
+  async ([role, login]) => {
+    const { page } = await run.visit()
+    await page.setViewportSize({ width: 360, height: 740 })
+    await page.getByLabel('Логин').fill(login)
+    await page.getByLabel('Пароль').first().fill('demo')
+    await page.getByRole('button', { name: 'Войти', exact: true }).click()
+    if (role === 'an athlete')
+      await page.getByRole('button', { name: 'Продолжить без синхронизации' }).click()
+    const loaded = page.locator('[data-connection-detail]', { hasText: 'Локальная копия:' })
+    await loaded.waitFor({ state: 'attached' })
+
+    for (const tab of await page.locator('.bottom-nav button').all()) {
+      await tab.click()
+      await expectSoundScreen(page)
+    }
+    const lastTab = await page.locator(CURRENT_TAB).textContent()
+    await page.locator('summary:has([data-connection-status])').click()
+    await page.getByRole('button', { name: 'Конфиденциальность' }).click()
+    await page.getByRole('heading', { name: 'Конфиденциальность' }).waitFor()
+    await expectSoundScreen(page)
+    await page.goBack()
+    expect(await page.locator(CURRENT_TAB).textContent()).toBe(lastTab)
+  },
+)
+
+async function expectSoundScreen(page: Page): Promise<void> {
+  const name = await page.getByRole('heading').allTextContents()
+  expect(await page.evaluate('document.scrollingElement.scrollWidth'), `width of ${name}`).toBe(360)
+  expect(await findBarriers(page), `barriers of ${name}`).toEqual([])
+}
+
+test('what a coach writes without a network reaches the server when it is back', async () => {
+  const { page } = await run.visit({ as: 'coach' })
+  const comment = 'Завтра начинаем на полчаса позже'
+  const readComments = async () => {
+    const answer = await page.request.get(`/api/v1/coach/diary?entryDate=${todayValue()}`)
+    return answer.text()
+  }
+  await page.getByRole('button', { name: 'Факт', exact: true }).click()
+  await page.getByLabel('Выбрать спортсмена').selectOption('athlete-artyom')
+  await page.context().setOffline(true)
+  await page.getByLabel('Комментарий').fill(comment)
+  await page.getByRole('button', { name: 'Сохранить запись' }).click()
+  await page.getByText('Отправка записей: 1').waitFor()
+  expect(await readComments()).not.toContain(comment)
+
+  await page.context().setOffline(false)
+  await page.getByText('Синхронизировано: 1').waitFor()
+  await page.getByText('Отправка записей').waitFor({ state: 'detached' })
+  expect(await readComments()).toContain(comment)
+})
+
+test('a full phone starts the application, which says what it cannot keep and loses nothing typed', async () => {
+  const { page } = await run.visit({ as: 'athlete' })
+  const text = 'Мат был скользкий'
+  const notes = page.getByLabel('Что важно знать тренеру?')
+  const report = page.locator('[data-execution-session-key]').first()
+  await page.locator('.bottom-nav').waitFor()
+  await page.evaluate(fillStorage)
+  await page.reload()
+  await page.getByRole('button', { name: 'Факт', exact: true }).click()
+  await report.locator('summary').first().click()
+  await page.evaluate(fillStorage)
+
+  await page.getByRole('button', { name: 'По плану' }).click()
+  await notes.fill(text)
+  await page.getByText('Черновик только в памяти приложения').first().waitFor()
+  await page.context().setOffline(true)
+  const save = page.getByRole('button', { name: 'Сохранить тренировку' })
+  await save.click()
+  await page.getByText('Черновик остаётся только в памяти приложения').waitFor()
+  expect(await notes.inputValue()).toBe(text)
+
+  await page.evaluate(() => {
+    for (const key of Object.keys(localStorage)) if (key.startsWith('photo')) localStorage.removeItem(key)
+  })
+  await save.click()
+  await report.getByText('Ожидает отправки').first().waitFor()
+  await page.context().setOffline(false)
+  await report.getByText('Отчёт сохранён').waitFor()
+  const answer = await page.request.get('/api/v1/execution')
+  expect(await answer.text()).toContain(text)
+})
+
+/** Runs in the page, until not one more letter fits. */
+function fillStorage(): void {
+  for (let size = 2 ** 22; size >= 1; size /= 2) {
+    try {
+      for (;;) localStorage.setItem(`photo ${Math.random()}`, 'x'.repeat(size))
+    } catch {
+      // A smaller one may still fit.
+    }
+  }
+}

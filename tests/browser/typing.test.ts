@@ -1,0 +1,92 @@
+import type { Locator, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { todayValue } from '../../src/lib/dates'
+import { createPendingAction } from '../../src/sync/queue-actions'
+import type { PendingSyncAction } from '../../src/types/sync'
+import { BrowserRun } from './harness'
+
+let run: BrowserRun
+beforeAll(async () => {
+  run = await BrowserRun.start()
+})
+afterAll(() => run.stop())
+
+const ATHLETE = 'athlete-artyom'
+/** At five letters a second it takes ten seconds. */
+const TEXT = 'Локоть прижать, шаг короче, темп держать до конца.'
+const LETTER_MS = 200
+
+test('typing goes on while the network comes and goes, the queue is sent and answers arrive', async () => {
+  const { page: guest } = await run.visit()
+  const { page: athlete } = await run.visit({ as: 'athlete' })
+  const sessions = athlete.locator('[data-execution-session-key] > summary')
+  await athlete.getByRole('button', { name: 'Факт', exact: true }).click()
+  await sessions.first().click()
+  const assignedPlanId = await athlete.locator('[name=assignedPlanId]').first().inputValue()
+  const assignedBlockId = await athlete.locator('[name=assignedBlockId]').first().inputValue()
+  await athlete.getByRole('button', { name: 'По плану' }).click()
+  await athlete.getByRole('button', { name: 'Сохранить тренировку' }).click()
+  await athlete.getByText('Отчёт сохранён').waitFor()
+  await sessions.nth(1).click()
+
+  const [plans, correction, comment] = await Promise.all([
+    openAsCoach('Планы'),
+    openAsCoach('Факт'),
+    openAsCoach('Факт'),
+  ])
+  await plans.locator('[data-mobile-plan-session] > summary').first().click()
+  await plans.getByText('Изменить задание').first().click()
+  await correction.getByText('Исправить факт выполнения').first().click()
+
+  const createReport = () => {
+    const report = { assignedPlanId, assignedBlockId, completed: true, notes: '' }
+    return createPendingAction('execution', report, 'user-artyom', 'athlete')
+  }
+  const createComment = () => {
+    const day = { athleteId: ATHLETE, assignedPlanId, entryDate: todayValue(), scope: 'day' }
+    return createPendingAction('coach-diary', { ...day, notes: 'Молодец' }, 'user-trener', 'coach')
+  }
+  await Promise.all([
+    typeAmidEvents(guest.getByLabel('Логин')),
+    typeAmidEvents(athlete.getByLabel('Что важно знать тренеру?'), createReport),
+    typeAmidEvents(plans.getByLabel('Уточнение тренера').first(), createComment),
+    typeAmidEvents(correction.getByLabel('Причина исправления').first(), createComment),
+    typeAmidEvents(comment.getByLabel('Комментарий'), createComment),
+  ])
+})
+
+async function openAsCoach(tab: string): Promise<Page> {
+  const { page } = await run.visit({ as: 'coach' })
+  await page.getByRole('button', { name: tab, exact: true }).click()
+  await page.getByLabel('Выбрать спортсмена').selectOption(ATHLETE)
+  return page
+}
+
+/** The text goes in between two brackets: a caret that jumps would scramble it. */
+async function typeAmidEvents(field: Locator, createWrite?: () => PendingSyncAction): Promise<void> {
+  const page = field.page()
+  await field.fill('()')
+  await field.press('ArrowLeft')
+  const element = await field.elementHandle()
+  for (const word of TEXT.split(/(?<= )/)) {
+    await Promise.all([
+      page.keyboard.type(word, { delay: LETTER_MS }),
+      loseNetworkForAMoment(page, createWrite?.()),
+    ])
+  }
+  const isInUse = await element?.evaluate(input => input === document.activeElement)
+  expect([isInUse, await field.inputValue()]).toEqual([true, `(${TEXT})`])
+  await expect.poll(() => page.evaluate(() => localStorage['kaldrin.mobile.syncQueue'] ?? '[]')).toBe('[]')
+}
+
+/** The write waits on the phone until the network is back; new reads follow it. */
+async function loseNetworkForAMoment(page: Page, write?: PendingSyncAction): Promise<void> {
+  await page.context().setOffline(true)
+  await page.evaluate(added => {
+    const queue = JSON.parse(localStorage['kaldrin.mobile.syncQueue'] ?? '[]')
+    if (added) localStorage['kaldrin.mobile.syncQueue'] = JSON.stringify([...queue, added])
+  }, write)
+  const read = write && page.waitForResponse(/\/plans\/assigned(\?|$)/)
+  await page.context().setOffline(false)
+  await read
+}
