@@ -1,23 +1,28 @@
 /** Takes the picture of the README anew: `npx tsx docs/picture.ts` */
+import type { Page } from 'playwright-core'
 import { buildPageWhenStale } from '../scripts/page.js'
 import type { DemoUser } from '../tests/demo-session'
 import { LocalSite } from '../tests/local-site'
 
-const PHONES: { as: DemoUser; screen: string }[] = [
-  { as: 'athlete', screen: 'dashboard' },
-  { as: 'athlete', screen: 'readiness' },
-  { as: 'coach', screen: 'dashboard' },
+/** By then most of the team has trained and reported. */
+const EVENING = new Date('2026-03-11T20:30:00')
+
+const PHONES: { as: DemoUser; screen: string; open?: (page: Page) => Promise<void> }[] = [
+  { as: 'ruslan@kaldrin.example', screen: 'dashboard' },
+  { as: 'athlete', screen: 'results', open: answerDiary },
+  { as: 'coach', screen: 'plans', open: openSession },
 ]
 
 await buildPageWhenStale()
-const site = await LocalSite.start()
+const site = await LocalSite.start(EVENING)
 const shots: string[] = []
-for (const { as, screen } of PHONES) {
+for (const { as, screen, open } of PHONES) {
   const page = await site.openTab({ as, healthConsent: 'granted' })
   await page.goto('/')
-  await page.locator(`.bottom-nav [data-screen=${screen}]`).click()
   await page.waitForLoadState('networkidle')
-  const shot = await page.screenshot()
+  await page.locator(`.bottom-nav [data-screen=${screen}]`).click()
+  await open?.(page)
+  const shot = await page.screenshot({ animations: 'disabled' })
   shots.push(`<img src="data:image/png;base64,${shot.toString('base64')}">`)
 }
 
@@ -29,3 +34,24 @@ await picture.setContent(`<style>
 </style>${shots.join('')}`)
 await picture.screenshot({ path: 'docs/screens.png' })
 await site.stop()
+
+async function answerDiary(page: Page): Promise<void> {
+  await page.locator('[data-execution-session-key] > summary').first().click()
+  const diary = page.locator('[data-athlete-session-diary]')
+  for (const answer of ['С изменениями', 'Силовая часть', 'Рабочий темп', 'Усталость']) {
+    await diary.getByRole('button', { name: answer, exact: true }).click()
+  }
+  await diary
+    .getByRole('textbox', { name: 'Что важно знать тренеру?' })
+    .fill('Присед шёл легко, на полотенцах не хватило хвата.')
+  await diary
+    .locator('fieldset')
+    .nth(2)
+    .evaluate(question => question.scrollIntoView())
+}
+
+async function openSession(page: Page): Promise<void> {
+  const session = page.locator('[data-mobile-plan-session]').first()
+  await session.locator('summary').first().click()
+  await session.evaluate(card => card.scrollIntoView())
+}
