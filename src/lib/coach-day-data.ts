@@ -1,4 +1,4 @@
-import type { HasSnapshot } from '../types/snapshot'
+import type { HasSnapshot, MobileDataSnapshot } from '../types/snapshot'
 import type { CoachDayData } from '../types/training-day'
 import { type BlockFact, readBlockFacts } from './block-facts'
 import { toCoachDayBlockRow } from './coach-day-rows'
@@ -12,12 +12,24 @@ import {
 } from './device-health-day'
 import { getAssignedPlansForDate, getExecutionPlanGroups } from './plan-selectors'
 import { getReadinessEntryForDate } from './readiness-day'
+import { remember } from './remember'
 import { getExecutionDayNoteForGroups } from './session-notes'
 
 const NO_COACH_NOTE = 'Комментария тренера за выбранный день пока нет.'
 
 /** Everything that is known of one athlete's day, from both sides and from the devices. */
 export function getCoachDayCleanSummary(state: HasSnapshot, athleteId: string, date: string): CoachDayData {
+  const days = daysOfSnapshot(state.data)
+  const key = `${date} ${athleteId}`
+  const day = days.get(key) ?? readCoachDay(state, athleteId, date)
+  days.set(key, day)
+  return day
+}
+
+/** Most renders show a day of the same snapshot again. */
+const daysOfSnapshot = remember((_: MobileDataSnapshot) => new Map<string, CoachDayData>())
+
+function readCoachDay(state: HasSnapshot, athleteId: string, date: string): CoachDayData {
   const athlete = state.data.athletes.find(candidate => candidate.athleteId === athleteId) ?? null
   const plans = getAssignedPlansForDate(state, athleteId, date)
   const groups = getExecutionPlanGroups(plans)

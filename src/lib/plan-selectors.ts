@@ -49,7 +49,7 @@ export function getAssignedPlansForDate(
 /** The plan days worth showing, in execution order. */
 export function getExecutionPlanGroups(plans: readonly AssignedPlan[]): ExecutionPlanGroup[] {
   return sortPlansForExecution(plans)
-    .map(plan => ({ plan, blockItems: getExecutionBlockItems([plan]) }))
+    .map(plan => ({ plan, blockItems: activeBlockItems(plan) }))
     .filter(({ plan, blockItems }) => blockItems.length > 0 || plan.day.cancelledSessions?.length)
 }
 
@@ -78,6 +78,8 @@ export function getExecutionBlockItems(
 function getPlansOfAllAthletes({ data }: HasSnapshot): Map<string, AssignedPlan[]> {
   return allPlansByAthlete(data.assignedPlans)(data.assignedPlanHistory)
 }
+
+const activeBlockItems = remember((plan: AssignedPlan) => getExecutionBlockItems([plan]))
 
 const plansByAthlete = remember((plans: AssignedPlan[]) => groupBy(plans, plan => plan.athleteId))
 

@@ -62,7 +62,7 @@ export function renderResultsScreen(
 export function renderExecutionForm(state: AppState, plans: readonly AssignedPlan[]): Markup {
   const { selectedDayDate } = state
   const groups = getExecutionPlanGroups(plans)
-  if (countUnits(groups) === 0) {
+  if (!groups.some(({ plan }) => countPlanDisplayUnits(plan) > 0)) {
     return renderEmpty('Нет блоков для результата', 'Назначенный план появится после обновления данных.')
   }
   const shown = groups.filter(({ plan }) => plan.day.dayDate === selectedDayDate)
