@@ -56,6 +56,6 @@ function appendError(control: DraftControl, id: string): HTMLElement {
 }
 
 function describeBy(control: DraftControl, id: string): void {
-  const described = control.getAttribute('aria-describedby')?.split(/\s+/).filter(Boolean) ?? []
-  control.setAttribute('aria-describedby', [...new Set([...described, id])].join(' '))
+  const described = control.getAttribute('aria-describedby')
+  control.setAttribute('aria-describedby', described ? `${described} ${id}` : id)
 }

@@ -2,7 +2,10 @@ import { blurActiveControl } from '../../lib/forms'
 import { onEach, onSubmit } from '../../lib/hooks'
 import { clearAthleteSessionDiaryDraft } from '../../storage/session-diary-drafts'
 import type { MobileApp } from '../app/mobile-app'
-import { updateAssignedExercisePendingControls } from './assigned-exercise-edit'
+import {
+  hasPendingAssignedExerciseSave,
+  updateAssignedExercisePendingControls,
+} from './assigned-exercise-edit'
 import { bindAthleteSessionDiaryControls } from './diary-editor.hooks'
 import { keepInPlace } from './keep-in-place'
 import { bindDailyWorkflowFormDrafts, getDiaryElementDraftScope } from './workflow-drafts'
@@ -11,7 +14,7 @@ import { bindDailyWorkflowFormDrafts, getDiaryElementDraftScope } from './workfl
 export function bindReportHooks(app: MobileApp, root: HTMLElement): void {
   // Drafts come first: a control that is locked for a save would not get its own back.
   bindDailyWorkflowFormDrafts(root, app.state)
-  updateAssignedExercisePendingControls(app, root)
+  if (hasPendingAssignedExerciseSave(app)) updateAssignedExercisePendingControls(app, root)
   bindAthleteSessionDiaryControls(root)
   onEach(root, 'data-diary-completion', 'click', button => takeBackError(app, button))
   onEach(root, 'data-discard-session-diary-draft', 'click', button => discardDiary(app, button))
