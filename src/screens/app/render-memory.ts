@@ -1,5 +1,4 @@
 import { readString } from '../../lib/forms'
-import { readAssignedIdentity } from '../training/assigned-exercise-edit'
 import type { PlansUiState } from '../training/plans-ui-state'
 import type { MobileApp } from './mobile-app'
 import { nutritionWeekKey } from './not-built-yet'
@@ -60,14 +59,14 @@ export function readRenderContexts(app: MobileApp, plansUi: PlansUiState): Rende
 interface PanelKind {
   selector: string
   context: keyof RenderContexts
-  readKey: (element: HTMLElement) => string | null
+  readKey: (panel: HTMLDetailsElement) => string | null
 }
 
 const PANEL_KINDS: readonly PanelKind[] = [
   {
-    selector: 'form[data-assigned-exercise-edit]',
+    selector: 'details[data-exercise-editor]',
     context: 'assignedEditor',
-    readKey: form => (form instanceof HTMLFormElement ? assignedEditorKey(form) : null),
+    readKey: editor => editor.getAttribute('data-exercise-editor'),
   },
   {
     selector: 'details[data-mobile-assigned-plan-history-day]',
@@ -118,11 +117,9 @@ export function rememberPanels(root: HTMLElement, shown: RenderContexts, next: R
   for (const kind of PANEL_KINDS) {
     if (shown[kind.context] !== next[kind.context]) continue
     const panels = new Map<string, PanelMemory>()
-    for (const element of root.querySelectorAll<HTMLElement>(kind.selector)) {
-      const key = kind.readKey(element)
-      const panel = element.closest('details')
-      if (key !== null)
-        panels.set(key, { isOpen: panel?.open ?? false, reason: findReason(panel)?.value ?? '' })
+    for (const panel of root.querySelectorAll<HTMLDetailsElement>(kind.selector)) {
+      const key = kind.readKey(panel)
+      if (key !== null) panels.set(key, { isOpen: panel.open, reason: findReason(panel)?.value ?? '' })
     }
     if (panels.size > 0) memory.set(kind, panels)
   }
@@ -131,22 +128,14 @@ export function rememberPanels(root: HTMLElement, shown: RenderContexts, next: R
 
 export function restorePanels(root: HTMLElement, memory: PageMemory): void {
   for (const [kind, panels] of memory) {
-    for (const element of root.querySelectorAll<HTMLElement>(kind.selector)) {
-      const known = panels.get(kind.readKey(element) ?? '')
-      const panel = element.closest('details')
-      if (!known || !panel) continue
+    for (const panel of root.querySelectorAll<HTMLDetailsElement>(kind.selector)) {
+      const known = panels.get(kind.readKey(panel) ?? '')
+      if (!known) continue
       panel.open = known.isOpen
       const reason = findReason(panel)
       if (reason) reason.value = known.reason
     }
   }
-}
-
-function assignedEditorKey(form: HTMLFormElement): string {
-  return JSON.stringify([
-    readAssignedIdentity(form, 'assignedPlanId'),
-    readAssignedIdentity(form, 'assignedExerciseId'),
-  ])
 }
 
 function executionDetailsKey(details: HTMLElement): string | null {
@@ -179,8 +168,6 @@ function readPlanId(details: HTMLElement): string {
 }
 
 /** Only of the panel itself: a day of the history holds the panels of several sessions. */
-function findReason(panel: HTMLElement | null): HTMLTextAreaElement | null {
-  return panel?.matches('[data-session-status-action]')
-    ? panel.querySelector('textarea[name="reason"]')
-    : null
+function findReason(panel: HTMLDetailsElement): HTMLTextAreaElement | null {
+  return panel.matches('[data-session-status-action]') ? panel.querySelector('textarea[name="reason"]') : null
 }
