@@ -1,5 +1,5 @@
 import { beforeAll, expect, it } from 'vitest'
-import { parseCoachDiaryResponse } from '../src/lib/coach-diary-response'
+import { parseCoachDiaryResponse } from '../src/lib/diary/coach-diary-response'
 import type { UserRole } from '../src/types/session'
 import { apiRoutes } from './app'
 import { openDatabase } from './database'

@@ -1,4 +1,4 @@
-import { getReadinessReasonLabel } from '../src/lib/readiness-policy-texts'
+import { getReadinessReasonLabel } from '../src/lib/readiness/readiness-policy-texts'
 import type {
   ReadinessAnswers,
   ReadinessEntry,

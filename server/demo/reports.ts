@@ -1,7 +1,10 @@
-import { createAthleteSessionDiary, serializeAthleteSessionDiary } from '../../src/lib/athlete-session-diary'
-import { splitAthleteSessionDurationMinutes } from '../../src/lib/athlete-session-diary-report'
-import { serializeCoachDiaryResponse } from '../../src/lib/coach-diary-response'
-import { isSessionLevelPlanUnit } from '../../src/lib/plan-rows'
+import {
+  createAthleteSessionDiary,
+  serializeAthleteSessionDiary,
+} from '../../src/lib/diary/athlete-session-diary'
+import { splitAthleteSessionDurationMinutes } from '../../src/lib/diary/athlete-session-diary-report'
+import { serializeCoachDiaryResponse } from '../../src/lib/diary/coach-diary-response'
+import { isSessionLevelPlanUnit } from '../../src/lib/training/plan-rows'
 import type { DiaryCompletion, DiaryRestrictionImpact } from '../../src/types/diary'
 import type {
   AssignedBlock,

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { Hono } from 'hono'
 import { addDays } from '../../src/lib/dates'
-import { mergeDeviceHealthSummaryForStorage } from '../../src/lib/device-health-merge'
+import { mergeDeviceHealthSummaryForStorage } from '../../src/lib/device-health/device-health-merge'
 import type { DeviceHealthDailySummary, DeviceHealthSample } from '../../src/types/device-health'
 import { requireAthlete, requireCoachedAthlete, type SignedIn } from '../access'
 import { type Input, readAskedDay, readInput } from '../input'

@@ -1,6 +1,6 @@
 import { type Context, Hono } from 'hono'
 import { addDays } from '../../src/lib/dates'
-import { getPlanSessionsWithHistory } from '../../src/lib/session-cancellation'
+import { getPlanSessionsWithHistory } from '../../src/lib/training/session-cancellation'
 import type { DeviceWorkout, DeviceWorkoutLink, DeviceWorkoutSample } from '../../src/types/device-health'
 import { requireAthlete, requireCoachedAthlete, requireOwnPlan, type SignedIn } from '../access'
 import { type Input, readAskedDay, readInput } from '../input'

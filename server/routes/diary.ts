@@ -3,10 +3,10 @@ import {
   acknowledgeCoachResponse,
   parseAthleteSessionDiary,
   serializeAthleteSessionDiary,
-} from '../../src/lib/athlete-session-diary'
-import { parseCoachDiaryResponse } from '../../src/lib/coach-diary-response'
+} from '../../src/lib/diary/athlete-session-diary'
+import { parseCoachDiaryResponse } from '../../src/lib/diary/coach-diary-response'
 import { createId } from '../../src/lib/ids'
-import { getPlanSessionsWithHistory } from '../../src/lib/session-cancellation'
+import { getPlanSessionsWithHistory } from '../../src/lib/training/session-cancellation'
 import type { AssignedPlan, CoachDiaryEntry, ExecutionResult } from '../../src/types/training'
 import {
   athleteInScope,

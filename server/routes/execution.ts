@@ -3,8 +3,8 @@ import {
   addAcknowledgedCoachResponses,
   parseAthleteSessionDiary,
   serializeAthleteSessionDiary,
-} from '../../src/lib/athlete-session-diary'
-import { getPlanSessionsWithHistory } from '../../src/lib/session-cancellation'
+} from '../../src/lib/diary/athlete-session-diary'
+import { getPlanSessionsWithHistory } from '../../src/lib/training/session-cancellation'
 import type {
   AssignedBlock,
   AssignedPlan,

@@ -1,9 +1,9 @@
 import { type Context, Hono } from 'hono'
-import { isCurrentAssignedPlan } from '../../src/lib/current-plan'
+import { isCurrentAssignedPlan } from '../../src/lib/training/current-plan'
 import {
   getPlanSessionsWithHistory,
   normalizeAssignedSessionProjection,
-} from '../../src/lib/session-cancellation'
+} from '../../src/lib/training/session-cancellation'
 import type { AssignedExercise, AssignedPlan } from '../../src/types/training'
 import { athleteInScope, requireCoach, type SignedIn } from '../access'
 import { type Input, readAskedDay, readInput } from '../input'

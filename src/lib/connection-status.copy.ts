@@ -1,4 +1,4 @@
-import type { CopyLanguage } from './readiness-locale'
+import type { CopyLanguage } from './readiness/readiness-locale'
 
 const russian = {
   expired: 'Сессия истекла. Войдите снова',

@@ -3,7 +3,7 @@ import { type MobileConnectionState, type MobileUser, USER_ROLES } from '../type
 import { CONNECTION_COPY, type ConnectionCopy } from './connection-status.copy'
 import { formatOnce } from './dates'
 import { isOneOf, isRecord } from './guards'
-import { type CopyLanguage, readinessLocale } from './readiness-locale'
+import { type CopyLanguage, readinessLocale } from './readiness/readiness-locale'
 
 export interface ConnectionStatusInput {
   connection: MobileConnectionState

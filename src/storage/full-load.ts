@@ -1,5 +1,8 @@
 import { todayValue } from '../lib/dates'
-import { keepDeviceWorkoutSamples, mergeDeviceHealthSamples } from '../lib/device-health-upserts'
+import {
+  keepDeviceWorkoutSamples,
+  mergeDeviceHealthSamples,
+} from '../lib/device-health/device-health-upserts'
 import type { DataLoadScope, MobileDataSnapshot } from '../types/snapshot'
 import type { AssignedPlan, ExecutionResult } from '../types/training'
 import {

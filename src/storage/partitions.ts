@@ -1,5 +1,5 @@
 /** What every merge of a read into the snapshot shares: a read replaces the slice it speaks for, no more. */
-import { normalizeAssignedSessionProjection } from '../lib/session-cancellation'
+import { normalizeAssignedSessionProjection } from '../lib/training/session-cancellation'
 import type { MobileDataSnapshot } from '../types/snapshot'
 import type { AssignedPlan, ExecutionResult, PrescriptionChange } from '../types/training'
 

@@ -1,4 +1,4 @@
-import { parseAthleteSessionDiary } from '../lib/athlete-session-diary'
+import { parseAthleteSessionDiary } from '../lib/diary/athlete-session-diary'
 import type { FormDraftScope } from '../types/form-draft'
 import { clearFormDraft, loadFormDraft, saveFormDraft } from './form-drafts'
 

@@ -1,9 +1,12 @@
 import { compareText } from '../lib/compare-text'
 import { addDays, todayValue } from '../lib/dates'
-import { takeNewestDeviceHealthSamples, takeNewestDeviceWorkouts } from '../lib/device-health-upserts'
+import {
+  takeNewestDeviceHealthSamples,
+  takeNewestDeviceWorkouts,
+} from '../lib/device-health/device-health-upserts'
 import { keepOnePerId } from '../lib/lists'
-import { normalizeAssignedSessionProjection } from '../lib/session-cancellation'
-import { compactDeviceWorkoutLinkForRuntime } from '../lib/training-records'
+import { normalizeAssignedSessionProjection } from '../lib/training/session-cancellation'
+import { compactDeviceWorkoutLinkForRuntime } from '../lib/training/training-records'
 import type { CoachAiReview } from '../types/coach-review'
 import type { AppDataLoadResult, MobileDataSnapshot } from '../types/snapshot'
 import { compactNutritionSnapshotForStorage } from './compact-nutrition'

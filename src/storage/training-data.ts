@@ -1,5 +1,5 @@
-import { isCurrentAssignedPlan } from '../lib/current-plan'
 import { todayValue } from '../lib/dates'
+import { isCurrentAssignedPlan } from '../lib/training/current-plan'
 import type {
   MobileDataSnapshot,
   TrainingDataLoadResult,

@@ -6,7 +6,7 @@ import { getScreensForRole } from '../../src/screens/app/screens'
 import { renderAppShell } from '../../src/screens/app/shell.view'
 import { type AppState, createAppState } from '../../src/screens/app/state'
 import { loadStoredState } from '../../src/screens/app/stored-state'
-import { createMobilePlansUiState } from '../../src/screens/training/plans-ui-state'
+import { createMobilePlansUiState } from '../../src/screens/training/plans/plans-ui-state'
 import { saveSnapshot } from '../../src/storage/local-store'
 import {
   createEmptySnapshot,

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { sessionCancellationCopy } from '../../src/lib/session-cancellation.copy'
+import { sessionCancellationCopy } from '../../src/lib/training/session-cancellation.copy'
 import { startApp, type TestApp } from './harness'
 
 const STATUS_CHANGE = 'PATCH /plans/assigned/*/sessions/*/status'

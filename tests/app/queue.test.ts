@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest'
 import { normalizeApiBaseUrl } from '../../src/config'
-import { serializeAthleteSessionDiary } from '../../src/lib/athlete-session-diary'
+import { serializeAthleteSessionDiary } from '../../src/lib/diary/athlete-session-diary'
 import { loadFormDraft, saveFormDraft } from '../../src/storage/form-drafts'
 import type { FormDraftScope } from '../../src/types/form-draft'
 import type { MobileDataSnapshot } from '../../src/types/snapshot'

@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest'
 
-import { serializeAthleteSessionDiary } from '../../src/lib/athlete-session-diary'
+import { serializeAthleteSessionDiary } from '../../src/lib/diary/athlete-session-diary'
 import type { MobileDataSnapshot } from '../../src/types/snapshot'
 import type { PendingSyncAction } from '../../src/types/sync'
 import type { AssignedSession, ExecutionResult } from '../../src/types/training'

@@ -1,4 +1,4 @@
-import { getCoachDaySummary } from '../../src/lib/coach-day-summary'
+import { getCoachDaySummary } from '../../src/lib/training/coach-day-summary'
 import type { HasSnapshot } from '../../src/types/snapshot'
 import { stateOf } from '../records'
 import { buildSeason } from './season'

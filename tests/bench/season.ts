@@ -1,5 +1,5 @@
-import { serializeAthleteSessionDiary } from '../../src/lib/athlete-session-diary'
 import { addDays, todayValue } from '../../src/lib/dates'
+import { serializeAthleteSessionDiary } from '../../src/lib/diary/athlete-session-diary'
 import type { HasSnapshot } from '../../src/types/snapshot'
 import type { AssignedBlock, AssignedPlan, ExecutionResult } from '../../src/types/training'
 import { blockOf, exerciseOf, exerciseResultOf, planOf, resultOf, sessionOf, stateOf } from '../records'

@@ -1,7 +1,7 @@
 import type { Page, Request } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { serializeCoachDiaryResponse } from '../../src/lib/coach-diary-response'
 import { addDays, todayValue } from '../../src/lib/dates'
+import { serializeCoachDiaryResponse } from '../../src/lib/diary/coach-diary-response'
 import type { ExecutionResult } from '../../src/types/training'
 import { BrowserRun, findBarriers } from './harness'
 

@@ -1,5 +1,5 @@
 import { readString } from '../../lib/forms'
-import type { PlansUiState } from '../training/plans-ui-state'
+import type { PlansUiState } from '../training/plans/plans-ui-state'
 import type { MobileApp } from './mobile-app'
 import { nutritionWeekKey } from './not-built-yet'
 

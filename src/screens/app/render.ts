@@ -1,17 +1,19 @@
 import { hasActiveEditableControl, hasTypedText } from '../../lib/forms'
 import { setMarkup } from '../../lib/markup'
+import { renderLogin } from '../account/session.view'
+import { rememberSignIn } from '../account/sign-in-memory'
+import { findFocusedDiaryField } from '../reads/diary-viewport'
 import {
   getAssignedExerciseEditContext,
   updateAssignedExercisePendingControls,
-} from '../training/assigned-exercise-edit'
-import type { PlansSection, PlansUiState } from '../training/plans-ui-state'
+} from '../training/plans/assigned-exercise-edit'
+import type { PlansSection, PlansUiState } from '../training/plans/plans-ui-state'
 import {
   capturePlanSessionActions,
   capturePlanSessionExpansion,
   restorePlanSessionActions,
-} from '../training/plans-view-memory'
+} from '../training/plans/plans-view-memory'
 import { bindEvents } from './bind-events'
-import { findFocusedDiaryField } from './diary-viewport'
 import type { MobileApp } from './mobile-app'
 import { mountMobileLineCharts, resetMobileChartPayloads } from './not-built-yet'
 import { holdReadingPlace } from './reading-place'
@@ -22,9 +24,7 @@ import {
   rememberPanels,
   restorePanels,
 } from './render-memory'
-import { renderLogin } from './session.view'
 import { renderAppShell } from './shell.view'
-import { rememberSignIn } from './sign-in-memory'
 import { renderError, renderMessage } from './status.view'
 
 /** What is typed in them is on the page alone, until it is sent. */

@@ -1,11 +1,13 @@
 import type { Markup } from '../../lib/markup'
 import { isCoachRole } from '../../lib/selection'
-import { renderDashboardScreen } from '../training/athlete-home.view'
-import { renderCalendarScreen } from '../training/calendar.view'
-import { renderAthleteCoachMessagesScreen } from '../training/coach-messages.view'
-import { renderPlansScreen } from '../training/plans.view'
-import { createMobilePlansUiState, type PlansUiState } from '../training/plans-ui-state'
-import { renderResultsScreen } from '../training/results.view'
+import { renderHealthDataOnboardingScreen } from '../account/onboarding.view'
+import { renderPrivacyScreen } from '../account/privacy.view'
+import { renderDashboardScreen } from '../training/home/athlete-home.view'
+import { renderAthleteCoachMessagesScreen } from '../training/home/coach-messages.view'
+import { renderPlansScreen } from '../training/plans/plans.view'
+import { createMobilePlansUiState, type PlansUiState } from '../training/plans/plans-ui-state'
+import { renderResultsScreen } from '../training/results/results.view'
+import { renderCalendarScreen } from '../training/starts/calendar.view'
 import {
   type NutritionRecipeUiState,
   renderAthletesScreen,
@@ -15,8 +17,6 @@ import {
   renderReadinessScreen,
   renderWatchesScreen,
 } from './not-built-yet'
-import { renderHealthDataOnboardingScreen } from './onboarding.view'
-import { renderPrivacyScreen } from './privacy.view'
 import type { AppState, ScreenId } from './state'
 
 interface ScreenInput {

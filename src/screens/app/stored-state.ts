@@ -1,6 +1,6 @@
 import { readRuntimeConfig } from '../../config'
-import { buildCoachAiReviewByDay } from '../../lib/coach-ai-reviews'
 import { createMobileConnectionState } from '../../lib/connection-status'
+import { buildCoachAiReviewByDay } from '../../lib/training/coach-ai-reviews'
 import { isHealthDataConsentGranted, removeQueuedHealthDataActions } from '../../privacy/health-data-consent'
 import {
   loadCoachReadinessChartMetrics,
@@ -22,10 +22,10 @@ import type { PendingSyncAction } from '../../types/sync'
 import {
   clearNutritionInvitationTokenFromLocation,
   readNutritionInvitationTokenFromLocation,
-} from './invitation-link'
+} from '../account/invitation-link'
+import { getFirstScreen, loadUserState } from '../account/user-state'
 import { clearDirectWatchRawCacheEntries } from './not-built-yet'
 import type { AppState, StoredState } from './state'
-import { getFirstScreen, loadUserState } from './user-state'
 
 /** Everything that the last run has left on the phone, and the invitation that the page was opened with. */
 export function loadStoredState(): StoredState & Pick<AppState, 'connection'> {

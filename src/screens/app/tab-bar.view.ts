@@ -1,4 +1,4 @@
-import { getAthleteUnreadCoachMessageCount } from '../../lib/coach-messages'
+import { getAthleteUnreadCoachMessageCount } from '../../lib/diary/coach-messages'
 import { html, type Markup } from '../../lib/markup'
 import type { ScreenTab } from './screens'
 import type { AppState } from './state'

@@ -1,5 +1,5 @@
-import { buildCoachDayDataQuality } from '../../lib/coach-review-rules'
 import { html, type Markup } from '../../lib/markup'
+import { buildCoachDayDataQuality } from '../../lib/training/coach-review-rules'
 import type { CoachDayData } from '../../types/training-day'
 import { renderBullets } from '../app/bullets.view'
 

@@ -4,8 +4,11 @@ import {
   type DeviceWorkoutLinkTarget,
   getCoachDeviceWorkoutLinkGroups,
   getDeviceWorkoutLinkGroupForBlocks,
-} from '../../lib/device-workout-links'
-import { formatDeviceWorkoutOptionLabel, formatDeviceWorkoutTitle } from '../../lib/device-workout-texts'
+} from '../../lib/device-health/device-workout-links'
+import {
+  formatDeviceWorkoutOptionLabel,
+  formatDeviceWorkoutTitle,
+} from '../../lib/device-health/device-workout-texts'
 import { html, type Markup } from '../../lib/markup'
 import type { DeviceWorkout } from '../../types/device-health'
 import type { CoachDayData } from '../../types/training-day'

@@ -1,0 +1,149 @@
+/**
+ * What the phone holds of one athlete's day from watches and health apps. Several sources may describe the
+ * same day or the same workout; these selectors decide which record is shown.
+ */
+import type {
+  DeviceHealthDailySummary,
+  DeviceHealthSample,
+  DeviceHealthSampleMetric,
+  DeviceWorkout,
+  DeviceWorkoutLink,
+} from '../../types/device-health'
+import type { HasSnapshot } from '../../types/snapshot'
+import { compareText } from '../compare-text'
+import { normalizeDeviceHealthDailySummaryForStorage } from './device-health-sleep'
+import {
+  getDeviceHealthProviderPriority,
+  getWatchStepCount,
+  hasDeviceHeartRateData,
+  hasDeviceOxygenSaturationData,
+  hasDeviceRestingHeartRateData,
+  hasDeviceSleepData,
+  hasDeviceWorkoutData,
+  hasDisplayableDeviceHealthSummary,
+} from './device-health-values'
+import {
+  dedupeDeviceWorkoutsForDisplay,
+  getDisplayDeviceWorkoutsForDateItems,
+} from './device-workout-display'
+
+type AthleteId = string | null | undefined
+
+/** The best summary of the day, whatever its source. */
+export function getDeviceHealthSummaryForDate(
+  state: HasSnapshot,
+  athleteId: AthleteId,
+  date: string,
+): DeviceHealthDailySummary | null {
+  return pickBestSummary(state, athleteId, date, () => true)
+}
+
+/** What the watch itself said of the day. */
+export function getDirectWatchSummaryForDate(
+  state: HasSnapshot,
+  athleteId: AthleteId,
+  date: string,
+): DeviceHealthDailySummary | null {
+  return pickBestSummary(state, athleteId, date, summary => summary.provider === 'direct-watch')
+}
+
+/** The better summary first: more kinds of data, then the more direct source, then the later sync. */
+export function compareDeviceHealthSummaries(
+  left: DeviceHealthDailySummary,
+  right: DeviceHealthDailySummary,
+): number {
+  return (
+    getDeviceHealthSummaryScore(right) - getDeviceHealthSummaryScore(left) ||
+    getDeviceHealthProviderPriority(right) - getDeviceHealthProviderPriority(left) ||
+    compareText(right.syncedAt, left.syncedAt)
+  )
+}
+
+/** How many kinds of data the day has; a resting heart rate counts beside the heart rate. */
+export function getDeviceHealthSummaryScore(summary: DeviceHealthDailySummary): number {
+  const facts = [
+    hasDeviceSleepData(summary),
+    hasDeviceRestingHeartRateData(summary),
+    hasDeviceHeartRateData(summary),
+    hasDeviceOxygenSaturationData(summary),
+    hasDeviceWorkoutData(summary),
+    getWatchStepCount(summary) !== null,
+  ]
+  return facts.filter(Boolean).length
+}
+
+/** In the order of their moments; those of every athlete when none is named. */
+export function getDeviceHealthSamplesForDate(
+  state: HasSnapshot,
+  athleteId: AthleteId,
+  date: string,
+  metric: DeviceHealthSampleMetric,
+): DeviceHealthSample[] {
+  return state.data.deviceHealthSamples
+    .filter(sample => sample.entryDate === date && sample.metric === metric && isOf(athleteId, sample))
+    .sort((left, right) => compareText(left.sampledAt, right.sampledAt))
+}
+
+/** The latest workouts up to a day; those of every athlete when none is named. */
+export function getRecentDeviceWorkouts(
+  state: HasSnapshot,
+  athleteId: AthleteId,
+  maxDate: string,
+  limit: number,
+): DeviceWorkout[] {
+  const workouts = state.data.deviceWorkouts.filter(
+    workout => workout.entryDate <= maxDate && isOf(athleteId, workout),
+  )
+  return dedupeDeviceWorkoutsForDisplay(workouts)
+    .sort((left, right) => compareText(right.startTime, left.startTime))
+    .slice(0, limit)
+}
+
+export function getDeviceWorkoutsForDate(
+  state: HasSnapshot,
+  athleteId: AthleteId,
+  date: string,
+): DeviceWorkout[] {
+  return getDisplayDeviceWorkoutsForDateItems(
+    state.data.deviceWorkouts.filter(workout => workout.entryDate === date && isOf(athleteId, workout)),
+  )
+}
+
+export function getDeviceWorkoutById(
+  state: HasSnapshot,
+  athleteId: AthleteId,
+  workoutId: string,
+): DeviceWorkout | null {
+  return (
+    state.data.deviceWorkouts.find(workout => workout.id === workoutId && isOf(athleteId, workout)) ?? null
+  )
+}
+
+export function getDeviceWorkoutLinksForDate(
+  state: HasSnapshot,
+  athleteId: AthleteId,
+  date: string,
+): DeviceWorkoutLink[] {
+  return state.data.deviceWorkoutLinks
+    .filter(link => link.workout.entryDate === date && isOf(athleteId, link))
+    .sort((left, right) => compareText(left.workout.startTime, right.workout.startTime))
+}
+
+function pickBestSummary(
+  state: HasSnapshot,
+  athleteId: AthleteId,
+  date: string,
+  isWanted: (summary: DeviceHealthDailySummary) => boolean,
+): DeviceHealthDailySummary | null {
+  if (!athleteId) return null
+  const [best] = state.data.deviceHealthSummaries
+    .filter(summary => summary.entryDate === date && summary.athleteId === athleteId && isWanted(summary))
+    .map(normalizeDeviceHealthDailySummaryForStorage)
+    .filter(hasDisplayableDeviceHealthSummary)
+    .sort(compareDeviceHealthSummaries)
+  return best ?? null
+}
+
+function isOf(athleteId: AthleteId, record: { athleteId?: string }): boolean {
+  return !athleteId || record.athleteId === athleteId
+}

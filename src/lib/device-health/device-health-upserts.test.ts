@@ -1,0 +1,61 @@
+import { expect, it } from 'vitest'
+import type { DeviceHealthSample } from '../../types/device-health'
+import { makeSummary, makeWorkout, makeWorkoutSamples } from '../records.fixture'
+import {
+  replaceDeviceHealthSamplesForDay,
+  upsertDeviceHealthSummary,
+  upsertDeviceWorkoutLinks,
+  upsertDeviceWorkouts,
+} from './device-health-upserts'
+
+it('puts a summary into the place of its day and drops the oldest one', () => {
+  const dayOf = (index: number) => new Date(Date.UTC(2025, 0, index)).toISOString().slice(0, 10)
+  const stored = Array.from({ length: 120 }, (_, index) => makeSummary({ entryDate: dayOf(200 - index * 2) }))
+  const listed = upsertDeviceHealthSummary(stored, makeSummary({ entryDate: dayOf(199) }))
+  expect(listed).toHaveLength(120)
+  expect(listed.slice(0, 3).map(summary => summary.entryDate)).toEqual([dayOf(200), dayOf(199), dayOf(198)])
+
+  const again = makeSummary({ id: 'new id', entryDate: dayOf(199) })
+  expect(
+    upsertDeviceHealthSummary(listed, again).filter(({ entryDate }) => entryDate === dayOf(199)),
+  ).toEqual([again])
+})
+
+it('takes no point away when the answer holds fewer of them', () => {
+  const pulse = (minute: number, value = 60): DeviceHealthSample => ({
+    athleteId: 'anna',
+    provider: 'direct-watch',
+    entryDate: '2025-03-10',
+    metric: 'heart_rate',
+    sampledAt: `2025-03-10T08:0${minute}:00Z`,
+    value,
+    rawPayload: null,
+  })
+  const stored = [pulse(1), pulse(2), pulse(3)]
+  const answerWith = (...samples: DeviceHealthSample[]) =>
+    replaceDeviceHealthSamplesForDay(stored, samples, 'anna', '2025-03-10', 'heart_rate')
+  expect(answerWith(pulse(4), pulse(2, 99))).toEqual([pulse(1), pulse(2, 99), pulse(3), pulse(4)])
+  expect(answerWith(pulse(4), pulse(5), pulse(6))).toEqual([pulse(4), pulse(5), pulse(6)])
+})
+
+it('keeps the points of a workout when an answer comes without them', () => {
+  const samples = makeWorkoutSamples(3)
+  expect(upsertDeviceWorkouts([makeWorkout({ samples })], [makeWorkout({ activeCalories: 400 })])).toEqual([
+    makeWorkout({ samples, activeCalories: 400 }),
+  ])
+})
+
+it('replaces the link of the same target and leaves the whole block linked beside its exercise', () => {
+  const link = (id: string, assignedExerciseId?: string) => ({
+    id,
+    athleteId: 'anna',
+    assignedPlanId: 'plan',
+    assignedBlockId: 'block',
+    deviceWorkoutId: 'run',
+    workout: makeWorkout({ samples: makeWorkoutSamples(1) }),
+    ...(assignedExerciseId && { assignedExerciseId }),
+  })
+  const links = upsertDeviceWorkoutLinks([link('block'), link('old', 'squat')], [link('new', 'squat')])
+  expect(links.map(({ id }) => id)).toEqual(['new', 'block'])
+  expect(links[0]?.workout.samples).toEqual([])
+})

@@ -1,0 +1,161 @@
+/** How the server's answer to a write enters the lists of the snapshot, which stay ordered and bounded. */
+import type {
+  DeviceHealthDailySummary,
+  DeviceHealthPayload,
+  DeviceHealthSample,
+  DeviceHealthSampleMetric,
+  DeviceWorkout,
+  DeviceWorkoutLink,
+} from '../../types/device-health'
+import type { MobileDataSnapshot } from '../../types/snapshot'
+import { compareText } from '../compare-text'
+import { compactDeviceWorkoutLinkForRuntime } from '../training/training-records'
+import { mergeDeviceHealthSummaryForStorage } from './device-health-merge'
+import {
+  hasMeaningfulWatchSleep,
+  normalizeDeviceHealthDailySummaryForStorage,
+  normalizeDeviceHealthSleepSummaryForStorage,
+} from './device-health-sleep'
+import { dedupeDeviceWorkoutsForDisplay } from './device-workout-display'
+
+const MOST_SUMMARIES = 120
+const MOST_SAMPLES = 5000
+const MOST_WORKOUTS = 200
+const MOST_LINKS = 200
+
+/** A later read of the day without its night sends the night that the phone already holds again. */
+export function normalizeDeviceHealthPayloadForSubmit(
+  payload: DeviceHealthPayload,
+  snapshot: MobileDataSnapshot,
+): DeviceHealthPayload {
+  if (payload.sleep) return normalizeDeviceHealthDailySummaryForStorage(payload)
+  const stored = snapshot.deviceHealthSummaries.find(
+    summary => summary.entryDate === payload.entryDate && summary.provider === payload.provider,
+  )
+  const sleep = stored?.sleep && normalizeDeviceHealthSleepSummaryForStorage(stored.sleep)
+  return sleep && hasMeaningfulWatchSleep(sleep) ? { ...payload, sleep } : payload
+}
+
+export function upsertDeviceHealthSummary(
+  items: readonly DeviceHealthDailySummary[],
+  summary: DeviceHealthDailySummary,
+): DeviceHealthDailySummary[] {
+  const incoming = normalizeDeviceHealthDailySummaryForStorage(summary)
+  const existing = items.find(item => isSameSummary(item, incoming))
+  const stored = existing ? mergeDeviceHealthSummaryForStorage(existing, incoming) : incoming
+  return [stored, ...items.filter(item => !isSameSummary(item, stored))]
+    .sort((left, right) => compareText(right.entryDate, left.entryDate))
+    .slice(0, MOST_SUMMARIES)
+}
+
+/** An answer with fewer points than the phone holds is joined to them and takes none away. */
+export function replaceDeviceHealthSamplesForDay(
+  items: readonly DeviceHealthSample[],
+  incoming: readonly DeviceHealthSample[],
+  athleteId: string,
+  entryDate: string,
+  metric: DeviceHealthSampleMetric,
+): DeviceHealthSample[] {
+  const isReplaced = (sample: DeviceHealthSample): boolean =>
+    sample.athleteId === athleteId && sample.entryDate === entryDate && sample.metric === metric
+  const isWhole = incoming.length >= items.filter(isReplaced).length
+  const kept = isWhole ? items.filter(sample => !isReplaced(sample)) : items
+  return mergeDeviceHealthSamples(kept, incoming)
+}
+
+/** An incoming sample replaces the one of the same moment. */
+export function mergeDeviceHealthSamples(
+  items: readonly DeviceHealthSample[],
+  incoming: readonly DeviceHealthSample[],
+): DeviceHealthSample[] {
+  const samples = new Map(
+    [...items, ...incoming].map(sample => [getDeviceHealthSampleStorageKey(sample), sample]),
+  )
+  return takeNewestDeviceHealthSamples([...samples.values()], MOST_SAMPLES)
+}
+
+export function getDeviceHealthSampleStorageKey(sample: DeviceHealthSample): string {
+  return `${sample.athleteId}:${sample.provider}:${sample.metric}:${sample.sampledAt}`
+}
+
+/** Newest day first, within a day by metric and moment. */
+export function takeNewestDeviceHealthSamples(
+  samples: readonly DeviceHealthSample[],
+  limit: number,
+): DeviceHealthSample[] {
+  return [...samples]
+    .sort(
+      (left, right) =>
+        compareText(right.entryDate, left.entryDate) ||
+        compareText(left.metric, right.metric) ||
+        compareText(left.sampledAt, right.sampledAt),
+    )
+    .slice(0, limit)
+}
+
+export function upsertDeviceWorkouts(
+  items: readonly DeviceWorkout[],
+  incoming: readonly DeviceWorkout[],
+): DeviceWorkout[] {
+  const ids = new Set(incoming.map(workout => workout.id))
+  const sources = new Set(incoming.map(getSourceKey))
+  const kept = items.filter(
+    item => !(item.id !== undefined && ids.has(item.id)) && !sources.has(getSourceKey(item)),
+  )
+  return takeNewestDeviceWorkouts([...keepDeviceWorkoutSamples(items, incoming), ...kept])
+}
+
+/** Without duplicates, newest day and start first. */
+export function takeNewestDeviceWorkouts(workouts: readonly DeviceWorkout[]): DeviceWorkout[] {
+  return dedupeDeviceWorkoutsForDisplay(workouts)
+    .sort(
+      (left, right) =>
+        compareText(right.entryDate, left.entryDate) || compareText(right.startTime, left.startTime),
+    )
+    .slice(0, MOST_WORKOUTS)
+}
+
+/** Most answers leave the points of a workout out, which must not empty the graph that is open. */
+export function keepDeviceWorkoutSamples(
+  items: readonly DeviceWorkout[],
+  incoming: readonly DeviceWorkout[],
+): DeviceWorkout[] {
+  const loaded = new Map(items.filter(item => item.samples?.length).map(item => [item.id, item.samples]))
+  return incoming.map(workout => {
+    const samples = workout.id !== undefined && !workout.samples?.length && loaded.get(workout.id)
+    return samples ? { ...workout, samples } : workout
+  })
+}
+
+export function upsertDeviceWorkoutLinks(
+  items: readonly DeviceWorkoutLink[],
+  incoming: readonly DeviceWorkoutLink[],
+): DeviceWorkoutLink[] {
+  const ids = new Set(incoming.map(link => link.id))
+  const targets = new Set(incoming.map(getTargetKey))
+  const kept = items.filter(item => !ids.has(item.id) && !targets.has(getTargetKey(item)))
+  return [...incoming.map(compactDeviceWorkoutLinkForRuntime), ...kept].slice(0, MOST_LINKS)
+}
+
+function isSameSummary(left: DeviceHealthDailySummary, right: DeviceHealthDailySummary): boolean {
+  return (
+    (left.id !== undefined && left.id === right.id) ||
+    (left.athleteId === right.athleteId &&
+      left.provider === right.provider &&
+      left.entryDate === right.entryDate)
+  )
+}
+
+function getSourceKey(workout: DeviceWorkout): string {
+  return JSON.stringify([workout.athleteId, workout.provider, workout.sourceWorkoutId])
+}
+
+/** A link of a whole block names no exercise: null and absent are the same. */
+function getTargetKey(link: DeviceWorkoutLink): string {
+  return JSON.stringify([
+    link.athleteId,
+    link.assignedBlockId,
+    link.assignedExerciseId ?? null,
+    link.deviceWorkoutId,
+  ])
+}

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import type { ExecutionPayload } from '../../types/training'
+import { createAthleteSessionDiary, serializeAthleteSessionDiary } from './athlete-session-diary'
+import {
+  applyAthleteSessionDiaryToExecutionPayload,
+  splitAthleteSessionDurationMinutes,
+} from './athlete-session-diary-report'
+
+test.each([
+  [100, 3, [33.34, 33.33, 33.33]],
+  [90, 4, [22.5, 22.5, 22.5, 22.5]],
+  [0.004, 2, [0, 0]],
+  [null, 2, []],
+  [1441, 2, []],
+  [60, 0, []],
+])('%s minutes over %s reports', (minutes, count, parts) => {
+  expect(splitAthleteSessionDurationMinutes(minutes, count)).toEqual(parts)
+})
+
+const nothing = { setsCompleted: null, repsCompleted: null, weightKg: null, durationMinutes: null, rpe: null }
+const report: ExecutionPayload = {
+  assignedBlockId: 'block',
+  assignedPlanId: 'plan',
+  expectedSessionStatusRevision: 3,
+  completed: false,
+  notes: '',
+  ...nothing,
+  durationMinutes: 20,
+  rpe: 5,
+  exercises: [
+    { assignedExerciseId: 'done', completed: true, notes: '', ...nothing },
+    { assignedExerciseId: 'left', completed: false, notes: '', ...nothing },
+  ],
+}
+
+test.each([
+  ['completed', true, [true, true]],
+  ['modified', true, [true, true]],
+  ['partial', false, [true, false]],
+  ['missed', false, [false, false]],
+])('a session reported as %s decides its blocks', (completion, completed, exercises) => {
+  const diary = createAthleteSessionDiary({ completion, actualRpe: 7 })
+  const laid = applyAthleteSessionDiaryToExecutionPayload(report, diary, null, 2)
+  expect(laid).toMatchObject({ completed, durationMinutes: 20, rpe: 7, expectedSessionStatusRevision: 2 })
+  expect(laid.notes).toBe(serializeAthleteSessionDiary(diary))
+  expect(laid.exercises?.map(exercise => exercise.completed)).toEqual(exercises)
+})
+
+test('a report without a captured revision names none', () => {
+  const { exercises: _, ...block } = report
+  const laid = applyAthleteSessionDiaryToExecutionPayload(block, createAthleteSessionDiary({}), 12.5, null)
+  expect(laid).toMatchObject({ durationMinutes: 12.5, rpe: 5 })
+  expect(laid).not.toHaveProperty('expectedSessionStatusRevision')
+  expect(laid).not.toHaveProperty('exercises')
+})

@@ -1,0 +1,44 @@
+import type { AthleteSessionDiary } from '../../types/diary'
+import type { ExecutionPayload } from '../../types/training'
+import { isSessionDuration, serializeAthleteSessionDiary } from './athlete-session-diary'
+
+/** Shares a session's minutes over its block reports, to the hundredth and without loss. */
+export function splitAthleteSessionDurationMinutes(
+  durationMinutes: number | null,
+  partCount: number,
+): number[] {
+  if (!isSessionDuration(durationMinutes) || partCount <= 0) return []
+  const hundredths = Math.round(durationMinutes * 100)
+  const share = Math.floor(hundredths / partCount)
+  const remainder = hundredths - share * partCount
+  return Array.from({ length: partCount }, (_, index) => (index < remainder ? share + 1 : share) / 100)
+}
+
+/** Lays the session's diary over the report of one of its blocks. */
+export function applyAthleteSessionDiaryToExecutionPayload(
+  payload: ExecutionPayload,
+  diary: AthleteSessionDiary,
+  allocatedDurationMinutes: number | null,
+  diaryExpectedRevision: number | null,
+): ExecutionPayload {
+  const completed = diary.completion === 'completed' || diary.completion === 'modified'
+  const report: ExecutionPayload = {
+    ...payload,
+    completed,
+    durationMinutes: allocatedDurationMinutes ?? payload.durationMinutes,
+    notes: serializeAthleteSessionDiary(diary),
+    rpe: diary.actualRpe ?? payload.rpe,
+  }
+  if (payload.expectedSessionStatusRevision === undefined || diaryExpectedRevision === null) {
+    delete report.expectedSessionStatusRevision
+  } else {
+    report.expectedSessionStatusRevision = Math.min(
+      payload.expectedSessionStatusRevision,
+      diaryExpectedRevision,
+    )
+  }
+  if (payload.exercises && diary.completion !== 'partial') {
+    report.exercises = payload.exercises.map(exercise => ({ ...exercise, completed }))
+  }
+  return report
+}

@@ -1,0 +1,80 @@
+import { expect, test } from 'vitest'
+import type { ExecutionResult } from '../../types/training'
+import { serializeAthleteSessionDiary } from './athlete-session-diary'
+import {
+  createCoachDiaryResponse,
+  getCoachDiaryDisplayText,
+  isCoachDiaryResponseAcknowledged,
+  COACH_DIARY_RESPONSE_PREFIX as MARKER,
+  parseCoachDiaryResponse,
+  serializeCoachDiaryResponse,
+} from './coach-diary-response'
+
+const response = createCoachDiaryResponse({
+  sourceExecutionResultId: 'result-1',
+  decision: 'adjust_next_session',
+  message: 'Снизим\n\nобъём.  Отдыхай ',
+})
+
+function writeChanged(changes: object): string {
+  return MARKER + JSON.stringify({ ...response, ...changes })
+}
+
+test('a response reads back, its message on one line', () => {
+  const text = serializeCoachDiaryResponse(response)
+  expect(text).toBe(
+    'KALDRIN_COACH_RESPONSE_V1:{"recordType":"coach_diary_response","schemaVersion":1,' +
+      '"sourceExecutionResultId":"result-1","decision":"adjust_next_session","message":"Снизим объём. Отдыхай",' +
+      '"sourceAuthority":"coach_entered","requiresAcknowledgement":true,"noAutoApply":true}',
+  )
+  expect(parseCoachDiaryResponse(` ${text}\n`)).toEqual(response)
+})
+
+test('unusable input still makes a response that reads back', () => {
+  const long = `${'слово '.repeat(333)}ц ${'ц'.repeat(50)}`
+  const created = createCoachDiaryResponse({
+    sourceExecutionResultId: 'no id',
+    decision: 'ban',
+    message: long,
+  })
+  expect(created).toMatchObject({
+    sourceExecutionResultId: 'invalid-reference',
+    decision: 'discuss_in_person',
+  })
+  expect(created.message).toBe(`${'слово '.repeat(333)}ц`)
+  expect(parseCoachDiaryResponse(serializeCoachDiaryResponse(created))).toEqual(created)
+})
+
+test.each([
+  ['an empty message', { message: '' }],
+  ['a line break in the message', { message: 'Снизим\nобъём' }],
+  ['an unknown decision', { decision: 'ban' }],
+  ['no usable source', { sourceExecutionResultId: ' result-1' }],
+  ['another version', { schemaVersion: 2 }],
+  ['no need to acknowledge', { requiresAcknowledgement: false }],
+  ['a missing constant', { noAutoApply: undefined }],
+])('with %s an entry is a plain comment and shows whole', (_, changes) => {
+  const text = writeChanged(changes)
+  expect(parseCoachDiaryResponse(text)).toBeNull()
+  expect(getCoachDiaryDisplayText(` ${text}`)).toBe(text)
+})
+
+test.each([
+  [writeChanged({ mood: 'good' }), 'Снизим объём. Отдыхай'],
+  [' Хорошо ', 'Хорошо'],
+  [undefined, ''],
+])('what an entry says: %#', (notes, text) => {
+  expect(getCoachDiaryDisplayText(notes)).toBe(text)
+})
+
+test('a response is acknowledged in the diary of a block that it is about', () => {
+  const notes = serializeAthleteSessionDiary({ acknowledgedCoachResponseIds: ['entry'] })
+  const result = { assignedPlanId: 'plan', assignedBlockId: 'second', notes } as ExecutionResult
+  const state = { data: { executionResults: [result] } }
+  const entry = { id: 'entry', assignedPlanId: 'plan', assignedBlockIds: ['first', 'second'] }
+
+  expect(isCoachDiaryResponseAcknowledged(state, entry)).toBe(true)
+  expect(isCoachDiaryResponseAcknowledged(state, { ...entry, id: 'other' })).toBe(false)
+  expect(isCoachDiaryResponseAcknowledged(state, { ...entry, assignedPlanId: 'other' })).toBe(false)
+  expect(isCoachDiaryResponseAcknowledged(state, { ...entry, assignedBlockIds: [] })).toBe(false)
+})

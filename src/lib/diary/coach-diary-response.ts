@@ -1,0 +1,85 @@
+import type { CoachDiaryResponse, CoachDiaryResponseDecision } from '../../types/diary'
+import type { MobileDataSnapshot } from '../../types/snapshot'
+import type { CoachDiaryEntry } from '../../types/training'
+import { isOneOf } from '../guards'
+import { readReportedDiary } from '../training/session-notes'
+import { hasAcknowledgedCoachResponse } from './athlete-session-diary'
+import { isReferenceId, normalizeFreeText, readMarkedRecord, writeMarkedRecord } from './marked-notes'
+
+export const COACH_DIARY_RESPONSE_PREFIX = 'KALDRIN_COACH_RESPONSE_V1:'
+export const COACH_DIARY_RESPONSE_SCHEMA_VERSION = 1
+
+/** In the order in which the inbox offers them. */
+export const COACH_DIARY_RESPONSE_DECISIONS: readonly CoachDiaryResponseDecision[] = [
+  'no_change',
+  'adjust_next_session',
+  'stop_contact_work',
+  'discuss_in_person',
+]
+
+export interface CoachDiaryResponseInput {
+  sourceExecutionResultId: string
+  decision: unknown
+  message?: string
+}
+
+export function createCoachDiaryResponse(input: CoachDiaryResponseInput): CoachDiaryResponse {
+  const sourceId = input.sourceExecutionResultId.trim()
+  return {
+    recordType: 'coach_diary_response',
+    schemaVersion: COACH_DIARY_RESPONSE_SCHEMA_VERSION,
+    sourceExecutionResultId: isReferenceId(sourceId) ? sourceId : 'invalid-reference',
+    decision: isCoachDiaryResponseDecision(input.decision) ? input.decision : 'discuss_in_person',
+    message: normalizeFreeText(input.message),
+    sourceAuthority: 'coach_entered',
+    requiresAcknowledgement: true,
+    noAutoApply: true,
+  }
+}
+
+export function serializeCoachDiaryResponse(response: CoachDiaryResponseInput): string {
+  return writeMarkedRecord(COACH_DIARY_RESPONSE_PREFIX, createCoachDiaryResponse(response))
+}
+
+/** Reads strictly: a coach's entry that is not a whole valid response is a plain comment, and null here. */
+export function parseCoachDiaryResponse(notes: string | null | undefined): CoachDiaryResponse | null {
+  const record = readMarkedRecord(COACH_DIARY_RESPONSE_PREFIX, notes)
+  if (!record || !isResponseOfThisVersion(record)) return null
+
+  const { sourceExecutionResultId, decision, message } = record
+  if (!isReferenceId(sourceExecutionResultId) || !isCoachDiaryResponseDecision(decision)) return null
+  if (typeof message !== 'string' || message === '' || message !== normalizeFreeText(message)) return null
+  return createCoachDiaryResponse({ sourceExecutionResultId, decision, message })
+}
+
+/** What a coach's entry says, whether it is a response or a plain comment. */
+export function getCoachDiaryDisplayText(notes: string | null | undefined): string {
+  return parseCoachDiaryResponse(notes)?.message ?? notes?.trim() ?? ''
+}
+
+export function isCoachDiaryResponseDecision(value: unknown): value is CoachDiaryResponseDecision {
+  return isOneOf(COACH_DIARY_RESPONSE_DECISIONS, value)
+}
+
+/** The athlete's acknowledgement stands in the session diary of a block that the entry is about. */
+export function isCoachDiaryResponseAcknowledged(
+  state: { data: Pick<MobileDataSnapshot, 'executionResults'> },
+  entry: Pick<CoachDiaryEntry, 'id' | 'assignedPlanId' | 'assignedBlockIds'>,
+): boolean {
+  return state.data.executionResults.some(result => {
+    if (result.assignedPlanId !== entry.assignedPlanId) return false
+    if (!entry.assignedBlockIds.includes(result.assignedBlockId)) return false
+    const diary = readReportedDiary(result)
+    return diary !== null && hasAcknowledgedCoachResponse(diary, entry.id)
+  })
+}
+
+function isResponseOfThisVersion(record: Record<string, unknown>): boolean {
+  return (
+    record.recordType === 'coach_diary_response' &&
+    record.schemaVersion === COACH_DIARY_RESPONSE_SCHEMA_VERSION &&
+    record.sourceAuthority === 'coach_entered' &&
+    record.requiresAcknowledgement === true &&
+    record.noAutoApply === true
+  )
+}

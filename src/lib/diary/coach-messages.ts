@@ -1,0 +1,77 @@
+import type { CoachDiaryResponse } from '../../types/diary'
+import type { MobileSession } from '../../types/session'
+import type { HasSnapshot, MobileDataSnapshot } from '../../types/snapshot'
+import type { AssignedPlan, CoachDiaryEntry } from '../../types/training'
+import { compareText } from '../compare-text'
+import { remember } from '../remember'
+import { getAllAssignedPlansForAthlete } from '../training/plan-selectors'
+import { getPlanSessionsWithHistory } from '../training/session-cancellation'
+import { isCoachDiaryResponseAcknowledged, parseCoachDiaryResponse } from './coach-diary-response'
+
+/** What the coach has written about a day of the athlete. */
+export interface AthleteCoachMessageItem {
+  entry: CoachDiaryEntry
+  /** Null when the plan is no longer on the phone. */
+  plan: AssignedPlan | null
+  /** Null for a plain comment, which asks for no acknowledgement. */
+  response: CoachDiaryResponse | null
+  acknowledged: boolean
+  /** Names what the entry is about. */
+  sessionLabel: string
+  unread: boolean
+}
+
+/** The signed-in athlete's messages: unread answers first, and the newest first among their like. */
+export function getAthleteCoachMessageItems(
+  state: HasSnapshot & { session: MobileSession },
+): AthleteCoachMessageItem[] {
+  const { user } = state.session
+  if (user?.role !== 'athlete' || !user.athleteId) return []
+  return listMessageItems(state.data).filter(({ entry }) => entry.athleteId === user.athleteId)
+}
+
+/** Answers and changed prescriptions that the signed-in athlete has not yet confirmed. */
+export function getAthleteUnreadCoachMessageCount(state: HasSnapshot & { session: MobileSession }): number {
+  if (state.session.user?.role !== 'athlete') return 0
+  const changes = state.data.prescriptionChanges ?? []
+  const unreadChanges = changes.filter(change => change.isCurrent && !change.acknowledgedAt)
+  return getAthleteCoachMessageItems(state).filter(item => item.unread).length + unreadChanges.length
+}
+
+/** The tab bar asks at every render, and the entries and reports of a season are many. */
+const listMessageItems = remember((data: MobileDataSnapshot) =>
+  data.coachDiaryEntries
+    .map(entry => toMessageItem({ data }, entry))
+    .sort(
+      (left, right) =>
+        Number(right.unread) - Number(left.unread) ||
+        compareText(right.entry.updatedAt, left.entry.updatedAt),
+    ),
+)
+
+function toMessageItem(state: HasSnapshot, entry: CoachDiaryEntry): AthleteCoachMessageItem {
+  const plans = getAllAssignedPlansForAthlete(state, entry.athleteId)
+  const plan = plans.find(({ id }) => id === entry.assignedPlanId) ?? null
+  const response = parseCoachDiaryResponse(entry.notes)
+  const acknowledged = response !== null && isCoachDiaryResponseAcknowledged(state, entry)
+  return {
+    entry,
+    plan,
+    response,
+    acknowledged,
+    sessionLabel: describeSessions(plan, entry),
+    unread: response !== null && !acknowledged,
+  }
+}
+
+function describeSessions(plan: AssignedPlan | null, entry: CoachDiaryEntry): string {
+  if (!plan) return 'Тренировка'
+  const sessions = getPlanSessionsWithHistory(plan).filter(({ blocks }) =>
+    blocks.some(
+      ({ id, exercises = [] }) =>
+        entry.assignedBlockIds.includes(id) ||
+        exercises.some(exercise => entry.assignedExerciseIds.includes(exercise.id)),
+    ),
+  )
+  return sessions.map(({ name }) => name).join(' · ') || plan.day.label || plan.templateName || 'Тренировка'
+}

@@ -1,0 +1,70 @@
+import type { AthleteDiaryRestriction, AthleteSessionDiary } from '../../types/diary'
+import { formatDateTime } from '../dates'
+import { readinessCopy } from '../readiness/readiness.copy'
+import { readinessLocale } from '../readiness/readiness-locale'
+import { parseAthleteSessionDiary } from './athlete-session-diary'
+import {
+  ATHLETE_DIARY_BLOCKER_LABELS,
+  ATHLETE_DIARY_BODY_AREA_LABELS,
+  ATHLETE_DIARY_COMPLETION_LABELS,
+  ATHLETE_DIARY_RESTRICTION_CHANGE_LABELS,
+  ATHLETE_DIARY_RESTRICTION_IMPACT_LABELS,
+  ATHLETE_DIARY_SIDE_LABELS,
+  ATHLETE_DIARY_SUCCESS_LABELS,
+} from './diary-labels'
+
+/** A stored session note in one line; a plain comment reads as it was written. */
+export function formatAthleteSessionDiaryForCoach(storedNote: string): string {
+  const diary = parseAthleteSessionDiary(storedNote)
+  if (!diary) return storedNote.trim()
+
+  const copy = readinessCopy[readinessLocale()]
+  const { actualStartedAt, scheduleChanged, actualDurationMinutes, actualRpe, restriction, comment } = diary
+  const parts = [ATHLETE_DIARY_COMPLETION_LABELS[diary.completion]]
+  if (actualStartedAt !== null) parts.push(`${copy.actualStart} ${formatDateTime(actualStartedAt)}`)
+  if (scheduleChanged !== null) parts.push(`${copy.scheduleChanged} ${scheduleChanged ? copy.yes : copy.no}`)
+  if (actualDurationMinutes !== null) parts.push(`${actualDurationMinutes} мин`)
+  if (actualRpe !== null) parts.push(`RPE ${actualRpe}/10`)
+  parts.push(`получилось: ${formatAthleteDiarySuccesses(diary)}`)
+  parts.push(`помешало: ${formatAthleteDiaryBlockers(diary)}`)
+  if (restriction) parts.push(`ограничение: ${formatAthleteDiaryRestriction(restriction)}`)
+  if (comment) parts.push(`комментарий: ${comment}`)
+  return parts.join(' · ')
+}
+
+export function formatAthleteDiaryRestriction(restriction: AthleteDiaryRestriction): string {
+  return [
+    ATHLETE_DIARY_BODY_AREA_LABELS[restriction.bodyArea],
+    ATHLETE_DIARY_SIDE_LABELS[restriction.side],
+    ATHLETE_DIARY_RESTRICTION_CHANGE_LABELS[restriction.change],
+    ATHLETE_DIARY_RESTRICTION_IMPACT_LABELS[restriction.impact],
+  ].join(' · ')
+}
+
+export function formatAthleteDiarySuccesses(diary: Pick<AthleteSessionDiary, 'successfulAspects'>): string {
+  return (
+    diary.successfulAspects.map(aspect => ATHLETE_DIARY_SUCCESS_LABELS[aspect]).join(', ') || 'не отмечено'
+  )
+}
+
+export function formatAthleteDiaryBlockers(diary: Pick<AthleteSessionDiary, 'blockers'>): string {
+  return diary.blockers.map(blocker => ATHLETE_DIARY_BLOCKER_LABELS[blocker]).join(', ')
+}
+
+export function formatAthleteDiaryRpeDescription(value: number | null): string {
+  if (value === null) return 'RPE не будет подставлен без отметки спортсмена.'
+  if (value <= 3) return 'Легко, ниже плановой нагрузки.'
+  if (value <= 6) return 'Умеренно тяжело, в рабочем диапазоне.'
+  if (value <= 8) return 'Тяжело, тренеру стоит сверить объём.'
+  return 'Почти максимум, требуется ручная проверка.'
+}
+
+/** Dashes inside a word or a range, as in "Скоростно-силовая" or "5–6 км", part nothing. */
+const DASH_BETWEEN_PARTS = /—|\s[–-]|[–-]\s/
+
+/** "Утро — техника" is quoted as "утро". */
+export function formatExecutionSessionDiaryName(sessionName: string): string {
+  const [beforeDash = ''] = sessionName.split(DASH_BETWEEN_PARTS)
+  const name = beforeDash.trim() || sessionName.trim()
+  return /[^—–\-\s]/.test(name) ? name.toLowerCase() : 'сессия'
+}

@@ -1,0 +1,139 @@
+import type { ReadinessEntry, ReadinessFactorRow } from '../../types/readiness'
+import type { MobileDataSnapshot } from '../../types/snapshot'
+import type { CoachDayData } from '../../types/training-day'
+import { compareText } from '../compare-text'
+import { countDaysBetween, todayValue } from '../dates'
+import { isOneOf } from '../guards'
+import { readinessCopy } from './readiness.copy'
+import { readinessLocale } from './readiness-locale'
+import {
+  isCurrentReadiness,
+  mobileReadinessFactorRows,
+  mobileReadinessReasonLabels,
+  mobileReadinessRecommendation,
+} from './readiness-state'
+
+const TREND_ENTRIES = 7
+const STORED_HISTORY_ENTRIES = 14
+
+const FACTOR_ORDER: readonly ReadinessFactorRow['severity'][] = ['risk', 'watch', 'neutral']
+
+type HasReadiness = { data: Pick<MobileDataSnapshot, 'readinessHistory' | 'readinessEntry'> }
+
+export function getReadinessEntryForDate(
+  state: HasReadiness,
+  athleteId: string | null | undefined,
+  date: string,
+): ReadinessEntry | null {
+  if (!athleteId) return null
+  return (
+    getStoredReadinessEntries(state).find(
+      entry => entry.entryDate === date && entry.athleteId === athleteId,
+    ) ?? null
+  )
+}
+
+/** Oldest first. */
+export function getReadinessEntriesForAthlete(
+  state: HasReadiness,
+  athleteId: string | null | undefined,
+): ReadinessEntry[] {
+  if (!athleteId) return []
+  return getStoredReadinessEntries(state)
+    .filter(entry => entry.athleteId === athleteId)
+    .sort((left, right) => compareText(left.entryDate, right.entryDate))
+}
+
+/** The last entries up to a day, oldest first. */
+export function getRecentReadinessEntriesForAthlete(
+  state: HasReadiness,
+  athleteId: string | null | undefined,
+  limit = TREND_ENTRIES,
+  maxDate?: string,
+): ReadinessEntry[] {
+  const entries = getReadinessEntriesForAthlete(state, athleteId)
+  return entries.filter(entry => maxDate === undefined || entry.entryDate <= maxDate).slice(-limit)
+}
+
+/** The last ten entries, newest first. */
+export function getReadinessHistory(state: HasReadiness, athleteId?: string | null): ReadinessEntry[] {
+  return getReadinessEntriesForAthlete(state, athleteId).reverse().slice(0, 10)
+}
+
+/** Puts a saved entry in place of the one of its day. */
+export function upsertReadinessHistory(
+  items: readonly ReadinessEntry[],
+  entry: ReadinessEntry,
+): ReadinessEntry[] {
+  return [entry, ...items.filter(item => item.entryDate !== entry.entryDate)]
+    .sort((left, right) => compareText(right.entryDate, left.entryDate))
+    .slice(0, STORED_HISTORY_ENTRIES)
+}
+
+/** An entry dated ahead, like an unreadable date, counts as new. */
+export function getReadinessEntryAgeDays(entry: ReadinessEntry, referenceDate = todayValue()): number {
+  return Math.max(0, countDaysBetween(entry.entryDate, referenceDate) ?? 0)
+}
+
+export function isReadinessEntryStale(entry: ReadinessEntry, referenceDate = todayValue()): boolean {
+  return !isCurrentReadiness(entry, referenceDate)
+}
+
+export function formatReadinessStatus(status: string): string {
+  return isOneOf(['green', 'yellow', 'red'], status) ? readinessCopy[readinessLocale()][status] : status
+}
+
+export function formatReadinessFlags(entry: ReadinessEntry): string {
+  return mobileReadinessReasonLabels(entry, readinessLocale()).join(' · ')
+}
+
+/** What wants attention first. */
+export function getReadinessPriorityRows(entry: ReadinessEntry): ReadinessFactorRow[] {
+  return mobileReadinessFactorRows(entry, readinessLocale()).sort(
+    (left, right) => FACTOR_ORDER.indexOf(left.severity) - FACTOR_ORDER.indexOf(right.severity),
+  )
+}
+
+/** Why the entry reads as it does, or that it says nothing about the reference day. */
+export function formatReadinessContext(entry: ReadinessEntry, referenceDate = todayValue()): string {
+  const isPast = getReadinessEntryAgeDays(entry, referenceDate) > 0
+  return isPast ? readinessCopy[readinessLocale()].missingToday : formatReadinessFlags(entry)
+}
+
+export function formatAthleteTodayRecommendation(entry: ReadinessEntry | null): string {
+  return mobileReadinessRecommendation(entry, readinessLocale(), todayValue())
+}
+
+/** Judged against today, also on a day gone by: an old answer must not steer today's training. */
+export function formatCoachReadinessDecision(dayData: Pick<CoachDayData, 'readinessEntry'>): string {
+  return formatAthleteTodayRecommendation(dayData.readinessEntry)
+}
+
+/** The change of the index over the last entries; null while there is nothing to compare. */
+export function getReadinessTrendDelta(entries: readonly Pick<ReadinessEntry, 'score'>[]): number | null {
+  const [first, ...later] = entries.slice(-TREND_ENTRIES)
+  const last = later.at(-1)
+  return first && last ? last.score - first.score : null
+}
+
+export function formatReadinessTrendDelta(delta: number | null): string {
+  if (delta === null) return 'нужны ещё замеры'
+  if (delta === 0) return 'без изменений'
+  return `${delta > 0 ? '+' : ''}${delta} за период`
+}
+
+export function getReadinessTrendClass(delta: number | null): 'good' | 'watch' | 'risk' {
+  if (delta === null || Math.abs(delta) < 4) return 'watch'
+  return delta > 0 ? 'good' : 'risk'
+}
+
+/** "7", "7.3" */
+export function formatReadinessNumber(value: number): string {
+  return Number.isInteger(value) ? String(value) : value.toFixed(1)
+}
+
+/** The entry of today stands in only while no history was read. */
+export function getStoredReadinessEntries(state: HasReadiness): readonly ReadinessEntry[] {
+  const { readinessHistory, readinessEntry } = state.data
+  return readinessHistory.length > 0 || !readinessEntry ? readinessHistory : [readinessEntry]
+}

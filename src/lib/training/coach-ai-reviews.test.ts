@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest'
+import type { CoachAiReview } from '../../types/coach-review'
+import {
+  buildCoachAiReviewByDay,
+  buildCoachAiReviewMissingItems,
+  formatCoachDayAiReviewSourceWithFramework,
+  getCoachAiReviewsForDay,
+  getCoachDayAiPayloadFingerprint,
+  hasCoachAiExplicitWeightCutSignal,
+} from './coach-ai-reviews'
+
+const reviewOf = (id: string, generatedAt: string, fields: Partial<CoachAiReview> = {}): CoachAiReview => ({
+  id,
+  athleteId: 'anna',
+  entryDate: '2026-03-11',
+  generatedAt,
+  source: 'model',
+  observation: '',
+  riskNotes: [],
+  tomorrowActions: [],
+  dayPayload: {},
+  ...fields,
+})
+
+test("a day has the server's reviews, of which the newest counts", () => {
+  const reviews = [
+    reviewOf('older', '2026-03-11T08:00:00.000Z'),
+    reviewOf('newest', '2026-03-11T12:00:00.000Z', { source: 'server-rules' }),
+    reviewOf('draft', '2026-03-11T13:00:00.000Z', { source: 'local-rules' }),
+    reviewOf('his', '2026-03-11T14:00:00.000Z', { athleteId: 'boris' }),
+  ]
+  const ofDay = getCoachAiReviewsForDay(reviews, 'anna', '2026-03-11')
+  expect(ofDay.map(review => review.id)).toEqual(['newest', 'older'])
+  expect(buildCoachAiReviewByDay(reviews)['anna::2026-03-11']?.id).toBe('newest')
+})
+
+test('the order of members does not make a payload another one, the order of a list does', () => {
+  const fingerprint = getCoachDayAiPayloadFingerprint({ b: [{ d: 1, c: undefined }, 2], a: null })
+  expect(fingerprint).toBe('{"a":null,"b":[{"d":1},2]}')
+})
+
+test('a review names its source and what it lacked', () => {
+  const dayPayload = { analysisContext: { frameworkVersion: 'v1' }, dataQuality: { missing: ['Нет сна'] } }
+  const review = reviewOf('review', '', { dayPayload })
+  expect(formatCoachDayAiReviewSourceWithFramework(review)).toBe('Серверный разбор · v1')
+  expect(buildCoachAiReviewMissingItems(review)).toEqual(['Нет сна'])
+  expect(buildCoachAiReviewMissingItems(reviewOf('bare', ''))).toEqual([
+    'Для текущего разбора данных достаточно.',
+  ])
+})
+
+test.each([
+  ['Сгонка перед стартом', true],
+  ['WEIGHT_CUT', true],
+  ['weight-cut', true],
+  ['стартовая  масса', true],
+  ['Ограничение воды', true],
+  ['весовая категория 65', false],
+])('"%s" speaks of cutting weight: %s', (text, expected) => {
+  expect(hasCoachAiExplicitWeightCutSignal(text)).toBe(expected)
+})

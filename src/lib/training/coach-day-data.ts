@@ -1,0 +1,65 @@
+import type { HasSnapshot, MobileDataSnapshot } from '../../types/snapshot'
+import type { CoachDayData } from '../../types/training-day'
+import { readDeviceEvidence } from '../device-health/device-evidence'
+import {
+  getDeviceHealthSummaryForDate,
+  getDeviceWorkoutLinksForDate,
+  getDeviceWorkoutsForDate,
+} from '../device-health/device-health-day'
+import { getCoachDiaryDisplayText } from '../diary/coach-diary-response'
+import { getReadinessEntryForDate } from '../readiness/readiness-day'
+import { remember } from '../remember'
+import { type BlockFact, readBlockFacts } from './block-facts'
+import { toCoachDayBlockRow } from './coach-day-rows'
+import { getCoachDaySummary } from './coach-day-summary'
+import { getAssignedPlansForDate, getExecutionPlanGroups } from './plan-selectors'
+import { getExecutionDayNoteForGroups } from './session-notes'
+
+const NO_COACH_NOTE = 'Комментария тренера за выбранный день пока нет.'
+
+/** Everything that is known of one athlete's day, from both sides and from the devices. */
+export function getCoachDayCleanSummary(state: HasSnapshot, athleteId: string, date: string): CoachDayData {
+  const days = daysOfSnapshot(state.data)
+  const key = `${date} ${athleteId}`
+  const day = days.get(key) ?? readCoachDay(state, athleteId, date)
+  days.set(key, day)
+  return day
+}
+
+/** Most renders show a day of the same snapshot again. */
+const daysOfSnapshot = remember((_: MobileDataSnapshot) => new Map<string, CoachDayData>())
+
+function readCoachDay(state: HasSnapshot, athleteId: string, date: string): CoachDayData {
+  const athlete = state.data.athletes.find(candidate => candidate.athleteId === athleteId) ?? null
+  const plans = getAssignedPlansForDate(state, athleteId, date)
+  const groups = getExecutionPlanGroups(plans)
+  const summary = getCoachDaySummary(state, athleteId, date)
+  const deviceWorkoutLinks = getDeviceWorkoutLinksForDate(state, athleteId, date)
+  const evidence = readDeviceEvidence(deviceWorkoutLinks)
+
+  const isLinked = ({ item }: BlockFact): boolean =>
+    deviceWorkoutLinks.some(
+      link => link.assignedPlanId === item.plan.id && link.assignedBlockId === item.block.id,
+    )
+  const facts = groups
+    .flatMap(({ plan }) => readBlockFacts(state, plan))
+    .filter(fact => fact.isActive || fact.result !== null || isLinked(fact))
+
+  return {
+    athlete,
+    athleteId,
+    athleteName: athlete?.fullName || plans[0]?.athleteName || 'Спортсмен',
+    date,
+    plans,
+    summary,
+    blocks: facts.map(fact => toCoachDayBlockRow(fact, evidence)),
+    readinessEntry: getReadinessEntryForDate(state, athleteId, date),
+    deviceHealthSummary: getDeviceHealthSummaryForDate(state, athleteId, date),
+    deviceWorkouts: getDeviceWorkoutsForDate(state, athleteId, date),
+    deviceWorkoutLinks,
+    hasExecutionMarks: facts.some(fact => fact.result !== null),
+    latestDiaryEntry: summary.latestDiaryEntry,
+    coachNote: getCoachDiaryDisplayText(summary.latestDiaryEntry?.notes) || NO_COACH_NOTE,
+    athleteExecutionNote: getExecutionDayNoteForGroups(state, groups),
+  }
+}

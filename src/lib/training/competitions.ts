@@ -1,0 +1,42 @@
+import type { MobileDataSnapshot } from '../../types/snapshot'
+import type { Competition, CompetitionPlan } from '../../types/training'
+import { compareText } from '../compare-text'
+import { countDaysBetween, todayValue } from '../dates'
+
+export function getCompetitionPlansForAthlete(
+  state: { data: Pick<MobileDataSnapshot, 'competitionPlans'> },
+  athleteId: string | null | undefined,
+): CompetitionPlan[] {
+  if (!athleteId) return []
+  return state.data.competitionPlans.filter(plan => plan.athleteId === athleteId)
+}
+
+/** The competitions that the plans name, earliest first; past ones stay. */
+export function getPlannedCompetitions(
+  state: { data: Pick<MobileDataSnapshot, 'competitions'> },
+  plans: readonly CompetitionPlan[],
+): Competition[] {
+  const plannedIds = new Set(plans.map(plan => plan.competitionId))
+  return state.data.competitions
+    .filter(competition => competition.id !== '' && plannedIds.has(competition.id))
+    .sort((left, right) => compareText(left.startDate, right.startDate))
+}
+
+export function getNextCompetitionPlan(plans: readonly CompetitionPlan[]): CompetitionPlan | null {
+  const today = todayValue()
+  const ahead = plans.filter(plan => plan.competitionStartDate && plan.competitionStartDate >= today)
+  ahead.sort((left, right) => compareText(left.competitionStartDate, right.competitionStartDate))
+  return ahead[0] ?? null
+}
+
+/** "0" for today, negative for a day gone by. */
+export function daysUntil(dateValue: string | null | undefined): string {
+  return String(countDaysBetween(todayValue(), dateValue) ?? '-')
+}
+
+export function formatCompetitionDistance(dateValue: string | null | undefined): string {
+  const days = countDaysBetween(todayValue(), dateValue)
+  if (days === null) return 'дата не определена'
+  if (days === 0) return 'сегодня'
+  return days > 0 ? `через ${days} дн.` : `прошло ${-days} дн.`
+}

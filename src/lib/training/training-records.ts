@@ -1,0 +1,95 @@
+import type { DeviceWorkoutLink } from '../../types/device-health'
+import type { HasSnapshot, MobileDataSnapshot } from '../../types/snapshot'
+import type { AssignedPlan, CoachDiaryEntry, ExecutionResult, ExerciseResult } from '../../types/training'
+import { compareText } from '../compare-text'
+import { groupBy } from '../lists'
+import { remember } from '../remember'
+
+export interface HasExecutionResults {
+  data: Pick<MobileDataSnapshot, 'executionResults'>
+}
+
+export function getAssignedPlanById(state: HasSnapshot, planId: string): AssignedPlan | null {
+  const { assignedPlans, assignedPlanHistory } = state.data
+  return plansById(assignedPlans).get(planId) ?? plansById(assignedPlanHistory).get(planId) ?? null
+}
+
+export function getExecutionResultForBlock(
+  state: HasExecutionResults,
+  assignedPlanId: string,
+  assignedBlockId: string,
+): ExecutionResult | null {
+  return resultsByBlock(state.data.executionResults).get(assignedPlanId)?.get(assignedBlockId) ?? null
+}
+
+export function getExerciseResult(
+  result: ExecutionResult | null,
+  assignedExerciseId: string,
+): ExerciseResult | null {
+  return result?.exerciseResults?.find(row => row.assignedExerciseId === assignedExerciseId) ?? null
+}
+
+/** Newest first. */
+export function getCoachDiaryEntriesForPlan(state: HasSnapshot, assignedPlanId: string): CoachDiaryEntry[] {
+  return state.data.coachDiaryEntries
+    .filter(entry => entry.assignedPlanId === assignedPlanId)
+    .sort(compareNewestFirst)
+}
+
+/** In stored order; the entries of every athlete when none is named. */
+export function getCoachDiaryEntriesForAthlete(
+  state: HasSnapshot,
+  athleteId: string | null | undefined,
+): CoachDiaryEntry[] {
+  return state.data.coachDiaryEntries.filter(entry => !athleteId || entry.athleteId === athleteId)
+}
+
+/** Newest first; the entries of every athlete when none is named. */
+export function getCoachDiaryEntriesForAthleteDate(
+  state: HasSnapshot,
+  athleteId: string | null | undefined,
+  entryDate: string,
+): CoachDiaryEntry[] {
+  const entries = diaryEntriesByDate(state.data.coachDiaryEntries).get(entryDate) ?? []
+  return entries.filter(entry => !athleteId || entry.athleteId === athleteId).sort(compareNewestFirst)
+}
+
+/** Keeps one fact per plan and block, whatever id the replaced one had. */
+export function upsertExecutionResult(
+  items: readonly ExecutionResult[],
+  result: ExecutionResult,
+): ExecutionResult[] {
+  const isReplaced = (item: ExecutionResult): boolean =>
+    item.id === result.id ||
+    (item.assignedPlanId === result.assignedPlanId && item.assignedBlockId === result.assignedBlockId)
+  return [result, ...items.filter(item => !isReplaced(item))]
+}
+
+export function upsertById<Item extends { id: string }>(items: readonly Item[], item: Item): Item[] {
+  return [item, ...items.filter(other => other.id !== item.id)]
+}
+
+/** Samples and raw files are the bulk of a workout; its link needs neither. */
+export function compactDeviceWorkoutLinkForRuntime(link: DeviceWorkoutLink): DeviceWorkoutLink {
+  return { ...link, workout: { ...link.workout, rawPayload: null, samples: [] } }
+}
+
+const plansById = remember((plans: readonly AssignedPlan[]) => new Map(plans.map(plan => [plan.id, plan])))
+
+const diaryEntriesByDate = remember((entries: readonly CoachDiaryEntry[]) =>
+  groupBy(entries, entry => entry.entryDate),
+)
+
+const resultsByBlock = remember((results: readonly ExecutionResult[]) => {
+  const byPlan = new Map<string, Map<string, ExecutionResult>>()
+  for (const result of results) {
+    const byBlock = byPlan.get(result.assignedPlanId) ?? new Map<string, ExecutionResult>()
+    byPlan.set(result.assignedPlanId, byBlock)
+    if (!byBlock.has(result.assignedBlockId)) byBlock.set(result.assignedBlockId, result)
+  }
+  return byPlan
+})
+
+function compareNewestFirst(left: CoachDiaryEntry, right: CoachDiaryEntry): number {
+  return compareText(right.updatedAt, left.updatedAt)
+}

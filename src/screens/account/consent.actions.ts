@@ -1,0 +1,192 @@
+import { isAppleHealthRuntime } from '../../integrations/apple-health'
+import {
+  clearHealthSyncReliabilityState,
+  createDefaultHealthSyncReliabilityState,
+} from '../../integrations/health-sync-reliability-store'
+import { todayValue } from '../../lib/dates'
+import { toFriendlyError } from '../../lib/friendly-error'
+import {
+  declineHealthDataConsent,
+  grantHealthDataConsent,
+  isHealthDataConsentGranted,
+  removeQueuedHealthDataActions,
+  revokeHealthDataConsent,
+  saveHealthDataConsent,
+} from '../../privacy/health-data-consent'
+import { getHealthDataOnboardingCopy } from '../../privacy/onboarding.copy'
+import { getPrivacyAccountCopy } from '../../privacy/privacy-account.copy'
+import { tryToStore } from '../../storage/json-records'
+import { loadQueue, saveQueue } from '../../storage/local-store'
+import type { HealthDataConsent } from '../../types/session'
+import { type LowerBusyFlag, raiseBusyFlag } from '../app/busy-flag'
+import type { MobileApp } from '../app/mobile-app'
+import {
+  clearDirectWatchBackgroundSyncResult,
+  clearDirectWatchRawCacheEntries,
+  configureDirectWatchSyncCoordinator,
+  type HealthAuthorization,
+  isDirectWatchRuntime,
+  requestAppleHealthAuthorization,
+  requestHealthConnectAuthorization,
+  stopDirectWatchSyncService,
+} from '../app/not-built-yet'
+import type { AppState } from '../app/state'
+
+const copy = getPrivacyAccountCopy('ru')
+const { systemPermissionGranted, systemPermissionNotGranted } = getHealthDataOnboardingCopy('ru')
+
+/** Health data is read, queued and sent only between an athlete's grant and the end of it, on this phone. */
+export class ConsentActions {
+  constructor(private readonly app: MobileApp) {}
+
+  hasHealthDataConsent(): boolean {
+    const { healthDataConsent, session } = this.app.state
+    return session.user?.role === 'athlete' && isHealthDataConsentGranted(healthDataConsent)
+  }
+
+  /** The gate of everything that touches health data. An automatic run passes `silent` and tells nobody. */
+  requireHealthDataConsent(silent = false): boolean {
+    if (this.hasHealthDataConsent()) return true
+    if (!silent) {
+      this.app.update({
+        error: 'Сначала откройте «Конфиденциальность» и разрешите синхронизацию health-данных.',
+        isBusy: false,
+        message: null,
+      })
+    }
+    return false
+  }
+
+  async grantHealthDataAccess(): Promise<void> {
+    const { app } = this
+    const { healthDataConsent, session } = app.state
+    const { user } = session
+    if (user?.role !== 'athlete') {
+      app.update({ error: copy.athleteConsentOnly })
+      return
+    }
+    const isGranted = isHealthDataConsentGranted(healthDataConsent)
+    const consent = isGranted ? healthDataConsent : grantHealthDataConsent()
+    if (!isGranted && !tryToStore(() => saveHealthDataConsent(user.id, consent))) {
+      app.update({ error: copy.consentNotStored })
+      return
+    }
+    await this.openSystemPermissions(
+      raiseBusyFlag(app, { healthDataConsent: consent, message: copy.consentSaved }),
+    )
+  }
+
+  /** The athlete's "no" on the first screen. */
+  async continueWithoutHealthDataSync(): Promise<void> {
+    const withdrawal = await this.withdraw(declineHealthDataConsent())
+    if (!withdrawal) return
+    this.app.update({ ...withdrawal.patch, isBusy: false, message: null, selectedScreen: 'dashboard' })
+    this.app.scrollToScreenTop()
+  }
+
+  async revokeHealthDataAccess(): Promise<void> {
+    const withdrawal = await this.withdraw(revokeHealthDataConsent(this.app.state.healthDataConsent))
+    if (!withdrawal) return
+    const { patch, removedCount } = withdrawal
+    const message = removedCount > 0 ? copy.consentRevokedWithQueue(removedCount) : copy.consentRevoked
+    this.app.updateInBackground({ ...patch, message })
+  }
+
+  /** Stops what the phone does with the watch while the application is closed. The pairing stays. */
+  async disableHealthDataBackgroundSync(): Promise<void> {
+    if (!isDirectWatchRuntime()) return
+    const off = {
+      authKeyHex: null,
+      deviceId: null,
+      deviceName: null,
+      enabled: false,
+      healthDataConsentGranted: false,
+    }
+    // A phone without one of them still has to switch off the others.
+    await configureDirectWatchSyncCoordinator(off).catch(() => {})
+    await stopDirectWatchSyncService().catch(() => {})
+    await clearDirectWatchBackgroundSyncResult().catch(() => {})
+  }
+
+  requestSystemHealthAuthorization(): Promise<HealthAuthorization> {
+    return isAppleHealthRuntime() ? requestAppleHealthAuthorization() : requestHealthConnectAuthorization()
+  }
+
+  private async openSystemPermissions(lowerBusyFlag: LowerBusyFlag): Promise<void> {
+    const { app } = this
+    const { isCurrent } = app.captureTrainingOwner()
+    const { granted, reason } = await this.askPhone()
+    if (!isCurrent()) return
+    if (!this.hasHealthDataConsent()) {
+      // Withdrawn while the phone was asking.
+      app.update(lowerBusyFlag())
+    } else if (granted) {
+      app.update({
+        ...lowerBusyFlag(),
+        error: null,
+        message: systemPermissionGranted,
+        selectedScreen: 'watches',
+      })
+      app.scrollToScreenTop()
+      await this.readFirstDay(isCurrent)
+    } else {
+      const error = reason || systemPermissionNotGranted
+      app.update({ ...lowerBusyFlag(), error, message: systemPermissionNotGranted })
+    }
+  }
+
+  /** A phone that fails to ask has permitted nothing. */
+  private async askPhone(): Promise<HealthAuthorization> {
+    try {
+      return await this.requestSystemHealthAuthorization()
+    } catch (error) {
+      return { granted: false, reason: error instanceof Error ? error.message : null }
+    }
+  }
+
+  private async readFirstDay(isCurrent: () => boolean): Promise<void> {
+    const { app } = this
+    try {
+      await app.deviceHealth.syncDeviceHealth(todayValue(), { trigger: 'onboarding' })
+    } catch (error) {
+      if (isCurrent()) app.updateInBackground({ error: toFriendlyError(error), isBusy: false, message: null })
+    }
+  }
+
+  /**
+   * The gate closes before anything else, so that nothing starts while the phone tidies up. Null when there is
+   * no athlete, or when they have left before the end.
+   */
+  private async withdraw(consent: HealthDataConsent): Promise<Withdrawal | null> {
+    const { app } = this
+    const { user } = app.state.session
+    if (user?.role !== 'athlete') return null
+    const { isCurrent } = app.captureTrainingOwner()
+    app.updateInBackground({ healthDataConsent: consent })
+    const { isStored, removedCount } = storeWithdrawal(user.id, consent)
+    await this.disableHealthDataBackgroundSync()
+    if (!isCurrent()) return null
+    const patch = {
+      error: isStored ? null : copy.consentNotStored,
+      healthSyncReliability: createDefaultHealthSyncReliabilityState(),
+      queue: loadQueue(),
+    }
+    return { patch, removedCount }
+  }
+}
+
+interface Withdrawal {
+  patch: Partial<AppState>
+  /** Unsent health records that will never be sent. */
+  removedCount: number
+}
+
+/** What frees room comes first, so that a full phone takes the decision in as well. */
+function storeWithdrawal(userId: string, consent: HealthDataConsent) {
+  clearDirectWatchRawCacheEntries()
+  clearHealthSyncReliabilityState(userId)
+  const { queue, removedCount } = removeQueuedHealthDataActions(loadQueue(), userId)
+  const isConsentStored = tryToStore(() => saveHealthDataConsent(userId, consent))
+  const isQueueStored = tryToStore(() => saveQueue(queue))
+  return { isStored: isConsentStored && isQueueStored, removedCount: isQueueStored ? removedCount : 0 }
+}

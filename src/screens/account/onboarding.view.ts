@@ -1,0 +1,39 @@
+import { html, type Markup } from '../../lib/markup'
+import { getHealthDataConsentCopy } from '../../privacy/consent.copy'
+import { isHealthDataConsentGranted } from '../../privacy/health-data-consent'
+import { getHealthDataOnboardingCopy } from '../../privacy/onboarding.copy'
+import { renderBullets } from '../app/bullets.view'
+import type { AppState } from '../app/state'
+
+/** The first screen of an athlete who has never been asked. Only its two buttons lead out of it. */
+export function renderHealthDataOnboardingScreen(state: AppState): Markup {
+  const copy = getHealthDataOnboardingCopy('ru')
+  const terms = getHealthDataConsentCopy('ru')
+  const isGranted = isHealthDataConsentGranted(state.healthDataConsent)
+  const steps = [copy.consentStep, copy.permissionStep, copy.dataStep]
+  return html`<header class="screen-head onboarding-head">
+      <p class="kicker">${copy.eyebrow}</p>
+      <h1>${copy.title}</h1>
+      <p>${copy.summary}</p>
+    </header>
+    <section class="card">
+      <p class="muted">${copy.explicitAction}</p>
+      <div class="actions">
+        <button class="primary-action" type="button" data-health-consent-grant ${state.isBusy && 'disabled'}>
+          ${isGranted ? copy.openPermissions : copy.grantAndContinue}
+        </button>
+        <button class="secondary-action" type="button" data-health-onboarding-skip ${state.isBusy && 'disabled'}>
+          ${copy.continueWithoutSync}
+        </button>
+      </div>
+    </section>
+    <ol class="card onboarding-steps">${steps.map(step => html`<li>${step}</li>`)}</ol>
+    <section class="card">
+      <h2>${terms.dataHeading}</h2>
+      ${renderBullets(terms.dataItems)}
+    </section>
+    <div class="stack onboarding-bounds muted">
+      <p>${terms.disclosure}</p>
+      <p>${terms.noAi}</p>
+    </div>`
+}

@@ -1,0 +1,153 @@
+import { formatDateTime } from '../../lib/dates'
+import { html, type Markup } from '../../lib/markup'
+import { getDefaultScreenForRole } from '../../lib/selection'
+import { buildPublicWebUrl } from '../../lib/text'
+import { getHealthDataConsentCopy } from '../../privacy/consent.copy'
+import { resolveHealthDataConsentLocale } from '../../privacy/copy-locale'
+import { isHealthDataConsentGranted } from '../../privacy/health-data-consent'
+import { getPrivacyAccountCopy } from '../../privacy/privacy-account.copy'
+import { KALDRIN_PRIVACY_EMAIL, KALDRIN_SUPPORT_EMAIL } from '../../settings'
+import type { AccountDeletionRequest, HealthDataConsent } from '../../types/session'
+import { renderBullets } from '../app/bullets.view'
+import type { AppState } from '../app/state'
+import { renderPushSettingsContent } from './push.view'
+
+const copy = getPrivacyAccountCopy('ru')
+const terms = getHealthDataConsentCopy('ru')
+
+export function renderPrivacyScreen(state: AppState): Markup {
+  const { apiBaseUrl, user } = state.session
+  return html`<header class="screen-head">
+      <p class="kicker">${copy.settingsLabel}</p>
+      <h2>${copy.title}</h2>
+      <button class="text-action" type="button" data-screen="${getDefaultScreenForRole(user?.role)}">${copy.back}</button>
+    </header>
+    <section class="card" aria-label="Уведомления" data-push-settings>
+      ${renderPushSettingsContent()}
+    </section>
+    ${renderHealthData(state)}
+    ${renderAccountDeletion(state)}
+    ${renderLinks(apiBaseUrl)}`
+}
+
+function renderHealthData({ healthDataConsent, session }: AppState): Markup {
+  switch (session.user?.role) {
+    case 'athlete':
+      return renderHealthDataConsent(healthDataConsent)
+    case 'canteen':
+      return renderBoundary(
+        'Граница доступа столовой',
+        'Столовая видит только код выдачи, текущую версию меню, граммы, рецепт и ограничения для кухни. Профиль и тренировочные данные спортсмена ей недоступны.',
+      )
+    default:
+      return renderBoundary(copy.coachHealthTitle, copy.coachHealthNote)
+  }
+}
+
+function renderBoundary(title: string, note: string): Markup {
+  return html`<section class="card">
+    <header class="card-head"><h3>${title}</h3></header>
+    <p>${note}</p>
+  </section>`
+}
+
+function renderHealthDataConsent(consent: HealthDataConsent): Markup {
+  const isGranted = isHealthDataConsentGranted(consent)
+  const statusOff = consent.status === 'revoked' ? terms.statusRevoked : terms.statusNotGranted
+  return html`<section class="card">
+    <header class="card-head">
+      <p class="kicker">${copy.sourceLabel}</p>
+      <h3>${terms.title}</h3>
+    </header>
+    <span class="chip ${isGranted ? 'is-granted' : 'is-off'}">${isGranted ? terms.statusGranted : statusOff}</span>
+    <p>${terms.summary}</p>
+    <div class="consent-terms">
+      <div>
+        <h4>${terms.dataHeading}</h4>
+        ${renderBullets(terms.dataItems)}
+      </div>
+      <div>
+        <h4>${terms.purposeHeading}</h4>
+        ${renderBullets(terms.purposeItems)}
+      </div>
+    </div>
+    <p class="muted">${terms.disclosure}</p>
+    <p class="muted">${terms.noAi}</p>
+    <p class="muted">${terms.controls}</p>
+    <div class="actions">
+      <button class="primary-action" type="button" data-health-consent-grant>
+        ${isGranted ? terms.checkPermissions : terms.grant}
+      </button>
+      ${
+        isGranted &&
+        html`<button class="secondary-action is-danger" type="button" data-health-consent-revoke>${terms.revoke}</button>`
+      }
+    </div>
+    <p class="muted">${copy.consentVersion}: ${consent.version}</p>
+  </section>`
+}
+
+function renderAccountDeletion(state: AppState): Markup {
+  const request = state.accountDeletionRequest
+  return html`<section class="card">
+    <header class="card-head">
+      <p class="kicker">${copy.deletionLabel}</p>
+      <h3>${copy.deletionTitle}</h3>
+      ${
+        request &&
+        html`<span class="chip account-status is-${request.status}">${formatAccountDeletionStatus(request.status)}</span>`
+      }
+    </header>
+    <p>${copy.deletionDescription}</p>
+    ${renderDeletionStep(state, request)}
+  </section>`
+}
+
+function renderDeletionStep(state: AppState, request: AccountDeletionRequest | null): Markup {
+  const disabled = state.isBusy && 'disabled'
+  if (request?.status === 'requested') {
+    return html`<div class="note">
+      <p>${copy.deletionRequested}: <time>${formatDateTime(request.requestedAt)}</time></p>
+      <p>${copy.scheduledDeletion}: <time>${formatDateTime(request.scheduledDeletionAt)}</time></p>
+      <button class="secondary-action" type="button" data-account-deletion-cancel ${disabled}>${copy.cancelRequest}</button>
+    </div>`
+  }
+  if (request?.status === 'completed') return html`<p class="note">${copy.deletionCompleted}</p>`
+  if (state.accountDeletionConfirmationOpen) {
+    return html`<div class="note is-error" role="alert">
+      <strong>${copy.confirmTitle}</strong>
+      <p>${copy.confirmDescription}</p>
+      <button class="danger-action" type="button" data-account-deletion-confirm ${disabled}>${copy.confirmDeletion}</button>
+      <button class="secondary-action" type="button" data-account-deletion-close>${copy.keepAccount}</button>
+    </div>`
+  }
+  return html`<button class="secondary-action is-danger" type="button" data-account-deletion-open ${disabled}>
+    ${copy.requestDeletion}
+  </button>`
+}
+
+const DELETION_STATUS_LABELS = new Map<string, 'statusRequested' | 'statusCancelled' | 'statusCompleted'>([
+  ['requested', 'statusRequested'],
+  ['cancelled', 'statusCancelled'],
+  ['completed', 'statusCompleted'],
+])
+
+export function formatAccountDeletionStatus(status: string, texts = copy): string {
+  return texts[DELETION_STATUS_LABELS.get(status) ?? 'statusNone']
+}
+
+/** The public pages open in the phone's browser, which must not learn where the reader came from. */
+function renderLinks(apiBaseUrl: string): Markup {
+  const renderPage = (path: string, label: string) => {
+    const address = buildPublicWebUrl(apiBaseUrl, `${path}?lang=${resolveHealthDataConsentLocale('ru')}`)
+    return html`<a href="${address}" target="_blank" rel="noopener noreferrer">${label}</a>`
+  }
+  const renderMail = (label: string, address: string) =>
+    html`<a href="mailto:${address}">${label}: ${address}</a>`
+  return html`<nav class="links" aria-label="Документы и контакты">
+    ${renderPage('/privacy', copy.privacyPolicy)}
+    ${renderPage('/account-deletion', copy.deletionWithoutApp)}
+    ${renderMail('Конфиденциальность', KALDRIN_PRIVACY_EMAIL)}
+    ${renderMail('Поддержка', KALDRIN_SUPPORT_EMAIL)}
+  </nav>`
+}

@@ -1,0 +1,109 @@
+import {
+  clearPushBeforeLogout,
+  disablePush,
+  enablePush,
+  resumePush,
+} from '../../integrations/push-notifications'
+import { onFirst } from '../../lib/hooks'
+import type { PushState, PushTarget } from '../../types/push'
+import type { AssignedPlan } from '../../types/training'
+import type { MobileApp } from '../app/mobile-app'
+import { getCoachDiaryInboxSignals } from '../app/not-built-yet'
+import type { SignIn } from '../app/training-owner'
+import { updatePushSettings } from './push.view'
+
+export class PushActions {
+  constructor(private readonly app: MobileApp) {}
+
+  async connectPush(): Promise<void> {
+    const { sessionToken, user } = this.app.state.session
+    if (!user || !sessionToken) return
+    const owner = this.app.captureTrainingOwner()
+    await resumePush({
+      userId: user.id,
+      api: owner.api,
+      onStateChange: state => this.showState(state),
+      onTarget: target => this.openTarget(target, owner),
+    })
+  }
+
+  clearPushBeforeLogout(): Promise<void> {
+    return clearPushBeforeLogout()
+  }
+
+  bindPushSettings(): void {
+    const { root } = this.app
+    onFirst(root, 'data-push-enable', 'click', () => enablePush())
+    onFirst(root, 'data-push-disable', 'click', () => disablePush())
+    onFirst(root, 'data-push-refresh', 'click', () => this.connectPush())
+  }
+
+  private showState(state: PushState): void {
+    const block = this.app.root.querySelector('[data-push-settings]')
+    if (block && updatePushSettings(block, state)) this.bindPushSettings()
+  }
+
+  /** The notification may be newer than everything on the phone, so its day is read first. */
+  private async openTarget(target: PushTarget, owner: SignIn): Promise<void> {
+    const { app } = this
+    if (!owner.isCurrent()) return
+    const { athleteId, entryDate } = target
+    app.setQuietly({ selectedAthleteId: athleteId, ...(entryDate && { selectedDayDate: entryDate }) })
+    await app.refresh.refreshData(true)
+    if (owner.isCurrent() && entryDate && !this.findPlan(target)) {
+      // A full refresh leaves the plans of past days out.
+      await app.reads.refreshTrainingData({ athleteId, domains: ['plans'], entryDate, planMode: 'day' })
+    }
+    if (!owner.isCurrent()) return
+    const plan = this.findPlan(target)
+    if (plan) this.openPlan(plan, target)
+    else app.update({ error: 'Тренировка из уведомления больше недоступна. Обновите данные.' })
+  }
+
+  private findPlan({ assignedPlanId, athleteId }: PushTarget): AssignedPlan | undefined {
+    const { assignedPlans, assignedPlanHistory } = this.app.state.data
+    return [...assignedPlans, ...assignedPlanHistory].find(
+      plan => plan.id === assignedPlanId && plan.athleteId === athleteId,
+    )
+  }
+
+  private openPlan(plan: AssignedPlan, target: PushTarget): void {
+    const { app } = this
+    const { dayDate } = plan.day
+    const isAthlete = app.state.session.user?.role === 'athlete'
+    const signal = isAthlete ? null : this.findSignal(plan, target)
+    app.update({
+      // It would cover the inbox.
+      coachDeviceWorkoutDetailId: null,
+      coachDiaryInboxSignalId: signal?.id ?? null,
+      error: null,
+      executionDateFilter: dayDate,
+      message: null,
+      selectedDayDate: dayDate,
+      selectedScreen: isAthlete ? 'messages' : 'inbox',
+    })
+    app.scrollToScreenTop()
+    if (isAthlete) this.showCard(target)
+  }
+
+  private findSignal(plan: AssignedPlan, { sourceId }: PushTarget) {
+    return getCoachDiaryInboxSignals(this.app.state).find(
+      signal =>
+        signal.athleteId === plan.athleteId &&
+        signal.assignedPlanId === plan.id &&
+        signal.trainingDate === plan.day.dayDate &&
+        signal.sourceExecutionResultId === sourceId,
+    )
+  }
+
+  private showCard({ kind, sourceId }: PushTarget): void {
+    const hook = kind === 'assignment_changed' ? 'data-prescription-change' : 'data-coach-diary-entry-id'
+    const cards = [...this.app.root.querySelectorAll<HTMLElement>(`[${hook}]`)]
+    const card = cards.find(element => element.getAttribute(hook) === sourceId)
+    if (!card) return
+    card.tabIndex = -1
+    card.focus({ preventScroll: true })
+    // In the frame that scrolls to the top, and after it.
+    requestAnimationFrame(() => card.scrollIntoView({ block: 'center' }))
+  }
+}

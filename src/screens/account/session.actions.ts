@@ -1,0 +1,229 @@
+import { MobileApiClient } from '../../api/client'
+import { MobileApiError } from '../../api/request'
+import { readRuntimeConfig } from '../../config'
+import { createMobileConnectionState } from '../../lib/connection-status'
+import { todayValue } from '../../lib/dates'
+import { readString } from '../../lib/forms'
+import { toFriendlyError } from '../../lib/friendly-error'
+import { clearDirectWatchConfig } from '../../storage/direct-watch-config'
+import {
+  clearSession,
+  clearSnapshot,
+  loadSession,
+  readUser,
+  saveSelectedAthleteId,
+  saveSession,
+} from '../../storage/local-store'
+import { clearNutritionCoachDrafts } from '../../storage/nutrition-store-records'
+import { createEmptySnapshot } from '../../storage/snapshot'
+import type { MobileSession } from '../../types/session'
+import type { MobileApp } from '../app/mobile-app'
+import {
+  clearDirectWatchRawCacheEntries,
+  clearNutritionRecipeCatalogCache,
+  clearNutritionWeekWorkspaces,
+  createInitialNutritionRecipeUiState,
+} from '../app/not-built-yet'
+import { type AppState, createViewState } from '../app/state'
+import { clearNutritionInvitationTokenFromLocation } from './invitation-link'
+import { getFirstScreen, loadUserState } from './user-state'
+
+const SHORTEST_PASSWORD = 8
+
+/** Answers that mean: this code opens nothing, or nothing any more. */
+const INVITATION_REFUSALS: ReadonlySet<number | null> = new Set([400, 401, 404, 409, 410])
+
+/**
+ * The only road by which the signed-in user changes. Each of its three operations raises
+ * `sessionGeneration`, so that whatever still runs for the former user is dropped when it ends.
+ */
+export class SessionActions {
+  constructor(private readonly app: MobileApp) {}
+
+  async handleLogin(form: HTMLFormElement): Promise<void> {
+    const { app } = this
+    // Exactly as typed: a blank can belong to a password.
+    const typed = new FormData(form)
+    const apiBaseUrl = this.chooseServer()
+    app.update({ error: null, isBusy: true, message: null, session: { ...app.state.session, apiBaseUrl } })
+
+    let session: MobileSession
+    try {
+      const client = new MobileApiClient(apiBaseUrl, null)
+      const answer = await client.login(String(typed.get('email') ?? ''), String(typed.get('password') ?? ''))
+      session = createSession(apiBaseUrl, answer)
+      if (!session.user) throw new Error('The answer to the sign-in names no user')
+    } catch (error) {
+      app.update({ error: toFriendlyError(error), isBusy: false })
+      return
+    }
+
+    if (!(await this.enter(session, 'Вход выполнен'))) return
+    app.push.connectPush()
+    app.deviceHealth.refreshWatchSourceResolution(app.state.selectedDayDate)
+    app.deviceHealth.syncDeviceHealth(todayValue(), { trigger: 'app_visible' })
+  }
+
+  /** Makes an account for one of a canteen's staff and signs it in. */
+  async handleNutritionInvitationAcceptance(form: HTMLFormElement): Promise<void> {
+    const { app } = this
+    if (app.state.session.user) {
+      app.update({ error: 'Сначала выйдите из текущего аккаунта.' })
+      return
+    }
+    if (!app.state.isOnline || !navigator.onLine) {
+      const error = 'Для принятия приглашения нужно подключение к серверу.'
+      app.update({ error, isBusy: false, message: null })
+      return
+    }
+
+    const token = readString(form, 'invitationToken')
+    const fullName = readString(form, 'fullName')
+    const password = readString(form, 'password')
+    app.setQuietly({ nutritionInvitationAcceptanceDraft: { fullName, token } })
+    const mistake = findMistake(token, fullName, password, readString(form, 'passwordConfirmation'))
+    if (mistake) {
+      app.update({ error: mistake, message: null })
+      return
+    }
+
+    const apiBaseUrl = this.chooseServer()
+    const generation = app.sessionGeneration
+    const isStillSignedOut = () => app.sessionGeneration === generation && !app.state.session.user
+    app.update({ error: null, isBusy: true, message: null })
+
+    let session: MobileSession
+    try {
+      session = await acceptInvitation(apiBaseUrl, { fullName, password, token })
+    } catch (error) {
+      if (isStillSignedOut()) app.update({ error: describeRefusal(error), isBusy: false, message: null })
+      return
+    }
+    if (!isStillSignedOut()) return
+    clearNutritionInvitationTokenFromLocation()
+    await this.enter(session, 'Аккаунт столовой создан. Вход выполнен.')
+  }
+
+  /** Signs out here whatever the server, the push service or the protected store say. */
+  async handleLogout(preserveNutritionInvitation = false): Promise<void> {
+    const { app } = this
+    app.menstrualJournal.clear()
+    const invitation = preserveNutritionInvitation ? app.state.nutritionInvitationAcceptanceDraft : null
+    const userId = app.state.session.user?.id
+    const generation = this.leaveFormerUser()
+    app.nutrition.cancelNutritionDraftPersistence()
+    if (userId) {
+      clearNutritionCoachDrafts(userId)
+      clearNutritionRecipeCatalogCache(userId)
+      clearNutritionWeekWorkspaces(userId)
+    }
+    app.update({ isBusy: true, nutritionDrafts: {} })
+
+    await app.push.clearPushBeforeLogout()
+    // A reloaded page in a browser holds no token, yet its cookie still opens the account.
+    if (userId) await Promise.allSettled([app.connection.client().logout()])
+    if (app.sessionGeneration !== generation) return
+
+    // What was begun since the press may still be on its way, and must not store anything again.
+    app.setQuietly({ session: { ...app.state.session, sessionToken: null, user: null } })
+    const { apiBaseUrl } = readRuntimeConfig()
+    const clearings = await Promise.allSettled([clearSession(apiBaseUrl), this.clearDeviceData()])
+    const isCleared = clearings.every(({ status }) => status === 'fulfilled')
+    app.update({
+      ...createStateOf(loadSession(apiBaseUrl)),
+      error: isCleared
+        ? null
+        : 'Защищённое хранилище телефона не ответило. Чтобы стереть из него данные входа, войдите и выйдите ещё раз.',
+      message: 'Вы вышли из приложения',
+      nutritionInvitationAcceptanceDraft: invitation,
+    })
+  }
+
+  /** The page's own setting comes first; the stored address serves a page that names no server. */
+  private chooseServer(): string {
+    return readRuntimeConfig().apiBaseUrl || this.app.state.session.apiBaseUrl.trim()
+  }
+
+  /** Resolves after the first read; false when the user did not get in, or has left again. */
+  private async enter(session: MobileSession, message: string): Promise<boolean> {
+    const { app } = this
+    const generation = this.leaveFormerUser()
+    try {
+      await saveSession(session)
+      await this.clearDeviceData()
+    } catch (error) {
+      app.update({ error: toFriendlyError(error), isBusy: false })
+      return false
+    }
+    const state = createStateOf(session)
+    app.update({ ...state, message, selectedScreen: getFirstScreen(session.user, state.healthDataConsent) })
+    await app.refresh.refreshData()
+    return app.sessionGeneration === generation
+  }
+
+  /** From here on every result of the former user's work is dropped. */
+  private leaveFormerUser(): number {
+    const { app } = this
+    app.sessionGeneration += 1
+    app.nutritionRecipeCatalogSequence += 1
+    app.nutritionRecipePortionSequence += 1
+    app.nutritionRecipeUi = createInitialNutritionRecipeUiState()
+    return app.sessionGeneration
+  }
+
+  /** What belongs to a user and stands in no record of theirs. A protected store that fails stops nothing. */
+  private async clearDeviceData(): Promise<void> {
+    clearSnapshot()
+    try {
+      await clearDirectWatchConfig()
+    } finally {
+      clearDirectWatchRawCacheEntries()
+      saveSelectedAthleteId(null)
+      await this.app.consent.disableHealthDataBackgroundSync()
+    }
+  }
+}
+
+/** The state of a fresh sign-in, or of none: nothing that the former user read, opened or began is in it. */
+function createStateOf(session: MobileSession) {
+  const { user } = session
+  return {
+    ...createViewState(),
+    ...loadUserState(user),
+    accountDeletionRequest: null,
+    aiReviewByDay: {},
+    connection: createMobileConnectionState(user !== null),
+    data: createEmptySnapshot(),
+    isBusy: false,
+    nutritionInvitationAcceptanceDraft: null,
+    nutritionInvitationReceipt: null,
+    selectedAthleteId: user?.athleteId ?? null,
+    session,
+  } satisfies Partial<AppState>
+}
+
+async function acceptInvitation(
+  apiBaseUrl: string,
+  invitation: Record<'fullName' | 'password' | 'token', string>,
+): Promise<MobileSession> {
+  const answer = await new MobileApiClient(apiBaseUrl, null).acceptNutritionCanteenInvitation(invitation)
+  const session = createSession(apiBaseUrl, answer)
+  if (session.user?.role === 'canteen' && session.sessionToken) return session
+  throw new Error('Сервер не создал безопасную мобильную сессию столовой.')
+}
+
+function createSession(apiBaseUrl: string, answer: { sessionToken?: string; user: unknown }): MobileSession {
+  return { apiBaseUrl, sessionToken: answer.sessionToken ?? null, user: readUser(answer.user) }
+}
+
+function findMistake(token: string, fullName: string, password: string, repetition: string): string | null {
+  if (!token || !fullName) return 'Введите одноразовый код и имя сотрудника.'
+  if (password.length < SHORTEST_PASSWORD) return 'Пароль должен содержать не менее 8 символов.'
+  return password === repetition ? null : 'Пароли не совпадают.'
+}
+
+function describeRefusal(error: unknown): string {
+  return error instanceof MobileApiError && INVITATION_REFUSALS.has(error.statusCode)
+    ? 'Приглашение недействительно. Попросите тренера создать новый одноразовый код.'
+    : toFriendlyError(error)
+}

@@ -1,0 +1,83 @@
+import { html, type Markup } from '../../lib/markup'
+import { KALDRIN_SUPPORT_EMAIL } from '../../settings'
+import type { AppState } from '../app/state'
+import { renderStatus } from '../app/status.view'
+
+const BUSY_LABEL = 'Подключение...'
+
+/** The page of everyone who is not signed in. It never fills in a login or a password. */
+export function renderLogin(state: AppState): Markup {
+  return html`<main class="mobile-shell mobile-shell-auth">
+    <section class="login-panel">
+      <header class="login-brand">
+        <img src="./assets/kaldrin-qev-logo.png" alt="KALDRIN QEV">
+        <h1>Мобильная работа тренера и спортсмена</h1>
+        <p>Введите данные для входа.</p>
+      </header>
+      ${renderStatus(state)}
+      <form data-login-form>
+        <label>Логин
+          <input type="email" name="email" autocomplete="username" required>
+        </label>
+        <div class="password-field">
+          <label>Пароль
+            <input type="password" name="password" autocomplete="current-password" required data-password-input>
+          </label>
+          <button type="button" aria-pressed="false" data-toggle-password>Показать</button>
+        </div>
+        <button class="primary-action" type="submit" ${state.isBusy && 'disabled'}>
+          ${state.isBusy ? BUSY_LABEL : 'Войти'}
+        </button>
+      </form>
+      <p class="muted">
+        Не удаётся войти? Напишите в поддержку:
+        <a href="mailto:${KALDRIN_SUPPORT_EMAIL}">${KALDRIN_SUPPORT_EMAIL}</a>
+      </p>
+      ${renderNutritionInvitationAcceptance(state)}
+    </section>
+  </main>`
+}
+
+/** How canteen staff get their account: with a one-time code of a coach. */
+export function renderNutritionInvitationAcceptance(state: AppState): Markup {
+  const { isBusy, isOnline, nutritionInvitationAcceptanceDraft: draft } = state
+  return html`<details ${draft?.token && 'open'}>
+    <summary>Войти как сотрудник столовой по приглашению</summary>
+    <form data-nutrition-invitation-accept-form>
+      <p class="muted">Самостоятельная регистрация роли столовой закрыта. Введите одноразовый код, который создал тренер или администратор.</p>
+      <label>Одноразовый код
+        <input
+          name="invitationToken"
+          value="${draft?.token}"
+          autocomplete="off"
+          autocapitalize="none"
+          spellcheck="false"
+          required
+        >
+      </label>
+      <label>Имя сотрудника
+        <input name="fullName" value="${draft?.fullName}" autocomplete="name" required>
+      </label>
+      <label>Новый пароль
+        <input type="password" name="password" autocomplete="new-password" minlength="8" required>
+      </label>
+      <label>Повторите пароль
+        <input type="password" name="passwordConfirmation" autocomplete="new-password" minlength="8" required>
+      </label>
+      <button class="primary-action" type="submit" ${(isBusy || !isOnline) && 'disabled'}>
+        ${isBusy ? BUSY_LABEL : 'Принять приглашение и войти'}
+      </button>
+    </form>
+  </details>`
+}
+
+/** An invitation that was opened while somebody is signed in: an account is accepted only without one. */
+export function renderNutritionInvitationSwitchNotice(state: AppState): Markup {
+  if (!state.session.user || !state.nutritionInvitationAcceptanceDraft?.token) return html``
+  return html`<section class="card invitation-notice" role="status" aria-label="Приглашение столовой">
+    <p>Получено приглашение сотрудника столовой. Чтобы принять его, выйдите из текущего аккаунта.</p>
+    <button class="secondary-action" type="button" data-nutrition-invitation-switch-account>
+      Выйти и принять приглашение
+    </button>
+  </section>`
+}

@@ -1,0 +1,199 @@
+import { completeHealthSyncQueueFlush } from '../../integrations/health-sync-reliability'
+import { saveHealthSyncReliabilityState } from '../../integrations/health-sync-reliability-store'
+import { toFriendlyError } from '../../lib/friendly-error'
+import {
+  acknowledgedExecutionDraftScopes,
+  captureExecutionQueueDrafts,
+  type ExecutionQueueDraftCapture,
+} from '../../lib/training/athlete-execution-sessions'
+import { clearFormDraft, loadFormDraft } from '../../storage/form-drafts'
+import { tryToStore } from '../../storage/json-records'
+import { loadQueue } from '../../storage/local-store'
+import { flushSyncQueue } from '../../sync/flush'
+import {
+  getEarliestPendingHealthQueueAttempt,
+  getMaxPendingHealthQueueAttempts,
+  getPendingHealthQueueCount,
+  isHealthData,
+} from '../../sync/health-queue'
+import { isPendingSyncActionDue } from '../../sync/queue-actions'
+import { getPendingQueueItems } from '../../sync/queue-owner'
+import type { HealthSyncReliabilityState } from '../../types/device-health'
+import type { MobileUser } from '../../types/session'
+import type { PendingSyncAction, SyncFlushResult } from '../../types/sync'
+import type { MobileApp } from '../app/mobile-app'
+import { clearDirectWatchRawCacheEntries } from '../app/not-built-yet'
+import type { ScreenId } from '../app/state'
+import type { TrainingOwner } from '../app/training-owner'
+import { formatSyncResultMessage } from './queue-texts'
+
+const HEALTH_SCREENS: ReadonlySet<ScreenId> = new Set<ScreenId>(['watches', 'health-onboarding'])
+const NOT_COPIED =
+  'Результат сохранён на сервере, но не удалось обновить копию на телефоне. Черновик сохранён; обновите данные.'
+
+export interface FlushOptions {
+  silent?: boolean
+  healthDataOnly?: boolean
+}
+
+/** One run over the queue, for the user who was signed in at its start. */
+interface Flush {
+  isSilent: boolean
+  isHealthDataOnly: boolean
+  user: MobileUser
+  owner: TrainingOwner
+  hadHealthConsent: boolean
+  sendsTraining: boolean
+  /** What the athlete had typed and not sent when the run began. */
+  drafts: ExecutionQueueDraftCapture[]
+}
+
+/** Sends the writes that wait on the phone and works in what the server makes of them. */
+export class FlushActions {
+  constructor(private readonly app: MobileApp) {}
+
+  /** Nothing when no flush started; null when it failed or its owner left. */
+  async tryFlushQueue(options: FlushOptions = {}): Promise<SyncFlushResult | null | undefined> {
+    const { app } = this
+    const flush = this.prepare(options)
+    if (!flush) return undefined
+    const { isSilent, owner } = flush
+
+    app.syncQueueFlushInFlight = true
+    if (!isSilent) app.updateInBackground({ error: null, isSyncing: true })
+    try {
+      const result = await this.send(flush)
+      if (!owner.isCurrent()) {
+        // Whoever is signed in by now may be the same user, and would see what was sent still waiting.
+        app.updateInBackground({ queue: loadQueue() })
+        return null
+      }
+      if (result) this.enter(flush, result)
+      return result
+    } finally {
+      app.syncQueueFlushInFlight = false
+      // A change of the user leaves the flag to the flush that has set it.
+      if (!isSilent && app.state.isSyncing) app.updateInBackground({ isSyncing: false })
+    }
+  }
+
+  private prepare({ silent = false, healthDataOnly = false }: FlushOptions): Flush | null {
+    const { app } = this
+    const { data, session } = app.state
+    const { user, apiBaseUrl } = session
+    if (!user || !navigator.onLine || app.syncQueueFlushInFlight) return null
+
+    const queue = loadQueue()
+    const isWanted = (action: PendingSyncAction) => !healthDataOnly || isHealthData(action)
+    const waiting = getPendingQueueItems(queue, user.id, user.role).filter(isWanted)
+    if (silent && !waiting.some(action => isPendingSyncActionDue(action))) return null
+
+    const plans = [...data.assignedPlans, ...data.assignedPlanHistory]
+    return {
+      isSilent: silent,
+      isHealthDataOnly: healthDataOnly,
+      user,
+      owner: this.captureOwner(user),
+      hadHealthConsent: app.consent.hasHealthDataConsent(),
+      sendsTraining: !waiting.every(isHealthData),
+      drafts: captureExecutionQueueDrafts(queue, plans, apiBaseUrl, user.id, loadFormDraft),
+    }
+  }
+
+  private async send(flush: Flush): Promise<SyncFlushResult | null> {
+    const { app } = this
+    const { hadHealthConsent, isHealthDataOnly, isSilent, owner, sendsTraining, user } = flush
+    if (sendsTraining) app.assignedSessionMutationGeneration += 1
+    try {
+      return await flushSyncQueue(owner.api, user.id, user.role, {
+        healthDataConsentGranted: hadHealthConsent,
+        healthDataOnly: isHealthDataOnly,
+        isCurrent: () => owner.isCurrent() && !this.isConsentWithdrawn(flush),
+      })
+    } catch (error) {
+      if (!isSilent && owner.isCurrent()) app.setQuietly({ error: toFriendlyError(error) })
+      return null
+    }
+  }
+
+  private enter(flush: Flush, result: SyncFlushResult): void {
+    const { app } = this
+    const { queue } = result
+    if (flush.sendsTraining) app.assignedSessionMutationGeneration += 1
+    // Its entries would tell the watch that the removed records have reached the server.
+    if (result.consentBlockedCount > 0) clearDirectWatchRawCacheEntries()
+
+    if (!this.enterReports(flush, result)) {
+      app.updateInBackground({ queue, isSyncing: false, message: null, error: NOT_COPIED })
+      return
+    }
+    app.updateInBackground({
+      queue,
+      healthSyncReliability: this.recordHealthSync(flush, result),
+      ...(!flush.isSilent && { isSyncing: false, message: describeResult(result) }),
+    })
+    if (result.syncedCount > 0) this.startReads(flush.owner, result)
+  }
+
+  /** The reports come into the snapshot before they leave the queue on the page. False when it is not stored. */
+  private enterReports({ drafts }: Flush, { executionAcknowledgements, queue }: SyncFlushResult): boolean {
+    const { app } = this
+    if (executionAcknowledgements.length === 0) return true
+    const results = executionAcknowledgements.map(({ result }) => result)
+    if (!app.executionReports.saveExecutionResultsSnapshot(results)) return false
+    const sent = acknowledgedExecutionDraftScopes(
+      drafts,
+      executionAcknowledgements,
+      queue,
+      app.state.data.executionResults,
+      loadFormDraft,
+    )
+    for (const scope of sent) clearFormDraft(scope)
+    return true
+  }
+
+  private recordHealthSync(flush: Flush, result: SyncFlushResult): HealthSyncReliabilityState {
+    const { healthSyncReliability: state } = this.app.state
+    // The record has been deleted with the consent.
+    if (this.isConsentWithdrawn(flush)) return state
+    const { user } = flush
+    const { queue, healthSyncedCount, healthFailedCount } = result
+    const next = completeHealthSyncQueueFlush({
+      state,
+      provider: state.provider,
+      healthSyncedCount,
+      healthFailedCount,
+      queuedActionCount: getPendingHealthQueueCount(queue, user.id, user.role),
+      maxPendingAttempts: getMaxPendingHealthQueueAttempts(queue, user.id, user.role),
+      nextAutomaticAttemptAt: getEarliestPendingHealthQueueAttempt(queue, user.id, user.role),
+    })
+    tryToStore(() => saveHealthSyncReliabilityState(user.id, next))
+    return next
+  }
+
+  private startReads(owner: TrainingOwner, { syncedCount, healthSyncedCount }: SyncFlushResult): void {
+    const { app } = this
+    if (syncedCount > healthSyncedCount) app.reads.refreshTrainingData({ force: true })
+    app.directWatch.ackDirectWatchRawCachesAfterQueueFlush(owner.isCurrent).catch(() => {})
+    const showsHealth = HEALTH_SCREENS.has(app.state.selectedScreen)
+    if (showsHealth && healthSyncedCount > 0) app.refresh.refreshData(true)
+  }
+
+  /** While an answer is awaited the athlete can take the consent back: no health data goes out from then on. */
+  private isConsentWithdrawn({ hadHealthConsent }: Flush): boolean {
+    return hadHealthConsent && !this.app.consent.hasHealthDataConsent()
+  }
+
+  private captureOwner({ role }: MobileUser): TrainingOwner {
+    const owner = this.app.captureTrainingOwner()
+    const isCurrent = () => owner.isCurrent() && this.app.state.session.user?.role === role
+    return { ...owner, isCurrent }
+  }
+}
+
+function describeResult(result: SyncFlushResult): string | null {
+  const { syncedCount, invalidatedCount, consentBlockedCount, deferredCount, healthFailedCount } = result
+  const counts = [syncedCount, invalidatedCount, consentBlockedCount, deferredCount] as const
+  const isWorthSaying = healthFailedCount > 0 || counts.some(count => count > 0)
+  return isWorthSaying ? formatSyncResultMessage(...counts) : null
+}

@@ -1,0 +1,188 @@
+import { isRefusal } from '../../api/request'
+import { getHealthSyncRetryDelayMs } from '../../integrations/health-sync-reliability'
+import { toFriendlyError } from '../../lib/friendly-error'
+import { getActiveAthleteId } from '../../lib/selection'
+import { canSubmitSyncAction, getSyncActionRestrictionMessage } from '../../permissions'
+import { isHealthDataSyncAction } from '../../privacy/health-data-consent'
+import { loadQueue } from '../../storage/local-store'
+import { writeDirectly } from '../../sync/direct-write'
+import { createPendingAction } from '../../sync/queue-actions'
+import { endInTime } from '../../sync/send-action'
+import { enqueueAction } from '../../sync/sync-queue'
+import type { TrainingDomain } from '../../types/snapshot'
+import type { PendingSyncAction, SubmitOutcome, SyncActionKind } from '../../types/sync'
+import { type LowerBusyFlag, raiseBusyFlag } from '../app/busy-flag'
+import type { MobileApp } from '../app/mobile-app'
+import type { AppState } from '../app/state'
+import { getExecutionConflictText } from './queue-texts'
+
+const QUEUE_NOT_STORED =
+  'Очередь не сохранена на телефоне. Не закрывайте форму; освободите место и повторите.'
+
+/** The training writes, which go one at a time, and what of the athlete's day is read again after each. */
+const DOMAINS_AFTER: Partial<Record<SyncActionKind, readonly TrainingDomain[]>> = {
+  readiness: ['readiness', 'adaptedPlan'],
+  execution: ['diary', 'execution'],
+  'coach-diary': ['diary', 'execution'],
+  'coach-response-acknowledgement': ['diary', 'execution'],
+}
+
+export interface SubmitOptions {
+  silent?: boolean
+  /** One more condition under which the caller still wants the result. */
+  isCurrent?: () => boolean
+}
+
+/** One write on its way, with what was true when the user made it. */
+interface Write {
+  action: PendingSyncAction
+  isSilent: boolean
+  isCurrent: () => boolean
+  selectedAthleteId: string | null
+  selectedDayDate: string
+  lowerBusyFlag: LowerBusyFlag
+}
+
+/** The road of every write that may wait for the network. */
+export class SubmitActions {
+  constructor(private readonly app: MobileApp) {}
+
+  /**
+   * `submit` sends the write under the given key and works in the answer. When that fails for want of a usable
+   * answer, the write waits in the queue under the same key, so that the server never takes it twice.
+   */
+  async submitOrQueue(
+    kind: SyncActionKind,
+    payload: object,
+    submit: (idempotencyKey: string) => Promise<void>,
+    options: SubmitOptions = {},
+  ): Promise<SubmitOutcome> {
+    const { app } = this
+    const { silent = false } = options
+    const { selectedAthleteId, selectedDayDate, session, isBusy } = app.state
+    const owner = app.captureTrainingOwner()
+    const isCurrent = () => owner.isCurrent() && options.isCurrent?.() !== false
+    const role = session.user?.role ?? null
+    const isHealthData = isHealthDataSyncAction(kind)
+
+    if (!isCurrent() || (isTrainingWrite(kind) && isBusy)) return 'skipped'
+    if (isHealthData && !app.consent.requireHealthDataConsent(silent)) return 'skipped'
+    if (!canSubmitSyncAction(role, kind)) {
+      const error = getSyncActionRestrictionMessage(role, kind)
+      if (!silent) app.update({ error, message: null, queue: loadQueue() })
+      return 'skipped'
+    }
+
+    const action = createPendingAction(kind, payload, owner.ownerId ?? null, role)
+    const lowerBusyFlag = silent ? () => ({}) : raiseBusyFlag(app)
+    // Health data whose consent is withdrawn on the way is neither sent any more nor kept.
+    const isWanted = () => isCurrent() && (!isHealthData || app.consent.hasHealthDataConsent())
+    const write: Write = {
+      action,
+      isSilent: silent,
+      isCurrent: isWanted,
+      selectedAthleteId,
+      selectedDayDate,
+      lowerBusyFlag,
+    }
+    if (!navigator.onLine) {
+      return this.keep(write, action, 'Сохранено локально. Отправим при появлении интернета.')
+    }
+
+    if (isTrainingWrite(kind)) app.assignedSessionMutationGeneration += 1
+    try {
+      await writeDirectly(action, () => {
+        // An older write of the same record may have been waited for.
+        if (!isWanted()) throw new Error('Nobody waits for this write any more')
+        return endInTime(submit(action.idempotencyKey))
+      })
+    } catch (error) {
+      return this.settleFailure(write, error)
+    }
+    return this.settleSuccess(write)
+  }
+
+  private settleSuccess(write: Write): SubmitOutcome {
+    if (!write.isCurrent()) return this.drop(write)
+    if (isTrainingWrite(write.action.kind)) this.app.assignedSessionMutationGeneration += 1
+    this.end(write, { queue: loadQueue() }, { message: 'Сохранено на сервере' })
+    if (this.isInView(write)) this.readAgain(write)
+    return 'submitted'
+  }
+
+  private settleFailure(write: Write, error: unknown): SubmitOutcome {
+    const { action } = write
+    if (!write.isCurrent()) return this.drop(write)
+    if (isRefusal(error)) {
+      const isConflict = action.kind === 'execution' && error.statusCode === 409
+      this.end(write, {}, { error: isConflict ? getExecutionConflictText() : toFriendlyError(error) })
+      return 'skipped'
+    }
+    const retryAt = new Date(Date.now() + getHealthSyncRetryDelayMs(1)).toISOString()
+    const failed: PendingSyncAction = {
+      ...action,
+      attempts: 1,
+      lastError: toFriendlyError(error),
+      nextAttemptAt: isHealthDataSyncAction(action.kind) ? retryAt : null,
+    }
+    return this.keep(write, failed, 'Сервер недоступен. Данные сохранены локально.')
+  }
+
+  private keep(write: Write, action: PendingSyncAction, message: string): SubmitOutcome {
+    let queue: PendingSyncAction[]
+    try {
+      queue = enqueueAction(action)
+    } catch {
+      // Nothing holds the values now but the page, so this is said for a silent write as well.
+      this.end(write, this.isInView(write) ? { error: QUEUE_NOT_STORED, message: null } : {})
+      return 'skipped'
+    }
+    this.end(write, { queue }, { message })
+    return 'queued'
+  }
+
+  /** An accepted write has taken its older ones out of the stored queue all the same. */
+  private drop(write: Write): SubmitOutcome {
+    this.end(write, { queue: loadQueue() })
+    return 'skipped'
+  }
+
+  /** `said` is for the user who still looks at what the write is about. */
+  private end(write: Write, patch: Partial<AppState>, said: Partial<AppState> = {}): void {
+    const isHeard = !write.isSilent && this.isInView(write)
+    const whole = { ...patch, ...(isHeard && said), ...write.lowerBusyFlag() }
+    if (Object.keys(whole).length > 0) this.app.updateInBackground(whole)
+  }
+
+  private isInView({ selectedAthleteId, selectedDayDate }: Write): boolean {
+    const { state } = this.app
+    return state.selectedAthleteId === selectedAthleteId && state.selectedDayDate === selectedDayDate
+  }
+
+  /** Nobody waits for it, and a failure changes nothing. */
+  private readAgain({ action, isSilent, selectedDayDate }: Write): void {
+    const { app } = this
+    const { kind, body } = action
+    const domains = DOMAINS_AFTER[kind]
+    const answered = app.state.data.coachDiaryEntries.find(
+      ({ id }) => kind === 'coach-response-acknowledgement' && id === body['coachDiaryEntryId'],
+    )
+    const athleteId =
+      (kind === 'coach-diary' ? readText(body['athleteId']) : answered?.athleteId) ??
+      getActiveAthleteId(app.state)
+    if (domains && athleteId) {
+      const entryDate = readText(body['entryDate']) ?? answered?.entryDate ?? selectedDayDate
+      app.reads.refreshTrainingData({ athleteId, domains, entryDate, force: true })
+    } else if (!isSilent) {
+      app.refresh.refreshData(true)
+    }
+  }
+}
+
+function isTrainingWrite(kind: SyncActionKind): boolean {
+  return DOMAINS_AFTER[kind] !== undefined
+}
+
+function readText(value: unknown): string | null {
+  return typeof value === 'string' ? value : null
+}

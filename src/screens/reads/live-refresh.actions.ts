@@ -1,0 +1,112 @@
+import { todayValue } from '../../lib/dates'
+import { hasActiveEditableControl } from '../../lib/forms'
+import { isCoachRole } from '../../lib/selection'
+import type { TrainingDomain } from '../../types/snapshot'
+import type { MobileApp } from '../app/mobile-app'
+import { TRAINING_SCREENS } from '../app/screens'
+import type { ScreenId } from '../app/state'
+import { PressTracker } from './press-tracker'
+import { FULL_DATA_REFRESH_INTERVAL_MS, isWithinLast, LIVE_DATA_REFRESH_TICK_MS } from './refresh-intervals'
+
+/** They show the whole team, not only the chosen athlete. */
+const OVERVIEW_SCREENS: ReadonlySet<ScreenId> = new Set<ScreenId>(['dashboard', 'athletes', 'inbox'])
+const OVERVIEW_DOMAINS: readonly TrainingDomain[] = ['execution', 'readiness', 'diary']
+const MOST_OVERVIEW_READS = 3
+
+/** Keeps the data current while the user leaves the page alone, and the page still while they do not. */
+export class LiveRefreshActions {
+  private liveDataRefreshTimer: ReturnType<typeof setInterval> | null = null
+  private liveDataRefreshInFlight = false
+  private overviewRefreshInFlight = false
+
+  constructor(private readonly app: MobileApp) {}
+
+  startLiveDataRefreshLifecycle(): void {
+    if (this.liveDataRefreshTimer !== null) return
+    const catchUp = () => this.catchUp()
+    // The timer also finds a render that has stayed owed: not every engine tells when a control that is
+    // disabled or removed loses the focus.
+    this.liveDataRefreshTimer = setInterval(catchUp, LIVE_DATA_REFRESH_TICK_MS)
+    document.addEventListener('visibilitychange', catchUp)
+    this.app.root.addEventListener('focusout', () => setTimeout(catchUp))
+    new PressTracker(this.app, catchUp).start()
+  }
+
+  /** One tick: sends what waits in the queue and, when that was nothing, reads what the screen shows. */
+  async refreshLiveData(): Promise<void> {
+    const { session, isSyncing } = this.app.state
+    const canRead = session.user !== null && navigator.onLine && isPageVisible()
+    if (this.liveDataRefreshInFlight || isSyncing || !canRead || !this.isLeftAlone()) return
+    this.liveDataRefreshInFlight = true
+    try {
+      const flushed = await this.app.queue.tryFlushQueue({ silent: true })
+      // A flush that has sent something starts the reads that follow from it.
+      if (!flushed?.syncedCount) this.startReads()
+    } finally {
+      this.liveDataRefreshInFlight = false
+    }
+  }
+
+  /** Draws what was held back while a control was in use, then looks for something new. */
+  private catchUp(): void {
+    if (!this.isLeftAlone()) return
+    if (this.app.deferredTrainingRender) this.app.renderInBackground()
+    this.followToday()
+    this.refreshLiveData()
+  }
+
+  /** An athlete's home is about today, and a phone keeps the page open for days. */
+  private followToday(): void {
+    const { selectedDayDate, selectedScreen, session } = this.app.state
+    const isAthleteHome = selectedScreen === 'dashboard' && session.user?.role === 'athlete'
+    const today = todayValue()
+    if (isAthleteHome && selectedDayDate !== today) this.app.refresh.updateSelectedDayDate(today)
+  }
+
+  private isLeftAlone(): boolean {
+    const { state, trainingPointerActive } = this.app
+    return !state.isBusy && !trainingPointerActive && !hasActiveEditableControl()
+  }
+
+  private startReads(): void {
+    const { app } = this
+    const { selectedScreen, session } = app.state
+    if (TRAINING_SCREENS.has(selectedScreen)) app.reads.refreshTrainingData()
+    app.coachMessages.readMessageDays()
+    if (isCoachRole(session.user?.role) && OVERVIEW_SCREENS.has(selectedScreen)) this.readOverview()
+    if (!isWithinLast(FULL_DATA_REFRESH_INTERVAL_MS, app.lastFullRefreshAt)) app.refresh.refreshData(true)
+  }
+
+  /** The other athletes of the team, a few at a time, for as long as the coach stays with the same view. */
+  private async readOverview(): Promise<void> {
+    if (this.overviewRefreshInFlight) return
+    const { app } = this
+    const owner = app.captureTrainingOwner()
+    const { data, selectedAthleteId, selectedDayDate, selectedScreen } = app.state
+    const waiting = data.athletes.map(({ athleteId }) => athleteId).filter(id => id !== selectedAthleteId)
+    const isWanted = () =>
+      owner.isCurrent() &&
+      app.state.selectedAthleteId === selectedAthleteId &&
+      app.state.selectedDayDate === selectedDayDate &&
+      app.state.selectedScreen === selectedScreen &&
+      isPageVisible() &&
+      !hasActiveEditableControl()
+    const readWaiting = async () => {
+      while (isWanted()) {
+        const athleteId = waiting.shift()
+        if (!athleteId) return
+        await app.reads.refreshTrainingData({ athleteId, domains: OVERVIEW_DOMAINS, planMode: 'day' })
+      }
+    }
+    this.overviewRefreshInFlight = true
+    try {
+      await Promise.all(Array.from({ length: MOST_OVERVIEW_READS }, readWaiting))
+    } finally {
+      this.overviewRefreshInFlight = false
+    }
+  }
+}
+
+function isPageVisible(): boolean {
+  return document.visibilityState === 'visible'
+}

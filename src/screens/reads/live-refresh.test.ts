@@ -1,0 +1,125 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { ATHLETE, COACH, openSignedInApp, type SignedInApp, settle } from '../../../tests/signed-in-app'
+import { html, setMarkup } from '../../lib/markup'
+import type { SyncFlushResult } from '../../types/sync'
+import type { MobileApp } from '../app/mobile-app'
+
+const TICK_MS = 5_000
+const REPORTS = 'GET /coach/athletes/*/execution'
+const TEAM = Array.from({ length: 10 }, (_, index) => ({ athleteId: `a${index}`, fullName: '' }))
+
+let coach: SignedInApp
+let app: MobileApp
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] })
+  coach = openSignedInApp(COACH, { selectedAthleteId: 'a0' })
+  app = coach.app
+  app.lastFullRefreshAt = Date.now()
+  app.live.startLiveDataRefreshLifecycle()
+})
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+async function letPass(milliseconds: number): Promise<void> {
+  for (let left = milliseconds; left > 0; left -= TICK_MS) {
+    vi.advanceTimersByTime(Math.min(left, TICK_MS))
+    await settle(coach.server)
+  }
+}
+
+describe('the live tick', () => {
+  const firstButton = () => app.root.querySelector('button') as HTMLButtonElement
+  const cases: [string, () => void, () => void][] = [
+    [
+      'the page is hidden',
+      () => vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden'),
+      () => vi.restoreAllMocks(),
+    ],
+    ['an operation runs', () => app.update({ isBusy: true }), () => app.update({ isBusy: false })],
+    ['a button has the focus', () => firstButton().focus(), () => firstButton().blur()],
+    ['a finger is on the page', () => press(firstButton()), () => happen(app.root, 'click')],
+  ]
+  it.each(cases)('waits while %s', async (_case, begin, end) => {
+    begin()
+    await letPass(2 * TICK_MS)
+    expect(coach.server.requests).toEqual([])
+    end()
+    await letPass(TICK_MS)
+    expect(coach.server.requests).not.toEqual([])
+  })
+
+  it('leaves the reads to a flush that has sent something', async () => {
+    const flush = vi.spyOn(app.queue, 'tryFlushQueue')
+    flush.mockResolvedValueOnce({ syncedCount: 1 } as SyncFlushResult)
+    app.lastFullRefreshAt = 0
+    await letPass(TICK_MS)
+    expect(flush).toHaveBeenCalledWith({ silent: true })
+    expect(coach.server.requests).toEqual([])
+    await letPass(TICK_MS)
+    expect(coach.server.requests).not.toEqual([])
+  })
+
+  it('reads the rest of the team three athletes at a time', async () => {
+    app.update({ data: { ...app.state.data, athletes: TEAM } })
+    const answers = TEAM.map(() => coach.server.hold(REPORTS))
+    await letPass(2 * TICK_MS)
+    const chosenAndThree = ['a0', 'a1', 'a2', 'a3'].map(id => `GET /coach/athletes/${id}/execution`)
+    expect(coach.server.seen(REPORTS).map(request => request.name)).toEqual(chosenAndThree)
+    for (const answer of answers) answer.release()
+    await settle(coach.server)
+    expect(coach.server.seen(REPORTS)).toHaveLength(TEAM.length)
+  })
+
+  it('starts a full refresh once a minute', async () => {
+    const countRefreshes = () => coach.server.seen('GET /auth/me').length
+    await letPass(55_000)
+    expect(countRefreshes()).toBe(0)
+    await letPass(TICK_MS)
+    expect(countRefreshes()).toBe(1)
+    await letPass(55_000)
+    expect(countRefreshes()).toBe(1)
+  })
+})
+
+it('goes on reading when the clock of the phone is set back', async () => {
+  await letPass(TICK_MS)
+  vi.setSystemTime(Date.now() - 3_600_000)
+  const earlier = coach.server.requests.length
+  await letPass(TICK_MS)
+  expect(coach.server.requests.length).toBeGreaterThan(earlier)
+})
+
+it('takes the home of an athlete over to the next day', async () => {
+  vi.setSystemTime(new Date('2026-03-11T23:59:58'))
+  const athlete = openSignedInApp(ATHLETE)
+  athlete.app.live.startLiveDataRefreshLifecycle()
+  await letPass(TICK_MS)
+  expect(athlete.app.state.selectedDayDate).toBe('2026-03-12')
+})
+
+it('leaves a pressed button in its place for as long as its click may take to come', () => {
+  const panel = app.root.querySelector('.screen-panel') as HTMLElement
+  setMarkup(panel, html`<button type="button">Сохранить</button>`)
+  const button = panel.querySelector('button') as HTMLButtonElement
+  button.addEventListener('click', () => app.update({ message: 'Сохранено' }))
+  press(button)
+  happen(window, 'pointerup')
+  vi.advanceTimersByTime(300)
+  app.update({ message: 'Интернет появился' })
+  expect(button.isConnected).toBe(true)
+  button.click()
+  expect(button.isConnected).toBe(false)
+})
+
+function press(button: HTMLElement): void {
+  happen(button, 'pointerdown')
+}
+
+function happen(target: EventTarget, type: string): void {
+  target.dispatchEvent(new Event(type, { bubbles: true }))
+}

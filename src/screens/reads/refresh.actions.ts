@@ -1,0 +1,228 @@
+import { MobileApiError } from '../../api/request'
+import {
+  confirmMobileSessionIdentity,
+  isMobileSessionIdentity,
+  observeMobileConnection,
+} from '../../lib/connection-status'
+import { formatDateTime, normalizeDateValue, todayValue } from '../../lib/dates'
+import { blurActiveControl } from '../../lib/forms'
+import { toFriendlyError } from '../../lib/friendly-error'
+import { isRecord } from '../../lib/guards'
+import { resolveSelectedAthleteId } from '../../lib/selection'
+import { buildCoachAiReviewByDay } from '../../lib/training/coach-ai-reviews'
+import { tryToStore } from '../../storage/json-records'
+import { saveSelectedAthleteId, saveSnapshot } from '../../storage/local-store'
+import { mergeMobileAppDataLoadResult, normalizeMobileDataSnapshot } from '../../storage/snapshot'
+import type { MobileUser } from '../../types/session'
+import type { AppDataLoadResult, MobileDataSnapshot } from '../../types/snapshot'
+import { raiseBusyFlag } from '../app/busy-flag'
+import type { MobileApp } from '../app/mobile-app'
+import { TRAINING_SCREENS } from '../app/screens'
+import type { AppState, ScreenId } from '../app/state'
+import type { TrainingOwner } from '../app/training-owner'
+import { getPartitionsAppliedSince, reapplyHistory, reapplyPartitions } from './applied-training'
+import { loadForUser, type RefreshAnswers, type RefreshSelection } from './refresh-load'
+
+/** One full refresh, with what it found when it began. */
+interface Refresh {
+  isSilent: boolean
+  sequence: number
+  nutritionSequence: number
+  owner: TrainingOwner
+  /** `assignedSessionMutationGeneration` */
+  mutation: number
+  /** `trainingApplyGeneration` */
+  appliedBefore: number
+  selection: RefreshSelection
+}
+
+/** The broad read of everything that a role sees, and the choice of the day. */
+export class RefreshActions {
+  private dataRefreshSequence = 0
+
+  constructor(private readonly app: MobileApp) {}
+
+  /**
+   * Never fails. An answer is dropped without a word when the page no longer shows what it was asked for.
+   * A silent refresh leaves the focus, the busy flag and the message alone.
+   */
+  async refreshData(silent = false): Promise<void> {
+    const { app } = this
+    if (!app.state.session.user) return
+    if (!silent) blurActiveControl()
+    const refresh = this.begin(silent)
+    const lowerBusyFlag = silent ? () => ({}) : raiseBusyFlag(app)
+
+    let answers: RefreshAnswers | null = null
+    let patch: Partial<AppState> | null
+    try {
+      answers = await this.ask(refresh)
+      patch = answers && this.enter(refresh, answers)
+    } catch (error) {
+      patch = this.describeFailure(refresh, error)
+    }
+    const whole = { ...patch, ...lowerBusyFlag() }
+    if (Object.keys(whole).length > 0) app.updateInBackground(whole)
+    if (answers && patch?.data) this.replaceLostAdaptation(answers, patch.data)
+  }
+
+  /** An athlete given as null is a choice of nobody; left out, the present one stays. */
+  updateSelectedDayDate(
+    date: string | null,
+    selectedScreen?: ScreenId,
+    selectedAthleteId?: string | null,
+  ): void {
+    const { app } = this
+    const { state } = app
+    const day = normalizeDateValue(date) ?? todayValue()
+    const athleteId = selectedAthleteId === undefined ? state.selectedAthleteId : selectedAthleteId
+    const screen = selectedScreen ?? state.selectedScreen
+    const isChanged = day !== state.selectedDayDate || athleteId !== state.selectedAthleteId
+    app.update({
+      coachDeviceWorkoutDetailId: null,
+      executionDateFilter: day,
+      planDateFilter: day,
+      selectedAthleteId: athleteId,
+      selectedDayDate: day,
+      selectedScreen: screen,
+    })
+    if (isChanged) this.readDay(screen)
+    if (screen === 'watches') app.deviceHealth.refreshWatchSourceResolution(day)
+  }
+
+  private readDay(screen: ScreenId): void {
+    const { app } = this
+    if (screen === 'nutrition') {
+      app.nutrition.refreshNutritionData(true)
+    } else if (TRAINING_SCREENS.has(screen)) {
+      app.reads.refreshTrainingData({ force: true, planMode: 'day' })
+      // Watch data and the adapted plan come with a full refresh only: the next tick brings them.
+      app.lastFullRefreshAt = 0
+    } else {
+      this.refreshData(true)
+    }
+  }
+
+  private begin(isSilent: boolean): Refresh {
+    const { app } = this
+    const { selectedAthleteId, selectedDayDate, selectedScreen } = app.state
+    this.dataRefreshSequence += 1
+    app.nutritionRefreshSequence += 1
+    app.lastFullRefreshAt = Date.now()
+    return {
+      isSilent,
+      sequence: this.dataRefreshSequence,
+      nutritionSequence: app.nutritionRefreshSequence,
+      owner: app.captureTrainingOwner(),
+      mutation: app.assignedSessionMutationGeneration,
+      appliedBefore: app.trainingApplyGeneration,
+      selection: { selectedAthleteId, selectedDayDate, selectedScreen },
+    }
+  }
+
+  /** Null when the refresh was overtaken before it knew whom to read for. */
+  private async ask(refresh: Refresh): Promise<RefreshAnswers | null> {
+    const { api, ownerId = '' } = refresh.owner
+    const answer: unknown = await api.me()
+    if (!this.isLatest(refresh)) return null
+    const user = this.confirmUser(isRecord(answer) ? answer['user'] : null, ownerId)
+    return loadForUser(api, user, refresh.selection)
+  }
+
+  private confirmUser(user: unknown, ownerId: string): MobileUser {
+    const { connection } = this.app.state
+    if (isMobileSessionIdentity(user, ownerId)) {
+      this.showConnection(confirmMobileSessionIdentity(connection))
+      return user
+    }
+    if (connection.session !== 'expired') {
+      const failure = { path: '/auth/me', method: 'GET', statusCode: null }
+      this.showConnection(observeMobileConnection({ ...connection, session: 'unverified' }, failure))
+    }
+    throw new MobileApiError('The server answered for another user', null)
+  }
+
+  private showConnection(connection: AppState['connection']): void {
+    this.app.setQuietly({ connection })
+    this.app.connection.updateConnectionDisplay()
+  }
+
+  /** Stores what was read, unless the page has moved on, and says what is to be shown. */
+  private enter(refresh: Refresh, answers: RefreshAnswers): Partial<AppState> | null {
+    const { app } = this
+    const { state } = app
+    const { user, load, coachAiStatus, accountDeletionRequest } = answers
+    const isWanted =
+      this.isLatest(refresh) &&
+      refresh.mutation === app.assignedSessionMutationGeneration &&
+      refresh.selection.selectedAthleteId === state.selectedAthleteId &&
+      refresh.selection.selectedDayDate === state.selectedDayDate
+    if (!isWanted) {
+      // The next tick repeats it, or lists that only a full refresh brings would stay empty for a minute.
+      if (this.isLatest(refresh)) app.lastFullRefreshAt = 0
+      return null
+    }
+
+    const data = this.mergeLoad(refresh, load)
+    const selectedAthleteId = resolveSelectedAthleteId(user, data, state.selectedAthleteId)
+    app.trainingResponses.clear()
+    saveSnapshot(data, user.id)
+    tryToStore(() => saveSelectedAthleteId(selectedAthleteId))
+    // A confirmation that closes by itself would put another button under the thumb.
+    const isConfirming = refresh.isSilent && !accountDeletionRequest && state.accountDeletionConfirmationOpen
+    return {
+      accountDeletionConfirmationOpen: isConfirming,
+      accountDeletionRequest,
+      aiReviewByDay: { ...state.aiReviewByDay, ...buildCoachAiReviewByDay(data.coachAiReviews) },
+      coachAiStatus,
+      data,
+      selectedAthleteId,
+      session: { ...state.session, user },
+      ...(this.ownsNutrition(refresh) && { error: null, ...(!refresh.isSilent && { message: null }) }),
+    }
+  }
+
+  /** Small reads that were applied while the load was on its way are newer than it. */
+  private mergeLoad(refresh: Refresh, load: AppDataLoadResult): MobileDataSnapshot {
+    const { app } = this
+    const current = app.state.data
+    const now = new Date().toISOString()
+    const newerPartitions = getPartitionsAppliedSince(app, refresh.appliedBefore)
+    let data = mergeMobileAppDataLoadResult(current, load, now)
+    data = reapplyPartitions(data, current, newerPartitions, current.savedAt ?? now)
+    for (const [athleteId, appliedAt] of app.appliedHistoryPages) {
+      if (appliedAt > refresh.appliedBefore) data = reapplyHistory(data, current, athleteId)
+    }
+    const nutrition = this.ownsNutrition(refresh) ? data.nutrition : current.nutrition
+    return normalizeMobileDataSnapshot({ ...data, nutrition })
+  }
+
+  private describeFailure(refresh: Refresh, error: unknown): Partial<AppState> | null {
+    const { app } = this
+    const isCurrent =
+      this.isLatest(refresh) &&
+      refresh.mutation === app.assignedSessionMutationGeneration &&
+      this.ownsNutrition(refresh)
+    if (!isCurrent) return null
+    const { savedAt } = app.state.data
+    return {
+      error: toFriendlyError(error),
+      message: savedAt ? `Показаны сохранённые данные от ${formatDateTime(savedAt)}` : null,
+    }
+  }
+
+  /** A load that changes the adapted plan's own plan brings an adaptation that no longer fits. */
+  private replaceLostAdaptation({ user, load }: RefreshAnswers, data: MobileDataSnapshot): void {
+    if (user.role !== 'athlete' || !user.athleteId || !load.adaptedPlan || data.adaptedPlan) return
+    this.app.reads.rereadAdaptedPlan(user.athleteId, todayValue())
+  }
+
+  private isLatest(refresh: Refresh): boolean {
+    return refresh.sequence === this.dataRefreshSequence && refresh.owner.isCurrent()
+  }
+
+  /** The day's meals are also read on their own; whoever asked last brings them. */
+  private ownsNutrition(refresh: Refresh): boolean {
+    return refresh.nutritionSequence === this.app.nutritionRefreshSequence
+  }
+}

@@ -1,0 +1,120 @@
+// @vitest-environment happy-dom
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { WebStorage } from '../../../tests/app/web-storage'
+import { COACH, openSignedInApp, type SignedInApp, settle } from '../../../tests/signed-in-app'
+import { todayValue } from '../../lib/dates'
+import { makePlan } from '../../lib/records.fixture'
+import { loadSnapshot } from '../../storage/local-store'
+import type { MobileApp } from '../app/mobile-app'
+
+let coach: SignedInApp
+let app: MobileApp
+
+beforeEach(() => {
+  coach = openSignedInApp(COACH, { selectedScreen: 'plans', selectedAthleteId: 'anna' })
+  app = coach.app
+  Object.assign(coach.records, {
+    '/coach/athletes': { athletes: [{ athleteId: 'anna', fullName: 'Анна Ким' }] },
+    '/plans/assigned': { assignedPlans: [makePlan('plan', todayValue(), { templateName: 'old' })] },
+    '/coach/athletes/anna/execution': { results: [] },
+  })
+})
+
+it('keeps what a small read has brought while a broad refresh was on its way', async () => {
+  const { records, server } = coach
+  const plans = server.hold('GET /plans/assigned')
+  const refresh = app.refresh.refreshData()
+  await settle(server)
+
+  records['/plans/assigned'] = {
+    assignedPlans: [makePlan('plan', todayValue(), { templateName: 'new' })],
+  }
+  await app.reads.refreshTrainingData({ domains: ['plans'] })
+  plans.release()
+  await refresh
+
+  const namesOf = (data: typeof app.state.data) => data.assignedPlans.map(plan => plan.templateName)
+  expect(namesOf(app.state.data)).toEqual(['new'])
+  expect(namesOf(loadSnapshot(COACH.id))).toEqual(['new'])
+  // The rest of the broad answer has been taken.
+  expect(app.state.data.athletes).toHaveLength(1)
+})
+
+describe('the busy flag', () => {
+  const cases: [string, (app: MobileApp) => void][] = [
+    ['another athlete', app => app.refresh.updateSelectedDayDate(todayValue(), undefined, 'boris')],
+    ['another day', app => app.refresh.updateSelectedDayDate('2024-02-29')],
+    [
+      'a training write',
+      app => {
+        app.assignedSessionMutationGeneration += 1
+      },
+    ],
+    ['a newer refresh', app => app.refresh.refreshData(true)],
+  ]
+  it.each(cases)('is cleared when %s has overtaken the refresh that set it', async (_case, overtake) => {
+    const plans = coach.server.hold('GET /plans/assigned')
+    const refresh = app.refresh.refreshData()
+    await settle(coach.server)
+    expect(app.state.isBusy).toBe(true)
+
+    overtake(app)
+    plans.release()
+    await refresh
+    expect(app.state.isBusy).toBe(false)
+  })
+
+  it.each([true, false])('of another operation stays as it is (silent refresh: %s)', async isSilent => {
+    const plans = coach.server.hold('GET /plans/assigned')
+    const refresh = app.refresh.refreshData(isSilent)
+    await settle(coach.server)
+    app.update({ isBusy: true })
+    plans.release()
+    await refresh
+    expect(app.state.isBusy).toBe(true)
+  })
+})
+
+it('shows the chosen athlete although a full phone cannot keep the choice', async () => {
+  const storage = new WebStorage()
+  storage.isFull = true
+  vi.stubGlobal('localStorage', storage)
+  coach.records['/coach/athletes'] = { athletes: [{ athleteId: 'anna' }, { athleteId: 'boris' }] }
+  coach.records['/coach/athletes/boris/execution'] = { results: [] }
+  await app.refresh.refreshData()
+  expect(app.state).toMatchObject({ error: null, data: { athletes: { length: 2 } } })
+
+  app.update({ selectedScreen: 'plans' })
+  const select = document.querySelector<HTMLSelectElement>('[data-athlete-select]')
+  if (!select) throw new Error('The page offers no athletes')
+  select.value = 'boris'
+  select.dispatchEvent(new Event('change', { bubbles: true }))
+  expect(app.state.selectedAthleteId).toBe('boris')
+})
+
+it('shows the saved data when the server answers for somebody else', async () => {
+  const savedAt = '2026-03-11T08:00:00.000Z'
+  app.update({ data: { ...app.state.data, savedAt } })
+  coach.records['/auth/me'] = { user: { ...COACH, id: 'somebody' } }
+  await app.refresh.refreshData()
+
+  expect(app.state).toMatchObject({
+    connection: { session: 'unverified', failedReads: ['/auth/me'] },
+    error: 'Нет соединения с сервером. Можно работать с сохранёнными данными.',
+    isBusy: false,
+  })
+  expect(app.state.message).toMatch(/^Показаны сохранённые данные от 11 мар/)
+  expect(app.state.data.savedAt).toBe(savedAt)
+})
+
+it('leaves the question about deleting the account open while the data is kept fresh', async () => {
+  app.update({ accountDeletionConfirmationOpen: true })
+  await app.refresh.refreshData(true)
+  expect(app.state.accountDeletionConfirmationOpen).toBe(true)
+
+  coach.records['/account/deletion-request'] = {
+    request: { status: 'requested', requestedAt: '2024-03-01T10:00:00.000Z', scheduledDeletionAt: null },
+  }
+  await app.refresh.refreshData(true)
+  expect(app.state.accountDeletionConfirmationOpen).toBe(false)
+})

@@ -1,0 +1,217 @@
+import { DEFAULT_DOMAINS } from '../../api/training-load'
+import { todayValue } from '../../lib/dates'
+import { getActiveAthleteId } from '../../lib/selection'
+import { saveSnapshot } from '../../storage/local-store'
+import { normalizeMobileDataSnapshot } from '../../storage/snapshot'
+import { getTrainingDomainKey, mergeTrainingData } from '../../storage/training-data'
+import type { MobileUser } from '../../types/session'
+import type {
+  MobileDataSnapshot,
+  TrainingDataLoadResult,
+  TrainingDataScope,
+  TrainingDomain,
+  TrainingPlanMode,
+} from '../../types/snapshot'
+import type { MobileApp } from '../app/mobile-app'
+import type { TrainingOwner } from '../app/training-owner'
+import { getKnownPlans, getPartitionsAppliedSince, reapplyPartitions } from './applied-training'
+import { PlanHistoryReads } from './plan-history-reads'
+import { isWithinLast } from './refresh-intervals'
+import { isSameTraining } from './same-training'
+
+/** Within this time the same read is not repeated unless it is forced. */
+const REPEAT_AFTER_MS = 1_000
+
+export interface TrainingReadOptions {
+  /** The active athlete unless given. */
+  athleteId?: string
+  /** The selected day unless given. */
+  entryDate?: string
+  planMode?: TrainingPlanMode
+  domains?: readonly TrainingDomain[]
+  force?: boolean
+}
+
+/** One call of `refreshTrainingData`. */
+interface ReadRun {
+  owner: TrainingOwner
+  user: MobileUser
+  scope: TrainingDataScope
+  isForced: boolean
+  /** `assignedSessionMutationGeneration` at the start. */
+  mutation: number
+  /** `trainingApplyGeneration` at the start. */
+  appliedBefore: number
+  /** False from the moment in which the answers can no longer be applied. */
+  isWanted: () => boolean
+}
+
+interface ReadInFlight {
+  isWanted: () => boolean
+  finished: Promise<void>
+}
+
+/**
+ * Keeps the training of one athlete and day fresh in small pieces. Each domain is read and applied on its own,
+ * so that a slow list of plans never holds back a new report.
+ */
+export class TrainingReadActions {
+  private readonly planHistory: PlanHistoryReads
+  private readonly trainingReads = new Map<string, ReadInFlight>()
+  /** By read identity: how many reads have started. Only the newest one is applied. */
+  private readonly trainingReadVersions = new Map<string, number>()
+
+  constructor(private readonly app: MobileApp) {
+    this.planHistory = new PlanHistoryReads(app)
+  }
+
+  /** Stores and shows data that has just come from the server. */
+  applyTrainingSnapshot(snapshot: MobileDataSnapshot, ownerId: string): void {
+    this.app.trainingApplyGeneration += 1
+    saveSnapshot(snapshot, ownerId)
+    this.app.updateInBackground({ data: snapshot })
+  }
+
+  /** Never fails: what could not be read stays as it is stored, and the next read tries again. */
+  async refreshTrainingData(options: TrainingReadOptions = {}): Promise<void> {
+    const { app } = this
+    const { selectedAthleteId, selectedDayDate, session } = app.state
+    const { user } = session
+    const athleteId = options.athleteId ?? getActiveAthleteId(app.state)
+    if (!user || user.role === 'canteen' || !athleteId || !navigator.onLine) return
+
+    const owner = app.captureTrainingOwner()
+    const mutation = app.assignedSessionMutationGeneration
+    const run: ReadRun = {
+      owner,
+      user,
+      scope: {
+        athleteId,
+        entryDate: options.entryDate ?? selectedDayDate,
+        planMode: options.planMode ?? (selectedDayDate < todayValue() ? 'day' : 'active'),
+      },
+      isForced: options.force ?? false,
+      mutation,
+      appliedBefore: app.trainingApplyGeneration,
+      isWanted: () =>
+        owner.isCurrent() &&
+        app.state.selectedAthleteId === selectedAthleteId &&
+        app.state.selectedDayDate === selectedDayDate &&
+        app.assignedSessionMutationGeneration === mutation,
+    }
+    await Promise.all((options.domains ?? DEFAULT_DOMAINS).map(domain => this.joinOrRead(run, domain)))
+  }
+
+  loadPlanHistory(more = false, renderResult = true, force = false): Promise<void> {
+    return this.planHistory.loadPlanHistory(more, renderResult, force)
+  }
+
+  /** An adaptation is worked out anew by the server when its plan has changed. */
+  rereadAdaptedPlan(athleteId: string, entryDate: string): Promise<void> {
+    return this.refreshTrainingData({ athleteId, entryDate, domains: ['adaptedPlan'], force: true })
+  }
+
+  private joinOrRead(run: ReadRun, domain: TrainingDomain): Promise<void> | undefined {
+    const { apiBaseUrl } = this.app.state.session
+    const partition = getTrainingDomainKey(run.scope, domain)
+    const identity = JSON.stringify([apiBaseUrl, run.owner.ownerId, this.app.sessionGeneration, partition])
+    const key = `${identity}:${run.mutation}`
+
+    // A read whose answer will be dropped, because another athlete has been chosen since, helps nobody.
+    const running = this.trainingReads.get(key)
+    const startsAnew = run.isForced && domain === 'adaptedPlan'
+    if (running?.isWanted() && !startsAnew) return running.finished
+
+    const seen = this.app.trainingResponses.get(identity)
+    const isRepeat = seen?.mutation === run.mutation && isWithinLast(REPEAT_AFTER_MS, seen.at)
+    if (isRepeat && !run.isForced) return undefined
+
+    const read: ReadInFlight = {
+      isWanted: run.isWanted,
+      finished: this.readDomain(run, domain, identity)
+        .catch(() => undefined)
+        .finally(() => {
+          if (this.trainingReads.get(key) === read) this.trainingReads.delete(key)
+        }),
+    }
+    this.trainingReads.set(key, read)
+    return read.finished
+  }
+
+  private async readDomain(run: ReadRun, domain: TrainingDomain, identity: string): Promise<void> {
+    const { app } = this
+    const { scope, mutation } = run
+    const version = (this.trainingReadVersions.get(identity) ?? 0) + 1
+    this.trainingReadVersions.set(identity, version)
+    const seen = app.trainingResponses.get(identity)
+    const adaptedFrom = domain === 'adaptedPlan' && describePlansOfDay(app.state.data, scope)
+
+    const answer = await run.owner.api.loadTrainingData(run.user.role, {
+      ...scope,
+      domains: [domain],
+      knownPlans: getKnownPlans(app.state.data),
+    })
+    const loaded = answer.domains[domain]
+    if (loaded === undefined || !run.isWanted() || this.trainingReadVersions.get(identity) !== version) return
+    if (adaptedFrom !== false && adaptedFrom !== describePlansOfDay(app.state.data, scope)) {
+      this.rereadAdaptedPlan(scope.athleteId, scope.entryDate)
+      return
+    }
+
+    const signature = JSON.stringify(loaded)
+    app.trainingResponses.set(identity, { signature, mutation, at: Date.now() })
+    const isUnchanged = seen?.signature === signature && seen.mutation === mutation
+    const isShown = domain !== 'adaptedPlan' || JSON.stringify(app.state.data.adaptedPlan) === signature
+    if (!isUnchanged || !isShown) this.applyDomain(run, domain, answer)
+  }
+
+  private applyDomain(run: ReadRun, domain: TrainingDomain, answer: TrainingDataLoadResult): void {
+    const { app } = this
+    const { scope, user } = run
+    const current = app.state.data
+    const partition = getTrainingDomainKey(scope, domain)
+    let merged = mergeTrainingData(current, answer)
+    if (domain === 'plans') {
+      // The active plans and those of single days overlap.
+      const newerPlans = getPartitionsAppliedSince(app, run.appliedBefore).filter(
+        newer =>
+          newer.domain === 'plans' &&
+          newer.scope.athleteId === scope.athleteId &&
+          getTrainingDomainKey(newer.scope, 'plans') !== partition,
+      )
+      merged = reapplyPartitions(merged, current, newerPlans, answer.loadedAt)
+    }
+    if (isSameTraining(current, merged)) {
+      this.noteCoverage(partition, answer.loadedAt)
+      return
+    }
+    const version = app.trainingApplyGeneration + 1
+    app.appliedTrainingPartitions.set(partition, { scope, domain, version })
+    this.applyTrainingSnapshot(normalizeMobileDataSnapshot(merged), user.id)
+
+    const dropped = merged.adaptedPlan ? null : current.adaptedPlan
+    const today = todayValue()
+    const isOwnToday = dropped?.athleteId === scope.athleteId && dropped.dayDate === today
+    if (domain === 'plans' && user.role === 'athlete' && isOwnToday) {
+      this.rereadAdaptedPlan(scope.athleteId, today)
+    }
+  }
+
+  /** That a day was read counts also when it holds nothing new: whoever looks for unread days asks no more. */
+  private noteCoverage(partition: string, loadedAt: string): void {
+    const { data } = this.app.state
+    if (data.trainingCoverage?.[partition]) return
+    const trainingCoverage = { ...data.trainingCoverage, [partition]: loadedAt }
+    this.app.setQuietly({ data: { ...data, trainingCoverage } })
+  }
+}
+
+/** What the server adapts a plan from. */
+function describePlansOfDay(
+  snapshot: MobileDataSnapshot,
+  { athleteId, entryDate }: TrainingDataScope,
+): string {
+  const isOfDay = (plan: { athleteId: string; day: { dayDate: string } }): boolean =>
+    plan.athleteId === athleteId && plan.day.dayDate === entryDate
+  return JSON.stringify(getKnownPlans(snapshot).filter(isOfDay))
+}

@@ -1,0 +1,78 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it, vi } from 'vitest'
+import { blockOf, planOf, resultOf, stateOf } from '../../../../tests/records'
+import { setMarkup } from '../../../lib/markup'
+import type { ReadinessEntry } from '../../../types/readiness'
+import type { MobileDataSnapshot } from '../../../types/snapshot'
+import { renderAthleteHomeCard, renderAthleteNextStartCard } from './athlete-home.view'
+
+const TODAY = '2026-03-11'
+const entry = {
+  athleteId: 'athlete',
+  entryDate: TODAY,
+  score: 74,
+  status: 'yellow',
+  explanation: [{ code: 'fatigue', label: '', impact: 0 }],
+} as unknown as ReadinessEntry
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(`${TODAY}T08:00`) })
+  vi.stubGlobal('navigator', { language: 'ru' })
+  return () => {
+    vi.useRealTimers()
+    vi.unstubAllGlobals()
+  }
+})
+
+function drawCard(data: Partial<MobileDataSnapshot>): HTMLElement {
+  const root = document.createElement('div')
+  setMarkup(root, renderAthleteHomeCard(stateOf(data), 'athlete', TODAY))
+  return root
+}
+
+it('shows how ready the athlete is, what is done and what the coach has written', () => {
+  const card = drawCard({
+    readinessHistory: [entry],
+    assignedPlans: [planOf([blockOf('strength'), blockOf('mat')])],
+    executionResults: [resultOf('strength', { completed: true })],
+    coachDiaryEntries: [
+      {
+        id: 'note',
+        athleteId: 'athlete',
+        assignedPlanId: 'plan',
+        entryDate: TODAY,
+        scope: 'day',
+        notes: ' Без спарринга ',
+        assignedBlockIds: [],
+        assignedExerciseIds: [],
+        coachName: 'Асель',
+        updatedAt: 'soon',
+      },
+    ],
+  })
+  const text = readText(card)
+  expect(card.querySelector('.readiness-yellow .card-figure')?.textContent).toBe('74')
+  expect(text).toMatch(/^Сегодня Частично 11 мар\. 2026 г\. · выполнение 1\/2 74/)
+  expect(text).toMatch(/74 · Обсудить снижение нагрузки Выраженная усталость Выполнение 1\/2 частично/)
+  expect(text).toMatch(/Снизить нагрузку\. Выраженная усталость\. Без спарринга/)
+  expect(card.querySelectorAll('.readiness-factor-row.is-neutral')).toHaveLength(3)
+})
+
+it('asks for the check-in of today, with the days before it in sight', () => {
+  const card = drawCard({ readinessHistory: [{ ...entry, entryDate: '2026-03-10' }] })
+  expect(card.querySelector('.is-missing-readiness .card-figure')?.textContent).toBe('-')
+  expect(card.querySelector('.readiness-trend-svg.is-mini')).not.toBeNull()
+  expect(readText(card)).toMatch(
+    /готовность не заполнена.*Выполнение - нет тренировки.*Готовность нет записи/,
+  )
+  expect(readText(card)).toContain('Сегодня чек-ин не заполнен.')
+})
+
+it('counts the days to the next start from 0', () => {
+  const start = { competitionTitle: 'Кубок', competitionStartDate: TODAY }
+  expect(renderAthleteNextStartCard(start).toString()).toContain('11 мар. 2026 г. · через 0 дн.')
+})
+
+function readText(element: HTMLElement): string {
+  return (element.textContent ?? '').replace(/\s+/g, ' ').trim()
+}

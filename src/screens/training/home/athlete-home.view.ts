@@ -1,0 +1,128 @@
+import { formatDate, formatDayRelativeLabel, todayValue } from '../../../lib/dates'
+import { getCoachDiaryDisplayText } from '../../../lib/diary/coach-diary-response'
+import { html, type Markup } from '../../../lib/markup'
+import { readinessCopy } from '../../../lib/readiness/readiness.copy'
+import {
+  formatAthleteTodayRecommendation,
+  formatReadinessFlags,
+  formatReadinessStatus,
+  getReadinessPriorityRows,
+  getRecentReadinessEntriesForAthlete,
+} from '../../../lib/readiness/readiness-day'
+import { readinessLocale } from '../../../lib/readiness/readiness-locale'
+import { isCoachRole } from '../../../lib/selection'
+import { getCoachDayCleanSummary } from '../../../lib/training/coach-day-data'
+import {
+  daysUntil,
+  getCompetitionPlansForAthlete,
+  getNextCompetitionPlan,
+} from '../../../lib/training/competitions'
+import {
+  formatAthleteExecutionCompletion,
+  formatAthleteExecutionDetail,
+} from '../../../lib/training/execution-progress'
+import type { ReadinessEntry, ReadinessFactorRow } from '../../../types/readiness'
+import type { HasSnapshot } from '../../../types/snapshot'
+import type { CompetitionPlan } from '../../../types/training'
+import type { CoachDayData } from '../../../types/training-day'
+import { renderCoachTeamDashboardScreen } from '../../app/not-built-yet'
+import type { AppState } from '../../app/state'
+import { renderReadinessFactorRow } from '../../readiness/readiness-factor-row.view'
+import { renderReadinessTrendDots, renderReadinessTrendSvg } from '../../readiness/readiness-trend.view'
+
+const SHOWN_FACTORS = 3
+
+const MISSING_ENTRY: ReadinessFactorRow = {
+  label: 'Готовность',
+  value: 'нет записи',
+  detail: 'данные появятся после сохранения чек-ина',
+  severity: 'watch',
+}
+
+/** What everyone sees first: an athlete today, whatever day is open elsewhere, and a coach the team. */
+export function renderDashboardScreen(state: AppState, athleteId: string | null): Markup {
+  if (isCoachRole(state.session.user?.role)) {
+    return renderCoachTeamDashboardScreen(state, state.selectedDayDate)
+  }
+  const today = todayValue()
+  const nextStart = getNextCompetitionPlan(getCompetitionPlansForAthlete(state, athleteId))
+  return html`
+    <header class="screen-head">
+      <h2>Главная</h2>
+      <p>${formatDate(today)}${nextStart && ` · старт через ${daysUntil(nextStart.competitionStartDate)} дн.`}</p>
+    </header>
+    ${athleteId && renderAthleteHomeCard(state, athleteId, today)}
+    ${nextStart && renderAthleteNextStartCard(nextStart)}`
+}
+
+export function renderAthleteHomeCard(state: HasSnapshot, athleteId: string, date: string): Markup {
+  const dayData = getCoachDayCleanSummary(state, athleteId, date)
+  const { latestDiaryEntry, readinessEntry, summary } = dayData
+  return html`<article class="card readiness-card ${
+    readinessEntry ? `readiness-${readinessEntry.status}` : 'is-missing-readiness'
+  }">
+    <header class="card-head">
+      <p class="kicker">${formatDayRelativeLabel(date)}</p>
+      <h3>${summary.statusLabel}</h3>
+      <p>${formatDate(date)} · выполнение ${formatAthleteExecutionCompletion(summary)}</p>
+      <strong class="card-figure">${readinessEntry?.score ?? '-'}</strong>
+    </header>
+    ${readinessEntry && html`<span class="meter has-ticks" style="--value: ${readinessEntry.score}"></span>`}
+    ${renderAthleteTodayReadinessOverview(dayData, getRecentReadinessEntriesForAthlete(state, athleteId))}
+    ${latestDiaryEntry && html`<p class="quote">${getCoachDiaryDisplayText(latestDiaryEntry.notes)}</p>`}
+    <div class="actions">
+      <button class="primary-action" type="button" data-screen="results">Открыть выполнение</button>
+      <button class="secondary-action" type="button" data-screen="readiness">Заполнить готовность</button>
+    </div>
+  </article>`
+}
+
+/** How ready the athlete is, how much of the day is done, and what follows from it. */
+export function renderAthleteTodayReadinessOverview(
+  { readinessEntry, summary }: Pick<CoachDayData, 'readinessEntry' | 'summary'>,
+  readinessEntries: readonly ReadinessEntry[],
+): Markup {
+  const factors = readinessEntry ? getReadinessPriorityRows(readinessEntry).slice(0, SHOWN_FACTORS) : []
+  return html`
+    <div class="readiness-overview">
+      <div class="tile is-text">
+        <span>${readinessCopy[readinessLocale()].today}</span>
+        ${
+          readinessEntry
+            ? html`
+              <strong>${readinessEntry.score} · ${formatReadinessStatus(readinessEntry.status)}</strong>
+              <small>${formatReadinessFlags(readinessEntry)}</small>`
+            : html`
+              <strong>готовность не заполнена</strong>
+              <small>заполни готовность до тренировки</small>`
+        }
+      </div>
+      <div class="tile">
+        <span>Выполнение</span>
+        <strong>${formatAthleteExecutionCompletion(summary)}</strong>
+        <small>${formatAthleteExecutionDetail(summary)}</small>
+      </div>
+    </div>
+    ${
+      readinessEntries.length > 0 &&
+      html`<div>
+        ${renderReadinessTrendSvg(readinessEntries, 'readiness-trend-svg is-mini')}
+        ${renderReadinessTrendDots(readinessEntries)}
+      </div>`
+    }
+    <div>${(factors.length > 0 ? factors : [MISSING_ENTRY]).map(renderReadinessFactorRow)}</div>
+    <p class="readiness-advice">${formatAthleteTodayRecommendation(readinessEntry)}</p>`
+}
+
+export function renderAthleteNextStartCard({
+  competitionStartDate,
+  competitionTitle,
+}: Pick<CompetitionPlan, 'competitionStartDate' | 'competitionTitle'>): Markup {
+  return html`<article class="card">
+    <header class="card-head">
+      <p class="kicker">Следующий старт</p>
+      <h3>${competitionTitle}</h3>
+      <p>${formatDate(competitionStartDate)} · через ${daysUntil(competitionStartDate)} дн.</p>
+    </header>
+  </article>`
+}

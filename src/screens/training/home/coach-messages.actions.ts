@@ -1,0 +1,48 @@
+import { type AthleteCoachMessageItem, getAthleteCoachMessageItems } from '../../../lib/diary/coach-messages'
+import { getTrainingDomainKey } from '../../../storage/training-data'
+import type { MobileDataSnapshot, TrainingDomain } from '../../../types/snapshot'
+import type { MobileApp } from '../../app/mobile-app'
+
+const DOMAINS: readonly TrainingDomain[] = ['plans', 'execution']
+
+export class CoachMessageActions {
+  private isReading = false
+
+  constructor(private readonly app: MobileApp) {}
+
+  /**
+   * That an answer has been acknowledged stands in the report that it answers. A phone that is new to the
+   * athlete has only the reports of today, and every answer of the season would pass for a new one.
+   */
+  async readMessageDays(): Promise<void> {
+    if (this.isReading) return
+    this.isReading = true
+    let entryDate = this.findMissingDay()
+    while (entryDate) {
+      await this.app.reads.refreshTrainingData({ domains: DOMAINS, entryDate, planMode: 'day' })
+      const next = this.findMissingDay()
+      // A day that could not be read is for the next call, or a silent server would be asked without end.
+      entryDate = next === entryDate ? undefined : next
+    }
+    this.isReading = false
+  }
+
+  private findMissingDay(): string | undefined {
+    const { data, selectedScreen } = this.app.state
+    const items = getAthleteCoachMessageItems(this.app.state).filter(item => !isDayRead(data, item))
+    const reportIds = new Set(data.executionResults.map(({ id }) => id))
+    const doubtful = items.filter(
+      ({ response, unread }) => unread && !reportIds.has(response?.sourceExecutionResultId ?? ''),
+    )
+    // Only the open feed names the sessions.
+    const nameless = selectedScreen === 'messages' ? items.filter(({ plan }) => plan === null) : []
+    // The oldest answer first: the feed then changes at its end, not under the reader's thumb.
+    return (doubtful.at(-1) ?? nameless[0])?.entry.entryDate
+  }
+}
+
+/** A day that was read and holds nothing is not asked for again. */
+function isDayRead({ trainingCoverage }: MobileDataSnapshot, { entry }: AthleteCoachMessageItem): boolean {
+  const scope = { athleteId: entry.athleteId, entryDate: entry.entryDate, planMode: 'day' } as const
+  return DOMAINS.every(domain => trainingCoverage?.[getTrainingDomainKey(scope, domain)])
+}

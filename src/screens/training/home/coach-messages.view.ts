@@ -1,0 +1,122 @@
+import { formatDate, formatDateTime } from '../../../lib/dates'
+import { getAthleteMessagePlanContextLabel } from '../../../lib/diary/athlete-session-diary'
+import { getCoachDiaryDisplayText } from '../../../lib/diary/coach-diary-response'
+import {
+  type AthleteCoachMessageItem,
+  getAthleteCoachMessageItems,
+  getAthleteUnreadCoachMessageCount,
+} from '../../../lib/diary/coach-messages'
+import { COACH_DIARY_RESPONSE_DECISION_LABELS } from '../../../lib/diary/diary-labels'
+import { html, type Markup } from '../../../lib/markup'
+import { readinessLocale } from '../../../lib/readiness/readiness-locale'
+import { getSessionStatusNotices, type SessionStatusNotice } from '../../../lib/training/session-cancellation'
+import { sessionCancellationCopy } from '../../../lib/training/session-cancellation.copy'
+import { renderEmpty } from '../../app/empty.view'
+import type { AppState } from '../../app/state'
+import { renderPrescriptionChanges } from './prescription-changes.view'
+
+/** Everything that the coach has sent to the signed-in athlete. */
+export function renderAthleteCoachMessagesScreen(
+  state: Pick<AppState, 'data' | 'isBusy' | 'session'>,
+): Markup {
+  const { assignedPlanHistory, assignedPlans, prescriptionChanges = [] } = state.data
+  const items = getAthleteCoachMessageItems(state)
+  const notices = getSessionStatusNotices(
+    [...assignedPlans, ...assignedPlanHistory],
+    state.session.user?.athleteId,
+  )
+  const unreadCount = getAthleteUnreadCoachMessageCount(state)
+  const answerCount = items.filter(item => item.response).length
+  const changeCount = prescriptionChanges.length + notices.length
+  return html`
+    <header class="screen-head">
+      <h2>Сообщения тренера</h2>
+      <p>Ответы и комментарии привязаны к конкретному дню и тренировке.</p>
+    </header>
+    <section class="card tiles" aria-label="Сводка сообщений">
+      <div class="tile${unreadCount > 0 && ' has-unread'}"><strong>${unreadCount}</strong> <span>новых ответов и изменений</span></div>
+      <div class="tile"><strong>${answerCount}</strong> <span>решений тренера</span></div>
+      <div class="tile"><strong>${items.length + changeCount}</strong> <span>всего сообщений</span></div>
+    </section>
+    <section class="message-group" aria-label="Сообщения тренера">
+      ${renderPrescriptionChanges(state)}
+      ${renderSessionStatusNotices(notices)}
+      ${items.map(renderAthleteCoachMessageCard)}
+      ${
+        items.length + changeCount === 0 &&
+        renderEmpty(
+          'Сообщений пока нет',
+          'Когда тренер ответит на отчёт или оставит комментарий, он появится здесь.',
+        )
+      }
+    </section>`
+}
+
+export function renderAthleteCoachMessageCard(item: AthleteCoachMessageItem): Markup {
+  const { entry, plan, response, sessionLabel, unread } = item
+  const { label, state } = describeState(item)
+  return html`<article
+    class="card ${state}"
+    data-athlete-coach-message="${entry.id}"
+    data-coach-diary-entry-id="${entry.id}"
+  >
+    <header class="card-head">
+      <p class="kicker">${formatDate(entry.entryDate)}</p>
+      <h3>${sessionLabel}</h3>
+      <span class="chip ${state}">${label}</span>
+    </header>
+    <dl class="message-facts">
+      <div><dt class="kicker">План</dt> <dd>${getAthleteMessagePlanContextLabel(plan?.day.label)}</dd></div>
+      ${
+        response &&
+        html`<div><dt class="kicker">Решение тренера</dt> <dd>${COACH_DIARY_RESPONSE_DECISION_LABELS[response.decision]}</dd></div>`
+      }
+    </dl>
+    <p class="quote">${getCoachDiaryDisplayText(entry.notes)}</p>
+    <p class="muted">${entry.coachName} · <span>${formatDateTime(entry.updatedAt)}</span></p>
+    ${
+      (plan || unread) &&
+      html`<div class="actions">
+        ${
+          plan &&
+          html`<button
+            class="${unread ? 'secondary-action' : 'text-action'}"
+            type="button"
+            data-athlete-coach-message-open-date="${entry.entryDate}"
+            data-athlete-coach-message-entry="${entry.id}"
+          >Открыть тренировку</button>`
+        }
+        ${unread && html`<button class="primary-action" type="button" data-ack-coach-response="${entry.id}">Ознакомился</button>`}
+      </div>`
+    }
+  </article>`
+}
+
+/** The latest status of every session that was called off or on again. */
+export function renderSessionStatusNotices(notices: readonly SessionStatusNotice[]): Markup | null {
+  if (notices.length === 0) return null
+  const copy = sessionCancellationCopy[readinessLocale()]
+  return html`<section class="message-group" aria-label="${copy.changes}">
+    <h3 class="section-head">${copy.changes}</h3>
+    ${notices.map(({ plan, session }) => {
+      const { cancellationReason, statusChangedAt, statusChangedBy } = session
+      const changedAt = statusChangedAt ? ` · ${formatDateTime(statusChangedAt)}` : ''
+      return html`<article class="card" data-session-status-notice="${session.id}">
+        <header class="card-head">
+          <h4>${session.status === 'cancelled' ? copy.cancelled : copy.restored} · ${session.name}</h4>
+          <p>${formatDate(plan.day.dayDate)} · ${statusChangedBy || copy.coach}${changedAt}</p>
+        </header>
+        ${cancellationReason && html`<p class="quote">${cancellationReason}</p>`}
+        <small>${copy.current}</small>
+        <button class="text-action" type="button" data-athlete-coach-message-open-date="${plan.day.dayDate}">${copy.openDay}</button>
+      </article>`
+    })}
+  </section>`
+}
+
+function describeState({ response, unread }: AthleteCoachMessageItem): { label: string; state: string } {
+  if (!response) return { label: 'Комментарий', state: 'is-comment' }
+  return unread
+    ? { label: 'Новый ответ', state: 'is-unread' }
+    : { label: 'Ознакомился', state: 'is-acknowledged' }
+}

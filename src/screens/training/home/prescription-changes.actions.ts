@@ -1,0 +1,38 @@
+import { toFriendlyError } from '../../../lib/friendly-error'
+import type { MobileApp } from '../../app/mobile-app'
+import { ConfirmedWrite } from '../confirmed-write'
+
+export class PrescriptionChangeActions {
+  constructor(private readonly app: MobileApp) {}
+
+  /**
+   * Only the version that is current on the server can be acknowledged, so this never waits in the queue, and
+   * the feed is read again however it ends.
+   */
+  async acknowledgePrescriptionChange(id: string): Promise<void> {
+    const { app } = this
+    const { data, isBusy, isOnline, session } = app.state
+    const change = data.prescriptionChanges?.find(candidate => candidate.id === id)
+    const isPossible = change?.isCurrent && !isBusy && !data.prescriptionChangesUnavailable
+    if (!isPossible || session.user?.role !== 'athlete') return
+    if (!isOnline) {
+      app.update({ error: 'Для подтверждения актуальной версии нужен интернет.' })
+      return
+    }
+
+    const write = new ConfirmedWrite(app)
+    const { api, isCurrent } = write.owner
+    try {
+      await api.acknowledgePrescriptionChange(id)
+    } catch (error) {
+      if (isCurrent()) await app.refresh.refreshData(true)
+      write.fail(toFriendlyError(error))
+      return
+    }
+    if (!write.isAwaited()) return
+    await app.refresh.refreshData(true)
+    if (isCurrent()) {
+      write.end({}, { message: 'Ознакомление с этой версией задания подтверждено сервером.' })
+    }
+  }
+}

@@ -1,0 +1,62 @@
+import { formatDate, formatDateTime } from '../../../lib/dates'
+import { html, type Markup } from '../../../lib/markup'
+import { describePrescriptionChanges } from '../../../lib/training/prescription-changes'
+import type { PrescriptionChange } from '../../../types/training'
+import type { AppState } from '../../app/state'
+
+type ChangesState = Pick<AppState, 'data' | 'isBusy' | 'session'>
+
+/** Exercises that a coach has prescribed anew, of one athlete or of everyone in the feed. */
+export function renderPrescriptionChanges(state: ChangesState, athleteId?: string | null): Markup | null {
+  const { prescriptionChanges = [], prescriptionChangesUnavailable } = state.data
+  const changes = prescriptionChanges.filter(change => !athleteId || change.athleteId === athleteId)
+  const isUnavailable = prescriptionChangesUnavailable === true
+  if (changes.length === 0 && !isUnavailable) return null
+  return html`<section class="message-group" aria-label="Изменения задания тренером">
+    <h3 class="section-head">Изменения задания</h3>
+    ${
+      isUnavailable &&
+      html`<p class="note is-warning" role="status" data-prescription-unavailable>Не удалось обновить изменения задания. Сохранённые сведения могут быть неактуальны; подтверждение ознакомления временно недоступно. Остальные данные обновлены.</p>`
+    }
+    ${changes.map(change => renderChange(state, change, isUnavailable))}
+    ${changes.length > 0 && html`<p class="muted">Изменение задания не переписывает уже записанные результаты выполнения.</p>`}
+  </section>`
+}
+
+function renderChange(state: ChangesState, change: PrescriptionChange, isUnavailable: boolean): Markup {
+  const isAwaited = change.isCurrent && !change.acknowledgedAt && state.session.user?.role === 'athlete'
+  return html`<article class="card" data-prescription-change="${change.id}">
+    <header class="card-head">
+      <h4>${change.exerciseName} · <span>${formatDate(change.entryDate)}</span></h4>
+      <p>${change.coachName} · <span>${formatDateTime(change.createdAt)}</span></p>
+    </header>
+    <dl class="rows">${describePrescriptionChanges(change.before, change.after).map(
+      ({ label, before, after }) =>
+        html`<div class="row"><dt>${label}</dt> <dd>${before} → ${after}</dd></div>`,
+    )}</dl>
+    <p class="muted">${describeStatus(change)}</p>
+    <div class="actions">
+      ${
+        isAwaited &&
+        html`<button
+          class="primary-action"
+          type="button"
+          data-prescription-ack="${change.id}"
+          ${(state.isBusy || isUnavailable) && 'disabled'}
+        >Ознакомился с изменением</button>`
+      }
+      <button
+        class="${isAwaited ? 'secondary-action' : 'text-action'}"
+        type="button"
+        data-prescription-open="${change.id}"
+      >Открыть день тренировки</button>
+    </div>
+  </article>`
+}
+
+function describeStatus({ acknowledgedAt, isCurrent }: PrescriptionChange): string {
+  if (!isCurrent) return 'Есть более новая версия задания'
+  return acknowledgedAt
+    ? `Спортсмен ознакомился · ${formatDateTime(acknowledgedAt)}`
+    : 'Ожидает ознакомления спортсмена'
+}

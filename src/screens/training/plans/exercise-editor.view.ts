@@ -1,0 +1,51 @@
+import { html, type Markup } from '../../../lib/markup'
+import { formatInputValue } from '../../../lib/training/execution-texts'
+import type { AssignedBlock, AssignedExercise, PrescriptionTargets } from '../../../types/training'
+import { renderTrainingTextWithAbbreviationHints as renderTrainingText } from '../abbreviation-hints'
+import { assignedExerciseBaseline } from './assigned-exercise-edit'
+
+interface TargetField {
+  name: keyof PrescriptionTargets
+  label: string
+  min: number
+  max: number
+  step: string
+}
+
+/** Minutes take any fraction: five sets of twenty seconds are 1.67 minutes. */
+const TARGET_FIELDS: readonly TargetField[] = [
+  { name: 'targetSets', label: 'Подходы', min: 0, max: 100, step: '1' },
+  { name: 'targetReps', label: 'Повторы', min: 0, max: 1000, step: '1' },
+  { name: 'targetWeightKg', label: 'Вес, кг', min: 0, max: 1000, step: '0.5' },
+  { name: 'targetDurationMinutes', label: 'Минуты', min: 0, max: 1440, step: 'any' },
+  { name: 'targetRpe', label: 'RPE', min: 1, max: 10, step: '0.5' },
+]
+
+/** Lets a coach change what one athlete has to do on one day; the template stays as it is. */
+export function renderCoachAssignedExerciseEditors(planId: string, blocks: readonly AssignedBlock[]): Markup {
+  return html`${blocks.map(block =>
+    (block.exercises ?? []).map(exercise => renderEditor(planId, block, exercise)),
+  )}`
+}
+
+function renderEditor(planId: string, block: AssignedBlock, exercise: AssignedExercise): Markup {
+  return html`<details data-exercise-editor="${planId} ${exercise.id}">
+    <summary><span><small>Изменить задание</small> <strong>${exercise.name}</strong></span></summary>
+    <form class="stack" data-assigned-exercise-edit>
+      <input type="hidden" name="assignedPlanId" value="${planId}">
+      <input type="hidden" name="assignedExerciseId" value="${exercise.id}">
+      <input type="hidden" name="assignedPrescriptionBaseline" value="${assignedExerciseBaseline(exercise)}">
+      <p class="muted">Изменение действует только для этого спортсмена и дня. Шаблон «${renderTrainingText(block.name)}» останется прежним.</p>
+      <div class="fields is-figures">${TARGET_FIELDS.map(field => renderTarget(field, exercise))}</div>
+      <label>Уточнение тренера<textarea name="notes" rows="2" maxlength="2000">${exercise.notes}</textarea></label>
+      <button class="primary-action">Сохранить задание</button>
+    </form>
+  </details>`
+}
+
+function renderTarget({ name, label, min, max, step }: TargetField, exercise: AssignedExercise): Markup {
+  return html`<label>${label}<input
+    type="number" name="${name}" inputmode="${step === '1' ? 'numeric' : 'decimal'}"
+    min="${min}" max="${max}" step="${step}" value="${formatInputValue(exercise[name])}"
+  ></label>`
+}

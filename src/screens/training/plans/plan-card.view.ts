@@ -1,0 +1,102 @@
+import { compareText } from '../../../lib/compare-text'
+import { formatDate } from '../../../lib/dates'
+import { html, type Markup } from '../../../lib/markup'
+import { readinessLocale } from '../../../lib/readiness/readiness-locale'
+import { formatRussianCount } from '../../../lib/text'
+import {
+  countExercises,
+  formatAthleteExerciseCount,
+  isSessionLevelPlanUnit,
+} from '../../../lib/training/plan-rows'
+import { getPlanSessionsWithHistory } from '../../../lib/training/session-cancellation'
+import { sessionCancellationCopy } from '../../../lib/training/session-cancellation.copy'
+import type { HasSnapshot } from '../../../types/snapshot'
+import type { AssignedPlan, AssignedSession } from '../../../types/training'
+import { formatCancellation, renderCancelledPlanSessionContent } from './cancelled-session.view'
+import { renderCoachAssignedExerciseEditors } from './exercise-editor.view'
+import { renderAssignedPlanDayNotes, renderPlanTable, renderUnifiedSessionPlanTable } from './plan-table.view'
+import type { PlansUiState } from './plans-ui-state'
+import { renderAssignedSessionStatusAction } from './session-status-form.view'
+
+/** One day that an athlete still has to train. */
+export function renderPlanCard(state: HasSnapshot, plan: AssignedPlan, plansUi: PlansUiState): Markup {
+  const { day, plannedPhase, templateName } = plan
+  const notes = renderAssignedPlanDayNotes(day.notes)
+  return html`<article class="card">
+    <header class="card-head">
+      <h4>${formatDate(day.dayDate)} · ${day.label}</h4>
+      <p>${templateName} · ${formatPlanTrainingSummary(plan)}</p>
+    </header>
+    ${notes ?? html`<span class="chip">${plannedPhase || 'план'}</span>`}
+    ${renderPlanSessions(state, plan, plansUi)}
+    <footer class="card-head">
+      <p class="kicker">Источник назначения</p>
+      <strong>${templateName}</strong>
+    </footer>
+    <button class="secondary-action is-danger" type="button" data-remove-assigned-plan="${plan.id}">Снять это назначение</button>
+  </article>`
+}
+
+/** "3 тренировки · отменено: 1" */
+export function formatPlanTrainingSummary(plan: AssignedPlan): string {
+  const sessions = getPlanSessionsWithHistory(plan)
+  const cancelledCount = sessions.filter(isCancelled).length
+  const word = formatRussianCount(sessions.length, 'тренировка', 'тренировки', 'тренировок')
+  return `${sessions.length} ${word}${cancelledCount > 0 ? ` · отменено: ${cancelledCount}` : ''}`
+}
+
+/** The sessions of a day, of which one at most is open; only that one is drawn in full. */
+export function renderPlanSessions(state: HasSnapshot, plan: AssignedPlan, plansUi: PlansUiState): Markup {
+  const sessions = getPlanSessionsWithHistory(plan).sort(
+    (left, right) => left.orderIndex - right.orderIndex || compareText(left.id, right.id),
+  )
+  const openId = plansUi.openedSessionByPlan.get(plan.id)
+  if (!sessions.some(session => session.id === openId)) plansUi.openedSessionByPlan.delete(plan.id)
+  return html`<div class="rows" data-mobile-plan-sessions="${plan.id}">${sessions.map(
+    (session, index) => html`<details
+      class="${isCancelled(session) && 'is-cancelled'}"
+      data-mobile-plan-session="${session.id}"
+      data-assigned-plan-id="${plan.id}"
+      data-session-status-revision="${session.statusRevision ?? 0}"
+      ${isCancelled(session) && html`data-cancelled-session="${session.id}"`}
+      ${session.id === openId && 'open'}
+    >
+      <summary>
+        <span class="session-number" aria-hidden="true">${index + 1}</span>
+        <span><strong>${session.name}</strong> <small>${describeSession(session)}</small></span>
+      </summary>
+      <div class="stack" data-mobile-plan-session-content>${
+        session.id === openId && renderPlanSessionDetail(state, plan, session)
+      }</div>
+    </details>`,
+  )}</div>`
+}
+
+export function renderPlanSessionDetail(
+  state: HasSnapshot,
+  plan: AssignedPlan,
+  session: AssignedSession,
+): Markup {
+  if (isCancelled(session)) {
+    const { cancelled } = sessionCancellationCopy[readinessLocale()]
+    return html`
+      <p class="muted">${cancelled} · ${formatCancellation(plan, session)}</p>
+      ${renderCancelledPlanSessionContent(state, plan, session)}
+      <div class="rows plan-edits">${renderAssignedSessionStatusAction(plan, session)}</div>`
+  }
+  const renderTable = isSessionLevelPlanUnit(session) ? renderUnifiedSessionPlanTable : renderPlanTable
+  return html`
+    ${renderTable(session, plan.day.notes)}
+    <div class="rows plan-edits">
+      ${renderCoachAssignedExerciseEditors(plan.id, session.blocks)}
+      ${renderAssignedSessionStatusAction(plan, session)}
+    </div>`
+}
+
+function describeSession(session: AssignedSession): string {
+  return `${isCancelled(session) ? 'Отменена · ' : ''}${formatAthleteExerciseCount(countExercises(session.blocks))}`
+}
+
+function isCancelled(session: AssignedSession): boolean {
+  return session.status === 'cancelled'
+}

@@ -1,0 +1,219 @@
+import { compareText } from '../../../lib/compare-text'
+import { formatDate } from '../../../lib/dates'
+import { groupBy } from '../../../lib/lists'
+import { html, type Markup } from '../../../lib/markup'
+import { getActiveAthleteId } from '../../../lib/selection'
+import { formatRussianCount } from '../../../lib/text'
+import { getExecutionDaySummary } from '../../../lib/training/execution-day-summary'
+import { getExecutionDisplayCompletion } from '../../../lib/training/execution-status'
+import { formatExecutionDisplayBreakdown, formatLoadValue } from '../../../lib/training/execution-texts'
+import {
+  getAssignedPlanHistoryForAthlete,
+  getExecutionPlanGroups,
+} from '../../../lib/training/plan-selectors'
+import { getCoachDiaryEntriesForAthleteDate } from '../../../lib/training/training-records'
+import { getHistoryCoverage } from '../../../storage/plan-history'
+import type { HasSnapshot, HistoryCoverage } from '../../../types/snapshot'
+import type { AssignedPlan } from '../../../types/training'
+import type { AppState } from '../../app/state'
+import { formatPlanTrainingSummary, renderPlanSessions } from './plan-card.view'
+import { renderAssignedPlanDayNotes } from './plan-table.view'
+import { MOBILE_PLAN_HISTORY_PAGE_SIZE, type PlansUiState } from './plans-ui-state'
+
+export type PlansScreenState = Pick<
+  AppState,
+  'data' | 'isOnline' | 'selectedAthleteId' | 'selectedDayDate' | 'session'
+>
+
+export interface PlanMonth {
+  /** "2026-03" */
+  month: string
+  plans: AssignedPlan[]
+}
+
+const MONTHS = [
+  'Январь',
+  'Февраль',
+  'Март',
+  'Апрель',
+  'Май',
+  'Июнь',
+  'Июль',
+  'Август',
+  'Сентябрь',
+  'Октябрь',
+  'Ноябрь',
+  'Декабрь',
+]
+
+const STATUS_TEXTS: Partial<Record<AssignedPlan['status'], string>> = {
+  completed: 'Выполнено',
+  archived: 'Сохранено в истории',
+}
+
+/**
+ * The active athlete's past plans, newest first. Online those that no page of the server names are left out:
+ * they may have been removed there. Offline they are all there is.
+ */
+export function getVisibleAssignedPlanHistory(
+  state: PlansScreenState,
+  plansUi: PlansUiState,
+): AssignedPlan[] {
+  const plans = getAssignedPlanHistoryForAthlete(state, getActiveAthleteId(state))
+  const coverage = getActiveHistoryCoverage(state)
+  if (!state.isOnline || !coverage) return plans
+  const confirmed = new Set(coverage.pages.flatMap(page => page.ids))
+  return plans.filter(plan => confirmed.has(plan.id) || plansUi.openedHistoryIds.has(plan.id))
+}
+
+export function getActiveHistoryCoverage(
+  state: Pick<PlansScreenState, 'data' | 'selectedAthleteId' | 'session'>,
+): HistoryCoverage | undefined {
+  const athleteId = getActiveAthleteId(state)
+  return athleteId ? getHistoryCoverage(state.data, athleteId) : undefined
+}
+
+export function renderAssignedPlanHistorySection(
+  state: PlansScreenState,
+  plans: readonly AssignedPlan[],
+  plansUi: PlansUiState,
+): Markup {
+  const coverage = getActiveHistoryCoverage(state)
+  const months = groupAssignedPlanHistoryByMonth(plans.slice(0, plansUi.visibleHistoryCount))
+  return html`<section class="stack" data-mobile-assigned-plan-history>
+    <header class="card-head section-head plans-head">
+      <h3>История назначенных планов</h3>
+      <p>Откройте день, чтобы посмотреть выполнение или исправить задание. Факт спортсмена и исходный шаблон сохранятся.</p>
+      <span class="chip">${coverage?.totalCount ?? plans.length}</span>
+    </header>
+    <div class="stack" data-mobile-assigned-plan-history-list>${months.map(month =>
+      renderAssignedPlanHistoryMonth(state, month, plansUi),
+    )}</div>
+    ${plans.length === 0 && html`<p class="muted">${describeEmptyHistory(plansUi, coverage)}</p>`}
+    <footer class="stack" data-mobile-plan-history-footer>${renderAssignedPlanHistoryFooter(state, plans, plansUi)}</footer>
+  </section>`
+}
+
+export function renderAssignedPlanHistoryMonth(
+  state: HasSnapshot,
+  { month, plans }: PlanMonth,
+  plansUi: PlansUiState,
+): Markup {
+  return html`<section class="card" data-mobile-assigned-plan-history-month="${month}">
+    <header class="card-head">
+      <h4>${formatAssignedPlanHistoryMonth(month)}</h4>
+      <span class="chip" data-mobile-plan-month-count>${plans.length}</span>
+    </header>
+    <div class="rows mobile-plan-history-month-days">${plans.map(plan =>
+      renderHistoricalPlanCard(state, plan, plansUi.openedHistoryIds.has(plan.id), plansUi),
+    )}</div>
+  </section>`
+}
+
+export function renderHistoricalPlanCard(
+  state: HasSnapshot,
+  plan: AssignedPlan,
+  isOpen: boolean,
+  plansUi: PlansUiState,
+): Markup {
+  const { day, status, templateName } = plan
+  return html`<details data-mobile-assigned-plan-history-day="${plan.id}" ${isOpen && 'open'}>
+    <summary><span class="plan-history-day">
+      <time class="kicker" datetime="${day.dayDate}">${formatDate(day.dayDate)}</time>
+      <strong>${day.label}</strong>
+      <small>${templateName} · ${formatPlanTrainingSummary(plan)}</small>
+      <small class="plan-history-status">${formatAssignedPlanHistoryStatus(status)}</small>
+    </span></summary>
+    <div class="stack" data-mobile-plan-history-content>${
+      isOpen && renderHistoricalPlanDetail(state, plan, plansUi)
+    }</div>
+  </details>`
+}
+
+export function renderHistoricalPlanDetail(
+  state: HasSnapshot,
+  plan: AssignedPlan,
+  plansUi: PlansUiState,
+): Markup {
+  return html`
+    <dl class="rows plan-history-figures">
+      <div class="row"><dt>Выполнение</dt><dd>${formatExecutionDisplayBreakdown(getExecutionDisplayCompletion(state, plan, true))}</dd></div>
+      <div class="row"><dt>Нагрузка факт / план</dt><dd>${describeLoad(state, plan)}</dd></div>
+    </dl>
+    ${renderAssignedPlanDayNotes(plan.day.notes)}
+    ${renderPlanSessions(state, plan, plansUi)}
+    <p class="muted">Тренер может исправить задание за этот день. День останется в истории, исходный шаблон и фактический отчёт спортсмена не изменятся.</p>`
+}
+
+export function renderAssignedPlanHistoryFooter(
+  state: PlansScreenState,
+  plans: readonly AssignedPlan[],
+  { historyError, historyLoading, visibleHistoryCount }: PlansUiState,
+): Markup {
+  const coverage = getActiveHistoryCoverage(state)
+  const total = (state.isOnline ? coverage?.totalCount : null) ?? plans.length
+  const shown = Math.min(plans.length, visibleHistoryCount)
+  const hasMore = shown < total || (state.isOnline && (coverage?.hasMore ?? true))
+  const next = Math.min(MOBILE_PLAN_HISTORY_PAGE_SIZE, total > shown ? total - shown : Infinity)
+  const label = historyError ? 'Повторить загрузку' : `Показать ещё ${next}`
+  return html`
+    <p class="muted" role="status" data-mobile-plan-history-count>Показано ${shown} из ${total}</p>
+    ${describeCoverage(state.isOnline, coverage)}
+    ${historyError && html`<p class="status-error" role="alert">${historyError} Сохранённые дни доступны; повторите загрузку.</p>`}
+    ${
+      (hasMore || historyError) &&
+      html`<button class="secondary-action" type="button" data-mobile-plan-history-more ${historyLoading && 'disabled'}>${
+        historyLoading ? 'Загрузка…' : label
+      }</button>`
+    }`
+}
+
+/** Months from the newest; the plans of a month keep their order. */
+export function groupAssignedPlanHistoryByMonth(plans: readonly AssignedPlan[]): PlanMonth[] {
+  return [...groupBy(plans, plan => plan.day.dayDate.slice(0, 7))]
+    .map(([month, plansOfMonth]) => ({ month, plans: plansOfMonth }))
+    .sort((left, right) => compareText(right.month, left.month))
+}
+
+/** "2026-03" reads "Март 2026". */
+export function formatAssignedPlanHistoryMonth(month: string): string {
+  const [year, number] = month.split('-').map(Number)
+  if (!Number.isInteger(year)) return month
+  return `${MONTHS[(number ?? 0) - 1] ?? month} ${year}`
+}
+
+export function formatHistoricalDayCountLabel(count: number): string {
+  return `${count} ${formatRussianCount(count, 'день', 'дня', 'дней')} в истории`
+}
+
+export function formatAssignedPlanHistoryStatus(status: AssignedPlan['status']): string {
+  return STATUS_TEXTS[status] ?? 'Прошедшее назначение'
+}
+
+function describeEmptyHistory(
+  { historyLoading }: PlansUiState,
+  coverage: HistoryCoverage | undefined,
+): string {
+  if (historyLoading) return 'Загружаем историю…'
+  return coverage?.complete
+    ? 'Для выбранного спортсмена выполненных или архивных дней пока нет.'
+    : 'История ещё не загружена на этот телефон.'
+}
+
+function describeCoverage(isOnline: boolean, coverage: HistoryCoverage | undefined): Markup | null {
+  if (!isOnline) {
+    return html`<p class="muted">Доступны сохранённые на телефоне дни. Для загрузки остальной истории нужен интернет.</p>`
+  }
+  if (!coverage || coverage.complete) return null
+  const loadedCount = new Set(coverage.pages.flatMap(page => page.ids)).size
+  return html`<p class="muted">Загружено ${loadedCount} из ${coverage.totalCount} дней.</p>`
+}
+
+/** "320 / 340" */
+function describeLoad(state: HasSnapshot, plan: AssignedPlan): string {
+  const [group] = getExecutionPlanGroups([plan])
+  if (!group) return 'нет данных'
+  const entries = getCoachDiaryEntriesForAthleteDate(state, plan.athleteId, plan.day.dayDate)
+  const { actualLoad, plannedLoad } = getExecutionDaySummary(state, group, entries)
+  return `${formatLoadValue(actualLoad)} / ${formatLoadValue(plannedLoad)}`
+}

@@ -1,0 +1,29 @@
+import { blurActiveControl } from '../../../lib/forms'
+import { onEach, onFirst } from '../../../lib/hooks'
+import type { MobileApp } from '../../app/mobile-app'
+import { bindPlanHistoryEvents } from './plan-history.hooks'
+import { bindAssignedPlanControls, bindPlanSessionEvents } from './plan-session.hooks'
+
+export function bindPlansHooks(app: MobileApp, root: HTMLElement): void {
+  onEach(root, 'data-mobile-plans-section', 'click', button =>
+    showSection(app, button.dataset['mobilePlansSection']),
+  )
+  onFirst<HTMLSelectElement>(root, 'data-plan-date-filter', 'change', select =>
+    app.refresh.updateSelectedDayDate(select.value || app.state.selectedDayDate),
+  )
+  bindAssignedPlanControls(app, root)
+  bindPlanSessionEvents(app, root)
+  bindPlanHistoryEvents(app, root)
+}
+
+/** Each section comes back where it was left. */
+function showSection(app: MobileApp, section: string | undefined): void {
+  const plansUi = app.getPlansUi()
+  if ((section !== 'current' && section !== 'history') || section === plansUi.section) return
+  blurActiveControl()
+  plansUi.section = section
+  // The read marks the history as loading at once, so that the render below says so.
+  if (section === 'history') app.reads.loadPlanHistory()
+  app.render()
+  window.scrollTo(0, plansUi.scrollTop[section])
+}

@@ -1,0 +1,129 @@
+import { compareText } from '../../../lib/compare-text'
+import { formatDate } from '../../../lib/dates'
+import { groupBy } from '../../../lib/lists'
+import { html, type Markup } from '../../../lib/markup'
+import { getCoachContextAthlete } from '../../../lib/selection'
+import { formatAssignedDayCountLabel } from '../../../lib/training/execution-texts'
+import { getPlanDateOptions, type PlanDateOption } from '../../../lib/training/plan-date-options'
+import { getPlansForAthlete, sortPlansForExecution } from '../../../lib/training/plan-selectors'
+import type { HasSnapshot } from '../../../types/snapshot'
+import type { AssignedPlan } from '../../../types/training'
+import { renderCoachAthleteSwitchHeader } from '../../app/athlete-switch.view'
+import { renderEmpty } from '../../app/empty.view'
+import { renderCoachContextScreenHead } from '../../app/screen-head.view'
+import { renderDayOptions } from '../day-select.view'
+import { renderPlanCard } from './plan-card.view'
+import {
+  formatHistoricalDayCountLabel,
+  getActiveHistoryCoverage,
+  getVisibleAssignedPlanHistory,
+  type PlansScreenState,
+  renderAssignedPlanHistorySection,
+} from './plan-history.view'
+import { MOBILE_PLAN_HISTORY_PAGE_SIZE, type PlansSection, type PlansUiState } from './plans-ui-state'
+
+/** The days that a coach has assigned to one athlete: those to come, and the history that the server pages. */
+export function renderPlansScreen(
+  state: PlansScreenState,
+  athleteId: string | null,
+  plansUi: PlansUiState,
+): Markup {
+  const athlete = getCoachContextAthlete(state, athleteId)
+  if (!athlete) {
+    return renderEmpty('Выберите спортсмена', 'После выбора спортсмена здесь появятся его назначенные планы.')
+  }
+  const plans = sortPlansForExecution(getPlansForAthlete(state, athleteId))
+  const history = getVisibleAssignedPlanHistory(state, plansUi)
+  const coverage = getActiveHistoryCoverage(state)
+  const historyLabel = coverage
+    ? formatHistoricalDayCountLabel(coverage.totalCount)
+    : 'история загружается отдельно'
+  const isHistory = plansUi.section === 'history'
+  if (isHistory) keepOpenedDaysShown(history, plansUi)
+  return html`
+    ${renderCoachAthleteSwitchHeader(state, athlete)}
+    ${renderCoachContextScreenHead(
+      true,
+      'Планы',
+      athlete,
+      `${plans.length} ${formatAssignedDayCountLabel(plans.length)} · ${historyLabel}`,
+    )}
+    <div class="segmented" role="group" aria-label="Раздел планов">
+      ${renderSectionButton('current', `Текущие ${plans.length}`, plansUi)}
+      ${renderSectionButton('history', `История ${coverage?.totalCount ?? (history.length || '…')}`, plansUi)}
+    </div>
+    ${
+      isHistory
+        ? renderAssignedPlanHistorySection(state, history, plansUi)
+        : renderCurrentPlans(state, plans, plansUi)
+    }`
+}
+
+/** Lets a coach go to another day that has a plan; the selected day stands in the list even without one. */
+export function renderPlanDateFilter(options: readonly PlanDateOption[], selectedDate: string): Markup {
+  return html`<label class="is-inline">Дата<select data-plan-date-filter>
+    ${renderDayOptions(options, selectedDate)}
+  </select></label>`
+}
+
+/** Two plans on one day are nearly always a mistake, which only the coach can judge. */
+export function renderAssignedPlanConflictNotice(plans: readonly AssignedPlan[]): Markup | null {
+  const conflicts = [...groupBy(plans, plan => plan.day.dayDate)]
+    .filter(([, plansOfDay]) => plansOfDay.length > 1)
+    .sort(([left], [right]) => compareText(left, right))
+  if (conflicts.length === 0) return null
+  return html`<div class="note is-warning" data-mobile-assigned-plan-conflict>
+    <strong>Найдено пересечение назначений</strong>
+    <p>На одной дате назначено несколько планов. Проверьте источник каждого задания и снимите только лишнее назначение.</p>
+    ${conflicts.map(([date, plansOfDay]) => {
+      const names = plansOfDay.map(plan => plan.templateName).join(' / ')
+      return html`<p>${formatDate(date)} · ${plansOfDay.length} назначения: ${names}</p>`
+    })}
+  </div>`
+}
+
+/** A newer page of the history can push an open day behind the shown part. */
+function keepOpenedDaysShown(history: readonly AssignedPlan[], plansUi: PlansUiState): void {
+  const openCount = history.reduce(
+    (count, plan, index) => (plansUi.openedHistoryIds.has(plan.id) ? index + 1 : count),
+    0,
+  )
+  const pageCount = Math.ceil(openCount / MOBILE_PLAN_HISTORY_PAGE_SIZE)
+  plansUi.visibleHistoryCount = Math.max(
+    plansUi.visibleHistoryCount,
+    pageCount * MOBILE_PLAN_HISTORY_PAGE_SIZE,
+  )
+}
+
+function renderSectionButton(section: PlansSection, label: string, plansUi: PlansUiState): Markup {
+  const isShown = plansUi.section === section
+  return html`<button type="button" aria-pressed="${String(isShown)}" data-mobile-plans-section="${section}">${label}</button>`
+}
+
+function renderCurrentPlans(
+  state: HasSnapshot & Pick<PlansScreenState, 'selectedDayDate'>,
+  plans: readonly AssignedPlan[],
+  plansUi: PlansUiState,
+): Markup {
+  const { selectedDayDate } = state
+  const shown = plans.filter(plan => plan.day.dayDate === selectedDayDate)
+  return html`<section class="stack" data-mobile-active-assigned-plans>
+    <header class="card-head section-head plans-head">
+      <h3>Текущие назначения</h3>
+      <p>Активные тренировочные дни остаются отдельно от завершённой истории.</p>
+      <span class="chip">${plans.length}</span>
+    </header>
+    ${
+      plans.length === 0
+        ? renderEmpty('Текущих назначений нет', 'Выполненные и архивные дни доступны в разделе «История».')
+        : html`
+          ${renderPlanDateFilter(getPlanDateOptions(plans), selectedDayDate)}
+          ${renderAssignedPlanConflictNotice(shown)}
+          ${shown.map(plan => renderPlanCard(state, plan, plansUi))}
+          ${
+            shown.length === 0 &&
+            renderEmpty('На выбранную дату нет активного плана', 'Выберите другой день текущего назначения.')
+          }`
+    }
+  </section>`
+}

@@ -1,0 +1,101 @@
+import { onEach } from '../../../lib/hooks'
+import { keepInPlace } from '../keep-in-place'
+import { getDiaryRpeTexts } from './diary-editor.view'
+import {
+  findCompletionBoxes,
+  readAthleteSessionDiaryFromElement,
+  readDiaryRpe,
+  readPressed,
+} from './diary-reading'
+import { saveAthleteSessionDiaryDraft } from './workflow-drafts'
+
+/** Makes the diaries answer. Each change is on the phone before the next can happen. */
+export function bindAthleteSessionDiaryControls(root: ParentNode): void {
+  for (const diary of root.querySelectorAll<HTMLElement>('[data-athlete-session-diary]:not(.is-disabled)')) {
+    const session = diary.closest<HTMLElement>('[data-execution-session]')
+    if (session) bindDiary(diary, session)
+  }
+}
+
+function bindDiary(diary: HTMLElement, session: HTMLElement): void {
+  const accept = () => {
+    showDependentParts(diary)
+    saveDrafts(diary, session)
+  }
+  // A first draft adds lines to the blocks above.
+  const onAnswer = (hook: string, answer: (value: string) => void) =>
+    onEach(diary, hook, 'click', button =>
+      keepInPlace(button, () => {
+        answer(button.getAttribute(hook) ?? '')
+        accept()
+      }),
+    )
+
+  onAnswer('data-diary-completion', completion => {
+    press(diary, 'data-diary-completion', [completion])
+    answerForBlocks(session, completion)
+  })
+  onAnswer('data-diary-success', success =>
+    press(diary, 'data-diary-success', toggle(readPressed(diary, 'data-diary-success'), success)),
+  )
+  onAnswer('data-diary-blocker', blocker => {
+    const others = readPressed(diary, 'data-diary-blocker').filter(value => value !== 'none')
+    const blockers = blocker === 'none' ? [] : toggle(others, blocker)
+    press(diary, 'data-diary-blocker', blockers.length > 0 ? blockers : ['none'])
+  })
+  for (const event of ['input', 'change']) {
+    diary.addEventListener(event, ({ target }) => {
+      if (target instanceof HTMLElement) keepInPlace(target, accept)
+    })
+  }
+}
+
+function press(diary: HTMLElement, hook: string, pressed: readonly string[]): void {
+  for (const button of diary.querySelectorAll(`[${hook}]`)) {
+    button.setAttribute('aria-pressed', String(pressed.includes(button.getAttribute(hook) ?? '')))
+  }
+}
+
+function toggle(values: readonly string[], value: string): string[] {
+  return values.includes(value) ? values.filter(other => other !== value) : [...values, value]
+}
+
+/** The answer for the whole session holds for its blocks too, unless only a part was done. */
+function answerForBlocks(session: HTMLElement, completion: string): void {
+  if (completion === 'partial') return
+  for (const box of findCompletionBoxes(session)) box.checked = completion !== 'missed'
+  if (completion !== 'modified') return
+  for (const facts of session.querySelectorAll<HTMLDetailsElement>('.mobile-execution-row-details')) {
+    facts.open = true
+  }
+}
+
+function showDependentParts(diary: HTMLElement): void {
+  const restriction = diary.querySelector<HTMLElement>('[data-diary-restriction-panel]')
+  const hasRestriction = readPressed(diary, 'data-diary-blocker').includes('pain_or_restriction')
+  if (restriction) restriction.hidden = !hasRestriction
+
+  const isRpeGiven = diary.querySelector<HTMLInputElement>('[data-diary-rpe-enabled]')?.checked ?? false
+  const choice = diary.querySelector<HTMLSelectElement>('[data-diary-rpe]')
+  if (choice) choice.disabled = !isRpeGiven
+  const rpe = readDiaryRpe(diary)
+  const { value, description } = getDiaryRpeTexts(rpe)
+  const figure = diary.querySelector('[data-diary-rpe-value]')
+  say(figure, value)
+  figure?.classList.toggle('is-unknown', rpe === null)
+  say(diary.querySelector('[data-diary-rpe-description]'), description)
+}
+
+/** The blocks keep drafts of their own, and an answer may just have ticked their boxes. */
+function saveDrafts(diary: HTMLElement, session: HTMLElement): void {
+  const report = readAthleteSessionDiaryFromElement(session)
+  if (report) saveAthleteSessionDiaryDraft(diary, report)
+  for (const form of session.querySelectorAll('[data-execution-form]')) {
+    form.dispatchEvent(new Event('kaldrin-persist-draft'))
+  }
+}
+
+/** Text that stays the same is left alone, or a screen reader would say it again. */
+function say(line: Element | null, text: string): void {
+  if (line && line.textContent !== text) line.textContent = text
+}

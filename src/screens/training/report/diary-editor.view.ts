@@ -1,0 +1,205 @@
+import {
+  getAthleteSessionDiaryComment,
+  parseAthleteSessionDiary,
+} from '../../../lib/diary/athlete-session-diary'
+import {
+  ATHLETE_DIARY_BLOCKER_LABELS,
+  ATHLETE_DIARY_BODY_AREA_LABELS,
+  ATHLETE_DIARY_COMPLETION_LABELS,
+  ATHLETE_DIARY_RESTRICTION_CHANGE_LABELS,
+  ATHLETE_DIARY_RESTRICTION_IMPACT_LABELS,
+  ATHLETE_DIARY_SIDE_LABELS,
+  ATHLETE_DIARY_SUCCESS_LABELS,
+} from '../../../lib/diary/diary-labels'
+import {
+  formatAthleteDiaryRpeDescription,
+  formatExecutionSessionDiaryName,
+} from '../../../lib/diary/diary-texts'
+import { html, type Markup } from '../../../lib/markup'
+import { readinessCopy } from '../../../lib/readiness/readiness.copy'
+import { readinessLocale } from '../../../lib/readiness/readiness-locale'
+import { isoToLocalDateTime } from '../../../lib/reported-time'
+import { getQueuedReports } from '../../../lib/training/queued-reports'
+import { getExecutionSessionStoredNote } from '../../../lib/training/session-notes'
+import {
+  FORM_DRAFT_MEMORY_WARNING,
+  getCapturedDraftSessionRevision,
+  hasMemoryOnlyFormDraft,
+  loadFormDraft,
+} from '../../../storage/form-drafts'
+import { loadAthleteSessionDiaryDraft } from '../../../storage/session-diary-drafts'
+import type { AthleteSessionDiary } from '../../../types/diary'
+import type { AssignedPlan, AssignedSession } from '../../../types/training'
+import type { AppState } from '../../app/state'
+import { DIARY_DRAFT_STORED, getSessionDiaryDraftScope } from './workflow-drafts'
+
+type State = Pick<AppState, 'data' | 'queue' | 'session'>
+
+/** How a session went, in five short steps. A locked diary shows the report alone and never a draft. */
+export function renderAthleteSessionDiaryEditor(
+  state: State,
+  plan: AssignedPlan,
+  session: AssignedSession,
+  isLocked: boolean,
+): Markup {
+  const scope = getSessionDiaryDraftScope(state, plan, session.id)
+  const draft = isLocked ? null : loadAthleteSessionDiaryDraft(scope)
+  const saved = draft === null ? null : (loadFormDraft(scope) ?? {})
+  const text = draft ?? getExecutionSessionStoredNote(state, plan.id, session)
+  const diary = parseAthleteSessionDiary(text)
+  const isInMemoryOnly = draft !== null && hasMemoryOnlyFormDraft(scope)
+  const draftStatus = isInMemoryOnly ? FORM_DRAFT_MEMORY_WARNING : DIARY_DRAFT_STORED
+  const status = draft === null ? getReportStatus(state, plan, session, diary) : draftStatus
+  // Until the athlete has answered, a draft holds a guess of the completion.
+  const completion = saved?.['completionChosen'] === false ? null : diary?.completion
+
+  return html`
+    <section class="athlete-session-diary ${isLocked && 'is-disabled'}" data-athlete-session-diary
+      data-diary-owner-user-id="${scope.ownerUserId}"
+      data-diary-api-base-url="${scope.apiBaseUrl}"
+      data-diary-athlete-id="${plan.athleteId}"
+      data-diary-day="${plan.day.dayDate}"
+      data-diary-assigned-plan-id="${plan.id}"
+      data-diary-session-id="${session.id}"
+      data-diary-session-status-revision="${getCapturedDraftSessionRevision(saved, String(session.statusRevision ?? 0))}"
+      data-diary-acknowledged-responses="${JSON.stringify(diary?.acknowledgedCoachResponseIds ?? [])}"
+      data-diary-original-start="${diary?.actualStartedAt}">
+      <header class="card-head">
+        <h3>Дневник тренировки</h3>
+        <strong>${formatExecutionSessionDiaryName(session.name)}</strong>
+        <p>Короткие ответы и один свободный комментарий для тренера.</p>
+      </header>
+      <p class="${isInMemoryOnly && 'is-warning'}" role="status" data-diary-draft-status>${status}</p>
+      ${!isLocked && renderDiscardButton(draft !== null)}
+      <fieldset ${isLocked && 'disabled'}>
+        ${renderQuestion('1 · Выполнение', 'Как прошла тренировка?')}
+        ${renderChoices('data-diary-completion', ATHLETE_DIARY_COMPLETION_LABELS, [completion])}
+      </fieldset>
+      <fieldset ${isLocked && 'disabled'}>${renderLoad(diary)}</fieldset>
+      <fieldset ${isLocked && 'disabled'}>
+        ${renderQuestion('3 · Результат', 'Что получилось?')}
+        <small>Можно отметить несколько пунктов.</small>
+        ${renderChoices('data-diary-success', ATHLETE_DIARY_SUCCESS_LABELS, diary?.successfulAspects ?? [])}
+      </fieldset>
+      <fieldset ${isLocked && 'disabled'}>
+        ${renderQuestion('4 · Отклонения', 'Что помешало выполнить всё?')}
+        ${renderChoices('data-diary-blocker', ATHLETE_DIARY_BLOCKER_LABELS, diary?.blockers ?? ['none'])}
+        ${renderRestriction(diary)}
+      </fieldset>
+      <fieldset ${isLocked && 'disabled'}>
+        <p class="kicker">5 · Комментарий</p>
+        <label>Что важно знать тренеру?
+          <textarea rows="4" maxlength="2000" placeholder="Что получилось, что было тяжело, самочувствие после" data-execution-session-notes>${getAthleteSessionDiaryComment(text)}</textarea>
+        </label>
+      </fieldset>
+    </section>
+  `
+}
+
+/** What stands beside the choice of the effort and follows it. */
+export function getDiaryRpeTexts(rpe: number | null): { value: string; description: string } {
+  return rpe === null
+    ? { value: '—', description: readinessCopy[readinessLocale()].rpeHint }
+    : { value: `${rpe} / 10`, description: formatAthleteDiaryRpeDescription(rpe) }
+}
+
+function getReportStatus(
+  { queue, session: { user } }: State,
+  plan: AssignedPlan,
+  session: AssignedSession,
+  diary: AthleteSessionDiary | null,
+): string {
+  const blockIds = session.blocks.map(({ id }) => id)
+  const [queued] = getQueuedReports(queue, user?.id, plan.id, blockIds)
+  if (queued) return queued.status === 'invalid' ? 'Нужно исправить отправку' : 'Ожидает отправки'
+  return diary ? 'Отправлено' : 'не заполнено'
+}
+
+function renderDiscardButton(hasDraft: boolean): Markup {
+  return html`<button class="text-action" type="button" data-discard-session-diary-draft ${!hasDraft && 'hidden'}>Сбросить черновик дневника</button>`
+}
+
+function renderQuestion(step: string, question: string): Markup {
+  return html`<legend><span class="kicker">${step}</span> ${question}</legend>`
+}
+
+function renderLoad(diary: AthleteSessionDiary | null): Markup {
+  const copy = readinessCopy[readinessLocale()]
+  const rpe = diary?.actualRpe ?? null
+  const rpeTexts = getDiaryRpeTexts(rpe)
+  const scheduleAnswers = { '': copy.unknownContext, false: copy.no, true: copy.yes }
+  const efforts = Array.from({ length: 10 }, (_, index) => index + 1)
+  return html`
+    <legend class="kicker">2 · Фактическая нагрузка</legend>
+    <div class="fields">
+      <label class="is-wide">${copy.actualStart}
+        <input type="datetime-local" step="1" value="${isoToLocalDateTime(diary?.actualStartedAt)}" data-diary-start>
+      </label>
+      <label>${copy.actualMinutes}
+        <input type="number" min="1" max="1440" inputmode="numeric" placeholder="Например, 75" value="${diary?.actualDurationMinutes}" data-diary-duration>
+      </label>
+      ${renderSelect('schedule-changed', copy.scheduleChanged, scheduleAnswers, String(diary?.scheduleChanged ?? ''))}
+    </div>
+    <p class="muted">${copy.actualHint}</p>
+    <div class="diary-effort">
+      <h4>Насколько тяжело было?</h4>
+      <output class="figure-large ${rpe === null && 'is-unknown'}" data-diary-rpe-value>${rpeTexts.value}</output>
+    </div>
+    <label><input type="checkbox" ${rpe !== null && 'checked'} data-diary-rpe-enabled> Указать фактический RPE</label>
+    <select aria-label="Фактический RPE" ${rpe === null && 'disabled'} data-diary-rpe>
+      <option value="">${copy.unknownContext}</option>
+      ${efforts.map(effort => html`<option value="${effort}" ${effort === rpe && 'selected'}>${effort}/10</option>`)}
+    </select>
+    <p class="diary-scale"><span>Легко</span> <span>Умеренно</span> <span>Очень тяжело</span></p>
+    <p class="muted" data-diary-rpe-description>${rpeTexts.description}</p>
+  `
+}
+
+function renderRestriction(diary: AthleteSessionDiary | null): Markup {
+  const { bodyArea, side, change, impact } = diary?.restriction ?? {
+    bodyArea: 'other',
+    side: 'unspecified',
+    change: 'unchanged',
+    impact: 'reduced_selected_work',
+  }
+  return html`
+    <div class="stack" data-diary-restriction-panel ${!diary?.restriction && 'hidden'}>
+      <div class="card-head">
+        <h4>Уточнение для тренера</h4>
+        <p>Фиксируется тренировочное ограничение, без постановки диагноза.</p>
+      </div>
+      <div class="fields">
+        ${renderSelect('body-area', 'Область', ATHLETE_DIARY_BODY_AREA_LABELS, bodyArea)}
+        ${renderSelect('side', 'Сторона', ATHLETE_DIARY_SIDE_LABELS, side)}
+        ${renderSelect('change', 'Изменение', ATHLETE_DIARY_RESTRICTION_CHANGE_LABELS, change)}
+        ${renderSelect('impact', 'На что повлияло', ATHLETE_DIARY_RESTRICTION_IMPACT_LABELS, impact)}
+      </div>
+      <p class="muted">Запись создаёт сигнал ручной проверки. Назначенный план не изменяется автоматически.</p>
+    </div>
+  `
+}
+
+/** A button for each answer; `aria-pressed` is the one place that knows which are given. */
+function renderChoices(
+  hook: string,
+  labels: Record<string, string>,
+  pressed: readonly (string | null | undefined)[],
+): Markup {
+  const buttons = Object.entries(labels).map(
+    ([value, label]) =>
+      html`<button type="button" aria-pressed="${String(pressed.includes(value))}" ${hook}="${value}">${label}</button>`,
+  )
+  return html`<div class="choices">${buttons}</div>`
+}
+
+function renderSelect(
+  field: string,
+  label: string,
+  labels: Record<string, string>,
+  selected: string,
+): Markup {
+  const options = Object.entries(labels).map(
+    ([value, text]) => html`<option value="${value}" ${value === selected && 'selected'}>${text}</option>`,
+  )
+  return html`<label>${label}<select data-diary-select="${field}">${options}</select></label>`
+}

@@ -1,0 +1,208 @@
+import { isRefusal } from '../../../api/request'
+import { toFriendlyError } from '../../../lib/friendly-error'
+import { getQueuedReports } from '../../../lib/training/queued-reports'
+import { getAssignedPlanById, upsertExecutionResult } from '../../../lib/training/training-records'
+import { canSubmitSyncAction, getSyncActionRestrictionMessage } from '../../../permissions'
+import { tryToStore } from '../../../storage/json-records'
+import { loadQueue, saveSnapshot } from '../../../storage/local-store'
+import { isExecutionResult } from '../../../storage/sound-snapshot'
+import { createPendingAction } from '../../../sync/queue-actions'
+import { endInTime, readExecutionResult } from '../../../sync/send-action'
+import { enqueueActions } from '../../../sync/sync-queue'
+import type { PendingSyncAction } from '../../../types/sync'
+import type { ExecutionPayload, ExecutionResult } from '../../../types/training'
+import type { MobileApp } from '../../app/mobile-app'
+import { UserOperation } from '../../app/user-operation'
+import { getExecutionConflictText } from '../../outbox/queue-texts'
+import { findCompletionBoxes, readPressed } from './diary-reading'
+import { readSessionPayloads } from './execution-payloads'
+import { ReportDrafts } from './report-drafts'
+import { reportSessionValidity } from './report-validity'
+
+const NOT_ANSWERED = 'Выберите, как прошла тренировка. Пропуск отмечается только явно.'
+const ALREADY_QUEUED =
+  'Предыдущий отчёт этой тренировки ещё ожидает отправки. Проверьте список отправки в профиле.'
+const NOT_COPIED =
+  'Результат сохранён на сервере, но не удалось обновить копию на телефоне. Обновите данные; черновик сохранён.'
+const REPORT_NOT_QUEUED = 'Не удалось сохранить тренировку в очередь.'
+const REST_NOT_QUEUED = 'Не удалось сохранить неотправленные записи в очередь.'
+const DRAFT_STORED = 'Черновик остаётся на телефоне.'
+const DRAFT_IN_MEMORY = 'Черновик остаётся только в памяти приложения: не закрывайте его.'
+
+/** The report of one session on its way: one write for each of its blocks. */
+interface SessionReport {
+  operation: UserOperation
+  blocks: readonly BlockReport[]
+  drafts: ReportDrafts
+  sessionKey: string | null
+}
+
+interface BlockReport {
+  payload: ExecutionPayload
+  action: PendingSyncAction
+}
+
+/** Sends what an athlete reports of a session, or keeps it until the server can be reached. */
+export class ExecutionReportActions {
+  constructor(private readonly app: MobileApp) {}
+
+  /** Saves the session card that holds the button. */
+  async submitExecutionDay(button: HTMLElement): Promise<void> {
+    const { app } = this
+    const card = button.closest<HTMLElement>('[data-execution-session-key]')
+    if (!card || app.state.isBusy) return
+    const payloads = readSessionPayloads(app.state, card)
+    const obstacle = this.findObstacle(card, payloads)
+    if (obstacle) {
+      app.update({ error: obstacle, message: null, queue: loadQueue() })
+      if (obstacle === NOT_ANSWERED) this.showQuestion()
+      return
+    }
+    if (!reportSessionValidity(card)) return
+
+    const { user } = app.state.session
+    const createAction = (payload: ExecutionPayload) =>
+      createPendingAction('execution', payload, user?.id ?? null, user?.role ?? null)
+    const report: SessionReport = {
+      blocks: payloads.map(payload => ({ payload, action: createAction(payload) })),
+      drafts: new ReportDrafts(app.state, card),
+      sessionKey: card.dataset['executionSessionKey'] ?? null,
+      // Draws the page anew, so everything else has been read from the card before.
+      operation: new UserOperation(app),
+    }
+    if (navigator.onLine) {
+      await this.send(report)
+    } else {
+      const actions = report.blocks.map(({ action }) => action)
+      this.keep(report, actions, 'Сохранено локально. Отправим при появлении интернета.', REPORT_NOT_QUEUED)
+    }
+  }
+
+  /**
+   * Lays reports that the server has confirmed over the phone's copy; the next render shows them. False when the
+   * copy lacks one afterwards: it could not be stored, or holds what no screen can read.
+   */
+  saveExecutionResultsSnapshot(results: readonly ExecutionResult[]): boolean {
+    const { app } = this
+    const readable = results.filter(isExecutionResult)
+    const executionResults = readable.reduce(upsertExecutionResult, app.state.data.executionResults)
+    const data = { ...app.state.data, executionResults, savedAt: new Date().toISOString() }
+    app.setQuietly({ data })
+    const isStored = tryToStore(() => saveSnapshot(data, app.state.session.user?.id))
+    return isStored && readable.length === results.length
+  }
+
+  private findObstacle(card: HTMLElement, payloads: readonly ExecutionPayload[]): string | null {
+    const { user } = this.app.state.session
+    const isAnswered =
+      readPressed(card, 'data-diary-completion').length > 0 ||
+      findCompletionBoxes(card).some(({ checked }) => checked)
+    if (!isAnswered) return NOT_ANSWERED
+    const [first] = payloads
+    if (!first) return 'Нет блоков для сохранения.'
+    const blockIds = payloads.map(({ assignedBlockId }) => assignedBlockId)
+    const queued = getQueuedReports(loadQueue(), user?.id, first.assignedPlanId, blockIds)
+    if (queued.length > 0) return ALREADY_QUEUED
+    return canSubmitSyncAction(user?.role, 'execution')
+      ? null
+      : getSyncActionRestrictionMessage(user?.role, 'execution')
+  }
+
+  /** One block after another: what the server has confirmed is stored before the next request can fail. */
+  private async send(report: SessionReport): Promise<void> {
+    const { app } = this
+    const { api, isCurrent } = report.operation.owner
+    let confirmedCount = 0
+    let isCopied = true
+    try {
+      for (const { action, payload } of report.blocks) {
+        app.assignedSessionMutationGeneration += 1
+        const answer = await endInTime(api.submitExecution(payload, action.idempotencyKey))
+        if (!isCurrent()) return
+        app.assignedSessionMutationGeneration += 1
+        const result = readExecutionResult(answer, action.body)
+        confirmedCount += 1
+        if (this.saveExecutionResultsSnapshot([result])) report.drafts.clearBlock(result.assignedBlockId)
+        else isCopied = false
+      }
+    } catch (error) {
+      if (isCurrent()) this.settleFailure(report, confirmedCount, error)
+      return
+    }
+    if (isCopied) this.settleSuccess(report)
+    else report.operation.end({}, { error: NOT_COPIED })
+  }
+
+  private settleSuccess(report: SessionReport): void {
+    const hasNewerInput = report.drafts.clearAll()
+    report.operation.end(
+      { queue: loadQueue() },
+      {
+        executionEditSessionKey: hasNewerInput ? report.sessionKey : null,
+        message: hasNewerInput
+          ? 'Отчёт отправлен. Более поздние изменения остались в черновике.'
+          : 'Сохранено выполнение тренировки.',
+      },
+    )
+    if (!hasNewerInput) this.showCard(report)
+    this.readAgain(report)
+  }
+
+  private settleFailure(report: SessionReport, confirmedCount: number, error: unknown): void {
+    const reason = toFriendlyError(error)
+    if (isRefusal(error)) {
+      const isConflict = error.statusCode === 409
+      report.operation.end({}, { error: isConflict ? getExecutionConflictText() : reason })
+      if (confirmedCount > 0) this.readAgain(report)
+      return
+    }
+    const unsent = report.blocks
+      .slice(confirmedCount)
+      .map(({ action }) => ({ ...action, attempts: 1, lastError: reason }))
+    const message =
+      confirmedCount > 0
+        ? `Часть тренировки сохранена: ${confirmedCount}. Остальное добавлено в офлайн-очередь.`
+        : 'Сервер недоступен. Тренировка сохранена локально.'
+    this.keep(report, unsent, message, REST_NOT_QUEUED)
+  }
+
+  /** All of them or none: half a report in the queue would refuse the repeat that is asked for. */
+  private keep(report: SessionReport, actions: PendingSyncAction[], message: string, failure: string): void {
+    let queue: PendingSyncAction[]
+    try {
+      queue = enqueueActions(actions)
+    } catch {
+      const draft = report.drafts.areStored() ? DRAFT_STORED : DRAFT_IN_MEMORY
+      const error = `${failure} ${draft} Освободите место и повторите отправку.`
+      report.operation.end({ queue: loadQueue() }, { error })
+      return
+    }
+    report.operation.end({ queue }, { executionEditSessionKey: null, message })
+    this.showCard(report)
+  }
+
+  /** A card is long, and its button the last thing in it: what has become of the report stands at its head. */
+  private showCard({ operation, sessionKey }: SessionReport): void {
+    const { deferredTrainingRender, root } = this.app
+    if (!operation.isInView() || deferredTrainingRender) return
+    const card = root.querySelector<HTMLElement>('[data-execution-session-key][open]')
+    if (card?.dataset['executionSessionKey'] === sessionKey) card.scrollIntoView()
+  }
+
+  /** The question without an answer stands far above the button that asks for one. */
+  private showQuestion(): void {
+    const answer = this.app.root.querySelector('[data-execution-session-key][open] [data-diary-completion]')
+    answer?.closest('fieldset')?.scrollIntoView({ block: 'center' })
+  }
+
+  private readAgain({ blocks, operation }: SessionReport): void {
+    if (!operation.isInView()) return
+    const { app } = this
+    const plan = getAssignedPlanById(app.state, blocks[0]?.payload.assignedPlanId ?? '')
+    app.reads.refreshTrainingData({
+      ...(plan && { athleteId: plan.athleteId, entryDate: plan.day.dayDate }),
+      domains: ['execution', 'diary'],
+      force: true,
+    })
+  }
+}

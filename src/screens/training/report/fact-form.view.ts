@@ -1,0 +1,121 @@
+import { html, type Markup } from '../../../lib/markup'
+import { isCompletedWithoutExerciseRows } from '../../../lib/training/execution-status'
+import { getSortedBlockExercises } from '../../../lib/training/plan-rows'
+import { getExecutionSessionStatusRevision } from '../../../lib/training/session-cancellation'
+import { getExerciseResult } from '../../../lib/training/training-records'
+import type {
+  AssignedBlock,
+  AssignedExercise,
+  ExecutionResult,
+  ExerciseResult,
+} from '../../../types/training'
+import type { ExecutionBlockItem } from '../../../types/training-day'
+import { renderTrainingTextWithAbbreviationHints as renderTrainingText } from '../abbreviation-hints'
+import { renderAssignedPlanBlockContext, renderAssignedPrescription } from '../plans/plan-table.view'
+import {
+  type DayWorkouts,
+  renderAthleteDeviceWorkoutLinkForBlock,
+} from '../results/device-workout-links.view'
+import { ACTUAL_FIELDS, renderNumberField } from './actual-fields.view'
+
+export interface FactFormOptions extends DayWorkouts {
+  /** The report can be read and not changed. */
+  isLocked: boolean
+}
+
+type CommonNotes = readonly (string | null | undefined)[]
+
+/** What an athlete has done of one block. The session card sends all its blocks at once. */
+export function renderExecutionBlockForm(
+  { block, plan }: ExecutionBlockItem,
+  result: ExecutionResult | null,
+  options: FactFormOptions,
+): Markup {
+  const exercises = getSortedBlockExercises(block)
+  const dayNotes = plan.day.notes
+  return html`<form class="mobile-execution-row-form" data-execution-form data-execution-locked="${String(options.isLocked)}">
+    <input type="hidden" name="assignedPlanId" value="${plan.id}">
+    <input type="hidden" name="assignedBlockId" value="${block.id}">
+    <input type="hidden" name="expectedSessionStatusRevision" value="${getExecutionSessionStatusRevision([plan], plan.id, block.id)}">
+    ${exercises.length > 0 && renderAssignedPlanBlockContext(block, dayNotes)}
+    <div class="rows">${
+      exercises.length > 0
+        ? exercises.map(exercise =>
+            renderExecutionExerciseRow(exercise, getExerciseResult(result, exercise.id), result, options, [
+              dayNotes,
+              block.notes,
+            ]),
+          )
+        : renderExecutionBlockFallbackRow(block, result, options, [dayNotes])
+    }</div>
+    ${renderAthleteDeviceWorkoutLinkForBlock(plan, block, options)}
+  </form>`
+}
+
+export function renderExecutionExerciseRow(
+  exercise: AssignedExercise,
+  exerciseResult: ExerciseResult | null,
+  blockResult: ExecutionResult | null,
+  { isLocked }: Pick<FactFormOptions, 'isLocked'>,
+  commonNotes: CommonNotes,
+): Markup {
+  const isDone = exerciseResult ? exerciseResult.completed : isCompletedWithoutExerciseRows(blockResult)
+  const fields = ACTUAL_FIELDS.map(({ exercisePart, figure, label, max, min, step, target }) =>
+    renderNumberField({
+      name: `exercise${exercisePart}:${exercise.id}`,
+      label,
+      value: exerciseResult?.[figure],
+      min,
+      max,
+      step,
+      placeholder: exercise[target],
+      inputMode: step ? 'decimal' : 'numeric',
+      isDisabled: isLocked,
+    }),
+  )
+  return html`<div class="execution-row" data-execution-exercise data-exercise-id="${exercise.id}">
+    ${renderDoneBox(`exerciseCompleted:${exercise.id}`, exercise.name, isDone, isLocked)}
+    ${renderAssignedPrescription(exercise, commonNotes)}
+    ${renderFacts(html`<div class="fields is-figures">${fields}</div>`)}
+  </div>`
+}
+
+/** A block without exercises is reported as a whole. */
+export function renderExecutionBlockFallbackRow(
+  block: AssignedBlock,
+  result: ExecutionResult | null,
+  { isLocked }: Pick<FactFormOptions, 'isLocked'>,
+  commonNotes: CommonNotes,
+): Markup {
+  return html`<div class="execution-row">
+    ${renderDoneBox('completed', block.name, result?.completed === true, isLocked)}
+    ${renderAssignedPrescription(block, commonNotes)}
+    ${renderFacts(renderBlockFallbackFields(result, isLocked))}
+  </div>`
+}
+
+export function renderBlockFallbackFields(result: ExecutionResult | null, isDisabled: boolean): Markup {
+  const fields = ACTUAL_FIELDS.map(({ blockLabel, figure, max, min, step }) =>
+    renderNumberField({
+      name: figure,
+      label: blockLabel,
+      value: result?.[figure],
+      min,
+      max,
+      step,
+      isDisabled,
+    }),
+  )
+  return html`<div class="fields is-figures has-words">${fields}</div>`
+}
+
+function renderDoneBox(name: string, label: string, isDone: boolean, isLocked: boolean): Markup {
+  return html`<label><input type="checkbox" name="${name}" ${isDone && 'checked'} ${isLocked && 'disabled'}> <span>${renderTrainingText(label)}</span></label>`
+}
+
+function renderFacts(fields: Markup): Markup {
+  return html`<details class="mobile-execution-row-details is-athlete-fact">
+    <summary>Указать фактические значения</summary>
+    ${fields}
+  </details>`
+}

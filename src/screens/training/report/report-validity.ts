@@ -1,0 +1,32 @@
+import { readinessCopy } from '../../../lib/readiness/readiness.copy'
+import { readinessLocale } from '../../../lib/readiness/readiness-locale'
+import { localDateTimeToIso } from '../../../lib/reported-time'
+
+/** True when every answer can be sent. Otherwise the first that cannot says why, in its own place. */
+export function reportSessionValidity(card: HTMLElement): boolean {
+  const start = card.querySelector<HTMLInputElement>('[data-diary-start]')
+  const minutes = card.querySelector<HTMLInputElement>('[data-diary-duration]')
+  start?.setCustomValidity(isPast(start.value) ? '' : readinessCopy[readinessLocale()].invalidTime)
+  if (start?.reportValidity() === false || minutes?.reportValidity() === false) return false
+
+  const forms = [...card.querySelectorAll<HTMLFormElement>('[data-execution-form]')]
+  return forms.every(form => {
+    openInvalidSections(form)
+    return form.reportValidity()
+  })
+}
+
+/** An unknown start is an answer too. */
+function isPast(localDateTime: string): boolean {
+  if (!localDateTime) return true
+  const instant = localDateTimeToIso(localDateTime)
+  return instant !== null && Date.parse(instant) <= Date.now()
+}
+
+/** A field in a closed section could neither take the focus nor show its message. */
+function openInvalidSections(form: HTMLFormElement): void {
+  for (const section of form.querySelectorAll('details')) {
+    const fields = [...section.querySelectorAll('input')]
+    if (fields.some(field => field.willValidate && !field.validity.valid)) section.open = true
+  }
+}

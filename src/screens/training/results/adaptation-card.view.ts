@@ -1,0 +1,69 @@
+import { html, type Markup } from '../../../lib/markup'
+import { formatReadinessStatus } from '../../../lib/readiness/readiness-day'
+import { type CopyLanguage, readinessLocale } from '../../../lib/readiness/readiness-locale'
+import {
+  formatAdaptationVolumeChange,
+  getAdaptationVolumeChanges,
+} from '../../../lib/training/plan-adaptation'
+import type { AdaptedBlock, AdaptedPlan } from '../../../types/training'
+import { renderTrainingTextWithAbbreviationHints } from '../abbreviation-hints'
+
+const TITLES = {
+  athlete: 'Корректировка объёма на сегодня',
+  coach: 'Адаптация спортсмена',
+}
+
+/** Said on a day without training, whose tasks stay on the page all the same. */
+const KEPT_FOR_REPORT: Record<CopyLanguage, string> = {
+  ru: 'Задания ниже сохранены для записи фактически выполненной работы. Это не рекомендация выполнять их.',
+  bg: 'Задачите по-долу са запазени за отчитане на действително извършената работа. Това не е препоръка да ги изпълнявате.',
+  en: 'The tasks below are retained to record work actually completed. This is not a recommendation to do them.',
+}
+
+/** What the readiness of the morning changed in today's plan. */
+export function renderMobileAdaptationCard(
+  adaptedPlan: AdaptedPlan | null,
+  role: 'athlete' | 'coach',
+): Markup | null {
+  if (!adaptedPlan) return null
+  const { readinessScore, readinessStatus, sessions } = adaptedPlan
+  const blocks = sessions.flatMap(session => session.blocks)
+  const reductions = getReductions(blocks)
+  return html`<section class="card readiness-${readinessStatus}" data-mobile-adapted-plan>
+    <header class="card-head">
+      <h3>${TITLES[role]}</h3>
+      <p>${formatReadinessStatus(readinessStatus)}</p>
+      ${reductions.length > 0 && html`<p>Снижение объёма: ${reductions.map(percent => `-${percent}%`).join(', ')}</p>`}
+      <strong class="card-figure">${readinessScore}</strong>
+    </header>
+    ${readinessStatus === 'red' ? renderHold(adaptedPlan) : renderChanges(blocks)}
+    <p class="muted">Исходное назначение тренера сохранено. Это отдельная версия на текущую готовность.</p>
+  </section>`
+}
+
+function getReductions(blocks: readonly AdaptedBlock[]): number[] {
+  const percents = blocks.map(block => block.appliedReductionPercent ?? 0)
+  return [...new Set(percents.filter(percent => percent > 0))]
+}
+
+function renderHold({ explanation }: AdaptedPlan): Markup {
+  return html`
+    <p class="readiness-advice">${explanation.join(' ')}</p>
+    <p>${KEPT_FOR_REPORT[readinessLocale()]}</p>`
+}
+
+function renderChanges(blocks: readonly AdaptedBlock[]): Markup {
+  const changes = blocks.flatMap(getAdaptationVolumeChanges)
+  if (changes.length > 0) {
+    return html`<dl class="rows">${changes.map(
+      change => html`<div class="row">
+        <dt>${renderTrainingTextWithAbbreviationHints(change.targetName)}</dt>
+        <dd>${formatAdaptationVolumeChange(change)}</dd>
+      </div>`,
+    )}</dl>`
+  }
+  const changedCount = blocks.filter(block => block.action !== 'kept').length
+  return changedCount > 0
+    ? html`<p>${changedCount} блоков скорректировано без изменения числового объёма.</p>`
+    : html`<p>Числовая корректировка объёма не потребовалась.</p>`
+}

@@ -1,0 +1,135 @@
+import { formatDate, formatDayRelativeLabel, todayValue } from '../../../lib/dates'
+import {
+  getDeviceWorkoutLinksForDate,
+  getDeviceWorkoutsForDate,
+} from '../../../lib/device-health/device-health-day'
+import { html, type Markup } from '../../../lib/markup'
+import { readinessLocale } from '../../../lib/readiness/readiness-locale'
+import { athleteExecutionSessionKey } from '../../../lib/training/execution-session-key'
+import { getCurrentMobileAdaptation, getMatchingAdaptedPlan } from '../../../lib/training/plan-adaptation'
+import { getPlanDateOptions, type PlanDateOption } from '../../../lib/training/plan-date-options'
+import { countExercises, formatAthleteExerciseCount } from '../../../lib/training/plan-rows'
+import { getExecutionPlanGroups, sortPlansForExecution } from '../../../lib/training/plan-selectors'
+import { sessionCancellationCopy } from '../../../lib/training/session-cancellation.copy'
+import type { DeviceWorkout } from '../../../types/device-health'
+import type { AssignedPlan } from '../../../types/training'
+import type { ExecutionPlanGroup } from '../../../types/training-day'
+import { renderEmpty } from '../../app/empty.view'
+import type { AppState } from '../../app/state'
+import { renderDeviceHealthSyncActionButton } from '../../device-health/sync-button.view'
+import { renderDayOptions } from '../day-select.view'
+import type { PlansUiState } from '../plans/plans-ui-state'
+import { renderMobileAdaptationCard } from './adaptation-card.view'
+import { renderAthleteHistoryFooter } from './athlete-history.view'
+import { renderAthleteUnlinkedDeviceWorkouts } from './device-workout-links.view'
+import { renderExecutionPlanGroup } from './plan-day.view'
+
+/** One day of the athlete: what was planned, and the reports of what was done. */
+export function renderAthleteExecutionScreen(
+  state: AppState,
+  plans: readonly AssignedPlan[],
+  plansUi: PlansUiState,
+): Markup {
+  const { data, session } = state
+  const athleteId = session.user?.athleteId
+  const selectedDate = state.executionDateFilter ?? state.selectedDayDate
+  const groups = getExecutionPlanGroups(plans.filter(plan => plan.day.dayDate === selectedDate))
+  const deviceWorkouts = getDeviceWorkoutsForDate(state, athleteId, selectedDate)
+  const deviceWorkoutLinks = getDeviceWorkoutLinksForDate(state, athleteId, selectedDate)
+
+  const currentIds = new Set(data.assignedPlans.map(plan => plan.id))
+  const isCurrent = ({ plan }: ExecutionPlanGroup): boolean => currentIds.has(plan.id)
+  const isArchive = selectedDate < todayValue() || (groups.length > 0 && !groups.some(isCurrent))
+  const holdsOpenSession = ({ plan }: ExecutionPlanGroup): boolean =>
+    plan.day.sessions.some(
+      planned => athleteExecutionSessionKey(state, plan, planned) === state.executionOpenSessionKey,
+    )
+
+  return html`
+    <header class="screen-head">
+      <h2>Выполнение заданий</h2>
+      <p>${formatDayRelativeLabel(selectedDate)} · ${formatDate(selectedDate)} · ${describeWork(groups)}</p>
+    </header>
+    <section class="day-choice" aria-label="Выбор дня">
+      ${renderAthleteExecutionDateFilter(getPlanDateOptions(sortPlansForExecution(plans)), selectedDate)}
+      <div class="day-choice-history" data-athlete-history-footer>${renderAthleteHistoryFooter(state, plansUi)}</div>
+    </section>
+    ${isArchive && html`<p class="note">Архивный день доступен только для просмотра. Исправить факт может тренер.</p>`}
+    ${renderMobileAdaptationCard(
+      getMatchingAdaptedPlan(getCurrentMobileAdaptation(state), athleteId, selectedDate),
+      'athlete',
+    )}
+    ${renderAthleteExecutionWorkoutSync(state, selectedDate, deviceWorkouts)}
+    <div class="stack">${
+      groups.length === 0
+        ? renderEmptyDay(state.isOnline)
+        : groups.map((group, index) =>
+            renderExecutionPlanGroup(state, group, index === 0 || holdsOpenSession(group), true, {
+              deviceWorkouts,
+              deviceWorkoutLinks,
+              isHistorical: isArchive || !isCurrent(group),
+            }),
+          )
+    }</div>
+    ${renderAthleteUnlinkedDeviceWorkouts(deviceWorkouts, deviceWorkoutLinks)}`
+}
+
+export function renderAthleteExecutionDateFilter(
+  options: readonly PlanDateOption[],
+  selectedDate: string,
+): Markup {
+  return html`<div class="day-choice-fields">
+    <label>День тренировки
+      <select data-execution-date-filter>${renderDayOptions(options, selectedDate)}</select>
+    </label>
+    <label>Открыть другую дату
+      <input type="date" value="${selectedDate}" data-athlete-execution-date>
+    </label>
+    ${selectedDate !== todayValue() && html`<button class="secondary-action" type="button" data-athlete-execution-today>Сегодня</button>`}
+  </div>`
+}
+
+export function renderAthleteExecutionWorkoutSync(
+  state: Pick<AppState, 'isBusy'>,
+  selectedDate: string,
+  workouts: readonly DeviceWorkout[],
+): Markup {
+  const label = workouts.length > 0 ? 'Обновить тренировку' : 'Синхронизировать тренировку'
+  return html`<section class="card" data-athlete-execution-workout-sync>
+    <div class="card-head">
+      <h3>Тренировка с часов</h3>
+      <p>${describeWorkouts(workouts.length)}</p>
+      <p>План и отметки выполнения не меняются автоматически.</p>
+    </div>
+    ${renderDeviceHealthSyncActionButton(state, selectedDate, label, 'primary-action')}
+  </section>`
+}
+
+function describeWork(groups: readonly ExecutionPlanGroup[]): string {
+  const isCancelled = ({ plan: { day } }: ExecutionPlanGroup): boolean =>
+    day.sessions.length === 0 && (day.cancelledSessions ?? []).length > 0
+  if (groups.length > 0 && groups.every(isCancelled)) {
+    return sessionCancellationCopy[readinessLocale()].noActive
+  }
+  const blocks = groups.flatMap(group => group.blockItems.map(item => item.block))
+  return formatAthleteExerciseCount(countExercises(blocks))
+}
+
+function describeWorkouts(count: number): string {
+  if (count === 0) return 'За выбранный день тренировки с часов ещё не загружены.'
+  return count === 1
+    ? 'За выбранный день загружена 1 тренировка. Её можно привязать к нужной сессии ниже.'
+    : `За выбранный день загружено ${count} тренировок. Их можно привязать к нужным сессиям ниже.`
+}
+
+function renderEmptyDay(isOnline: boolean): Markup {
+  return isOnline
+    ? renderEmpty(
+        'На выбранную дату нет загруженной тренировки',
+        'Выберите дату, чтобы загрузить этот день, или откройте историю. Если данные ещё загружаются, подождите немного.',
+      )
+    : renderEmpty(
+        'На телефоне нет тренировки за эту дату',
+        'Без интернета доступны только сохранённые дни. После подключения обновите выбранную дату.',
+      )
+}

@@ -1,0 +1,45 @@
+import { html, type Markup } from '../../../lib/markup'
+import { getAssignedPlanHistoryForAthlete } from '../../../lib/training/plan-selectors'
+import type { HistoryCoverage } from '../../../types/snapshot'
+import type { AppState } from '../../app/state'
+import { getActiveHistoryCoverage } from '../plans/plan-history.view'
+import { MOBILE_PLAN_HISTORY_PAGE_SIZE, type PlansUiState } from '../plans/plans-ui-state'
+
+/** How much of the athlete's past is on the phone, and the way to the rest of it. */
+export function renderAthleteHistoryFooter(
+  state: Pick<AppState, 'data' | 'isOnline' | 'selectedAthleteId' | 'session'>,
+  { historyError, historyLoading }: PlansUiState,
+): Markup {
+  const coverage = getActiveHistoryCoverage(state)
+  const hasMore = coverage?.hasMore ?? true
+  return html`
+    <p class="muted" role="status" data-athlete-history-count>${describeHistory(state, coverage)}</p>
+    ${historyError && html`<p class="status-error" role="alert">${historyError} Сохранённые дни доступны; повторите загрузку.</p>`}
+    ${
+      state.isOnline &&
+      (hasMore || historyError) &&
+      html`<button class="secondary-action" type="button" data-athlete-history-more ${historyLoading && 'disabled'}>${
+        historyLoading ? 'Загрузка…' : getNextStep(historyError, coverage)
+      }</button>`
+    }`
+}
+
+function describeHistory(
+  { data, isOnline, session }: Pick<AppState, 'data' | 'isOnline' | 'session'>,
+  coverage: HistoryCoverage | undefined,
+): string {
+  if (!isOnline) {
+    const savedCount = getAssignedPlanHistoryForAthlete({ data }, session.user?.athleteId).length
+    return `На телефоне: ${savedCount} архивных дней. Для загрузки остальных нужен интернет.`
+  }
+  if (!coverage) {
+    return `История загружается по ${MOBILE_PLAN_HISTORY_PAGE_SIZE} дней. Можно сразу выбрать нужную дату.`
+  }
+  const loadedCount = new Set(coverage.pages.flatMap(page => page.ids)).size
+  return `История: загружено ${loadedCount} из ${coverage.totalCount} дней.`
+}
+
+function getNextStep(historyError: string | null, coverage: HistoryCoverage | undefined): string {
+  if (historyError) return 'Повторить загрузку истории'
+  return coverage ? `Загрузить ещё ${MOBILE_PLAN_HISTORY_PAGE_SIZE} дней` : 'Загрузить историю'
+}

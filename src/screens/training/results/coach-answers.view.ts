@@ -1,0 +1,71 @@
+import { formatDateTime } from '../../../lib/dates'
+import {
+  getCoachDiaryDisplayText,
+  isCoachDiaryResponseAcknowledged,
+  parseCoachDiaryResponse,
+} from '../../../lib/diary/coach-diary-response'
+import { COACH_DIARY_RESPONSE_DECISION_LABELS } from '../../../lib/diary/diary-labels'
+import { html, type Markup } from '../../../lib/markup'
+import { getCoachDiaryEntriesForPlan } from '../../../lib/training/training-records'
+import type { CoachDiaryResponse } from '../../../types/diary'
+import type { AssignedPlan, AssignedSession, CoachDiaryEntry } from '../../../types/training'
+import type { AppState } from '../../app/state'
+
+const SHOWN_ANSWERS = 3
+
+type State = Pick<AppState, 'data' | 'isBusy'>
+
+/** What the coach says of the whole day. */
+export function renderAthleteCoachDayNote(entry: CoachDiaryEntry | null): Markup | null {
+  if (!entry) return null
+  return html`<aside class="note">
+    <strong>Комментарий тренера</strong>
+    ${renderCoachWords(entry)}
+  </aside>`
+}
+
+/** What the coach answers to the reports of one session, newest first. */
+export function renderAthleteCoachResponsesForSession(
+  state: State,
+  plan: AssignedPlan,
+  session: AssignedSession,
+): Markup | null {
+  const answers = getCoachDiaryEntriesForPlan(state, plan.id)
+    .filter(entry => session.blocks.some(({ id }) => entry.assignedBlockIds.includes(id)))
+    .flatMap(entry => {
+      const response = parseCoachDiaryResponse(entry.notes)
+      return response ? { entry, response } : []
+    })
+    .slice(0, SHOWN_ANSWERS)
+  if (answers.length === 0) return null
+  return html`<div class="stack" role="group" aria-label="Ответы тренера">${answers.map(
+    ({ entry, response }) => renderAnswer(state, entry, response),
+  )}</div>`
+}
+
+/** An entry's words, with who wrote them and when. */
+export function renderCoachWords(entry: CoachDiaryEntry): Markup {
+  return html`<p class="quote">${getCoachDiaryDisplayText(entry.notes)}</p>
+    <small>${entry.coachName} · ${formatDateTime(entry.updatedAt)}</small>`
+}
+
+function renderAnswer(state: State, entry: CoachDiaryEntry, { decision }: CoachDiaryResponse): Markup {
+  const isAcknowledged = isCoachDiaryResponseAcknowledged(state, entry)
+  return html`<article class="coach-answer stack">
+    <header class="card-head">
+      <p class="kicker">Решение тренера</p>
+      <h4>${COACH_DIARY_RESPONSE_DECISION_LABELS[decision]}</h4>
+      ${
+        isAcknowledged
+          ? html`<span class="chip is-acknowledged">Ознакомился</span>`
+          : html`<span class="chip is-unread">Новый ответ</span>`
+      }
+    </header>
+    ${renderCoachWords(entry)}
+    <small>Назначенный план не изменён автоматически.</small>
+    ${
+      !isAcknowledged &&
+      html`<button class="primary-action" type="button" data-ack-coach-response="${entry.id}" ${state.isBusy && 'disabled'}>Ознакомился</button>`
+    }
+  </article>`
+}

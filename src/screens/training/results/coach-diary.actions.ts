@@ -1,0 +1,149 @@
+import { todayValue } from '../../../lib/dates'
+import {
+  acknowledgeCoachResponse,
+  serializeAthleteSessionDiary,
+} from '../../../lib/diary/athlete-session-diary'
+import {
+  isCoachDiaryResponseDecision,
+  parseCoachDiaryResponse,
+  serializeCoachDiaryResponse,
+} from '../../../lib/diary/coach-diary-response'
+import { readString, readStringList } from '../../../lib/forms'
+import { readReportedDiary } from '../../../lib/training/session-notes'
+import { upsertById } from '../../../lib/training/training-records'
+import { captureBoundFormDraft } from '../../../storage/form-draft-binding'
+import { saveSnapshot } from '../../../storage/local-store'
+import { isDiaryEntry } from '../../../storage/sound-snapshot'
+import type { CoachDiaryEntry, CoachDiaryPayload } from '../../../types/training'
+import type { MobileApp } from '../../app/mobile-app'
+
+/** What coach and athlete tell each other about a training day. All of it may wait for the network. */
+export class CoachDiaryActions {
+  constructor(private readonly app: MobileApp) {}
+
+  /** Sends a comment on a day, or the answer to an athlete's report. */
+  async submitCoachDiary(form: HTMLFormElement): Promise<void> {
+    const { app } = this
+    const { coachDiaryResponseDraft, isBusy, selectedAthleteId, selectedDayDate } = app.state
+    if (isBusy) return
+    const error = findObstacle(form)
+    if (error) return app.update({ error, message: null })
+
+    const payload = readEntry(form)
+    const clearDraft = captureBoundFormDraft(form)
+    const owner = app.captureTrainingOwner()
+    const outcome = await app.outbox.submitOrQueue('coach-diary', payload, async idempotencyKey => {
+      const { entry } = await owner.api.submitCoachDiary(payload, idempotencyKey)
+      if (!isDiaryEntry(entry) || entry.assignedPlanId !== payload.assignedPlanId) {
+        throw new Error('The answer lacks the entry')
+      }
+      if (owner.isCurrent()) this.enter(entry, owner.ownerId)
+    })
+    if (outcome === 'skipped') return
+
+    clearDraft()
+    const { state } = app
+    if (state.selectedAthleteId !== selectedAthleteId || state.selectedDayDate !== selectedDayDate) return
+    // An answer that was begun in the meantime stays.
+    if (state.coachDiaryResponseDraft === coachDiaryResponseDraft) {
+      app.setQuietly({ coachDiaryResponseDraft: null })
+    }
+    app.renderInBackground()
+  }
+
+  /** The athlete has read the coach's answer. */
+  async acknowledgeCoachDiaryResponse(coachDiaryEntryId: string): Promise<void> {
+    const { app } = this
+    const { data, isBusy, session } = app.state
+    if (isBusy) return
+    if (session.user?.role !== 'athlete') {
+      return app.update({ error: 'Подтвердить ознакомление может только спортсмен.', message: null })
+    }
+    const entry = data.coachDiaryEntries.find(({ id }) => id === coachDiaryEntryId)
+    const response = parseCoachDiaryResponse(entry?.notes)
+    if (!response) {
+      return app.update({ error: 'Ответ тренера не найден. Обновите данные.', message: null })
+    }
+
+    const { api } = app.captureTrainingOwner()
+    const outcome = await app.outbox.submitOrQueue(
+      'coach-response-acknowledgement',
+      { coachDiaryEntryId },
+      async idempotencyKey => {
+        await api.acknowledgeCoachDiaryResponse(coachDiaryEntryId, idempotencyKey)
+      },
+    )
+    if (outcome === 'skipped') return
+    this.markAcknowledged(response.sourceExecutionResultId, coachDiaryEntryId)
+    app.updateInBackground({
+      message:
+        outcome === 'queued'
+          ? 'Ознакомление сохранено. Отправим тренеру при появлении интернета.'
+          : 'Вы подтвердили ознакомление с решением тренера.',
+    })
+  }
+
+  private enter(entry: CoachDiaryEntry, ownerId: string | undefined): void {
+    const { app } = this
+    const coachDiaryEntries = upsertById(app.state.data.coachDiaryEntries, entry)
+    const data = { ...app.state.data, coachDiaryEntries, savedAt: new Date().toISOString() }
+    saveSnapshot(data, ownerId)
+    app.setQuietly({ data })
+  }
+
+  /**
+   * The acknowledgement stands in the athlete's own report, and shows there before the server has it. The
+   * report's time stays: it tells which one of the session's blocks holds the newest answers.
+   */
+  private markAcknowledged(resultId: string, coachDiaryEntryId: string): void {
+    const { data } = this.app.state
+    const result = data.executionResults.find(({ id }) => id === resultId)
+    const diary = result && readReportedDiary(result)
+    if (!diary) return
+    const notes = serializeAthleteSessionDiary(acknowledgeCoachResponse(diary, coachDiaryEntryId))
+    this.app.executionReports.saveExecutionResultsSnapshot([{ ...result, notes }])
+  }
+}
+
+/** What keeps the form from being sent, in words for the coach. */
+function findObstacle(form: HTMLFormElement): string | null {
+  if (isResponseForm(form)) {
+    const isDecided = isCoachDiaryResponseDecision(readString(form, 'decision'))
+    if (!isDecided) return 'Выберите решение тренера.'
+    if (!readString(form, 'sourceExecutionResultId')) return 'Не найден исходный отчёт спортсмена.'
+  }
+  const { athleteId, assignedPlanId, scope, assignedBlockIds, assignedExerciseIds } = readEntry(form)
+  if (!athleteId || !assignedPlanId) return 'Выберите спортсмена и день плана.'
+  if (!readString(form, 'notes')) return 'Добавьте текст записи тренера.'
+  const isAboutNothing = assignedBlockIds.length + assignedExerciseIds.length === 0
+  if (scope === 'tasks' && isAboutNothing) return 'Выберите задания или переключите запись на весь день.'
+  return null
+}
+
+function readEntry(form: HTMLFormElement): CoachDiaryPayload {
+  const scope = readString(form, 'scope') === 'tasks' ? 'tasks' : 'day'
+  const readTasks = (name: string) => (scope === 'tasks' ? readStringList(form, name) : [])
+  const text = readString(form, 'notes')
+  return {
+    athleteId: readString(form, 'athleteId'),
+    assignedPlanId: readString(form, 'assignedPlanId'),
+    entryDate: readString(form, 'entryDate') || todayValue(),
+    scope,
+    notes: isResponseForm(form) ? writeResponse(form, text) : text,
+    assignedBlockIds: readTasks('assignedBlockIds'),
+    assignedExerciseIds: readTasks('assignedExerciseIds'),
+  }
+}
+
+function isResponseForm(form: HTMLFormElement): boolean {
+  return form.hasAttribute('data-coach-inbox-response-form')
+}
+
+function writeResponse(form: HTMLFormElement, message: string): string {
+  const sourceExecutionResultId = readString(form, 'sourceExecutionResultId')
+  return serializeCoachDiaryResponse({
+    sourceExecutionResultId,
+    decision: readString(form, 'decision'),
+    message,
+  })
+}

@@ -1,0 +1,120 @@
+import { formatDate } from '../../../lib/dates'
+import {
+  formatDeviceHealthHeartRateDetail,
+  formatDeviceHealthRestingHrValue,
+  formatDeviceHealthSleepDetail,
+  formatDeviceHealthSleepValue,
+  formatDeviceHealthWorkoutDetail,
+  formatDeviceHealthWorkoutValue,
+} from '../../../lib/device-health/device-health-texts'
+import { html, type Markup } from '../../../lib/markup'
+import { formatReadinessStatus } from '../../../lib/readiness/readiness-day'
+import { getCoachAiReviewsForDay, getCoachDayAiReviewKey } from '../../../lib/training/coach-ai-reviews'
+import { getCoachDayCleanSummary } from '../../../lib/training/coach-day-data'
+import {
+  formatCoachTodayExerciseBreakdown,
+  formatCoachTodayLoadCompleteness,
+  formatCoachTodayLoadDelta,
+  formatCoachTodayLoadSource,
+  formatCoachTodayPlanCount,
+  formatCoachTodayPlanNames,
+  formatLoadValue,
+} from '../../../lib/training/execution-texts'
+import type { CoachDayData } from '../../../types/training-day'
+import { renderEmpty } from '../../app/empty.view'
+import { renderCoachAiReviewCard } from '../../app/not-built-yet'
+import type { AppState } from '../../app/state'
+import { renderCoachDayCommentBlocks, renderCoachDayDataQualityCard } from '../../coach-review/day-cards.view'
+import { renderCoachDeviceWorkoutPanel } from '../../coach-review/device-workout-panel.view'
+
+/** How the chosen day of an athlete went, at a glance. */
+export function renderCoachExecutionReviewSummary(
+  state: Pick<AppState, 'aiReviewByDay' | 'data' | 'isBusy'>,
+  athleteId: string | null,
+  selectedDayDate: string,
+): Markup {
+  if (!athleteId) {
+    return renderEmpty(
+      'Выберите спортсмена',
+      'После выбора спортсмена разбор покажет план, факт, выполнение и комментарий за выбранный день.',
+    )
+  }
+  const dayData = getCoachDayCleanSummary(state, athleteId, selectedDayDate)
+  const { status, statusLabel } = dayData.summary
+  const reviews = getCoachAiReviewsForDay(state.data.coachAiReviews, athleteId, selectedDayDate)
+  const review = state.aiReviewByDay[getCoachDayAiReviewKey(athleteId, selectedDayDate)] ?? reviews[0] ?? null
+  return html`
+    <section class="card ${status === 'no-plan' && 'is-empty'}">
+      <header class="card-head">
+        <p class="kicker">Выбранный день</p>
+        <h3>${dayData.athleteName}</h3>
+        <p>${formatDate(selectedDayDate)} · ${statusLabel.toLowerCase()}</p>
+        <span class="chip is-${status}">${statusLabel}</span>
+      </header>
+      <div class="tiles">${readFigures(dayData).map(([label, value, detail]) =>
+        renderCoachExecutionReviewMetric(label, value, detail),
+      )}</div>
+      ${renderCoachDayCommentBlocks(dayData)}
+    </section>
+    ${renderCoachDayDataQualityCard(dayData)}
+    ${renderCoachDeviceWorkoutPanel(dayData, state.isBusy)}
+    ${renderCoachAiReviewCard(dayData, review, reviews, state.isBusy)}`
+}
+
+export function renderCoachExecutionReviewMetric(label: string, value: string, detail: string): Markup {
+  return html`<p class="tile ${isWords(value) && 'is-text'}">${label} <strong>${value}</strong> <small>${detail}</small></p>`
+}
+
+/** Label, value and detail. */
+function readFigures({
+  deviceHealthSummary,
+  readinessEntry,
+  summary,
+}: CoachDayData): [string, string, string][] {
+  const { blockCount, completedBlockCount, completedExerciseCount, exerciseCount, partialBlockCount } =
+    summary
+  return [
+    ['План', formatCoachTodayPlanCount(summary), formatCoachTodayPlanNames(summary)],
+    ['Упражнения', `${completedExerciseCount}/${exerciseCount}`, formatCoachTodayExerciseBreakdown(summary)],
+    [
+      'Нагрузка',
+      `${formatLoadValue(summary.actualLoad)} / ${formatLoadValue(summary.plannedLoad)}`,
+      formatCoachTodayLoadDelta(summary),
+    ],
+    [
+      'Источник нагрузки',
+      formatCoachTodayLoadSource(summary),
+      'приоритет: факт спортсмена → устройство → оценка',
+    ],
+    [
+      'Полнота факта',
+      formatCoachTodayLoadCompleteness(summary),
+      `${completedBlockCount + partialBlockCount} из ${blockCount} блоков имеют отметку`,
+    ],
+    [
+      'Готовность',
+      readinessEntry ? String(readinessEntry.score) : '-',
+      readinessEntry ? formatReadinessStatus(readinessEntry.status) : 'нет записи',
+    ],
+    [
+      'Сон устройства',
+      formatDeviceHealthSleepValue(deviceHealthSummary),
+      formatDeviceHealthSleepDetail(deviceHealthSummary),
+    ],
+    [
+      'Пульс покоя',
+      formatDeviceHealthRestingHrValue(deviceHealthSummary),
+      formatDeviceHealthHeartRateDetail(deviceHealthSummary),
+    ],
+    [
+      'Тренировки устройства',
+      formatDeviceHealthWorkoutValue(deviceHealthSummary),
+      formatDeviceHealthWorkoutDetail(deviceHealthSummary),
+    ],
+  ]
+}
+
+/** A unit beside a figure is no word yet. */
+function isWords(value: string): boolean {
+  return /[а-яё]{3}/i.test(value)
+}

@@ -1,0 +1,63 @@
+import { formatAthleteSessionDiaryForCoach } from '../../../lib/diary/diary-texts'
+import { html, type Markup } from '../../../lib/markup'
+import {
+  getExecutionDayStatusLabel,
+  getUnifiedSessionExecutionStatus,
+} from '../../../lib/training/execution-status'
+import { isSessionLevelPlanUnit } from '../../../lib/training/plan-rows'
+import { getExecutionSessionStoredNote } from '../../../lib/training/session-notes'
+import { getExecutionResultForBlock } from '../../../lib/training/training-records'
+import type { DeviceWorkoutLink } from '../../../types/device-health'
+import type { HasSnapshot } from '../../../types/snapshot'
+import type { AssignedPlan, AssignedSession } from '../../../types/training'
+import { renderTrainingTextWithAbbreviationHints } from '../abbreviation-hints'
+import { renderUnifiedSessionPlanTable } from '../plans/plan-table.view'
+import { renderExecutionSessionNoteField } from '../report/diary-summary.view'
+import { renderExecutionBlockReadonly } from './reported-facts.view'
+
+/** One session as a coach reads it: the work with its facts, then the athlete's own words. */
+export function renderReportedSession(
+  state: HasSnapshot,
+  plan: AssignedPlan,
+  session: AssignedSession,
+  links: readonly DeviceWorkoutLink[],
+): Markup {
+  return html`<section class="card" data-execution-session>
+    <h4>${renderTrainingTextWithAbbreviationHints(session.name)}</h4>
+    ${
+      isSessionLevelPlanUnit(session)
+        ? renderExecutionUnifiedSession(state, plan, session)
+        : html`<table class="plan-table">
+            <thead><tr><th scope="col">Блок</th><th scope="col">Объём</th></tr></thead>
+            ${session.blocks.map(block =>
+              renderExecutionBlockReadonly(
+                { block, plan, sessionName: session.name },
+                getExecutionResultForBlock(state, plan.id, block.id),
+                links,
+              ),
+            )}
+          </table>`
+    }
+    ${getExecutionSessionStoredNote(state, plan.id, session) && renderExecutionSessionNoteField(state, plan, session)}
+  </section>`
+}
+
+/** A session that is trained and reported as one unit. */
+export function renderExecutionUnifiedSession(
+  state: HasSnapshot,
+  plan: AssignedPlan,
+  session: AssignedSession,
+): Markup {
+  const status = getUnifiedSessionExecutionStatus(state, plan.id, session)
+  const note = session.blocks
+    .map(({ id }) => getExecutionResultForBlock(state, plan.id, id)?.notes.trim())
+    .find(Boolean)
+  return html`<div class="stack is-${status}">
+    <div class="card-head">
+      <p>${session.blocks.length} строк плана сохраняются как одна сессия</p>
+      <span class="chip is-${status}">${getExecutionDayStatusLabel(status)}</span>
+    </div>
+    ${renderUnifiedSessionPlanTable(session, plan.day.notes)}
+    ${note && html`<p class="muted">${formatAthleteSessionDiaryForCoach(note)}</p>`}
+  </div>`
+}

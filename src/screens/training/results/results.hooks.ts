@@ -1,0 +1,41 @@
+import { normalizeDateValue, todayValue } from '../../../lib/dates'
+import { onDateChosen, onEach, onFirst } from '../../../lib/hooks'
+import { isCoachRole } from '../../../lib/selection'
+import type { MobileApp } from '../../app/mobile-app'
+import { getActiveHistoryCoverage } from '../plans/plan-history.view'
+
+export function bindResultsHooks(app: MobileApp, root: HTMLElement): void {
+  onFirst<HTMLSelectElement>(root, 'data-execution-date-filter', 'change', select =>
+    chooseDay(app, select.value),
+  )
+  onDateChosen(root, 'data-athlete-execution-date', date => {
+    const day = normalizeDateValue(date)
+    if (day && isAthlete(app)) app.refresh.updateSelectedDayDate(day, 'results')
+  })
+  onFirst(root, 'data-athlete-execution-today', 'click', () =>
+    app.refresh.updateSelectedDayDate(todayValue(), 'results'),
+  )
+  bindAthleteHistoryEvents(app, root)
+}
+
+/** For a fresh page, and for a footer that was drawn again alone. */
+export function bindAthleteHistoryEvents(app: MobileApp, scope: ParentNode): void {
+  const plansUi = app.getPlansUi()
+  onEach<HTMLButtonElement>(scope, 'data-athlete-history-more', 'click', button => {
+    if (!button.isConnected || app.getPlansUi() !== plansUi || !isAthlete(app)) return
+    button.disabled = true
+    button.textContent = 'Загрузка…'
+    app.reads.loadPlanHistory(getActiveHistoryCoverage(app.state) !== undefined)
+  })
+}
+
+function chooseDay(app: MobileApp, day: string): void {
+  const { selectedDayDate, session } = app.state
+  if (isCoachRole(session.user?.role)) app.refresh.updateSelectedDayDate(day || selectedDayDate)
+  else if (day) app.refresh.updateSelectedDayDate(day, 'results')
+  else app.update({ executionDateFilter: null })
+}
+
+function isAthlete({ state }: MobileApp): boolean {
+  return state.session.user?.role === 'athlete'
+}

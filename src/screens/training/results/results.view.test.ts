@@ -1,0 +1,224 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { blockOf, exerciseOf, planOf, resultOf } from '../../../../tests/records'
+import { ATHLETE, COACH } from '../../../../tests/signed-in-app'
+import { makeWorkout } from '../../../lib/records.fixture'
+import { createEmptySnapshot } from '../../../storage/snapshot'
+import type { ReadinessEntry } from '../../../types/readiness'
+import type { MobileUser } from '../../../types/session'
+import type { HistoryCoverage, MobileDataSnapshot } from '../../../types/snapshot'
+import type { AdaptedBlock, AdaptedPlan } from '../../../types/training'
+import { type AppState, createAppState } from '../../app/state'
+import { loadStoredState } from '../../app/stored-state'
+import { createMobilePlansUiState, type PlansUiState } from '../plans/plans-ui-state'
+import { renderResultsScreen } from './results.view'
+
+const TODAY = '2026-03-11'
+const ROSTER = [{ athleteId: 'anna', fullName: 'Анна Ким' }]
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(`${TODAY}T12:00`) })
+  vi.spyOn(navigator, 'language', 'get').mockReturnValue('ru')
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+const plan = planOf([blockOf('strength', { exercises: [exerciseOf('squat')] })], { athleteId: 'anna' })
+
+function draw(
+  user: MobileUser,
+  data: Partial<MobileDataSnapshot>,
+  state: Partial<AppState> = {},
+  plansUi: Partial<PlansUiState> = {},
+): { page: HTMLElement; text: string } {
+  const session = { apiBaseUrl: '', sessionToken: null, user }
+  const appState = createAppState({
+    ...loadStoredState(),
+    data: { ...createEmptySnapshot(), ...data },
+    session,
+  })
+  Object.assign(appState, { isOnline: true, ...state })
+  const page = document.createElement('div')
+  page.innerHTML = String(
+    renderResultsScreen(appState, 'anna', { ...createMobilePlansUiState(), ...plansUi }),
+  )
+  return { page, text: (page.textContent ?? '').replace(/\s+/g, ' ') }
+}
+
+test.each<[string, Partial<MobileDataSnapshot>, string, boolean]>([
+  ['today', { assignedPlans: [plan] }, TODAY, false],
+  ['today, of a plan that is over', { assignedPlanHistory: [plan] }, TODAY, true],
+  [
+    'a day ahead',
+    { assignedPlans: [{ ...plan, day: { ...plan.day, dayDate: '2026-03-12' } }] },
+    '2026-03-12',
+    false,
+  ],
+  [
+    'a day gone by',
+    { assignedPlans: [{ ...plan, day: { ...plan.day, dayDate: '2026-03-10' } }] },
+    '2026-03-10',
+    true,
+  ],
+])('an athlete opens %s', (_, data, executionDateFilter, isArchive) => {
+  const { page, text } = draw(ATHLETE, data, { executionDateFilter })
+  expect(text.includes('Архивный день доступен только для просмотра.')).toBe(isArchive)
+  expect(page.querySelector('[data-execution-session]')?.textContent?.includes('Архив ·')).toBe(isArchive)
+  expect(page.querySelector('[data-athlete-execution-today]') === null).toBe(executionDateFilter === TODAY)
+})
+
+test.each([
+  [0, 'тренировки с часов ещё не загружены.', 'Синхронизировать тренировку'],
+  [1, 'загружена 1 тренировка.', 'Обновить тренировку'],
+  [3, 'загружено 3 тренировок.', 'Обновить тренировку'],
+])('says how many workouts the watch has brought: %i', (count, status, label) => {
+  const deviceWorkouts = Array.from({ length: count }, (_, hour) =>
+    makeWorkout({
+      id: `${hour}`,
+      entryDate: TODAY,
+      startTime: `${TODAY}T0${hour}:00:00Z`,
+      durationMinutes: hour,
+    }),
+  )
+  const { page, text } = draw(ATHLETE, { deviceWorkouts })
+  expect(text).toContain(status)
+  expect(page.querySelector('[data-device-health-sync]')?.textContent).toBe(label)
+})
+
+const pages = [{ offset: 0, ids: ['a', 'b'] }]
+const coverage: HistoryCoverage = {
+  loadedAt: '',
+  totalCount: 5,
+  nextOffset: 2,
+  hasMore: true,
+  complete: false,
+  pages,
+}
+
+test.each<[string, Partial<AppState>, HistoryCoverage | null, Partial<PlansUiState>, string | undefined]>([
+  ['На телефоне: 1 архивных дней.', { isOnline: false }, coverage, {}, undefined],
+  ['История загружается по 20 дней.', {}, null, {}, 'Загрузить историю'],
+  ['История: загружено 2 из 5 дней.', {}, coverage, {}, 'Загрузить ещё 20 дней'],
+  ['История: загружено 2 из 5 дней.', {}, coverage, { historyLoading: true }, 'Загрузка…'],
+  ['История: загружено 2 из 5 дней.', {}, { ...coverage, hasMore: false }, {}, undefined],
+  [
+    'Нет связи. Сохранённые дни доступны; повторите загрузку.',
+    {},
+    { ...coverage, hasMore: false },
+    { historyError: 'Нет связи.' },
+    'Повторить загрузку истории',
+  ],
+])('leads to the rest of the history: %s', (status, state, anna, plansUi, label) => {
+  const data = { assignedPlanHistory: [plan], historyCoverage: anna ? { anna } : {} }
+  const footer = draw(ATHLETE, data, state, plansUi).page.querySelector('[data-athlete-history-footer]')
+  expect(footer?.textContent).toContain(status)
+  expect(footer?.querySelector('button')?.textContent).toBe(label)
+})
+
+const entry = {
+  athleteId: 'anna',
+  entryDate: TODAY,
+  score: 61,
+  status: 'yellow',
+  explanation: [],
+} as unknown as ReadinessEntry
+const adapted: AdaptedPlan = {
+  assignedPlanId: plan.id,
+  athleteId: 'anna',
+  dayDate: TODAY,
+  readinessStatus: 'yellow',
+  readinessScore: 61,
+  explanation: [],
+  sessions: [],
+  removedBlocks: [],
+  reducedBlocks: [],
+  replacedBlocks: [],
+}
+const change = {
+  targetType: 'exercise',
+  targetId: 'squat',
+  targetName: 'Присед',
+  unit: 'sets',
+  before: 4,
+  after: 3,
+} as const
+
+test.each<[string, Partial<AdaptedBlock>[], RegExp]>([
+  [
+    'its changes, and each reduction once',
+    [
+      { appliedReductionPercent: 20, volumeChanges: [change] },
+      { appliedReductionPercent: 20 },
+      { appliedReductionPercent: 10 },
+    ],
+    /Снижение объёма: -20%, -10% 61 Присед 4 → 3 подх\. Исходное/,
+  ],
+  ['blocks that changed without another volume', [{}, { action: 'kept' }], /61 1 блоков скорректировано без/],
+  ['that nothing had to change', [{ action: 'kept' }], /61 Числовая корректировка объёма не потребовалась/],
+])('an adapted day tells %s', (_, blocks, expected) => {
+  const [session] = plan.day.sessions
+  if (!session) throw new Error('No session')
+  const adaptedBlocks = blocks.map((fields, index) => ({
+    ...blockOf(`${index}`),
+    action: 'reduced',
+    appliedReductionPercent: null,
+    ...fields,
+  }))
+  const adaptedPlan = { ...adapted, sessions: [{ ...session, blocks: adaptedBlocks }] }
+  const data = { adaptedPlan, assignedPlans: [plan], readinessHistory: [entry], athletes: ROSTER }
+  expect(draw(ATHLETE, data).text).toMatch(expected)
+  expect(draw(COACH, data).text).toMatch(expected)
+  expect(draw(COACH, data, { selectedDayDate: '2026-03-12' }).text).not.toMatch(expected)
+})
+
+test('a red day holds the training back and keeps its tasks for the report', () => {
+  const red = { ...entry, status: 'red' } as ReadinessEntry
+  const adaptedPlan: AdaptedPlan = { ...adapted, readinessStatus: 'red' }
+  const { page, text } = draw(ATHLETE, { adaptedPlan, assignedPlans: [plan], readinessHistory: [red] })
+  expect(text).toContain('Отложить тренировку из-за текущих показателей. Задания ниже сохранены')
+  expect(page.querySelectorAll('[data-execution-session]')).toHaveLength(1)
+})
+
+test('a coach without a team, a plan or a plan on the chosen day learns what to do', () => {
+  expect(draw(COACH, {}).text).toMatch(/^Выберите спортсмена/)
+  expect(draw(COACH, { athletes: ROSTER }).text).toContain('Нет блоков для результата')
+
+  const { page, text } = draw(
+    COACH,
+    { athletes: ROSTER, assignedPlans: [plan] },
+    { selectedDayDate: '2026-03-12' },
+  )
+  expect(text).toContain('На выбранную дату нет плана')
+  const days = [...page.querySelectorAll('[data-execution-date-filter] option')].map(day => day.textContent)
+  expect(days).toEqual(['12 мар. 2026 г. · выбранный день', '11 мар. 2026 г. · '])
+})
+
+test('the look at a day sets the plan against what was done', () => {
+  const empty = draw(COACH, { athletes: ROSTER }).page.querySelector('.card.is-empty')
+  const readTiles = (card: Element | null | undefined) =>
+    [...(card?.querySelectorAll('.tile') ?? [])].map(tile => tile.textContent)
+  expect(empty?.textContent).toContain('11 мар. 2026 г. · нет плана')
+  expect(readTiles(empty)).toEqual([
+    'План нет плана на сегодня не назначено',
+    'Упражнения 0/0 нет заданий',
+    'Нагрузка 0 / 0 нет плановой нагрузки',
+    'Источник нагрузки Нет факта приоритет: факт спортсмена → устройство → оценка',
+    'Полнота факта 0% 0 из 0 блоков имеют отметку',
+    'Готовность - нет записи',
+    'Сон устройства - сон не пришёл',
+    'Пульс покоя - пульс не пришёл',
+    'Тренировки устройства - тренировки не пришли',
+  ])
+
+  const executionResults = [resultOf('strength', { athleteId: 'anna', completed: true, notes: 'Легко' })]
+  const { page, text } = draw(COACH, { athletes: ROSTER, assignedPlans: [plan], executionResults })
+  expect(readTiles(page.querySelector('.card'))).toEqual(
+    expect.arrayContaining([
+      'Упражнения 1/1 1 вып. · 0 част. · 0 нет',
+      'Полнота факта 100% 1 из 1 блоков имеют отметку',
+    ]),
+  )
+  expect(text).toMatch(/Комментарий спортсмена утро: Легко/)
+})

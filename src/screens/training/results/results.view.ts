@@ -1,0 +1,91 @@
+import { formatDate } from '../../../lib/dates'
+import { html, type Markup } from '../../../lib/markup'
+import { getCoachContextAthlete, isCoachRole } from '../../../lib/selection'
+import {
+  applyMatchingAdaptedPlan,
+  getCurrentMobileAdaptation,
+  getMatchingAdaptedPlan,
+} from '../../../lib/training/plan-adaptation'
+import { getExecutionDateOptions, type PlanDateOption } from '../../../lib/training/plan-date-options'
+import { countExercises, countPlanDisplayUnits, formatPlanUnitCount } from '../../../lib/training/plan-rows'
+import {
+  getAllAssignedPlansForAthlete,
+  getAthleteExecutionPlans,
+  getExecutionPlanGroups,
+} from '../../../lib/training/plan-selectors'
+import type { AssignedPlan } from '../../../types/training'
+import type { ExecutionPlanGroup } from '../../../types/training-day'
+import { renderCoachAthleteSwitchHeader } from '../../app/athlete-switch.view'
+import { renderEmpty } from '../../app/empty.view'
+import { renderCoachContextScreenHead } from '../../app/screen-head.view'
+import type { AppState } from '../../app/state'
+import { renderDayOptions } from '../day-select.view'
+import type { PlansUiState } from '../plans/plans-ui-state'
+import { renderMobileAdaptationCard } from './adaptation-card.view'
+import { renderAthleteExecutionScreen } from './athlete-execution.view'
+import { renderCoachExecutionReviewSummary } from './execution-review-card.view'
+import { renderExecutionPlanGroup } from './plan-day.view'
+
+/** Where the plan meets what was done: an athlete reports here, and a coach looks the day over. */
+export function renderResultsScreen(
+  state: AppState,
+  athleteId: string | null,
+  plansUi: PlansUiState,
+): Markup {
+  const isCoach = isCoachRole(state.session.user?.role)
+  const adaptedPlan = getCurrentMobileAdaptation(state)
+  const assigned = isCoach
+    ? getAllAssignedPlansForAthlete(state, athleteId)
+    : getAthleteExecutionPlans(state, athleteId)
+  const plans = assigned.map(plan => applyMatchingAdaptedPlan(plan, adaptedPlan))
+  if (!isCoach) return renderAthleteExecutionScreen(state, plans, plansUi)
+
+  const athlete = getCoachContextAthlete(state, athleteId)
+  if (!athlete) {
+    return renderEmpty('Выберите спортсмена', 'После выбора спортсмена здесь появится выполнение и дневник.')
+  }
+  const { selectedDayDate } = state
+  return html`
+    ${renderCoachAthleteSwitchHeader(state, athlete)}
+    ${renderCoachContextScreenHead(
+      true,
+      'Выполнение',
+      athlete,
+      `${formatDate(selectedDayDate)} · план/факт, отметки спортсмена и дневник`,
+    )}
+    ${renderMobileAdaptationCard(getMatchingAdaptedPlan(adaptedPlan, athleteId, selectedDayDate), 'coach')}
+    ${renderCoachExecutionReviewSummary(state, athleteId, selectedDayDate)}
+    ${renderExecutionForm(state, plans)}`
+}
+
+/** The plan days of the selected date as a coach reads them. */
+export function renderExecutionForm(state: AppState, plans: readonly AssignedPlan[]): Markup {
+  const { selectedDayDate } = state
+  const groups = getExecutionPlanGroups(plans)
+  if (!groups.some(({ plan }) => countPlanDisplayUnits(plan) > 0)) {
+    return renderEmpty('Нет блоков для результата', 'Назначенный план появится после обновления данных.')
+  }
+  const shown = groups.filter(({ plan }) => plan.day.dayDate === selectedDayDate)
+  const blocks = shown.flatMap(group => group.blockItems.map(item => item.block))
+  return html`
+    <header class="card-head section-head">
+      <h3>Дни по плану</h3>
+      <p>Режим просмотра · ${formatDate(selectedDayDate)} · ${formatPlanUnitCount(countUnits(shown))} · ${countExercises(blocks)} упражнений.</p>
+    </header>
+    ${renderExecutionDateFilter(getExecutionDateOptions(groups), selectedDayDate)}
+    <div class="stack">${
+      shown.length === 0
+        ? renderEmpty('На выбранную дату нет плана', 'Выберите другой день из назначенного плана.')
+        : shown.map((group, index) => renderExecutionPlanGroup(state, group, index === 0, false))
+    }</div>`
+}
+
+export function renderExecutionDateFilter(options: readonly PlanDateOption[], selectedDate: string): Markup {
+  return html`<label>Единый день
+    <select data-execution-date-filter>${renderDayOptions(options, selectedDate)}</select>
+  </label>`
+}
+
+function countUnits(groups: readonly ExecutionPlanGroup[]): number {
+  return groups.reduce((count, { plan }) => count + countPlanDisplayUnits(plan), 0)
+}

@@ -1,0 +1,53 @@
+import { onEach } from '../../../lib/hooks'
+import { getAssignedPlanById } from '../../../lib/training/training-records'
+import type { MobileApp } from '../../app/mobile-app'
+import { keepInPlace } from '../keep-in-place'
+import { getSessionReportState } from '../report/session-report-state'
+import { REPORT_STATUSES } from './session-card.view'
+
+const KEY = 'data-execution-session-key'
+
+/** The state alone decides which session card is open: the browser's own way of opening one is held back. */
+export function bindSessionCardHooks(app: MobileApp, root: HTMLElement): void {
+  onEach<HTMLDetailsElement>(root, KEY, 'click', (card, event) => {
+    const { target } = event
+    const isHead = target instanceof Element && target.closest('summary')?.parentElement === card
+    if (!isHead) return
+    event.preventDefault()
+    toggleCard(app, card)
+  })
+  onEach(root, 'data-execution-edit-session', 'click', button =>
+    app.update({ executionEditSessionKey: button.getAttribute('data-execution-edit-session') }),
+  )
+  // They reach the card after the control has kept its draft.
+  for (const event of ['click', 'input', 'change']) {
+    onEach(root, KEY, event, (card, { target }) => {
+      if (target instanceof HTMLElement) keepInPlace(target, () => showReportStatus(app, card))
+    })
+  }
+}
+
+/** The head names a draft from the first answer on; the page itself may not be drawn again for a long time. */
+function showReportStatus({ state }: MobileApp, card: HTMLElement): void {
+  const diary = card.querySelector<HTMLElement>('[data-athlete-session-diary]:not(.is-disabled)')
+  const plan = getAssignedPlanById(state, diary?.dataset['diaryAssignedPlanId'] ?? '')
+  const session = plan?.day.sessions.find(({ id }) => id === diary?.dataset['diarySessionId'])
+  const chip = card.querySelector('summary .chip')
+  if (!plan || !session || !chip) return
+  const { text, tone } = REPORT_STATUSES[getSessionReportState(state, plan, session).status]
+  chip.textContent = text
+  chip.className = `chip ${tone}`
+}
+
+/** Another card may close above this one; its head stays under the finger all the same. */
+function toggleCard(app: MobileApp, card: HTMLDetailsElement): void {
+  const key = card.getAttribute(KEY)
+  const { top } = card.getBoundingClientRect()
+  app.update({ executionOpenSessionKey: card.open ? null : key })
+
+  const cards = [...app.root.querySelectorAll(`[${KEY}]`)]
+  const drawn = cards.find(candidate => candidate.getAttribute(KEY) === key)
+  if (!drawn) return
+  drawn.querySelector('summary')?.focus({ preventScroll: true })
+  window.scrollBy({ top: drawn.getBoundingClientRect().top - top, behavior: 'instant' })
+}

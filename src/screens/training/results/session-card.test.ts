@@ -1,0 +1,150 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it, test } from 'vitest'
+import {
+  blockOf,
+  diaryEntryOf,
+  exerciseOf,
+  planOf,
+  resultOf,
+  sessionOf,
+  stateOf,
+} from '../../../../tests/records'
+import { ATHLETE } from '../../../../tests/signed-in-app'
+import {
+  type AthleteSessionDiaryInput,
+  serializeAthleteSessionDiary,
+} from '../../../lib/diary/athlete-session-diary'
+import { serializeCoachDiaryResponse } from '../../../lib/diary/coach-diary-response'
+import { setMarkup } from '../../../lib/markup'
+import { athleteExecutionSessionKey } from '../../../lib/training/execution-session-key'
+import { saveFormDraft } from '../../../storage/form-drafts'
+import { createPendingAction } from '../../../sync/queue-actions'
+import type { PendingSyncAction } from '../../../types/sync'
+import type { ExecutionResult } from '../../../types/training'
+import { getSessionDiaryDraftScope } from '../report/workflow-drafts'
+import { renderAthleteExecutionSession, type SessionCardState } from './session-card.view'
+
+const exercise = exerciseOf('squat', { targetReps: 5 })
+const session = sessionOf([blockOf('warm-up'), blockOf('strength', { exercises: [exercise] })], {
+  id: 'morning',
+})
+const plan = planOf({ sessions: [session] }, { athleteId: 'anna' })
+const signedIn = { session: { apiBaseUrl: 'https://server', sessionToken: null, user: ATHLETE } }
+const key = athleteExecutionSessionKey(signedIn, plan, session)
+const done: AthleteSessionDiaryInput = { completion: 'completed', comment: 'Легко' }
+const response = {
+  sourceExecutionResultId: 'result of warm-up',
+  decision: 'no_change',
+  message: 'Продолжаем',
+}
+const answer = diaryEntryOf(serializeCoachDiaryResponse(response), ['warm-up'], { id: 'answer' })
+
+beforeEach(() => localStorage.clear())
+
+function report(blockId: string, diary: AthleteSessionDiaryInput): ExecutionResult {
+  return resultOf(blockId, { completed: true, notes: serializeAthleteSessionDiary(diary) })
+}
+
+function queue(assignedBlockId: string, fields: Partial<PendingSyncAction> = {}): PendingSyncAction {
+  const body = {
+    assignedPlanId: 'plan',
+    assignedBlockId,
+    completed: false,
+    notes: serializeAthleteSessionDiary({ completion: 'partial' }),
+    exercises: [{ assignedExerciseId: 'squat', completed: true, repsCompleted: 3 }],
+  }
+  const action = createPendingAction('execution', body, ATHLETE.id, 'athlete')
+  return { ...action, createdAt: '2026-03-11T20:00:00.000Z', ...fields }
+}
+
+interface Situation {
+  results?: ExecutionResult[]
+  queued?: PendingSyncAction[]
+  isEdited?: boolean
+  isHistorical?: boolean
+}
+
+function draw({ results = [], queued = [], isEdited = false, isHistorical = false }: Situation): void {
+  const state: SessionCardState = {
+    ...signedIn,
+    ...stateOf({ executionResults: results, coachDiaryEntries: [answer] }),
+    executionEditSessionKey: isEdited ? key : null,
+    executionOpenSessionKey: key,
+    isBusy: false,
+    queue: queued,
+  }
+  const options = { isHistorical, deviceWorkouts: [], deviceWorkoutLinks: [] }
+  setMarkup(document.body, renderAthleteExecutionSession(state, plan, session, options))
+}
+
+const text = (selector: string) => document.querySelector(selector)?.textContent
+const isLocked = () =>
+  document.querySelector('[data-execution-locked="true"]') !== null && !text('[data-execution-save-session]')
+const reps = () => document.querySelector<HTMLInputElement>('[name="exerciseReps:squat"]')?.value
+
+const saved = [report('warm-up', done), report('strength', done)]
+const acknowledged = { ...done, acknowledgedCoachResponseIds: ['answer'] }
+
+test.each<[string, Situation, status: string, locked: boolean]>([
+  ['nothing', {}, 'Не заполнено', false],
+  ['a whole report', { results: saved }, 'Отчёт сохранён', true],
+  ['a whole report that is edited', { results: saved, isEdited: true }, 'Отчёт сохранён', false],
+  [
+    'a report whose answer was acknowledged in one block',
+    { results: [report('warm-up', acknowledged), report('strength', done)] },
+    'Отчёт сохранён',
+    true,
+  ],
+  ['a report of one block', { results: [report('strength', done)] }, 'Сохранено частично', false],
+  [
+    'two different reports',
+    { results: [report('warm-up', { completion: 'missed' }), report('strength', done)] },
+    'Сохранено частично',
+    false,
+  ],
+  [
+    'a plain note from before the diary',
+    { results: [resultOf('strength', { notes: 'Ок' })] },
+    'Не заполнено',
+    false,
+  ],
+  ['a report that waits', { results: saved, queued: [queue('strength')] }, 'Ожидает отправки', true],
+  [
+    'a refused report before one that waits',
+    { queued: [queue('warm-up'), queue('strength', { status: 'invalid' })] },
+    'Нужно исправить отправку',
+    true,
+  ],
+  ['an old day', { results: saved, isHistorical: true }, 'Архив · Отчёт сохранён', true],
+])('%s', (_name, situation, status, locked) => {
+  draw(situation)
+  expect(text('summary .chip')).toBe(status)
+  expect(isLocked()).toBe(locked)
+})
+
+it('names a draft, which leaves a saved report locked until it is edited', () => {
+  saveFormDraft(getSessionDiaryDraftScope(signedIn, plan, 'morning'), {
+    diary: serializeAthleteSessionDiary(done),
+  })
+  draw({ results: saved })
+  expect(text('summary .chip')).toBe('Черновик на телефоне')
+  expect(isLocked()).toBe(true)
+})
+
+it('shows what waits in place of what the server holds, except on an old day', () => {
+  draw({ results: saved, queued: [queue('strength')] })
+  expect(reps()).toBe('3')
+  expect(text('[aria-pressed="true"]')).toBe('Выполнена частично')
+
+  draw({ results: saved, queued: [queue('strength')], isHistorical: true })
+  expect(reps()).toBe('')
+  expect(text('[aria-pressed="true"]')).toBe('По плану')
+})
+
+it('asks for an acknowledgement until any block of the report has it', () => {
+  draw({ results: saved })
+  expect(text('[data-ack-coach-response="answer"]')).toBe('Ознакомился')
+  draw({ results: [report('warm-up', acknowledged), report('strength', done)] })
+  expect(text('[data-ack-coach-response]')).toBeUndefined()
+  expect(text('.coach-answer .chip')).toBe('Ознакомился')
+})

@@ -1,0 +1,88 @@
+import { formatDate, todayValue } from '../../../lib/dates'
+import { html, type Markup } from '../../../lib/markup'
+import { getCoachContextAthlete, isCoachRole } from '../../../lib/selection'
+import {
+  formatCompetitionDistance,
+  getCompetitionPlansForAthlete,
+  getPlannedCompetitions,
+} from '../../../lib/training/competitions'
+import type { Competition, CompetitionPlan } from '../../../types/training'
+import { renderCoachAthleteSwitchHeader } from '../../app/athlete-switch.view'
+import { renderEmpty } from '../../app/empty.view'
+import { renderCoachContextScreenHead } from '../../app/screen-head.view'
+import type { AppState } from '../../app/state'
+
+const SHOWN_COMPETITIONS = 30
+
+/** The starts that an athlete has planned; a coach opens the athlete's day from them and enters results. */
+export function renderCalendarScreen(
+  state: Pick<AppState, 'data' | 'isBusy' | 'selectedAthleteId' | 'session'>,
+  athleteId: string | null,
+): Markup {
+  const isCoach = isCoachRole(state.session.user?.role)
+  const athlete = isCoach ? getCoachContextAthlete(state, athleteId) : null
+  if (isCoach && !athlete) {
+    return renderEmpty(
+      'Выберите спортсмена',
+      'После выбора спортсмена здесь появятся его старты и календарные планы.',
+    )
+  }
+  const plans = getCompetitionPlansForAthlete(state, athleteId)
+  const competitions = getPlannedCompetitions(state, plans)
+  const counts = `${competitions.length} соревнований · ${plans.length} планов старта`
+  return html`
+    ${athlete && renderCoachAthleteSwitchHeader(state, athlete)}
+    ${renderCoachContextScreenHead(isCoach, 'Календарь', athlete, counts)}
+    ${
+      competitions.length === 0
+        ? renderEmpty('Календарь пуст', 'Обновите данные с сервера.')
+        : html`<div class="card rows">${competitions
+            .slice(0, SHOWN_COMPETITIONS)
+            .map(competition => renderCompetition(competition, plans, isCoach))}</div>`
+    }
+    ${isCoach && renderCompetitionResultForm(plans, state.isBusy)}`
+}
+
+export function renderCompetitionResultForm(
+  plans: readonly CompetitionPlan[],
+  isBusy = false,
+): Markup | null {
+  if (plans.length === 0) return null
+  return html`<form class="card" data-competition-result-form>
+    <h3>Результаты соревнований</h3>
+    <div class="fields">
+      <label class="is-wide">Старт<select name="competitionPlanId">
+        ${plans.map(({ id, competitionTitle }) => html`<option value="${id}">${competitionTitle}</option>`)}
+      </select></label>
+      <label>Место<input name="finalPlace" type="number" inputmode="numeric" min="1"></label>
+      <label>Схваток<input name="matchesCount" type="number" inputmode="numeric" min="0"></label>
+      <label>Вес на взвешивании<input name="weightAtWeighIn" type="number" inputmode="decimal" min="0" step="0.1"></label>
+      <label>Вес после<input name="weightAfter" type="number" inputmode="decimal" min="0" step="0.1"></label>
+      <label class="is-wide">Выступление<textarea name="performanceNotes" rows="3"></textarea></label>
+      <label class="is-wide">Заметки тренера<textarea name="coachNotes" rows="3"></textarea></label>
+    </div>
+    <button class="primary-action" ${isBusy && 'disabled'}>Сохранить результат</button>
+  </form>`
+}
+
+/** A start counts down to the day of the athlete's own plan, which may differ from the competition's first. */
+function renderCompetition(
+  { id, ageGroup, location, startDate, title }: Competition,
+  plans: readonly CompetitionPlan[],
+  isCoach: boolean,
+): Markup {
+  const plan = plans.find(({ competitionId }) => competitionId === id)
+  const state = `is-linked${startDate < todayValue() ? ' is-past' : ''}`
+  const content = html`<span class="kicker">${formatDate(startDate)}</span>
+    <strong>${title}</strong>
+    <small>${[location, ageGroup].filter(Boolean).join(' · ')}</small>
+    <small>План: ${plan?.priority} · ${formatCompetitionDistance(plan?.competitionStartDate)}</small>`
+  return isCoach
+    ? html`<button
+        class="row ${state}"
+        type="button"
+        data-coach-open-day="${startDate}"
+        data-coach-open-screen="athletes"
+      >${content}</button>`
+    : html`<div class="row ${state}">${content}</div>`
+}
