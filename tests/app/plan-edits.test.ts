@@ -41,7 +41,7 @@ it('keeps what a coach has typed until the server confirms it', async () => {
   expect(app.text('[data-status-message]')).toBe('Задание спортсмена обновлено. Исходный шаблон не изменён.')
   expect(app.text('[data-plan-exercise]')).toContain('7×4')
   expect(app.find<HTMLButtonElement>(`${EDITOR} .primary-action`).disabled).toBe(false)
-  expect(app.find(`${EDITOR} [data-discard-form-draft]`).hidden).toBe(true)
+  expect(app.has(`${EDITOR} [data-discard-form-draft]:not([hidden])`)).toBe(false)
 })
 
 it('lets a coach correct an exercise again while another field keeps the page as it is', async () => {

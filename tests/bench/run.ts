@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { extname, join } from 'node:path'
 import { gzipSync } from 'node:zlib'
+import type { Route } from 'playwright-core'
 import { build } from 'vite'
 import { buildPage } from '../../scripts/page.js'
 import { LocalSite, type VisitOptions } from '../local-site'
@@ -10,7 +11,7 @@ import { medianTimes, type ScreenTime } from './timing'
 
 await buildPage()
 printScreens(await timeScreensInChromium())
-await printRules()
+printRules()
 printSizes('dist/assets')
 
 async function timeScreensInChromium(): Promise<ScreenTime[]> {
@@ -20,6 +21,7 @@ async function timeScreensInChromium(): Promise<ScreenTime[]> {
     const page = await site.openTab(options)
     // The page with its look, but without the application: the benchmark runs one of its own.
     await page.route('**/assets/*.js', route => route.fulfill({ contentType: 'text/javascript', body: '' }))
+    await page.route(({ pathname }) => pathname === '/', serveIsolated)
     await page.goto('/')
     await page.evaluate(bench)
     return page.evaluate<ScreenTime[]>(expression)
@@ -33,6 +35,16 @@ async function timeScreensInChromium(): Promise<ScreenTime[]> {
   } finally {
     await site.stop()
   }
+}
+
+/** Only a page that shares its process with no other gets a clock finer than a tenth of a millisecond. */
+async function serveIsolated(route: Route): Promise<void> {
+  const response = await route.fetch()
+  const isolation = {
+    'cross-origin-opener-policy': 'same-origin',
+    'cross-origin-embedder-policy': 'require-corp',
+  }
+  await route.fulfill({ response, headers: { ...response.headers(), ...isolation } })
 }
 
 async function bundleScreens(): Promise<string> {
@@ -53,10 +65,10 @@ function printScreens(times: ScreenTime[]): void {
   }
 }
 
-async function printRules(): Promise<void> {
+function printRules(): void {
   console.log('\nRule')
   for (const [name, rule] of Object.entries(rules)) {
-    const [time = 0] = await medianTimes(rule)
+    const [time = 0] = medianTimes(rule)
     console.log(`  ${name.padEnd(28)} ${milliseconds(time)}`)
   }
   const { cold, warm } = timeDaySummaries()

@@ -1,4 +1,3 @@
-import { html, setMarkup } from '../../src/lib/markup'
 import { drawPlans } from './plans'
 import { drawResults } from './results'
 import { drawShell } from './shell'
@@ -6,7 +5,6 @@ import { type ScreenTime, timeRender } from './timing'
 
 /** Each draws its screen in full, from the state to the page. A new screen joins with one line. */
 const screens: Record<string, (root: HTMLElement) => void> = {
-  'empty page': root => setMarkup(root, html`<main class="mobile-shell"></main>`),
   shell: drawShell('dashboard'),
   plans: drawPlans('current'),
   'history of plans': drawPlans('history'),

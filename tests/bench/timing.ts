@@ -7,12 +7,15 @@ export interface ScreenTime {
 const SAMPLES = 60
 const SAMPLE_MILLISECONDS = 4
 
+const TURNS = 200
+/** Renders before the first that counts: the engine compiles what runs often. */
+const WARM_UP = 300
+
 /**
  * The median time of each piece of work, in milliseconds. The pieces take turns, so that a busy moment of the
- * machine touches all of them, and each sample lasts longer than the clock is coarse. Between samples the
- * browser clears up, as it does between two renders: events of opened sections would hold every old page.
+ * machine touches all of them, and each sample lasts longer than the clock is coarse.
  */
-export async function medianTimes(...pieces: (() => void)[]): Promise<number[]> {
+export function medianTimes(...pieces: (() => void)[]): number[] {
   const repeats = pieces.map(countRepeats)
   const samples: number[][] = pieces.map(() => [])
   for (let sample = 0; sample < SAMPLES; sample += 1) {
@@ -20,37 +23,54 @@ export async function medianTimes(...pieces: (() => void)[]): Promise<number[]> 
       const times = repeats[index] ?? 1
       samples[index]?.push(timeOf(work, times) / times)
     })
-    await new Promise(resolve => setTimeout(resolve))
   }
   return samples.map(median)
 }
 
 /**
- * Times a full render against what the browser itself needs to put the same finished markup into the page. Both
- * lay the page out, as the next frame would: a render that asks where the page is scrolled to does so itself.
+ * Times a full render against what the browser itself needs for the same finished markup. Both replace a page that
+ * is in use, with its listeners, and both lay the new one out, as the next frame would.
  */
 export async function timeRender(name: string, root: HTMLElement, draw: () => void): Promise<ScreenTime> {
   draw()
   const finished = root.innerHTML
   const layOut = () => root.getBoundingClientRect()
-  const [render = 0, floor = 0] = await medianTimes(
-    () => {
-      draw()
-      layOut()
-    },
-    () => {
-      root.innerHTML = finished
-      layOut()
-    },
-  )
-  return { name, render, floor }
+  const render: number[] = []
+  const floor: number[] = []
+  for (let turn = 0; turn < WARM_UP; turn += 1) {
+    draw()
+    if (turn % 10 === 0) await clearUp()
+  }
+  for (let turn = 0; turn < TURNS; turn += 1) {
+    render.push(
+      timeOf(() => {
+        draw()
+        layOut()
+      }),
+    )
+    floor.push(
+      timeOf(() => {
+        root.innerHTML = finished
+        layOut()
+      }),
+    )
+    draw()
+    layOut()
+    await clearUp()
+  }
+  return { name, render: median(render), floor: median(floor) }
+}
+
+/** As between two renders: events of opened sections would otherwise hold every old page. */
+function clearUp(): Promise<void> {
+  return new Promise(resolve => setTimeout(resolve))
 }
 
 function countRepeats(work: () => void): number {
   for (let times = 1; ; times *= 2) if (timeOf(work, times) >= SAMPLE_MILLISECONDS) return times
 }
 
-function timeOf(work: () => void, times: number): number {
+function timeOf(work: () => void, times = 1): number {
   const start = performance.now()
   for (let time = 0; time < times; time += 1) work()
   return performance.now() - start

@@ -6,6 +6,7 @@ import { bindFormDraft } from '../../../storage/form-draft-binding'
 import {
   FORM_DRAFT_MEMORY_WARNING,
   hasMemoryOnlyFormDraft,
+  loadFormDraft,
   saveFormDraft,
 } from '../../../storage/form-drafts'
 import type { AthleteSessionDiary } from '../../../types/diary'
@@ -24,7 +25,6 @@ const WORKFLOW_FORMS: Record<string, (state: State, form: HTMLFormElement) => Fo
   'data-readiness-form': getReadinessDraftScope,
   'data-execution-form': getExecutionDraftScope,
   'data-coach-diary-form': getCoachReplyDraftScope,
-  'data-assigned-exercise-edit': (state, form) => getAssignedExerciseEditContext(state, form)?.scope ?? null,
 }
 
 /** Puts back what was typed before the page was drawn anew. Safe to call again for the same forms. */
@@ -35,7 +35,21 @@ export function bindDailyWorkflowFormDrafts(scope: ParentNode, state: State): vo
       if (draftScope) bindFormDraft(form, draftScope)
     }
   }
+  for (const form of scope.querySelectorAll<HTMLFormElement>('form[data-assigned-exercise-edit]')) {
+    const draftScope = getAssignedExerciseEditContext(state, form)?.scope
+    if (draftScope) bindTouchedFormDraft(form, draftScope)
+  }
 }
+
+/** A plan holds dozens of these forms and a coach opens one: the others wait until they are touched. */
+function bindTouchedFormDraft(form: HTMLFormElement, scope: FormDraftScope): void {
+  const bind = (): void => bindFormDraft(form, scope)
+  if (loadFormDraft(scope)) bind()
+  else for (const touch of TOUCHES) form.addEventListener(touch, bind, { capture: true, once: true })
+}
+
+/** The first of them comes before any input; a tapped button may take no focus. */
+const TOUCHES = ['pointerdown', 'focusin', 'input']
 
 /** The draft of a block's report; null for a block that this athlete cannot report now. */
 export function getExecutionDraftScope(state: State, form: HTMLFormElement): FormDraftScope | null {
