@@ -4,7 +4,7 @@ import type { DatabaseFile } from './database'
 import { Refusal } from './refusal'
 
 export const SESSION_DAYS = 90
-const DAY_MS = 86_400_000
+export const DAY_MS = 86_400_000
 
 /** Who may sign in, and who is signed in. Passwords and session tokens are stored as hashes only. */
 export class Accounts {

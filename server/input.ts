@@ -1,5 +1,5 @@
 import type { Context } from 'hono'
-import { normalizeDateValue } from '../src/lib/dates'
+import { addDays, normalizeDateValue } from '../src/lib/dates'
 import { isOneOf, isRecord } from '../src/lib/guards'
 import { isReportedIsoTimestamp } from '../src/lib/reported-time'
 import { Refusal } from './refusal'
@@ -21,6 +21,16 @@ export function readAskedDay(c: Context, name = 'entryDate'): string | undefined
   const day = c.req.query(name)
   if (day && !normalizeDateValue(day)) throw new Refusal(400, `${name} must be a calendar day`)
   return day || undefined
+}
+
+/** The calendar day that a read asks for, or else the latest ones. */
+export function readAskedDays(
+  c: Context,
+  today: string,
+  latestDays: number,
+): { day: string } | { since: string } {
+  const day = readAskedDay(c)
+  return day ? { day } : { since: addDays(today, -latestDays) }
 }
 
 /** Reads a record that someone sent, field by field; the first unusable one refuses the request. */

@@ -4,11 +4,12 @@ import type {
   NutritionCanteenDay,
   NutritionCanteenOrderView,
   NutritionCoachDay,
+  NutritionMeal,
   NutritionMealProgress,
   NutritionOrder,
   NutritionOrderVersion,
 } from '../src/types/nutrition'
-import type { Records } from './records'
+import type { MealProgress, Records } from './records'
 
 /** Each role sees its own side of the same orders. */
 export function createCoachDay(
@@ -26,11 +27,11 @@ export function createCoachDay(
   const athletes = records.list('athlete').filter(({ id }) => !athleteId || id === athleteId)
   const dailyTargets = athletes.map(({ id }) => {
     const target = targets.find(candidate => candidate.athleteId === id) ?? null
-    const current = target?.versions.find(({ version }) => version === target.currentVersion)
+    const current = target && findVersion(target, target.currentVersion)
     return {
       athleteId: id,
       target,
-      publishedVersion: target?.versions.find(({ version }) => version === target.publishedVersion) ?? null,
+      publishedVersion: (target && findVersion(target, target.publishedVersion)) ?? null,
       capabilities: {
         canCreate: !target,
         canRevise: target !== null,
@@ -60,7 +61,7 @@ export function createAthleteDay(records: Records, date: string, athleteId: stri
     return version ? [createAthleteView(records, order, version)] : []
   })
   const [target] = records.list('nutrition-target', { athleteId, day: date })
-  const published = target?.versions.find(({ version }) => version === target.publishedVersion)
+  const published = target && findVersion(target, target.publishedVersion)
   const dailyTarget =
     target && published
       ? {
@@ -82,27 +83,22 @@ function createKitchenViews(records: Records, order: NutritionOrder): NutritionC
   const { serviceCode = '—' } = records.find('athlete', order.athleteId) ?? {}
   return [published, waiting]
     .filter(version => version !== undefined)
-    .map(version => {
-      const progress = readProgress(records, order, version.version)
-      return {
-        orderId: order.id,
-        versionId: version.id,
-        version: version.version,
-        status: version.status,
-        canteenId: order.canteenId,
-        serviceDate: order.serviceDate,
-        isPublished: version === published,
-        pendingUpdateVersion: version === published ? (waiting?.version ?? null) : null,
-        athleteServiceCode: serviceCode,
-        kitchenRestrictionCodes: version.kitchenRestrictionCodes,
-        meals: version.menu.meals.map(meal => ({
-          ...meal,
-          progress: {
-            issueStatus: progress.find(({ mealId }) => mealId === meal.id)?.issueStatus ?? 'pending',
-          },
-        })),
-      }
-    })
+    .map(version => ({
+      orderId: order.id,
+      versionId: version.id,
+      version: version.version,
+      status: version.status,
+      canteenId: order.canteenId,
+      serviceDate: order.serviceDate,
+      isPublished: version === published,
+      pendingUpdateVersion: version === published ? (waiting?.version ?? null) : null,
+      athleteServiceCode: serviceCode,
+      kitchenRestrictionCodes: version.kitchenRestrictionCodes,
+      meals: version.menu.meals.map(meal => {
+        const { issueStatus = 'pending' } = findProgress(records, order, meal) ?? {}
+        return { ...meal, progress: { issueStatus } }
+      }),
+    }))
 }
 
 function createAthleteView(
@@ -110,7 +106,6 @@ function createAthleteView(
   order: NutritionOrder,
   version: NutritionOrderVersion,
 ): NutritionAthleteOrderView {
-  const progress = readProgress(records, order, version.version)
   return {
     orderId: order.id,
     versionId: version.id,
@@ -118,15 +113,18 @@ function createAthleteView(
     serviceDate: order.serviceDate,
     status: version.status,
     meals: version.menu.meals.map(meal => {
-      const { issueStatus = 'pending', intakeStatus = null } =
-        progress.find(({ mealId }) => mealId === meal.id) ?? {}
+      const { issueStatus = 'pending', intakeStatus = null } = findProgress(records, order, meal) ?? {}
       return { ...meal, progress: { issueStatus, intakeStatus } }
     }),
   }
 }
 
-function findVersion(order: NutritionOrder, number: number | null): NutritionOrderVersion | undefined {
-  return order.versions.find(({ version }) => version === number)
+/** Orders and daily targets are versioned alike. */
+function findVersion<Version extends { version: number }>(
+  { versions }: { versions: Version[] },
+  number: number | null,
+): Version | undefined {
+  return versions.find(({ version }) => version === number)
 }
 
 function readProgress(
@@ -135,10 +133,14 @@ function readProgress(
   version: number | null,
 ): NutritionMealProgress[] {
   const meals = findVersion(order, version)?.menu.meals ?? []
-  return meals.flatMap(({ id: mealId }) => {
-    const progress = records.find('meal-progress', `${order.id}:${mealId}`)
-    return progress
-      ? [{ mealId, issueStatus: progress.issueStatus, intakeStatus: progress.intakeStatus }]
-      : []
+  return meals.flatMap(meal => {
+    const progress = findProgress(records, order, meal)
+    if (!progress) return []
+    const { mealId, issueStatus, intakeStatus } = progress
+    return [{ mealId, issueStatus, intakeStatus }]
   })
+}
+
+function findProgress(records: Records, order: NutritionOrder, meal: NutritionMeal): MealProgress | null {
+  return records.find('meal-progress', `${order.id}:${meal.id}`)
 }

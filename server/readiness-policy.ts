@@ -17,7 +17,7 @@ const WEIGHTED_SCORES: [weight: number, score: (answers: ReadinessAnswers) => nu
   [8, ({ motivationLevel }) => (motivationLevel - 1) * 25],
   [10, ({ painLevel }) => (10 - painLevel) * 10],
 ]
-const TOTAL_WEIGHT = 82
+const TOTAL_WEIGHT = WEIGHTED_SCORES.reduce((total, [weight]) => total + weight, 0)
 
 /** A sign that a good sum must not hide; the first rule of an answer that holds gives its flag. */
 type FlagRule = [

@@ -1,5 +1,10 @@
 import { createEmptySnapshot } from '../src/storage/snapshot'
-import type { DeviceWorkoutLink } from '../src/types/device-health'
+import type {
+  DeviceHealthDailySummary,
+  DeviceWorkout,
+  DeviceWorkoutLink,
+  DeviceWorkoutSample,
+} from '../src/types/device-health'
 import type { HasSnapshot, MobileDataSnapshot } from '../src/types/snapshot'
 import type {
   ActualFigures,
@@ -51,6 +56,11 @@ export function planOf(
     ...fields,
     day: { dayDate: '2026-03-11', label: '', notes: '', sessions: [], ...day },
   }
+}
+
+/** An empty day of the athlete "anna", for tests that hold several plans. */
+export function makePlan(id: string, dayDate: string, fields: Partial<AssignedPlan> = {}): AssignedPlan {
+  return planOf({ dayDate }, { id, athleteId: 'anna', templateName: '', ...fields })
 }
 
 export function sessionOf(blocks: AssignedBlock[], fields: Partial<AssignedSession> = {}): AssignedSession {
@@ -135,23 +145,62 @@ export function linkOf(assignedBlockId: string, assignedExerciseId: string | nul
     assignedBlockId,
     assignedExerciseId,
     deviceWorkoutId: 'workout',
-    workout: {
-      activeCalories: null,
-      averageHeartRateBpm: null,
-      distanceMeters: null,
-      durationMinutes: 40,
-      endTime: '2026-03-11T08:40:00.000Z',
-      entryDate: '2026-03-11',
-      maxHeartRateBpm: null,
-      minHeartRateBpm: null,
-      provider: 'direct-watch',
-      rawPayload: null,
-      samples: [],
-      sourceDevice: 'watch',
-      sourceWorkoutId: 'workout',
-      startTime: '2026-03-11T08:00:00.000Z',
-      syncedAt: '2026-03-11T09:00:00.000Z',
-      workoutType: 'running',
-    },
+    workout: makeWorkout({ id: 'workout', athleteId: 'athlete', entryDate: '2026-03-11' }),
   }
+}
+
+export function makeSummary(fields: Partial<DeviceHealthDailySummary> = {}): DeviceHealthDailySummary {
+  const { entryDate = '2025-03-10', provider = 'health-connect' } = fields
+  return {
+    id: `${provider} ${entryDate}`,
+    athleteId: 'anna',
+    entryDate,
+    provider,
+    sourceDevice: 'Watch',
+    sleep: null,
+    heartRate: null,
+    oxygenSaturation: null,
+    workout: null,
+    rawPayload: null,
+    syncedAt: `${entryDate}T20:00:00Z`,
+    ...fields,
+  }
+}
+
+/** An hour's run at ten in the morning. */
+export function makeWorkout(fields: Partial<DeviceWorkout> = {}): DeviceWorkout {
+  const { entryDate = '2025-03-10', id = 'run' } = fields
+  return {
+    id,
+    athleteId: 'anna',
+    entryDate,
+    provider: 'health-connect',
+    sourceDevice: 'Watch',
+    sourceWorkoutId: id,
+    workoutType: 'running',
+    startTime: `${entryDate}T10:00:00Z`,
+    endTime: `${entryDate}T11:00:00Z`,
+    durationMinutes: 60,
+    distanceMeters: null,
+    activeCalories: null,
+    averageHeartRateBpm: null,
+    maxHeartRateBpm: null,
+    minHeartRateBpm: null,
+    rawPayload: null,
+    samples: [],
+    syncedAt: `${entryDate}T20:00:00Z`,
+    ...fields,
+  }
+}
+
+export function makeWorkoutSamples(count: number): DeviceWorkoutSample[] {
+  return Array.from({ length: count }, (_, second) => ({
+    sampleTime: new Date(Date.UTC(2025, 2, 10, 10, 0, second)).toISOString(),
+    heartRateBpm: 140,
+    distanceMeters: null,
+    oxygenSaturationPercent: null,
+    paceSecondsPerKm: null,
+    rawPayload: null,
+    speedMetersPerSecond: null,
+  }))
 }

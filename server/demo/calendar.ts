@@ -1,7 +1,7 @@
 import { addDays } from '../../src/lib/dates'
 
-export const FIRST_OFFSET = -70
-export const LAST_OFFSET = 14
+const FIRST_OFFSET = -70
+const LAST_OFFSET = 14
 
 /** Days are counted from today, so that the team stands at the same point whenever it is made. */
 export interface DemoDay {

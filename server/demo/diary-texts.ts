@@ -6,7 +6,7 @@ export function inflect(text: string, isWoman: boolean): string {
   return text.replace(/\{([^|}]*)\|([^}]*)\}/g, isWoman ? '$2' : '$1')
 }
 
-export type Trouble = Exclude<DiaryBlocker, 'none'>
+type Trouble = Exclude<DiaryBlocker, 'none'>
 
 /** What went wrong in a session, with what it did to the session. */
 export interface Setback {
@@ -19,24 +19,13 @@ export interface Setback {
 
 type Setbacks = readonly [Setback, ...Setback[]]
 
-const done = (comment: string, minutesLate = 0): Setback => ({
-  comment,
-  completion: 'completed',
-  share: 1,
-  minutesLate,
-})
-const changed = (comment: string, share: number, minutesLate = 0): Setback => ({
-  comment,
-  completion: 'modified',
-  share,
-  minutesLate,
-})
-const cutShort = (comment: string, share: number, minutesLate = 0): Setback => ({
-  comment,
-  completion: 'partial',
-  share,
-  minutesLate,
-})
+const setback =
+  (completion: DiaryCompletion) =>
+  (comment: string, share: number, minutesLate = 0): Setback => ({ comment, completion, share, minutesLate })
+
+const changed = setback('modified')
+const cutShort = setback('partial')
+const done = (comment: string, minutesLate = 0) => setback('completed')(comment, 1, minutesLate)
 
 /** Pain always means the right knee: one athlete comes back from an injury. */
 export const SETBACKS: Record<Trouble, Record<WorkoutType, Setbacks>> = {

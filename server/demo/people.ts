@@ -70,16 +70,16 @@ export const DEMO_ATHLETES: DemoAthlete[] = [
   athlete('nikita', 'Никита Лебедев', GRECO_ROMAN, 87, 55, 'steady', null),
 ]
 
-const STAFF: [login: string, fullName: string, role: 'coach' | 'admin' | 'canteen'][] = [
-  ['trener', 'Сергей Викторович Аксёнов', 'coach'],
-  ['pomoshnik', 'Мурад Исаев', 'coach'],
-  ['admin', 'Ольга Никитина', 'admin'],
-  ['stolovaya', 'Галина Петровна', 'canteen'],
-]
-
 export const HEAD_COACH = 'Сергей Викторович Аксёнов'
 export const ASSISTANT_COACH = 'Мурад Исаев'
 export const CANTEEN_ID = 'canteen-olimp'
+
+const STAFF: [login: string, fullName: string, role: 'coach' | 'admin' | 'canteen'][] = [
+  ['trener', HEAD_COACH, 'coach'],
+  ['pomoshnik', ASSISTANT_COACH, 'coach'],
+  ['admin', 'Ольга Никитина', 'admin'],
+  ['stolovaya', 'Галина Петровна', 'canteen'],
+]
 
 export const DEMO_USERS: MobileUser[] = [
   ...STAFF.map(([login, fullName, role]) => createUser(login, fullName, role)),

@@ -1,3 +1,4 @@
+import { normalizeAssignedSessionProjection } from '../../src/lib/training/session-cancellation'
 import type { AssignedBlock, AssignedExercise, AssignedPlan, AssignedSession } from '../../src/types/training'
 import { at, type DemoDay, getPhase, type Phase } from './calendar'
 import { CUP_OFFSET } from './competitions'
@@ -19,10 +20,7 @@ export function createPlan(athlete: DemoAthlete, day: DemoDay): AssignedPlan | n
   if (!recipe) return null
   const phase = getPhase(offset)
   const id = `plan-${athlete.login}-${date}`
-  const sessions = getSessionRecipes(athlete, offset).map((session, index) =>
-    createSession({ athlete, day, phase }, session, `${id}-${index + 1}`, index),
-  )
-  return {
+  return normalizeAssignedSessionProjection({
     id,
     athleteId: athlete.id,
     athleteName: athlete.fullName,
@@ -40,10 +38,11 @@ export function createPlan(athlete: DemoAthlete, day: DemoDay): AssignedPlan | n
       dayDate: date,
       label: recipe.label,
       notes: [recipe.notes, getPersonalNote(athlete, offset)].filter(Boolean).join('\n'),
-      sessions: sessions.filter(({ status }) => status === 'scheduled'),
-      cancelledSessions: sessions.filter(({ status }) => status === 'cancelled'),
+      sessions: getSessionRecipes(athlete, offset).map((session, index) =>
+        createSession({ athlete, day, phase }, session, `${id}-${index + 1}`, index),
+      ),
     },
-  }
+  })
 }
 
 const PERSONAL_NOTES: Partial<Record<Character, string>> = {

@@ -14,7 +14,7 @@ import type {
   ExecutionExercisePayload,
   ExecutionResult,
 } from '../../src/types/training'
-import { createExerciseResults, getExecutionResultId } from '../routes/execution-figures'
+import { createExecutionResult, getExecutionResultId } from '../routes/execution-figures'
 import type { AthleteDay } from './athlete-days'
 import { at, minutesAfter } from './calendar'
 import { ANSWERS, inflect, YESTERDAY } from './diary-texts'
@@ -64,32 +64,20 @@ export function createReport(
   })
 
   const shares = splitAthleteSessionDurationMinutes(diary.actualDurationMinutes, session.blocks.length)
-  const isDone = isFinished(course.completion)
-  const results = session.blocks.map((block, index): ExecutionResult => {
-    const result: ExecutionResult = {
-      id: getExecutionResultId(plan.id, block.id),
-      athleteId: plan.athleteId,
-      assignedPlanId: plan.id,
-      assignedBlockId: block.id,
-      trainingDate: plan.day.dayDate,
-      completed: isDone,
+  const results = session.blocks.map((block, index) => {
+    const report = {
+      completed: isFinished(course.completion),
       setsCompleted: null,
       repsCompleted: null,
       weightKg: null,
       durationMinutes: shares[index] ?? getBlockMinutes(session.blocks, block, course),
       rpe: diary.actualRpe ?? toRpe((block.targetRpe ?? course.rpe) * course.hardness),
       notes: serializeAthleteSessionDiary(diary),
-      plannedLoad: null,
-      actualLoad: null,
-      loadCalculation: null,
-      latestCorrection: null,
-      updatedAt: writtenAt,
-      completedAt: isDone ? writtenAt : null,
     }
     // Only the last weeks are looked at exercise by exercise.
     const reported = day.offset > -DAYS_WITH_EXERCISES ? (block.exercises ?? []) : []
     const exercises = reported.map(exercise => reportExercise(exercise, course, chance))
-    return { ...result, exerciseResults: createExerciseResults(result, exercises) }
+    return createExecutionResult(plan, block.id, report, exercises, writtenAt)
   })
   return { results, answer }
 }

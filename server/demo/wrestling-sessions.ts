@@ -1,11 +1,31 @@
-import { coolDown, type SessionRecipe, type Style, warmUp } from './session-recipe'
+import {
+  type BlockRecipe,
+  coolDown,
+  type ExerciseRecipe,
+  type SessionRecipe,
+  type Style,
+  warmUp,
+} from './session-recipe'
+
+const standing = {
+  name: 'Техника в стойке',
+  startsAt: '17:30',
+  workoutType: 'wrestling',
+  strain: 0.35,
+} as const
+
+const boutsWithTask = (task: string): BlockRecipe => ({
+  name: 'Схватки по заданию',
+  type: 'metabolic',
+  priority: 4,
+  minutes: 20,
+  rpe: 8,
+  exercises: [{ name: `Раунды: ${task}`, sets: 4, round: 3, rpe: 8 }],
+})
 
 export const standingTechnique: Record<Style, SessionRecipe> = {
   freestyle: {
-    name: 'Техника в стойке',
-    startsAt: '17:30',
-    workoutType: 'wrestling',
-    strain: 0.35,
+    ...standing,
     blocks: [
       warmUp('Акробатика, борцовские передвижения'),
       {
@@ -27,14 +47,7 @@ export const standingTechnique: Record<Style, SessionRecipe> = {
           { name: 'Защита: отброс ног и забегание', sets: 5, round: 2, rpe: 7 },
         ],
       },
-      {
-        name: 'Схватки по заданию',
-        type: 'metabolic',
-        priority: 4,
-        minutes: 20,
-        rpe: 8,
-        exercises: [{ name: 'Раунды: атака на первых 30 секундах', sets: 4, round: 3, rpe: 8 }],
-      },
+      boutsWithTask('атака на первых 30 секундах'),
     ],
     comments: [
       'Проход в одну ногу пошёл, когда начал{|а} заходить с шага, а не с места.',
@@ -48,10 +61,7 @@ export const standingTechnique: Record<Style, SessionRecipe> = {
     ],
   },
   'greco-roman': {
-    name: 'Техника в стойке',
-    startsAt: '17:30',
-    workoutType: 'wrestling',
-    strain: 0.35,
+    ...standing,
     blocks: [
       warmUp('Акробатика, забегания на мосту'),
       {
@@ -67,14 +77,7 @@ export const standingTechnique: Record<Style, SessionRecipe> = {
           { name: 'Перевод рывком за руку', sets: 5, round: 2, rpe: 6 },
         ],
       },
-      {
-        name: 'Схватки по заданию',
-        type: 'metabolic',
-        priority: 4,
-        minutes: 20,
-        rpe: 8,
-        exercises: [{ name: 'Раунды: вытеснение за ковёр', sets: 4, round: 3, rpe: 8 }],
-      },
+      boutsWithTask('вытеснение за ковёр'),
     ],
     comments: [
       'Рывок за руку стал резче, партнёр не успевал отшагнуть.',
@@ -89,12 +92,22 @@ export const standingTechnique: Record<Style, SessionRecipe> = {
   },
 }
 
+const onTheGround = { name: 'Партер', startsAt: '17:30', workoutType: 'wrestling', strain: 0.55 } as const
+
+/** Both styles climb the rope between two exercises of their own. */
+const circuit = (first: ExerciseRecipe, last: ExerciseRecipe): BlockRecipe => ({
+  name: 'Круговая на выносливость',
+  type: 'conditioning',
+  priority: 3,
+  minutes: 20,
+  rpe: 8,
+  notes: '3 круга, пульс у ПАНО, без провала темпа',
+  exercises: [first, { name: 'Канат без ног', sets: 3, reps: 2, rpe: 8 }, last],
+})
+
 export const groundWork: Record<Style, SessionRecipe> = {
   freestyle: {
-    name: 'Партер',
-    startsAt: '17:30',
-    workoutType: 'wrestling',
-    strain: 0.55,
+    ...onTheGround,
     blocks: [
       warmUp('Мосты, перевороты, борьба за руки на коленях'),
       {
@@ -109,19 +122,10 @@ export const groundWork: Record<Style, SessionRecipe> = {
           { name: 'Выход наверх из-под захвата', sets: 5, round: 1.5, rpe: 7 },
         ],
       },
-      {
-        name: 'Круговая на выносливость',
-        type: 'conditioning',
-        priority: 3,
-        minutes: 20,
-        rpe: 8,
-        notes: '3 круга, пульс у ПАНО, без провала темпа',
-        exercises: [
-          { name: 'Броски набивного мяча', sets: 3, reps: 15, rpe: 7 },
-          { name: 'Канат без ног', sets: 3, reps: 2, rpe: 8 },
-          { name: 'Берпи с выпрыгиванием', sets: 3, reps: 12, rpe: 8 },
-        ],
-      },
+      circuit(
+        { name: 'Броски набивного мяча', sets: 3, reps: 15, rpe: 7 },
+        { name: 'Берпи с выпрыгиванием', sets: 3, reps: 12, rpe: 8 },
+      ),
     ],
     comments: [
       'Накат пошёл в обе стороны.',
@@ -134,10 +138,7 @@ export const groundWork: Record<Style, SessionRecipe> = {
     ],
   },
   'greco-roman': {
-    name: 'Партер',
-    startsAt: '17:30',
-    workoutType: 'wrestling',
-    strain: 0.55,
+    ...onTheGround,
     blocks: [
       warmUp('Мосты, перевороты, отжимания в движении'),
       {
@@ -152,19 +153,10 @@ export const groundWork: Record<Style, SessionRecipe> = {
           { name: 'Защита в партере', sets: 6, round: 1.5, rpe: 6 },
         ],
       },
-      {
-        name: 'Круговая на выносливость',
-        type: 'conditioning',
-        priority: 3,
-        minutes: 20,
-        rpe: 8,
-        notes: '3 круга, пульс у ПАНО, без провала темпа',
-        exercises: [
-          { name: 'Тяга гири к поясу', sets: 3, reps: 15, load: 0.35, rpe: 7 },
-          { name: 'Канат без ног', sets: 3, reps: 2, rpe: 8 },
-          { name: 'Отжимания на брусьях', sets: 3, reps: 15, rpe: 8 },
-        ],
-      },
+      circuit(
+        { name: 'Тяга гири к поясу', sets: 3, reps: 15, load: 0.35, rpe: 7 },
+        { name: 'Отжимания на брусьях', sets: 3, reps: 15, rpe: 8 },
+      ),
     ],
     comments: [
       'Накат с плотным захватом идёт в обе стороны.',

@@ -1,12 +1,11 @@
 import { type Context, Hono } from 'hono'
 import { deleteCookie, setCookie } from 'hono/cookie'
 import { readSessionTokens, SESSION_COOKIE, type SignedIn } from '../access'
-import { SESSION_DAYS } from '../accounts'
+import { DAY_MS, SESSION_DAYS } from '../accounts'
 import { readInput } from '../input'
 import type { Server } from '../server'
 
 const DAYS_UNTIL_DELETION = 30
-const DAY_MS = 86_400_000
 
 /** The routes that need no session. */
 export function signInRoutes({ accounts }: Server): Hono {
@@ -30,7 +29,7 @@ export function signInRoutes({ accounts }: Server): Hono {
 }
 
 /** A plain browser keeps its session in this cookie across a reload, out of every script's reach. */
-export function rememberSession(c: Context, token: string): void {
+function rememberSession(c: Context, token: string): void {
   setCookie(c, SESSION_COOKIE, token, {
     path: '/api/v1',
     httpOnly: true,

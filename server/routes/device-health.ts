@@ -4,13 +4,13 @@ import { addDays } from '../../src/lib/dates'
 import { mergeDeviceHealthSummaryForStorage } from '../../src/lib/device-health/device-health-merge'
 import type { DeviceHealthDailySummary, DeviceHealthSample } from '../../src/types/device-health'
 import { requireAthlete, requireCoachedAthlete, type SignedIn } from '../access'
-import { type Input, readAskedDay, readInput } from '../input'
+import { type Input, readAskedDay, readAskedDays, readInput } from '../input'
 import type { ServerSummary } from '../records'
 import type { Server } from '../server'
 
 const PROVIDERS = ['apple-health', 'health-connect', 'direct-watch', 'huawei-health'] as const
 const METRICS = ['heart_rate', 'oxygen_saturation', 'stress'] as const
-const RECENT_DAYS = 40
+export const RECENT_DAYS = 40
 const READERS_ONLY = 'Only athlete accounts can view device health data'
 
 export function deviceHealthRoutes(server: Server): Hono<SignedIn> {
@@ -25,9 +25,8 @@ export function deviceHealthRoutes(server: Server): Hono<SignedIn> {
 
   routes.get('/coach/athletes/:athleteId/device-health', c => {
     const athleteId = requireCoachedAthlete(c, records)
-    const day = readAskedDay(c)
-    const query = day ? { athleteId, day } : { athleteId, since: addDays(today(), -RECENT_DAYS) }
-    return c.json({ summaries: records.list('device-summary', query) })
+    const days = readAskedDays(c, today(), RECENT_DAYS)
+    return c.json({ summaries: records.list('device-summary', { athleteId, ...days }) })
   })
 
   routes.get('/device-health/samples', c => {

@@ -1,25 +1,21 @@
 import { type Context, Hono } from 'hono'
-import { addDays } from '../../src/lib/dates'
 import { getPlanSessionsWithHistory } from '../../src/lib/training/session-cancellation'
 import type { DeviceWorkout, DeviceWorkoutLink, DeviceWorkoutSample } from '../../src/types/device-health'
 import { requireAthlete, requireCoachedAthlete, requireOwnPlan, type SignedIn } from '../access'
-import { type Input, readAskedDay, readInput } from '../input'
+import { type Input, readAskedDays, readInput } from '../input'
 import type { Records, ServerWorkout } from '../records'
 import { Refusal } from '../refusal'
 import type { Server } from '../server'
-import { createDeviceRecordId, readFigures } from './device-health'
-
-const RECENT_DAYS = 40
+import { createDeviceRecordId, RECENT_DAYS, readFigures } from './device-health'
 
 export function deviceWorkoutRoutes(server: Server): Hono<SignedIn> {
   const { records, today, once } = server
   const routes = new Hono<SignedIn>()
 
   const listWorkouts = (c: Context, athleteId: string) => {
-    const day = readAskedDay(c)
-    const query = day ? { athleteId, day } : { athleteId, since: addDays(today(), -RECENT_DAYS) }
-    const withSamples = c.req.query('includeSamples') !== 'false'
-    return c.json(presentWorkouts(records, records.list('device-workout', query), withSamples))
+    const days = readAskedDays(c, today(), RECENT_DAYS)
+    const workouts = records.list('device-workout', { athleteId, ...days })
+    return c.json(presentWorkouts(records, workouts, c.req.query('includeSamples') !== 'false'))
   }
   const createLink = async (c: Context, athleteId: string) =>
     c.json({ link: saveLink(records, athleteId, await readInput(c)) })

@@ -7,6 +7,7 @@ import {
 import { parseCoachDiaryResponse } from '../../src/lib/diary/coach-diary-response'
 import { createId } from '../../src/lib/ids'
 import { getPlanSessionsWithHistory } from '../../src/lib/training/session-cancellation'
+import type { CoachDiaryResponse } from '../../src/types/diary'
 import type { AssignedPlan, CoachDiaryEntry, ExecutionResult } from '../../src/types/training'
 import {
   athleteInScope,
@@ -47,7 +48,8 @@ export function diaryRoutes(server: Server): Hono<SignedIn> {
       const athleteId = requireTeamAthlete(input.text('athleteId'), records)
       const plan = requireOwnPlan(records, athleteId, input.text('assignedPlanId'))
       const entry = readEntry(input, plan, { coachName: coach.fullName, updatedAt: timestamp() })
-      requireAnsweredReport(records, entry)
+      const response = parseCoachDiaryResponse(entry.notes)
+      if (response) requireAnsweredReport(records, entry, response)
       notifyAthlete(server, plan, { kind: 'coach_response', sourceId: entry.id })
       return { entry: records.save('diary', entry) }
     })
@@ -56,11 +58,12 @@ export function diaryRoutes(server: Server): Hono<SignedIn> {
   routes.post('/diary/:entryId/acknowledgement', c => {
     const athleteId = requireAthlete(c, 'Only athlete accounts can acknowledge coach responses')
     const entry = records.find('diary', c.req.param('entryId'))
-    if (entry?.athleteId !== athleteId || !parseCoachDiaryResponse(entry.notes)) {
+    const response = parseCoachDiaryResponse(entry?.notes)
+    if (entry?.athleteId !== athleteId || !response) {
       throw new Refusal(404, 'Coach response was not found for this athlete')
     }
     return once(c, () => {
-      acknowledge(records, entry)
+      acknowledge(records, entry, response)
       return { coachDiaryEntryId: entry.id }
     })
   })
@@ -100,13 +103,12 @@ function readEntry(
 }
 
 /** An answer names the report that it answers. */
-function requireAnsweredReport(records: Records, entry: CoachDiaryEntry): void {
-  const response = parseCoachDiaryResponse(entry.notes)
-  if (response) requireSourceReport(records, entry, response.sourceExecutionResultId)
-}
-
-function requireSourceReport(records: Records, entry: CoachDiaryEntry, resultId: string): ExecutionResult {
-  const report = records.find('execution', resultId)
+function requireAnsweredReport(
+  records: Records,
+  entry: CoachDiaryEntry,
+  response: CoachDiaryResponse,
+): ExecutionResult {
+  const report = records.find('execution', response.sourceExecutionResultId)
   if (report?.assignedPlanId !== entry.assignedPlanId)
     throw new Refusal(404, 'The source athlete report was not found')
   return report
@@ -116,9 +118,8 @@ function requireSourceReport(records: Records, entry: CoachDiaryEntry, resultId:
  * Every block report of a session holds the same diary, so all of them learn of the acknowledgement. Their time
  * stays: it tells the coach when the athlete reported, and which report of the session is the newest.
  */
-function acknowledge(records: Records, entry: CoachDiaryEntry): void {
-  const { sourceExecutionResultId = '' } = parseCoachDiaryResponse(entry.notes) ?? {}
-  const source = requireSourceReport(records, entry, sourceExecutionResultId)
+function acknowledge(records: Records, entry: CoachDiaryEntry, response: CoachDiaryResponse): void {
+  const source = requireAnsweredReport(records, entry, response)
   const plan = requireOwnPlan(records, entry.athleteId, source.assignedPlanId)
   const session = getPlanSessionsWithHistory(plan).find(({ blocks }) =>
     blocks.some(({ id }) => id === source.assignedBlockId),

@@ -1,5 +1,6 @@
 import type {
   ActualFigures,
+  AssignedPlan,
   ExecutionExercisePayload,
   ExecutionResult,
   ExerciseResult,
@@ -23,6 +24,31 @@ export function readExerciseReport(input: Input): ExecutionExercisePayload {
     ...readActualFigures(input),
     notes: input.note('notes'),
   }
+}
+
+/** The record of what an athlete reports of one block. */
+export function createExecutionResult(
+  { id: planId, athleteId, day }: AssignedPlan,
+  blockId: string,
+  report: ActualFigures & Pick<ExecutionResult, 'completed' | 'notes'>,
+  exercises: ExecutionExercisePayload[],
+  updatedAt: string,
+): ExecutionResult {
+  const result: ExecutionResult = {
+    id: getExecutionResultId(planId, blockId),
+    athleteId,
+    assignedPlanId: planId,
+    assignedBlockId: blockId,
+    trainingDate: day.dayDate,
+    ...report,
+    plannedLoad: null,
+    actualLoad: null,
+    loadCalculation: null,
+    latestCorrection: null,
+    updatedAt,
+    completedAt: report.completed ? updatedAt : null,
+  }
+  return { ...result, exerciseResults: createExerciseResults(result, exercises) }
 }
 
 export function createExerciseResults(

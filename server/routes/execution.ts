@@ -19,7 +19,7 @@ import { Refusal } from '../refusal'
 import type { Server } from '../server'
 import { correctExecution } from './execution-correction'
 import {
-  createExerciseResults,
+  createExecutionResult,
   getExecutionResultId,
   readActualFigures,
   readExerciseReport,
@@ -60,30 +60,14 @@ function saveReport(server: Server, athleteId: string, input: Input): ExecutionR
   const block = requireOpenBlock(plan, input)
   const id = getExecutionResultId(plan.id, block.id)
   const previous = records.find('execution', id)
-  const completed = input.flag('completed')
-  const now = timestamp()
-
-  const result: ExecutionResult = {
-    id,
-    athleteId,
-    assignedPlanId: plan.id,
-    assignedBlockId: block.id,
-    trainingDate: plan.day.dayDate,
-    completed,
+  const report = {
+    completed: input.flag('completed'),
     ...readActualFigures(input),
     notes: keepAcknowledgements(input.note('notes'), previous?.notes),
-    plannedLoad: null,
-    actualLoad: null,
-    loadCalculation: null,
-    latestCorrection: null,
-    corrections: previous?.corrections ?? [],
-    exerciseResults: [],
-    updatedAt: now,
-    completedAt: completed ? now : null,
   }
-  result.exerciseResults = createExerciseResults(result, readExercises(input, block))
+  const result = createExecutionResult(plan, block.id, report, readExercises(input, block), timestamp())
   notifyCoaches(server, plan, { kind: 'execution_report', sourceId: id })
-  return records.save('execution', result)
+  return records.save('execution', { ...result, corrections: previous?.corrections ?? [] })
 }
 
 function readExercises(input: Input, block: AssignedBlock): ExecutionExercisePayload[] {

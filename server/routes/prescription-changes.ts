@@ -1,10 +1,9 @@
 import { Hono } from 'hono'
-import { addDays } from '../../src/lib/dates'
 import { createId } from '../../src/lib/ids'
 import type { MobileUser } from '../../src/types/session'
 import type { AssignedExercise, AssignedPlan, ExercisePrescription } from '../../src/types/training'
 import { athleteInScope, requireAthlete, type SignedIn } from '../access'
-import { readAskedDay } from '../input'
+import { readAskedDays } from '../input'
 import { notifyAthlete } from '../notify'
 import type { Records } from '../records'
 import { Refusal } from '../refusal'
@@ -17,11 +16,8 @@ export function prescriptionChangeRoutes({ records, today, timestamp }: Server):
 
   routes.get('/plans/assigned-changes', c => {
     const athleteId = athleteInScope(c, records)
-    const day = readAskedDay(c)
-    const since = addDays(today(), -DAYS_IN_FEED)
-    return c.json({
-      changes: records.list('prescription-change', day ? { athleteId, day } : { athleteId, since }),
-    })
+    const days = readAskedDays(c, today(), DAYS_IN_FEED)
+    return c.json({ changes: records.list('prescription-change', { athleteId, ...days }) })
   })
 
   routes.post('/plans/assigned-changes/:changeId/acknowledgement', c => {

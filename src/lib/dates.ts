@@ -8,9 +8,10 @@ const DAY_PATTERN = /^\d{4}-\d{2}-\d{2}$/
 
 /** The calendar day of the device's own clock and time zone. */
 export function todayValue(now = new Date()): string {
+  const year = String(now.getFullYear()).padStart(4, '0')
   const month = String(now.getMonth() + 1).padStart(2, '0')
   const day = String(now.getDate()).padStart(2, '0')
-  return `${now.getFullYear()}-${month}-${day}`
+  return `${year}-${month}-${day}`
 }
 
 /** The value itself when it names a real calendar day, else null. */

@@ -1,4 +1,4 @@
-import { normalizeDateValue } from './dates'
+import { normalizeDateValue, todayValue } from './dates'
 
 const REPORTED_TIMESTAMP =
   /^(\d{4}-\d{2}-\d{2})T(\d{2}):(\d{2}):(\d{2})(?:\.\d{1,9})?(?:Z|[+-](\d{2}):(\d{2}))$/
@@ -46,12 +46,7 @@ export function preserveReportedDateTime(localValue: string, storedValue: string
 }
 
 function formatLocalDateTime(instant: Date): string {
-  const year = String(instant.getFullYear()).padStart(4, '0')
-  const date = [year, pad(instant.getMonth() + 1), pad(instant.getDate())].join('-')
-  const time = [instant.getHours(), instant.getMinutes(), instant.getSeconds()].map(pad).join(':')
-  return `${date}T${time}`
-}
-
-function pad(value: number): string {
-  return String(value).padStart(2, '0')
+  const parts = [instant.getHours(), instant.getMinutes(), instant.getSeconds()]
+  const time = parts.map(part => String(part).padStart(2, '0')).join(':')
+  return `${todayValue(instant)}T${time}`
 }

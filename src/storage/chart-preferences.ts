@@ -1,18 +1,6 @@
 import { readJson, writeJson } from './json-records'
 
-export type CoachReadinessChartMetric =
-  | 'readiness'
-  | 'restingHr'
-  | 'bodyWeight'
-  | 'sleepHours'
-  | 'fatigueLevel'
-  | 'muscleSoreness'
-  | 'motivationLevel'
-  | 'painLevel'
-
-export type CoachReadinessChartPeriod = 15 | 20 | 30
-
-export const COACH_READINESS_CHART_METRIC_SET: ReadonlySet<string> = new Set<CoachReadinessChartMetric>([
+const METRICS = [
   'readiness',
   'restingHr',
   'bodyWeight',
@@ -21,7 +9,13 @@ export const COACH_READINESS_CHART_METRIC_SET: ReadonlySet<string> = new Set<Coa
   'muscleSoreness',
   'motivationLevel',
   'painLevel',
-])
+] as const
+const PERIODS = [15, 20, 30] as const
+
+export type CoachReadinessChartMetric = (typeof METRICS)[number]
+export type CoachReadinessChartPeriod = (typeof PERIODS)[number]
+
+export const COACH_READINESS_CHART_METRIC_SET: ReadonlySet<string> = new Set(METRICS)
 export const DEFAULT_COACH_READINESS_CHART_METRICS: readonly CoachReadinessChartMetric[] = [
   'readiness',
   'restingHr',
@@ -31,7 +25,6 @@ export const COACH_READINESS_CHART_LIMIT = 4
 
 const METRICS_KEY = 'kaldrin.mobile.coachReadinessChartMetrics'
 const PERIOD_KEY = 'kaldrin.mobile.coachReadinessChartPeriod'
-const PERIODS: readonly CoachReadinessChartPeriod[] = [15, 20, 30]
 
 export function loadCoachReadinessChartMetrics(): CoachReadinessChartMetric[] {
   return normalizeCoachReadinessChartMetrics(readJson(METRICS_KEY, null))

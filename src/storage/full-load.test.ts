@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { makePlan, makeSummary, makeWorkout, makeWorkoutSamples } from '../lib/records.fixture'
+import { makePlan, makeSummary, makeWorkout, makeWorkoutSamples } from '../../tests/records'
 import type { DeviceHealthSample } from '../types/device-health'
 import type { AppDataLoadResult, DataLoadScope, MobileDataSnapshot } from '../types/snapshot'
 import { createEmptySnapshot, mergeMobileAppDataLoadResult } from './snapshot'

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { makePlan } from '../lib/records.fixture'
+import { makePlan } from '../../tests/records'
 import type { AssignedPlanHistoryPage, MobileDataSnapshot } from '../types/snapshot'
 import { getHistoryCoverage, mergeAssignedPlanHistoryPage } from './plan-history'
 import { createEmptySnapshot } from './snapshot'

@@ -1,5 +1,5 @@
 import { describe, expect, it, vi } from 'vitest'
-import { makePlan, makeSummary, makeWorkout, makeWorkoutSamples } from '../lib/records.fixture'
+import { makePlan, makeSummary, makeWorkout, makeWorkoutSamples } from '../../tests/records'
 import type { CoachAiReview } from '../types/coach-review'
 import type { DeviceHealthSample } from '../types/device-health'
 import type { NutritionDay } from '../types/nutrition'

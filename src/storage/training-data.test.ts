@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { makePlan } from '../lib/records.fixture'
+import { makePlan } from '../../tests/records'
 import type { ReadinessEntry } from '../types/readiness'
 import type { MobileDataSnapshot, TrainingDataLoadResult, TrainingPlanMode } from '../types/snapshot'
 import type { AdaptedPlan, CoachDiaryEntry, ExecutionResult, PrescriptionChange } from '../types/training'

@@ -1,6 +1,6 @@
 import { loadQueue, saveQueue } from '../storage/local-store'
 import type { PendingSyncAction } from '../types/sync'
-import { getReplacedRecord } from './queue-actions'
+import { getReplacedRecord, isWaitingToReplace } from './queue-actions'
 import { takeDirectTurn } from './record-turns'
 
 /**
@@ -19,11 +19,9 @@ export async function writeDirectly<Answer>(
 ): Promise<Answer> {
   const record = getReplacedRecord(action)
   if (record === null) return send()
-  const isOlder = (queued: PendingSyncAction) =>
-    queued.status !== 'invalid' && getReplacedRecord(queued) === record
   const olderIds = new Set(
     loadQueue()
-      .filter(isOlder)
+      .filter(queued => isWaitingToReplace(record, queued))
       .map(({ id }) => id),
   )
   return takeDirectTurn(record, async () => {

@@ -2,7 +2,7 @@ import type { MobileApiClient } from '../api/client'
 import { loadQueue, saveQueue } from '../storage/local-store'
 import type { PendingSyncAction, SyncActionKind, SyncFlushResult } from '../types/sync'
 import { isHealthData } from './health-queue'
-import { getReplacedRecord } from './queue-actions'
+import { getReplacedRecord, isWaitingToReplace } from './queue-actions'
 import { isBeingWrittenDirectly } from './record-turns'
 import { normalizePendingAction, type ProcessedAction, sendAction, settleUnsent } from './send-action'
 
@@ -67,9 +67,8 @@ function isNextOfItsRecord(action: PendingSyncAction): boolean {
   const place = queue.findIndex(({ id }) => id === action.id)
   const record = getReplacedRecord(action)
   if (place < 0 || record === null) return place >= 0
-  const isNewer = (queued: PendingSyncAction) =>
-    queued.status !== 'invalid' && getReplacedRecord(queued) === record
-  return !isBeingWrittenDirectly(record) && !queue.slice(place + 1).some(isNewer)
+  const newer = queue.slice(place + 1)
+  return !isBeingWrittenDirectly(record) && !newer.some(queued => isWaitingToReplace(record, queued))
 }
 
 /**

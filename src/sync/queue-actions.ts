@@ -97,6 +97,11 @@ export function getReplacedRecord(action: PendingSyncAction): string | null {
   return ownerUserId && value ? [ownerUserId, kind, value].join('|') : null
 }
 
+/** A refused write waits no more: it stays for its owner to see. */
+export function isWaitingToReplace(record: string, queued: PendingSyncAction): boolean {
+  return queued.status !== 'invalid' && getReplacedRecord(queued) === record
+}
+
 /** An unreadable time does not hold a write back. */
 export function isPendingSyncActionDue(
   { nextAttemptAt }: Pick<PendingSyncAction, 'nextAttemptAt'>,

@@ -59,6 +59,23 @@ it('lets a coach correct an exercise again while another field keeps the page as
   expect(app.text('[data-plan-exercise]')).toContain('8×')
 })
 
+it('names a refused field of an exercise, and gives back what was prescribed', async () => {
+  const app = await openFirstSession()
+  const { assignedPlanId = '' } = app.find('[data-mobile-plan-session]').dataset
+  const { value: exerciseId } = app.find<HTMLInputElement>(`${EDITOR} [name=assignedExerciseId]`)
+  await changeAsOtherCoach(`/plans/assigned/${assignedPlanId}/exercises/${exerciseId}`, {
+    targetWeightKg: 62.3,
+  })
+  await app.press('[data-refresh]')
+  // A screen reader presses a button without a pointer, and need not move the focus.
+  app.find(`${EDITOR} .primary-action`).click()
+  expect(app.find(`${EDITOR} [aria-invalid=true]`).getAttribute('name')).toBe('targetWeightKg')
+
+  await app.fill(`${EDITOR} [name=targetWeightKg]`, '60')
+  await app.press(`${EDITOR} [data-discard-form-draft]`)
+  expect(app.find<HTMLInputElement>(`${EDITOR} [name=targetWeightKg]`).value).toBe('62.3')
+})
+
 it('does not overwrite a prescription that has changed under the hands of the coach', async () => {
   const app = await openFirstSession()
   await app.fill(`${EDITOR} [name=notes]`, 'Без рывка')

@@ -2,9 +2,9 @@ import { getCoachDaySummary } from '../../src/lib/training/coach-day-summary'
 import type { HasSnapshot } from '../../src/types/snapshot'
 import { stateOf } from '../records'
 import { buildSeason } from './season'
+import { median, timeOf } from './timing'
 
 const ATHLETES = 30
-
 const RUNS = 11
 
 /**
@@ -17,19 +17,17 @@ export function timeDaySummaries(): { cold: number; warm: number } {
   const warm: number[] = []
   for (let run = 0; run < RUNS; run += 1) {
     const fresh = copyRecords(team)
-    cold.push(timeSeason(fresh))
-    warm.push(timeSeason(fresh))
+    cold.push(timeOf(() => summarizeSeason(fresh)))
+    warm.push(timeOf(() => summarizeSeason(fresh)))
   }
   return { cold: median(cold), warm: median(warm) }
 }
 
-function timeSeason(state: HasSnapshot): number {
-  const start = performance.now()
+function summarizeSeason(state: HasSnapshot): void {
   const { assignedPlans, assignedPlanHistory } = state.data
   for (const { athleteId, day } of [...assignedPlans, ...assignedPlanHistory]) {
     getCoachDaySummary(state, athleteId, day.dayDate)
   }
-  return performance.now() - start
 }
 
 /** Nothing that was worked out of a record applies to its copy. */
@@ -39,8 +37,4 @@ function copyRecords({ data }: HasSnapshot): HasSnapshot {
     assignedPlanHistory: data.assignedPlanHistory.map(plan => ({ ...plan })),
     executionResults: data.executionResults.map(result => ({ ...result })),
   })
-}
-
-function median(values: number[]): number {
-  return values.sort((left, right) => left - right)[Math.floor(values.length / 2)] ?? 0
 }

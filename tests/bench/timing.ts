@@ -70,12 +70,12 @@ function countRepeats(work: () => void): number {
   for (let times = 1; ; times *= 2) if (timeOf(work, times) >= SAMPLE_MILLISECONDS) return times
 }
 
-function timeOf(work: () => void, times = 1): number {
+export function timeOf(work: () => void, times = 1): number {
   const start = performance.now()
   for (let time = 0; time < times; time += 1) work()
   return performance.now() - start
 }
 
-function median(values: number[]): number {
+export function median(values: number[]): number {
   return values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0
 }

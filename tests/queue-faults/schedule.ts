@@ -12,9 +12,9 @@ export type WriteKind = 'readiness' | 'device-health' | 'execution' | 'coach-dia
 export type AccountName = (typeof ACCOUNTS)[number]
 export type LineState = (typeof LINE_STATES)[number]
 
-export const ACCOUNTS = ['athlete', 'other athlete', 'coach'] as const
+const ACCOUNTS = ['athlete', 'other athlete', 'coach'] as const
 
-export const LINE_STATES = [
+const LINE_STATES = [
   'works',
   'is slow',
   'is cut',
@@ -32,8 +32,7 @@ const ATHLETE_KINDS: readonly WriteKind[] = ['readiness', 'device-health', 'exec
 export function createSchedule(seed: number): Step[] {
   const random = createRandom(seed)
   const below = (limit: number) => Math.floor(random() * limit)
-  const oneOf = <Item>(items: readonly [Item, ...Item[]] | readonly Item[]): Item =>
-    items[below(items.length)] as Item
+  const oneOf = <Item>(items: readonly Item[]): Item => items[below(items.length)] as Item
 
   const kinds = [oneOf(ATHLETE_KINDS), oneOf(ATHLETE_KINDS)]
   const days = 1 + below(2)

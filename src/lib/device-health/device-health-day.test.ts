@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
+import { makeSummary, makeWorkout } from '../../../tests/records'
 import type { DeviceHealthDailySummary, DeviceWorkout } from '../../types/device-health'
 import type { HasSnapshot } from '../../types/snapshot'
-import { makeSummary, makeWorkout } from '../records.fixture'
 import {
   getDeviceHealthSummaryForDate,
   getDirectWatchSummaryForDate,

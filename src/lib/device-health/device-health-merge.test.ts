@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
+import { makeSummary } from '../../../tests/records'
 import type { HeartRateSummary, RawHealthPayload, SleepSummary } from '../../types/device-health'
-import { makeSummary } from '../records.fixture'
 import { mergeDeviceHealthSummaryForStorage } from './device-health-merge'
 import { mergeDeviceHealthRawPayloadForStorage } from './device-health-raw-merge'
 import { chooseDeviceHealthSleepDuration } from './device-health-sleep'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { makeSummary } from '../../../tests/records'
 import type { HeartRateSummary, SleepSummary, WorkoutSummary } from '../../types/device-health'
-import { makeSummary } from '../records.fixture'
 import {
   formatDeviceHealthHeartRateDetail,
   formatDeviceHealthRestingHrValue,

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
+import { makeSummary, makeWorkout, makeWorkoutSamples } from '../../../tests/records'
 import type { DeviceHealthSample } from '../../types/device-health'
-import { makeSummary, makeWorkout, makeWorkoutSamples } from '../records.fixture'
 import {
   replaceDeviceHealthSamplesForDay,
   upsertDeviceHealthSummary,

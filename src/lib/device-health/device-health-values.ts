@@ -8,7 +8,7 @@ import type {
   DeviceWorkoutsPayload,
   RawHealthPayload,
 } from '../../types/device-health'
-import { isRecord } from '../guards'
+import { isGiven, isRecord } from '../guards'
 
 type Raw = RawHealthPayload | null | undefined
 type Summary = DeviceHealthDailySummary | null | undefined
@@ -160,5 +160,5 @@ export function formatDistanceMeters(meters: number): string {
 }
 
 function hasValue(...values: (number | null | undefined)[]): boolean {
-  return values.some(value => value !== null && value !== undefined)
+  return values.some(isGiven)
 }

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
+import { makeWorkout } from '../../../tests/records'
 import type { DeviceWorkout } from '../../types/device-health'
-import { makeWorkout } from '../records.fixture'
 import { dedupeDeviceWorkoutsForDisplay } from './device-workout-display'
 import {
   getTrustedWatchWorkoutActiveCalories,

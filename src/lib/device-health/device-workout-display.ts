@@ -1,5 +1,6 @@
 import type { DeviceWorkout } from '../../types/device-health'
 import { compareText } from '../compare-text'
+import { isGiven } from '../guards'
 import { remember } from '../remember'
 import { areMirroredAppleHealthWorkouts } from './mirrored-workouts'
 import { getTrustedWatchWorkoutDistanceMeters } from './watch-workout-values'
@@ -75,5 +76,5 @@ function isSameWorkout(left: DeviceWorkout, right: DeviceWorkout): boolean {
 }
 
 function countPresent(values: (number | null | undefined)[]): number {
-  return values.filter(value => value !== null && value !== undefined).length
+  return values.filter(isGiven).length
 }

@@ -1,20 +1,11 @@
 import { describe, expect, it } from 'vitest'
+import { linkOf, makeWorkout } from '../../../tests/records'
 import type { DeviceWorkoutLink } from '../../types/device-health'
-import { makeWorkout } from '../records.fixture'
 import { getCoachDeviceWorkoutLinkGroups, getDeviceWorkoutLinkGroupForBlocks } from './device-workout-links'
 
 function link(assignedBlockId: string, deviceWorkoutId: string, assignedExerciseId = ''): DeviceWorkoutLink {
   const workout = makeWorkout({ id: deviceWorkoutId })
-  const id = `${assignedBlockId} ${deviceWorkoutId}`
-  return {
-    id,
-    athleteId: 'anna',
-    assignedPlanId: 'plan',
-    assignedBlockId,
-    deviceWorkoutId,
-    assignedExerciseId,
-    workout,
-  }
+  return { ...linkOf(assignedBlockId, assignedExerciseId), deviceWorkoutId, workout }
 }
 
 describe('two blocks of one session', () => {

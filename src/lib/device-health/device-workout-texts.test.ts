@@ -1,6 +1,6 @@
 import { expect, it, test } from 'vitest'
+import { makeWorkout } from '../../../tests/records'
 import type { DeviceWorkout } from '../../types/device-health'
-import { makeWorkout } from '../records.fixture'
 import {
   formatDeviceWorkoutOptionLabel,
   formatDeviceWorkoutSummary,

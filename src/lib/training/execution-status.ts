@@ -14,6 +14,7 @@ import type {
   ExecutionDisplayCompletion,
   ExecutionStatus,
 } from '../../types/training-day'
+import { isGiven } from '../guards'
 import { isSessionLevelPlanUnit } from './plan-rows'
 import { readReportedDiary } from './session-notes'
 import { getExecutionResultForBlock, getExerciseResult } from './training-records'
@@ -150,7 +151,5 @@ function getReportedStatus(result: ExecutionResult): ExecutionStatus | null {
 
 function hasActualFigure(record: ActualFigures): boolean {
   const { setsCompleted, repsCompleted, weightKg, durationMinutes, rpe } = record
-  return [setsCompleted, repsCompleted, weightKg, durationMinutes, rpe].some(
-    value => value !== null && value !== undefined,
-  )
+  return [setsCompleted, repsCompleted, weightKg, durationMinutes, rpe].some(isGiven)
 }

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { planOf } from '../../../tests/records'
 import type { MobileDataSnapshot } from '../../types/snapshot'
 import type { AdaptedPlan, AssignedPlan, AssignedSession } from '../../types/training'
 import {
@@ -18,21 +19,8 @@ function makePlan(
   cancelledSessions?: AssignedSession[],
   changes: Partial<AssignedPlan> = {},
 ): AssignedPlan {
-  return {
-    id: 'plan',
-    athleteId: 'anna',
-    templateName: 'Неделя 1',
-    status: 'active',
-    createdAt: '2025-03-01T00:00:00Z',
-    day: {
-      dayDate: '2025-03-05',
-      label: '',
-      notes: '',
-      sessions,
-      ...(cancelledSessions && { cancelledSessions }),
-    },
-    ...changes,
-  }
+  const lists = cancelledSessions ? { sessions, cancelledSessions } : { sessions }
+  return { ...planOf({ dayDate: '2025-03-05', ...lists }, { athleteId: 'anna' }), ...changes }
 }
 
 const active = (statusRevision?: number): AssignedSession =>

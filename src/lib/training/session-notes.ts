@@ -9,6 +9,7 @@ import {
   serializeAthleteSessionDiary,
 } from '../diary/athlete-session-diary'
 import { formatAthleteSessionDiaryForCoach, formatExecutionSessionDiaryName } from '../diary/diary-texts'
+import { isGiven } from '../guards'
 import { remember } from '../remember'
 import { getPlanSessionsWithHistory } from './session-cancellation'
 import { getExecutionResultForBlock } from './training-records'
@@ -53,7 +54,7 @@ export function getExecutionSessionActualRpe(
   const efforts = getSessionResults(state, assignedPlanId, session)
     .flatMap(result => [result, ...(result.exerciseResults ?? [])])
     .map(report => report.rpe)
-    .filter(rpe => rpe !== null && rpe !== undefined)
+    .filter(isGiven)
   const [effort, ...others] = new Set(efforts)
   return effort !== undefined && others.length === 0 ? effort : null
 }

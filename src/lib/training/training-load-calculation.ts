@@ -6,6 +6,7 @@ import type {
   TrainingExternalLoad,
   TrainingLoadEstimate,
 } from '../../types/training'
+import { isGiven } from '../guards'
 
 /** What one prescribed exercise asked for and what was reported of it. */
 export interface TrainingExerciseActual extends ActualFigures, PrescriptionTargets {
@@ -220,9 +221,4 @@ function sum(values: number[]): number {
 
 function isFiniteNumber(value: number | null): value is number {
   return Number.isFinite(value)
-}
-
-/** Records of older servers may lack a figure where newer ones say null. */
-function isGiven(value: number | null | undefined): value is number {
-  return value !== null && value !== undefined
 }

@@ -5,6 +5,7 @@ import {
   resumePush,
 } from '../../integrations/push-notifications'
 import { onFirst } from '../../lib/hooks'
+import { getAssignedPlanById } from '../../lib/training/training-records'
 import type { PushState, PushTarget } from '../../types/push'
 import type { AssignedPlan } from '../../types/training'
 import type { MobileApp } from '../app/mobile-app'
@@ -60,11 +61,9 @@ export class PushActions {
     else app.update({ error: 'Тренировка из уведомления больше недоступна. Обновите данные.' })
   }
 
-  private findPlan({ assignedPlanId, athleteId }: PushTarget): AssignedPlan | undefined {
-    const { assignedPlans, assignedPlanHistory } = this.app.state.data
-    return [...assignedPlans, ...assignedPlanHistory].find(
-      plan => plan.id === assignedPlanId && plan.athleteId === athleteId,
-    )
+  private findPlan({ assignedPlanId, athleteId }: PushTarget): AssignedPlan | null {
+    const plan = getAssignedPlanById(this.app.state, assignedPlanId)
+    return plan?.athleteId === athleteId ? plan : null
   }
 
   private openPlan(plan: AssignedPlan, target: PushTarget): void {

@@ -5,13 +5,11 @@ import {
   getCoachDeviceWorkoutLinkGroups,
   getDeviceWorkoutLinkGroupForBlocks,
 } from '../../lib/device-health/device-workout-links'
-import {
-  formatDeviceWorkoutOptionLabel,
-  formatDeviceWorkoutTitle,
-} from '../../lib/device-health/device-workout-texts'
+import { formatDeviceWorkoutTitle } from '../../lib/device-health/device-workout-texts'
 import { html, type Markup } from '../../lib/markup'
 import type { DeviceWorkout } from '../../types/device-health'
 import type { CoachDayData } from '../../types/training-day'
+import { renderDeviceWorkoutSelect } from '../device-health/workout-select.view'
 
 interface Target {
   target: DeviceWorkoutLinkTarget
@@ -67,7 +65,7 @@ function renderTarget(
   workouts: readonly DeviceWorkout[],
   isBusy: boolean,
 ): Markup {
-  const { linkedWorkout, links } = group
+  const { linkedWorkout } = group
   const status = describeLinks(group, workouts.length > 0)
   return html`<div class="device-workout-target">
     <div class="card-head">
@@ -75,18 +73,15 @@ function renderTarget(
       <span class="chip ${status.tone}">${status.text}</span>
     </div>
     <p class="muted">${description}</p>
-    <select aria-label="Тренировка устройства · ${label}" data-device-workout-link
-      data-device-workout-plan-id="${assignedPlanId}"
-      data-device-workout-block-ids="${assignedBlockIds.join(',')}"
-      data-device-workout-link-ids="${links.map(({ id }) => id).join(',')}"
-      ${(isBusy || workouts.length === 0) && 'disabled'}
-    >
-      <option value="">Выбрать тренировку устройства</option>
-      ${workouts.map(
-        workout =>
-          html`<option value="${workout.id}" ${workout.id === linkedWorkout?.id && 'selected'}>${formatDeviceWorkoutOptionLabel(workout)}</option>`,
-      )}
-    </select>
+    ${renderDeviceWorkoutSelect({
+      label: `Тренировка устройства · ${label}`,
+      noneLabel: 'Выбрать тренировку устройства',
+      assignedPlanId,
+      assignedBlockIds,
+      group,
+      workouts,
+      isDisabled: isBusy || workouts.length === 0,
+    })}
     ${
       linkedWorkout &&
       html`<p><strong>${formatDeviceWorkoutTitle(linkedWorkout)}</strong> <small>устройство · ${formatTimeRange(linkedWorkout.startTime, linkedWorkout.endTime)}</small></p>`

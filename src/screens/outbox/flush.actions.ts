@@ -25,6 +25,7 @@ import type { MobileApp } from '../app/mobile-app'
 import { clearDirectWatchRawCacheEntries } from '../app/not-built-yet'
 import type { ScreenId } from '../app/state'
 import type { TrainingOwner } from '../app/training-owner'
+import { getKnownPlans } from '../reads/applied-training'
 import { formatSyncResultMessage } from './queue-texts'
 
 const HEALTH_SCREENS: ReadonlySet<ScreenId> = new Set<ScreenId>(['watches', 'health-onboarding'])
@@ -88,7 +89,6 @@ export class FlushActions {
     const waiting = getPendingQueueItems(queue, user.id, user.role).filter(isWanted)
     if (silent && !waiting.some(action => isPendingSyncActionDue(action))) return null
 
-    const plans = [...data.assignedPlans, ...data.assignedPlanHistory]
     return {
       isSilent: silent,
       isHealthDataOnly: healthDataOnly,
@@ -96,7 +96,7 @@ export class FlushActions {
       owner: this.captureOwner(user),
       hadHealthConsent: app.consent.hasHealthDataConsent(),
       sendsTraining: !waiting.every(isHealthData),
-      drafts: captureExecutionQueueDrafts(queue, plans, apiBaseUrl, user.id, loadFormDraft),
+      drafts: captureExecutionQueueDrafts(queue, getKnownPlans(data), apiBaseUrl, user.id, loadFormDraft),
     }
   }
 

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { describe, expect, it, vi } from 'vitest'
+import { makePlan } from '../../../tests/records'
 import { ATHLETE, COACH, openSignedInApp } from '../../../tests/signed-in-app'
-import { makePlan } from '../../lib/records.fixture'
 import { loadFormDraft, saveFormDraft } from '../../storage/form-drafts'
 import { createEmptySnapshot } from '../../storage/snapshot'
 import { createPendingAction } from '../../sync/queue-actions'

@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { WebStorage } from '../../../tests/app/web-storage'
+import { makePlan } from '../../../tests/records'
 import { COACH, openSignedInApp, type SignedInApp, settle } from '../../../tests/signed-in-app'
 import { todayValue } from '../../lib/dates'
-import { makePlan } from '../../lib/records.fixture'
 import { loadSnapshot } from '../../storage/local-store'
 import type { MobileApp } from '../app/mobile-app'
 

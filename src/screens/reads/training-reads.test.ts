@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it } from 'vitest'
+import { makePlan } from '../../../tests/records'
 import { ATHLETE, COACH, openSignedInApp, type SignedInApp, settle } from '../../../tests/signed-in-app'
 import { addDays, todayValue } from '../../lib/dates'
-import { makePlan } from '../../lib/records.fixture'
 
 const TODAY = todayValue()
 const PLANS = 'GET /plans/assigned'

@@ -36,7 +36,7 @@ function renderEditor(planId: string, block: AssignedBlock, exercise: AssignedEx
       <input type="hidden" name="assignedExerciseId" value="${exercise.id}">
       <input type="hidden" name="assignedPrescriptionBaseline" value="${assignedExerciseBaseline(exercise)}">
       <p class="muted">Изменение действует только для этого спортсмена и дня. Шаблон «${renderTrainingText(block.name)}» останется прежним.</p>
-      <div class="fields is-figures">${TARGET_FIELDS.map(field => renderTarget(field, exercise))}</div>
+      <div class="fields is-figures has-words">${TARGET_FIELDS.map(field => renderTarget(field, exercise))}</div>
       <label>Уточнение тренера<textarea name="notes" rows="2" maxlength="2000">${exercise.notes}</textarea></label>
       <button class="primary-action">Сохранить задание</button>
     </form>

@@ -35,8 +35,8 @@ import {
   renewAssignedExerciseBaseline,
   updateAssignedExercisePendingControls,
 } from './assigned-exercise-edit'
+import { REASON_LENGTH } from './session-status-form.view'
 
-const REASON_LENGTH = 1000
 const EXERCISE_CHANGED =
   'Задание изменилось после начала редактирования. Ваш черновик сохранён. Проверьте актуальные параметры; сбросьте черновик, чтобы начать с них.'
 const EXERCISE_NOT_CONFIRMED = 'Не удалось подтвердить сохранение задания. Черновик сохранён.'

@@ -6,6 +6,7 @@ import { getAssignedPlanById } from '../../../lib/training/training-records'
 import type { AssignedPlan } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
 import { bindTrainingAbbreviationHints } from '../abbreviation-hints'
+import { keepInPlace } from '../keep-in-place'
 import { bindDailyWorkflowFormDrafts } from '../report/workflow-drafts'
 import { updateAssignedExercisePendingControls } from './assigned-exercise-edit'
 import { renderPlanSessionDetail } from './plan-card.view'
@@ -79,13 +80,12 @@ function openSession(
   if (!session) return
 
   plansUi.openedSessionByPlan.set(planId, sessionId)
-  const { top } = card.getBoundingClientRect()
-  closeOtherSessions(plansUi, card)
-  if (!content.hasChildNodes()) {
-    fillContent(app, plansUi, content, renderPlanSessionDetail(app.state, plan, session))
-  }
   // A long session closed above would carry the opened one out of sight.
-  window.scrollBy(0, card.getBoundingClientRect().top - top)
+  keepInPlace(card, () => {
+    closeOtherSessions(plansUi, card)
+    if (content.hasChildNodes()) return
+    fillContent(app, plansUi, content, renderPlanSessionDetail(app.state, plan, session))
+  })
 }
 
 function closeSession(plansUi: PlansUiState, card: HTMLDetailsElement, content: Element): void {

@@ -5,7 +5,7 @@ import { sessionCancellationCopy } from '../../../lib/training/session-cancellat
 import type { AssignedPlan, AssignedSession } from '../../../types/training'
 import { renderTrainingTextWithAbbreviationHints } from '../abbreviation-hints'
 
-const REASON_LENGTH = 1000
+export const REASON_LENGTH = 1000
 
 /** Lets a coach call one session off, or on again. */
 export function renderAssignedSessionStatusAction(plan: AssignedPlan, session: AssignedSession): Markup {

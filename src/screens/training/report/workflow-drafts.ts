@@ -45,11 +45,12 @@ export function bindDailyWorkflowFormDrafts(scope: ParentNode, state: State): vo
 function bindTouchedFormDraft(form: HTMLFormElement, scope: FormDraftScope): void {
   const bind = (): void => bindFormDraft(form, scope)
   if (loadFormDraft(scope)) bind()
-  else for (const touch of TOUCHES) form.addEventListener(touch, bind, { capture: true, once: true })
+  // Every touch asks again: a form that is locked for a save cannot be bound yet.
+  else for (const touch of TOUCHES) form.addEventListener(touch, bind, { capture: true })
 }
 
-/** The first of them comes before any input; a tapped button may take no focus. */
-const TOUCHES = ['pointerdown', 'focusin', 'input']
+/** A field has the focus before it takes any input; a button may be pressed without focus or pointer. */
+const TOUCHES = ['focusin', 'click', 'input']
 
 /** The draft of a block's report; null for a block that this athlete cannot report now. */
 export function getExecutionDraftScope(state: State, form: HTMLFormElement): FormDraftScope | null {

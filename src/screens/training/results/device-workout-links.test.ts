@@ -1,8 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it, test } from 'vitest'
-import { blockOf, exerciseOf, linkOf, planOf, sessionOf } from '../../../../tests/records'
+import { blockOf, exerciseOf, linkOf, makeWorkout, planOf, sessionOf } from '../../../../tests/records'
 import { html, setMarkup } from '../../../lib/markup'
-import { makeWorkout } from '../../../lib/records.fixture'
 import type { DeviceWorkoutLink } from '../../../types/device-health'
 import type { AssignedSession } from '../../../types/training'
 import {

@@ -3,7 +3,6 @@ import {
   getDeviceWorkoutLinkGroupForTarget,
 } from '../../../lib/device-health/device-workout-links'
 import {
-  formatDeviceWorkoutOptionLabel,
   formatDeviceWorkoutSummary,
   formatDeviceWorkoutTitle,
   formatDeviceWorkoutTypeLabel,
@@ -20,6 +19,7 @@ import {
 } from '../../../lib/training/plan-rows'
 import type { DeviceWorkout, DeviceWorkoutLink } from '../../../types/device-health'
 import type { AssignedBlock, AssignedExercise, AssignedPlan, AssignedSession } from '../../../types/training'
+import { renderDeviceWorkoutSelect } from '../../device-health/workout-select.view'
 
 /** What the athlete's devices recorded on a day, and what of the plan it is tied to. */
 export interface DayWorkouts {
@@ -79,7 +79,6 @@ export function renderAthleteSessionDeviceWorkoutLinkSelect(
   return renderAthleteDeviceWorkoutLinkSelect(target, options)
 }
 
-/** The target stands in the markup: the operation that makes the link reads it from there. */
 export function renderAthleteDeviceWorkoutLinkSelect(
   target: DeviceWorkoutTarget,
   { deviceWorkoutLinks, deviceWorkouts, isLocked }: LinkOptions,
@@ -87,8 +86,7 @@ export function renderAthleteDeviceWorkoutLinkSelect(
   const { assignedBlockIds, assignedExerciseId, assignedPlanId, hint, label, targetType } = target
   if (deviceWorkouts.length === 0 || assignedBlockIds.length === 0) return null
   const group = getDeviceWorkoutLinkGroupForTarget(deviceWorkoutLinks, assignedBlockIds, assignedExerciseId)
-  const { linkedWorkout, links } = group
-  const linkedId = linkedWorkout && links[0]?.deviceWorkoutId
+  const { linkedWorkout } = group
   const status = describeLinks(group)
   return html`<div class="athlete-device-workout-link is-${targetType} ${linkedWorkout && 'is-linked'}">
     <div class="card-head">
@@ -97,18 +95,16 @@ export function renderAthleteDeviceWorkoutLinkSelect(
       <p>${hint}</p>
       <span class="chip ${status.tone}">${status.text}</span>
     </div>
-    <select aria-label="Тренировка часов · ${label}" ${isLocked && 'disabled'} data-device-workout-link
-      data-device-workout-plan-id="${assignedPlanId}"
-      data-device-workout-block-ids="${assignedBlockIds.join(',')}"
-      data-device-workout-link-ids="${links.map(({ id }) => id).join(',')}"
-      ${assignedExerciseId && html`data-device-workout-exercise-id="${assignedExerciseId}"`}
-    >
-      <option value="">Не привязано</option>
-      ${deviceWorkouts.map(
-        workout =>
-          html`<option value="${workout.id}" ${workout.id === linkedId && 'selected'}>${formatDeviceWorkoutOptionLabel(workout)}</option>`,
-      )}
-    </select>
+    ${renderDeviceWorkoutSelect({
+      label: `Тренировка часов · ${label}`,
+      noneLabel: 'Не привязано',
+      assignedPlanId,
+      assignedBlockIds,
+      assignedExerciseId,
+      group,
+      workouts: deviceWorkouts,
+      isDisabled: isLocked,
+    })}
     ${
       linkedWorkout &&
       html`<p class="athlete-device-workout-linked-summary muted">${formatDeviceWorkoutSummary(linkedWorkout) || formatDeviceWorkoutTypeLabel(linkedWorkout)}</p>`

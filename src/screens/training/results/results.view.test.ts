@@ -1,8 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { blockOf, exerciseOf, planOf, resultOf } from '../../../../tests/records'
+import { blockOf, exerciseOf, makeWorkout, planOf, resultOf } from '../../../../tests/records'
 import { ATHLETE, COACH } from '../../../../tests/signed-in-app'
-import { makeWorkout } from '../../../lib/records.fixture'
 import { createEmptySnapshot } from '../../../storage/snapshot'
 import type { ReadinessEntry } from '../../../types/readiness'
 import type { MobileUser } from '../../../types/session'

@@ -1,0 +1,35 @@
+import type { DeviceWorkoutLinkGroup } from '../../lib/device-health/device-workout-links'
+import { formatDeviceWorkoutOptionLabel } from '../../lib/device-health/device-workout-texts'
+import { html, type Markup } from '../../lib/markup'
+import type { DeviceWorkout } from '../../types/device-health'
+
+interface WorkoutSelect {
+  label: string
+  /** What the choice of no workout is called. */
+  noneLabel: string
+  assignedPlanId: string
+  assignedBlockIds: readonly string[]
+  assignedExerciseId?: string | null
+  /** The links that the part of the plan has now. */
+  group: DeviceWorkoutLinkGroup
+  workouts: readonly DeviceWorkout[]
+  isDisabled: boolean
+}
+
+/** Chooses the workout that confirms a part of the plan. The operation that links the two reads all of it here. */
+export function renderDeviceWorkoutSelect(select: WorkoutSelect): Markup {
+  const { assignedBlockIds, assignedExerciseId, assignedPlanId, group, isDisabled, label, noneLabel } = select
+  const linkedId = group.linkedWorkout && group.links[0]?.deviceWorkoutId
+  return html`<select aria-label="${label}" ${isDisabled && 'disabled'} data-device-workout-link
+    data-device-workout-plan-id="${assignedPlanId}"
+    data-device-workout-block-ids="${assignedBlockIds.join(',')}"
+    data-device-workout-link-ids="${group.links.map(({ id }) => id).join(',')}"
+    ${assignedExerciseId && html`data-device-workout-exercise-id="${assignedExerciseId}"`}
+  >
+    <option value="">${noneLabel}</option>
+    ${select.workouts.map(
+      workout =>
+        html`<option value="${workout.id}" ${workout.id === linkedId && 'selected'}>${formatDeviceWorkoutOptionLabel(workout)}</option>`,
+    )}
+  </select>`
+}
