@@ -34,6 +34,7 @@ interface Refresh {
   /** `trainingApplyGeneration` */
   appliedBefore: number
   selection: RefreshSelection
+  accountDeletionRequest: AppState['accountDeletionRequest']
 }
 
 /** The broad read of everything that a role sees, and the choice of the day. */
@@ -105,7 +106,7 @@ export class RefreshActions {
 
   private begin(isSilent: boolean): Refresh {
     const { app } = this
-    const { selectedAthleteId, selectedDayDate, selectedScreen } = app.state
+    const { accountDeletionRequest, selectedAthleteId, selectedDayDate, selectedScreen } = app.state
     this.dataRefreshSequence += 1
     app.nutritionRefreshSequence += 1
     app.lastFullRefreshAt = Date.now()
@@ -117,6 +118,7 @@ export class RefreshActions {
       mutation: app.assignedSessionMutationGeneration,
       appliedBefore: app.trainingApplyGeneration,
       selection: { selectedAthleteId, selectedDayDate, selectedScreen },
+      accountDeletionRequest,
     }
   }
 
@@ -151,25 +153,29 @@ export class RefreshActions {
   private enter(refresh: Refresh, answers: RefreshAnswers): Partial<AppState> | null {
     const { app } = this
     const { state } = app
-    const { user, load, coachAiStatus, accountDeletionRequest } = answers
-    const isWanted =
-      this.isLatest(refresh) &&
-      refresh.mutation === app.assignedSessionMutationGeneration &&
+    const { user, load, coachAiStatus } = answers
+    if (!this.isLatest(refresh)) return null
+    const isSameChoice =
       refresh.selection.selectedAthleteId === state.selectedAthleteId &&
       refresh.selection.selectedDayDate === state.selectedDayDate
-    if (!isWanted) {
-      // The next tick repeats it, or lists that only a full refresh brings would stay empty for a minute.
-      if (this.isLatest(refresh)) app.lastFullRefreshAt = 0
-      return null
-    }
+    // The next tick repeats it, or lists that only a full refresh brings would stay empty for a minute. Not so
+    // after a write: one that the server keeps failing is sent again at every tick and would overtake each repeat.
+    if (!isSameChoice) app.lastFullRefreshAt = 0
+    if (!isSameChoice || refresh.mutation !== app.assignedSessionMutationGeneration) return null
 
     const data = this.mergeLoad(refresh, load)
     const selectedAthleteId = resolveSelectedAthleteId(user, data, state.selectedAthleteId)
     app.trainingResponses.clear()
     saveSnapshot(data, user.id)
     tryToStore(() => saveSelectedAthleteId(selectedAthleteId))
+    // What the user has requested or cancelled since the refresh began is newer than its answer.
+    const isAnswerNewest = state.accountDeletionRequest === refresh.accountDeletionRequest
+    const { accountDeletionRequest } = isAnswerNewest ? answers : state
     // A confirmation that closes by itself would put another button under the thumb.
-    const isConfirming = refresh.isSilent && !accountDeletionRequest && state.accountDeletionConfirmationOpen
+    const isConfirming =
+      refresh.isSilent &&
+      accountDeletionRequest?.status !== 'requested' &&
+      state.accountDeletionConfirmationOpen
     return {
       accountDeletionConfirmationOpen: isConfirming,
       accountDeletionRequest,

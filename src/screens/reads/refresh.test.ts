@@ -107,14 +107,45 @@ it('shows the saved data when the server answers for somebody else', async () =>
   expect(app.state.data.savedAt).toBe(savedAt)
 })
 
-it('leaves the question about deleting the account open while the data is kept fresh', async () => {
-  app.update({ accountDeletionConfirmationOpen: true })
-  await app.refresh.refreshData(true)
-  expect(app.state.accountDeletionConfirmationOpen).toBe(true)
+it.each([
+  ['another day', true],
+  // One that the server keeps failing is sent at every tick, and would overtake each repeat.
+  ['a write', false],
+])('is repeated at once when overtaken by %s: %s', async (by, isRepeated) => {
+  const plans = coach.server.hold('GET /plans/assigned')
+  const refresh = app.refresh.refreshData(true)
+  await settle(coach.server)
+  if (by === 'a write') app.assignedSessionMutationGeneration += 1
+  else app.setQuietly({ selectedDayDate: '2024-02-29' })
+  plans.release()
+  await refresh
+  expect(app.lastFullRefreshAt === 0).toBe(isRepeated)
+})
 
-  coach.records['/account/deletion-request'] = {
-    request: { status: 'requested', requestedAt: '2024-03-01T10:00:00.000Z', scheduledDeletionAt: null },
-  }
-  await app.refresh.refreshData(true)
-  expect(app.state.accountDeletionConfirmationOpen).toBe(false)
+describe('the deletion of the account', () => {
+  const requestOf = (status: string) => ({
+    request: { status, requestedAt: '2024-03-01T10:00:00.000Z', scheduledDeletionAt: null },
+  })
+
+  it.each([
+    ['none', true],
+    ['cancelled', true],
+    ['requested', false],
+  ])('stays in question while the data is kept fresh (request: %s): %s', async (status, isOpen) => {
+    if (status !== 'none') coach.records['/account/deletion-request'] = requestOf(status)
+    app.update({ accountDeletionConfirmationOpen: true })
+    await app.refresh.refreshData(true)
+    expect(app.state.accountDeletionConfirmationOpen).toBe(isOpen)
+  })
+
+  it('stays requested when an older refresh ends after it', async () => {
+    const plans = coach.server.hold('GET /plans/assigned')
+    const refresh = app.refresh.refreshData(true)
+    await settle(coach.server)
+    coach.server.answer('POST /account/deletion-request', requestOf('requested'))
+    await app.account.requestAccountDeletion()
+    plans.release()
+    await refresh
+    expect(app.state.accountDeletionRequest?.status).toBe('requested')
+  })
 })
