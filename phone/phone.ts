@@ -1,5 +1,9 @@
+import { AppleHealth } from './apple-health'
+import { DirectWatch } from './direct-watch'
+import { HealthConnect } from './health-connect'
 import { PushNotifications, PushSetup } from './push'
 import { type PhoneMemory, SecureStorage } from './secure-storage'
+import { WatchSourceDetector } from './watch-source-detector'
 
 export type PhonePlatform = 'android' | 'ios'
 
@@ -8,6 +12,10 @@ export class SimulatedPhone {
   readonly secureStorage: SecureStorage
   readonly push: PushNotifications
   readonly pushSetup = new PushSetup()
+  readonly appleHealth = new AppleHealth()
+  readonly healthConnect = new HealthConnect()
+  readonly watchSourceDetector = new WatchSourceDetector()
+  readonly directWatch = new DirectWatch()
 
   constructor(
     readonly platform: PhonePlatform,
@@ -24,6 +32,13 @@ export class SimulatedPhone {
       SecureStorage: this.secureStorage,
       PushNotifications: this.push,
       PushSetup: this.pushSetup,
+      ...(this.platform === 'ios'
+        ? { AppleHealth: this.appleHealth }
+        : {
+            HealthConnect: this.healthConnect,
+            WatchSourceDetector: this.watchSourceDetector,
+            DirectWatch: this.directWatch,
+          }),
     }
     Object.assign(page, { Capacitor: { getPlatform: () => this.platform, Plugins } })
   }

@@ -5,8 +5,7 @@ import { pathToFileURL } from 'node:url'
 /** The rooms of `src/`, floor by floor: a file may import from its own floor and from those above its line. */
 const FLOORS = [
   ['types', 'settings'],
-  ['lib', 'permissions', 'config'],
-  ['shared-readiness', 'nutrition'],
+  ['lib', 'config'],
   ['api', 'storage', 'sync', 'telemetry', 'privacy', 'integrations'],
   ['screens'],
   ['main'],
@@ -35,7 +34,27 @@ export function checkImports(sources) {
   const againstArrows = [...imports].flatMap(([file, targets]) =>
     targets.filter(target => !mayImport(file, target)).map(target => `${file} must not import ${target}`),
   )
-  return [...againstArrows, ...findCircles(imports)]
+  return [...againstArrows, ...findCircles(imports), ...findCircles(joinScreens(imports))]
+}
+
+/**
+ * The folders of `src/screens/` as if each were one file: themes that want each other's values in turn can no
+ * longer be built one beside the other.
+ * @param {Map<string, string[]>} imports
+ * @returns {Map<string, string[]>}
+ */
+function joinScreens(imports) {
+  /** @type {Map<string, string[]>} */
+  const joined = new Map()
+  /** @param {string} file */
+  const folderOf = file => /^src\/screens\/[^/]+(?=\/)/.exec(file)?.[0]
+  for (const [file, targets] of imports) {
+    const folder = folderOf(file)
+    if (!folder) continue
+    const others = targets.map(folderOf).filter(target => target !== undefined && target !== folder)
+    joined.set(folder, [...new Set([...(joined.get(folder) ?? []), .../** @type {string[]} */ (others)])])
+  }
+  return joined
 }
 
 /**
@@ -44,10 +63,17 @@ export function checkImports(sources) {
  */
 function mayImport(file, target) {
   const [house = '', room = ''] = placeOf(file)
-  const [targetHouse = '', targetRoom = ''] = placeOf(target)
+  const [targetHouse = '', targetRoom = '', targetScreen = ''] = placeOf(target)
+  // The roof knows every theme, so a theme that called it would know them all.
+  if (targetRoom === 'screens' && targetScreen === 'app' && !isUnderRoof(file)) return false
   if (house === 'src') return targetHouse === 'src' && floorOf(targetRoom) <= floorOf(room)
   if (targetHouse !== 'src') return house === targetHouse
   return NEIGHBOURS[/** @type {keyof typeof NEIGHBOURS} */ (house)].includes(targetRoom)
+}
+
+/** @param {string} file */
+function isUnderRoof(file) {
+  return file === 'src/main.ts' || file.startsWith('src/screens/app/')
 }
 
 /** @param {string} file */

@@ -11,13 +11,15 @@ import { copyDemoTeam } from './demo/template'
 import { pageRoutes } from './pages'
 import { Refusal } from './refusal'
 import { accountRoutes, signInRoutes } from './routes/account'
+import { coachReviewRoutes } from './routes/coach-review'
 import { competitionRoutes } from './routes/competitions'
 import { deviceHealthRoutes } from './routes/device-health'
 import { deviceWorkoutRoutes } from './routes/device-workouts'
 import { diaryRoutes } from './routes/diary'
 import { executionRoutes } from './routes/execution'
+import { menstrualJournalRoutes } from './routes/menstrual-journal'
 import { notificationRoutes } from './routes/notifications'
-import { nutritionRoutes } from './routes/nutrition'
+import { nutritionRoutes } from './routes/nutrition/day'
 import { planRoutes } from './routes/plans'
 import { prescriptionChangeRoutes } from './routes/prescription-changes'
 import { readinessRoutes } from './routes/readiness'
@@ -36,6 +38,8 @@ const THEMES = [
   deviceHealthRoutes,
   deviceWorkoutRoutes,
   teamRoutes,
+  menstrualJournalRoutes,
+  coachReviewRoutes,
   nutritionRoutes,
 ]
 

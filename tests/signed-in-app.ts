@@ -1,7 +1,7 @@
 import { onTestFinished, vi } from 'vitest'
 import { MobileApp } from '../src/screens/app/mobile-app'
-import { type AppState, createAppState } from '../src/screens/app/state'
 import { loadStoredState } from '../src/screens/app/stored-state'
+import { type AppState, createAppState } from '../src/screens/common/state'
 import type { MobileUser } from '../src/types/session'
 import { ServerLine } from './app/server-line'
 

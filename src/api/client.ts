@@ -29,12 +29,12 @@ import type {
   ExecutionResult,
   ExercisePrescription,
 } from '../types/training'
-import { loadAppData } from './full-load'
+import { loadAppData } from './app-data'
 import { NutritionOperations } from './nutrition-operations'
 import { path, withQuery } from './paths'
-import { type HistoryPageOptions, loadAssignedPlanHistoryPage } from './plan-history-load'
+import { type HistoryPageOptions, loadAssignedPlanHistoryPage } from './plan-history'
 import { expectAthlete, type RequestOptions } from './request'
-import { loadTrainingData, type TrainingDataOptions } from './training-load'
+import { loadTrainingData, type TrainingDataOptions } from './training-data'
 
 export const LOGIN_REQUEST_TIMEOUT_MS = 15_000
 const ERROR_REPORT_TIMEOUT_MS = 5_000

@@ -1,5 +1,5 @@
 import { isRecord } from '../lib/guards'
-import { translateApiErrorMessage } from '../permissions'
+import { translateApiErrorMessage } from '../lib/server-messages'
 
 export const DEFAULT_REQUEST_TIMEOUT_MS = 30_000
 export const TIME_OUT_MESSAGE = 'Сервер не ответил вовремя. Проверьте интернет и повторите действие.'

@@ -1,4 +1,4 @@
-import type { CopyLanguage } from '../lib/readiness/readiness-locale'
+import type { CopyLanguage } from '../lib/copy-language'
 import type { HealthSyncReasonCode, HealthSyncStatus } from '../types/device-health'
 
 export interface HealthSyncReliabilityLabels {

@@ -1,4 +1,4 @@
-import { type CopyLanguage, readinessLocale } from '../lib/readiness/readiness-locale'
+import { type CopyLanguage, readinessLocale } from '../lib/copy-language'
 import type {
   HealthSyncProvider,
   HealthSyncReasonCode,

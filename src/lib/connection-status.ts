@@ -1,9 +1,9 @@
 import type { RequestOutcome } from '../api/request'
 import { type MobileConnectionState, type MobileUser, USER_ROLES } from '../types/session'
 import { CONNECTION_COPY, type ConnectionCopy } from './connection-status.copy'
+import { type CopyLanguage, readinessLocale } from './copy-language'
 import { formatOnce } from './dates'
 import { isOneOf, isRecord } from './guards'
-import { type CopyLanguage, readinessLocale } from './readiness/readiness-locale'
 
 export interface ConnectionStatusInput {
   connection: MobileConnectionState

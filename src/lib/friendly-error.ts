@@ -1,4 +1,4 @@
-import { translateApiErrorMessage } from '../permissions'
+import { translateApiErrorMessage } from './server-messages'
 
 const TIME_OUT = 'Сервер не ответил вовремя.'
 const PHONE_FULL = 'На телефоне закончилось место. Освободите его и повторите.'

@@ -1,4 +1,4 @@
-import type { CopyLanguage } from '../lib/readiness/readiness-locale'
+import type { CopyLanguage } from '../lib/copy-language'
 import { resolveHealthDataConsentLocale } from './copy-locale'
 
 /** What an athlete agrees to. A change of its meaning needs a new `HEALTH_DATA_CONSENT_VERSION`. */

@@ -1,4 +1,4 @@
-import { type CopyLanguage, readinessLocale } from '../lib/readiness/readiness-locale'
+import { type CopyLanguage, readinessLocale } from '../lib/copy-language'
 
 /** The device's own language when none is given. Whoever reads neither Russian nor Bulgarian gets English. */
 export function resolveHealthDataConsentLocale(languageTag = navigator.language || 'en'): CopyLanguage {

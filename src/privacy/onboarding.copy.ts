@@ -1,4 +1,4 @@
-import type { CopyLanguage } from '../lib/readiness/readiness-locale'
+import type { CopyLanguage } from '../lib/copy-language'
 import { resolveHealthDataConsentLocale } from './copy-locale'
 
 const russian = {

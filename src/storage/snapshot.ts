@@ -9,8 +9,8 @@ import { normalizeAssignedSessionProjection } from '../lib/training/session-canc
 import { compactDeviceWorkoutLinkForRuntime } from '../lib/training/training-records'
 import type { CoachAiReview } from '../types/coach-review'
 import type { AppDataLoadResult, MobileDataSnapshot } from '../types/snapshot'
-import { compactNutritionSnapshotForStorage } from './compact-nutrition'
-import { mergeScopedBootstrapData } from './full-load'
+import { mergeScopedBootstrapData } from './app-data'
+import { compactNutritionSnapshotForStorage } from './nutrition/compact-nutrition'
 import { keepSoundRecords } from './sound-snapshot'
 
 const MOST_REVIEWS = 300

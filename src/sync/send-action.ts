@@ -6,8 +6,8 @@ import {
   canSubmitSyncAction,
   getSyncActionRestrictionMessage,
   isPermanentPermissionError,
-  translateApiErrorMessage,
-} from '../permissions'
+} from '../lib/permissions'
+import { translateApiErrorMessage } from '../lib/server-messages'
 import { HEALTH_DATA_SYNC_KINDS, type PendingSyncAction } from '../types/sync'
 import type { ExecutionResult } from '../types/training'
 import { getReplacedRecord, isPendingSyncActionDue } from './queue-actions'

@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { MobileApiClient } from '../../src/api/client'
-import { createInitialNutritionRecipeUiState } from '../../src/screens/app/not-built-yet'
-import { getScreensForRole } from '../../src/screens/app/screens'
 import { renderAppShell } from '../../src/screens/app/shell.view'
-import { type AppState, createAppState } from '../../src/screens/app/state'
 import { loadStoredState } from '../../src/screens/app/stored-state'
-import { createMobilePlansUiState } from '../../src/screens/training/plans/plans-ui-state'
+import { type AppState, createAppState } from '../../src/screens/common/state'
+import { getScreensForRole } from '../../src/screens/common/tabs'
+import { createInitialNutritionRecipeUiState } from '../../src/screens/nutrition/nutrition-ui'
+import { createMobilePlansUiState } from '../../src/screens/training/plans-ui-state'
 import { saveSnapshot } from '../../src/storage/local-store'
 import {
   createEmptySnapshot,

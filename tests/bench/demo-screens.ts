@@ -1,7 +1,7 @@
 import { MobileApp } from '../../src/screens/app/mobile-app'
-import { getScreensForRole } from '../../src/screens/app/screens'
-import { createAppState } from '../../src/screens/app/state'
 import { loadStoredState } from '../../src/screens/app/stored-state'
+import { createAppState } from '../../src/screens/common/state'
+import { getScreensForRole } from '../../src/screens/common/tabs'
 import { initializeProtectedLocalStore } from '../../src/storage/local-store'
 import { type ScreenTime, timeRender } from './timing'
 

@@ -1,5 +1,5 @@
 import { getPlanSessionsWithHistory } from '../../src/lib/training/session-cancellation'
-import type { PlansSection } from '../../src/screens/training/plans/plans-ui-state'
+import type { PlansSection } from '../../src/screens/training/plans-ui-state'
 import { buildSeason } from './season'
 import { drawShell } from './shell'
 

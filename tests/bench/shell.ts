@@ -1,7 +1,7 @@
 import { createDefaultHealthSyncReliabilityState } from '../../src/integrations/health-sync-reliability-store'
 import { createMobileConnectionState } from '../../src/lib/connection-status'
 import { MobileApp } from '../../src/screens/app/mobile-app'
-import { createAppState, type ScreenId } from '../../src/screens/app/state'
+import { createAppState, type ScreenId } from '../../src/screens/common/state'
 import { createEmptySnapshot } from '../../src/storage/snapshot'
 import { createPendingAction } from '../../src/sync/queue-actions'
 import type { MobileUser } from '../../src/types/session'

@@ -261,12 +261,12 @@ async function loadModules() {
   return {
     ...(await import('../../src/api/client')),
     ...(await import('../../src/api/request')),
-    ...(await import('../../src/permissions')),
+    ...(await import('../../src/lib/permissions')),
     ...(await import('../../src/storage/local-store')),
     ...(await import('../../src/sync/direct-write')),
     ...(await import('../../src/sync/flush')),
     ...(await import('../../src/sync/queue-actions')),
-    ...(await import('../../src/sync/sync-queue')),
+    ...(await import('../../src/sync/queue-changes')),
   }
 }
 

@@ -1,7 +1,7 @@
 import type { AthleteDiaryRestriction, AthleteSessionDiary } from '../../types/diary'
+import { readinessLocale } from '../copy-language'
 import { formatDateTime } from '../dates'
 import { readinessCopy } from '../readiness/readiness.copy'
-import { readinessLocale } from '../readiness/readiness-locale'
 import { parseAthleteSessionDiary } from './athlete-session-diary'
 import {
   ATHLETE_DIARY_BLOCKER_LABELS,

@@ -2,10 +2,10 @@ import type { ReadinessEntry, ReadinessFactorRow } from '../../types/readiness'
 import type { MobileDataSnapshot } from '../../types/snapshot'
 import type { CoachDayData } from '../../types/training-day'
 import { compareText } from '../compare-text'
+import { readinessLocale } from '../copy-language'
 import { countDaysBetween, todayValue } from '../dates'
 import { isOneOf } from '../guards'
 import { readinessCopy } from './readiness.copy'
-import { readinessLocale } from './readiness-locale'
 import {
   isCurrentReadiness,
   mobileReadinessFactorRows,

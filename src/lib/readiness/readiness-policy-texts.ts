@@ -1,4 +1,4 @@
-import type { CopyLanguage } from './readiness-locale'
+import type { CopyLanguage } from '../copy-language'
 import {
   READINESS_FLAG_REASONS,
   type ReadinessReasonCode,

@@ -1,4 +1,4 @@
-import type { CopyLanguage } from './readiness-locale'
+import type { CopyLanguage } from '../copy-language'
 
 /** Action texts end with a full stop, reason texts do not: a recommendation joins them. */
 const russian = {

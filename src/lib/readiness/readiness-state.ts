@@ -1,6 +1,6 @@
 import type { ReadinessAnswers, ReadinessEntry, ReadinessFactorRow } from '../../types/readiness'
+import type { CopyLanguage } from '../copy-language'
 import { readinessCopy } from './readiness.copy'
-import type { CopyLanguage } from './readiness-locale'
 import { getReadinessReasonLabel, getReadinessRecommendation } from './readiness-policy-texts'
 
 export const contextCopy: Record<CopyLanguage, Record<'raw' | 'noNotes' | 'pulse' | 'otherDate', string>> = {

@@ -1,4 +1,4 @@
-import type { CopyLanguage } from './readiness-locale'
+import type { CopyLanguage } from '../copy-language'
 
 const russian = {
   invalidTime: 'Укажите фактическое время не позже текущего или оставьте поле пустым.',

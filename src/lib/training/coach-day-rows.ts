@@ -1,5 +1,6 @@
 import type { AssignedExercise } from '../../types/training'
 import type { CoachDayBlockRow, CoachDayExerciseRow } from '../../types/training-day'
+import { readinessLocale } from '../copy-language'
 import {
   type DeviceEvidence,
   getCountedBlockStatus,
@@ -7,7 +8,6 @@ import {
   getShareDoneByDevice,
   isExerciseDoneByDevice,
 } from '../device-health/device-evidence'
-import { readinessLocale } from '../readiness/readiness-locale'
 import { formatBlockTarget, formatExerciseControlCell, formatExerciseWorkCell } from './assigned-plan-display'
 import type { BlockFact } from './block-facts'
 import { getExecutionDayStatusLabel } from './execution-status'

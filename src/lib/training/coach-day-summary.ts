@@ -1,6 +1,7 @@
 import type { HasSnapshot } from '../../types/snapshot'
 import type { AssignedPlan } from '../../types/training'
 import type { CoachDaySummary, ExecutionStatus } from '../../types/training-day'
+import { readinessLocale } from '../copy-language'
 import {
   type DeviceEvidence,
   getCountedBlockStatus,
@@ -9,7 +10,6 @@ import {
   readDeviceEvidence,
 } from '../device-health/device-evidence'
 import { getDeviceWorkoutLinksForDate } from '../device-health/device-health-day'
-import { readinessLocale } from '../readiness/readiness-locale'
 import { type BlockFact, isEstimatedFact, readBlockFacts, sumFacts } from './block-facts'
 import {
   countExecutionStatuses,

@@ -9,9 +9,9 @@ import type {
   AssignedPlan,
   AssignedSession,
 } from '../../types/training'
+import { readinessLocale } from '../copy-language'
 import { todayValue } from '../dates'
 import { getReadinessEntryForDate } from '../readiness/readiness-day'
-import { readinessLocale } from '../readiness/readiness-locale'
 import { getReadinessRecommendation } from '../readiness/readiness-policy-texts'
 import { isCurrentReadiness } from '../readiness/readiness-state'
 

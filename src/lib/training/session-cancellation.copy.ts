@@ -1,4 +1,4 @@
-import type { CopyLanguage } from '../readiness/readiness-locale'
+import type { CopyLanguage } from '../copy-language'
 
 const russian = {
   cancel: 'Отменить тренировку',

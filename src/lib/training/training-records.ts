@@ -93,3 +93,8 @@ const resultsByBlock = remember((results: readonly ExecutionResult[]) => {
 function compareNewestFirst(left: CoachDiaryEntry, right: CoachDiaryEntry): number {
   return compareText(right.updatedAt, left.updatedAt)
 }
+
+/** Every plan on the phone, current and past. */
+export function getKnownPlans(snapshot: MobileDataSnapshot): AssignedPlan[] {
+  return [...snapshot.assignedPlans, ...snapshot.assignedPlanHistory]
+}

@@ -1,9 +1,9 @@
 import type { MobileApiClient } from '../../api/client'
 import { toFriendlyError } from '../../lib/friendly-error'
 import { getPrivacyAccountCopy } from '../../privacy/privacy-account.copy'
-import { raiseBusyFlag } from '../app/busy-flag'
 import type { MobileApp } from '../app/mobile-app'
-import type { AppState } from '../app/state'
+import { raiseBusyFlag } from '../common/busy-flag'
+import type { AppState } from '../common/state'
 
 const copy = getPrivacyAccountCopy('ru')
 

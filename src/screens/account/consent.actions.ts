@@ -1,4 +1,13 @@
-import { isAppleHealthRuntime } from '../../integrations/apple-health'
+import { isAppleHealthRuntime, requestAppleHealthAuthorization } from '../../integrations/apple-health'
+import {
+  clearDirectWatchBackgroundSyncResult,
+  configureDirectWatchSyncCoordinator,
+  isDirectWatchRuntime,
+  stopDirectWatchSyncService,
+} from '../../integrations/direct-watch/plugin'
+import { clearDirectWatchRawCacheEntries } from '../../integrations/direct-watch/raw-cache'
+import type { HealthAuthorization } from '../../integrations/health-authorization'
+import { requestHealthConnectAuthorization } from '../../integrations/health-connect'
 import {
   clearHealthSyncReliabilityState,
   createDefaultHealthSyncReliabilityState,
@@ -18,19 +27,9 @@ import { getPrivacyAccountCopy } from '../../privacy/privacy-account.copy'
 import { tryToStore } from '../../storage/json-records'
 import { loadQueue, saveQueue } from '../../storage/local-store'
 import type { HealthDataConsent } from '../../types/session'
-import { type LowerBusyFlag, raiseBusyFlag } from '../app/busy-flag'
 import type { MobileApp } from '../app/mobile-app'
-import {
-  clearDirectWatchBackgroundSyncResult,
-  clearDirectWatchRawCacheEntries,
-  configureDirectWatchSyncCoordinator,
-  type HealthAuthorization,
-  isDirectWatchRuntime,
-  requestAppleHealthAuthorization,
-  requestHealthConnectAuthorization,
-  stopDirectWatchSyncService,
-} from '../app/not-built-yet'
-import type { AppState } from '../app/state'
+import { type LowerBusyFlag, raiseBusyFlag } from '../common/busy-flag'
+import type { AppState } from '../common/state'
 
 const copy = getPrivacyAccountCopy('ru')
 const { systemPermissionGranted, systemPermissionNotGranted } = getHealthDataOnboardingCopy('ru')

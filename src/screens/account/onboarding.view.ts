@@ -2,8 +2,8 @@ import { html, type Markup } from '../../lib/markup'
 import { getHealthDataConsentCopy } from '../../privacy/consent.copy'
 import { isHealthDataConsentGranted } from '../../privacy/health-data-consent'
 import { getHealthDataOnboardingCopy } from '../../privacy/onboarding.copy'
-import { renderBullets } from '../app/bullets.view'
-import type { AppState } from '../app/state'
+import { renderBullets } from '../common/bullets.view'
+import type { AppState } from '../common/state'
 
 /** The first screen of an athlete who has never been asked. Only its two buttons lead out of it. */
 export function renderHealthDataOnboardingScreen(state: AppState): Markup {

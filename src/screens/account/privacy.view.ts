@@ -8,8 +8,8 @@ import { isHealthDataConsentGranted } from '../../privacy/health-data-consent'
 import { getPrivacyAccountCopy } from '../../privacy/privacy-account.copy'
 import { KALDRIN_PRIVACY_EMAIL, KALDRIN_SUPPORT_EMAIL } from '../../settings'
 import type { AccountDeletionRequest, HealthDataConsent } from '../../types/session'
-import { renderBullets } from '../app/bullets.view'
-import type { AppState } from '../app/state'
+import { renderBullets } from '../common/bullets.view'
+import type { AppState } from '../common/state'
 import { renderPushSettingsContent } from './push.view'
 
 const copy = getPrivacyAccountCopy('ru')

@@ -4,13 +4,13 @@ import {
   enablePush,
   resumePush,
 } from '../../integrations/push-notifications'
+import { getCoachDiaryInboxSignals } from '../../lib/coach-review/inbox'
 import { onFirst } from '../../lib/hooks'
 import { getAssignedPlanById } from '../../lib/training/training-records'
 import type { PushState, PushTarget } from '../../types/push'
 import type { AssignedPlan } from '../../types/training'
 import type { MobileApp } from '../app/mobile-app'
-import { getCoachDiaryInboxSignals } from '../app/not-built-yet'
-import type { SignIn } from '../app/training-owner'
+import type { SignIn } from '../common/training-owner'
 import { updatePushSettings } from './push.view'
 
 export class PushActions {

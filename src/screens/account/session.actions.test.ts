@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { expect, it } from 'vitest'
 import { MobileApp } from '../app/mobile-app'
-import { createAppState, createViewState } from '../app/state'
 import { loadStoredState } from '../app/stored-state'
+import { createAppState, createViewState } from '../common/state'
 
 it('leaves nothing open, chosen or found that belonged to the former user', async () => {
   const app = new MobileApp(document.body, createAppState(loadStoredState()))

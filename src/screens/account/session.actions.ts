@@ -1,6 +1,7 @@
 import { MobileApiClient } from '../../api/client'
 import { MobileApiError } from '../../api/request'
 import { readRuntimeConfig } from '../../config'
+import { clearDirectWatchRawCacheEntries } from '../../integrations/direct-watch/raw-cache'
 import { createMobileConnectionState } from '../../lib/connection-status'
 import { todayValue } from '../../lib/dates'
 import { readString } from '../../lib/forms'
@@ -14,17 +15,14 @@ import {
   saveSelectedAthleteId,
   saveSession,
 } from '../../storage/local-store'
-import { clearNutritionCoachDrafts } from '../../storage/nutrition-store-records'
+import { clearNutritionRecipeCatalogCache } from '../../storage/nutrition/recipe-cache'
+import { clearNutritionCoachDrafts } from '../../storage/nutrition/store-records'
+import { clearNutritionWeekWorkspaces } from '../../storage/nutrition/week-workspaces'
 import { createEmptySnapshot } from '../../storage/snapshot'
 import type { MobileSession } from '../../types/session'
 import type { MobileApp } from '../app/mobile-app'
-import {
-  clearDirectWatchRawCacheEntries,
-  clearNutritionRecipeCatalogCache,
-  clearNutritionWeekWorkspaces,
-  createInitialNutritionRecipeUiState,
-} from '../app/not-built-yet'
-import { type AppState, createViewState } from '../app/state'
+import { type AppState, createViewState } from '../common/state'
+import { createInitialNutritionRecipeUiState } from '../nutrition/nutrition-ui'
 import { clearNutritionInvitationTokenFromLocation } from './invitation-link'
 import { getFirstScreen, loadUserState } from './user-state'
 
@@ -165,9 +163,9 @@ export class SessionActions {
   private leaveFormerUser(): number {
     const { app } = this
     app.sessionGeneration += 1
-    app.nutritionRecipeCatalogSequence += 1
-    app.nutritionRecipePortionSequence += 1
-    app.nutritionRecipeUi = createInitialNutritionRecipeUiState()
+    app.nutrition.nutritionRecipeCatalogSequence += 1
+    app.nutrition.nutritionRecipePortionSequence += 1
+    app.nutrition.nutritionRecipeUi = createInitialNutritionRecipeUiState()
     return app.sessionGeneration
   }
 

@@ -1,7 +1,7 @@
 import { html, type Markup } from '../../lib/markup'
 import { KALDRIN_SUPPORT_EMAIL } from '../../settings'
-import type { AppState } from '../app/state'
-import { renderStatus } from '../app/status.view'
+import type { AppState } from '../common/state'
+import { renderStatus } from '../common/status.view'
 
 const BUSY_LABEL = 'Подключение...'
 

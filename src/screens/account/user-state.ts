@@ -1,9 +1,9 @@
 import { loadHealthSyncReliabilityState } from '../../integrations/health-sync-reliability-store'
 import { getDefaultScreenForRole, isCoachRole } from '../../lib/selection'
 import { loadHealthDataConsent, shouldShowHealthDataOnboarding } from '../../privacy/health-data-consent'
+import { loadNutritionCoachDrafts } from '../../storage/nutrition/order-drafts'
 import type { HealthDataConsent, MobileUser } from '../../types/session'
-import { loadNutritionCoachDrafts } from '../app/not-built-yet'
-import type { AppState, ScreenId } from '../app/state'
+import type { AppState, ScreenId } from '../common/state'
 
 type UserState = Pick<AppState, 'healthDataConsent' | 'healthSyncReliability' | 'nutritionDrafts'>
 

@@ -2,8 +2,12 @@ import { bindPage } from '../../lib/hooks'
 import type { Markup } from '../../lib/markup'
 import { bindAccountHooks } from '../account/account.hooks'
 import { bindSessionHooks } from '../account/session.hooks'
+import { bindCoachReviewHooks } from '../coach-review/coach-review.hooks'
 import { bindDeviceHealthHooks } from '../device-health/device-health.hooks'
+import { bindNutritionHooks } from '../nutrition/nutrition.hooks'
 import { bindQueueHooks } from '../outbox/queue.hooks'
+import { bindCoachAthleteHooks } from '../readiness/coach/athlete.hooks'
+import { bindReadinessHooks } from '../readiness/readiness.hooks'
 import { bindTrainingAbbreviationHints } from '../training/abbreviation-hints'
 import { bindCoachMessageHooks } from '../training/home/coach-messages.hooks'
 import { bindPlansHooks } from '../training/plans/plans.hooks'
@@ -12,6 +16,8 @@ import { bindReportAnswerHooks } from '../training/results/report-answers.hooks'
 import { bindResultsHooks } from '../training/results/results.hooks'
 import { bindSessionCardHooks } from '../training/results/session-card.hooks'
 import { bindCalendarHooks } from '../training/starts/calendar.hooks'
+import { bindWatchHooks } from '../watch/watch.hooks'
+import { bindWatchLinkHooks } from '../watch-link/watch-link.hooks'
 import type { MobileApp } from './mobile-app'
 import { bindShellHooks } from './shell.hooks'
 
@@ -30,6 +36,12 @@ const BINDERS: readonly ((app: MobileApp, root: HTMLElement) => void)[] = [
   bindCoachMessageHooks,
   bindCalendarHooks,
   bindDeviceHealthHooks,
+  bindReadinessHooks,
+  bindCoachAthleteHooks,
+  bindWatchHooks,
+  bindWatchLinkHooks,
+  bindCoachReviewHooks,
+  bindNutritionHooks,
 ]
 
 /** Makes a freshly drawn page answer. */

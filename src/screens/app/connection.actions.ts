@@ -1,8 +1,8 @@
 import { MobileApiClient } from '../../api/client'
 import { observeMobileConnection } from '../../lib/connection-status'
+import { captureSignIn } from '../common/training-owner'
 import { mobileConnectionStatus } from './connection.view'
 import type { MobileApp } from './mobile-app'
-import { captureSignIn } from './training-owner'
 
 export class ConnectionActions {
   constructor(private readonly app: MobileApp) {}

@@ -1,7 +1,7 @@
 import { type ConnectionStatus, getMobileConnectionStatus } from '../../lib/connection-status'
 import { html, type Markup } from '../../lib/markup'
 import { getInvalidQueueItems, getPendingQueueItems } from '../../sync/queue-owner'
-import type { AppState } from './state'
+import type { AppState } from '../common/state'
 
 /** The line in the header: whether the server knows the user, what waits, and how old the data is. */
 export function renderMobileConnectionStatus(state: AppState): Markup {

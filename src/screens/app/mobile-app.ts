@@ -4,9 +4,15 @@ import { AccountActions } from '../account/account.actions'
 import { ConsentActions } from '../account/consent.actions'
 import { PushActions } from '../account/push.actions'
 import { SessionActions } from '../account/session.actions'
+import type { AppState } from '../common/state'
+import { captureTrainingOwner, type TrainingOwner } from '../common/training-owner'
+import { DeviceHealthActions } from '../device-health/device-health.actions'
 import { WorkoutLinkActions } from '../device-health/workout-links.actions'
+import { NutritionActions } from '../nutrition/nutrition.actions'
+import { createInitialNutritionRecipeUiState } from '../nutrition/nutrition-ui'
 import { FlushActions } from '../outbox/flush.actions'
 import { SubmitActions } from '../outbox/submit.actions'
+import { MenstrualJournalController } from '../readiness/journal/menstrual-journal'
 import { DiaryViewport } from '../reads/diary-viewport'
 import { LiveRefreshActions } from '../reads/live-refresh.actions'
 import { RefreshActions } from '../reads/refresh.actions'
@@ -14,25 +20,17 @@ import { TrainingReadActions } from '../reads/training-reads.actions'
 import { CoachMessageActions } from '../training/home/coach-messages.actions'
 import { PrescriptionChangeActions } from '../training/home/prescription-changes.actions'
 import { PlanEditActions } from '../training/plans/plan-edits.actions'
-import { PlansUiMemory, type PlansUiState } from '../training/plans/plans-ui-state'
+import { PlansUiMemory, type PlansUiState } from '../training/plans-ui-state'
 import { ExecutionReportActions } from '../training/report/execution-report.actions'
 import { CoachDiaryActions } from '../training/results/coach-diary.actions'
 import { ExecutionCorrectionActions } from '../training/results/execution-correction.actions'
 import { CompetitionResultActions } from '../training/starts/competition-result.actions'
 import { WatchActions } from '../watch/watch.actions'
+import { DirectWatchActions } from '../watch-link/direct-watch.actions'
 import { ConnectionActions } from './connection.actions'
 import { ErrorReports } from './error-reports'
 import { NestedViews } from './nested-views'
-import {
-  createInitialNutritionRecipeUiState,
-  DeviceHealthActions,
-  DirectWatchActions,
-  MenstrualJournalController,
-  NutritionActions,
-} from './not-built-yet'
 import { RenderCycle } from './render'
-import type { AppState } from './state'
-import { captureTrainingOwner, type TrainingOwner } from './training-owner'
 
 /** The whole application: one line a theme, the state, and what several themes share. */
 export class MobileApp {

@@ -1,5 +1,5 @@
+import type { ScreenId } from '../common/state'
 import type { MobileApp } from './mobile-app'
-import type { ScreenId } from './state'
 
 export type NestedViewKind = 'privacy' | 'coach-inbox-detail' | 'coach-device-workout'
 

@@ -28,7 +28,7 @@ function storeTypedNutrition(app: MobileApp): void {
 
 function resumeOnline(app: MobileApp): void {
   app.updateInBackground({ isOnline: true, message: 'Интернет появился' })
-  const { section, selectedCanteenId } = app.nutritionRecipeUi
+  const { section, selectedCanteenId } = app.nutrition.nutritionRecipeUi
   if (app.state.selectedScreen === 'nutrition' && section === 'recipes' && selectedCanteenId) {
     app.nutrition.refreshNutritionRecipeCatalog(selectedCanteenId, true)
   }

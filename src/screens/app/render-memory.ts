@@ -1,7 +1,7 @@
 import { readString } from '../../lib/forms'
-import type { PlansUiState } from '../training/plans/plans-ui-state'
+import { nutritionWeekKey } from '../../lib/nutrition/week'
+import type { PlansUiState } from '../training/plans-ui-state'
 import type { MobileApp } from './mobile-app'
-import { nutritionWeekKey } from './not-built-yet'
 
 /**
  * What is on the page, as one text for each part that a user can leave open or half filled. A part is put

@@ -2,20 +2,21 @@ import { hasActiveEditableControl, hasTypedText } from '../../lib/forms'
 import { setMarkup } from '../../lib/markup'
 import { renderLogin } from '../account/session.view'
 import { rememberSignIn } from '../account/sign-in-memory'
+import { renderError, renderMessage } from '../common/status.view'
 import { findFocusedDiaryField } from '../reads/diary-viewport'
 import {
   getAssignedExerciseEditContext,
   updateAssignedExercisePendingControls,
-} from '../training/plans/assigned-exercise-edit'
-import type { PlansSection, PlansUiState } from '../training/plans/plans-ui-state'
+} from '../training/assigned-exercise-edit'
 import {
   capturePlanSessionActions,
   capturePlanSessionExpansion,
   restorePlanSessionActions,
 } from '../training/plans/plans-view-memory'
+import type { PlansSection, PlansUiState } from '../training/plans-ui-state'
+import { mountMobileLineCharts, resetMobileChartPayloads } from '../watch/charts/line-charts'
 import { bindEvents } from './bind-events'
 import type { MobileApp } from './mobile-app'
-import { mountMobileLineCharts, resetMobileChartPayloads } from './not-built-yet'
 import { holdReadingPlace } from './reading-place'
 import {
   NOTHING_RENDERED,
@@ -25,7 +26,6 @@ import {
   restorePanels,
 } from './render-memory'
 import { renderAppShell } from './shell.view'
-import { renderError, renderMessage } from './status.view'
 
 /** What is typed in them is on the page alone, until it is sent. */
 const FORMS_WITHOUT_DRAFT = '[data-coach-execution-correction-form], [data-competition-result-form]'
@@ -79,7 +79,7 @@ export class RenderCycle {
 
     this.destroyMountedLineCharts()
     const page = state.session.user
-      ? renderAppShell(state, this.app.nutritionRecipeUi, plansUi)
+      ? renderAppShell(state, this.app.nutrition.nutritionRecipeUi, plansUi)
       : renderLogin(state)
     setMarkup(root, page)
     this.shown = contexts

@@ -2,22 +2,21 @@ import type { Markup } from '../../lib/markup'
 import { isCoachRole } from '../../lib/selection'
 import { renderHealthDataOnboardingScreen } from '../account/onboarding.view'
 import { renderPrivacyScreen } from '../account/privacy.view'
-import { renderDashboardScreen } from '../training/home/athlete-home.view'
+import { renderCoachDiaryInboxScreen } from '../coach-review/inbox.view'
+import { renderCoachTeamDashboardScreen } from '../coach-review/team-day.view'
+import type { AppState, ScreenId } from '../common/state'
+import { renderNutritionScreen } from '../nutrition/nutrition.view'
+import type { NutritionRecipeUiState } from '../nutrition/nutrition-ui'
+import { renderAthletesScreen } from '../readiness/coach/athlete.view'
+import { renderReadinessScreen } from '../readiness/readiness.view'
+import { renderAthleteHomeScreen } from '../training/home/athlete-home.view'
 import { renderAthleteCoachMessagesScreen } from '../training/home/coach-messages.view'
 import { renderPlansScreen } from '../training/plans/plans.view'
-import { createMobilePlansUiState, type PlansUiState } from '../training/plans/plans-ui-state'
+import { createMobilePlansUiState, type PlansUiState } from '../training/plans-ui-state'
 import { renderResultsScreen } from '../training/results/results.view'
 import { renderCalendarScreen } from '../training/starts/calendar.view'
-import {
-  type NutritionRecipeUiState,
-  renderAthletesScreen,
-  renderCoachDeviceWorkoutDetailScreen,
-  renderCoachDiaryInboxScreen,
-  renderNutritionScreen,
-  renderReadinessScreen,
-  renderWatchesScreen,
-} from './not-built-yet'
-import type { AppState, ScreenId } from './state'
+import { renderWatchesScreen } from '../watch/watch.view'
+import { renderCoachDeviceWorkoutDetailScreen } from '../watch/workouts/coach-workout.view'
 
 interface ScreenInput {
   state: AppState
@@ -27,7 +26,7 @@ interface ScreenInput {
 }
 
 const SCREENS: Record<ScreenId, (input: ScreenInput) => Markup> = {
-  dashboard: ({ state, athleteId }) => renderDashboardScreen(state, athleteId),
+  dashboard: renderDashboardScreen,
   athletes: ({ state }) => renderAthletesScreen(state),
   inbox: ({ state }) => renderCoachDiaryInboxScreen(state),
   plans: ({ state, athleteId, plansUi }) => renderPlansScreen(state, athleteId, plansUi),
@@ -39,6 +38,13 @@ const SCREENS: Record<ScreenId, (input: ScreenInput) => Markup> = {
   messages: ({ state }) => renderAthleteCoachMessagesScreen(state),
   privacy: ({ state }) => renderPrivacyScreen(state),
   'health-onboarding': ({ state }) => renderHealthDataOnboardingScreen(state),
+}
+
+/** What everyone sees first: a coach the team, an athlete their own day. */
+function renderDashboardScreen({ state, athleteId }: ScreenInput): Markup {
+  return isCoachRole(state.session.user?.role)
+    ? renderCoachTeamDashboardScreen(state, state.selectedDayDate)
+    : renderAthleteHomeScreen(state, athleteId)
 }
 
 /** A workout that a coach opened covers every screen but these. */

@@ -5,9 +5,9 @@ import { getDefaultScreenForRole, isCoachRole } from '../../lib/selection'
 import { tryToStore } from '../../storage/json-records'
 import { saveSelectedAthleteId } from '../../storage/local-store'
 import { getHistoryCoverage } from '../../storage/plan-history'
+import type { AppState, ScreenId } from '../common/state'
+import { getScreensForRole } from '../common/tabs'
 import type { MobileApp } from './mobile-app'
-import { getScreensForRole } from './screens'
-import type { AppState, ScreenId } from './state'
 
 export function bindShellHooks(app: MobileApp, root: HTMLElement): void {
   onEach(root, 'data-screen', 'click', button => switchScreen(app, button.dataset['screen'] ?? ''))

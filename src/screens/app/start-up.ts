@@ -1,9 +1,9 @@
+import { isDirectWatchRuntime } from '../../integrations/direct-watch/plugin'
 import { initializeProtectedLocalStore } from '../../storage/local-store'
-import { listenToDirectWatch } from './direct-watch-events'
+import { createAppState } from '../common/state'
+import { listenToDirectWatch } from '../watch-link/direct-watch-events'
 import { MobileApp } from './mobile-app'
-import { isDirectWatchRuntime } from './not-built-yet'
 import { listenToPage } from './page-events'
-import { createAppState } from './state'
 import { loadStoredState } from './stored-state'
 
 /**

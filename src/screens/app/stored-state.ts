@@ -1,4 +1,5 @@
 import { readRuntimeConfig } from '../../config'
+import { clearDirectWatchRawCacheEntries } from '../../integrations/direct-watch/raw-cache'
 import { createMobileConnectionState } from '../../lib/connection-status'
 import { buildCoachAiReviewByDay } from '../../lib/training/coach-ai-reviews'
 import { isHealthDataConsentGranted, removeQueuedHealthDataActions } from '../../privacy/health-data-consent'
@@ -24,8 +25,7 @@ import {
   readNutritionInvitationTokenFromLocation,
 } from '../account/invitation-link'
 import { getFirstScreen, loadUserState } from '../account/user-state'
-import { clearDirectWatchRawCacheEntries } from './not-built-yet'
-import type { AppState, StoredState } from './state'
+import type { AppState, StoredState } from '../common/state'
 
 /** Everything that the last run has left on the phone, and the invitation that the page was opened with. */
 export function loadStoredState(): StoredState & Pick<AppState, 'connection'> {

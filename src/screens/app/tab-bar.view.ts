@@ -1,7 +1,7 @@
 import { getAthleteUnreadCoachMessageCount } from '../../lib/diary/coach-messages'
 import { html, type Markup } from '../../lib/markup'
-import type { ScreenTab } from './screens'
-import type { AppState } from './state'
+import type { AppState } from '../common/state'
+import type { ScreenTab } from '../common/tabs'
 
 const DENSE_FROM = 7
 const LARGEST_BADGE = 99

@@ -4,8 +4,8 @@ import { getRoleLabel } from '../../lib/text'
 import { getPrivacyAccountCopy } from '../../privacy/privacy-account.copy'
 import { getInvalidQueueItems, getPendingQueueItems } from '../../sync/queue-owner'
 import type { CoachAthlete } from '../../types/coach-review'
+import type { AppState } from '../common/state'
 import { renderMobileConnectionStatus } from './connection.view'
-import type { AppState } from './state'
 
 const SYMBOL = html`<img src="./assets/kaldrin-qev-symbol.png" alt="">`
 

@@ -1,7 +1,7 @@
 import { html, type Markup } from '../../lib/markup'
 import { buildCoachDayDataQuality } from '../../lib/training/coach-review-rules'
 import type { CoachDayData } from '../../types/training-day'
-import { renderBullets } from '../app/bullets.view'
+import { renderBullets } from '../common/bullets.view'
 
 /** What the athlete and the coach wrote about the day; nothing when neither did. */
 export function renderCoachDayCommentBlocks({

@@ -8,7 +8,7 @@ import { isWorkoutLink } from '../../storage/sound-snapshot'
 import { endInTime } from '../../sync/send-action'
 import type { DeviceWorkoutLink, DeviceWorkoutLinkPayload } from '../../types/device-health'
 import type { MobileApp } from '../app/mobile-app'
-import { ConfirmedWrite } from '../training/confirmed-write'
+import { ConfirmedWrite } from '../common/confirmed-write'
 
 /** What a select says: which workout is to confirm which part of the plan. */
 interface LinkChoice {

@@ -1,3 +1,4 @@
+import { clearDirectWatchRawCacheEntries } from '../../integrations/direct-watch/raw-cache'
 import { completeHealthSyncQueueFlush } from '../../integrations/health-sync-reliability'
 import { saveHealthSyncReliabilityState } from '../../integrations/health-sync-reliability-store'
 import { toFriendlyError } from '../../lib/friendly-error'
@@ -5,7 +6,8 @@ import {
   acknowledgedExecutionDraftScopes,
   captureExecutionQueueDrafts,
   type ExecutionQueueDraftCapture,
-} from '../../lib/training/athlete-execution-sessions'
+} from '../../lib/training/queued-report-drafts'
+import { getKnownPlans } from '../../lib/training/training-records'
 import { clearFormDraft, loadFormDraft } from '../../storage/form-drafts'
 import { tryToStore } from '../../storage/json-records'
 import { loadQueue } from '../../storage/local-store'
@@ -22,10 +24,8 @@ import type { HealthSyncReliabilityState } from '../../types/device-health'
 import type { MobileUser } from '../../types/session'
 import type { PendingSyncAction, SyncFlushResult } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
-import { clearDirectWatchRawCacheEntries } from '../app/not-built-yet'
-import type { ScreenId } from '../app/state'
-import type { TrainingOwner } from '../app/training-owner'
-import { getKnownPlans } from '../reads/applied-training'
+import type { ScreenId } from '../common/state'
+import type { TrainingOwner } from '../common/training-owner'
 import { formatSyncResultMessage } from './queue-texts'
 
 const HEALTH_SCREENS: ReadonlySet<ScreenId> = new Set<ScreenId>(['watches', 'health-onboarding'])

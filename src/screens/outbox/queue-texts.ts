@@ -1,5 +1,5 @@
+import { readinessLocale } from '../../lib/copy-language'
 import { formatDateTime } from '../../lib/dates'
-import { readinessLocale } from '../../lib/readiness/readiness-locale'
 import { sessionCancellationCopy } from '../../lib/training/session-cancellation.copy'
 import type { PendingSyncAction } from '../../types/sync'
 

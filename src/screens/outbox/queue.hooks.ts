@@ -2,7 +2,7 @@ import { blurActiveControl } from '../../lib/forms'
 import { toFriendlyError } from '../../lib/friendly-error'
 import { onEach } from '../../lib/hooks'
 import { loadQueue } from '../../storage/local-store'
-import { discardInvalidQueuedAction, retryQueuedAction } from '../../sync/sync-queue'
+import { discardInvalidQueuedAction, retryQueuedAction } from '../../sync/queue-changes'
 import type { MobileApp } from '../app/mobile-app'
 import { openQueuedWrite } from './queued-write'
 

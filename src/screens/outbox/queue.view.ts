@@ -2,7 +2,7 @@ import { formatDateTime } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
 import { getQueueItemsForOwner } from '../../sync/queue-owner'
 import type { PendingSyncAction, SyncActionKind } from '../../types/sync'
-import type { AppState } from '../app/state'
+import type { AppState } from '../common/state'
 import { formatQueueItemStatus, queueRecoveryHint } from './queue-texts'
 import { renderQueuedRecordData } from './queued-record.view'
 

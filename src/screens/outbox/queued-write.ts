@@ -8,7 +8,7 @@ import { getQueueItemsForOwner } from '../../sync/queue-owner'
 import type { FormDraftFields, FormDraftScope } from '../../types/form-draft'
 import type { PendingSyncAction } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
-import type { AppState } from '../app/state'
+import type { AppState } from '../common/state'
 
 /** Leads to the day that a write in the queue is about. The write itself stays there as it is. */
 export function openQueuedWrite(app: MobileApp, id: string): void {

@@ -2,6 +2,7 @@
  * A broad read takes longer than the small ones that run beside it, so its answer can be older than what they
  * have brought meanwhile. Their newer data is laid over the answer before that enters the state.
  */
+import { getKnownPlans } from '../../lib/training/training-records'
 import { getHistoryCoverage } from '../../storage/plan-history'
 import { mergeTrainingData } from '../../storage/training-data'
 import type { MobileDataSnapshot, TrainingDataLoadResult, TrainingDomain } from '../../types/snapshot'
@@ -45,11 +46,6 @@ export function reapplyHistory(
     assignedPlanHistory: [...answer.assignedPlanHistory.filter(isKept), ...plans],
     ...(coverage && { historyCoverage: { ...answer.historyCoverage, [athleteId]: coverage } }),
   }
-}
-
-/** Every plan on the phone, current and past. */
-export function getKnownPlans(snapshot: MobileDataSnapshot): AssignedPlan[] {
-  return [...snapshot.assignedPlans, ...snapshot.assignedPlanHistory]
 }
 
 /** More than a partition covers; the merge takes its own athlete and day out of it. */

@@ -13,7 +13,7 @@ import {
   getVisibleAssignedPlanHistory,
   renderAssignedPlanHistoryFooter,
 } from '../training/plans/plan-history.view'
-import { MOBILE_PLAN_HISTORY_PAGE_SIZE, type PlansUiState } from '../training/plans/plans-ui-state'
+import { MOBILE_PLAN_HISTORY_PAGE_SIZE, type PlansUiState } from '../training/plans-ui-state'
 import { renderAthleteHistoryFooter } from '../training/results/athlete-history.view'
 import { bindAthleteHistoryEvents } from '../training/results/results.hooks'
 import { getPartitionsAppliedSince, reapplyPartitions } from './applied-training'

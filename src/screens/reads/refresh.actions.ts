@@ -15,13 +15,13 @@ import { saveSelectedAthleteId, saveSnapshot } from '../../storage/local-store'
 import { mergeMobileAppDataLoadResult, normalizeMobileDataSnapshot } from '../../storage/snapshot'
 import type { MobileUser } from '../../types/session'
 import type { AppDataLoadResult, MobileDataSnapshot } from '../../types/snapshot'
-import { raiseBusyFlag } from '../app/busy-flag'
 import type { MobileApp } from '../app/mobile-app'
-import { TRAINING_SCREENS } from '../app/screens'
-import type { AppState, ScreenId } from '../app/state'
-import type { TrainingOwner } from '../app/training-owner'
+import { raiseBusyFlag } from '../common/busy-flag'
+import type { AppState, ScreenId } from '../common/state'
+import { TRAINING_SCREENS } from '../common/tabs'
+import type { TrainingOwner } from '../common/training-owner'
 import { getPartitionsAppliedSince, reapplyHistory, reapplyPartitions } from './applied-training'
-import { loadForUser, type RefreshAnswers, type RefreshSelection } from './refresh-load'
+import { loadForUser, type RefreshAnswers, type RefreshSelection } from './refresh-answers'
 
 /** One full refresh, with what it found when it began. */
 interface Refresh {
@@ -108,12 +108,12 @@ export class RefreshActions {
     const { app } = this
     const { accountDeletionRequest, selectedAthleteId, selectedDayDate, selectedScreen } = app.state
     this.dataRefreshSequence += 1
-    app.nutritionRefreshSequence += 1
+    app.nutrition.nutritionRefreshSequence += 1
     app.lastFullRefreshAt = Date.now()
     return {
       isSilent,
       sequence: this.dataRefreshSequence,
-      nutritionSequence: app.nutritionRefreshSequence,
+      nutritionSequence: app.nutrition.nutritionRefreshSequence,
       owner: app.captureTrainingOwner(),
       mutation: app.assignedSessionMutationGeneration,
       appliedBefore: app.trainingApplyGeneration,
@@ -229,6 +229,6 @@ export class RefreshActions {
 
   /** The day's meals are also read on their own; whoever asked last brings them. */
   private ownsNutrition(refresh: Refresh): boolean {
-    return refresh.nutritionSequence === this.app.nutritionRefreshSequence
+    return refresh.nutritionSequence === this.app.nutrition.nutritionRefreshSequence
   }
 }

@@ -1,4 +1,4 @@
-import type { AppState } from '../app/state'
+import type { AppState } from '../common/state'
 
 /** Whether something is open on top of the watch screen; the header makes room for it. */
 export function isWatchSubscreenActive(

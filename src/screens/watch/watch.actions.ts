@@ -1,13 +1,12 @@
 import type { MobileApp } from '../app/mobile-app'
-import { renderWatchPanel } from '../app/not-built-yet'
-import type { WatchPeriod } from '../app/state'
+import type { WatchPeriod } from '../common/state'
 
 export class WatchActions {
   constructor(private readonly app: MobileApp) {}
 
   /** Draws the watch screen alone, or the whole page when another screen is open. */
   renderWatchPanel(): void {
-    renderWatchPanel(this.app)
+    this.app.render()
   }
 
   closeWatchWorkoutHistory(): void {

@@ -1,3 +1,4 @@
+import { readinessLocale } from '../../../lib/copy-language'
 import { formatDate, formatDayRelativeLabel, todayValue } from '../../../lib/dates'
 import { getCoachDiaryDisplayText } from '../../../lib/diary/coach-diary-response'
 import { html, type Markup } from '../../../lib/markup'
@@ -9,8 +10,6 @@ import {
   getReadinessPriorityRows,
   getRecentReadinessEntriesForAthlete,
 } from '../../../lib/readiness/readiness-day'
-import { readinessLocale } from '../../../lib/readiness/readiness-locale'
-import { isCoachRole } from '../../../lib/selection'
 import { getCoachDayCleanSummary } from '../../../lib/training/coach-day-data'
 import {
   daysUntil,
@@ -25,8 +24,6 @@ import type { ReadinessEntry, ReadinessFactorRow } from '../../../types/readines
 import type { HasSnapshot } from '../../../types/snapshot'
 import type { CompetitionPlan } from '../../../types/training'
 import type { CoachDayData } from '../../../types/training-day'
-import { renderCoachTeamDashboardScreen } from '../../app/not-built-yet'
-import type { AppState } from '../../app/state'
 import { renderReadinessFactorRow } from '../../readiness/readiness-factor-row.view'
 import { renderReadinessTrendDots, renderReadinessTrendSvg } from '../../readiness/readiness-trend.view'
 
@@ -39,11 +36,8 @@ const MISSING_ENTRY: ReadinessFactorRow = {
   severity: 'watch',
 }
 
-/** What everyone sees first: an athlete today, whatever day is open elsewhere, and a coach the team. */
-export function renderDashboardScreen(state: AppState, athleteId: string | null): Markup {
-  if (isCoachRole(state.session.user?.role)) {
-    return renderCoachTeamDashboardScreen(state, state.selectedDayDate)
-  }
+/** What an athlete sees first: today, whatever day is open elsewhere. */
+export function renderAthleteHomeScreen(state: HasSnapshot, athleteId: string | null): Markup {
   const today = todayValue()
   const nextStart = getNextCompetitionPlan(getCompetitionPlansForAthlete(state, athleteId))
   return html`

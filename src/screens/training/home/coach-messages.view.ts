@@ -1,3 +1,4 @@
+import { readinessLocale } from '../../../lib/copy-language'
 import { formatDate, formatDateTime } from '../../../lib/dates'
 import { getAthleteMessagePlanContextLabel } from '../../../lib/diary/athlete-session-diary'
 import { getCoachDiaryDisplayText } from '../../../lib/diary/coach-diary-response'
@@ -8,11 +9,10 @@ import {
 } from '../../../lib/diary/coach-messages'
 import { COACH_DIARY_RESPONSE_DECISION_LABELS } from '../../../lib/diary/diary-labels'
 import { html, type Markup } from '../../../lib/markup'
-import { readinessLocale } from '../../../lib/readiness/readiness-locale'
 import { getSessionStatusNotices, type SessionStatusNotice } from '../../../lib/training/session-cancellation'
 import { sessionCancellationCopy } from '../../../lib/training/session-cancellation.copy'
-import { renderEmpty } from '../../app/empty.view'
-import type { AppState } from '../../app/state'
+import { renderEmpty } from '../../common/empty.view'
+import type { AppState } from '../../common/state'
 import { renderPrescriptionChanges } from './prescription-changes.view'
 
 /** Everything that the coach has sent to the signed-in athlete. */

@@ -1,6 +1,6 @@
 import { toFriendlyError } from '../../../lib/friendly-error'
 import type { MobileApp } from '../../app/mobile-app'
-import { ConfirmedWrite } from '../confirmed-write'
+import { ConfirmedWrite } from '../../common/confirmed-write'
 
 export class PrescriptionChangeActions {
   constructor(private readonly app: MobileApp) {}

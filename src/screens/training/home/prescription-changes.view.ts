@@ -2,7 +2,7 @@ import { formatDate, formatDateTime } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
 import { describePrescriptionChanges } from '../../../lib/training/prescription-changes'
 import type { PrescriptionChange } from '../../../types/training'
-import type { AppState } from '../../app/state'
+import type { AppState } from '../../common/state'
 
 type ChangesState = Pick<AppState, 'data' | 'isBusy' | 'session'>
 

@@ -2,7 +2,7 @@ import { html, type Markup } from '../../../lib/markup'
 import { formatInputValue } from '../../../lib/training/execution-texts'
 import type { AssignedBlock, AssignedExercise, PrescriptionTargets } from '../../../types/training'
 import { renderTrainingTextWithAbbreviationHints as renderTrainingText } from '../abbreviation-hints'
-import { assignedExerciseBaseline } from './assigned-exercise-edit'
+import { assignedExerciseBaseline } from '../assigned-exercise-edit'
 
 interface TargetField {
   name: keyof PrescriptionTargets

@@ -1,7 +1,7 @@
 import { compareText } from '../../../lib/compare-text'
+import { readinessLocale } from '../../../lib/copy-language'
 import { formatDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
-import { readinessLocale } from '../../../lib/readiness/readiness-locale'
 import { formatRussianCount } from '../../../lib/text'
 import {
   countExercises,
@@ -12,10 +12,14 @@ import { getPlanSessionsWithHistory } from '../../../lib/training/session-cancel
 import { sessionCancellationCopy } from '../../../lib/training/session-cancellation.copy'
 import type { HasSnapshot } from '../../../types/snapshot'
 import type { AssignedPlan, AssignedSession } from '../../../types/training'
-import { formatCancellation, renderCancelledPlanSessionContent } from './cancelled-session.view'
+import { formatCancellation, renderCancelledPlanSessionContent } from '../cancelled-session.view'
+import {
+  renderAssignedPlanDayNotes,
+  renderPlanTable,
+  renderUnifiedSessionPlanTable,
+} from '../plan-table.view'
+import type { PlansUiState } from '../plans-ui-state'
 import { renderCoachAssignedExerciseEditors } from './exercise-editor.view'
-import { renderAssignedPlanDayNotes, renderPlanTable, renderUnifiedSessionPlanTable } from './plan-table.view'
-import type { PlansUiState } from './plans-ui-state'
 import { renderAssignedSessionStatusAction } from './session-status-form.view'
 
 /** One day that an athlete still has to train. */

@@ -1,8 +1,8 @@
 import { MobileApiError } from '../../../api/request'
+import { readinessLocale } from '../../../lib/copy-language'
 import { formatDate } from '../../../lib/dates'
 import { blurActiveControl, readNumber, readOptionalNumber, readString } from '../../../lib/forms'
 import { toFriendlyError } from '../../../lib/friendly-error'
-import { readinessLocale } from '../../../lib/readiness/readiness-locale'
 import { isCoachRole } from '../../../lib/selection'
 import {
   getPlanSessionsWithHistory,
@@ -24,8 +24,8 @@ import type {
   ExercisePrescription,
 } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
-import type { AppState } from '../../app/state'
-import { ConfirmedWrite } from '../confirmed-write'
+import { ConfirmedWrite } from '../../common/confirmed-write'
+import type { AppState } from '../../common/state'
 import {
   assignedExerciseBaseline,
   assignedExerciseSaveKey,
@@ -34,7 +34,7 @@ import {
   hasPendingAssignedExerciseSave,
   renewAssignedExerciseBaseline,
   updateAssignedExercisePendingControls,
-} from './assigned-exercise-edit'
+} from '../assigned-exercise-edit'
 import { REASON_LENGTH } from './session-status-form.view'
 
 const EXERCISE_CHANGED =

@@ -2,6 +2,7 @@ import { onEach } from '../../../lib/hooks'
 import { html, setMarkup, toFragment } from '../../../lib/markup'
 import type { AssignedPlan } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
+import { MOBILE_PLAN_HISTORY_PAGE_SIZE, type PlansUiState } from '../plans-ui-state'
 import {
   getActiveHistoryCoverage,
   getVisibleAssignedPlanHistory,
@@ -13,7 +14,6 @@ import {
   renderHistoricalPlanDetail,
 } from './plan-history.view'
 import { emptyContent, fillContent, findActivePlan, isOnPlansScreen } from './plan-session.hooks'
-import { MOBILE_PLAN_HISTORY_PAGE_SIZE, type PlansUiState } from './plans-ui-state'
 import { capturePlanSessionExpansion } from './plans-view-memory'
 
 /** For a fresh page, and for the parts of the history that join it later. */

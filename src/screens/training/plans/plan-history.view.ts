@@ -15,10 +15,10 @@ import { getCoachDiaryEntriesForAthleteDate } from '../../../lib/training/traini
 import { getHistoryCoverage } from '../../../storage/plan-history'
 import type { HasSnapshot, HistoryCoverage } from '../../../types/snapshot'
 import type { AssignedPlan } from '../../../types/training'
-import type { AppState } from '../../app/state'
+import type { AppState } from '../../common/state'
+import { renderAssignedPlanDayNotes } from '../plan-table.view'
+import { MOBILE_PLAN_HISTORY_PAGE_SIZE, type PlansUiState } from '../plans-ui-state'
 import { formatPlanTrainingSummary, renderPlanSessions } from './plan-card.view'
-import { renderAssignedPlanDayNotes } from './plan-table.view'
-import { MOBILE_PLAN_HISTORY_PAGE_SIZE, type PlansUiState } from './plans-ui-state'
 
 export type PlansScreenState = Pick<
   AppState,

@@ -1,5 +1,5 @@
-import { readAssignedIdentity } from './assigned-exercise-edit'
-import type { PlansUiState } from './plans-ui-state'
+import { readAssignedIdentity } from '../assigned-exercise-edit'
+import type { PlansUiState } from '../plans-ui-state'
 
 /** Remembers the open session of each plan in the region. */
 export function capturePlanSessionExpansion(scope: ParentNode, plansUi: PlansUiState): void {

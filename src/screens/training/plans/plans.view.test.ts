@@ -4,10 +4,10 @@ import { blockOf, planOf, sessionOf, stateOf } from '../../../../tests/records'
 import { type Markup, setMarkup } from '../../../lib/markup'
 import type { HistoryCoverage } from '../../../types/snapshot'
 import type { AssignedPlan } from '../../../types/training'
+import { createMobilePlansUiState } from '../plans-ui-state'
 import { renderPlanSessions } from './plan-card.view'
 import type { PlansScreenState } from './plan-history.view'
 import { renderPlansScreen } from './plans.view'
-import { createMobilePlansUiState } from './plans-ui-state'
 
 test.for([
   { shown: 20, says: ['Показано 20 из 45', 'Показать ещё 20'] },

@@ -8,10 +8,11 @@ import { getPlanDateOptions, type PlanDateOption } from '../../../lib/training/p
 import { getPlansForAthlete, sortPlansForExecution } from '../../../lib/training/plan-selectors'
 import type { HasSnapshot } from '../../../types/snapshot'
 import type { AssignedPlan } from '../../../types/training'
-import { renderCoachAthleteSwitchHeader } from '../../app/athlete-switch.view'
-import { renderEmpty } from '../../app/empty.view'
-import { renderCoachContextScreenHead } from '../../app/screen-head.view'
+import { renderCoachAthleteSwitchHeader } from '../../common/athlete-switch.view'
+import { renderEmpty } from '../../common/empty.view'
+import { renderCoachContextScreenHead } from '../../common/screen-head.view'
 import { renderDayOptions } from '../day-select.view'
+import { MOBILE_PLAN_HISTORY_PAGE_SIZE, type PlansSection, type PlansUiState } from '../plans-ui-state'
 import { renderPlanCard } from './plan-card.view'
 import {
   formatHistoricalDayCountLabel,
@@ -20,7 +21,6 @@ import {
   type PlansScreenState,
   renderAssignedPlanHistorySection,
 } from './plan-history.view'
-import { MOBILE_PLAN_HISTORY_PAGE_SIZE, type PlansSection, type PlansUiState } from './plans-ui-state'
 
 /** The days that a coach has assigned to one athlete: those to come, and the history that the server pages. */
 export function renderPlansScreen(

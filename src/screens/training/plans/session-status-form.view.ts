@@ -1,6 +1,6 @@
+import { readinessLocale } from '../../../lib/copy-language'
 import { formatDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
-import { readinessLocale } from '../../../lib/readiness/readiness-locale'
 import { sessionCancellationCopy } from '../../../lib/training/session-cancellation.copy'
 import type { AssignedPlan, AssignedSession } from '../../../types/training'
 import { renderTrainingTextWithAbbreviationHints } from '../abbreviation-hints'

@@ -3,7 +3,7 @@ import { expect, it, test } from 'vitest'
 import { blockOf, exerciseOf, exerciseResultOf, planOf, resultOf } from '../../../../tests/records'
 import { html, setMarkup } from '../../../lib/markup'
 import type { AssignedBlock, ExecutionResult } from '../../../types/training'
-import { renderExecutionBlockReadonly } from '../results/reported-facts.view'
+import { renderExecutionBlockReadonly } from '../reported-facts.view'
 import { renderExecutionBlockForm } from './fact-form.view'
 
 const squat = exerciseOf('squat', { targetWeightKg: 60 })

@@ -1,5 +1,6 @@
 import { onEach } from '../../../lib/hooks'
 import { keepInPlace } from '../keep-in-place'
+import { saveAthleteSessionDiaryDraft } from '../workflow-drafts'
 import { getDiaryRpeTexts } from './diary-editor.view'
 import {
   findCompletionBoxes,
@@ -7,7 +8,6 @@ import {
   readDiaryRpe,
   readPressed,
 } from './diary-reading'
-import { saveAthleteSessionDiaryDraft } from './workflow-drafts'
 
 /** Makes the diaries answer. Each change is on the phone before the next can happen. */
 export function bindAthleteSessionDiaryControls(root: ParentNode): void {

@@ -10,11 +10,11 @@ import {
 import { html, setMarkup } from '../../../lib/markup'
 import { loadFormDraft } from '../../../storage/form-drafts'
 import type { ExecutionResult } from '../../../types/training'
+import { getSessionDiaryDraftScope } from '../workflow-drafts'
 import { bindAthleteSessionDiaryControls } from './diary-editor.hooks'
 import { renderAthleteSessionDiaryEditor } from './diary-editor.view'
 import { readAthleteSessionDiaryFromElement } from './diary-reading'
 import { readSessionPayloads } from './execution-payloads'
-import { getSessionDiaryDraftScope } from './workflow-drafts'
 
 const session = sessionOf([blockOf('warm-up'), blockOf('squat')], { id: 'morning', statusRevision: 3 })
 const plan = planOf({ sessions: [session] }, { athleteId: 'anna' })

@@ -1,3 +1,4 @@
+import { readinessLocale } from '../../../lib/copy-language'
 import {
   getAthleteSessionDiaryComment,
   parseAthleteSessionDiary,
@@ -17,7 +18,6 @@ import {
 } from '../../../lib/diary/diary-texts'
 import { html, type Markup } from '../../../lib/markup'
 import { readinessCopy } from '../../../lib/readiness/readiness.copy'
-import { readinessLocale } from '../../../lib/readiness/readiness-locale'
 import { isoToLocalDateTime } from '../../../lib/reported-time'
 import { getQueuedReports } from '../../../lib/training/queued-reports'
 import { getExecutionSessionStoredNote } from '../../../lib/training/session-notes'
@@ -30,8 +30,8 @@ import {
 import { loadAthleteSessionDiaryDraft } from '../../../storage/session-diary-drafts'
 import type { AthleteSessionDiary } from '../../../types/diary'
 import type { AssignedPlan, AssignedSession } from '../../../types/training'
-import type { AppState } from '../../app/state'
-import { DIARY_DRAFT_STORED, getSessionDiaryDraftScope } from './workflow-drafts'
+import type { AppState } from '../../common/state'
+import { DIARY_DRAFT_STORED, getSessionDiaryDraftScope } from '../workflow-drafts'
 
 type State = Pick<AppState, 'data' | 'queue' | 'session'>
 

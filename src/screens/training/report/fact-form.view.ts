@@ -11,12 +11,9 @@ import type {
 } from '../../../types/training'
 import type { ExecutionBlockItem } from '../../../types/training-day'
 import { renderTrainingTextWithAbbreviationHints as renderTrainingText } from '../abbreviation-hints'
-import { renderAssignedPlanBlockContext, renderAssignedPrescription } from '../plans/plan-table.view'
-import {
-  type DayWorkouts,
-  renderAthleteDeviceWorkoutLinkForBlock,
-} from '../results/device-workout-links.view'
-import { ACTUAL_FIELDS, renderNumberField } from './actual-fields.view'
+import { ACTUAL_FIELDS, renderNumberField } from '../actual-fields.view'
+import { type DayWorkouts, renderAthleteDeviceWorkoutLinkForBlock } from '../device-workout-links.view'
+import { renderAssignedPlanBlockContext, renderAssignedPrescription } from '../plan-table.view'
 
 export interface FactFormOptions extends DayWorkouts {
   /** The report can be read and not changed. */

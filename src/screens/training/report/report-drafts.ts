@@ -1,8 +1,8 @@
 import { clearFormDraft, hasMemoryOnlyFormDraft, loadFormDraft } from '../../../storage/form-drafts'
 import { clearAthleteSessionDiaryDraft } from '../../../storage/session-diary-drafts'
 import type { FormDraftScope } from '../../../types/form-draft'
-import type { AppState } from '../../app/state'
-import { getDiaryElementDraftScope, getExecutionDraftScope } from './workflow-drafts'
+import type { AppState } from '../../common/state'
+import { getDiaryElementDraftScope, getExecutionDraftScope } from '../workflow-drafts'
 
 interface CapturedDraft {
   scope: FormDraftScope

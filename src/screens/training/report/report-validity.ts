@@ -1,5 +1,5 @@
+import { readinessLocale } from '../../../lib/copy-language'
 import { readinessCopy } from '../../../lib/readiness/readiness.copy'
-import { readinessLocale } from '../../../lib/readiness/readiness-locale'
 import { localDateTimeToIso } from '../../../lib/reported-time'
 
 /** True when every answer can be sent. Otherwise the first that cannot says why, in its own place. */

@@ -2,13 +2,13 @@ import { blurActiveControl } from '../../../lib/forms'
 import { onEach, onSubmit } from '../../../lib/hooks'
 import { clearAthleteSessionDiaryDraft } from '../../../storage/session-diary-drafts'
 import type { MobileApp } from '../../app/mobile-app'
-import { keepInPlace } from '../keep-in-place'
 import {
   hasPendingAssignedExerciseSave,
   updateAssignedExercisePendingControls,
-} from '../plans/assigned-exercise-edit'
+} from '../assigned-exercise-edit'
+import { keepInPlace } from '../keep-in-place'
+import { bindDailyWorkflowFormDrafts, getDiaryElementDraftScope } from '../workflow-drafts'
 import { bindAthleteSessionDiaryControls } from './diary-editor.hooks'
-import { bindDailyWorkflowFormDrafts, getDiaryElementDraftScope } from './workflow-drafts'
 
 /** Everything that people write on the training screens: kept from the first key on, sent when they say so. */
 export function bindReportHooks(app: MobileApp, root: HTMLElement): void {

@@ -13,8 +13,8 @@ import type {
   ExecutionResult,
   ExerciseResult,
 } from '../../../types/training'
-import type { AppState } from '../../app/state'
-import { getBlockDraftScope, getSessionDiaryDraftScope } from './workflow-drafts'
+import type { AppState } from '../../common/state'
+import { getBlockDraftScope, getSessionDiaryDraftScope } from '../workflow-drafts'
 
 export type SessionReportStatus = 'refused' | 'queued' | 'partly-saved' | 'draft' | 'saved' | 'empty'
 

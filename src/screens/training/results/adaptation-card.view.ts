@@ -1,6 +1,6 @@
+import { type CopyLanguage, readinessLocale } from '../../../lib/copy-language'
 import { html, type Markup } from '../../../lib/markup'
 import { formatReadinessStatus } from '../../../lib/readiness/readiness-day'
-import { type CopyLanguage, readinessLocale } from '../../../lib/readiness/readiness-locale'
 import {
   formatAdaptationVolumeChange,
   getAdaptationVolumeChanges,

@@ -1,10 +1,10 @@
+import { readinessLocale } from '../../../lib/copy-language'
 import { formatDate, formatDayRelativeLabel, todayValue } from '../../../lib/dates'
 import {
   getDeviceWorkoutLinksForDate,
   getDeviceWorkoutsForDate,
 } from '../../../lib/device-health/device-health-day'
 import { html, type Markup } from '../../../lib/markup'
-import { readinessLocale } from '../../../lib/readiness/readiness-locale'
 import { athleteExecutionSessionKey } from '../../../lib/training/execution-session-key'
 import { getCurrentMobileAdaptation, getMatchingAdaptedPlan } from '../../../lib/training/plan-adaptation'
 import { getPlanDateOptions, type PlanDateOption } from '../../../lib/training/plan-date-options'
@@ -14,14 +14,14 @@ import { sessionCancellationCopy } from '../../../lib/training/session-cancellat
 import type { DeviceWorkout } from '../../../types/device-health'
 import type { AssignedPlan } from '../../../types/training'
 import type { ExecutionPlanGroup } from '../../../types/training-day'
-import { renderEmpty } from '../../app/empty.view'
-import type { AppState } from '../../app/state'
+import { renderEmpty } from '../../common/empty.view'
+import type { AppState } from '../../common/state'
 import { renderDeviceHealthSyncActionButton } from '../../device-health/sync-button.view'
 import { renderDayOptions } from '../day-select.view'
-import type { PlansUiState } from '../plans/plans-ui-state'
+import { renderAthleteUnlinkedDeviceWorkouts } from '../device-workout-links.view'
+import type { PlansUiState } from '../plans-ui-state'
 import { renderMobileAdaptationCard } from './adaptation-card.view'
 import { renderAthleteHistoryFooter } from './athlete-history.view'
-import { renderAthleteUnlinkedDeviceWorkouts } from './device-workout-links.view'
 import { renderExecutionPlanGroup } from './plan-day.view'
 
 /** One day of the athlete: what was planned, and the reports of what was done. */

@@ -1,9 +1,9 @@
 import { html, type Markup } from '../../../lib/markup'
 import { getAssignedPlanHistoryForAthlete } from '../../../lib/training/plan-selectors'
 import type { HistoryCoverage } from '../../../types/snapshot'
-import type { AppState } from '../../app/state'
+import type { AppState } from '../../common/state'
 import { getActiveHistoryCoverage } from '../plans/plan-history.view'
-import { MOBILE_PLAN_HISTORY_PAGE_SIZE, type PlansUiState } from '../plans/plans-ui-state'
+import { MOBILE_PLAN_HISTORY_PAGE_SIZE, type PlansUiState } from '../plans-ui-state'
 
 /** How much of the athlete's past is on the phone, and the way to the rest of it. */
 export function renderAthleteHistoryFooter(

@@ -9,7 +9,7 @@ import { html, type Markup } from '../../../lib/markup'
 import { getCoachDiaryEntriesForPlan } from '../../../lib/training/training-records'
 import type { CoachDiaryResponse } from '../../../types/diary'
 import type { AssignedPlan, AssignedSession, CoachDiaryEntry } from '../../../types/training'
-import type { AppState } from '../../app/state'
+import type { AppState } from '../../common/state'
 
 const SHOWN_ANSWERS = 3
 

@@ -6,7 +6,7 @@ import { isExecutionResult } from '../../../storage/sound-snapshot'
 import { endInTime } from '../../../sync/send-action'
 import type { ExecutionCorrectionPayload, ExecutionExercisePayload } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
-import { ConfirmedWrite } from '../confirmed-write'
+import { ConfirmedWrite } from '../../common/confirmed-write'
 
 const SHORTEST_REASON = 3
 

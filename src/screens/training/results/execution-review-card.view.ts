@@ -21,11 +21,11 @@ import {
   formatLoadValue,
 } from '../../../lib/training/execution-texts'
 import type { CoachDayData } from '../../../types/training-day'
-import { renderEmpty } from '../../app/empty.view'
-import { renderCoachAiReviewCard } from '../../app/not-built-yet'
-import type { AppState } from '../../app/state'
+import { renderCoachAiReviewCard } from '../../coach-review/ai-review.view'
 import { renderCoachDayCommentBlocks, renderCoachDayDataQualityCard } from '../../coach-review/day-cards.view'
 import { renderCoachDeviceWorkoutPanel } from '../../coach-review/device-workout-panel.view'
+import { renderEmpty } from '../../common/empty.view'
+import type { AppState } from '../../common/state'
 
 /** How the chosen day of an athlete went, at a glance. */
 export function renderCoachExecutionReviewSummary(

@@ -1,3 +1,4 @@
+import { readinessLocale } from '../../../lib/copy-language'
 import { formatDate, formatDayRelativeLabel } from '../../../lib/dates'
 import {
   getDeviceWorkoutLinksForDate,
@@ -5,7 +6,6 @@ import {
 } from '../../../lib/device-health/device-health-day'
 import { parseCoachDiaryResponse } from '../../../lib/diary/coach-diary-response'
 import { html, type Markup } from '../../../lib/markup'
-import { readinessLocale } from '../../../lib/readiness/readiness-locale'
 import { isCoachRole } from '../../../lib/selection'
 import { getExecutionDaySummary } from '../../../lib/training/execution-day-summary'
 import { getExecutionDisplayCompletion } from '../../../lib/training/execution-status'
@@ -20,8 +20,8 @@ import { sessionCancellationCopy } from '../../../lib/training/session-cancellat
 import { getCoachDiaryEntriesForPlan } from '../../../lib/training/training-records'
 import type { CoachDiaryEntry } from '../../../types/training'
 import type { ExecutionDisplayCompletion, ExecutionPlanGroup } from '../../../types/training-day'
-import { renderCancelledPlanSessions } from '../plans/cancelled-session.view'
-import { renderAssignedPlanDayNotes } from '../plans/plan-table.view'
+import { renderCancelledPlanSessions } from '../cancelled-session.view'
+import { renderAssignedPlanDayNotes } from '../plan-table.view'
 import { renderAthleteCoachDayNote } from './coach-answers.view'
 import { renderCoachDiaryForm } from './coach-diary-form.view'
 import { renderExecutionDayAnalyticsCard } from './day-analytics.view'

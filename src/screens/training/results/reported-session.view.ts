@@ -11,9 +11,9 @@ import type { DeviceWorkoutLink } from '../../../types/device-health'
 import type { HasSnapshot } from '../../../types/snapshot'
 import type { AssignedPlan, AssignedSession } from '../../../types/training'
 import { renderTrainingTextWithAbbreviationHints } from '../abbreviation-hints'
-import { renderUnifiedSessionPlanTable } from '../plans/plan-table.view'
-import { renderExecutionSessionNoteField } from '../report/diary-summary.view'
-import { renderExecutionBlockReadonly } from './reported-facts.view'
+import { renderExecutionSessionNoteField } from '../diary-summary.view'
+import { renderUnifiedSessionPlanTable } from '../plan-table.view'
+import { renderExecutionBlockReadonly } from '../reported-facts.view'
 
 /** One session as a coach reads it: the work with its facts, then the athlete's own words. */
 export function renderReportedSession(

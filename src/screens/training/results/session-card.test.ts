@@ -21,7 +21,7 @@ import { saveFormDraft } from '../../../storage/form-drafts'
 import { createPendingAction } from '../../../sync/queue-actions'
 import type { PendingSyncAction } from '../../../types/sync'
 import type { ExecutionResult } from '../../../types/training'
-import { getSessionDiaryDraftScope } from '../report/workflow-drafts'
+import { getSessionDiaryDraftScope } from '../workflow-drafts'
 import { renderAthleteExecutionSession, type SessionCardState } from './session-card.view'
 
 const exercise = exerciseOf('squat', { targetReps: 5 })

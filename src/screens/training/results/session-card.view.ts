@@ -3,8 +3,9 @@ import { athleteExecutionSessionKey } from '../../../lib/training/execution-sess
 import { formatAthleteExerciseCount } from '../../../lib/training/plan-rows'
 import { getExecutionResultForBlock } from '../../../lib/training/training-records'
 import type { AssignedPlan, AssignedSession } from '../../../types/training'
-import type { AppState } from '../../app/state'
+import type { AppState } from '../../common/state'
 import { renderTrainingTextWithAbbreviationHints } from '../abbreviation-hints'
+import { type DayWorkouts, renderAthleteSessionDeviceWorkoutLinkSelect } from '../device-workout-links.view'
 import { renderAthleteSessionDiaryEditor } from '../report/diary-editor.view'
 import { renderExecutionBlockForm } from '../report/fact-form.view'
 import {
@@ -14,7 +15,6 @@ import {
   withQueuedReports,
 } from '../report/session-report-state'
 import { renderAthleteCoachResponsesForSession } from './coach-answers.view'
-import { type DayWorkouts, renderAthleteSessionDeviceWorkoutLinkSelect } from './device-workout-links.view'
 
 export type SessionCardState = Pick<
   AppState,

@@ -1,6 +1,6 @@
 import { onEach, onSubmit } from '../../../lib/hooks'
 import type { MobileApp } from '../../app/mobile-app'
-import { getScreensForRole } from '../../app/screens'
+import { getScreensForRole } from '../../common/tabs'
 
 export function bindCalendarHooks(app: MobileApp, root: HTMLElement): void {
   onSubmit(root, 'data-competition-result-form', form => app.competitionResults.submitCompetitionResult(form))

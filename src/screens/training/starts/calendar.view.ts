@@ -7,10 +7,10 @@ import {
   getPlannedCompetitions,
 } from '../../../lib/training/competitions'
 import type { Competition, CompetitionPlan } from '../../../types/training'
-import { renderCoachAthleteSwitchHeader } from '../../app/athlete-switch.view'
-import { renderEmpty } from '../../app/empty.view'
-import { renderCoachContextScreenHead } from '../../app/screen-head.view'
-import type { AppState } from '../../app/state'
+import { renderCoachAthleteSwitchHeader } from '../../common/athlete-switch.view'
+import { renderEmpty } from '../../common/empty.view'
+import { renderCoachContextScreenHead } from '../../common/screen-head.view'
+import type { AppState } from '../../common/state'
 
 const SHOWN_COMPETITIONS = 30
 

@@ -1,0 +1,60 @@
+import type { NutritionNutrientKey } from '../../types/nutrition'
+
+/** The order of each table is the order in which its entries are offered. */
+
+export const NUTRITION_KITCHEN_RESTRICTION_LABELS = {
+  dairy_free: 'Без молочных продуктов',
+  egg_free: 'Без яиц',
+  fish_free: 'Без рыбы',
+  gluten_free: 'Без глютена',
+  lactose_free: 'Без лактозы',
+  peanut_free: 'Без арахиса',
+  pork_free: 'Без свинины',
+  sesame_free: 'Без кунжута',
+  shellfish_free: 'Без морепродуктов',
+  soy_free: 'Без сои',
+  tree_nut_free: 'Без орехов',
+  vegetarian: 'Вегетарианское питание',
+} as const
+
+export type NutritionKitchenRestrictionCode = keyof typeof NUTRITION_KITCHEN_RESTRICTION_LABELS
+
+export const NUTRITION_KITCHEN_RESTRICTION_CODES = Object.keys(
+  NUTRITION_KITCHEN_RESTRICTION_LABELS,
+) as NutritionKitchenRestrictionCode[]
+
+export const NUTRITION_RECIPE_NUTRIENT_LABELS: Record<NutritionNutrientKey, string> = {
+  energyKcal: 'Ккал',
+  proteinG: 'Белки, г',
+  carbohydrateG: 'Углеводы, г',
+  fatG: 'Жиры, г',
+  fiberG: 'Клетчатка, г',
+  sodiumMg: 'Натрий, мг',
+}
+
+export const NUTRITION_RECIPE_STATUS_LABELS = {
+  draft: 'Черновик',
+  verified: 'Проверено',
+  retired: 'Выведено',
+} as const
+
+export const NUTRITION_RECIPE_SOURCE_LABELS = {
+  canteen_recipe: 'Технологическая карта столовой',
+  manufacturer_label: 'Маркировка производителя',
+  laboratory: 'Лабораторный анализ',
+  reference_database: 'Справочная база',
+  manual: 'Ручной источник',
+} as const
+
+export const NUTRITION_DAILY_TARGET_CONTEXT_OPTIONS = [
+  { value: 'rest_recovery', label: 'Восстановление' },
+  { value: 'single_session', label: 'Одна тренировка' },
+  { value: 'double_session', label: 'Две тренировки' },
+  { value: 'competition', label: 'Соревнование' },
+  { value: 'travel', label: 'Дорога' },
+  { value: 'other', label: 'Другой режим' },
+] as const
+
+export const NUTRITION_DAILY_TARGET_REFERENCE_SOURCE_OPTIONS = [
+  { value: 'coach_entered', label: 'Введено тренером' },
+] as const

@@ -1,0 +1,157 @@
+import { todayValue } from '../../lib/dates'
+import type { NutritionCoachDraft } from '../../lib/nutrition/order-draft'
+import type { CoachReadinessChartMetric, CoachReadinessChartPeriod } from '../../storage/chart-preferences'
+import type { CoachAiReview } from '../../types/coach-review'
+import type { HealthSyncReliabilityState, WatchSourceResolution } from '../../types/device-health'
+import type { DirectWatchDiagnosticState } from '../../types/direct-watch'
+import type { NutritionInvitationReceipt } from '../../types/nutrition'
+import type {
+  AccountDeletionRequest,
+  HealthDataConsent,
+  MobileConnectionState,
+  MobileSession,
+} from '../../types/session'
+import type { HasSnapshot } from '../../types/snapshot'
+import type { PendingSyncAction } from '../../types/sync'
+
+export type ScreenId =
+  | 'dashboard'
+  | 'athletes'
+  | 'inbox'
+  | 'plans'
+  | 'nutrition'
+  | 'calendar'
+  | 'results'
+  | 'readiness'
+  | 'watches'
+  | 'messages'
+  | 'privacy'
+  | 'health-onboarding'
+
+export type WatchPeriod = 'day' | 'week' | 'month'
+export type CoachDailyPriorityFilter = 'all' | 'needs_response' | 'missing_report' | 'modified'
+
+/** The coach's typed and unsent reply to an inbox item. */
+export interface CoachDiaryResponseDraft {
+  sourceExecutionResultId: string
+  decision: string
+  message: string
+}
+
+/** Everything the views read. They never change it. */
+export interface AppState extends StoredState, ViewState {
+  connection: MobileConnectionState
+  accountDeletionRequest: AccountDeletionRequest | null
+  nutritionInvitationReceipt: NutritionInvitationReceipt | null
+  watchSourceResolution: WatchSourceResolution | null
+  isOnline: boolean
+  /** An operation that the user started is running. */
+  isBusy: boolean
+  /** A flush of the queue that the user sees is running. */
+  isSyncing: boolean
+  /** The polite status line. */
+  message: string | null
+  /** The alert line. */
+  error: string | null
+}
+
+/** What start-up finds on the phone. */
+export interface StoredState extends HasSnapshot {
+  session: MobileSession
+  /** Every owner's queued writes. */
+  queue: PendingSyncAction[]
+  healthDataConsent: HealthDataConsent
+  healthSyncReliability: HealthSyncReliabilityState
+  /** By athlete and day; see `getCoachDayAiReviewKey`. */
+  aiReviewByDay: Record<string, CoachAiReview>
+  nutritionDrafts: Record<string, NutritionCoachDraft>
+  nutritionInvitationAcceptanceDraft: { fullName: string; token: string } | null
+  selectedScreen: ScreenId
+  selectedAthleteId: string | null
+  coachReadinessChartMetrics: CoachReadinessChartMetric[]
+  coachReadinessChartPeriod: CoachReadinessChartPeriod
+}
+
+/** What the user has opened, chosen or begun. A change of sign-in puts all of it back. */
+export interface ViewState {
+  accountDeletionConfirmationOpen: boolean
+  coachAiStatus: Record<string, unknown> | null
+  coachDailyPriorityFilter: CoachDailyPriorityFilter
+  coachDeviceWorkoutDetailId: string | null
+  coachDiaryInboxSignalId: string | null
+  coachDiaryResponseDraft: CoachDiaryResponseDraft | null
+  directWatchDiagnostic: DirectWatchDiagnosticState
+  executionDateFilter: string | null
+  executionEditDate: string | null
+  executionEditSessionKey: string | null
+  executionOpenSessionKey: string | null
+  planDateFilter: string | null
+  readinessEditMode: boolean
+  /** The day chosen on the readiness screen; absent until one is chosen. */
+  readinessSelectedDate?: string | undefined
+  selectedDayDate: string
+  watchDetailMetric: string | null
+  watchDetailPeriod: WatchPeriod
+  watchExpandedWorkoutGraphId: string | null
+  watchExpandedWorkoutId: string | null
+  watchSettingsOpen: boolean
+  watchWorkoutDetailId: string | null
+  watchWorkoutHistoryOpen: boolean
+  watchWorkoutHistoryPeriod: WatchPeriod
+}
+
+export function createAppState(
+  stored: StoredState & Pick<AppState, 'connection'>,
+  isOnline = navigator.onLine,
+): AppState {
+  return {
+    ...createViewState(),
+    accountDeletionRequest: null,
+    nutritionInvitationReceipt: null,
+    watchSourceResolution: null,
+    isOnline,
+    isBusy: false,
+    isSyncing: false,
+    message: null,
+    error: null,
+    ...stored,
+  }
+}
+
+export function createViewState(): ViewState {
+  return {
+    accountDeletionConfirmationOpen: false,
+    coachAiStatus: null,
+    coachDailyPriorityFilter: 'all',
+    coachDeviceWorkoutDetailId: null,
+    coachDiaryInboxSignalId: null,
+    coachDiaryResponseDraft: null,
+    directWatchDiagnostic: {
+      classicProbe: null,
+      devices: [],
+      inspectedDeviceId: null,
+      inspection: null,
+      packets: [],
+      scannedAt: null,
+      session: null,
+      syncCoordinatorStatus: null,
+      serviceStatus: null,
+    },
+    executionDateFilter: null,
+    executionEditDate: null,
+    executionEditSessionKey: null,
+    executionOpenSessionKey: null,
+    planDateFilter: null,
+    readinessEditMode: false,
+    readinessSelectedDate: undefined,
+    selectedDayDate: todayValue(),
+    watchDetailMetric: null,
+    watchDetailPeriod: 'day',
+    watchExpandedWorkoutGraphId: null,
+    watchExpandedWorkoutId: null,
+    watchSettingsOpen: false,
+    watchWorkoutDetailId: null,
+    watchWorkoutHistoryOpen: false,
+    watchWorkoutHistoryPeriod: 'day',
+  }
+}

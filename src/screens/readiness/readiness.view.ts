@@ -1,0 +1,5 @@
+import type { Markup } from '../../lib/markup'
+import { renderScreenToCome } from '../common/screen-to-come.view'
+import type { AppState } from '../common/state'
+
+export const renderReadinessScreen = (_state: AppState): Markup => renderScreenToCome()

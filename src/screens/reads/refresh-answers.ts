@@ -1,0 +1,42 @@
+import { readRecord } from '../../api/answers'
+import type { MobileApiClient } from '../../api/client'
+import { isCoachRole } from '../../lib/selection'
+import type { AccountDeletionRequest, MobileUser } from '../../types/session'
+import type { AppDataLoadResult } from '../../types/snapshot'
+import type { AppState } from '../common/state'
+
+export type RefreshSelection = Pick<AppState, 'selectedAthleteId' | 'selectedDayDate' | 'selectedScreen'>
+
+export interface RefreshAnswers extends Pick<AppState, 'accountDeletionRequest' | 'coachAiStatus'> {
+  user: MobileUser
+  load: AppDataLoadResult
+}
+
+/** Everything that a full refresh brings. Only the data itself can make it fail. */
+export async function loadForUser(
+  api: MobileApiClient,
+  user: MobileUser,
+  selection: RefreshSelection,
+): Promise<RefreshAnswers> {
+  const isCoach = isCoachRole(user.role)
+  const athleteId = isCoach ? findChosenAthlete(selection) : user.athleteId
+  const [load, coachAiStatus, accountDeletionRequest] = await Promise.all([
+    api.loadAppData(user.role, selection.selectedDayDate, athleteId),
+    isCoach ? readIfAnswered<Record<string, unknown>>(api.getCoachAiReviewStatus(), 'status') : null,
+    readIfAnswered<AccountDeletionRequest>(api.getAccountDeletionRequest(), 'request'),
+  ])
+  return { user, load, coachAiStatus, accountDeletionRequest }
+}
+
+/** Null for the whole team, which a coach's first screen shows. */
+function findChosenAthlete({ selectedAthleteId, selectedScreen }: RefreshSelection): string | null {
+  return selectedScreen === 'dashboard' ? null : selectedAthleteId
+}
+
+async function readIfAnswered<Value>(answer: Promise<unknown>, name: string): Promise<Value | null> {
+  try {
+    return readRecord(await answer, name)
+  } catch {
+    return null
+  }
+}

@@ -1,0 +1,93 @@
+import { html, type Markup } from '../../lib/markup'
+import { formatInputValue } from '../../lib/training/execution-texts'
+import type { ActualFigures, PrescriptionTargets } from '../../types/training'
+
+/** One of the five figures of what was done, as athletes report it and coaches correct it. */
+export interface ActualField {
+  figure: keyof ActualFigures
+  target: keyof PrescriptionTargets
+  /** Names the field of one exercise: "exerciseSets:squat". The field of a block is named by its figure. */
+  exercisePart: string
+  label: string
+  blockLabel: string
+  min: number
+  max?: number
+  correctionMax: number
+  /** Without a step a field takes whole numbers only. */
+  step?: number
+}
+
+export const ACTUAL_FIELDS: readonly ActualField[] = [
+  {
+    figure: 'setsCompleted',
+    target: 'targetSets',
+    exercisePart: 'Sets',
+    label: 'Подх.',
+    blockLabel: 'Подходы',
+    min: 0,
+    correctionMax: 1000,
+  },
+  {
+    figure: 'repsCompleted',
+    target: 'targetReps',
+    exercisePart: 'Reps',
+    label: 'Повт.',
+    blockLabel: 'Повторы',
+    min: 0,
+    correctionMax: 100_000,
+  },
+  {
+    figure: 'weightKg',
+    target: 'targetWeightKg',
+    exercisePart: 'Weight',
+    label: 'Кг',
+    blockLabel: 'Вес, кг',
+    min: 0,
+    correctionMax: 1000,
+    step: 0.5,
+  },
+  {
+    figure: 'durationMinutes',
+    target: 'targetDurationMinutes',
+    exercisePart: 'Duration',
+    label: 'Мин.',
+    blockLabel: 'Минуты',
+    min: 0,
+    correctionMax: 1440,
+    // Plans ask for 12.5 minutes, and those of a session are shared out among its blocks in hundredths.
+    step: 0.01,
+  },
+  {
+    figure: 'rpe',
+    target: 'targetRpe',
+    exercisePart: 'Rpe',
+    label: 'RPE',
+    blockLabel: 'RPE',
+    min: 1,
+    max: 10,
+    correctionMax: 10,
+  },
+]
+
+interface NumberField {
+  name: string
+  label: string
+  value: number | null | undefined
+  min: number
+  max?: number | undefined
+  step?: number | undefined
+  /** What the plan asks for: a hint, never a value. */
+  placeholder?: number | null
+  inputMode?: 'numeric' | 'decimal'
+  isDisabled?: boolean
+}
+
+export function renderNumberField(field: NumberField): Markup {
+  const { inputMode, isDisabled, label, max, min, name, placeholder, step, value } = field
+  return html`<label>${label}<input
+    type="number" name="${name}" min="${min}" value="${formatInputValue(value)}"
+    ${max !== undefined && html`max="${max}"`} ${step !== undefined && html`step="${step}"`}
+    ${placeholder != null && html`placeholder="${placeholder}"`} ${inputMode && html`inputmode="${inputMode}"`}
+    ${isDisabled && 'disabled'}
+  ></label>`
+}

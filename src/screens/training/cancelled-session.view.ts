@@ -1,0 +1,77 @@
+import { readinessLocale } from '../../lib/copy-language'
+import { formatDate, formatDateTime } from '../../lib/dates'
+import { html, type Markup } from '../../lib/markup'
+import { formatExerciseActualDetails } from '../../lib/training/execution-texts'
+import { sessionCancellationCopy } from '../../lib/training/session-cancellation.copy'
+import { getExecutionSessionStoredNote } from '../../lib/training/session-notes'
+import { getExecutionResultForBlock, getExerciseResult } from '../../lib/training/training-records'
+import type { HasSnapshot } from '../../types/snapshot'
+import type { AssignedBlock, AssignedPlan, AssignedSession, ExecutionResult } from '../../types/training'
+import { renderTrainingTextWithAbbreviationHints as renderTrainingText } from './abbreviation-hints'
+import { renderExecutionSessionNoteField } from './diary-summary.view'
+import { renderExecutionExerciseReadonly } from './reported-facts.view'
+
+/** The sessions of a day that were called off, for people who cannot call them on again here. */
+export function renderCancelledPlanSessions(state: HasSnapshot, plan: AssignedPlan): Markup {
+  const { cancelled } = sessionCancellationCopy[readinessLocale()]
+  const sessions = plan.day.cancelledSessions ?? []
+  return html`${sessions.map(
+    session => html`<details
+      class="card is-cancelled"
+      data-assigned-plan-id="${plan.id}"
+      data-cancelled-session="${session.id}"
+      data-session-status-revision="${session.statusRevision ?? 0}"
+    >
+      <summary><span><strong>${cancelled} · ${session.name}</strong><br><small>${formatCancellation(plan, session)}</small></span></summary>
+      <div class="stack">${renderCancelledPlanSessionContent(state, plan, session)}</div>
+    </details>`,
+  )}`
+}
+
+/** Why a session was called off and what had been done of it before. */
+export function renderCancelledPlanSessionContent(
+  state: HasSnapshot,
+  plan: AssignedPlan,
+  session: AssignedSession,
+): Markup {
+  const copy = sessionCancellationCopy[readinessLocale()]
+  const facts = session.blocks.flatMap(block => {
+    const result = getExecutionResultForBlock(state, plan.id, block.id)
+    return result ? renderBlockFacts(block, result) : []
+  })
+  const hasNote = facts.length > 0 && getExecutionSessionStoredNote(state, plan.id, session) !== ''
+  return html`
+    ${session.cancellationReason && html`<p class="quote">${session.cancellationReason}</p>`}
+    <p class="muted">${copy.noWork}</p>
+    ${
+      facts.length > 0
+        ? html`<div class="stack" data-cancelled-session-facts>
+            <strong>${copy.facts}</strong>
+            ${facts}
+            ${hasNote && renderExecutionSessionNoteField(state, plan, session)}
+          </div>`
+        : html`<p class="muted">${copy.noFacts}</p>`
+    }`
+}
+
+/** "18 мар. 2026 г. · Сергей Важенин · 17 мар., 20:15" */
+export function formatCancellation(plan: AssignedPlan, session: AssignedSession): string {
+  const { statusChangedAt, statusChangedBy } = session
+  const parts = [
+    formatDate(plan.day.dayDate),
+    statusChangedBy || sessionCancellationCopy[readinessLocale()].coach,
+    statusChangedAt && formatDateTime(statusChangedAt),
+  ]
+  return parts.filter(Boolean).join(' · ')
+}
+
+function renderBlockFacts({ name, exercises = [] }: AssignedBlock, result: ExecutionResult): Markup {
+  return html`<div>
+    <h4>${renderTrainingText(name)}</h4>
+    <p>${formatExerciseActualDetails(result)}</p>
+    ${exercises.map(exercise => {
+      const row = getExerciseResult(result, exercise.id)
+      return row && renderExecutionExerciseReadonly(exercise, row)
+    })}
+  </div>`
+}

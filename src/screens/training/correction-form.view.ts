@@ -1,0 +1,84 @@
+import { formatDateTime } from '../../lib/dates'
+import { html, type Markup } from '../../lib/markup'
+import { formatExecutionCorrectionChanges } from '../../lib/training/execution-correction-texts'
+import { getSortedBlockExercises } from '../../lib/training/plan-rows'
+import { getExerciseResult } from '../../lib/training/training-records'
+import type {
+  ActualFigures,
+  AssignedExercise,
+  ExecutionCorrection,
+  ExecutionResult,
+} from '../../types/training'
+import type { ExecutionBlockItem } from '../../types/training-day'
+import { renderTrainingTextWithAbbreviationHints } from './abbreviation-hints'
+import { ACTUAL_FIELDS, type ActualField, renderNumberField } from './actual-fields.view'
+
+const SHOWN_CORRECTIONS = 5
+
+/** Lets a coach put a saved report right; the plan stays as it is, and everybody can read what was changed. */
+export function renderCoachExecutionCorrectionForm(
+  { block, plan }: ExecutionBlockItem,
+  result: ExecutionResult,
+): Markup {
+  const exercises = getSortedBlockExercises(block)
+  return html`<details>
+    <summary>Исправить факт выполнения</summary>
+    <div class="stack">
+      <form class="stack" data-coach-execution-correction-form>
+        <input type="hidden" name="athleteId" value="${plan.athleteId}">
+        <input type="hidden" name="executionResultId" value="${result.id}">
+        ${exercises.length > 0 ? exercises.map(exercise => renderExercise(exercise, result)) : renderBlock(result)}
+        <label>Причина исправления<textarea name="correctionReason" rows="2" required minlength="3" maxlength="500" placeholder="Например: уточнено вместе со спортсменом"></textarea></label>
+        <button class="primary-action">Сохранить исправление</button>
+      </form>
+      ${renderHistory(result.corrections ?? [])}
+    </div>
+  </details>`
+}
+
+function renderExercise(exercise: AssignedExercise, result: ExecutionResult): Markup {
+  const row = getExerciseResult(result, exercise.id)
+  const name = renderTrainingTextWithAbbreviationHints(exercise.name)
+  return html`<section class="stack" data-coach-correction-exercise="${exercise.id}">
+    ${renderDoneBox(`correctionExerciseCompleted:${exercise.id}`, row?.completed, name, 'Фактические значения упражнения')}
+    ${renderFields(row, field => `correctionExercise${field.exercisePart}:${exercise.id}`)}
+  </section>`
+}
+
+function renderBlock(result: ExecutionResult): Markup {
+  const explanation = 'Меняется только сохранённый факт, исходный план остаётся прежним.'
+  return html`
+    ${renderDoneBox('completed', result.completed, html`Выполнено`, explanation)}
+    ${renderFields(result, ({ figure }) => figure)}`
+}
+
+function renderDoneBox(
+  name: string,
+  isDone: boolean | undefined,
+  label: Markup,
+  explanation: string,
+): Markup {
+  return html`<label><input type="checkbox" name="${name}" ${isDone === true && 'checked'}> <span><strong>${label}</strong><br><small>${explanation}</small></span></label>`
+}
+
+function renderFields(actual: ActualFigures | null, nameField: (field: ActualField) => string): Markup {
+  const fields = ACTUAL_FIELDS.map(field => {
+    const { correctionMax: max, figure, label, min, step } = field
+    return renderNumberField({ name: nameField(field), label, value: actual?.[figure], min, max, step })
+  })
+  return html`<div class="fields is-figures">${fields}</div>`
+}
+
+function renderHistory(corrections: readonly ExecutionCorrection[]): Markup | null {
+  if (corrections.length === 0) return null
+  return html`<div>
+    <h4>История исправлений</h4>
+    <ul class="rows">${corrections.slice(0, SHOWN_CORRECTIONS).map(
+      correction => html`<li class="row">
+        <strong>${correction.actorName} · ${formatDateTime(correction.createdAt)}</strong>
+        <p>${correction.correctionReason}</p>
+        <small>${formatExecutionCorrectionChanges(correction)}</small>
+      </li>`,
+    )}</ul>
+  </div>`
+}

@@ -1,0 +1,169 @@
+import {
+  type DeviceWorkoutLinkGroup,
+  getDeviceWorkoutLinkGroupForTarget,
+} from '../../lib/device-health/device-workout-links'
+import {
+  formatDeviceWorkoutSummary,
+  formatDeviceWorkoutTitle,
+  formatDeviceWorkoutTypeLabel,
+} from '../../lib/device-health/device-workout-texts'
+import { formatExecutionSessionDiaryName } from '../../lib/diary/diary-texts'
+import { html, type Markup } from '../../lib/markup'
+import { formatAssignedPlanExerciseVolume } from '../../lib/training/assigned-plan-display'
+import {
+  canRenderAthleteDeviceWorkoutLinkForBlock,
+  formatAssignedPlanDisplayVolume,
+  getSortedBlockExercises,
+  isDeviceWorkoutLinkablePlanBlock,
+  isMobileLoadBearingPlanBlock,
+} from '../../lib/training/plan-rows'
+import type { DeviceWorkout, DeviceWorkoutLink } from '../../types/device-health'
+import type { AssignedBlock, AssignedExercise, AssignedPlan, AssignedSession } from '../../types/training'
+import { renderDeviceWorkoutSelect } from '../device-health/workout-select.view'
+
+/** What the athlete's devices recorded on a day, and what of the plan it is tied to. */
+export interface DayWorkouts {
+  deviceWorkouts: readonly DeviceWorkout[]
+  deviceWorkoutLinks: readonly DeviceWorkoutLink[]
+}
+
+interface LinkOptions extends DayWorkouts {
+  isLocked: boolean
+}
+
+/** Something of the plan that a workout can confirm. */
+export interface DeviceWorkoutTarget {
+  targetType: 'block' | 'exercise' | 'session'
+  label: string
+  hint: string
+  assignedPlanId: string
+  assignedBlockIds: readonly string[]
+  assignedExerciseId: string | null
+}
+
+export function renderAthleteDeviceWorkoutLinkForBlock(
+  plan: AssignedPlan,
+  block: AssignedBlock,
+  options: LinkOptions,
+): Markup | null {
+  if (!canRenderAthleteDeviceWorkoutLinkForBlock(block)) return null
+  const { exercise, hint, label } = getAthleteBlockDeviceWorkoutTarget(block)
+  const target: DeviceWorkoutTarget = {
+    targetType: exercise ? 'exercise' : 'block',
+    label,
+    hint,
+    assignedPlanId: plan.id,
+    assignedBlockIds: [block.id],
+    assignedExerciseId: exercise?.id ?? null,
+  }
+  return renderAthleteDeviceWorkoutLinkSelect(target, options)
+}
+
+/** One workout often covers a whole session; with a single block the choice of that block is enough. */
+export function renderAthleteSessionDeviceWorkoutLinkSelect(
+  plan: AssignedPlan,
+  session: AssignedSession,
+  options: LinkOptions,
+): Markup | null {
+  const blocks = getAthleteSessionDeviceWorkoutTargetBlocks(session)
+  if (blocks.length < 2) return null
+  const name = formatExecutionSessionDiaryName(session.name)
+  const target: DeviceWorkoutTarget = {
+    targetType: 'session',
+    label: `Вся ${name}`,
+    hint: `${blocks.length} строк плана, если тренировка покрывает всю ${name}`,
+    assignedPlanId: plan.id,
+    assignedBlockIds: blocks.map(({ id }) => id),
+    assignedExerciseId: null,
+  }
+  return renderAthleteDeviceWorkoutLinkSelect(target, options)
+}
+
+export function renderAthleteDeviceWorkoutLinkSelect(
+  target: DeviceWorkoutTarget,
+  { deviceWorkoutLinks, deviceWorkouts, isLocked }: LinkOptions,
+): Markup | null {
+  const { assignedBlockIds, assignedExerciseId, assignedPlanId, hint, label, targetType } = target
+  if (deviceWorkouts.length === 0 || assignedBlockIds.length === 0) return null
+  const group = getDeviceWorkoutLinkGroupForTarget(deviceWorkoutLinks, assignedBlockIds, assignedExerciseId)
+  const { linkedWorkout } = group
+  const status = describeLinks(group)
+  return html`<div class="athlete-device-workout-link is-${targetType} ${linkedWorkout && 'is-linked'}">
+    <div class="card-head">
+      <p class="kicker">Тренировка часов</p>
+      <strong>${label}</strong>
+      <p>${hint}</p>
+      <span class="chip ${status.tone}">${status.text}</span>
+    </div>
+    ${renderDeviceWorkoutSelect({
+      label: `Тренировка часов · ${label}`,
+      noneLabel: 'Не привязано',
+      assignedPlanId,
+      assignedBlockIds,
+      assignedExerciseId,
+      group,
+      workouts: deviceWorkouts,
+      isDisabled: isLocked,
+    })}
+    ${
+      linkedWorkout &&
+      html`<p class="athlete-device-workout-linked-summary muted">${formatDeviceWorkoutSummary(linkedWorkout) || formatDeviceWorkoutTypeLabel(linkedWorkout)}</p>`
+    }
+  </div>`
+}
+
+/** What the devices recorded beside the plan. */
+export function renderAthleteUnlinkedDeviceWorkouts(
+  workouts: readonly DeviceWorkout[],
+  links: readonly DeviceWorkoutLink[],
+): Markup | null {
+  if (workouts.length === 0) return null
+  const linkedIds = new Set(links.map(({ deviceWorkoutId }) => deviceWorkoutId))
+  const unlinked = workouts.filter(({ id }) => id === undefined || !linkedIds.has(id))
+  return html`<section class="card">
+    <header class="card-head">
+      <h3>Внеплановые тренировки часов</h3>
+      <p>${unlinked.length > 0 ? `${unlinked.length} без привязки` : 'всё связано с планом'}</p>
+    </header>
+    ${
+      unlinked.length > 0
+        ? html`<ul class="rows">${unlinked.map(
+            workout => html`<li class="row">
+              <strong>${formatDeviceWorkoutTitle(workout)}</strong>
+              <small>${formatDeviceWorkoutSummary(workout) || 'Можно оставить вне плана или привязать выше.'}</small>
+            </li>`,
+          )}</ul>`
+        : html`<p class="muted">Все тренировки часов за день уже подтверждены в плане.</p>`
+    }
+  </section>`
+}
+
+/** A block with one exercise is confirmed by that exercise. */
+export function getAthleteBlockDeviceWorkoutTarget(block: AssignedBlock): {
+  exercise: AssignedExercise | null
+  hint: string
+  label: string
+} {
+  const [exercise, ...others] = getSortedBlockExercises(block)
+  return exercise && others.length === 0
+    ? {
+        exercise,
+        hint: formatAssignedPlanExerciseVolume(exercise),
+        label: `К упражнению: ${exercise.name}`,
+      }
+    : { exercise: null, hint: formatAssignedPlanDisplayVolume(block), label: `К блоку: ${block.name}` }
+}
+
+/** Rows that stand for a whole workout come before plain exercises. */
+export function getAthleteSessionDeviceWorkoutTargetBlocks(session: AssignedSession): AssignedBlock[] {
+  if (session.deviceLinkMode === 'none' || session.deviceLinkMode === 'block') return []
+  const linkable = session.blocks.filter(isDeviceWorkoutLinkablePlanBlock)
+  return linkable.length > 0 ? linkable : session.blocks.filter(isMobileLoadBearingPlanBlock)
+}
+
+function describeLinks(group: DeviceWorkoutLinkGroup): { text: string; tone: string } {
+  if (group.linkedWorkout && group.isFullyLinked) return { text: 'привязано', tone: 'is-good' }
+  return group.isPartiallyLinked || group.hasMixedWorkouts
+    ? { text: 'частично', tone: 'is-partial' }
+    : { text: 'не привязано', tone: '' }
+}

@@ -1,0 +1,101 @@
+import { readinessLocale } from '../../lib/copy-language'
+import { formatDateTime } from '../../lib/dates'
+import {
+  getAthleteSessionDiaryManualReviewReasons,
+  parseAthleteSessionDiary,
+} from '../../lib/diary/athlete-session-diary'
+import { ATHLETE_DIARY_COMPLETION_LABELS } from '../../lib/diary/diary-labels'
+import {
+  formatAthleteDiaryBlockers,
+  formatAthleteDiaryRestriction,
+  formatAthleteDiarySuccesses,
+  formatExecutionSessionDiaryName,
+} from '../../lib/diary/diary-texts'
+import { html, type Markup } from '../../lib/markup'
+import { readinessCopy } from '../../lib/readiness/readiness.copy'
+import { getUnifiedSessionExecutionStatus } from '../../lib/training/execution-status'
+import { getExecutionSessionActualRpe, getExecutionSessionStoredNote } from '../../lib/training/session-notes'
+import type { AthleteSessionDiary } from '../../types/diary'
+import type { HasSnapshot } from '../../types/snapshot'
+import type { AssignedPlan, AssignedSession } from '../../types/training'
+
+/** What the athlete has reported about a session, as the coach reads it. Whoever shows it cannot change it. */
+export function renderExecutionSessionNoteField(
+  state: HasSnapshot,
+  plan: AssignedPlan,
+  session: AssignedSession,
+): Markup {
+  const storedNote = getExecutionSessionStoredNote(state, plan.id, session)
+  const diary = parseAthleteSessionDiary(storedNote)
+  const name = formatExecutionSessionDiaryName(session.name)
+  return diary ? renderDiary(name, diary) : renderPlainReport(state, plan, session, name, storedNote)
+}
+
+function renderDiary(name: string, diary: AthleteSessionDiary): Markup {
+  const { actualStart, actualMinutes, scheduleChanged, unknownContext, yes, no } =
+    readinessCopy[readinessLocale()]
+  const needsReview = getAthleteSessionDiaryManualReviewReasons(diary).length > 0
+  return html`
+    <section class="athlete-session-diary-coach stack ${needsReview && 'needs-review'}">
+      ${renderHead(name, needsReview ? 'ручная проверка' : 'получен', needsReview ? 'needs-review' : 'is-accepted')}
+      ${renderAnswers([
+        [
+          actualStart,
+          diary.actualStartedAt === null ? unknownContext : formatDateTime(diary.actualStartedAt),
+        ],
+        [actualMinutes, diary.actualDurationMinutes ?? unknownContext],
+        [scheduleChanged, diary.scheduleChanged === null ? unknownContext : diary.scheduleChanged ? yes : no],
+        ['Выполнение', ATHLETE_DIARY_COMPLETION_LABELS[diary.completion]],
+        ['Фактическая нагрузка', diary.actualRpe === null ? 'не отмечена' : `RPE ${diary.actualRpe}/10`],
+        ['Получилось', formatAthleteDiarySuccesses(diary)],
+        ['Помешало', formatAthleteDiaryBlockers(diary)],
+        ['Ограничение', diary.restriction && formatAthleteDiaryRestriction(diary.restriction)],
+        ['Комментарий', diary.comment || 'не добавлен'],
+      ])}
+      <small>Источник: ручной отчёт спортсмена · решение тренера обязательно · без auto-apply.</small>
+    </section>
+  `
+}
+
+/** Reports from before the diary hold one plain comment. */
+function renderPlainReport(
+  state: HasSnapshot,
+  plan: AssignedPlan,
+  session: AssignedSession,
+  name: string,
+  storedNote: string,
+): Markup {
+  const status = getUnifiedSessionExecutionStatus(state, plan.id, session)
+  const rpe = getExecutionSessionActualRpe(state, plan.id, session)
+  return html`
+    <section class="athlete-session-diary-coach stack is-legacy">
+      ${renderHead(name, 'старый формат')}
+      ${renderAnswers([
+        ['Выполнение', ATHLETE_DIARY_COMPLETION_LABELS[status]],
+        ['Фактическая нагрузка', rpe === null ? 'не отмечена' : `RPE блоков ${rpe}/10`],
+        ['Комментарий', storedNote],
+        ['Подробная анкета', 'не заполнялась'],
+      ])}
+      <small>Источник: прежний ручной отчёт спортсмена · решение тренера обязательно · без auto-apply.</small>
+    </section>
+  `
+}
+
+function renderHead(name: string, state: string, tone = ''): Markup {
+  return html`
+    <header class="card-head">
+      <p class="kicker">Отчёт спортсмена</p>
+      <h4>${name}</h4>
+      <span class="chip ${tone}">${state}</span>
+    </header>
+  `
+}
+
+/** A question without a value is left out. */
+function renderAnswers(answers: readonly (readonly [string, string | number | null])[]): Markup {
+  const rows = answers.map(
+    ([question, answer]) =>
+      answer !== null && html`<div class="row"><dt>${question}</dt><dd>${answer}</dd></div>`,
+  )
+  return html`<dl class="rows">${rows}</dl>`
+}

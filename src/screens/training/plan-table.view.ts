@@ -1,0 +1,129 @@
+import { html, type Markup } from '../../lib/markup'
+import {
+  cleanAssignedPlanNotes,
+  formatAssignedPlanTargets,
+  getAssignedPlanDisplay,
+  type Prescription,
+} from '../../lib/training/assigned-plan-display'
+import { getRepeatedSingleExerciseBlock, getSortedBlockExercises } from '../../lib/training/plan-rows'
+import type { AssignedBlock, AssignedExercise, AssignedSession } from '../../types/training'
+import { renderTrainingTextWithAbbreviationHints as renderTrainingText } from './abbreviation-hints'
+
+/** Notes that stand above a part of the plan already and are not repeated in it. */
+type CommonNotes = readonly (string | null | undefined)[]
+
+/** What to do and how much of it, block by block. */
+export function renderPlanTable(session: AssignedSession, dayNotes = ''): Markup {
+  return renderTable('plan-table', session, dayNotes)
+}
+
+/** The table of a session that is trained and reported as one unit. */
+export function renderUnifiedSessionPlanTable(session: AssignedSession, dayNotes = ''): Markup {
+  return renderTable('plan-table is-unified', session, dayNotes)
+}
+
+export function renderPlanBlock(block: AssignedBlock, dayNotes = ''): Markup {
+  const exercises = getSortedBlockExercises(block)
+  if (exercises.length === 0) {
+    return html`<tbody class="plan-block">
+      <tr><th scope="row">${renderTrainingText(block.name)}</th><td>${renderAssignedPrescription(block, [dayNotes])}</td></tr>
+    </tbody>`
+  }
+  return html`<tbody class="plan-block">
+    ${renderBlockRows(block, dayNotes)}
+    ${exercises.map(exercise => renderPlanExerciseRow(exercise, [dayNotes, block.notes]))}
+  </tbody>`
+}
+
+export function renderPlanExerciseRow(exercise: AssignedExercise, commonNotes: CommonNotes = []): Markup {
+  return html`<tr data-plan-exercise="${exercise.id}">
+    <th scope="row">${renderTrainingText(exercise.name)}</th>
+    <td>${renderAssignedPrescription(exercise, commonNotes)}</td>
+  </tr>`
+}
+
+/** The head of a block outside a table: its name and target, then its instructions. */
+export function renderAssignedPlanBlockContext(block: AssignedBlock, dayNotes = ''): Markup {
+  const heading = getBlockHeading(block)
+  return html`${
+    heading &&
+    html`<header class="card-head">
+      <h4>${renderTrainingText(heading.name)}</h4>
+      ${heading.target && html`<p data-assigned-block-target>${renderFigures(heading.target)}</p>`}
+    </header>`
+  }${renderAssignedPlanInstructions(block.notes, [dayNotes])}`
+}
+
+/** The target of a block or an exercise with the notes that say something new. */
+export function renderAssignedPrescription(item: Prescription, commonNotes: CommonNotes = []): Markup {
+  const { target, notes } = getAssignedPlanDisplay(item, commonNotes)
+  return html`<div data-assigned-prescription>${
+    target && html`<span data-assigned-target>${renderFigures(target)}</span>`
+  }${
+    notes.length > 0 &&
+    html`<span class="kicker">Пояснение к заданию</span>${notes.map(
+      note => html`<p data-assigned-instruction>${renderTrainingText(note)}</p>`,
+    )}`
+  }${!target && notes.length === 0 && '-'}</div>`
+}
+
+/** "4 подх. · 30 кг": a line may end after a dot, never between a number and its unit. */
+export function renderFigures(text: string): Markup {
+  const figures = text.split(' · ')
+  const last = figures.length - 1
+  if (last === 0) return renderTrainingText(text)
+  return html`${figures.map(
+    (figure, index) =>
+      html`<span class="figure-part">${renderTrainingText(figure)}${index < last && ' ·'}</span>${index < last && ' '}`,
+  )}`
+}
+
+export function renderAssignedPlanInstructions(
+  notes: string | null | undefined,
+  commonNotes: CommonNotes = [],
+): Markup | null {
+  const { notes: lines } = getAssignedPlanDisplay({ notes: notes ?? null }, commonNotes)
+  if (lines.length === 0) return null
+  return html`<div data-assigned-plan-instructions>
+    <span class="kicker">Пояснение к блоку</span>
+    ${lines.map(line => html`<p>${renderTrainingText(line)}</p>`)}
+  </div>`
+}
+
+export function renderAssignedPlanDayNotes(notes: string | null | undefined): Markup | null {
+  const lines = (notes ?? '')
+    .split(/\r\n|\r|\n/)
+    .map(cleanAssignedPlanNotes)
+    .filter(Boolean)
+  if (lines.length === 0) return null
+  return html`<div class="note">
+    <strong>Пояснения к дню</strong>
+    ${lines.map(line => html`<p>${renderTrainingText(line)}</p>`)}
+  </div>`
+}
+
+function renderTable(className: string, { blocks }: AssignedSession, dayNotes: string): Markup {
+  return html`<table class="${className}">
+    <thead><tr><th scope="col">Блок</th><th scope="col">Объём</th></tr></thead>
+    ${blocks.map(block => renderPlanBlock(block, dayNotes))}
+  </table>`
+}
+
+function renderBlockRows(block: AssignedBlock, dayNotes: string): Markup {
+  const heading = getBlockHeading(block)
+  const instructions = renderAssignedPlanInstructions(block.notes, [dayNotes])
+  return html`${
+    heading &&
+    html`<tr>
+      <th scope="rowgroup" ${!heading.target && 'colspan=2'}>${renderTrainingText(heading.name)}</th>
+      ${heading.target && html`<td data-assigned-block-target>${renderFigures(heading.target)}</td>`}
+    </tr>`
+  }${instructions && html`<tr class="plan-block-detail"><td colspan="2">${instructions}</td></tr>`}`
+}
+
+/** None where the only exercise repeats the block's name and the block adds no target of its own. */
+function getBlockHeading(block: AssignedBlock): { name: string; target: string } | null {
+  const target = formatAssignedPlanTargets(block)
+  if (!getRepeatedSingleExerciseBlock(block)) return { name: block.name, target }
+  return target ? { name: 'План блока', target } : null
+}

@@ -1,0 +1,145 @@
+import { todayValue } from '../../lib/dates'
+import { serializeAthleteSessionDiary } from '../../lib/diary/athlete-session-diary'
+import { readString } from '../../lib/forms'
+import { getAssignedPlanById } from '../../lib/training/training-records'
+import { bindFormDraft } from '../../storage/form-draft-binding'
+import {
+  FORM_DRAFT_MEMORY_WARNING,
+  hasMemoryOnlyFormDraft,
+  loadFormDraft,
+  saveFormDraft,
+} from '../../storage/form-drafts'
+import type { AthleteSessionDiary } from '../../types/diary'
+import type { FormDraftScope } from '../../types/form-draft'
+import type { AssignedPlan } from '../../types/training'
+import type { AppState } from '../common/state'
+import { getAssignedExerciseEditContext } from './assigned-exercise-edit'
+
+export const DIARY_DRAFT_STORED = 'Черновик на телефоне'
+const DIARY_DRAFT_LOST = 'Черновик не сохранён. Не закрывайте форму.'
+
+type State = Pick<AppState, 'data' | 'selectedAthleteId' | 'session'>
+
+/** The forms that people fill in day by day, and whose draft each of them holds. Null: it keeps none. */
+const WORKFLOW_FORMS: Record<string, (state: State, form: HTMLFormElement) => FormDraftScope | null> = {
+  'data-readiness-form': getReadinessDraftScope,
+  'data-execution-form': getExecutionDraftScope,
+  'data-coach-diary-form': getCoachReplyDraftScope,
+}
+
+/** Puts back what was typed before the page was drawn anew. Safe to call again for the same forms. */
+export function bindDailyWorkflowFormDrafts(scope: ParentNode, state: State): void {
+  for (const [hook, getDraftScope] of Object.entries(WORKFLOW_FORMS)) {
+    for (const form of scope.querySelectorAll<HTMLFormElement>(`form[${hook}]`)) {
+      const draftScope = getDraftScope(state, form)
+      if (draftScope) bindFormDraft(form, draftScope)
+    }
+  }
+  for (const form of scope.querySelectorAll<HTMLFormElement>('form[data-assigned-exercise-edit]')) {
+    const draftScope = getAssignedExerciseEditContext(state, form)?.scope
+    if (draftScope) bindTouchedFormDraft(form, draftScope)
+  }
+}
+
+/** A plan holds dozens of these forms and a coach opens one: the others wait until they are touched. */
+function bindTouchedFormDraft(form: HTMLFormElement, scope: FormDraftScope): void {
+  const bind = (): void => bindFormDraft(form, scope)
+  if (loadFormDraft(scope)) bind()
+  // Every touch asks again: a form that is locked for a save cannot be bound yet.
+  else for (const touch of TOUCHES) form.addEventListener(touch, bind, { capture: true })
+}
+
+/** A field has the focus before it takes any input; a button may be pressed without focus or pointer. */
+const TOUCHES = ['focusin', 'click', 'input']
+
+/** The draft of a block's report; null for a block that this athlete cannot report now. */
+export function getExecutionDraftScope(state: State, form: HTMLFormElement): FormDraftScope | null {
+  const plan = getAssignedPlanById(state, readString(form, 'assignedPlanId'))
+  const isOwn = plan !== null && plan.athleteId === state.session.user?.athleteId
+  if (!isOwn || form.dataset['executionLocked'] === 'true') return null
+  const diaryElement = form
+    .closest('[data-execution-session]')
+    ?.querySelector<HTMLElement>('[data-athlete-session-diary]')
+  const sessionId = diaryElement?.dataset['diarySessionId'] ?? ''
+  return getBlockDraftScope(
+    getSessionDiaryDraftScope(state, plan, sessionId),
+    readString(form, 'assignedBlockId'),
+  )
+}
+
+export function getSessionDiaryDraftScope(
+  state: Pick<AppState, 'session'>,
+  plan: AssignedPlan,
+  sessionId: string,
+): FormDraftScope {
+  return {
+    ...getOwner(state),
+    athleteId: plan.athleteId,
+    kind: 'session-diary',
+    day: plan.day.dayDate,
+    assignedPlanId: plan.id,
+    sessionId,
+  }
+}
+
+/** The draft of one block of the session whose diary this is. */
+export function getBlockDraftScope(diaryScope: FormDraftScope, blockId: string): FormDraftScope {
+  return { ...diaryScope, kind: 'execution', blockId }
+}
+
+export function getDiaryElementDraftScope({ dataset }: HTMLElement): FormDraftScope {
+  return {
+    apiBaseUrl: dataset['diaryApiBaseUrl'] ?? '',
+    ownerUserId: dataset['diaryOwnerUserId'] ?? '',
+    athleteId: dataset['diaryAthleteId'] ?? '',
+    kind: 'session-diary',
+    day: dataset['diaryDay'] ?? '',
+    assignedPlanId: dataset['diaryAssignedPlanId'] ?? '',
+    sessionId: dataset['diarySessionId'] ?? '',
+  }
+}
+
+export function saveAthleteSessionDiaryDraft(diaryElement: HTMLElement, diary: AthleteSessionDiary): void {
+  const scope = getDiaryElementDraftScope(diaryElement)
+  const isStored = saveFormDraft(scope, {
+    diary: serializeAthleteSessionDiary(diary),
+    // Without a pressed answer the diary holds a guess, which must not come back as an answer.
+    completionChosen: diaryElement.querySelector('[data-diary-completion][aria-pressed="true"]') !== null,
+    expectedSessionStatusRevision: diaryElement.dataset['diarySessionStatusRevision'] ?? '',
+  })
+  const isHeld = hasMemoryOnlyFormDraft(scope)
+
+  const status = diaryElement.querySelector('[data-diary-draft-status]')
+  const text = isHeld ? FORM_DRAFT_MEMORY_WARNING : isStored ? DIARY_DRAFT_STORED : DIARY_DRAFT_LOST
+  if (status && status.textContent !== text) status.textContent = text
+  status?.classList.toggle('is-warning', !isStored)
+  const discardButton = diaryElement.querySelector<HTMLElement>('[data-discard-session-diary-draft]')
+  if (discardButton) discardButton.hidden = !isStored && !isHeld
+}
+
+function getReadinessDraftScope(state: State, form: HTMLFormElement): FormDraftScope {
+  return {
+    ...getOwner(state),
+    athleteId: state.session.user?.athleteId ?? '',
+    kind: 'readiness',
+    day: readString(form, 'entryDate') || todayValue(),
+  }
+}
+
+/** The draft of a coach's answer to one report, or of the comment on the whole day. */
+function getCoachReplyDraftScope(state: State, form: HTMLFormElement): FormDraftScope {
+  return {
+    ...getOwner(state),
+    athleteId: readString(form, 'athleteId'),
+    kind: 'coach-reply',
+    day: readString(form, 'entryDate'),
+    assignedPlanId: readString(form, 'assignedPlanId'),
+    sessionId: readString(form, 'sourceExecutionResultId') || 'day-comment',
+  }
+}
+
+function getOwner({
+  session,
+}: Pick<AppState, 'session'>): Pick<FormDraftScope, 'apiBaseUrl' | 'ownerUserId'> {
+  return { apiBaseUrl: session.apiBaseUrl, ownerUserId: session.user?.id ?? '' }
+}

@@ -1,0 +1,1 @@
+export const clearNutritionRecipeCatalogCache = (_ownerUserId: string): void => {}

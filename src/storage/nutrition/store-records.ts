@@ -1,0 +1,42 @@
+import type { NutritionMutationIntent } from '../../types/nutrition'
+import { tryToStore, writeJson } from '../json-records'
+
+export const NUTRITION_COACH_DRAFTS_KEY_PREFIX = 'kaldrin.mobile.nutritionCoachDrafts.v1.'
+export const NUTRITION_CANTEEN_CREATE_INTENT_KEY_PREFIX = 'kaldrin.mobile.nutritionCanteenCreateIntent.v1.'
+export const NUTRITION_RECIPE_CATALOG_CACHE_KEY_PREFIX = 'kaldrin.mobile.nutritionRecipeCatalog.v1.'
+
+/** A stored record of another version reads as no drafts. */
+export const NUTRITION_COACH_DRAFTS_VERSION = 1
+/** A stored catalog of another version reads as no catalog. */
+export const NUTRITION_RECIPE_CATALOG_CACHE_VERSION = 1
+
+export function getNutritionCoachDraftsKey(ownerUserId: string): string {
+  return NUTRITION_COACH_DRAFTS_KEY_PREFIX + encodeURIComponent(ownerUserId)
+}
+
+export function getNutritionCanteenCreateIntentKey(ownerUserId: string): string {
+  return NUTRITION_CANTEEN_CREATE_INTENT_KEY_PREFIX + encodeURIComponent(ownerUserId)
+}
+
+/** The part up to the colon finds every catalog of one owner. */
+export function getNutritionRecipeCatalogCacheKey(ownerUserId: string, canteenId: string): string {
+  const owner = encodeURIComponent(ownerUserId)
+  return `${NUTRITION_RECIPE_CATALOG_CACHE_KEY_PREFIX}${owner}:${encodeURIComponent(canteenId)}`
+}
+
+export function clearNutritionCoachDrafts(ownerUserId: string | null): void {
+  if (ownerUserId) localStorage.removeItem(getNutritionCoachDraftsKey(ownerUserId))
+}
+
+/** False when nothing was stored: without the intent a repeated creation would make a second canteen. */
+export function saveNutritionCanteenCreateIntent(
+  intent: NutritionMutationIntent,
+  ownerUserId: string | null,
+): boolean {
+  if (!ownerUserId) return false
+  return tryToStore(() => writeJson(getNutritionCanteenCreateIntentKey(ownerUserId), intent))
+}
+
+export function clearNutritionCanteenCreateIntent(ownerUserId: string | null): void {
+  if (ownerUserId) localStorage.removeItem(getNutritionCanteenCreateIntentKey(ownerUserId))
+}

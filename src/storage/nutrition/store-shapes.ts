@@ -1,0 +1,163 @@
+import { normalizeDateValue } from '../../lib/dates'
+import { isOneOf, isRecord } from '../../lib/guards'
+import {
+  MOBILE_NUTRITION_IDENTIFIER_PATTERN,
+  MOBILE_NUTRITION_MAX_IDENTIFIER_LENGTH,
+  type NutritionMealKind,
+  type NutritionNutrientKey,
+} from '../../types/nutrition'
+
+/** The newest drafts of an owner that survive a load or a save. */
+export const MAX_NUTRITION_COACH_DRAFTS = 40
+/** A larger catalog is used but not stored. */
+export const MAX_NUTRITION_RECIPE_CATALOG_RECIPES = 1_000
+export const MAX_NUTRITION_RECIPE_VERSIONS_PER_RECIPE = 100
+
+export const NUTRITION_RECIPE_CALCULATION_VERSION = 'portion-v1'
+export const NUTRITION_RECIPE_STATUSES = ['draft', 'verified', 'retired'] as const
+
+/** The order of nutrients everywhere in the recipe catalog. */
+export const NUTRITION_RECIPE_NUTRIENT_KEYS = [
+  'energyKcal',
+  'proteinG',
+  'carbohydrateG',
+  'fatG',
+  'fiberG',
+  'sodiumMg',
+] as const satisfies readonly NutritionNutrientKey[]
+
+export const NUTRITION_RECIPE_REQUIRED_NUTRIENT_KEYS = [
+  'energyKcal',
+  'proteinG',
+  'carbohydrateG',
+  'fatG',
+] as const satisfies readonly NutritionNutrientKey[]
+
+/** The most that 100 g of a dish can hold. */
+export const NUTRITION_RECIPE_NUTRIENT_MAXIMUMS: Readonly<Record<NutritionNutrientKey, number>> = {
+  energyKcal: 10_000,
+  proteinG: 1_000,
+  carbohydrateG: 1_000,
+  fatG: 1_000,
+  fiberG: 1_000,
+  sodiumMg: 1_000_000,
+}
+
+const MEAL_KINDS: readonly NutritionMealKind[] = [
+  'breakfast',
+  'morning_snack',
+  'lunch',
+  'afternoon_snack',
+  'dinner',
+  'evening_snack',
+  'custom',
+]
+const MAX_LIST_TEXT_LENGTH = 100
+const MAX_CACHE_OWNER_LENGTH = 160
+const ISO_TIMESTAMP = /^\d{4}-\d{2}-\d{2}(T\d{2}:\d{2}(:\d{2}(\.\d+)?)?(Z|[+-]\d{2}:\d{2})?)?$/
+
+export { isRecord as isLocalRecord }
+
+export function isLocalText(value: unknown, maxLength: number, required = false): value is string {
+  return typeof value === 'string' && value.length <= maxLength && (!required || value !== '')
+}
+
+export function isNullableLocalText(value: unknown, maxLength: number): value is string | null {
+  return value === null || isLocalText(value, maxLength, true)
+}
+
+export function isLocalBoundedText(value: unknown, minLength: number, maxLength: number): value is string {
+  return isLocalText(value, maxLength) && value.trim().length >= minLength
+}
+
+export function isLocalAmount(value: unknown, min: number, max: number): value is number {
+  return typeof value === 'number' && value >= min && value <= max && Number.isFinite(value)
+}
+
+export function hasLocalMaximumDecimals(value: unknown, decimals: number): value is number {
+  if (typeof value !== 'number' || !Number.isFinite(value)) return false
+  const scaled = value * 10 ** decimals
+  return Math.abs(scaled - Math.round(scaled)) < 1e-7
+}
+
+export function isLocalRecipeTextList(value: unknown, maxItems: number): value is string[] {
+  return (
+    Array.isArray(value) &&
+    value.length <= maxItems &&
+    value.every(item => isLocalBoundedText(item, 1, MAX_LIST_TEXT_LENGTH)) &&
+    new Set(value).size === value.length
+  )
+}
+
+export function sameLocalTextArray(left: unknown, right: readonly string[]): left is string[] {
+  return (
+    Array.isArray(left) && left.length === right.length && right.every((text, index) => left[index] === text)
+  )
+}
+
+export function isLocalNutritionIdentifier(value: unknown): value is string {
+  return (
+    isLocalText(value, MOBILE_NUTRITION_MAX_IDENTIFIER_LENGTH) &&
+    value === value.trim() &&
+    MOBILE_NUTRITION_IDENTIFIER_PATTERN.test(value)
+  )
+}
+
+export function isNullableNutritionIdentifier(value: unknown): value is string | null {
+  return value === null || isLocalNutritionIdentifier(value)
+}
+
+export function isLocalCacheOwner(value: unknown): value is string {
+  return isLocalText(value, MAX_CACHE_OWNER_LENGTH, true) && value === value.trim()
+}
+
+/** An ISO 8601 day or moment. */
+export function isIsoStorageTimestamp(value: unknown): value is string {
+  return (
+    typeof value === 'string' &&
+    ISO_TIMESTAMP.test(value) &&
+    isValidLocalDate(value.slice(0, 10)) &&
+    !Number.isNaN(Date.parse(value))
+  )
+}
+
+export function isNullableIsoStorageTimestamp(value: unknown): value is string | null {
+  return value === null || isIsoStorageTimestamp(value)
+}
+
+/** A moment exactly as `toISOString` writes it. */
+export function isStrictIsoTimestamp(value: unknown): value is string {
+  return isIsoStorageTimestamp(value) && new Date(value).toISOString() === value
+}
+
+export function isValidLocalDate(value: unknown): value is string {
+  return typeof value === 'string' && normalizeDateValue(value) !== null
+}
+
+export function isNutritionMealKindValue(value: unknown): value is NutritionMealKind {
+  return isOneOf(MEAL_KINDS, value)
+}
+
+export function isNutritionRecipeCreatorRole(value: unknown): value is 'coach' | 'canteen' | 'admin' {
+  return isOneOf(['coach', 'canteen', 'admin'], value)
+}
+
+export function isNutritionRecipeVerificationRole(value: unknown): value is 'coach' | 'admin' | null {
+  return value === null || isOneOf(['coach', 'admin'], value)
+}
+
+export function isNutritionRecipeRetirementRole(
+  value: unknown,
+): value is 'coach' | 'admin' | 'canteen' | null {
+  return value === null || isOneOf(['coach', 'admin', 'canteen'], value)
+}
+
+/** Its moment orders a draft; one without a readable moment keeps its place in the stored record. */
+export function getNutritionDraftStorageOrder(value: unknown, fallback: number): number {
+  return isIsoStorageTimestamp(value) ? Date.parse(value) : fallback
+}
+
+/** For comparing the names of allergens. */
+export function normalizeLocalComparableText(value: string): string {
+  return value.trim().toLocaleLowerCase('ru')
+}

@@ -1,0 +1,1 @@
+export const clearNutritionWeekWorkspaces = (_ownerUserId: string): void => {}

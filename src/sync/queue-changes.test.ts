@@ -1,0 +1,251 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { WebStorage } from '../../tests/app/web-storage'
+import { MobileApiError, type RequestOptions } from '../api/request'
+import { loadQueue, saveQueue } from '../storage/local-store'
+import type { PendingSyncAction, SyncActionKind } from '../types/sync'
+import { writeDirectly } from './direct-write'
+import { flushSyncQueue, type SyncFlushOptions } from './flush'
+import { coalescePendingSyncActions, createPendingAction } from './queue-actions'
+import { discardInvalidQueuedAction, enqueueAction, enqueueActions, retryQueuedAction } from './queue-changes'
+
+const NOW = Date.parse('2026-03-11T08:00:00Z')
+
+let storage: WebStorage
+
+beforeEach(() => {
+  storage = new WebStorage()
+  vi.stubGlobal('localStorage', storage)
+})
+afterEach(() => {
+  vi.unstubAllGlobals()
+  vi.useRealTimers()
+})
+
+function write(kind: SyncActionKind, body: object = {}, owner = 'u1', role = 'athlete'): PendingSyncAction {
+  return createPendingAction(kind, body, owner, role)
+}
+
+const readiness = (painLevel: number, entryDate = '2026-03-11') =>
+  write('readiness', { entryDate, painLevel })
+const healthDay = (entryDate = '2026-03-11') =>
+  write('device-health', { entryDate, provider: 'apple-health' })
+const report = () => write('execution', { assignedPlanId: 'p1', assignedBlockId: 'b1' })
+const RESULT = { id: 'r1', athleteId: 'a1', notes: '', assignedPlanId: 'p1', assignedBlockId: 'b1' }
+
+/** Answers each request by the next of its answers; the last one goes on for ever. */
+function clientWith(...answers: ((body: unknown) => unknown)[]) {
+  const seen: string[] = []
+  const request = async (_path: string, options?: RequestOptions) => {
+    seen.push(options?.idempotencyKey ?? '')
+    const answer = answers.length > 1 ? answers.shift() : answers[0]
+    return answer?.(options?.body)
+  }
+  return { seen, request: request as <Answer>(path: string, options?: RequestOptions) => Promise<Answer> }
+}
+
+const accept = () => ({ result: RESULT })
+const fail =
+  (statusCode: number | null, message = 'Отказ') =>
+  () => {
+    throw new MobileApiError(message, statusCode)
+  }
+
+function flush(client: ReturnType<typeof clientWith>, options: Partial<SyncFlushOptions> = {}) {
+  return flushSyncQueue(client, 'u1', 'athlete', { healthDataConsentGranted: true, now: NOW, ...options })
+}
+
+/** An answer that a test gives when it likes. */
+function heldAnswer() {
+  let release = (_answer: unknown) => {}
+  const answer = new Promise(resolve => {
+    release = resolve
+  })
+  return { answer: () => answer, release }
+}
+
+describe('a pass', () => {
+  it.each([
+    ['accepted', accept, null],
+    ['no result for the report', () => ({ result: { ...RESULT, assignedBlockId: 'b2' } }), 'pending'],
+    ['no JSON', () => JSON.parse('<html>'), 'pending'],
+    ['no connection', fail(null), 'pending'],
+    ['an expired session', fail(401), 'pending'],
+    ['a server in trouble', fail(503), 'pending'],
+    ['a conflict', fail(409), 'invalid'],
+    ['a refusal of the role', fail(500, 'Only athlete accounts can submit execution tracking'), 'invalid'],
+  ])('ends with %s', async (_name, answer, status) => {
+    enqueueAction(report())
+    const result = await flush(clientWith(answer))
+    expect(result.queue[0]?.status ?? null).toBe(status)
+    expect(result.queue).toEqual(loadQueue())
+    expect([result.syncedCount, result.invalidatedCount]).toEqual([
+      Number(status === null),
+      Number(status === 'invalid'),
+    ])
+    expect(result.executionAcknowledgements.map(({ result }) => result)).toEqual(
+      status === null ? [RESULT] : [],
+    )
+  })
+
+  it('waits longer after each failure of health data', async () => {
+    enqueueAction(healthDay())
+    let now = NOW
+    for (const minutes of [1, 5, 15, 60, 60]) {
+      const result = await flush(clientWith(fail(503)), { now })
+      expect(result.healthFailedCount).toBe(1)
+      expect(Date.parse(loadQueue()[0]?.nextAttemptAt ?? '')).toBe(now + minutes * 60_000)
+      expect(await flush(clientWith(), { now })).toMatchObject({ deferredCount: 1, healthDeferredCount: 1 })
+      now += minutes * 60_000
+    }
+  })
+
+  it('touches only the writes of its owner that may go', async () => {
+    const other = write('readiness', { entryDate: '2026-03-11' }, 'u2')
+    const coachNote = write('coach-diary', {}, 'u1', 'coach')
+    const blocked = healthDay()
+    const own = readiness(1)
+    enqueueActions([other, coachNote, own, blocked])
+    const client = clientWith(accept)
+    const healthPass = await flush(client, { healthDataOnly: true, healthDataConsentGranted: false })
+    expect(healthPass).toMatchObject({ consentBlockedCount: 1, queue: [other, coachNote, own] })
+    expect(await flush(client)).toMatchObject({ syncedKinds: ['readiness'], queue: [other, coachNote] })
+    expect(client.seen).toEqual([own.idempotencyKey])
+  })
+
+  it('leaves what changes in the queue while an answer is awaited', async () => {
+    const [first, replaced, added, replacement] = [report(), healthDay(), readiness(1), healthDay()]
+    enqueueActions([first, replaced])
+    const held = heldAnswer()
+    const client = clientWith(held.answer, accept)
+    const pass = flush(client)
+    enqueueAction(added)
+    enqueueAction(replacement)
+    held.release({ result: RESULT })
+    const result = await pass
+    expect(result.queue).toEqual([replacement, added])
+    expect(result.executionAcknowledgements).toEqual([{ action: first, result: RESULT }])
+    expect(client.seen).toEqual([first.idempotencyKey])
+  })
+
+  it('sends no health data once consent is withdrawn', async () => {
+    const days = ['2026-03-09', '2026-03-10', '2026-03-11'].map(day => healthDay(day))
+    enqueueActions(days)
+    const held = heldAnswer()
+    const client = clientWith(held.answer)
+    const pass = flush(client)
+    saveQueue([])
+    held.release(undefined)
+    expect((await pass).queue).toEqual([])
+    expect(client.seen).toEqual([days[0]?.idempotencyKey])
+  })
+
+  it('stops when its owner signs out, and keeps the outcome of the request under way', async () => {
+    enqueueActions([readiness(1), readiness(1, '2026-03-12')])
+    let isCurrent = true
+    const client = clientWith(() => {
+      isCurrent = false
+    })
+    const result = await flush(client, { isCurrent: () => isCurrent })
+    expect(result.queue).toMatchObject([{ body: { entryDate: '2026-03-12' }, attempts: 0 }])
+  })
+
+  it('does not wait for ever for a reply that has stalled', async () => {
+    vi.useFakeTimers({ now: NOW })
+    enqueueAction(readiness(1))
+    const pass = flush(clientWith(heldAnswer().answer))
+    await vi.advanceTimersByTimeAsync(120_000)
+    expect((await pass).queue).toMatchObject([{ attempts: 1, lastStatusCode: null, status: 'pending' }])
+  })
+
+  it('never runs beside another', async () => {
+    enqueueAction(readiness(1))
+    const held = heldAnswer()
+    const client = clientWith(held.answer)
+    const passes = [flush(client), flush(client), flush(client)]
+    held.release(undefined)
+    const counts = (await Promise.all(passes)).map(({ syncedCount }) => syncedCount)
+    expect([counts, client.seen.length]).toEqual([[1, 0, 0], 1])
+  })
+})
+
+describe('the newest value of a record', () => {
+  it('is not followed by an older one that waited in the queue', async () => {
+    const [older, refused, otherDay] = [readiness(1), readiness(2), readiness(3, '2026-03-10')]
+    enqueueActions([older, { ...refused, status: 'invalid' }, otherDay])
+    await writeDirectly(readiness(4), async () => 'accepted')
+    const client = clientWith(accept)
+    expect((await flush(client)).queue).toMatchObject([{ id: refused.id }])
+    expect(client.seen).toEqual([otherDay.idempotencyKey])
+  })
+
+  it('goes out of the queue first and takes the older ones with it', async () => {
+    const [older, newer] = [readiness(1), readiness(2)]
+    enqueueActions([older, newer])
+    const client = clientWith(fail(503), accept)
+    expect((await flush(client)).queue).toMatchObject([older, { id: newer.id, attempts: 1 }])
+    expect((await flush(client)).queue).toEqual([])
+    expect(client.seen).toEqual([newer.idempotencyKey, newer.idempotencyKey])
+  })
+
+  it('never travels beside an older one', async () => {
+    const older = healthDay()
+    enqueueAction(older)
+    const queued = heldAnswer()
+    const client = clientWith(queued.answer)
+    const pass = flush(client)
+    const direct = heldAnswer()
+    const send = vi.fn(direct.answer)
+    const written = writeDirectly(healthDay(), send)
+    await Promise.resolve()
+    expect(send).not.toHaveBeenCalled()
+    queued.release(undefined)
+    await pass
+
+    enqueueAction(healthDay())
+    expect((await flush(client)).syncedCount).toBe(0)
+    direct.release('accepted')
+    expect(await written).toBe('accepted')
+  })
+})
+
+describe('the stored queue', () => {
+  it('takes the reports of one save together or not at all', () => {
+    const waiting = readiness(1)
+    enqueueAction(waiting)
+    storage.isFull = true
+    expect(() => enqueueActions([report(), report()])).toThrow()
+    expect(loadQueue()).toEqual([waiting])
+  })
+
+  it('keeps an answered entry in one segment of its path', () => {
+    const { endpoint } = write('coach-response-acknowledgement', { coachDiaryEntryId: 'a/b' })
+    expect(endpoint).toBe('/diary/a%2Fb/acknowledgement')
+  })
+
+  it('holds one write for each day and source of health data', () => {
+    const [first, second, refused, otherDay] = [
+      healthDay(),
+      healthDay(),
+      healthDay(),
+      healthDay('2026-03-10'),
+    ]
+    const queue = [{ ...refused, status: 'invalid' as const }, first, otherDay]
+    expect(coalescePendingSyncActions(queue, second)).toEqual([queue[0], second, otherDay])
+  })
+
+  it('lets its owner ask for a retry and discard what was refused, nobody else and nothing else', () => {
+    const waiting = { ...healthDay(), nextAttemptAt: '2026-03-11T09:00:00.000Z' }
+    const refused: PendingSyncAction = { ...readiness(1), status: 'invalid' }
+    enqueueActions([waiting, refused])
+    expect(retryQueuedAction(waiting.id, 'u2', 'athlete')).toBe(false)
+    expect(retryQueuedAction(waiting.id, 'u1', 'coach')).toBe(false)
+    expect(retryQueuedAction(refused.id, 'u1', 'athlete')).toBe(false)
+    expect(discardInvalidQueuedAction(waiting.id, 'u1')).toBe(false)
+    expect(discardInvalidQueuedAction(refused.id, 'u2')).toBe(false)
+    expect(loadQueue()).toEqual([waiting, refused])
+
+    expect(retryQueuedAction(waiting.id, 'u1', 'athlete')).toBe(true)
+    expect(discardInvalidQueuedAction(refused.id, 'u1')).toBe(true)
+    expect(loadQueue()).toEqual([{ ...waiting, nextAttemptAt: null }])
+  })
+})
