@@ -2,7 +2,7 @@ import { isOneOf, isRecord } from '../lib/guards'
 import { normalizeIsoTimestamp } from '../lib/timestamp-utils'
 import { type KeyValueStore, readJson, writeJson } from '../storage/json-records'
 import type { HealthDataConsent, UserRole } from '../types/session'
-import { HEALTH_DATA_SYNC_KINDS, type PendingSyncAction, type SyncActionKind } from '../types/sync'
+import type { PendingSyncAction, SyncActionKind } from '../types/sync'
 
 /** A new text of the terms gets a new version, and everybody is asked again. */
 export const HEALTH_DATA_CONSENT_VERSION = '2026-07-25.v1'
@@ -87,8 +87,9 @@ export function isHealthDataConsentGranted(consent: HealthDataConsent): boolean 
   )
 }
 
+/** Writes that need the athlete's consent to be queued or sent. */
 export function isHealthDataSyncAction(kind: SyncActionKind): boolean {
-  return HEALTH_DATA_SYNC_KINDS.has(kind)
+  return kind === 'device-health' || kind === 'device-workouts'
 }
 
 /** Takes the owner's health data out of the queue, refused records included; without an owner everybody's. */

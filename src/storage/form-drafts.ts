@@ -1,6 +1,7 @@
 import { isRecord } from '../lib/guards'
 import type { FormDraftFields, FormDraftScope } from '../types/form-draft'
 import type { KeyValueStore } from './json-records'
+import { storeFirst } from './store-first'
 
 export const FORM_DRAFT_MEMORY_WARNING =
   'Черновик только в памяти приложения — не сохранён на телефоне. Не закрывайте и не перезапускайте приложение; освободите место.'
@@ -46,14 +47,9 @@ export function saveFormDraft(
   }
   const text = JSON.stringify(record)
   if (text.length > MAX_RECORD_LENGTH) return false
-  try {
-    storage.setItem(scopeKey, text)
-    if (storage.getItem(scopeKey) === text) {
-      memory.delete(scopeKey)
-      return true
-    }
-  } catch {
-    // A full storage and one that drops the write end alike.
+  if (storeFirst(scopeKey, text, storage)) {
+    memory.delete(scopeKey)
+    return true
   }
   rememberMemoryDraft(scopeKey, record, text.length)
   return false
@@ -69,7 +65,7 @@ export function clearFormDraft(scope: FormDraftScope, storage: KeyValueStore = l
       return true
     }
   } catch {
-    // As above.
+    // A storage that refuses and one that ignores the removal end alike.
   }
   rememberMemoryDraft(scopeKey, null, scopeKey.length)
   return false

@@ -25,6 +25,7 @@ async function start() {
   vi.resetModules()
   const modules = {
     ...(await import('./local-store')),
+    ...(await import('./stored-snapshot')),
     ...(await import('./direct-watch-config')),
     ...(await import('./chart-preferences')),
   }

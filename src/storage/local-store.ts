@@ -1,20 +1,17 @@
 import { normalizeApiBaseUrl } from '../config'
 import { isOneOf, isRecord } from '../lib/guards'
 import { type MobileSession, type MobileUser, USER_ROLES } from '../types/session'
-import type { MobileDataSnapshot } from '../types/snapshot'
 import type { PendingSyncAction } from '../types/sync'
 import {
   DIRECT_WATCH_CONFIG_KEY,
   normalizeAuthKey,
   setProtectedDirectWatchAuthKey,
 } from './direct-watch-config'
-import { readJson, tryToStore, writeJson } from './json-records'
+import { readJson, writeJson } from './json-records'
 import { readProtectedValue, writeProtectedValue } from './secure-store'
-import { compactSnapshotForStorage, createEmptySnapshot } from './snapshot'
+import { storeFirst } from './store-first'
 
 const SESSION_KEY = 'kaldrin.mobile.session'
-const SNAPSHOT_KEY = 'kaldrin.mobile.snapshot'
-const SNAPSHOT_OWNER_KEY = 'kaldrin.mobile.snapshotOwnerUserId'
 const QUEUE_KEY = 'kaldrin.mobile.syncQueue'
 const SELECTED_ATHLETE_KEY = 'kaldrin.mobile.selectedAthleteId'
 
@@ -71,42 +68,6 @@ export async function clearSession(defaultApiBaseUrl: string): Promise<void> {
   await saveSession({ apiBaseUrl: defaultApiBaseUrl, sessionToken: null, user: null })
 }
 
-/** Another user's snapshot reads as none. Normalise the result before use: its records are as stored. */
-export function loadSnapshot(ownerUserId: string | null | undefined): MobileDataSnapshot {
-  const isOwner = Boolean(ownerUserId) && localStorage.getItem(SNAPSHOT_OWNER_KEY) === ownerUserId
-  const stored = isOwner ? readJson(SNAPSHOT_KEY, null) : null
-  const empty: Record<string, unknown> = { ...createEmptySnapshot() }
-  const fields = Object.entries(isRecord(stored) ? stored : {}).filter(
-    ([field, value]) => Array.isArray(value) || !Array.isArray(empty[field]),
-  )
-  return { ...createEmptySnapshot(), ...Object.fromEntries(fields) }
-}
-
-/** Never fails: what does not fit goes without its workouts, the largest lists, or is not stored at all. */
-export function saveSnapshot(snapshot: MobileDataSnapshot, ownerUserId: string | null | undefined): void {
-  if (!ownerUserId) {
-    clearSnapshot()
-    return
-  }
-  const compacted = compactSnapshotForStorage(snapshot)
-  const withoutWorkouts = { ...compacted, deviceWorkouts: [], deviceWorkoutLinks: [] }
-  // The second attempt has the room that the former snapshot took.
-  for (const attempt of [compacted, compacted, withoutWorkouts]) {
-    try {
-      writeJson(SNAPSHOT_KEY, attempt)
-      localStorage.setItem(SNAPSHOT_OWNER_KEY, ownerUserId)
-      return
-    } catch {
-      clearSnapshot()
-    }
-  }
-}
-
-export function clearSnapshot(): void {
-  localStorage.removeItem(SNAPSHOT_KEY)
-  localStorage.removeItem(SNAPSHOT_OWNER_KEY)
-}
-
 /** The waiting writes of everyone who signs in on this phone. */
 export function loadQueue(): PendingSyncAction[] {
   const stored = readJson(QUEUE_KEY, null)
@@ -119,8 +80,7 @@ export function loadQueue(): PendingSyncAction[] {
  */
 export function saveQueue(queue: readonly PendingSyncAction[]): void {
   const text = JSON.stringify(queue)
-  const isStored = tryToStore(() => localStorage.setItem(QUEUE_KEY, text))
-  if (isStored && localStorage.getItem(QUEUE_KEY) === text) return
+  if (storeFirst(QUEUE_KEY, text)) return
   throw new Error('Не удалось сохранить очередь на телефоне. Не закрывайте форму и освободите место.')
 }
 

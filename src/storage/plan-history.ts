@@ -9,6 +9,11 @@ export function getHistoryCoverage(
   return snapshot.historyCoverage?.[athleteId]
 }
 
+/** The plans that a page of the server has named. */
+export function getConfirmedPlanIds({ pages }: Pick<HistoryCoverage, 'pages'>): Set<string> {
+  return new Set(pages.flatMap(({ ids }) => ids))
+}
+
 /**
  * Merges one page of an athlete's elapsed plans. Plans that no page named are removed only when the pages
  * together hold the whole history.
@@ -22,7 +27,7 @@ export function mergeAssignedPlanHistoryPage(
   const pageIds = plans.map(plan => plan.id)
   const coverage = extendCoverage(getHistoryCoverage(current, athleteId), page, pageIds)
 
-  const confirmed = new Set(coverage.pages.flatMap(({ ids }) => ids))
+  const confirmed = getConfirmedPlanIds(coverage)
   const moved = new Set(pageIds)
   return invalidateChangedAdaptation(current, {
     ...current,

@@ -1,7 +1,7 @@
 import type { MobileApiClient } from '../api/client'
+import { isHealthDataSyncAction } from '../privacy/health-data-consent'
 import { loadQueue, saveQueue } from '../storage/local-store'
 import type { PendingSyncAction, SyncActionKind, SyncFlushResult } from '../types/sync'
-import { isHealthData } from './health-queue'
 import { getReplacedRecord, isWaitingToReplace } from './queue-actions'
 import { isBeingWrittenDirectly } from './record-turns'
 import { normalizePendingAction, type ProcessedAction, sendAction, settleUnsent } from './send-action'
@@ -48,7 +48,7 @@ async function flushSyncQueueOnce(
     if (isCurrent?.() === false) break
     const action = normalizePendingAction(stored)
     if (action.ownerUserId !== ownerUserId || action.ownerUserRole !== ownerUserRole) continue
-    if (healthDataOnly && !isHealthData(action)) continue
+    if (healthDataOnly && !isHealthDataSyncAction(action.kind)) continue
     const unsent = settleUnsent(action, healthDataConsentGranted, now)
     if (unsent) processed.push(unsent)
     else if (isNextOfItsRecord(action)) processed.push(await sendAction(client, action, now))
@@ -94,7 +94,7 @@ function writeBack(processed: readonly ProcessedAction[]): PendingSyncAction[] {
 function summarize(processed: readonly ProcessedAction[], queue: PendingSyncAction[]): SyncFlushResult {
   const ofEnd = (end: ProcessedAction['end']) => processed.filter(outcome => outcome.end === end)
   const countHealthData = (outcomes: ProcessedAction[]) =>
-    outcomes.filter(({ action }) => isHealthData(action)).length
+    outcomes.filter(({ action }) => isHealthDataSyncAction(action.kind)).length
   const accepted = ofEnd('accepted')
   return {
     syncedCount: accepted.length,

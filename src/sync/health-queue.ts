@@ -1,9 +1,6 @@
-import { HEALTH_DATA_SYNC_KINDS, type PendingSyncAction } from '../types/sync'
+import { isHealthDataSyncAction } from '../privacy/health-data-consent'
+import type { PendingSyncAction } from '../types/sync'
 import { getPendingQueueItems } from './queue-owner'
-
-export function isHealthData({ kind }: Pick<PendingSyncAction, 'kind'>): boolean {
-  return HEALTH_DATA_SYNC_KINDS.has(kind)
-}
 
 export function getPendingHealthQueueCount(
   queue: readonly PendingSyncAction[],
@@ -40,5 +37,7 @@ function getPendingHealthQueueItems(
   ownerUserId: string | null,
   ownerUserRole: string | null,
 ): PendingSyncAction[] {
-  return getPendingQueueItems(queue, ownerUserId, ownerUserRole).filter(isHealthData)
+  return getPendingQueueItems(queue, ownerUserId, ownerUserRole).filter(({ kind }) =>
+    isHealthDataSyncAction(kind),
+  )
 }

@@ -1,6 +1,7 @@
 import { path } from '../api/paths'
 import { createId } from '../lib/ids'
-import { HEALTH_DATA_SYNC_KINDS, type PendingSyncAction, type SyncActionKind } from '../types/sync'
+import { isHealthDataSyncAction } from '../privacy/health-data-consent'
+import type { PendingSyncAction, SyncActionKind } from '../types/sync'
 
 type ActionBody = PendingSyncAction['body']
 
@@ -81,7 +82,7 @@ export function getHealthSyncQueueIdentity(
   const { kind, ownerUserId, body } = action
   const provider = readText(body, 'provider').trim()
   const entryDate = readText(body, 'entryDate').trim()
-  if (!HEALTH_DATA_SYNC_KINDS.has(kind) || !ownerUserId || !provider || !entryDate) return null
+  if (!isHealthDataSyncAction(kind) || !ownerUserId || !provider || !entryDate) return null
   return [ownerUserId, kind, provider, entryDate].join('|')
 }
 

@@ -8,7 +8,8 @@ import {
   isPermanentPermissionError,
 } from '../lib/permissions'
 import { translateApiErrorMessage } from '../lib/server-messages'
-import { HEALTH_DATA_SYNC_KINDS, type PendingSyncAction } from '../types/sync'
+import { isHealthDataSyncAction } from '../privacy/health-data-consent'
+import type { PendingSyncAction } from '../types/sync'
 import type { ExecutionResult } from '../types/training'
 import { getReplacedRecord, isPendingSyncActionDue } from './queue-actions'
 import { takeQueuedTurn } from './record-turns'
@@ -47,7 +48,7 @@ export function settleUnsent(
 ): ProcessedAction | null {
   const { kind, ownerUserRole, status } = action
   if (status === 'invalid') return { action, end: 'left-invalid', next: action }
-  if (HEALTH_DATA_SYNC_KINDS.has(kind) && !healthDataConsentGranted) {
+  if (isHealthDataSyncAction(kind) && !healthDataConsentGranted) {
     return { action, end: 'consent-blocked', next: null }
   }
   if (!isPendingSyncActionDue(action, now)) return { action, end: 'deferred', next: action }
@@ -115,7 +116,7 @@ function settleFailure(action: PendingSyncAction, error: unknown, now: number): 
   }
   const attempts = action.attempts + 1
   const retryAt = new Date(now + getHealthSyncRetryDelayMs(attempts)).toISOString()
-  const nextAttemptAt = HEALTH_DATA_SYNC_KINDS.has(action.kind) ? retryAt : null
+  const nextAttemptAt = isHealthDataSyncAction(action.kind) ? retryAt : null
   const next = { ...action, attempts, lastError: message, nextAttemptAt, lastStatusCode: statusCode }
   return { action, end: 'failed', next }
 }

@@ -9,12 +9,6 @@ export type SyncActionKind =
   | 'coach-diary'
   | 'coach-response-acknowledgement'
 
-/** The kinds that need the athlete's consent to be queued or sent. */
-export const HEALTH_DATA_SYNC_KINDS: ReadonlySet<SyncActionKind> = new Set([
-  'device-health',
-  'device-workouts',
-])
-
 /** A write waiting for the server. The key never changes, so a repeat creates no duplicate. */
 export interface PendingSyncAction {
   id: string

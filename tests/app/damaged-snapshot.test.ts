@@ -7,12 +7,12 @@ import { type AppState, createAppState } from '../../src/screens/common/state'
 import { getScreensForRole } from '../../src/screens/common/tabs'
 import { createInitialNutritionRecipeUiState } from '../../src/screens/nutrition/nutrition-ui'
 import { createMobilePlansUiState } from '../../src/screens/training/plans-ui-state'
-import { saveSnapshot } from '../../src/storage/local-store'
 import {
   createEmptySnapshot,
   mergeMobileAppDataLoadResult,
   normalizeMobileDataSnapshot,
 } from '../../src/storage/snapshot'
+import { saveSnapshot } from '../../src/storage/stored-snapshot'
 import type { MobileDataSnapshot } from '../../src/types/snapshot'
 import { openDemoServer } from './demo-server'
 

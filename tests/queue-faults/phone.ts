@@ -1,6 +1,7 @@
 import { vi } from 'vitest'
+import { isHealthDataSyncAction } from '../../src/privacy/health-data-consent'
 import type { MobileUser } from '../../src/types/session'
-import { HEALTH_DATA_SYNC_KINDS, type PendingSyncAction } from '../../src/types/sync'
+import type { PendingSyncAction } from '../../src/types/sync'
 import { WebStorage } from '../app/web-storage'
 import type { FaultyLine } from './line'
 import type { AccountName, Step, WriteKind } from './schedule'
@@ -206,7 +207,7 @@ export class FaultedPhone {
   }
 
   #mayWrite(kind: WriteKind): boolean {
-    if (HEALTH_DATA_SYNC_KINDS.has(kind) && this.#withoutConsent.has(this.#accountName)) return false
+    if (isHealthDataSyncAction(kind) && this.#withoutConsent.has(this.#accountName)) return false
     return this.#app.canSubmitSyncAction(this.accounts[this.#accountName].user.role, kind)
   }
 
@@ -215,7 +216,7 @@ export class FaultedPhone {
     const { id } = this.accounts[this.#accountName].user
     const before = this.queue
     const isKept = (action: PendingSyncAction) =>
-      action.ownerUserId !== id || !HEALTH_DATA_SYNC_KINDS.has(action.kind)
+      action.ownerUserId !== id || !isHealthDataSyncAction(action.kind)
     if (before.every(isKept)) return
     this.#app.saveQueue(before.filter(isKept))
     this.#release(before)
@@ -240,7 +241,7 @@ export class FaultedPhone {
     if (sent.get('Authorization') !== `Bearer ${this.accounts[write.account].token}`) {
       this.complaints.push(`${name} went out for another account`)
     }
-    if (HEALTH_DATA_SYNC_KINDS.has(write.kind) && this.#withoutConsent.has(write.account)) {
+    if (isHealthDataSyncAction(write.kind) && this.#withoutConsent.has(write.account)) {
       this.complaints.push(`${name} went out without consent`)
     }
   }

@@ -1,9 +1,7 @@
-import type { MobileApiClient } from '../../api/client'
 import { toFriendlyError } from '../../lib/friendly-error'
 import { getPrivacyAccountCopy } from '../../privacy/privacy-account.copy'
 import type { MobileApp } from '../app/mobile-app'
-import { raiseBusyFlag } from '../common/busy-flag'
-import type { AppState } from '../common/state'
+import { beginOperation, type OperationOptions } from '../common/user-operation'
 
 const copy = getPrivacyAccountCopy('ru')
 
@@ -19,23 +17,29 @@ export class AccountActions {
       app.update({ accountDeletionConfirmationOpen: false, error })
       return
     }
-    const attempt = this.begin(copy.sendingDeletion)
+    const operation = beginOperation(app, aboutAccount(copy.sendingDeletion))
     try {
-      const { request } = await attempt.api.requestAccountDeletion()
-      if (!attempt.isCurrent()) return
+      const { request } = await operation.owner.api.requestAccountDeletion()
+      if (!operation.owner.isCurrent()) return
       // It concerns athletes alone. Should the phone be too full to store it, its alert stays.
       await app.consent.revokeHealthDataAccess()
-      attempt.end({
-        accountDeletionConfirmationOpen: false,
-        accountDeletionRequest: request,
-        message: copy.deletionAccepted,
-      })
+      operation.end(
+        {},
+        {
+          accountDeletionConfirmationOpen: false,
+          accountDeletionRequest: request,
+          message: copy.deletionAccepted,
+        },
+      )
     } catch (error) {
-      attempt.end({
-        accountDeletionConfirmationOpen: false,
-        error: toFriendlyError(error),
-        message: null,
-      })
+      operation.end(
+        {},
+        {
+          accountDeletionConfirmationOpen: false,
+          error: toFriendlyError(error),
+          message: null,
+        },
+      )
     }
   }
 
@@ -45,34 +49,23 @@ export class AccountActions {
       this.app.update({ error: copy.internetForCancellation })
       return
     }
-    const attempt = this.begin(copy.cancellingDeletion)
+    const operation = beginOperation(this.app, aboutAccount(copy.cancellingDeletion))
     try {
-      const { request } = await attempt.api.cancelAccountDeletion()
-      attempt.end({
-        accountDeletionConfirmationOpen: false,
-        accountDeletionRequest: request,
-        error: null,
-        message: copy.deletionCancelled,
-      })
+      const { request } = await operation.owner.api.cancelAccountDeletion()
+      operation.end(
+        {},
+        {
+          accountDeletionConfirmationOpen: false,
+          accountDeletionRequest: request,
+          error: null,
+          message: copy.deletionCancelled,
+        },
+      )
     } catch (error) {
-      attempt.end({ error: toFriendlyError(error), message: null })
+      operation.end({}, { error: toFriendlyError(error), message: null })
     }
-  }
-
-  private begin(message: string): Attempt {
-    const { app } = this
-    const { api, isCurrent } = app.captureTrainingOwner()
-    const lowerBusyFlag = raiseBusyFlag(app, { message })
-    const end = (patch: Partial<AppState>) => {
-      if (isCurrent()) app.updateInBackground({ ...patch, ...lowerBusyFlag() })
-    }
-    return { api, isCurrent, end }
   }
 }
 
-interface Attempt {
-  api: MobileApiClient
-  isCurrent: () => boolean
-  /** Shows the outcome, unless the user has left meanwhile. */
-  end: (patch: Partial<AppState>) => void
-}
+/** The outcome is told wherever the user has gone in the meantime. */
+const aboutAccount = (message: string): OperationOptions => ({ describeView: () => null, patch: { message } })

@@ -28,8 +28,8 @@ import { tryToStore } from '../../storage/json-records'
 import { loadQueue, saveQueue } from '../../storage/local-store'
 import type { HealthDataConsent } from '../../types/session'
 import type { MobileApp } from '../app/mobile-app'
-import { type LowerBusyFlag, raiseBusyFlag } from '../common/busy-flag'
 import type { AppState } from '../common/state'
+import { beginOperation, type UserOperation } from '../common/user-operation'
 
 const copy = getPrivacyAccountCopy('ru')
 const { systemPermissionGranted, systemPermissionNotGranted } = getHealthDataOnboardingCopy('ru')
@@ -70,9 +70,8 @@ export class ConsentActions {
       app.update({ error: copy.consentNotStored })
       return
     }
-    await this.openSystemPermissions(
-      raiseBusyFlag(app, { healthDataConsent: consent, message: copy.consentSaved }),
-    )
+    const patch = { healthDataConsent: consent, message: copy.consentSaved }
+    await this.openSystemPermissions(beginOperation(app, { patch }))
   }
 
   /** The athlete's "no" on the first screen. */
@@ -111,17 +110,17 @@ export class ConsentActions {
     return isAppleHealthRuntime() ? requestAppleHealthAuthorization() : requestHealthConnectAuthorization()
   }
 
-  private async openSystemPermissions(lowerBusyFlag: LowerBusyFlag): Promise<void> {
+  private async openSystemPermissions(operation: UserOperation): Promise<void> {
     const { app } = this
-    const { isCurrent } = app.captureTrainingOwner()
+    const { isCurrent } = operation.owner
     const { granted, reason } = await this.askPhone()
     if (!isCurrent()) return
     if (!this.hasHealthDataConsent()) {
       // Withdrawn while the phone was asking.
-      app.update(lowerBusyFlag())
+      app.update(operation.release())
     } else if (granted) {
       app.update({
-        ...lowerBusyFlag(),
+        ...operation.release(),
         error: null,
         message: systemPermissionGranted,
         selectedScreen: 'watches',
@@ -130,7 +129,7 @@ export class ConsentActions {
       await this.readFirstDay(isCurrent)
     } else {
       const error = reason || systemPermissionNotGranted
-      app.update({ ...lowerBusyFlag(), error, message: systemPermissionNotGranted })
+      app.update({ ...operation.release(), error, message: systemPermissionNotGranted })
     }
   }
 

@@ -3,6 +3,7 @@ import { getHealthDataConsentCopy } from '../../privacy/consent.copy'
 import { isHealthDataConsentGranted } from '../../privacy/health-data-consent'
 import { getHealthDataOnboardingCopy } from '../../privacy/onboarding.copy'
 import { renderBullets } from '../common/bullets.view'
+import { lockWhileBusy } from '../common/busy-controls'
 import type { AppState } from '../common/state'
 
 /** The first screen of an athlete who has never been asked. Only its two buttons lead out of it. */
@@ -19,10 +20,10 @@ export function renderHealthDataOnboardingScreen(state: AppState): Markup {
     <section class="card">
       <p class="muted">${copy.explicitAction}</p>
       <div class="actions">
-        <button class="primary-action" type="button" data-health-consent-grant ${state.isBusy && 'disabled'}>
+        <button class="primary-action" type="button" data-health-consent-grant ${lockWhileBusy(state.isBusy)}>
           ${isGranted ? copy.openPermissions : copy.grantAndContinue}
         </button>
-        <button class="secondary-action" type="button" data-health-onboarding-skip ${state.isBusy && 'disabled'}>
+        <button class="secondary-action" type="button" data-health-onboarding-skip ${lockWhileBusy(state.isBusy)}>
           ${copy.continueWithoutSync}
         </button>
       </div>

@@ -9,6 +9,7 @@ import { getPrivacyAccountCopy } from '../../privacy/privacy-account.copy'
 import { KALDRIN_PRIVACY_EMAIL, KALDRIN_SUPPORT_EMAIL } from '../../settings'
 import type { AccountDeletionRequest, HealthDataConsent } from '../../types/session'
 import { renderBullets } from '../common/bullets.view'
+import { lockWhileBusy } from '../common/busy-controls'
 import type { AppState } from '../common/state'
 import { renderPushSettingsContent } from './push.view'
 
@@ -104,7 +105,7 @@ function renderAccountDeletion(state: AppState): Markup {
 }
 
 function renderDeletionStep(state: AppState, request: AccountDeletionRequest | null): Markup {
-  const disabled = state.isBusy && 'disabled'
+  const disabled = lockWhileBusy(state.isBusy)
   if (request?.status === 'requested') {
     return html`<div class="note">
       <p>${copy.deletionRequested}: <time>${formatDateTime(request.requestedAt)}</time></p>

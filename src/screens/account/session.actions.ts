@@ -9,7 +9,6 @@ import { toFriendlyError } from '../../lib/friendly-error'
 import { clearDirectWatchConfig } from '../../storage/direct-watch-config'
 import {
   clearSession,
-  clearSnapshot,
   loadSession,
   readUser,
   saveSelectedAthleteId,
@@ -19,6 +18,7 @@ import { clearNutritionRecipeCatalogCache } from '../../storage/nutrition/recipe
 import { clearNutritionCoachDrafts } from '../../storage/nutrition/store-records'
 import { clearNutritionWeekWorkspaces } from '../../storage/nutrition/week-workspaces'
 import { createEmptySnapshot } from '../../storage/snapshot'
+import { clearSnapshot } from '../../storage/stored-snapshot'
 import type { MobileSession } from '../../types/session'
 import type { MobileApp } from '../app/mobile-app'
 import { type AppState, createViewState } from '../common/state'
@@ -42,6 +42,8 @@ export class SessionActions {
     const { app } = this
     // Exactly as typed: a blank can belong to a password.
     const typed = new FormData(form)
+    // No password outlives its press: what is refused is typed anew.
+    form.reset()
     const apiBaseUrl = this.chooseServer()
     app.update({ error: null, isBusy: true, message: null, session: { ...app.state.session, apiBaseUrl } })
 
@@ -80,6 +82,7 @@ export class SessionActions {
     const password = readString(form, 'password')
     app.setQuietly({ nutritionInvitationAcceptanceDraft: { fullName, token } })
     const mistake = findMistake(token, fullName, password, readString(form, 'passwordConfirmation'))
+    form.reset()
     if (mistake) {
       app.update({ error: mistake, message: null })
       return

@@ -1,5 +1,6 @@
 import { html, type Markup } from '../../lib/markup'
 import { KALDRIN_SUPPORT_EMAIL } from '../../settings'
+import { lockWhileBusy } from '../common/busy-controls'
 import type { AppState } from '../common/state'
 import { renderStatus } from '../common/status.view'
 
@@ -15,7 +16,7 @@ export function renderLogin(state: AppState): Markup {
         <p>Введите данные для входа.</p>
       </header>
       ${renderStatus(state)}
-      <form data-login-form>
+      <form data-keep="sign-in" data-login-form>
         <label>Логин
           <input type="email" name="email" autocomplete="username" required>
         </label>
@@ -25,7 +26,7 @@ export function renderLogin(state: AppState): Markup {
           </label>
           <button type="button" aria-pressed="false" data-toggle-password>Показать</button>
         </div>
-        <button class="primary-action" type="submit" ${state.isBusy && 'disabled'}>
+        <button class="primary-action" type="submit" ${lockWhileBusy(state.isBusy)}>
           ${state.isBusy ? BUSY_LABEL : 'Войти'}
         </button>
       </form>
@@ -41,9 +42,9 @@ export function renderLogin(state: AppState): Markup {
 /** How canteen staff get their account: with a one-time code of a coach. */
 export function renderNutritionInvitationAcceptance(state: AppState): Markup {
   const { isBusy, isOnline, nutritionInvitationAcceptanceDraft: draft } = state
-  return html`<details ${draft?.token && 'open'}>
+  return html`<details data-keep="invitation" ${draft?.token && 'open'}>
     <summary>Войти как сотрудник столовой по приглашению</summary>
-    <form data-nutrition-invitation-accept-form>
+    <form data-keep="invitation-form" data-nutrition-invitation-accept-form>
       <p class="muted">Самостоятельная регистрация роли столовой закрыта. Введите одноразовый код, который создал тренер или администратор.</p>
       <label>Одноразовый код
         <input
@@ -64,7 +65,7 @@ export function renderNutritionInvitationAcceptance(state: AppState): Markup {
       <label>Повторите пароль
         <input type="password" name="passwordConfirmation" autocomplete="new-password" minlength="8" required>
       </label>
-      <button class="primary-action" type="submit" ${(isBusy || !isOnline) && 'disabled'}>
+      <button class="primary-action" type="submit" ${lockWhileBusy(isBusy, !isOnline)}>
         ${isBusy ? BUSY_LABEL : 'Принять приглашение и войти'}
       </button>
     </form>

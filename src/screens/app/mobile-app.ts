@@ -1,5 +1,6 @@
+import { saveSnapshot } from '../../storage/stored-snapshot'
 import type { DirectWatchDiagnosticState } from '../../types/direct-watch'
-import type { TrainingDataScope, TrainingDomain } from '../../types/snapshot'
+import type { MobileDataSnapshot, TrainingDataScope, TrainingDomain } from '../../types/snapshot'
 import { AccountActions } from '../account/account.actions'
 import { ConsentActions } from '../account/consent.actions'
 import { PushActions } from '../account/push.actions'
@@ -9,7 +10,6 @@ import { captureTrainingOwner, type TrainingOwner } from '../common/training-own
 import { DeviceHealthActions } from '../device-health/device-health.actions'
 import { WorkoutLinkActions } from '../device-health/workout-links.actions'
 import { NutritionActions } from '../nutrition/nutrition.actions'
-import { createInitialNutritionRecipeUiState } from '../nutrition/nutrition-ui'
 import { FlushActions } from '../outbox/flush.actions'
 import { SubmitActions } from '../outbox/submit.actions'
 import { MenstrualJournalController } from '../readiness/journal/menstrual-journal'
@@ -25,6 +25,7 @@ import { ExecutionReportActions } from '../training/report/execution-report.acti
 import { CoachDiaryActions } from '../training/results/coach-diary.actions'
 import { ExecutionCorrectionActions } from '../training/results/execution-correction.actions'
 import { CompetitionResultActions } from '../training/starts/competition-result.actions'
+import type { MountedLineChart } from '../watch/charts/line-charts'
 import { WatchActions } from '../watch/watch.actions'
 import { DirectWatchActions } from '../watch-link/direct-watch.actions'
 import { ConnectionActions } from './connection.actions'
@@ -92,15 +93,6 @@ export class MobileApp {
   readonly assignedExerciseSavesInFlight = new Map<string, number>()
 
   readonly menstrualJournal = new MenstrualJournalController()
-  nutritionRecipeUi = createInitialNutritionRecipeUiState()
-  nutritionRefreshSequence = 0
-  nutritionRecipeCatalogSequence = 0
-  nutritionRecipePortionSequence = 0
-  personalNutritionWeekSequence = 0
-
-  directWatchHistorySyncInFlight = false
-  directWatchNativeSyncInFlight = false
-  directWatchServiceSyncInFlight = false
 
   private readonly plansUi = new PlansUiMemory(this)
   private readonly renderCycle = new RenderCycle(this)
@@ -138,8 +130,21 @@ export class MobileApp {
   /** Changes the state and leaves the page as it is; the next render shows it. */
   setQuietly(patch: Partial<AppState>): void {
     Object.assign(this.state, patch)
-    if ('isBusy' in patch) this.busyGeneration += 1
+    if ('isBusy' in patch) {
+      this.busyGeneration += 1
+      this.state.savingKey = patch.savingKey ?? null
+    }
     if ('nutritionDrafts' in patch) this.nutrition.persistNutritionDrafts()
+  }
+
+  /**
+   * The one way to new data: applies the change to the data of this very moment and stores the outcome. False when
+   * the phone has not taken the copy. The next render shows it.
+   */
+  changeData(change: (data: MobileDataSnapshot) => MobileDataSnapshot): boolean {
+    const data = change(this.state.data)
+    this.setQuietly({ data })
+    return saveSnapshot(data, this.state.session.user?.id)
   }
 
   render(): void {
@@ -167,11 +172,6 @@ export class MobileApp {
   destroyMountedLineCharts(): void {
     this.renderCycle.destroyMountedLineCharts()
   }
-}
-
-export interface MountedLineChart {
-  destroy(): void
-  setSize(size: { width: number; height: number }): void
 }
 
 export interface AppliedTrainingPartition {

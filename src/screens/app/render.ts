@@ -1,7 +1,9 @@
-import { hasActiveEditableControl, hasTypedText } from '../../lib/forms'
+import { hasActiveEditableControl } from '../../lib/forms'
 import { setMarkup } from '../../lib/markup'
 import { renderLogin } from '../account/session.view'
-import { rememberSignIn } from '../account/sign-in-memory'
+import { showBusyState } from '../common/busy-controls'
+import { rememberParts, restoreParts } from '../common/kept-parts'
+import { describePage } from '../common/page-context'
 import { renderError, renderMessage } from '../common/status.view'
 import { findFocusedDiaryField } from '../reads/diary-viewport'
 import {
@@ -18,24 +20,15 @@ import { mountMobileLineCharts, resetMobileChartPayloads } from '../watch/charts
 import { bindEvents } from './bind-events'
 import type { MobileApp } from './mobile-app'
 import { holdReadingPlace } from './reading-place'
-import {
-  NOTHING_RENDERED,
-  type RenderContexts,
-  readRenderContexts,
-  rememberPanels,
-  restorePanels,
-} from './render-memory'
 import { renderAppShell } from './shell.view'
-
-/** What is typed in them is on the page alone, until it is sent. */
-const FORMS_WITHOUT_DRAFT = '[data-coach-execution-correction-form], [data-competition-result-form]'
 
 /**
  * Draws the whole page from the state. Whatever the user has open, typed or under the finger must outlive
  * that: a render waits while it would take a field or a button away, and puts open sections back.
  */
 export class RenderCycle {
-  private shown = NOTHING_RENDERED
+  /** What the page on the screen is about. */
+  private shownPage = ''
   private shownError: string | null = null
   private shownPlansSection: PlansSection = 'current'
 
@@ -44,22 +37,21 @@ export class RenderCycle {
   render(): void {
     const plansUi = this.app.getPlansUi()
     this.rememberPlansView()
-    const contexts = readRenderContexts(this.app, plansUi)
+    const page = describePage(this.app)
+    const isSamePage = page === this.shownPage
 
-    if (this.isPressedOrTypedIn(contexts)) {
+    if (isSamePage && this.isPressedOrTypedIn()) {
       this.owePage()
-    } else if (this.isEditingExercise(contexts)) {
+    } else if (isSamePage && this.isEditingExercise()) {
       updateAssignedExercisePendingControls(this.app)
     } else {
-      this.drawPage(contexts, plansUi)
+      this.drawPage(page, plansUi)
     }
   }
 
-  /** Nobody waits for this result, so any control in use and any text without a draft keep the page as it is. */
+  /** Nobody waits for this result, so any control in use keeps the page as it is. */
   renderInBackground(): void {
-    const { root, trainingPointerActive } = this.app
-    const forms = [...root.querySelectorAll<HTMLFormElement>(FORMS_WITHOUT_DRAFT)]
-    if (trainingPointerActive || hasActiveEditableControl() || forms.some(hasTypedText)) this.owePage()
+    if (this.app.trainingPointerActive || hasActiveEditableControl()) this.owePage()
     else this.app.render()
   }
 
@@ -69,12 +61,10 @@ export class RenderCycle {
     resetMobileChartPayloads()
   }
 
-  private drawPage(contexts: RenderContexts, plansUi: PlansUiState): void {
+  private drawPage(description: string, plansUi: PlansUiState): void {
     const { root, state } = this.app
     const isSamePlansView = plansUi === this.app.renderedPlansUi && plansUi.section === this.shownPlansSection
-    const panels = rememberPanels(root, this.shown, contexts)
-    const isMenuOpen = contexts.utilityMenu === this.shown.utilityMenu && findMenu(root)?.open
-    const restoreSignIn = contexts.signIn && contexts.signIn === this.shown.signIn && rememberSignIn(root)
+    const kept = rememberParts(root)
     const restoreReadingPlace = holdReadingPlace(root)
 
     this.destroyMountedLineCharts()
@@ -82,16 +72,13 @@ export class RenderCycle {
       ? renderAppShell(state, this.app.nutrition.nutritionRecipeUi, plansUi)
       : renderLogin(state)
     setMarkup(root, page)
-    this.shown = contexts
+    this.shownPage = description
     this.shownError = state.error
     this.app.deferredTrainingRender = false
 
     bindEvents(this.app, page)
-    const menu = findMenu(root)
-    if (menu) menu.open = isMenuOpen ?? false
     this.mountMenstrualJournal()
-    restorePanels(root, panels)
-    if (restoreSignIn) restoreSignIn(root)
+    restoreParts(root, kept)
 
     const isPlansScreen = state.selectedScreen === 'plans'
     if (isPlansScreen) restorePlanSessionActions(root, plansUi)
@@ -111,15 +98,13 @@ export class RenderCycle {
     capturePlanSessionActions(this.app.root, plansUi)
   }
 
-  private isPressedOrTypedIn(contexts: RenderContexts): boolean {
+  private isPressedOrTypedIn(): boolean {
     const { state, trainingPointerActive } = this.app
     if (state.isBusy || state.error !== this.shownError) return false
-    if (contexts.athleteDiary !== this.shown.athleteDiary) return false
     return trainingPointerActive || findFocusedDiaryField(this.app) !== null
   }
 
-  private isEditingExercise(contexts: RenderContexts): boolean {
-    if (contexts.assignedEditor !== this.shown.assignedEditor) return false
+  private isEditingExercise(): boolean {
     const field = document.activeElement
     const form = field?.matches('input, textarea') && field.closest('form[data-assigned-exercise-edit]')
     return (
@@ -134,6 +119,7 @@ export class RenderCycle {
     const { root, state } = this.app
     this.app.deferredTrainingRender = true
     this.app.connection.updateConnectionDisplay()
+    showBusyState(root, state)
     showLine(root, '[data-status-message]', state.message, renderMessage)
     showLine(root, '[data-status-error]', state.error, renderError)
     this.shownError = state.error
@@ -163,8 +149,4 @@ function showLine(
   for (const line of root.querySelectorAll(selector)) {
     if (line.textContent?.trim() !== (text ?? '').trim()) setMarkup(line, render(text))
   }
-}
-
-function findMenu(root: HTMLElement): HTMLDetailsElement | null {
-  return root.querySelector<HTMLDetailsElement>('details:is(.coach-utility-menu, .app-topbar)')
 }

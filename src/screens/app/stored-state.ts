@@ -8,15 +8,9 @@ import {
   loadCoachReadinessChartPeriod,
 } from '../../storage/chart-preferences'
 import { tryToStore } from '../../storage/json-records'
-import {
-  loadQueue,
-  loadSelectedAthleteId,
-  loadSession,
-  loadSnapshot,
-  saveQueue,
-  saveSnapshot,
-} from '../../storage/local-store'
+import { loadQueue, loadSelectedAthleteId, loadSession, saveQueue } from '../../storage/local-store'
 import { normalizeMobileDataSnapshot } from '../../storage/snapshot'
+import { loadSnapshot, saveSnapshot } from '../../storage/stored-snapshot'
 import type { HealthDataConsent } from '../../types/session'
 import type { MobileDataSnapshot } from '../../types/snapshot'
 import type { PendingSyncAction } from '../../types/sync'

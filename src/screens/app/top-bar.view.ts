@@ -4,6 +4,7 @@ import { getRoleLabel } from '../../lib/text'
 import { getPrivacyAccountCopy } from '../../privacy/privacy-account.copy'
 import { getInvalidQueueItems, getPendingQueueItems } from '../../sync/queue-owner'
 import type { CoachAthlete } from '../../types/coach-review'
+import { lockWhileBusy } from '../common/busy-controls'
 import type { AppState } from '../common/state'
 import { renderMobileConnectionStatus } from './connection.view'
 
@@ -13,7 +14,7 @@ const SYMBOL = html`<img src="./assets/kaldrin-qev-symbol.png" alt="">`
 export function renderCoachUtilityMenu(state: AppState): Markup {
   const { savedAt } = state.data
   const saved = savedAt ? `сохранено ${formatDateTime(savedAt)}` : 'данные ещё не сохранены'
-  return html`<details class="coach-utility-menu">
+  return html`<details class="coach-utility-menu" data-keep="menu ${state.selectedScreen}">
     <summary aria-label="Открыть меню тренера" title="Открыть меню тренера">
       ${SYMBOL}
       <strong class="top-bar-name">${state.session.user?.fullName || 'Тренер'}</strong>
@@ -32,7 +33,7 @@ export function renderAppTopBar(state: AppState, selectedAthlete: CoachAthlete |
   const { assignedPlans, nutrition } = state.data
   const count =
     user?.role === 'canteen' ? `Заказов: ${nutrition?.orders.length ?? 0}` : `Планов: ${assignedPlans.length}`
-  return html`<details class="app-topbar">
+  return html`<details class="app-topbar" data-keep="menu ${state.selectedScreen}">
     <summary aria-label="Открыть действия профиля" title="Открыть действия профиля">
       ${SYMBOL}
       <h1 class="top-bar-name">${user?.fullName || 'KALDRIN QEV'}</h1>
@@ -48,7 +49,7 @@ function renderActions(state: AppState): Markup {
   const pendingCount = countOwnQueue(state, getPendingQueueItems)
   const syncLabel = pendingCount > 0 ? `Синхр. (${pendingCount})` : 'Синхр.'
   const cannotSync = state.isSyncing || pendingCount === 0
-  return html`<button class="secondary-action" type="button" data-refresh ${state.isBusy && 'disabled'}>↻ Обновить</button>
+  return html`<button class="secondary-action" type="button" data-refresh ${lockWhileBusy(state.isBusy)}>↻ Обновить</button>
     <button
       class="secondary-action"
       type="button"

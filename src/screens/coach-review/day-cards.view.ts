@@ -27,7 +27,7 @@ export function renderCoachDayDataQualityCard(dayData: CoachDayData): Markup {
     <p><strong>Что есть</strong> ${available.join(', ') || 'пока ничего'}</p>
     ${
       actions.length > 0
-        ? html`<details data-day-detail="advice">
+        ? html`<details data-keep="advice ${dayData.athleteId} ${dayData.date}">
             <summary><span>${renderMissing(missing.join(', '))}</span></summary>
             ${renderBullets(actions)}
           </details>`

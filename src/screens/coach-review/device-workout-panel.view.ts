@@ -9,6 +9,7 @@ import { formatDeviceWorkoutTitle } from '../../lib/device-health/device-workout
 import { html, type Markup } from '../../lib/markup'
 import type { DeviceWorkout } from '../../types/device-health'
 import type { CoachDayData } from '../../types/training-day'
+import { lockWhileBusy } from '../common/busy-controls'
 import { renderDeviceWorkoutSelect } from '../device-health/workout-select.view'
 
 interface Target {
@@ -21,7 +22,7 @@ const NO_WORKOUTS =
 
 /** Ties what the athlete's watch recorded to the sessions of the plan, which confirms the load of the day. */
 export function renderCoachDeviceWorkoutPanel(
-  { blocks, deviceWorkoutLinks, deviceWorkouts }: CoachDayData,
+  { athleteId, blocks, date, deviceWorkoutLinks, deviceWorkouts }: CoachDayData,
   isBusy: boolean,
 ): Markup {
   const targets = getCoachDeviceWorkoutLinkGroups(blocks).map(target => ({
@@ -35,15 +36,16 @@ export function renderCoachDeviceWorkoutPanel(
       <h3>${deviceWorkouts.length > 0 ? `${deviceWorkouts.length} тренировок пришло` : 'Нет тренировок устройства'}</h3>
       <div class="card-side">
         <strong class="card-figure">${linkedCount}/${targets.length}</strong>
-        <button class="text-action" type="button" data-refresh ${isBusy && 'disabled'}>Обновить</button>
+        <button class="text-action" type="button" data-refresh ${lockWhileBusy(isBusy)}>Обновить</button>
       </div>
     </header>
-    ${renderTargets(targets, deviceWorkouts, isBusy)}
+    ${renderTargets(`workouts ${athleteId} ${date}`, targets, deviceWorkouts, isBusy)}
   </section>`
 }
 
 /** Without a workout there is nothing to choose: the targets stay folded away, unless one holds a link. */
 function renderTargets(
+  name: string,
   targets: readonly Target[],
   workouts: readonly DeviceWorkout[],
   isBusy: boolean,
@@ -54,7 +56,7 @@ function renderTargets(
   if (workouts.length > 0) return html`${rows}`
   if (!rows) return html`<p>${NO_WORKOUTS}</p>`
   const hasLinks = targets.some(({ group }) => group.links.length > 0)
-  return html`<details data-day-detail="workouts" ${hasLinks && 'open'}>
+  return html`<details data-keep="${name}" ${hasLinks && 'open'}>
     <summary>${NO_WORKOUTS}</summary>
     ${rows}
   </details>`
@@ -80,7 +82,8 @@ function renderTarget(
       assignedBlockIds,
       group,
       workouts,
-      isDisabled: isBusy || workouts.length === 0,
+      isBusy,
+      isLocked: workouts.length === 0,
     })}
     ${
       linkedWorkout &&

@@ -1,32 +1,40 @@
-import { saveSnapshot } from '../../storage/local-store'
 import type { MobileDataSnapshot } from '../../types/snapshot'
 import type { MobileApp } from '../app/mobile-app'
-import type { AppState } from './state'
-import { UserOperation } from './user-operation'
+import { beginOperation, type OperationOptions, type UserOperation } from './user-operation'
+
+/** Draws the page, like every operation that the user waits for. */
+export function beginConfirmedWrite(
+  app: MobileApp,
+  describeView?: OperationOptions['describeView'],
+): ConfirmedWrite {
+  const operation = beginOperation(app, describeView && { describeView })
+  app.assignedSessionMutationGeneration += 1
+  return new ConfirmedWrite(app, operation)
+}
 
 /**
  * A change of training data that never waits in the queue: the server confirms it while the user looks on, or
  * it has not happened. Reads that began before the confirmation are told to drop their answers.
  */
-export class ConfirmedWrite extends UserOperation {
-  constructor(app: MobileApp, describeView?: (state: AppState) => string | null) {
-    super(app, describeView)
-    app.assignedSessionMutationGeneration += 1
-  }
+export class ConfirmedWrite {
+  constructor(
+    private readonly app: MobileApp,
+    readonly operation: UserOperation,
+  ) {}
 
   /** Call it with the answer in hand. False: somebody else is signed in by now, and nothing is to be done. */
-  isAwaited(): boolean {
-    if (!this.owner.isCurrent()) return false
+  outdateReads(): boolean {
+    if (!this.operation.owner.isCurrent()) return false
     this.app.assignedSessionMutationGeneration += 1
     return true
   }
 
-  succeed(data: MobileDataSnapshot, message: string): void {
-    saveSnapshot(data, this.owner.ownerId)
-    this.end({ data }, { error: null, message })
+  succeed(change: (data: MobileDataSnapshot) => MobileDataSnapshot, message: string): void {
+    this.app.changeData(change)
+    this.operation.end({ data: this.app.state.data }, { error: null, message })
   }
 
   fail(error: string): void {
-    if (this.owner.isCurrent()) this.end({}, { error, message: null })
+    if (this.operation.owner.isCurrent()) this.operation.end({}, { error, message: null })
   }
 }

@@ -47,6 +47,8 @@ export interface AppState extends StoredState, ViewState {
   isOnline: boolean
   /** An operation that the user started is running. */
   isBusy: boolean
+  /** What is being saved, in the words of the button that started it; null when nothing is or no button asks. */
+  savingKey: string | null
   /** A flush of the queue that the user sees is running. */
   isSyncing: boolean
   /** The polite status line. */
@@ -111,6 +113,7 @@ export function createAppState(
     watchSourceResolution: null,
     isOnline,
     isBusy: false,
+    savingKey: null,
     isSyncing: false,
     message: null,
     error: null,

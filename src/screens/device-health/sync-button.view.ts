@@ -1,4 +1,5 @@
 import { html, type Markup } from '../../lib/markup'
+import { lockWhileBusy } from '../common/busy-controls'
 
 /** Fetches one day from the athlete's watch or health app. */
 export function renderDeviceHealthSyncActionButton(
@@ -7,5 +8,5 @@ export function renderDeviceHealthSyncActionButton(
   label = 'Синхронизировать часы',
   buttonClass = 'secondary-action',
 ): Markup {
-  return html`<button class="${buttonClass}" type="button" data-device-health-sync data-device-health-date="${date}" ${isBusy && 'disabled'}>${label}</button>`
+  return html`<button class="${buttonClass}" type="button" data-device-health-sync data-device-health-date="${date}" ${lockWhileBusy(isBusy)}>${label}</button>`
 }

@@ -8,7 +8,7 @@ import { isWorkoutLink } from '../../storage/sound-snapshot'
 import { endInTime } from '../../sync/send-action'
 import type { DeviceWorkoutLink, DeviceWorkoutLinkPayload } from '../../types/device-health'
 import type { MobileApp } from '../app/mobile-app'
-import { ConfirmedWrite } from '../common/confirmed-write'
+import { beginConfirmedWrite, type ConfirmedWrite } from '../common/confirmed-write'
 
 /** What a select says: which workout is to confirm which part of the plan. */
 interface LinkChoice {
@@ -49,8 +49,8 @@ export class WorkoutLinkActions {
       })
     }
 
-    const write = new ConfirmedWrite(app)
-    const requests = getRequests(write.owner.api, isCoachRole(role) ? athleteId : null)
+    const write = beginConfirmedWrite(app)
+    const requests = getRequests(write.operation.owner.api, isCoachRole(role) ? athleteId : null)
     const carryOut = () => this.replaceLinks(write, choice, requests)
     this.lastChange = this.lastChange.then(carryOut, carryOut)
     await this.lastChange
@@ -62,28 +62,29 @@ export class WorkoutLinkActions {
     { link, unlink }: LinkRequests,
   ): Promise<void> {
     const { app } = this
-    if (!write.owner.isCurrent()) return
+    if (!write.operation.owner.isCurrent()) return
     const replacedIds = findReplacedIds(app.state.data.deviceWorkoutLinks, choice)
-    if (!choice.workoutId && replacedIds.length === 0) return write.end()
+    if (!choice.workoutId && replacedIds.length === 0) return write.operation.end()
     try {
       // A part of the plan has one workout: the old one goes before the new one comes.
       await endInTime(Promise.all(replacedIds.map(id => unlink(id).catch(ignoreMissing))))
       const answers = await endInTime(Promise.all(getPayloads(choice).map(link)))
-      if (!write.isAwaited()) return
+      if (!write.outdateReads()) return
       const links = answers.map(answer => answer.link)
       if (!links.every(isWorkoutLink)) throw new Error('An answer lacks the link')
-      const { data } = app.state
-      const kept = data.deviceWorkoutLinks.filter(({ id }) => !replacedIds.includes(id))
       write.succeed(
-        {
+        data => ({
           ...data,
-          deviceWorkoutLinks: upsertDeviceWorkoutLinks(kept, links),
+          deviceWorkoutLinks: upsertDeviceWorkoutLinks(
+            data.deviceWorkoutLinks.filter(({ id }) => !replacedIds.includes(id)),
+            links,
+          ),
           deviceWorkouts: upsertDeviceWorkouts(
             data.deviceWorkouts,
             links.map(({ workout }) => workout),
           ),
           savedAt: new Date().toISOString(),
-        },
+        }),
         choice.workoutId ? 'Тренировка часов связана с планом.' : 'Связь с тренировкой устройства удалена.',
       )
     } catch (error) {

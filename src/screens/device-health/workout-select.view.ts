@@ -2,6 +2,7 @@ import type { DeviceWorkoutLinkGroup } from '../../lib/device-health/device-work
 import { formatDeviceWorkoutOptionLabel } from '../../lib/device-health/device-workout-texts'
 import { html, type Markup } from '../../lib/markup'
 import type { DeviceWorkout } from '../../types/device-health'
+import { lockWhileBusy } from '../common/busy-controls'
 
 interface WorkoutSelect {
   label: string
@@ -13,14 +14,15 @@ interface WorkoutSelect {
   /** The links that the part of the plan has now. */
   group: DeviceWorkoutLinkGroup
   workouts: readonly DeviceWorkout[]
-  isDisabled: boolean
+  isBusy?: boolean
+  isLocked: boolean
 }
 
 /** Chooses the workout that confirms a part of the plan. The operation that links the two reads all of it here. */
 export function renderDeviceWorkoutSelect(select: WorkoutSelect): Markup {
-  const { assignedBlockIds, assignedExerciseId, assignedPlanId, group, isDisabled, label, noneLabel } = select
+  const { assignedBlockIds, assignedExerciseId, assignedPlanId, group, label, noneLabel } = select
   const linkedId = group.linkedWorkout && group.links[0]?.deviceWorkoutId
-  return html`<select aria-label="${label}" ${isDisabled && 'disabled'} data-device-workout-link
+  return html`<select aria-label="${label}" ${lockWhileBusy(select.isBusy ?? false, select.isLocked)} data-device-workout-link
     data-device-workout-plan-id="${assignedPlanId}"
     data-device-workout-block-ids="${assignedBlockIds.join(',')}"
     data-device-workout-link-ids="${group.links.map(({ id }) => id).join(',')}"

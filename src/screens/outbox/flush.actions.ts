@@ -8,6 +8,7 @@ import {
   type ExecutionQueueDraftCapture,
 } from '../../lib/training/queued-report-drafts'
 import { getKnownPlans } from '../../lib/training/training-records'
+import { isHealthDataSyncAction } from '../../privacy/health-data-consent'
 import { clearFormDraft, loadFormDraft } from '../../storage/form-drafts'
 import { tryToStore } from '../../storage/json-records'
 import { loadQueue } from '../../storage/local-store'
@@ -16,7 +17,6 @@ import {
   getEarliestPendingHealthQueueAttempt,
   getMaxPendingHealthQueueAttempts,
   getPendingHealthQueueCount,
-  isHealthData,
 } from '../../sync/health-queue'
 import { isPendingSyncActionDue } from '../../sync/queue-actions'
 import { getPendingQueueItems } from '../../sync/queue-owner'
@@ -85,7 +85,7 @@ export class FlushActions {
     if (!user || !navigator.onLine || app.syncQueueFlushInFlight) return null
 
     const queue = loadQueue()
-    const isWanted = (action: PendingSyncAction) => !healthDataOnly || isHealthData(action)
+    const isWanted = (action: PendingSyncAction) => !healthDataOnly || isHealthDataSyncAction(action.kind)
     const waiting = getPendingQueueItems(queue, user.id, user.role).filter(isWanted)
     if (silent && !waiting.some(action => isPendingSyncActionDue(action))) return null
 
@@ -95,7 +95,7 @@ export class FlushActions {
       user,
       owner: this.captureOwner(user),
       hadHealthConsent: app.consent.hasHealthDataConsent(),
-      sendsTraining: !waiting.every(isHealthData),
+      sendsTraining: !waiting.every(({ kind }) => isHealthDataSyncAction(kind)),
       drafts: captureExecutionQueueDrafts(queue, getKnownPlans(data), apiBaseUrl, user.id, loadFormDraft),
     }
   }

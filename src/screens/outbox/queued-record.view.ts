@@ -42,7 +42,7 @@ export function renderQueuedRecordData({ body, id }: PendingSyncAction): Markup 
     ...(Array.isArray(rows) ? rows.map(renderExercise) : []),
   ].filter(part => part !== null)
   if (parts.length === 0) return null
-  return html`<details class="queued-record-data" data-queued-record="${id}">
+  return html`<details class="queued-record-data" data-keep="queued ${id}">
     <summary>Данные неотправленной записи</summary>
     <div class="stack">${parts}</div>
   </details>`

@@ -12,9 +12,7 @@ import { endInTime } from '../../sync/send-action'
 import type { TrainingDomain } from '../../types/snapshot'
 import type { PendingSyncAction, SubmitOutcome, SyncActionKind } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
-import { type LowerBusyFlag, raiseBusyFlag } from '../common/busy-flag'
-import type { AppState } from '../common/state'
-import { getExecutionConflictText } from './queue-texts'
+import { beginOperation, type UserOperation } from '../common/user-operation'
 
 const QUEUE_NOT_STORED =
   'Очередь не сохранена на телефоне. Не закрывайте форму; освободите место и повторите.'
@@ -22,7 +20,6 @@ const QUEUE_NOT_STORED =
 /** The training writes, which go one at a time, and what of the athlete's day is read again after each. */
 const DOMAINS_AFTER: Partial<Record<SyncActionKind, readonly TrainingDomain[]>> = {
   readiness: ['readiness', 'adaptedPlan'],
-  execution: ['diary', 'execution'],
   'coach-diary': ['diary', 'execution'],
   'coach-response-acknowledgement': ['diary', 'execution'],
 }
@@ -33,14 +30,14 @@ export interface SubmitOptions {
   isCurrent?: () => boolean
 }
 
-/** One write on its way, with what was true when the user made it. */
+/** One write on its way. */
 interface Write {
   action: PendingSyncAction
+  operation: UserOperation
   isSilent: boolean
-  isCurrent: () => boolean
-  selectedAthleteId: string | null
+  /** False when its result is of no use to anybody. */
+  isWanted: () => boolean
   selectedDayDate: string
-  lowerBusyFlag: LowerBusyFlag
 }
 
 /** The road of every write that may wait for the network. */
@@ -59,7 +56,7 @@ export class SubmitActions {
   ): Promise<SubmitOutcome> {
     const { app } = this
     const { silent = false } = options
-    const { selectedAthleteId, selectedDayDate, session, isBusy } = app.state
+    const { selectedDayDate, session, isBusy } = app.state
     const owner = app.captureTrainingOwner()
     const isCurrent = () => owner.isCurrent() && options.isCurrent?.() !== false
     const role = session.user?.role ?? null
@@ -74,17 +71,10 @@ export class SubmitActions {
     }
 
     const action = createPendingAction(kind, payload, owner.ownerId ?? null, role)
-    const lowerBusyFlag = silent ? () => ({}) : raiseBusyFlag(app)
+    const operation = beginOperation(app, { isSilent: silent })
     // Health data whose consent is withdrawn on the way is neither sent any more nor kept.
     const isWanted = () => isCurrent() && (!isHealthData || app.consent.hasHealthDataConsent())
-    const write: Write = {
-      action,
-      isSilent: silent,
-      isCurrent: isWanted,
-      selectedAthleteId,
-      selectedDayDate,
-      lowerBusyFlag,
-    }
+    const write: Write = { action, operation, isSilent: silent, isWanted, selectedDayDate }
     if (!navigator.onLine) {
       return this.keep(write, action, 'Сохранено локально. Отправим при появлении интернета.')
     }
@@ -103,19 +93,18 @@ export class SubmitActions {
   }
 
   private settleSuccess(write: Write): SubmitOutcome {
-    if (!write.isCurrent()) return this.drop(write)
+    if (!write.isWanted()) return this.drop(write)
     if (isTrainingWrite(write.action.kind)) this.app.assignedSessionMutationGeneration += 1
-    this.end(write, { queue: loadQueue() }, { message: 'Сохранено на сервере' })
-    if (this.isInView(write)) this.readAgain(write)
+    write.operation.end({ queue: loadQueue() }, { message: 'Сохранено на сервере' })
+    if (write.operation.isInView()) this.readAgain(write)
     return 'submitted'
   }
 
   private settleFailure(write: Write, error: unknown): SubmitOutcome {
     const { action } = write
-    if (!write.isCurrent()) return this.drop(write)
+    if (!write.isWanted()) return this.drop(write)
     if (isRefusal(error)) {
-      const isConflict = action.kind === 'execution' && error.statusCode === 409
-      this.end(write, {}, { error: isConflict ? getExecutionConflictText() : toFriendlyError(error) })
+      write.operation.end({}, { error: toFriendlyError(error) })
       return 'skipped'
     }
     const retryAt = new Date(Date.now() + getHealthSyncRetryDelayMs(1)).toISOString()
@@ -134,29 +123,17 @@ export class SubmitActions {
       queue = enqueueAction(action)
     } catch {
       // Nothing holds the values now but the page, so this is said for a silent write as well.
-      this.end(write, this.isInView(write) ? { error: QUEUE_NOT_STORED, message: null } : {})
+      write.operation.end(write.operation.isInView() ? { error: QUEUE_NOT_STORED, message: null } : {})
       return 'skipped'
     }
-    this.end(write, { queue }, { message })
+    write.operation.end({ queue }, { message })
     return 'queued'
   }
 
   /** An accepted write has taken its older ones out of the stored queue all the same. */
   private drop(write: Write): SubmitOutcome {
-    this.end(write, { queue: loadQueue() })
+    write.operation.end({ queue: loadQueue() })
     return 'skipped'
-  }
-
-  /** `said` is for the user who still looks at what the write is about. */
-  private end(write: Write, patch: Partial<AppState>, said: Partial<AppState> = {}): void {
-    const isHeard = !write.isSilent && this.isInView(write)
-    const whole = { ...patch, ...(isHeard && said), ...write.lowerBusyFlag() }
-    if (Object.keys(whole).length > 0) this.app.updateInBackground(whole)
-  }
-
-  private isInView({ selectedAthleteId, selectedDayDate }: Write): boolean {
-    const { state } = this.app
-    return state.selectedAthleteId === selectedAthleteId && state.selectedDayDate === selectedDayDate
   }
 
   /** Nobody waits for it, and a failure changes nothing. */

@@ -1,5 +1,5 @@
 import type { MobileApp } from '../app/mobile-app'
-import { readRenderContexts } from '../app/render-memory'
+import { describePage } from '../common/page-context'
 
 /** Resize events come in bursts while a keyboard slides in. */
 const SETTLING_MS = 120
@@ -25,17 +25,13 @@ export class DiaryViewport {
     cancelAnimationFrame(this.pendingFrame)
     const field = findFocusedDiaryField(this.app)
     if (!field || field.matches('[readonly]')) return
-    const context = this.readContext()
+    const page = describePage(this.app)
     this.settlingTimer = setTimeout(() => {
       this.pendingFrame = requestAnimationFrame(() => {
-        const isStillThere = this.readContext() === context && findFocusedDiaryField(this.app) === field
+        const isStillThere = describePage(this.app) === page && findFocusedDiaryField(this.app) === field
         if (isStillThere && !this.app.trainingPointerActive && !document.hidden) scrollIntoBand(field)
       })
     }, SETTLING_MS)
-  }
-
-  private readContext(): string {
-    return readRenderContexts(this.app, this.app.getPlansUi()).athleteDiary
   }
 }
 

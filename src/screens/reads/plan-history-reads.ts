@@ -2,7 +2,6 @@ import { hasActiveEditableControl } from '../../lib/forms'
 import { toFriendlyError } from '../../lib/friendly-error'
 import { html, type Markup, setMarkup } from '../../lib/markup'
 import { getActiveAthleteId } from '../../lib/selection'
-import { saveSnapshot } from '../../storage/local-store'
 import { getHistoryCoverage, mergeAssignedPlanHistoryPage } from '../../storage/plan-history'
 import { normalizeMobileDataSnapshot } from '../../storage/snapshot'
 import type { MobileUser } from '../../types/session'
@@ -68,7 +67,7 @@ export class PlanHistoryReads {
       const limit = MOBILE_PLAN_HISTORY_PAGE_SIZE
       const page = await owner.api.loadAssignedPlanHistoryPage(user.role, { athleteId, offset, limit })
       if (isCurrent() && app.assignedSessionMutationGeneration === mutation) {
-        this.applyPage(page, appliedBefore, user.id)
+        this.applyPage(page, appliedBefore)
         plansUi.historyRetryOffset = null
       }
     } catch (error) {
@@ -81,20 +80,17 @@ export class PlanHistoryReads {
     if (renderResult && isCurrent()) this.showHistory(plansUi)
   }
 
-  private applyPage(page: AssignedPlanHistoryPage, appliedBefore: number, ownerId: string): void {
+  private applyPage(page: AssignedPlanHistoryPage, appliedBefore: number): void {
     const { app } = this
     const current = app.state.data
     const newerPlans = getPartitionsAppliedSince(app, appliedBefore).filter(
       ({ domain, scope }) => domain === 'plans' && scope.athleteId === page.athleteId,
     )
     const merged = mergeAssignedPlanHistoryPage(current, page)
-    const data = normalizeMobileDataSnapshot(
-      reapplyPartitions(merged, current, newerPlans, current.savedAt ?? page.loadedAt),
-    )
+    const data = reapplyPartitions(merged, current, newerPlans, current.savedAt ?? page.loadedAt)
     app.trainingApplyGeneration += 1
     app.appliedHistoryPages.set(page.athleteId, app.trainingApplyGeneration)
-    saveSnapshot(data, ownerId)
-    app.setQuietly({ data })
+    app.changeData(() => normalizeMobileDataSnapshot(data))
   }
 
   private showHistory(plansUi: PlansUiState): void {

@@ -11,15 +11,15 @@ import { isRecord } from '../../lib/guards'
 import { resolveSelectedAthleteId } from '../../lib/selection'
 import { buildCoachAiReviewByDay } from '../../lib/training/coach-ai-reviews'
 import { tryToStore } from '../../storage/json-records'
-import { saveSelectedAthleteId, saveSnapshot } from '../../storage/local-store'
+import { saveSelectedAthleteId } from '../../storage/local-store'
 import { mergeMobileAppDataLoadResult, normalizeMobileDataSnapshot } from '../../storage/snapshot'
 import type { MobileUser } from '../../types/session'
 import type { AppDataLoadResult, MobileDataSnapshot } from '../../types/snapshot'
 import type { MobileApp } from '../app/mobile-app'
-import { raiseBusyFlag } from '../common/busy-flag'
 import type { AppState, ScreenId } from '../common/state'
 import { TRAINING_SCREENS } from '../common/tabs'
 import type { TrainingOwner } from '../common/training-owner'
+import { beginOperation } from '../common/user-operation'
 import { getPartitionsAppliedSince, reapplyHistory, reapplyPartitions } from './applied-training'
 import { loadForUser, type RefreshAnswers, type RefreshSelection } from './refresh-answers'
 
@@ -52,7 +52,7 @@ export class RefreshActions {
     if (!app.state.session.user) return
     if (!silent) blurActiveControl()
     const refresh = this.begin(silent)
-    const lowerBusyFlag = silent ? () => ({}) : raiseBusyFlag(app)
+    const operation = beginOperation(app, { isSilent: silent })
 
     let answers: RefreshAnswers | null = null
     let patch: Partial<AppState> | null
@@ -62,8 +62,7 @@ export class RefreshActions {
     } catch (error) {
       patch = this.describeFailure(refresh, error)
     }
-    const whole = { ...patch, ...lowerBusyFlag() }
-    if (Object.keys(whole).length > 0) app.updateInBackground(whole)
+    operation.end(patch ?? {})
     if (answers && patch?.data) this.replaceLostAdaptation(answers, patch.data)
   }
 
@@ -166,7 +165,7 @@ export class RefreshActions {
     const data = this.mergeLoad(refresh, load)
     const selectedAthleteId = resolveSelectedAthleteId(user, data, state.selectedAthleteId)
     app.trainingResponses.clear()
-    saveSnapshot(data, user.id)
+    app.changeData(() => data)
     tryToStore(() => saveSelectedAthleteId(selectedAthleteId))
     // What the user has requested or cancelled since the refresh began is newer than its answer.
     const isAnswerNewest = state.accountDeletionRequest === refresh.accountDeletionRequest

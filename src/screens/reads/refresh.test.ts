@@ -4,7 +4,7 @@ import { WebStorage } from '../../../tests/app/web-storage'
 import { makePlan } from '../../../tests/records'
 import { COACH, openSignedInApp, type SignedInApp, settle } from '../../../tests/signed-in-app'
 import { todayValue } from '../../lib/dates'
-import { loadSnapshot } from '../../storage/local-store'
+import { loadSnapshot } from '../../storage/stored-snapshot'
 import type { MobileApp } from '../app/mobile-app'
 
 let coach: SignedInApp

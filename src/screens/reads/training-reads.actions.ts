@@ -2,7 +2,6 @@ import { DEFAULT_DOMAINS } from '../../api/training-data'
 import { todayValue } from '../../lib/dates'
 import { getActiveAthleteId } from '../../lib/selection'
 import { getKnownPlans } from '../../lib/training/training-records'
-import { saveSnapshot } from '../../storage/local-store'
 import { normalizeMobileDataSnapshot } from '../../storage/snapshot'
 import { getTrainingDomainKey, mergeTrainingData } from '../../storage/training-data'
 import type { MobileUser } from '../../types/session'
@@ -67,10 +66,10 @@ export class TrainingReadActions {
   }
 
   /** Stores and shows data that has just come from the server. */
-  applyTrainingSnapshot(snapshot: MobileDataSnapshot, ownerId: string): void {
+  applyTrainingSnapshot(snapshot: MobileDataSnapshot): void {
     this.app.trainingApplyGeneration += 1
-    saveSnapshot(snapshot, ownerId)
-    this.app.updateInBackground({ data: snapshot })
+    this.app.changeData(() => snapshot)
+    this.app.renderInBackground()
   }
 
   /** Never fails: what could not be read stays as it is stored, and the next read tries again. */
@@ -188,7 +187,7 @@ export class TrainingReadActions {
     }
     const version = app.trainingApplyGeneration + 1
     app.appliedTrainingPartitions.set(partition, { scope, domain, version })
-    this.applyTrainingSnapshot(normalizeMobileDataSnapshot(merged), user.id)
+    this.applyTrainingSnapshot(normalizeMobileDataSnapshot(merged))
 
     const dropped = merged.adaptedPlan ? null : current.adaptedPlan
     const today = todayValue()

@@ -18,6 +18,7 @@ export function renderCancelledPlanSessions(state: HasSnapshot, plan: AssignedPl
   return html`${sessions.map(
     session => html`<details
       class="card is-cancelled"
+      data-keep="cancelled ${plan.id} ${session.id} ${session.statusRevision ?? 0}"
       data-assigned-plan-id="${plan.id}"
       data-cancelled-session="${session.id}"
       data-session-status-revision="${session.statusRevision ?? 0}"

@@ -21,10 +21,10 @@ export function renderCoachExecutionCorrectionForm(
   result: ExecutionResult,
 ): Markup {
   const exercises = getSortedBlockExercises(block)
-  return html`<details>
+  return html`<details data-keep="correction ${result.id}">
     <summary>Исправить факт выполнения</summary>
     <div class="stack">
-      <form class="stack" data-coach-execution-correction-form>
+      <form class="stack" data-keep="correction ${result.id} ${result.updatedAt}" data-coach-execution-correction-form>
         <input type="hidden" name="athleteId" value="${plan.athleteId}">
         <input type="hidden" name="executionResultId" value="${result.id}">
         ${exercises.length > 0 ? exercises.map(exercise => renderExercise(exercise, result)) : renderBlock(result)}

@@ -103,7 +103,7 @@ export function renderAthleteDeviceWorkoutLinkSelect(
       assignedExerciseId,
       group,
       workouts: deviceWorkouts,
-      isDisabled: isLocked,
+      isLocked,
     })}
     ${
       linkedWorkout &&

@@ -1,6 +1,6 @@
 import { toFriendlyError } from '../../../lib/friendly-error'
 import type { MobileApp } from '../../app/mobile-app'
-import { ConfirmedWrite } from '../../common/confirmed-write'
+import { beginConfirmedWrite } from '../../common/confirmed-write'
 
 export class PrescriptionChangeActions {
   constructor(private readonly app: MobileApp) {}
@@ -20,8 +20,8 @@ export class PrescriptionChangeActions {
       return
     }
 
-    const write = new ConfirmedWrite(app)
-    const { api, isCurrent } = write.owner
+    const write = beginConfirmedWrite(app)
+    const { api, isCurrent } = write.operation.owner
     try {
       await api.acknowledgePrescriptionChange(id)
     } catch (error) {
@@ -29,10 +29,10 @@ export class PrescriptionChangeActions {
       write.fail(toFriendlyError(error))
       return
     }
-    if (!write.isAwaited()) return
+    if (!write.outdateReads()) return
     await app.refresh.refreshData(true)
     if (isCurrent()) {
-      write.end({}, { message: 'Ознакомление с этой версией задания подтверждено сервером.' })
+      write.operation.end({}, { message: 'Ознакомление с этой версией задания подтверждено сервером.' })
     }
   }
 }

@@ -2,6 +2,7 @@ import { formatDate, formatDateTime } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
 import { describePrescriptionChanges } from '../../../lib/training/prescription-changes'
 import type { PrescriptionChange } from '../../../types/training'
+import { lockWhileBusy } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
 
 type ChangesState = Pick<AppState, 'data' | 'isBusy' | 'session'>
@@ -42,7 +43,7 @@ function renderChange(state: ChangesState, change: PrescriptionChange, isUnavail
           class="primary-action"
           type="button"
           data-prescription-ack="${change.id}"
-          ${(state.isBusy || isUnavailable) && 'disabled'}
+          ${lockWhileBusy(state.isBusy, isUnavailable)}
         >Ознакомился с изменением</button>`
       }
       <button

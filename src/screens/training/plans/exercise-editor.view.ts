@@ -29,7 +29,7 @@ export function renderCoachAssignedExerciseEditors(planId: string, blocks: reado
 }
 
 function renderEditor(planId: string, block: AssignedBlock, exercise: AssignedExercise): Markup {
-  return html`<details data-exercise-editor="${planId} ${exercise.id}">
+  return html`<details data-keep="exercise ${planId} ${exercise.id}">
     <summary><span><small>Изменить задание</small> <strong>${exercise.name}</strong></span></summary>
     <form class="stack" data-assigned-exercise-edit>
       <input type="hidden" name="assignedPlanId" value="${planId}">

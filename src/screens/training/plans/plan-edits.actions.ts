@@ -24,7 +24,7 @@ import type {
   ExercisePrescription,
 } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
-import { ConfirmedWrite } from '../../common/confirmed-write'
+import { beginConfirmedWrite } from '../../common/confirmed-write'
 import type { AppState } from '../../common/state'
 import {
   assignedExerciseBaseline,
@@ -55,19 +55,19 @@ export class PlanEditActions {
     const question = `Снять назначение на ${formatDate(plan.day.dayDate)} из плана «${plan.templateName}»? Выполненные и подтверждённые данные останутся в истории.`
     if (!confirm(question)) return
 
-    const write = new ConfirmedWrite(app, getSelectedAthleteId)
+    const write = beginConfirmedWrite(app, getSelectedAthleteId)
     try {
-      const answer = await endInTime(write.owner.api.removeAssignedPlan(plan.id))
-      if (!write.isAwaited()) return
+      const answer = await endInTime(write.operation.owner.api.removeAssignedPlan(plan.id))
+      if (!write.outdateReads()) return
       const isKept = answer?.historyPreserved === true
       write.succeed(
-        withoutPlan(app.state.data, plan, isKept),
+        data => withoutPlan(data, plan, isKept),
         isKept ? 'Назначение снято с расписания и сохранено в истории.' : 'Назначение снято с расписания.',
       )
     } catch (error) {
       return write.fail(toFriendlyError(error))
     }
-    if (!write.isInView()) return
+    if (!write.operation.isInView()) return
     this.readDayAgain(plan, ['plans', 'execution', 'prescriptionChanges'])
     app.nutrition.refreshNutritionData(true)
   }
@@ -90,27 +90,29 @@ export class PlanEditActions {
     if (!isCurrent || (status !== 'scheduled' && status !== 'cancelled')) return this.refuse(copy.stale)
     if (reason.length > REASON_LENGTH) return this.refuse(copy.tooLong)
 
-    const write = new ConfirmedWrite(app, getSelectedAthleteId)
+    const write = beginConfirmedWrite(app, getSelectedAthleteId)
     try {
       const change: AssignedSessionStatusPayload = { status, expectedRevision, ...(reason && { reason }) }
-      const answer = await endInTime(write.owner.api.updateAssignedSessionStatus(plan.id, sessionId, change))
-      if (!write.isAwaited()) return
+      const answer = await endInTime(
+        write.operation.owner.api.updateAssignedSessionStatus(plan.id, sessionId, change),
+      )
+      if (!write.outdateReads()) return
       const changed = readChangedPlan(answer, plan)
       const confirmed = findSession(changed, sessionId)
       if (confirmed?.status !== status || (confirmed.statusRevision ?? -1) < expectedRevision) {
         throw new Error('The answer does not confirm the status')
       }
       write.succeed(
-        mergeSessionStatusSnapshot(app.state.data, changed),
+        data => mergeSessionStatusSnapshot(data, changed),
         status === 'cancelled' ? copy.savedCancel : copy.savedRestore,
       )
     } catch (error) {
       const isStale = error instanceof MobileApiError && error.statusCode === 409
       write.fail(isStale ? copy.stale : copy.failed)
-      if (isStale && write.isInView()) this.readDayAgain(plan, ['plans', 'execution'])
+      if (isStale && write.operation.isInView()) this.readDayAgain(plan, ['plans', 'execution'])
       return
     }
-    if (write.isInView()) this.readDayAgain(plan, ['plans', 'execution', 'prescriptionChanges'])
+    if (write.operation.isInView()) this.readDayAgain(plan, ['plans', 'execution', 'prescriptionChanges'])
   }
 
   /** One exercise at a time: a second save would start from figures that the first is about to replace. */
@@ -139,18 +141,18 @@ export class PlanEditActions {
     const clearDraft = captureBoundFormDraft(form)
     const saveKey = assignedExerciseSaveKey(app, scope)
     app.assignedExerciseSavesInFlight.set(saveKey, app.sessionGeneration)
-    const write = new ConfirmedWrite(app, () => null)
+    const write = beginConfirmedWrite(app, () => null)
     try {
       const answer = await endInTime(
-        write.owner.api.updateAssignedExercisePrescription(id, exercise.id, prescription),
+        write.operation.owner.api.updateAssignedExercisePrescription(id, exercise.id, prescription),
       )
-      if (!write.isAwaited()) return
+      if (!write.outdateReads()) return
       const changed = readChangedPlan(answer, { id, athleteId })
       const saved = findActiveExercise(changed, exercise.id)
       if (!saved) throw new Error('The answer lacks the exercise')
       clearDraft()
       write.succeed(
-        normalizeMobileDataSnapshot(replaceAssignedPlan(app.state.data, changed)),
+        data => normalizeMobileDataSnapshot(replaceAssignedPlan(data, changed)),
         'Задание спортсмена обновлено. Исходный шаблон не изменён.',
       )
       renewAssignedExerciseBaseline(app, id, saved)

@@ -12,7 +12,7 @@ import {
   getExecutionPlanGroups,
 } from '../../../lib/training/plan-selectors'
 import { getCoachDiaryEntriesForAthleteDate } from '../../../lib/training/training-records'
-import { getHistoryCoverage } from '../../../storage/plan-history'
+import { getConfirmedPlanIds, getHistoryCoverage } from '../../../storage/plan-history'
 import type { HasSnapshot, HistoryCoverage } from '../../../types/snapshot'
 import type { AssignedPlan } from '../../../types/training'
 import type { AppState } from '../../common/state'
@@ -62,7 +62,7 @@ export function getVisibleAssignedPlanHistory(
   const plans = getAssignedPlanHistoryForAthlete(state, getActiveAthleteId(state))
   const coverage = getActiveHistoryCoverage(state)
   if (!state.isOnline || !coverage) return plans
-  const confirmed = new Set(coverage.pages.flatMap(page => page.ids))
+  const confirmed = getConfirmedPlanIds(coverage)
   return plans.filter(plan => confirmed.has(plan.id) || plansUi.openedHistoryIds.has(plan.id))
 }
 
@@ -117,7 +117,7 @@ export function renderHistoricalPlanCard(
   plansUi: PlansUiState,
 ): Markup {
   const { day, status, templateName } = plan
-  return html`<details data-mobile-assigned-plan-history-day="${plan.id}" ${isOpen && 'open'}>
+  return html`<details data-keep="history-day ${plan.id}" data-mobile-assigned-plan-history-day="${plan.id}" ${isOpen && 'open'}>
     <summary><span class="plan-history-day">
       <time class="kicker" datetime="${day.dayDate}">${formatDate(day.dayDate)}</time>
       <strong>${day.label}</strong>
@@ -205,7 +205,7 @@ function describeCoverage(isOnline: boolean, coverage: HistoryCoverage | undefin
     return html`<p class="muted">Доступны сохранённые на телефоне дни. Для загрузки остальной истории нужен интернет.</p>`
   }
   if (!coverage || coverage.complete) return null
-  const loadedCount = new Set(coverage.pages.flatMap(page => page.ids)).size
+  const loadedCount = getConfirmedPlanIds(coverage).size
   return html`<p class="muted">Загружено ${loadedCount} из ${coverage.totalCount} дней.</p>`
 }
 

@@ -8,13 +8,14 @@ import {
   serializeAthleteSessionDiary,
 } from '../../../lib/diary/athlete-session-diary'
 import { html, setMarkup } from '../../../lib/markup'
+import { createReportPayloads } from '../../../lib/training/report-payloads'
 import { loadFormDraft } from '../../../storage/form-drafts'
 import type { ExecutionResult } from '../../../types/training'
 import { getSessionDiaryDraftScope } from '../workflow-drafts'
 import { bindAthleteSessionDiaryControls } from './diary-editor.hooks'
 import { renderAthleteSessionDiaryEditor } from './diary-editor.view'
 import { readAthleteSessionDiaryFromElement } from './diary-reading'
-import { readSessionPayloads } from './execution-payloads'
+import { readSessionCard } from './session-card-reading'
 
 const session = sessionOf([blockOf('warm-up'), blockOf('squat')], { id: 'morning', statusRevision: 3 })
 const plan = planOf({ sessions: [session] }, { athleteId: 'anna' })
@@ -139,9 +140,9 @@ describe('an unsent diary', () => {
     const report = resultOf('squat', {
       notes: serializeAthleteSessionDiary({ acknowledgedCoachResponseIds: ['answer'] }),
     })
-    const [payload] = readSessionPayloads(
+    const [payload] = createReportPayloads(
       stateOf({ executionResults: [report] }),
-      find('[data-execution-session]'),
+      readSessionCard(find('[data-execution-session]')),
     )
     const sent = parseAthleteSessionDiary(payload?.notes)
     expect(sent).toMatchObject({ completion: 'missed', acknowledgedCoachResponseIds: ['answer'] })

@@ -2,9 +2,9 @@ import { isRefusal } from '../../../api/request'
 import { toFriendlyError } from '../../../lib/friendly-error'
 import { canSubmitSyncAction, getSyncActionRestrictionMessage } from '../../../lib/permissions'
 import { getQueuedReports } from '../../../lib/training/queued-reports'
+import { createReportPayloads, type SessionCardInput } from '../../../lib/training/report-payloads'
 import { getAssignedPlanById, upsertExecutionResult } from '../../../lib/training/training-records'
-import { tryToStore } from '../../../storage/json-records'
-import { loadQueue, saveSnapshot } from '../../../storage/local-store'
+import { loadQueue } from '../../../storage/local-store'
 import { isExecutionResult } from '../../../storage/sound-snapshot'
 import { createPendingAction } from '../../../sync/queue-actions'
 import { enqueueActions } from '../../../sync/queue-changes'
@@ -12,12 +12,11 @@ import { endInTime, readExecutionResult } from '../../../sync/send-action'
 import type { PendingSyncAction } from '../../../types/sync'
 import type { ExecutionPayload, ExecutionResult } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
-import { UserOperation } from '../../common/user-operation'
+import { beginOperation, type UserOperation } from '../../common/user-operation'
 import { getExecutionConflictText } from '../../outbox/queue-texts'
-import { findCompletionBoxes, readPressed } from './diary-reading'
-import { readSessionPayloads } from './execution-payloads'
 import { ReportDrafts } from './report-drafts'
 import { reportSessionValidity } from './report-validity'
+import { readSessionCard } from './session-card-reading'
 
 const NOT_ANSWERED = 'Выберите, как прошла тренировка. Пропуск отмечается только явно.'
 const ALREADY_QUEUED =
@@ -51,8 +50,9 @@ export class ExecutionReportActions {
     const { app } = this
     const card = button.closest<HTMLElement>('[data-execution-session-key]')
     if (!card || app.state.isBusy) return
-    const payloads = readSessionPayloads(app.state, card)
-    const obstacle = this.findObstacle(card, payloads)
+    const input = readSessionCard(card)
+    const payloads = createReportPayloads(app.state, input)
+    const obstacle = this.findObstacle(input, payloads)
     if (obstacle) {
       app.update({ error: obstacle, message: null, queue: loadQueue() })
       if (obstacle === NOT_ANSWERED) this.showQuestion()
@@ -63,12 +63,12 @@ export class ExecutionReportActions {
     const { user } = app.state.session
     const createAction = (payload: ExecutionPayload) =>
       createPendingAction('execution', payload, user?.id ?? null, user?.role ?? null)
+    const { sessionKey } = input
     const report: SessionReport = {
       blocks: payloads.map(payload => ({ payload, action: createAction(payload) })),
       drafts: new ReportDrafts(app.state, card),
-      sessionKey: card.dataset['executionSessionKey'] ?? null,
-      // Draws the page anew, so everything else has been read from the card before.
-      operation: new UserOperation(app),
+      sessionKey,
+      operation: beginOperation(app, { patch: { savingKey: sessionKey } }),
     }
     if (navigator.onLine) {
       await this.send(report)
@@ -83,20 +83,20 @@ export class ExecutionReportActions {
    * copy lacks one afterwards: it could not be stored, or holds what no screen can read.
    */
   saveExecutionResultsSnapshot(results: readonly ExecutionResult[]): boolean {
-    const { app } = this
     const readable = results.filter(isExecutionResult)
-    const executionResults = readable.reduce(upsertExecutionResult, app.state.data.executionResults)
-    const data = { ...app.state.data, executionResults, savedAt: new Date().toISOString() }
-    app.setQuietly({ data })
-    const isStored = tryToStore(() => saveSnapshot(data, app.state.session.user?.id))
+    const isStored = this.app.changeData(data => ({
+      ...data,
+      executionResults: readable.reduce(upsertExecutionResult, data.executionResults),
+      savedAt: new Date().toISOString(),
+    }))
     return isStored && readable.length === results.length
   }
 
-  private findObstacle(card: HTMLElement, payloads: readonly ExecutionPayload[]): string | null {
+  private findObstacle(
+    { isAnswered }: SessionCardInput,
+    payloads: readonly ExecutionPayload[],
+  ): string | null {
     const { user } = this.app.state.session
-    const isAnswered =
-      readPressed(card, 'data-diary-completion').length > 0 ||
-      findCompletionBoxes(card).some(({ checked }) => checked)
     if (!isAnswered) return NOT_ANSWERED
     const [first] = payloads
     if (!first) return 'Нет блоков для сохранения.'

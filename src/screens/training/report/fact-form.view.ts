@@ -73,7 +73,7 @@ export function renderExecutionExerciseRow(
   return html`<div class="execution-row" data-execution-exercise data-exercise-id="${exercise.id}">
     ${renderDoneBox(`exerciseCompleted:${exercise.id}`, exercise.name, isDone, isLocked)}
     ${renderAssignedPrescription(exercise, commonNotes)}
-    ${renderFacts(html`<div class="fields is-figures">${fields}</div>`)}
+    ${renderFacts(exercise.id, html`<div class="fields is-figures">${fields}</div>`)}
   </div>`
 }
 
@@ -87,7 +87,7 @@ export function renderExecutionBlockFallbackRow(
   return html`<div class="execution-row">
     ${renderDoneBox('completed', block.name, result?.completed === true, isLocked)}
     ${renderAssignedPrescription(block, commonNotes)}
-    ${renderFacts(renderBlockFallbackFields(result, isLocked))}
+    ${renderFacts(block.id, renderBlockFallbackFields(result, isLocked))}
   </div>`
 }
 
@@ -110,8 +110,8 @@ function renderDoneBox(name: string, label: string, isDone: boolean, isLocked: b
   return html`<label><input type="checkbox" name="${name}" ${isDone && 'checked'} ${isLocked && 'disabled'}> <span>${renderTrainingText(label)}</span></label>`
 }
 
-function renderFacts(fields: Markup): Markup {
-  return html`<details class="mobile-execution-row-details is-athlete-fact">
+function renderFacts(id: string, fields: Markup): Markup {
+  return html`<details class="mobile-execution-row-details is-athlete-fact" data-keep="facts ${id}">
     <summary>Указать фактические значения</summary>
     ${fields}
   </details>`

@@ -1,5 +1,6 @@
 import { html, type Markup } from '../../../lib/markup'
 import { getAssignedPlanHistoryForAthlete } from '../../../lib/training/plan-selectors'
+import { getConfirmedPlanIds } from '../../../storage/plan-history'
 import type { HistoryCoverage } from '../../../types/snapshot'
 import type { AppState } from '../../common/state'
 import { getActiveHistoryCoverage } from '../plans/plan-history.view'
@@ -35,7 +36,7 @@ function describeHistory(
   if (!coverage) {
     return `История загружается по ${MOBILE_PLAN_HISTORY_PAGE_SIZE} дней. Можно сразу выбрать нужную дату.`
   }
-  const loadedCount = new Set(coverage.pages.flatMap(page => page.ids)).size
+  const loadedCount = getConfirmedPlanIds(coverage).size
   return `История: загружено ${loadedCount} из ${coverage.totalCount} дней.`
 }
 

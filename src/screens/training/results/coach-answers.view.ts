@@ -9,6 +9,7 @@ import { html, type Markup } from '../../../lib/markup'
 import { getCoachDiaryEntriesForPlan } from '../../../lib/training/training-records'
 import type { CoachDiaryResponse } from '../../../types/diary'
 import type { AssignedPlan, AssignedSession, CoachDiaryEntry } from '../../../types/training'
+import { lockWhileBusy } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
 
 const SHOWN_ANSWERS = 3
@@ -65,7 +66,7 @@ function renderAnswer(state: State, entry: CoachDiaryEntry, { decision }: CoachD
     <small>Назначенный план не изменён автоматически.</small>
     ${
       !isAcknowledged &&
-      html`<button class="primary-action" type="button" data-ack-coach-response="${entry.id}" ${state.isBusy && 'disabled'}>Ознакомился</button>`
+      html`<button class="primary-action" type="button" data-ack-coach-response="${entry.id}" ${lockWhileBusy(state.isBusy)}>Ознакомился</button>`
     }
   </article>`
 }

@@ -12,7 +12,6 @@ import { readString, readStringList } from '../../../lib/forms'
 import { readReportedDiary } from '../../../lib/training/session-notes'
 import { upsertById } from '../../../lib/training/training-records'
 import { captureBoundFormDraft } from '../../../storage/form-draft-binding'
-import { saveSnapshot } from '../../../storage/local-store'
 import { isDiaryEntry } from '../../../storage/sound-snapshot'
 import type { CoachDiaryEntry, CoachDiaryPayload } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
@@ -37,7 +36,7 @@ export class CoachDiaryActions {
       if (!isDiaryEntry(entry) || entry.assignedPlanId !== payload.assignedPlanId) {
         throw new Error('The answer lacks the entry')
       }
-      if (owner.isCurrent()) this.enter(entry, owner.ownerId)
+      if (owner.isCurrent()) this.enter(entry)
     })
     if (outcome === 'skipped') return
 
@@ -83,12 +82,12 @@ export class CoachDiaryActions {
     })
   }
 
-  private enter(entry: CoachDiaryEntry, ownerId: string | undefined): void {
-    const { app } = this
-    const coachDiaryEntries = upsertById(app.state.data.coachDiaryEntries, entry)
-    const data = { ...app.state.data, coachDiaryEntries, savedAt: new Date().toISOString() }
-    saveSnapshot(data, ownerId)
-    app.setQuietly({ data })
+  private enter(entry: CoachDiaryEntry): void {
+    this.app.changeData(data => ({
+      ...data,
+      coachDiaryEntries: upsertById(data.coachDiaryEntries, entry),
+      savedAt: new Date().toISOString(),
+    }))
   }
 
   /**

@@ -6,7 +6,8 @@ import { isExecutionResult } from '../../../storage/sound-snapshot'
 import { endInTime } from '../../../sync/send-action'
 import type { ExecutionCorrectionPayload, ExecutionExercisePayload } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
-import { ConfirmedWrite } from '../../common/confirmed-write'
+import { beginConfirmedWrite } from '../../common/confirmed-write'
+import { captureKeptForm } from '../../common/kept-parts'
 
 const SHORTEST_REASON = 3
 
@@ -36,31 +37,34 @@ export class ExecutionCorrectionActions {
       return this.refuse('Укажите короткую причину исправления.')
     }
 
-    const write = new ConfirmedWrite(app)
+    const forget = captureKeptForm(app.root, form)
+    const write = beginConfirmedWrite(app)
     try {
-      const { api } = write.owner
+      const { api } = write.operation.owner
       const { result } = await endInTime(api.correctExecutionResult(athleteId, resultId, correction))
-      if (!write.isAwaited()) return
+      if (!write.outdateReads()) return
       if (!isExecutionResult(result) || result.assignedBlockId !== reported.assignedBlockId) {
         throw new Error('The answer lacks the report of this block')
       }
-      const { data } = app.state
-      const executionResults = upsertExecutionResult(data.executionResults, result)
+      forget()
       write.succeed(
-        { ...data, executionResults, savedAt: new Date().toISOString() },
+        data => ({
+          ...data,
+          executionResults: upsertExecutionResult(data.executionResults, result),
+          savedAt: new Date().toISOString(),
+        }),
         'Факт исправлен. Исходный план не изменён, запись добавлена в историю.',
       )
     } catch (error) {
       return write.fail(toFriendlyError(error))
     }
-    if (!write.isInView()) return
+    if (!write.operation.isInView()) return
     const entryDate = reported.trainingDate ?? selectedDayDate
     app.reads.refreshTrainingData({ athleteId, entryDate, domains: ['execution', 'diary'], force: true })
   }
 
-  /** The form keeps no draft: while one of its controls is in use, the page stays and only the line changes. */
   private refuse(error: string): void {
-    this.app.updateInBackground({ error, message: null })
+    this.app.update({ error, message: null })
   }
 }
 

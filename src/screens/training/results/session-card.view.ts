@@ -3,6 +3,7 @@ import { athleteExecutionSessionKey } from '../../../lib/training/execution-sess
 import { formatAthleteExerciseCount } from '../../../lib/training/plan-rows'
 import { getExecutionResultForBlock } from '../../../lib/training/training-records'
 import type { AssignedPlan, AssignedSession } from '../../../types/training'
+import { lockWhileBusy, renderSaveLabel } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
 import { renderTrainingTextWithAbbreviationHints } from '../abbreviation-hints'
 import { type DayWorkouts, renderAthleteSessionDeviceWorkoutLinkSelect } from '../device-workout-links.view'
@@ -18,7 +19,13 @@ import { renderAthleteCoachResponsesForSession } from './coach-answers.view'
 
 export type SessionCardState = Pick<
   AppState,
-  'data' | 'executionEditSessionKey' | 'executionOpenSessionKey' | 'isBusy' | 'queue' | 'session'
+  | 'data'
+  | 'executionEditSessionKey'
+  | 'executionOpenSessionKey'
+  | 'isBusy'
+  | 'queue'
+  | 'savingKey'
+  | 'session'
 >
 
 export interface SessionCardOptions extends DayWorkouts {
@@ -92,7 +99,7 @@ function renderContent(
     ${renderAthleteSessionDeviceWorkoutLinkSelect(plan, session, options)}
     ${renderAthleteCoachResponsesForSession(state, plan, session)}
     ${renderAthleteSessionDiaryEditor(shown, plan, session, isLocked)}
-    ${!isLocked && session.blocks.length > 0 && renderSaveButton(state.isBusy, report.isSaved)}`
+    ${!isLocked && session.blocks.length > 0 && renderSaveButton(state, key, report.isSaved)}`
 }
 
 function renderSavedNote(key: string): Markup {
@@ -112,7 +119,7 @@ function renderQueuedNote(status: SessionReportStatus): Markup {
   </div>`
 }
 
-function renderSaveButton(isBusy: boolean, isSaved: boolean): Markup {
+function renderSaveButton(state: SessionCardState, key: string, isSaved: boolean): Markup {
   const label = isSaved ? 'Сохранить изменения тренировки' : 'Сохранить тренировку'
-  return html`<button class="primary-action" type="button" data-execution-save-session ${isBusy && 'disabled'}>${isBusy ? 'Сохранение...' : label}</button>`
+  return html`<button class="primary-action" type="button" data-execution-save-session ${lockWhileBusy(state.isBusy)}>${renderSaveLabel(state, key, label)}</button>`
 }

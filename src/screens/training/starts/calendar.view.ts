@@ -8,6 +8,7 @@ import {
 } from '../../../lib/training/competitions'
 import type { Competition, CompetitionPlan } from '../../../types/training'
 import { renderCoachAthleteSwitchHeader } from '../../common/athlete-switch.view'
+import { lockWhileBusy } from '../../common/busy-controls'
 import { renderEmpty } from '../../common/empty.view'
 import { renderCoachContextScreenHead } from '../../common/screen-head.view'
 import type { AppState } from '../../common/state'
@@ -48,7 +49,7 @@ export function renderCompetitionResultForm(
   isBusy = false,
 ): Markup | null {
   if (plans.length === 0) return null
-  return html`<form class="card" data-competition-result-form>
+  return html`<form class="card" data-keep="competition-result ${plans[0]?.athleteId}" data-competition-result-form>
     <h3>Результаты соревнований</h3>
     <div class="fields">
       <label class="is-wide">Старт<select name="competitionPlanId">
@@ -61,7 +62,7 @@ export function renderCompetitionResultForm(
       <label class="is-wide">Выступление<textarea name="performanceNotes" rows="3"></textarea></label>
       <label class="is-wide">Заметки тренера<textarea name="coachNotes" rows="3"></textarea></label>
     </div>
-    <button class="primary-action" ${isBusy && 'disabled'}>Сохранить результат</button>
+    <button class="primary-action" ${lockWhileBusy(isBusy)}>Сохранить результат</button>
   </form>`
 }
 

@@ -1,23 +1,25 @@
 import { readOptionalNumber, readString } from '../../../lib/forms'
 import type { CompetitionResultPayload } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
+import { captureKeptForm } from '../../common/kept-parts'
 
 export class CompetitionResultActions {
   constructor(private readonly app: MobileApp) {}
 
   async submitCompetitionResult(form: HTMLFormElement): Promise<void> {
     const { app } = this
-    // The first tap has put an empty form in place of the filled one; a second must not send that.
     if (app.state.isBusy) return
     const payload = readCompetitionResult(form)
     if (!payload.competitionPlanId) {
       app.update({ error: 'Выберите старт' })
       return
     }
+    const forget = captureKeptForm(app.root, form)
     const { api } = app.captureTrainingOwner()
-    await app.outbox.submitOrQueue('competition-result', payload, async idempotencyKey => {
+    const outcome = await app.outbox.submitOrQueue('competition-result', payload, async idempotencyKey => {
       await api.submitCompetitionResult(payload, idempotencyKey)
     })
+    if (outcome !== 'skipped') forget()
   }
 }
 

@@ -1,38 +1,25 @@
-import { addAcknowledgedCoachResponses } from '../../../lib/diary/athlete-session-diary'
-import {
-  applyAthleteSessionDiaryToExecutionPayload,
-  splitAthleteSessionDurationMinutes,
-} from '../../../lib/diary/athlete-session-diary-report'
 import { readCheckbox, readOptionalNumber, readString } from '../../../lib/forms'
+import type { SessionCardInput } from '../../../lib/training/report-payloads'
 import { parseCapturedSessionStatusRevision } from '../../../lib/training/session-cancellation'
-import { readReportedDiary } from '../../../lib/training/session-notes'
-import { getExecutionResultForBlock, type HasExecutionResults } from '../../../lib/training/training-records'
 import type { ExecutionExercisePayload, ExecutionPayload } from '../../../types/training'
-import { readAthleteSessionDiaryFromElement } from './diary-reading'
+import { findCompletionBoxes, readAthleteSessionDiaryFromElement, readPressed } from './diary-reading'
 
-/** One report for each block of the session card; the diary of the session goes out with every one. */
-export function readSessionPayloads(state: HasExecutionResults, card: HTMLElement): ExecutionPayload[] {
+/** All that an athlete has said in a session's card; nothing after it looks at the page. */
+export function readSessionCard(card: HTMLElement): SessionCardInput {
   const forms = card.querySelectorAll<HTMLFormElement>('[data-execution-form]')
-  const payloads = [...forms].map(readExecutionPayload)
-  const report = readAthleteSessionDiaryFromElement(card)
-  if (!report) return payloads
-
-  const acknowledged = payloads
-    .map(({ assignedPlanId, assignedBlockId }) =>
-      getExecutionResultForBlock(state, assignedPlanId, assignedBlockId),
-    )
-    .flatMap(result => (result && readReportedDiary(result)?.acknowledgedCoachResponseIds) ?? [])
-  // The coach's answer may have been acknowledged after the diary was begun.
-  const diary = addAcknowledgedCoachResponses(report, acknowledged)
-  const minutes = splitAthleteSessionDurationMinutes(diary.actualDurationMinutes, payloads.length)
   const editor = card.querySelector<HTMLElement>('[data-athlete-session-diary]')
-  const revision = parseCapturedSessionStatusRevision(editor?.dataset['diarySessionStatusRevision'])
-  return payloads.map((payload, index) =>
-    applyAthleteSessionDiaryToExecutionPayload(payload, diary, minutes[index] ?? null, revision),
-  )
+  return {
+    sessionKey: card.dataset['executionSessionKey'] ?? null,
+    isAnswered:
+      readPressed(card, 'data-diary-completion').length > 0 ||
+      findCompletionBoxes(card).some(({ checked }) => checked),
+    blocks: [...forms].map(readBlock),
+    diary: readAthleteSessionDiaryFromElement(card),
+    diaryRevision: parseCapturedSessionStatusRevision(editor?.dataset['diarySessionStatusRevision']),
+  }
 }
 
-function readExecutionPayload(form: HTMLFormElement): ExecutionPayload {
+function readBlock(form: HTMLFormElement): ExecutionPayload {
   const exercises = readExercises(form)
   const revision = parseCapturedSessionStatusRevision(readString(form, 'expectedSessionStatusRevision'))
   return {

@@ -1,0 +1,35 @@
+import { html, type Markup } from '../../lib/markup'
+import type { AppState } from './state'
+
+const SAVING = 'Сохранение...'
+
+/**
+ * The attributes of a control that takes no press while an operation runs; `isLocked` says that it must wait for
+ * another reason as well. `showBusyState` finds it on a page that is not drawn anew.
+ */
+export function lockWhileBusy(isBusy: boolean, isLocked = false): Markup {
+  return isLocked ? html`disabled` : html`data-locked-while-busy ${isBusy && 'disabled'}`
+}
+
+/** The label of a save button, which tells only of the save that it has started itself. */
+export function renderSaveLabel(
+  { savingKey }: Pick<AppState, 'savingKey'>,
+  key: string,
+  label: string,
+): Markup {
+  return html`<span data-save-key="${key}" data-save-label="${label}">${savingKey === key ? SAVING : label}</span>`
+}
+
+/** Puts right what depends on a running operation, for as long as a field in use keeps the page from being drawn. */
+export function showBusyState(
+  root: HTMLElement,
+  { isBusy, savingKey }: Pick<AppState, 'isBusy' | 'savingKey'>,
+): void {
+  for (const control of root.querySelectorAll<HTMLButtonElement>('[data-locked-while-busy]')) {
+    control.disabled = isBusy
+  }
+  for (const label of root.querySelectorAll<HTMLElement>('[data-save-key]')) {
+    const text = label.dataset['saveKey'] === savingKey ? SAVING : label.dataset['saveLabel']
+    if (text !== undefined && label.textContent !== text) label.textContent = text
+  }
+}

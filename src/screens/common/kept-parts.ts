@@ -1,0 +1,115 @@
+/**
+ * A full render draws the page anew. What a part of the page bears in `data-keep` names what it is about, its
+ * record's version included, and whatever bears the same name on the next page is left as it was: open or closed,
+ * scrolled, and in a form every typed text, tick and choice. A form with a stored draft needs no name.
+ */
+export type KeptParts = ReadonlyMap<string, KeptPart>
+
+interface KeptPart {
+  isOpen: boolean | null
+  scroll: { left: number; top: number } | null
+  controls: ReadonlyMap<string, KeptControl> | null
+}
+
+/** A text, or whether a box is ticked. */
+type KeptControl = string | boolean
+type Control = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement
+
+/** Looks at the page before it is drawn anew. */
+export function rememberParts(root: ParentNode): KeptParts {
+  return new Map(findParts(root).map(part => [getName(part), readPart(part)]))
+}
+
+export function restoreParts(root: ParentNode, kept: KeptParts): void {
+  for (const part of kept.size > 0 ? findParts(root) : []) {
+    const known = kept.get(getName(part))
+    if (!known) continue
+    if (known.isOpen !== null && part instanceof HTMLDetailsElement) part.open = known.isOpen
+    if (known.scroll) part.scrollTo({ ...known.scroll, behavior: 'instant' })
+    if (known.controls && part instanceof HTMLFormElement) restoreControls(part, known.controls)
+  }
+}
+
+/**
+ * Call it as a form is read, and what it gives back once the input has arrived or waits in the queue: the form
+ * begins afresh then, unless it has been changed since. After a refusal it stays as it is.
+ */
+export function captureKeptForm(root: ParentNode, form: HTMLFormElement): () => void {
+  const name = getName(form)
+  const sent = describe(form)
+  return () => {
+    const present = findParts(root).find(part => getName(part) === name)
+    if (present instanceof HTMLFormElement && describe(present) === sent) present.reset()
+  }
+}
+
+function findParts(root: ParentNode): HTMLElement[] {
+  return [...root.querySelectorAll<HTMLElement>('[data-keep]')]
+}
+
+function getName(part: HTMLElement): string {
+  return part.dataset['keep'] ?? ''
+}
+
+function readPart(part: HTMLElement): KeptPart {
+  if (part instanceof HTMLDetailsElement) return { isOpen: part.open, scroll: null, controls: null }
+  if (part instanceof HTMLFormElement) return { isOpen: null, scroll: null, controls: readChanges(part) }
+  return { isOpen: null, scroll: { left: part.scrollLeft, top: part.scrollTop }, controls: null }
+}
+
+function describe(form: HTMLFormElement): string {
+  return JSON.stringify([...readChanges(form)])
+}
+
+/** Only what the user has changed: the rest follows the newest data. */
+function readChanges(form: HTMLFormElement): Map<string, KeptControl> {
+  const changes = new Map<string, KeptControl>()
+  for (const control of findControls(form)) {
+    if (isBox(control)) {
+      if (control.checked !== control.defaultChecked) changes.set(getKey(control), control.checked)
+    } else if (control instanceof HTMLSelectElement) {
+      if (control.selectedIndex !== getDefaultIndex(control)) changes.set(getKey(control), control.value)
+    } else if (control.value !== control.defaultValue) {
+      changes.set(getKey(control), control.value)
+    }
+  }
+  return changes
+}
+
+function restoreControls(form: HTMLFormElement, changes: ReadonlyMap<string, KeptControl>): void {
+  for (const control of changes.size > 0 ? findControls(form) : []) {
+    const value = changes.get(getKey(control))
+    if (value === undefined) continue
+    // A choice that is no longer offered leaves none: the first one of the list would pass for the user's own.
+    if (isBox(control)) control.checked = value === true
+    else if (control instanceof HTMLSelectElement) control.selectedIndex = findOption(control, String(value))
+    else control.value = String(value)
+  }
+}
+
+function findControls(form: HTMLFormElement): Control[] {
+  return [...form.querySelectorAll<Control>('input:not([type="hidden"]), textarea, select')].filter(
+    ({ name }) => name,
+  )
+}
+
+/** Boxes of one name differ in their value. */
+function getKey(control: Control): string {
+  return isBox(control) ? `${control.name} ${control.value}` : control.name
+}
+
+function isBox(control: Control): control is HTMLInputElement {
+  return control.type === 'checkbox' || control.type === 'radio'
+}
+
+/** Without a chosen option the browser shows the first. */
+function getDefaultIndex({ options }: HTMLSelectElement): number {
+  return Math.max(
+    0,
+    [...options].findIndex(option => option.defaultSelected),
+  )
+}
+
+function findOption({ options }: HTMLSelectElement, value: string): number {
+  return [...options].findIndex(option => option.value === value)
+}

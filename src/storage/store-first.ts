@@ -1,0 +1,61 @@
+import { DIRECT_WATCH_RAW_CACHE_KEY } from '../integrations/direct-watch/raw-cache'
+import { isRecord } from '../lib/guards'
+import type { KeyValueStore } from './json-records'
+import { NUTRITION_RECIPE_CATALOG_CACHE_KEY_PREFIX } from './nutrition/store-records'
+import { SNAPSHOT_KEY } from './stored-snapshot'
+
+/**
+ * What the phone keeps although it could be read again, in the order in which it gives way to what somebody has
+ * typed: recipe catalogs, files that the watch still holds, old reviews, and last the copy of the data.
+ */
+const GIVES_WAY: readonly ((storage: KeyValueStore) => void)[] = [
+  storage => {
+    const keys = Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? '')
+    const catalogs = keys.filter(key => key.startsWith(NUTRITION_RECIPE_CATALOG_CACHE_KEY_PREFIX))
+    for (const key of catalogs) storage.removeItem(key)
+  },
+  storage => storage.removeItem(DIRECT_WATCH_RAW_CACHE_KEY),
+  storage => {
+    const snapshot: unknown = JSON.parse(storage.getItem(SNAPSHOT_KEY) ?? 'null')
+    if (isRecord(snapshot)) storage.setItem(SNAPSHOT_KEY, JSON.stringify({ ...snapshot, coachAiReviews: [] }))
+  },
+  storage => storage.removeItem(SNAPSHOT_KEY),
+]
+
+/**
+ * For what nobody could type a second time: a queued write, a draft. On a full phone the rest makes room for it.
+ * True only when the text is stored afterwards.
+ */
+export function storeFirst(key: string, text: string, storage: KeyValueStore = localStorage): boolean {
+  if (isStored(key, text, storage)) return true
+  const copy = readText(SNAPSHOT_KEY, storage)
+  for (const giveWay of GIVES_WAY) {
+    try {
+      giveWay(storage)
+    } catch {
+      // What cannot give way leaves it to the next.
+    }
+    if (isStored(key, text, storage)) return true
+  }
+  // A phone that takes nothing at all: the copy has given way in vain.
+  if (copy !== null) isStored(SNAPSHOT_KEY, copy, storage)
+  return false
+}
+
+/** Some storages drop a write without a word. */
+function isStored(key: string, text: string, storage: KeyValueStore): boolean {
+  try {
+    storage.setItem(key, text)
+  } catch {
+    return false
+  }
+  return readText(key, storage) === text
+}
+
+function readText(key: string, storage: KeyValueStore): string | null {
+  try {
+    return storage.getItem(key)
+  } catch {
+    return null
+  }
+}
