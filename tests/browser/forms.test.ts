@@ -1,0 +1,169 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { BrowserRun } from './harness'
+
+let run: BrowserRun
+beforeAll(async () => {
+  run = await BrowserRun.start()
+})
+afterAll(() => run.stop())
+
+interface FormCase {
+  name: string
+  as: 'athlete' | 'coach'
+  tab: string
+  /** What has to be pressed until the form is on the page. */
+  open: string[]
+  form: string
+  save: string
+  /** Where a save goes. */
+  path: RegExp
+}
+
+const SESSION = '[data-mobile-plan-session] > summary'
+const REPORT = '[data-execution-session-key]'
+
+/** Every form that is filled in while the application goes on around it. */
+const FORMS: FormCase[] = [
+  {
+    name: 'the report of a session',
+    as: 'athlete',
+    tab: 'Факт',
+    open: [
+      `${REPORT}:nth-of-type(2) > summary`,
+      '[data-diary-completion=modified]',
+      '[data-diary-blocker=pain_or_restriction]',
+    ],
+    form: `${REPORT}[open]`,
+    save: '[data-execution-save-session]',
+    path: /\/execution$/,
+  },
+  {
+    name: 'the correction of a report',
+    as: 'coach',
+    tab: 'Факт',
+    open: ['details:has(> div > [data-coach-execution-correction-form]) > summary'],
+    form: '[data-coach-execution-correction-form]',
+    save: '.primary-action',
+    path: /\/coach\/athletes\/[^/]+\/execution\/[^/]+$/,
+  },
+  {
+    name: 'the comment on a day',
+    as: 'coach',
+    tab: 'Факт',
+    open: [],
+    form: '[data-coach-diary-form]',
+    save: '.primary-action',
+    path: /\/coach\/diary$/,
+  },
+  {
+    name: 'a new prescription',
+    as: 'coach',
+    tab: 'Планы',
+    open: [SESSION, 'details:has(> [data-assigned-exercise-edit]) > summary'],
+    form: '[data-assigned-exercise-edit]',
+    save: '.primary-action',
+    path: /\/exercises\/[^/]+$/,
+  },
+  {
+    name: 'the cancellation of a session',
+    as: 'coach',
+    tab: 'Планы',
+    open: [SESSION, '[data-session-status-action] > summary'],
+    form: '[data-assigned-session-status]',
+    save: '.danger-action',
+    path: /\/sessions\/[^/]+\/status$/,
+  },
+  {
+    name: 'the result of a start',
+    as: 'coach',
+    tab: 'Старты',
+    open: [],
+    form: '[data-competition-result-form]',
+    save: '.primary-action',
+    path: /\/competition-results$/,
+  },
+]
+
+test('every form stays as it was typed, ticked and chosen', async () => {
+  await reportFirstSession()
+  await Promise.all(FORMS.map(checkForm))
+})
+
+async function checkForm({ as, form, name, open, path, save, tab }: FormCase): Promise<void> {
+  const { page, errors } = await run.visit({ as })
+  await page.getByRole('button', { name: tab, exact: true }).click()
+  if (as === 'coach') await page.getByLabel('Выбрать спортсмена').selectOption('athlete-artyom')
+  for (const selector of open) await page.locator(selector).first().click()
+  await fillIn(page, form)
+  const filled = await readControls(page, form)
+  const expectFilled = async (when: string) =>
+    expect(await readControls(page, form), `${name}, ${when}`).toEqual(filled)
+
+  await page.context().setOffline(true)
+  await expectFilled('without a network')
+  const refreshed = page.waitForResponse(/\/plans\/assigned/)
+  await page.context().setOffline(false)
+  await refreshed
+  await expectFilled('after a background refresh')
+
+  await page.route(/\/auth\/me$/, async route => {
+    await expectFilled('while an operation runs')
+    await route.continue()
+  })
+  const asked = page.waitForResponse(/\/auth\/me$/)
+  await page.locator('[data-refresh]').first().dispatchEvent('click')
+  await asked
+  await expect.poll(() => page.locator('[data-refresh]').first().isEnabled()).toBe(true)
+
+  await page.route(path, route => route.fulfill({ status: 422, json: { message: 'Нет' } }))
+  const refused = page.waitForResponse(path)
+  await page.locator(form).first().locator(save).click()
+  await refused
+  await page.locator('.status-error').waitFor()
+  await expectFilled('after a refusal')
+  // The browser itself logs every refusal.
+  errors.splice(0, errors.length, ...errors.filter(error => !error.includes('422')))
+}
+
+async function reportFirstSession(): Promise<void> {
+  const { page } = await run.visit({ as: 'athlete' })
+  await page.getByRole('button', { name: 'Факт', exact: true }).click()
+  await page.locator(`${REPORT} > summary`).first().click()
+  await page.getByRole('button', { name: 'По плану' }).click()
+  await page.getByRole('button', { name: 'Сохранить тренировку' }).click()
+  await page.getByText('Отчёт сохранён').waitFor()
+}
+
+/** Boxes first: some of them let other fields take an answer. */
+async function fillIn(page: Page, form: string): Promise<void> {
+  const controls = page.locator(form).first().locator(CONTROLS)
+  const fill = (wanted: 'boxes' | 'fields') =>
+    controls.evaluateAll((all, kind) => {
+      for (const control of all as HTMLInputElement[]) {
+        if ((control.type === 'checkbox') !== (kind === 'boxes') || control.disabled) continue
+        if (kind === 'boxes') {
+          control.click()
+          continue
+        }
+        if (control instanceof HTMLSelectElement) control.selectedIndex = control.options.length - 1
+        else if (control.type === 'datetime-local') control.value = '2026-03-11T18:30:15'
+        else control.value = control.type === 'number' ? '7' : 'Колено беспокоит'
+        control.dispatchEvent(new Event('input', { bubbles: true }))
+        control.dispatchEvent(new Event('change', { bubbles: true }))
+      }
+    }, wanted)
+  await fill('boxes')
+  await fill('fields')
+}
+
+const CONTROLS = ':is(input, select, textarea):not([type=hidden], [readonly], [data-device-workout-link])'
+
+function readControls(page: Page, form: string): Promise<string[]> {
+  const controls = page.locator(form).first().locator(CONTROLS)
+  return controls.evaluateAll(all =>
+    (all as HTMLInputElement[]).map(({ checked, name, type, value }) =>
+      type === 'checkbox' ? `${name}: ${checked}` : `${name}: ${value}`,
+    ),
+  )
+}
