@@ -6,13 +6,26 @@ import { build } from 'vite'
 import { buildPage } from '../../scripts/page.js'
 import { LocalSite, type VisitOptions } from '../local-site'
 import { timeDaySummaries } from './day-summaries'
+import { type HandTime, timeEmptyPage, timeHand } from './hand'
 import { rules } from './rules'
 import { medianTimes, type ScreenTime } from './timing'
 
 await buildPage()
+printHand(await timeHandInChromium())
 printScreens(await timeScreensInChromium())
 printRules()
 printSizes('dist/assets')
+
+async function timeHandInChromium(): Promise<HandTime[]> {
+  const site = await LocalSite.start()
+  try {
+    const times = await timeEmptyPage(site)
+    for (const as of ['athlete', 'coach'] as const) times.push(...(await timeHand(site, as)))
+    return times
+  } finally {
+    await site.stop()
+  }
+}
 
 async function timeScreensInChromium(): Promise<ScreenTime[]> {
   const site = await LocalSite.start()
@@ -55,6 +68,12 @@ async function bundleScreens(): Promise<string> {
   })
   const [bundle] = Array.isArray(result) ? result : []
   return bundle?.output[0].code ?? ''
+}
+
+function printHand(times: HandTime[]): void {
+  console.log('\nOn a phone four times slower')
+  for (const { name, milliseconds } of times)
+    console.log(`  ${name.padEnd(34)} ${milliseconds.toFixed(0)} ms`)
 }
 
 function printScreens(times: ScreenTime[]): void {
