@@ -2,7 +2,7 @@ import type { DeviceHealthSample } from '../types/device-health'
 import type { AssignedPlan, ExecutionResult } from '../types/training'
 import { readList } from './answers'
 import {
-  type FullLoad,
+  type AppDataReading,
   loadDeviceWorkouts,
   type RoleFields,
   readTogether,
@@ -16,25 +16,25 @@ import { withQuery } from './paths'
 const DEVICE_HEALTH_SAMPLE_METRICS = ['heart_rate', 'oxygen_saturation', 'stress']
 
 /** An athlete's own data, all read at once. */
-export async function loadAthleteFields(load: FullLoad): Promise<RoleFields> {
-  const { client, entryDate } = load
+export async function loadAthleteFields(reading: AppDataReading): Promise<RoleFields> {
+  const { client, entryDate } = reading
   const { nutritionDay, workouts, results, ...fields } = await readTogether({
-    ...startCommonReads(load),
-    coachDiaryEntries: supplementaryList(load, 'coachDiaryEntries', '/diary', 'entries'),
+    ...startCommonReads(reading),
+    coachDiaryEntries: supplementaryList(reading, 'coachDiaryEntries', '/diary', 'entries'),
     deviceHealthSummaries: supplementaryList(
-      load,
+      reading,
       'deviceHealthSummaries',
       '/device-health/daily-summaries',
       'summaries',
     ),
-    deviceHealthSamples: loadDeviceHealthSamples(load),
-    workouts: loadDeviceWorkouts(load, [
+    deviceHealthSamples: loadDeviceHealthSamples(reading),
+    workouts: loadDeviceWorkouts(reading, [
       withQuery('/device-health/workouts', { includeSamples: false }),
       withQuery('/device-health/workouts', { entryDate, includeSamples: false }),
     ]),
-    readinessEntry: supplementaryRecord(load, 'readinessEntry', '/readiness/today', 'entry'),
-    readinessHistory: supplementaryList(load, 'readinessHistory', '/readiness/recent', 'entries'),
-    adaptedPlan: supplementaryRecord(load, 'adaptedPlan', '/adapted-plan', 'adaptedPlan'),
+    readinessEntry: supplementaryRecord(reading, 'readinessEntry', '/readiness/today', 'entry'),
+    readinessHistory: supplementaryList(reading, 'readinessHistory', '/readiness/recent', 'entries'),
+    adaptedPlan: supplementaryRecord(reading, 'adaptedPlan', '/adapted-plan', 'adaptedPlan'),
     results: client
       .request(withQuery('/execution', { scope: 'all', entryDate }))
       .then(answer => readList<ExecutionResult>(answer, 'results')),
@@ -43,19 +43,19 @@ export async function loadAthleteFields(load: FullLoad): Promise<RoleFields> {
     ...fields,
     ...nutritionDay,
     ...workouts,
-    executionResults: selectOwnResults(load, results, fields.assignedPlans),
+    executionResults: selectOwnResults(reading, results, fields.assignedPlans),
     athletes: [],
     coachAiReviews: [],
   }
 }
 
-async function loadDeviceHealthSamples(load: FullLoad): Promise<DeviceHealthSample[]> {
+async function loadDeviceHealthSamples(reading: AppDataReading): Promise<DeviceHealthSample[]> {
   const samples = await Promise.all(
     DEVICE_HEALTH_SAMPLE_METRICS.map(metric =>
       supplementaryList(
-        load,
+        reading,
         'deviceHealthSamples',
-        withQuery('/device-health/samples', { metric, entryDate: load.entryDate }),
+        withQuery('/device-health/samples', { metric, entryDate: reading.entryDate }),
         'samples',
       ),
     ),
@@ -64,7 +64,7 @@ async function loadDeviceHealthSamples(load: FullLoad): Promise<DeviceHealthSamp
 }
 
 function selectOwnResults(
-  { athleteId, entryDate, unavailableFields }: FullLoad,
+  { athleteId, entryDate, unavailableFields }: AppDataReading,
   results: readonly ExecutionResult[],
   plans: readonly AssignedPlan[],
 ): ExecutionResult[] {

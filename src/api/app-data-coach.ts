@@ -4,7 +4,7 @@ import type { ReadinessEntry } from '../types/readiness'
 import type { AssignedPlan, ExecutionResult } from '../types/training'
 import { readList } from './answers'
 import {
-  type FullLoad,
+  type AppDataReading,
   type LoadedWorkouts,
   loadDeviceWorkouts,
   type RoleFields,
@@ -17,30 +17,30 @@ import { shouldRequestReadinessDate } from './asked-days'
 import { path, withQuery } from './paths'
 
 /** A coach's data: first what tells who the athletes are, then the reads for each of them. */
-export async function loadCoachFields(load: FullLoad): Promise<RoleFields> {
+export async function loadCoachFields(reading: AppDataReading): Promise<RoleFields> {
   const { nutritionDay, ...fields } = await readTogether({
-    ...startCommonReads(load),
-    athletes: supplementaryList(load, 'athletes', '/coach/athletes', 'athletes'),
-    coachAiReviews: supplementaryList(load, 'coachAiReviews', '/coach/ai-day-reviews', 'reviews'),
-    coachDiaryEntries: supplementaryList(load, 'coachDiaryEntries', '/coach/diary', 'entries'),
-    adaptedPlan: load.athleteId
+    ...startCommonReads(reading),
+    athletes: supplementaryList(reading, 'athletes', '/coach/athletes', 'athletes'),
+    coachAiReviews: supplementaryList(reading, 'coachAiReviews', '/coach/ai-day-reviews', 'reviews'),
+    coachDiaryEntries: supplementaryList(reading, 'coachDiaryEntries', '/coach/diary', 'entries'),
+    adaptedPlan: reading.athleteId
       ? supplementaryRecord(
-          load,
+          reading,
           'adaptedPlan',
-          path`/coach/athletes/${load.athleteId}/adapted-plan`,
+          path`/coach/athletes/${reading.athleteId}/adapted-plan`,
           'adaptedPlan',
         )
       : Promise.resolve(null),
   })
 
-  const athleteIds = load.athleteId
-    ? [load.athleteId]
+  const athleteIds = reading.athleteId
+    ? [reading.athleteId]
     : resolveCoachDataAthleteIds(fields.assignedPlans, fields.athletes)
   const { workouts, ...athleteFields } = await readTogether({
-    executionResults: loadCoachExecutionResults(load, athleteIds),
-    readinessHistory: loadCoachReadinessEntries(load, athleteIds),
-    deviceHealthSummaries: loadCoachDeviceHealthSummaries(load, athleteIds),
-    workouts: loadCoachDeviceWorkouts(load, athleteIds),
+    executionResults: loadCoachExecutionResults(reading, athleteIds),
+    readinessHistory: loadCoachReadinessEntries(reading, athleteIds),
+    deviceHealthSummaries: loadCoachDeviceHealthSummaries(reading, athleteIds),
+    workouts: loadCoachDeviceWorkouts(reading, athleteIds),
   })
   return {
     ...fields,
@@ -67,9 +67,9 @@ async function loadPerAthlete<Item>(
   return (await Promise.all(athleteIds.map(read))).flat()
 }
 
-/** Reports are what a coach decides by: without any one of them the load fails. */
+/** Reports are what a coach decides by: without any one of them the reading fails. */
 function loadCoachExecutionResults(
-  { client, entryDate }: FullLoad,
+  { client, entryDate }: AppDataReading,
   athleteIds: readonly string[],
 ): Promise<ExecutionResult[]> {
   return loadPerAthlete(athleteIds, async athleteId => {
@@ -80,20 +80,22 @@ function loadCoachExecutionResults(
 
 /** The recent answers may lack the chosen day, so it is asked for too, and its answer counts. */
 async function loadCoachReadinessEntries(
-  load: FullLoad,
+  reading: AppDataReading,
   athleteIds: readonly string[],
 ): Promise<ReadinessEntry[]> {
   const read = (query: { entryDate?: string }) =>
     loadPerAthlete(athleteIds, athleteId =>
       supplementaryList(
-        load,
+        reading,
         'readinessHistory',
         withQuery(path`/coach/athletes/${athleteId}/readiness`, query),
         'entries',
       ),
     )
   const recent = await read({})
-  const ofDay = shouldRequestReadinessDate(load.entryDate) ? await read({ entryDate: load.entryDate }) : []
+  const ofDay = shouldRequestReadinessDate(reading.entryDate)
+    ? await read({ entryDate: reading.entryDate })
+    : []
   const entries = [...recent, ...ofDay].map(
     entry => [`${entry.athleteId}:${entry.entryDate}`, entry] as const,
   )
@@ -101,23 +103,26 @@ async function loadCoachReadinessEntries(
 }
 
 function loadCoachDeviceHealthSummaries(
-  load: FullLoad,
+  reading: AppDataReading,
   athleteIds: readonly string[],
 ): Promise<DeviceHealthDailySummary[]> {
   return loadPerAthlete(athleteIds, athleteId =>
     supplementaryList(
-      load,
+      reading,
       'deviceHealthSummaries',
-      withQuery(path`/coach/athletes/${athleteId}/device-health`, { entryDate: load.entryDate }),
+      withQuery(path`/coach/athletes/${athleteId}/device-health`, { entryDate: reading.entryDate }),
       'summaries',
     ),
   )
 }
 
-function loadCoachDeviceWorkouts(load: FullLoad, athleteIds: readonly string[]): Promise<LoadedWorkouts> {
-  const query = { includeSamples: false, entryDate: load.entryDate }
+function loadCoachDeviceWorkouts(
+  reading: AppDataReading,
+  athleteIds: readonly string[],
+): Promise<LoadedWorkouts> {
+  const query = { includeSamples: false, entryDate: reading.entryDate }
   return loadDeviceWorkouts(
-    load,
+    reading,
     athleteIds.map(athleteId => withQuery(path`/coach/athletes/${athleteId}/device-workouts`, query)),
   )
 }

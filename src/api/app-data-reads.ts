@@ -8,8 +8,8 @@ import type { MobileApiClient } from './client'
 import { withQuery } from './paths'
 import { isAccessRefusal } from './request'
 
-/** One full load under way. */
-export interface FullLoad {
+/** One reading of all data under way. */
+export interface AppDataReading {
   client: MobileApiClient
   role: UserRole
   entryDate: string
@@ -19,7 +19,7 @@ export interface FullLoad {
   unavailableFields: Set<SnapshotField>
 }
 
-/** What a full load reads for each role in its own way. */
+/** What is read for each role in its own way. */
 export type RoleFields = Omit<
   AppDataLoadResult,
   'assignedPlanHistory' | 'prescriptionChanges' | 'prescriptionChangesUnavailable' | 'loadScope'
@@ -36,9 +36,9 @@ export async function readTogether<Reads extends Record<string, Promise<unknown>
   }
 }
 
-/** A read that the load can do without: should it fail, its field is marked and stays empty. */
+/** A read that the others can do without: should it fail, its field is marked and stays empty. */
 async function supplementary<Value>(
-  load: FullLoad,
+  reading: AppDataReading,
   field: SnapshotField,
   empty: Value,
   read: Promise<Value>,
@@ -47,7 +47,7 @@ async function supplementary<Value>(
     return await read
   } catch (error) {
     if (isAccessRefusal(error)) throw error
-    load.unavailableFields.add(field)
+    reading.unavailableFields.add(field)
     return empty
   }
 }
@@ -57,35 +57,44 @@ type ListField = {
 }[SnapshotField]
 
 export function supplementaryList<Field extends ListField>(
-  load: FullLoad,
+  reading: AppDataReading,
   field: Field,
   path: string,
   name: string,
 ): Promise<MobileDataSnapshot[Field]> {
-  const read = load.client.request(path).then(answer => readList(answer, name) as MobileDataSnapshot[Field])
-  return supplementary(load, field, [] as MobileDataSnapshot[Field], read)
+  const read = reading.client
+    .request(path)
+    .then(answer => readList(answer, name) as MobileDataSnapshot[Field])
+  return supplementary(reading, field, [] as MobileDataSnapshot[Field], read)
 }
 
 export function supplementaryRecord<Field extends 'adaptedPlan' | 'readinessEntry'>(
-  load: FullLoad,
+  reading: AppDataReading,
   field: Field,
   path: string,
   name: string,
 ): Promise<MobileDataSnapshot[Field]> {
-  const read = load.client.request(path).then(answer => readRecord<MobileDataSnapshot[Field]>(answer, name))
-  return supplementary(load, field, null, read)
+  const read = reading.client
+    .request(path)
+    .then(answer => readRecord<MobileDataSnapshot[Field]>(answer, name))
+  return supplementary(reading, field, null, read)
 }
 
 /** The reads that an athlete and a coach have in common, started at once. */
-export function startCommonReads(load: FullLoad) {
-  const { client, role, entryDate, athleteId } = load
+export function startCommonReads(reading: AppDataReading) {
+  const { client, role, entryDate, athleteId } = reading
   const chosenAthleteId = role === 'athlete' ? null : athleteId
   const query = { athleteId: chosenAthleteId }
   return {
-    assignedPlans: loadAssignedPlans(load),
-    competitions: supplementaryList(load, 'competitions', withQuery('/competitions', query), 'competitions'),
+    assignedPlans: loadAssignedPlans(reading),
+    competitions: supplementaryList(
+      reading,
+      'competitions',
+      withQuery('/competitions', query),
+      'competitions',
+    ),
     competitionPlans: supplementaryList(
-      load,
+      reading,
       'competitionPlans',
       withQuery('/competition-plans', query),
       'competitionPlans',
@@ -97,7 +106,7 @@ export function startCommonReads(load: FullLoad) {
   }
 }
 
-async function loadAssignedPlans({ client, athleteId }: FullLoad): Promise<AssignedPlan[]> {
+async function loadAssignedPlans({ client, athleteId }: AppDataReading): Promise<AssignedPlan[]> {
   const plans = readPlans(await client.request(withQuery('/plans/assigned', { athleteId })))
   return athleteId ? plans.filter(plan => plan.athleteId === athleteId) : plans
 }
@@ -116,10 +125,13 @@ export interface LoadedWorkouts {
 }
 
 /** The workouts of several answers; where two hold the same one, the later answer counts. */
-export async function loadDeviceWorkouts(load: FullLoad, paths: readonly string[]): Promise<LoadedWorkouts> {
+export async function loadDeviceWorkouts(
+  reading: AppDataReading,
+  paths: readonly string[],
+): Promise<LoadedWorkouts> {
   const nothing: LoadedWorkouts = { deviceWorkouts: [], deviceWorkoutLinks: [] }
   const answers = await Promise.all(
-    paths.map(path => supplementary(load, 'deviceWorkouts', nothing, loadWorkouts(load.client, path))),
+    paths.map(path => supplementary(reading, 'deviceWorkouts', nothing, loadWorkouts(reading.client, path))),
   )
   return {
     deviceWorkouts: mergeById(answers.flatMap(answer => answer.deviceWorkouts)),

@@ -4,7 +4,7 @@ import type { PrescriptionChange } from '../types/training'
 import { readList } from './answers'
 import { loadAthleteFields } from './app-data-athlete'
 import { loadCoachFields } from './app-data-coach'
-import { type FullLoad, toMobileNutritionLoadResult } from './app-data-reads'
+import { type AppDataReading, toMobileNutritionLoadResult } from './app-data-reads'
 import type { MobileApiClient } from './client'
 import { withQuery } from './paths'
 import { isAccessRefusal, MobileApiError } from './request'
@@ -20,17 +20,17 @@ export async function loadAppData(
   athleteId: string | null,
 ): Promise<AppDataLoadResult> {
   if (role === 'canteen') return loadCanteenData(client, entryDate)
-  const load: FullLoad = { client, role, entryDate, athleteId, unavailableFields: new Set() }
-  const prescriptionChanges = loadPrescriptionChanges(load)
-  // It is waited for last; should another read end the load before, its own failure has been seen to.
+  const reading: AppDataReading = { client, role, entryDate, athleteId, unavailableFields: new Set() }
+  const prescriptionChanges = loadPrescriptionChanges(reading)
+  // It is waited for last; should another read fail before, its own failure has been seen to.
   prescriptionChanges.catch(() => undefined)
 
-  const fields = await (role === 'athlete' ? loadAthleteFields(load) : loadCoachFields(load))
+  const fields = await (role === 'athlete' ? loadAthleteFields(reading) : loadCoachFields(reading))
   return {
     ...fields,
     ...(await prescriptionChanges),
     assignedPlanHistory: [],
-    loadScope: describeScope(load),
+    loadScope: describeScope(reading),
   }
 }
 
@@ -61,7 +61,9 @@ async function loadPrescriptionChanges({
   client,
   role,
   athleteId,
-}: FullLoad): Promise<Pick<AppDataLoadResult, 'prescriptionChanges' | 'prescriptionChangesUnavailable'>> {
+}: AppDataReading): Promise<
+  Pick<AppDataLoadResult, 'prescriptionChanges' | 'prescriptionChangesUnavailable'>
+> {
   try {
     const path = withQuery('/plans/assigned-changes', { athleteId: role === 'athlete' ? null : athleteId })
     const prescriptionChanges = readList<PrescriptionChange>(await client.request(path), 'changes')
@@ -76,7 +78,7 @@ async function loadPrescriptionChanges({
   }
 }
 
-function describeScope({ role, athleteId, entryDate, unavailableFields }: FullLoad): DataLoadScope {
+function describeScope({ role, athleteId, entryDate, unavailableFields }: AppDataReading): DataLoadScope {
   return {
     athleteId,
     entryDate,

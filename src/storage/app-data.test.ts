@@ -44,7 +44,7 @@ function makePulse(entryDate: string, value: number): DeviceHealthSample {
   }
 }
 
-describe('merging a full load', () => {
+describe('merging everything that was read', () => {
   beforeEach(() => {
     vi.useFakeTimers({ now: new Date('2025-03-10T12:00:00') })
   })

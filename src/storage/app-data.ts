@@ -14,12 +14,12 @@ import {
   toElapsedPlan,
 } from './partitions'
 
-/** What a full load reads besides the nutrition day. */
+/** What is read besides the nutrition day. */
 type LoadedFields = Omit<MobileDataSnapshot, 'savedAt' | 'nutrition' | 'trainingCoverage' | 'historyCoverage'>
 
 /**
- * The snapshot with the answers of a full load, each in the place of what it speaks for: one athlete's day,
- * one athlete's plans, or everything. A load without a scope is taken whole.
+ * The snapshot with everything that was read, each in the place of what it speaks for: one athlete's day,
+ * one athlete's plans, or everything. An answer without a scope is taken whole.
  */
 export function mergeScopedBootstrapData(
   current: MobileDataSnapshot,
@@ -85,7 +85,7 @@ function mergeExecutionResults(
 }
 
 /**
- * The lists of a load for one athlete. The recent days that came along are kept; only what is missing from
+ * What was read for one athlete. The recent days that came along are kept; only what is missing from
  * the chosen day counts as deleted.
  */
 function mergeOneAthlete(
@@ -120,7 +120,7 @@ function mergeOneAthlete(
       merged.deviceWorkoutLinks,
       link => isOwn(link) && isOfDay(link.workout),
     ),
-    // An athlete's own load brings the samples of one day, while the watch screen always shows today.
+    // An athlete's own reading brings the samples of one day, while the watch screen always shows today.
     deviceHealthSamples: executionDateScoped
       ? mergeDeviceHealthSamples(
           current.deviceHealthSamples.filter(sample => !isCovered(sample)),
@@ -130,7 +130,7 @@ function mergeOneAthlete(
   }
 }
 
-/** Without the roster a load knows only the athletes with a plan; what is stored of the others stays. */
+/** Without the roster only the athletes with a plan are known; what is stored of the others stays. */
 function mergeWithoutRoster(current: MobileDataSnapshot, merged: MobileDataSnapshot): MobileDataSnapshot {
   const readIds = new Set<string | undefined>(merged.assignedPlans.map(plan => plan.athleteId))
   const isRead = (item: OwnRecord): boolean => readIds.has(item.athleteId)

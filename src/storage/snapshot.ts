@@ -40,7 +40,7 @@ export function createEmptySnapshot(): MobileDataSnapshot {
   }
 }
 
-/** The snapshot after a full load. What the load could not read, or does not speak of, stays. */
+/** The snapshot after everything was read. What could not be read, or does not speak of, stays. */
 export function mergeMobileAppDataLoadResult(
   current: MobileDataSnapshot,
   loaded: AppDataLoadResult,

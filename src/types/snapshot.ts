@@ -64,7 +64,7 @@ export type SnapshotField = Exclude<
   'savedAt' | 'trainingCoverage' | 'historyCoverage' | 'prescriptionChangesUnavailable'
 >
 
-/** What a full load covered. */
+/** What one reading of all data covered. */
 export interface DataLoadScope {
   athleteId: string | null
   entryDate: string

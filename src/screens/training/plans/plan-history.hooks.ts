@@ -2,9 +2,9 @@ import { onEach } from '../../../lib/hooks'
 import { html, setMarkup, toFragment } from '../../../lib/markup'
 import type { AssignedPlan } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
+import { getActiveHistoryCoverage } from '../history-coverage'
 import { MOBILE_PLAN_HISTORY_PAGE_SIZE, type PlansUiState } from '../plans-ui-state'
 import {
-  getActiveHistoryCoverage,
   getVisibleAssignedPlanHistory,
   groupAssignedPlanHistoryByMonth,
   type PlanMonth,

@@ -12,10 +12,11 @@ import {
   getExecutionPlanGroups,
 } from '../../../lib/training/plan-selectors'
 import { getCoachDiaryEntriesForAthleteDate } from '../../../lib/training/training-records'
-import { getConfirmedPlanIds, getHistoryCoverage } from '../../../storage/plan-history'
+import { getConfirmedPlanIds } from '../../../storage/plan-history'
 import type { HasSnapshot, HistoryCoverage } from '../../../types/snapshot'
 import type { AssignedPlan } from '../../../types/training'
 import type { AppState } from '../../common/state'
+import { getActiveHistoryCoverage } from '../history-coverage'
 import { renderAssignedPlanDayNotes } from '../plan-table.view'
 import { MOBILE_PLAN_HISTORY_PAGE_SIZE, type PlansUiState } from '../plans-ui-state'
 import { formatPlanTrainingSummary, renderPlanSessions } from './plan-card.view'
@@ -64,13 +65,6 @@ export function getVisibleAssignedPlanHistory(
   if (!state.isOnline || !coverage) return plans
   const confirmed = getConfirmedPlanIds(coverage)
   return plans.filter(plan => confirmed.has(plan.id) || plansUi.openedHistoryIds.has(plan.id))
-}
-
-export function getActiveHistoryCoverage(
-  state: Pick<PlansScreenState, 'data' | 'selectedAthleteId' | 'session'>,
-): HistoryCoverage | undefined {
-  const athleteId = getActiveAthleteId(state)
-  return athleteId ? getHistoryCoverage(state.data, athleteId) : undefined
 }
 
 export function renderAssignedPlanHistorySection(

@@ -12,11 +12,11 @@ import { renderCoachAthleteSwitchHeader } from '../../common/athlete-switch.view
 import { renderEmpty } from '../../common/empty.view'
 import { renderCoachContextScreenHead } from '../../common/screen-head.view'
 import { renderDayOptions } from '../day-select.view'
+import { getActiveHistoryCoverage } from '../history-coverage'
 import { MOBILE_PLAN_HISTORY_PAGE_SIZE, type PlansSection, type PlansUiState } from '../plans-ui-state'
 import { renderPlanCard } from './plan-card.view'
 import {
   formatHistoricalDayCountLabel,
-  getActiveHistoryCoverage,
   getVisibleAssignedPlanHistory,
   type PlansScreenState,
   renderAssignedPlanHistorySection,

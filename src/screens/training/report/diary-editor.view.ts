@@ -32,6 +32,7 @@ import type { AthleteSessionDiary } from '../../../types/diary'
 import type { AssignedPlan, AssignedSession } from '../../../types/training'
 import type { AppState } from '../../common/state'
 import { DIARY_DRAFT_STORED, getSessionDiaryDraftScope } from '../workflow-drafts'
+import { REPORT_STATUSES } from './session-report-state'
 
 type State = Pick<AppState, 'data' | 'queue' | 'session'>
 
@@ -111,7 +112,7 @@ function getReportStatus(
 ): string {
   const blockIds = session.blocks.map(({ id }) => id)
   const [queued] = getQueuedReports(queue, user?.id, plan.id, blockIds)
-  if (queued) return queued.status === 'invalid' ? 'Нужно исправить отправку' : 'Ожидает отправки'
+  if (queued) return REPORT_STATUSES[queued.status === 'invalid' ? 'refused' : 'queued'].text
   return diary ? 'Отправлено' : 'не заполнено'
 }
 

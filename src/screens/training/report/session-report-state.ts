@@ -18,6 +18,15 @@ import { getBlockDraftScope, getSessionDiaryDraftScope } from '../workflow-draft
 
 export type SessionReportStatus = 'refused' | 'queued' | 'partly-saved' | 'draft' | 'saved' | 'empty'
 
+export const REPORT_STATUSES: Record<SessionReportStatus, { text: string; tone: string }> = {
+  refused: { text: 'Нужно исправить отправку', tone: 'is-invalid' },
+  queued: { text: 'Ожидает отправки', tone: 'is-warning' },
+  'partly-saved': { text: 'Сохранено частично', tone: 'is-partial' },
+  draft: { text: 'Черновик на телефоне', tone: 'is-info' },
+  saved: { text: 'Отчёт сохранён', tone: 'is-good' },
+  empty: { text: 'Не заполнено', tone: '' },
+}
+
 /** How far an athlete has reported a session. */
 export interface SessionReportState {
   status: SessionReportStatus

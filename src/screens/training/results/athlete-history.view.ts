@@ -3,7 +3,7 @@ import { getAssignedPlanHistoryForAthlete } from '../../../lib/training/plan-sel
 import { getConfirmedPlanIds } from '../../../storage/plan-history'
 import type { HistoryCoverage } from '../../../types/snapshot'
 import type { AppState } from '../../common/state'
-import { getActiveHistoryCoverage } from '../plans/plan-history.view'
+import { getActiveHistoryCoverage } from '../history-coverage'
 import { MOBILE_PLAN_HISTORY_PAGE_SIZE, type PlansUiState } from '../plans-ui-state'
 
 /** How much of the athlete's past is on the phone, and the way to the rest of it. */

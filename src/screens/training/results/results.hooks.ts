@@ -2,7 +2,7 @@ import { normalizeDateValue, todayValue } from '../../../lib/dates'
 import { onDateChosen, onEach, onFirst } from '../../../lib/hooks'
 import { isCoachRole } from '../../../lib/selection'
 import type { MobileApp } from '../../app/mobile-app'
-import { getActiveHistoryCoverage } from '../plans/plan-history.view'
+import { getActiveHistoryCoverage } from '../history-coverage'
 
 export function bindResultsHooks(app: MobileApp, root: HTMLElement): void {
   onFirst<HTMLSelectElement>(root, 'data-execution-date-filter', 'change', select =>

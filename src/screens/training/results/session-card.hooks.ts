@@ -2,8 +2,7 @@ import { onEach } from '../../../lib/hooks'
 import { getAssignedPlanById } from '../../../lib/training/training-records'
 import type { MobileApp } from '../../app/mobile-app'
 import { keepInPlace } from '../keep-in-place'
-import { getSessionReportState } from '../report/session-report-state'
-import { REPORT_STATUSES } from './session-card.view'
+import { getSessionReportState, REPORT_STATUSES } from '../report/session-report-state'
 
 const KEY = 'data-execution-session-key'
 

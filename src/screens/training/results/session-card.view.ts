@@ -11,6 +11,7 @@ import { renderAthleteSessionDiaryEditor } from '../report/diary-editor.view'
 import { renderExecutionBlockForm } from '../report/fact-form.view'
 import {
   getSessionReportState,
+  REPORT_STATUSES,
   type SessionReportState,
   type SessionReportStatus,
   withQueuedReports,
@@ -31,15 +32,6 @@ export type SessionCardState = Pick<
 export interface SessionCardOptions extends DayWorkouts {
   /** A day gone by, or a plan that counts no more: what the server holds, and nothing to change. */
   isHistorical: boolean
-}
-
-export const REPORT_STATUSES: Record<SessionReportStatus, { text: string; tone: string }> = {
-  refused: { text: 'Нужно исправить отправку', tone: 'is-invalid' },
-  queued: { text: 'Ожидает отправки', tone: 'is-warning' },
-  'partly-saved': { text: 'Сохранено частично', tone: 'is-partial' },
-  draft: { text: 'Черновик на телефоне', tone: 'is-info' },
-  saved: { text: 'Отчёт сохранён', tone: 'is-good' },
-  empty: { text: 'Не заполнено', tone: '' },
 }
 
 /** One session that an athlete reports. Only the open card is built, and one at most is open. */
