@@ -1,12 +1,14 @@
 import { DIRECT_WATCH_RAW_CACHE_KEY } from '../integrations/direct-watch/raw-cache'
 import { isRecord } from '../lib/guards'
+import type { MobileDataSnapshot } from '../types/snapshot'
 import type { KeyValueStore } from './json-records'
 import { NUTRITION_RECIPE_CATALOG_CACHE_KEY_PREFIX } from './nutrition/store-records'
 import { SNAPSHOT_KEY } from './stored-snapshot'
 
 /**
  * What the phone keeps although it could be read again, in the order in which it gives way to what somebody has
- * typed: recipe catalogs, files that the watch still holds, old reviews, and last the copy of the data.
+ * typed: recipe catalogs, files that the watch still holds, old reviews, what watches have recorded, and last the
+ * whole copy of the data: without its plans an athlete could not even open the session that a draft is about.
  */
 const GIVES_WAY: readonly ((storage: KeyValueStore) => void)[] = [
   storage => {
@@ -15,10 +17,8 @@ const GIVES_WAY: readonly ((storage: KeyValueStore) => void)[] = [
     for (const key of catalogs) storage.removeItem(key)
   },
   storage => storage.removeItem(DIRECT_WATCH_RAW_CACHE_KEY),
-  storage => {
-    const snapshot: unknown = JSON.parse(storage.getItem(SNAPSHOT_KEY) ?? 'null')
-    if (isRecord(snapshot)) storage.setItem(SNAPSHOT_KEY, JSON.stringify({ ...snapshot, coachAiReviews: [] }))
-  },
+  storage => thinCopy(storage, { coachAiReviews: [] }),
+  storage => thinCopy(storage, { deviceHealthSamples: [], deviceWorkouts: [], deviceWorkoutLinks: [] }),
   storage => storage.removeItem(SNAPSHOT_KEY),
 ]
 
@@ -40,6 +40,11 @@ export function storeFirst(key: string, text: string, storage: KeyValueStore = l
   // A phone that takes nothing at all: the copy has given way in vain.
   if (copy !== null) isStored(SNAPSHOT_KEY, copy, storage)
   return false
+}
+
+function thinCopy(storage: KeyValueStore, empty: Partial<MobileDataSnapshot>): void {
+  const copy: unknown = JSON.parse(storage.getItem(SNAPSHOT_KEY) ?? 'null')
+  if (isRecord(copy)) storage.setItem(SNAPSHOT_KEY, JSON.stringify({ ...copy, ...empty }))
 }
 
 /** Some storages drop a write without a word. */

@@ -79,6 +79,8 @@ test('a full phone starts the application, which says what it cannot keep and lo
   await page.reload()
   await page.getByRole('button', { name: 'Факт', exact: true }).click()
   await report.locator('summary').first().click()
+  // The copy of the data would make room for the draft.
+  await page.evaluate(() => localStorage.removeItem('kaldrin.mobile.snapshot'))
   await page.evaluate(fillStorage)
 
   await page.getByRole('button', { name: 'По плану' }).click()

@@ -29,6 +29,7 @@ import { renderAppShell } from './shell.view'
 export class RenderCycle {
   /** What the page on the screen is about. */
   private shownPage = ''
+  private shownGeneration = 0
   private shownError: string | null = null
   private shownPlansSection: PlansSection = 'current'
 
@@ -40,9 +41,10 @@ export class RenderCycle {
     const page = describePage(this.app)
     const isSamePage = page === this.shownPage
 
-    if (isSamePage && this.isPressedOrTypedIn()) {
+    if (this.isPressedOrTypedIn(isSamePage)) {
       this.owePage()
     } else if (isSamePage && this.isEditingExercise()) {
+      this.owePage()
       updateAssignedExercisePendingControls(this.app)
     } else {
       this.drawPage(page, plansUi)
@@ -73,6 +75,7 @@ export class RenderCycle {
       : renderLogin(state)
     setMarkup(root, page)
     this.shownPage = description
+    this.shownGeneration = this.app.sessionGeneration
     this.shownError = state.error
     this.app.deferredTrainingRender = false
 
@@ -98,10 +101,12 @@ export class RenderCycle {
     capturePlanSessionActions(this.app.root, plansUi)
   }
 
-  private isPressedOrTypedIn(): boolean {
-    const { state, trainingPointerActive } = this.app
+  /** Leaving a field can change the day between the press of a button and its click: that click must not be lost. */
+  private isPressedOrTypedIn(isSamePage: boolean): boolean {
+    const { sessionGeneration, state, trainingPointerActive } = this.app
     if (state.isBusy || state.error !== this.shownError) return false
-    return trainingPointerActive || findFocusedDiaryField(this.app) !== null
+    if (trainingPointerActive) return sessionGeneration === this.shownGeneration
+    return isSamePage && findFocusedDiaryField(this.app) !== null
   }
 
   private isEditingExercise(): boolean {

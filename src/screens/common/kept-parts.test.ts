@@ -7,6 +7,7 @@ let starts = ['spring', 'autumn']
 let version = 1
 
 beforeEach(() => {
+  document.body.replaceChildren()
   starts = ['spring', 'autumn']
   version = 1
   draw()
@@ -58,6 +59,22 @@ it('puts no other choice in the place of one that is gone', () => {
   starts = ['spring']
   draw()
   expect(find<HTMLSelectElement>('select').value).toBe('')
+})
+
+it('keeps a choice that was left as offered beside what was typed', () => {
+  find('textarea').value = 'new'
+  starts = ['winter', 'spring']
+  draw()
+  expect(read()).toContain('start=spring')
+})
+
+it('lets what was typed on the way go on with the new version', () => {
+  const forget = captureKeptForm(document.body, form())
+  find('textarea').value = 'newer'
+  forget('result 2')
+  version = 2
+  draw()
+  expect(read()).toContain('notes=newer')
 })
 
 it('forgets what has arrived, and keeps what was typed since', () => {

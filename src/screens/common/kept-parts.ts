@@ -32,14 +32,17 @@ export function restoreParts(root: ParentNode, kept: KeptParts): void {
 
 /**
  * Call it as a form is read, and what it gives back once the input has arrived or waits in the queue: the form
- * begins afresh then, unless it has been changed since. After a refusal it stays as it is.
+ * begins afresh then. What was typed since stays, and goes on under the next name where the record has a new
+ * version. After a refusal the form stays as it is.
  */
-export function captureKeptForm(root: ParentNode, form: HTMLFormElement): () => void {
+export function captureKeptForm(root: ParentNode, form: HTMLFormElement): (nextName?: string) => void {
   const name = getName(form)
   const sent = describe(form)
-  return () => {
+  return (nextName = name) => {
     const present = findParts(root).find(part => getName(part) === name)
-    if (present instanceof HTMLFormElement && describe(present) === sent) present.reset()
+    if (!(present instanceof HTMLFormElement)) return
+    if (describe(present) === sent) present.reset()
+    else present.dataset['keep'] = nextName
   }
 }
 
@@ -61,10 +64,14 @@ function describe(form: HTMLFormElement): string {
   return JSON.stringify([...readChanges(form)])
 }
 
-/** Only what the user has changed: the rest follows the newest data. */
+/**
+ * Only what the user has changed: the rest follows the newest data. A choice that was left as offered belongs to
+ * what was typed beside it all the same: the list may begin with something else by then.
+ */
 function readChanges(form: HTMLFormElement): Map<string, KeptControl> {
   const changes = new Map<string, KeptControl>()
-  for (const control of findControls(form)) {
+  const controls = findControls(form)
+  for (const control of controls) {
     if (isBox(control)) {
       if (control.checked !== control.defaultChecked) changes.set(getKey(control), control.checked)
     } else if (control instanceof HTMLSelectElement) {
@@ -72,6 +79,10 @@ function readChanges(form: HTMLFormElement): Map<string, KeptControl> {
     } else if (control.value !== control.defaultValue) {
       changes.set(getKey(control), control.value)
     }
+  }
+  if (changes.size === 0) return changes
+  for (const control of controls) {
+    if (control instanceof HTMLSelectElement) changes.set(getKey(control), control.value)
   }
   return changes
 }

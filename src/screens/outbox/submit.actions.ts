@@ -4,6 +4,7 @@ import { toFriendlyError } from '../../lib/friendly-error'
 import { canSubmitSyncAction, getSyncActionRestrictionMessage } from '../../lib/permissions'
 import { getActiveAthleteId } from '../../lib/selection'
 import { isHealthDataSyncAction } from '../../privacy/health-data-consent'
+import { tryToStore } from '../../storage/json-records'
 import { loadQueue } from '../../storage/local-store'
 import { writeDirectly } from '../../sync/direct-write'
 import { createPendingAction } from '../../sync/queue-actions'
@@ -102,7 +103,11 @@ export class SubmitActions {
 
   private settleFailure(write: Write, error: unknown): SubmitOutcome {
     const { action } = write
-    if (!write.isWanted()) return this.drop(write)
+    if (!write.isWanted()) {
+      // Nothing else holds it once its coach has signed out; the queue keeps it for them.
+      if (action.kind === 'competition-result' && !isRefusal(error)) tryToStore(() => enqueueAction(action))
+      return this.drop(write)
+    }
     if (isRefusal(error)) {
       write.operation.end({}, { error: toFriendlyError(error) })
       return 'skipped'

@@ -8,6 +8,7 @@ import type { ExecutionCorrectionPayload, ExecutionExercisePayload } from '../..
 import type { MobileApp } from '../../app/mobile-app'
 import { beginConfirmedWrite } from '../../common/confirmed-write'
 import { captureKeptForm } from '../../common/kept-parts'
+import { nameCorrection } from '../correction-form.view'
 
 const SHORTEST_REASON = 3
 
@@ -46,7 +47,7 @@ export class ExecutionCorrectionActions {
       if (!isExecutionResult(result) || result.assignedBlockId !== reported.assignedBlockId) {
         throw new Error('The answer lacks the report of this block')
       }
-      forget()
+      forget(nameCorrection(result))
       write.succeed(
         data => ({
           ...data,
