@@ -3,7 +3,7 @@ import { parseCoachDiaryResponse } from '../src/lib/diary/coach-diary-response'
 import type { UserRole } from '../src/types/session'
 import { apiRoutes } from './app'
 import { openDatabase } from './database'
-import { DEMO_USERS } from './demo/people'
+import { DEMO_ATHLETES, DEMO_USERS } from './demo/people'
 import { createDemoTeam } from './demo/team'
 import type { RecordKind, RecordTypes } from './records'
 import { Server } from './server'
@@ -124,10 +124,14 @@ it('leads nobody to the records of another athlete', async () => {
   expect(await ask('GET /coach/athletes/nobody/readiness', 'trener')).toBe(403)
 })
 
-it('shows a canteen its own orders alone', async () => {
+it('shows a canteen its own orders alone, and nobody’s name', async () => {
   const readOrders = async () => {
-    const { nutrition } = await (await request('GET /nutrition/day', 'stolovaya')).json()
-    return nutrition.orders.map(({ orderId }: { orderId: string }) => orderId)
+    const answer = await (await request('GET /nutrition/day', 'stolovaya')).text()
+    for (const { login, fullName } of DEMO_ATHLETES) {
+      expect(answer).not.toContain(login)
+      expect(answer).not.toContain(fullName)
+    }
+    return JSON.parse(answer).nutrition.orders.map(({ orderId }: { orderId: string }) => orderId)
   }
   const [order] = server.records.list('nutrition-order', { day: TODAY })
   expect(await readOrders()).toContain(order?.id)

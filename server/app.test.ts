@@ -1,5 +1,5 @@
 import { beforeAll, describe, expect, it } from 'vitest'
-import type { AssignedBlock, AssignedSession } from '../src/types/training'
+import type { AssignedBlock, AssignedSession, ExecutionResult } from '../src/types/training'
 import { createServerApp, type ServerApp } from './app'
 
 const NOON = new Date('2026-03-11T12:00:00')
@@ -82,7 +82,7 @@ it('refuses a page that is not ours, and a form that sends the cookie from elsew
 
 describe('a report', () => {
   it('is kept once for its key and once for its block, and stops at a session that has changed', async () => {
-    const { plan, session, block } = await openToday('vera')
+    const { plan, session, block } = await openToday('vera', 0)
     const report = {
       ...EMPTY_FIGURES,
       assignedPlanId: plan.id,
@@ -109,9 +109,20 @@ describe('a report', () => {
     ])
     expect((await ask(path, cancel)).status).toBe(409)
     expect((await send('c', 'key-3')).status).toBe(409)
-    await ask(path, { as: 'trener', body: { status: 'scheduled', expectedRevision: 1 } })
+    const restored = await ask(path, { as: 'trener', body: { status: 'scheduled', expectedRevision: 1 } })
+    expect(restored.body.assignedPlan.day.sessions.map(readId)).toEqual(plan.day.sessions.map(readId))
     expect((await send('c', 'key-4')).status).toBe(409)
     expect((await send('c', 'key-5', 2)).status).toBe(200)
+  })
+
+  it('takes no correction of an exercise that its block lacks', async () => {
+    const path = 'coach/athletes/athlete-daria/execution'
+    const { body } = await ask(`GET /${path}?entryDate=2026-03-10`, { as: 'trener' })
+    const exercise = { ...EMPTY_FIGURES, assignedExerciseId: 'another', completed: true }
+    const correction = { correctionReason: 'Уточнено', completed: true, exercises: [exercise] }
+    const report = body.results.find(({ exerciseResults }: ExecutionResult) => !exerciseResults?.length)
+    const answer = await ask(`PATCH /${path}/${report.id}`, { as: 'trener', body: correction })
+    expect(answer.status).toBe(409)
   })
 
   it('learns in every block that the coach’s answer was read', async () => {
@@ -180,7 +191,53 @@ it('takes a coming plan off the schedule without a trace, and keeps one whose da
   expect(await readChanges()).toEqual(before)
   expect((await remove('2026-03-12')).status).toBe(404)
   expect((await remove(TODAY)).body).toEqual({ historyPreserved: true })
-  expect((await remove(TODAY)).status).toBe(409)
+  expect(await remove(TODAY)).toMatchObject({
+    status: 409,
+    body: { message: 'План уже убран из расписания. Обновите данные.' },
+  })
+})
+
+it('lists a removed plan in the history at once, when something was said about its day', async () => {
+  const [athleteId, entryDate] = ['athlete-timur', '2026-03-13']
+  const assignedPlanId = `plan-timur-${entryDate}`
+  const comment = { athleteId, assignedPlanId, entryDate, scope: 'day', notes: 'Отдохни' }
+  const send = (body: object) => ask('POST /coach/diary', { as: 'trener', body })
+  expect((await send({ ...comment, entryDate: TODAY })).status).toBe(400)
+  expect((await send(comment)).status).toBe(200)
+  expect((await ask(`DELETE /plans/assigned/${assignedPlanId}`, { as: 'trener' })).body).toEqual({
+    historyPreserved: true,
+  })
+  const { body } = await ask('GET /plans/assigned?scope=history&limit=1', { as: 'timur' })
+  expect(body.assignedPlans.map(readId)).toEqual([assignedPlanId])
+})
+
+it('offers the latest start first, then those before it, then those to come', async () => {
+  const { body } = await ask(`GET /competition-plans?athleteId=${ARTYOM}`, { as: 'trener' })
+  expect(body.competitionPlans.map(({ competitionId }: { competitionId: string }) => competitionId)).toEqual([
+    'start-region',
+    'start-spring',
+    'start-cup',
+    'start-camp',
+    'start-national',
+  ])
+})
+
+it('tells a coach what is usual for each athlete, and keeps the canteen’s code', async () => {
+  const { body } = await ask('GET /coach/athletes', { as: 'trener' })
+  const artyom = body.athletes.find(({ athleteId }: { athleteId: string }) => athleteId === ARTYOM)
+  expect(artyom).toMatchObject({ baselineRestingHr: 52, baselineWeightKg: 75.6 })
+  expect(artyom).not.toHaveProperty('serviceCode')
+})
+
+it('writes errors of the application to the terminal without what could command it', async () => {
+  const error = {
+    context: 'render',
+    platform: 'ios',
+    message: '\u001b[2J\u009bКнопка\rпропала',
+    stack: ' \n',
+  }
+  expect((await ask('POST /client-errors', { as: 'artyom', body: error })).status).toBe(204)
+  expect(log.at(-1)).toBe('Error in the application (render, ios): [2JКнопкапропала\n')
 })
 
 it('makes the same team for every day, with nothing left of a server before', async () => {
@@ -298,10 +355,14 @@ function openSession(login: string): string {
   return server.openSession(signIn.user)
 }
 
-async function openToday(login: string) {
+function readId({ id }: { id: string }): string {
+  return id
+}
+
+async function openToday(login: string, sessionIndex = -1) {
   const { body } = await ask(`GET /plans/assigned?scope=all&entryDate=${TODAY}`, { as: login })
   const [plan] = body.assignedPlans
-  const session = plan.day.sessions.at(-1)
+  const session = plan.day.sessions.at(sessionIndex)
   return { plan, session, block: session.blocks[0] }
 }
 

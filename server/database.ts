@@ -10,7 +10,7 @@ export class DataFileError extends Error {
 }
 
 /** Raise it when stored records change their shape: nothing converts the data of a demo team. */
-const SCHEMA_VERSION = 1
+const SCHEMA_VERSION = 2
 
 /**
  * Records are JSON documents. Only what a query asks for has a column of its own: whose record it is, the
@@ -40,10 +40,13 @@ const SCHEMA = `
   );
   CREATE TABLE replies (
     account_id TEXT NOT NULL,
+    endpoint TEXT NOT NULL,
     idempotency_key TEXT NOT NULL,
+    answered_at TEXT NOT NULL,
     body TEXT NOT NULL,
-    PRIMARY KEY (account_id, idempotency_key)
+    PRIMARY KEY (account_id, endpoint, idempotency_key)
   );
+  CREATE INDEX replies_by_time ON replies (answered_at);
 `
 
 /** A database in memory; under an address of its own, several connections can share it. */

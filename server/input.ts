@@ -49,10 +49,10 @@ export class Input {
     return value
   }
 
-  /** A text that may be empty or missing. */
+  /** A text that may be blank or missing. */
   note(name: string, longest = LONGEST_TEXT): string {
     const value = this.fields[name]
-    return value == null || value === '' ? '' : this.text(name, longest)
+    return value == null || (typeof value === 'string' && !value.trim()) ? '' : this.text(name, longest)
   }
 
   number(name: string, lowest: number, highest: number): number {

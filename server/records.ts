@@ -23,6 +23,7 @@ import type {
   ExecutionResult,
   PrescriptionChange,
 } from '../src/types/training'
+import { DAY_MS } from './accounts'
 import type { DatabaseFile } from './database'
 import { Refusal } from './refusal'
 
@@ -30,7 +31,7 @@ import { Refusal } from './refusal'
 export interface RecordTypes {
   'account-deletion': AccountDeletionRequest & { id: string }
   'ai-review': CoachAiReview & { id: string }
-  athlete: CoachAthlete & { id: string; restingHr: number; serviceCode: string }
+  athlete: AthleteProfile
   canteen: NutritionCanteen
   /** Which canteen an account cooks for; its id is the account's. */
   'canteen-staff': { id: string; canteenId: string }
@@ -55,6 +56,14 @@ export interface RecordTypes {
 }
 
 export type RecordKind = keyof RecordTypes
+
+/** The service code is all that a kitchen knows of an athlete. */
+export interface AthleteProfile extends CoachAthlete {
+  id: string
+  baselineRestingHr: number
+  baselineWeightKg: number
+  serviceCode: string
+}
 
 export type ServerSummary = DeviceHealthDailySummary &
   Required<Pick<DeviceHealthDailySummary, 'id' | 'athleteId' | 'createdAt' | 'updatedAt'>>
@@ -99,10 +108,23 @@ export interface RecordQuery {
   limit?: number
 }
 
+/** A write that may arrive more than once. */
+export interface RepeatableWrite {
+  accountId: string
+  endpoint: string
+  key: string | undefined
+}
+
+/** Longer than a phone in use goes without a network. */
+const DAYS_OF_REPEATS = 30
+
 export class Records {
   readonly #statements = new Map<string, ReturnType<DatabaseFile['prepare']>>()
 
-  constructor(private readonly database: DatabaseFile) {}
+  constructor(
+    private readonly database: DatabaseFile,
+    private readonly now: () => Date,
+  ) {}
 
   find<Kind extends RecordKind>(kind: Kind, id: string): RecordTypes[Kind] | null {
     const row = this.#prepare('SELECT body FROM records WHERE kind = ? AND id = ?').get(kind, id)
@@ -161,18 +183,27 @@ export class Records {
 
   /**
    * A write that arrives again under its key, after a lost answer for example, gets the first answer
-   * again and changes nothing. Keys belong to an account; a refused write leaves its key unused.
+   * again and changes nothing. Keys belong to an account and an endpoint; a refused write leaves its key unused.
    */
-  once<Answer extends object>(accountId: string, key: string | undefined, write: () => Answer): Answer {
+  once<Answer extends object>({ accountId, endpoint, key }: RepeatableWrite, write: () => Answer): Answer {
     return this.together(() => {
       if (!key) return write()
+      const now = this.now()
+      const oldest = new Date(now.getTime() - DAYS_OF_REPEATS * DAY_MS).toISOString()
+      this.#prepare('DELETE FROM replies WHERE answered_at < ?').run(oldest)
       const known = this.#prepare(
-        'SELECT body FROM replies WHERE account_id = ? AND idempotency_key = ?',
-      ).get(accountId, key) as { body: string } | undefined
+        'SELECT body FROM replies WHERE account_id = ? AND endpoint = ? AND idempotency_key = ?',
+      ).get(accountId, endpoint, key) as { body: string } | undefined
       if (known) return JSON.parse(known.body) as Answer
 
       const answer = write()
-      this.#prepare('INSERT INTO replies VALUES (?, ?, ?)').run(accountId, key, JSON.stringify(answer))
+      this.#prepare('INSERT INTO replies VALUES (?, ?, ?, ?, ?)').run(
+        accountId,
+        endpoint,
+        key,
+        now.toISOString(),
+        JSON.stringify(answer),
+      )
       return answer
     })
   }
@@ -187,7 +218,8 @@ export class Records {
 
 /** Refuses a change that was made from an older state than the current one. */
 export function expectVersion(current: number, expected: number): void {
-  if (current !== expected) throw new Refusal(409, 'The record has changed since it was read')
+  if (current !== expected)
+    throw new Refusal(409, 'Данные изменились после того, как вы их открыли. Обновите их и повторите.')
 }
 
 // The server wrote these documents itself, so their shape is known.

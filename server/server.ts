@@ -5,6 +5,9 @@ import { Accounts } from './accounts'
 import type { DatabaseFile } from './database'
 import { Records } from './records'
 
+/** All but the ends of lines and tabs, which a stack is made of. */
+const CONTROL_CHARACTERS = /[^\P{Cc}\n\t]/gu
+
 /** What every route works with. */
 export class Server {
   readonly records: Records
@@ -13,10 +16,9 @@ export class Server {
   constructor(
     database: DatabaseFile,
     readonly now: () => Date,
-    /** Tells something to whoever runs the server. */
-    readonly log: (message: string) => void,
+    private readonly writeLine: (message: string) => void,
   ) {
-    this.records = new Records(database)
+    this.records = new Records(database, now)
     this.accounts = new Accounts(database, now)
   }
 
@@ -25,9 +27,14 @@ export class Server {
 
   readonly timestamp = (): string => this.now().toISOString()
 
+  /** Tells something to whoever runs the server; a text from outside cannot command the terminal. */
+  readonly log = (message: string): void => this.writeLine(message.replace(CONTROL_CHARACTERS, ''))
+
   /** Makes a write once for its idempotency key, and answers every repeat as the first time. */
   readonly once = (c: Context<SignedIn>, write: () => object): Response => {
+    const accountId = c.get('user').id
+    const endpoint = `${c.req.method} ${c.req.path}`
     const key = c.req.header('Idempotency-Key') ?? c.req.header('X-Idempotency-Key')
-    return c.json(this.records.once(c.get('user').id, key, write))
+    return c.json(this.records.once({ accountId, endpoint, key }, write))
   }
 }

@@ -85,10 +85,18 @@ function answerMorning(
   }
 }
 
-/** Most weigh a little more than their class; one has to come down to it in time for the cup. */
-function getBodyWeight({ character, weightClass }: DemoAthlete, offset: number, chance: Chance): number {
-  const excess = character === 'cutting weight' ? clamp(2.2 - offset * 0.06, 0.6, 4.6) : weightClass * 0.022
-  return Number((weightClass + excess + chance.between(-0.3, 0.3)).toFixed(1))
+/** Most weigh a little more than their class. */
+export function getUsualWeight({ weightClass }: DemoAthlete): number {
+  return Number((weightClass * 1.022).toFixed(1))
+}
+
+/** One has to come down to the class in time for the cup. */
+function getBodyWeight(athlete: DemoAthlete, offset: number, chance: Chance): number {
+  const isCutting = athlete.character === 'cutting weight'
+  const weight = isCutting
+    ? athlete.weightClass + clamp(2.2 - offset * 0.06, 0.6, 4.6)
+    : getUsualWeight(athlete)
+  return Number((weight + chance.between(-0.3, 0.3)).toFixed(1))
 }
 
 /** By now the hurt knee speaks up on two days of three. */

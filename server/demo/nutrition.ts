@@ -37,7 +37,7 @@ export function createNutrition(server: Server): void {
 
 /** Days that are over were served; today is cooking, tomorrow waits for the kitchen, the day after for the coach. */
 function saveOrder(server: Server, athlete: DemoAthlete, offset: number, serviceDate: string): void {
-  const id = `order-${athlete.login}-${serviceDate}`
+  const id = `order-${athlete.serviceNumber}-${serviceDate}`
   const status = offset <= 0 ? 'accepted' : offset === 1 ? 'sent' : 'draft'
   const version = createVersion(athlete, id, 1, status, offset, serviceDate)
   const order: NutritionOrder = {

@@ -19,6 +19,8 @@ export interface DemoAthlete {
   /** In kilograms; the body weight follows from it. */
   weightClass: number
   restingHr: number
+  /** What the canteen calls the athlete by. */
+  serviceNumber: number
   character: Character
   watch: keyof typeof WATCHES | null
 }
@@ -43,7 +45,7 @@ const athlete = (
   restingHr: number,
   character: Character,
   watch: DemoAthlete['watch'],
-): DemoAthlete => ({
+): Omit<DemoAthlete, 'serviceNumber'> => ({
   id: `athlete-${login}`,
   login,
   fullName,
@@ -68,7 +70,7 @@ export const DEMO_ATHLETES: DemoAthlete[] = [
   athlete('vera', 'Вера Ким', WOMEN, 50, 57, 'steady', 'apple'),
   athlete('ruslan', 'Руслан Хасанов', FREESTYLE, 57, 49, 'steady', 'band'),
   athlete('nikita', 'Никита Лебедев', GRECO_ROMAN, 87, 55, 'steady', null),
-]
+].map((one, index) => ({ ...one, serviceNumber: 101 + index * 7 }))
 
 export const HEAD_COACH = 'Сергей Викторович Аксёнов'
 export const ASSISTANT_COACH = 'Мурад Исаев'

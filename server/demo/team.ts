@@ -3,7 +3,7 @@ import { assessReadiness } from '../readiness-policy'
 import type { ServerWorkout } from '../records'
 import { getEntryId } from '../routes/readiness'
 import type { Server } from '../server'
-import { type AthleteDay, createAthleteDays } from './athlete-days'
+import { type AthleteDay, createAthleteDays, getUsualWeight } from './athlete-days'
 import { at, createCalendar, minutesAfter } from './calendar'
 import { createCompetitions } from './competitions'
 import { YESTERDAY } from './diary-texts'
@@ -42,8 +42,8 @@ const REPORTED_TODAY = ['daria', 'ruslan']
 /** Fills an empty database with a team in the middle of its season. */
 export function createDemoTeam(server: Server): void {
   const calendar = createCalendar(server.today())
-  for (const [index, athlete] of DEMO_ATHLETES.entries()) {
-    saveProfile(server, athlete, index)
+  for (const athlete of DEMO_ATHLETES) {
+    saveProfile(server, athlete)
     const chance = new Chance(`history of ${athlete.id}`)
     for (const day of createAthleteDays(athlete, calendar)) {
       const plan = createPlan(athlete, day)
@@ -56,8 +56,8 @@ export function createDemoTeam(server: Server): void {
   createNutrition(server)
 }
 
-function saveProfile({ records }: Server, athlete: DemoAthlete, index: number): void {
-  const { id, fullName, login, discipline, weightClass, restingHr } = athlete
+function saveProfile({ records }: Server, athlete: DemoAthlete): void {
+  const { id, fullName, login, discipline, weightClass, restingHr, serviceNumber } = athlete
   records.save('athlete', {
     id,
     athleteId: id,
@@ -66,8 +66,9 @@ function saveProfile({ records }: Server, athlete: DemoAthlete, index: number): 
     sport: 'Спортивная борьба',
     discipline,
     weightClass: `${weightClass} кг`,
-    restingHr,
-    serviceCode: `К-${String(101 + index * 7)}`,
+    baselineRestingHr: restingHr,
+    baselineWeightKg: getUsualWeight(athlete),
+    serviceCode: `К-${serviceNumber}`,
   })
 }
 

@@ -1,10 +1,11 @@
 import { Hono } from 'hono'
+import { addDays } from '../../src/lib/dates'
 import { athleteInScope, requireCoach, type SignedIn } from '../access'
 import { readInput } from '../input'
 import { Refusal } from '../refusal'
 import type { Server } from '../server'
 
-export function competitionRoutes({ records, once }: Server): Hono<SignedIn> {
+export function competitionRoutes({ records, today, once }: Server): Hono<SignedIn> {
   const routes = new Hono<SignedIn>()
 
   routes.get('/competitions', c => {
@@ -15,9 +16,13 @@ export function competitionRoutes({ records, once }: Server): Hono<SignedIn> {
     })
   })
 
-  routes.get('/competition-plans', c =>
-    c.json({ competitionPlans: records.list('competition-plan', { athleteId: athleteInScope(c, records) }) }),
-  )
+  // A result is mostly entered for the latest start, which the form offers first.
+  routes.get('/competition-plans', c => {
+    const athleteId = athleteInScope(c, records)
+    const held = records.list('competition-plan', { athleteId, until: today() })
+    const coming = records.list('competition-plan', { athleteId, since: addDays(today(), 1) }).reverse()
+    return c.json({ competitionPlans: [...held, ...coming] })
+  })
 
   routes.post('/competition-results', async c => {
     requireCoach(c, 'Only coach or admin accounts can save competition results')

@@ -89,11 +89,14 @@ function readEntry(
   if (!tasks.every(id => known.has(id)))
     throw new Refusal(404, 'Assigned diary task was not found for this plan')
 
+  if (input.day('entryDate') !== plan.day.dayDate) {
+    throw new Refusal(400, 'entryDate must be the day of the plan')
+  }
   return {
     id: createId('diary'),
     athleteId: plan.athleteId,
     assignedPlanId: plan.id,
-    entryDate: input.day('entryDate'),
+    entryDate: plan.day.dayDate,
     scope,
     assignedBlockIds,
     assignedExerciseIds,

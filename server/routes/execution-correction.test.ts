@@ -13,7 +13,7 @@ const AS_SENT = {
   durationMinutes: null,
   rpe: null,
 }
-const NOW = '2026-03-11T19:00:00.000Z'
+const AUTHOR = { actorName: 'Тренер', createdAt: '2026-03-11T19:00:00.000Z' }
 
 it('corrects one weight and leaves the minutes and the effort of the session alone', () => {
   const rows = [
@@ -27,22 +27,21 @@ it('corrects one weight and leaves the minutes and the effort of the session alo
     exerciseResults: rows,
   })
   const exercises = rows.map(row => ({ ...row, weightKg: row.assignedExerciseId === 'squat' ? 65 : 40 }))
-  const corrected = correctExecution(reported, new Input({ ...AS_SENT, exercises }), 'Тренер', NOW)
+  const corrected = correctExecution(reported, new Input(AS_SENT), exercises, AUTHOR)
 
   expect(corrected).toMatchObject({ completed: true, durationMinutes: 37.5, rpe: 6, weightKg: null })
   expect(corrected.corrections).toMatchObject([
     { changedFields: ['weightKg'], before: { weightKg: '60, 40' }, after: { weightKg: '65, 40' } },
   ])
-  const partial = exercises.slice(1)
-  expect(() =>
-    correctExecution(reported, new Input({ ...AS_SENT, exercises: partial }), 'Тренер', NOW),
-  ).toThrow('A complete exercise-level correction is required for this block')
+  expect(() => correctExecution(reported, new Input(AS_SENT), exercises.slice(1), AUTHOR)).toThrow(
+    'A complete exercise-level correction is required for this block',
+  )
 })
 
 it('empties what the coach has emptied in a block without exercises, and adds to its history', () => {
   const reported = resultOf('run', { completed: true, durationMinutes: 40, notes: 'Легко', rpe: 3 })
-  const first = correctExecution(reported, new Input({ ...AS_SENT, completed: true }), 'Тренер', NOW)
-  const second = correctExecution(first, new Input({ ...AS_SENT, durationMinutes: 35 }), 'Тренер', NOW)
+  const first = correctExecution(reported, new Input({ ...AS_SENT, completed: true }), [], AUTHOR)
+  const second = correctExecution(first, new Input({ ...AS_SENT, durationMinutes: 35 }), [], AUTHOR)
   expect(second).toMatchObject({ completed: false, durationMinutes: 35, rpe: null, notes: 'Легко' })
   expect(second.corrections?.map(({ changedFields }) => changedFields)).toEqual([
     ['completed', 'durationMinutes'],

@@ -1,12 +1,14 @@
 import type {
   ActualFigures,
+  ExecutionCorrection,
   ExecutionCorrectionField,
   ExecutionCorrectionValues,
+  ExecutionExercisePayload,
   ExecutionResult,
 } from '../../src/types/training'
 import type { Input } from '../input'
 import { Refusal } from '../refusal'
-import { createExerciseResults, readActualFigures, readExerciseReport } from './execution-figures'
+import { createExerciseResults, readActualFigures } from './execution-figures'
 
 const FIGURES: readonly (keyof ActualFigures)[] = [
   'durationMinutes',
@@ -20,13 +22,12 @@ const FIGURES: readonly (keyof ActualFigures)[] = [
 export function correctExecution(
   result: ExecutionResult,
   input: Input,
-  actorName: string,
-  createdAt: string,
+  exercises: ExecutionExercisePayload[],
+  { actorName, createdAt }: Pick<ExecutionCorrection, 'actorName' | 'createdAt'>,
 ): ExecutionResult {
   const correctionReason = input.text('correctionReason', 500).trim()
   if (correctionReason.length < 3)
     throw new Refusal(400, 'correctionReason must be at least 3 characters long')
-  const exercises = input.has('exercises') ? input.inputs('exercises').map(readExerciseReport) : []
   const reported = result.exerciseResults ?? []
   if (
     !reported.every(row => exercises.some(exercise => exercise.assignedExerciseId === row.assignedExerciseId))

@@ -47,7 +47,10 @@ export function executionRoutes(server: Server): Hono<SignedIn> {
     const input = await readInput(c)
     const result = records.find('execution', c.req.param('resultId'))
     if (result?.athleteId !== athleteId) throw new Refusal(404, 'Execution result not found')
-    const corrected = correctExecution(result, input, c.get('user').fullName, server.timestamp())
+    const plan = requireOwnPlan(records, athleteId, result.assignedPlanId)
+    const exercises = readExercises(input, findBlock(plan, result.assignedBlockId))
+    const author = { actorName: c.get('user').fullName, createdAt: server.timestamp() }
+    const corrected = correctExecution(result, input, exercises, author)
     return c.json({ result: records.save('execution', corrected) })
   })
 
@@ -70,12 +73,18 @@ function saveReport(server: Server, athleteId: string, input: Input): ExecutionR
   return records.save('execution', { ...result, corrections: previous?.corrections ?? [] })
 }
 
-function readExercises(input: Input, block: AssignedBlock): ExecutionExercisePayload[] {
+function findBlock(plan: AssignedPlan, blockId: string): AssignedBlock | undefined {
+  return getPlanSessionsWithHistory(plan)
+    .flatMap(({ blocks }) => blocks)
+    .find(({ id }) => id === blockId)
+}
+
+function readExercises(input: Input, block: AssignedBlock | undefined): ExecutionExercisePayload[] {
   if (!input.has('exercises')) return []
   const exercises = input.inputs('exercises').map(readExerciseReport)
   const isKnown = ({ assignedExerciseId }: ExecutionExercisePayload) =>
-    block.exercises?.some(({ id }) => id === assignedExerciseId)
-  if (!exercises.every(isKnown)) throw new Refusal(409, 'An exercise is no longer part of this block')
+    block?.exercises?.some(({ id }) => id === assignedExerciseId)
+  if (!exercises.every(isKnown)) throw new Refusal(409, 'Упражнения этого блока изменились. Обновите данные.')
   return exercises
 }
 
@@ -85,7 +94,7 @@ function requireOpenBlock(plan: AssignedPlan, input: Input): AssignedBlock {
   for (const session of getPlanSessionsWithHistory(plan)) {
     const block = session.blocks.find(({ id }) => id === blockId)
     if (!block) continue
-    if (session.status === 'cancelled') throw new Refusal(409, 'The session is cancelled')
+    if (session.status === 'cancelled') throw new Refusal(409, 'Тренировка отменена. Обновите данные.')
     if (input.has('expectedSessionStatusRevision')) {
       const expected = input.whole('expectedSessionStatusRevision', 0, Number.MAX_SAFE_INTEGER)
       expectVersion(session.statusRevision ?? 0, expected)

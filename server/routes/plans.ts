@@ -12,6 +12,11 @@ import { Refusal } from '../refusal'
 import type { Server } from '../server'
 import { forgetPrescriptionChanges, recordPrescriptionChange } from './prescription-changes'
 
+const SESSION_IS = {
+  scheduled: 'Тренировка уже в расписании. Обновите данные.',
+  cancelled: 'Тренировка уже отменена. Обновите данные.',
+}
+
 export function planRoutes(server: Server): Hono<SignedIn> {
   const { records, today, timestamp } = server
   const routes = new Hono<SignedIn>()
@@ -19,7 +24,7 @@ export function planRoutes(server: Server): Hono<SignedIn> {
   routes.get('/plans/assigned', c => {
     const athleteId = athleteInScope(c, records)
     if (c.req.query('scope') === 'history') {
-      return c.json(readHistoryPage(c, readPlans(server, { athleteId, until: today() }, isHistory)))
+      return c.json(readHistoryPage(c, readPlans(server, { athleteId }, isHistory)))
     }
     const day = readAskedDay(c)
     const isDay = c.req.query('scope') === 'all' && day
@@ -33,7 +38,7 @@ export function planRoutes(server: Server): Hono<SignedIn> {
   routes.delete('/plans/assigned/:planId', c => {
     requireCoach(c)
     const plan = requirePlan(c, records)
-    if (plan.status === 'archived') throw new Refusal(409, 'The plan has left the schedule already')
+    if (plan.status === 'archived') throw new Refusal(409, 'План уже убран из расписания. Обновите данные.')
     const historyPreserved = plan.day.dayDate <= today() || hasFacts(records, plan)
     records.together(() => {
       if (historyPreserved) records.save('plan', { ...plan, status: 'archived' })
@@ -56,7 +61,7 @@ export function planRoutes(server: Server): Hono<SignedIn> {
     if (!session) throw new Refusal(404, 'Session not found')
     const revision = session.statusRevision ?? 0
     expectVersion(revision, expectedRevision)
-    if (session.status === status) throw new Refusal(409, `The session is ${status} already`)
+    if (session.status === status) throw new Refusal(409, SESSION_IS[status])
 
     const changed = {
       ...session,
@@ -66,7 +71,10 @@ export function planRoutes(server: Server): Hono<SignedIn> {
       statusChangedBy: coach.fullName,
       cancellationReason,
     }
-    const day = { ...plan.day, sessions: sessions.map(other => (other === session ? changed : other)) }
+    const inOrder = sessions
+      .map(other => (other === session ? changed : other))
+      .sort((one, other) => one.orderIndex - other.orderIndex)
+    const day = { ...plan.day, sessions: inOrder }
     const assignedPlan = normalizeAssignedSessionProjection({ ...plan, day })
     return c.json({ assignedPlan: presentPlan(records.save('plan', assignedPlan), today()) })
   })

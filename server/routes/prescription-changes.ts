@@ -24,7 +24,9 @@ export function prescriptionChangeRoutes({ records, today, timestamp }: Server):
     const athleteId = requireAthlete(c, 'Only athlete accounts can acknowledge prescription changes')
     const change = records.find('prescription-change', c.req.param('changeId'))
     if (change?.athleteId !== athleteId) throw new Refusal(404, 'Prescription change not found')
-    if (!change.isCurrent) throw new Refusal(409, 'A newer change of this exercise waits')
+    if (!change.isCurrent) {
+      throw new Refusal(409, 'Задание изменилось ещё раз. Обновите данные и посмотрите новое.')
+    }
     const acknowledgedAt = change.acknowledgedAt ?? timestamp()
     return c.json({ change: records.save('prescription-change', { ...change, acknowledgedAt }) })
   })

@@ -62,7 +62,7 @@ function saveEntry({ records, today, timestamp }: Server, athleteId: string, inp
   if (entryDate > today()) throw new Refusal(400, 'entryDate cannot be in the future')
   const answers = readAnswers(input)
   const observationContext = readObservationContext(input.inputOrNull('observationContext'))
-  const restingHr = records.find('athlete', athleteId)?.restingHr ?? null
+  const restingHr = records.find('athlete', athleteId)?.baselineRestingHr ?? null
   return records.save('readiness', {
     id: getEntryId(athleteId, entryDate),
     athleteId,

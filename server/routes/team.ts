@@ -10,7 +10,7 @@ export function teamRoutes({ records }: Server): Hono<SignedIn> {
     requireCoach(c)
     const athletes = records
       .list('athlete')
-      .map(({ id, restingHr, serviceCode, ...athlete }) => athlete)
+      .map(({ id, serviceCode, ...athlete }) => athlete)
       .sort((one, other) => one.fullName.localeCompare(other.fullName, 'ru'))
     return c.json({ athletes })
   })
