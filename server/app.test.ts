@@ -1,4 +1,4 @@
-import { beforeAll, describe, expect, it } from 'vitest'
+import { beforeAll, describe, expect, it, onTestFinished } from 'vitest'
 import type { AssignedBlock, AssignedSession, ExecutionResult } from '../src/types/training'
 import { createServerApp, type ServerApp } from './app'
 
@@ -30,9 +30,10 @@ const GOOD_MORNING = {
 }
 
 let server: ServerApp
+let now = NOON
 const log: string[] = []
 beforeAll(() => {
-  server = createServerApp({ now: () => NOON, log: line => log.push(line) })
+  server = createServerApp({ now: () => now, log: line => log.push(line) })
 })
 
 describe('signing in', () => {
@@ -254,7 +255,7 @@ it('makes the same team for every day, with nothing left of a server before', as
   expect(await countAhead('2026-03-11T09:00:00')).toBe(inMay)
 })
 
-it('judges a morning by its answers and refuses one that has not come', async () => {
+it('judges a morning by its answers', async () => {
   const send = (body: object) => ask('POST /readiness', { as: 'artyom', body: { ...GOOD_MORNING, ...body } })
   expect((await send({})).body.entry).toMatchObject({
     athleteId: ARTYOM,
@@ -265,10 +266,21 @@ it('judges a morning by its answers and refuses one that has not come', async ()
   const fever = await send({ feverFlag: true })
   expect(fever.body.entry).toMatchObject({ score: 59, status: 'red', explanation: [{ code: 'fever' }] })
   expect((await ask('GET /readiness/today', { as: 'artyom' })).body).toEqual(fever.body)
-  expect(await send({ entryDate: '2026-03-12' })).toMatchObject({
+})
+
+it('takes the morning of an athlete far east of the server, and none that has begun nowhere yet', async () => {
+  onTestFinished(() => {
+    now = NOON
+  })
+  const send = () =>
+    ask('POST /readiness', { as: 'vera', body: { ...GOOD_MORNING, entryDate: '2026-03-12' } })
+  now = new Date('2026-03-11T09:30:00Z')
+  expect(await send()).toMatchObject({
     status: 400,
     body: { message: 'entryDate cannot be in the future' },
   })
+  now = new Date('2026-03-11T10:30:00Z')
+  expect((await send()).status).toBe(200)
 })
 
 it('keeps the night when a later reading of the same watch brings only steps', async () => {

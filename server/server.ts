@@ -8,6 +8,9 @@ import { Records } from './records'
 /** All but the ends of lines and tabs, which a stack is made of. */
 const CONTROL_CHARACTERS = /[^\P{Cc}\n\t]/gu
 
+/** How far the clocks of the first islands to see a day are ahead of UTC. */
+const EASTERNMOST_HOURS = 14
+
 /** What every route works with. */
 export class Server {
   readonly records: Records
@@ -24,6 +27,10 @@ export class Server {
 
   /** The calendar day on the server's own clock. */
   readonly today = (): string => todayValue(this.now())
+
+  /** The latest day that has begun anywhere: a phone east of the server is ahead of its clock. */
+  readonly latestToday = (): string =>
+    new Date(this.now().getTime() + EASTERNMOST_HOURS * 3_600_000).toISOString().slice(0, 10)
 
   readonly timestamp = (): string => this.now().toISOString()
 

@@ -1,7 +1,6 @@
 import type { AssignedPlan } from '../../src/types/training'
-import { assessReadiness } from '../readiness-policy'
+import { createReadinessEntry } from '../readiness-entry'
 import type { ServerWorkout } from '../records'
-import { getEntryId } from '../routes/readiness'
 import type { Server } from '../server'
 import { type AthleteDay, createAthleteDays, getUsualWeight } from './athlete-days'
 import { at, createCalendar, minutesAfter } from './calendar'
@@ -147,13 +146,9 @@ function saveReadiness(
   const answeredAt = at(date, '07:05')
   const calculatedAt = offset === 0 && answeredAt > timestamp() ? timestamp() : answeredAt
   const observationContext = { observedAt: null, trainingRelation: 'before_training' } as const
-  records.save('readiness', {
-    id: getEntryId(athlete.id, date),
-    athleteId: athlete.id,
-    entryDate: date,
-    ...answers,
-    ...assessReadiness(answers, { restingHr: athlete.restingHr, calculatedAt, observationContext }),
-  })
+  const profile = { athleteId: athlete.id, baselineRestingHr: athlete.restingHr }
+  const morning = { entryDate: date, answers, observationContext, calculatedAt }
+  records.save('readiness', createReadinessEntry(profile, morning))
 }
 
 /** How the sessions went that are over by now. */

@@ -4,7 +4,7 @@ import type { ReadinessAnswers, ReadinessEntry, ReadinessObservationContext } fr
 import { requireAthlete, requireCoachedAthlete, type SignedIn } from '../access'
 import { type Input, readAskedDay, readInput } from '../input'
 import { adaptPlan } from '../plan-adaptation'
-import { assessReadiness } from '../readiness-policy'
+import { createReadinessEntry, getEntryId } from '../readiness-entry'
 import { Refusal } from '../refusal'
 import type { Server } from '../server'
 
@@ -57,24 +57,24 @@ export function readinessRoutes(server: Server): Hono<SignedIn> {
   return routes
 }
 
-function saveEntry({ records, today, timestamp }: Server, athleteId: string, input: Input): ReadinessEntry {
+function saveEntry(
+  { records, latestToday, timestamp }: Server,
+  athleteId: string,
+  input: Input,
+): ReadinessEntry {
   const entryDate = input.day('entryDate')
-  if (entryDate > today()) throw new Refusal(400, 'entryDate cannot be in the future')
-  const answers = readAnswers(input)
-  const observationContext = readObservationContext(input.inputOrNull('observationContext'))
-  const restingHr = records.find('athlete', athleteId)?.baselineRestingHr ?? null
-  return records.save('readiness', {
-    id: getEntryId(athleteId, entryDate),
-    athleteId,
-    entryDate,
-    ...answers,
-    ...assessReadiness(answers, { restingHr, calculatedAt: timestamp(), observationContext }),
-  })
-}
-
-/** One entry for each day of an athlete. */
-export function getEntryId(athleteId: string, day: string): string {
-  return `${athleteId}:${day}`
+  if (entryDate > latestToday()) throw new Refusal(400, 'entryDate cannot be in the future')
+  const { baselineRestingHr = null } = records.find('athlete', athleteId) ?? {}
+  const entry = createReadinessEntry(
+    { athleteId, baselineRestingHr },
+    {
+      entryDate,
+      answers: readAnswers(input),
+      observationContext: readObservationContext(input.inputOrNull('observationContext')),
+      calculatedAt: timestamp(),
+    },
+  )
+  return records.save('readiness', entry)
 }
 
 function readAnswers(input: Input): ReadinessAnswers {

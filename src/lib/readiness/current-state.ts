@@ -1,0 +1,179 @@
+import type { ReadinessAnswers } from '../../types/readiness'
+import type {
+  ReadinessAssessmentInput,
+  ReadinessComponent,
+  ReadinessContextField,
+  ReadinessContextMetric,
+  ReadinessCurrentState,
+  ReadinessField,
+  ReadinessPersonalReference,
+  ReadinessSubjectiveField,
+} from '../../types/readiness-state'
+import { isGiven, isOneOf, isRecord } from '../guards'
+import { raiseFlags } from './readiness-flags'
+import { temporalContext } from './temporal-context'
+
+const SUBJECTIVE_FIELDS: readonly ReadinessSubjectiveField[] = [
+  'sleepQuality',
+  'generalFeeling',
+  'fatigueLevel',
+  'muscleSoreness',
+  'motivationLevel',
+  'painLevel',
+]
+const REQUIRED_FIELDS: readonly ReadinessField[] = [
+  ...SUBJECTIVE_FIELDS,
+  'sleepHours',
+  'illnessFlag',
+  'feverFlag',
+]
+const CONTEXT_FIELDS: readonly ReadinessField[] = ['restingHr', 'bodyWeight']
+
+const SCALE = { lowest: 1, highest: 5, isWhole: true }
+const RANGES = {
+  sleepQuality: SCALE,
+  generalFeeling: SCALE,
+  fatigueLevel: SCALE,
+  muscleSoreness: SCALE,
+  motivationLevel: SCALE,
+  painLevel: { lowest: 0, highest: 10, isWhole: true },
+  sleepHours: { lowest: 0, highest: 16, isWhole: false },
+  restingHr: { lowest: 30, highest: 140, isWhole: true },
+  bodyWeight: { lowest: 20, highest: 250, isWhole: false },
+}
+
+/**
+ * Sums up a morning's answers: which are usable, what they come to, and what a person should look at. A wrong
+ * answer never fails the call; the result names it.
+ */
+export function buildReadinessCurrentStateV2(input: ReadinessAssessmentInput): ReadinessCurrentState {
+  const required = acceptAnswers(input.values, REQUIRED_FIELDS)
+  const measured = acceptAnswers(input.values, CONTEXT_FIELDS)
+  const answers = { ...required.accepted, ...measured.accepted }
+  const requiredAnswersComplete = required.missing.length + required.invalid.length === 0
+
+  const unusablePersonalReferences: ReadinessContextField[] = []
+  const describe = (field: ReadinessContextField, usual?: number | null): ReadinessContextMetric => {
+    const reference = isRecord(input.personalReferences) ? input.personalReferences[field] : null
+    const personalReference = acceptReference(field, reference)
+    if (isGiven(reference) && !personalReference) unusablePersonalReferences.push(field)
+    return describeMetric(answers[field], validNumber(field, usual) ? usual : null, personalReference)
+  }
+  const metrics = {
+    sleepHours: describe('sleepHours'),
+    restingHr: describe('restingHr', input.baseline?.baselineRestingHr),
+    bodyWeight: describe('bodyWeight', input.baseline?.baselineWeightKg),
+  }
+
+  const components = createComponents(answers)
+  const flags = raiseFlags(answers, metrics.restingHr.profileBaseline)
+  const { status, nextAction } = getConclusion(flags, requiredAnswersComplete)
+  const { entryDate, calculatedAt, timeZone, observationContext, observationStatus, issues } =
+    temporalContext(input)
+  return {
+    formulaVersion: 'readiness-state-v2.0',
+    score: requiredAnswersComplete ? getMeanScore(components) : null,
+    status,
+    components,
+    flags,
+    dataQuality: {
+      requiredAnswersComplete,
+      missingRequiredFields: required.missing,
+      invalidRequiredFields: required.invalid,
+      missingContextFields: measured.missing,
+      invalidContextFields: measured.invalid,
+      observationContext: observationStatus,
+      temporalIssues: issues,
+      unusablePersonalReferences,
+    },
+    context: { ...metrics, observationContext, entryDate, calculatedAt, timeZone },
+    nextAction,
+    eligibleForAutomaticPlanChanges: false,
+    medicalClearance: false,
+  }
+}
+
+function acceptAnswers(values: unknown, fields: readonly ReadinessField[]) {
+  const given = isRecord(values) ? values : {}
+  const accepted: Partial<Record<ReadinessField, unknown>> = {}
+  const [missing, invalid]: [ReadinessField[], ReadinessField[]] = [[], []]
+  for (const field of fields) {
+    const value = given[field]
+    if (!isGiven(value)) missing.push(field)
+    else if (isAnswer(field, value)) accepted[field] = value
+    else invalid.push(field)
+  }
+  return { accepted: accepted as Partial<ReadinessAnswers>, missing, invalid }
+}
+
+function isAnswer(field: ReadinessField, value: unknown): boolean {
+  const isQuestion = field === 'illnessFlag' || field === 'feverFlag'
+  return isQuestion ? typeof value === 'boolean' : validNumber(field, value)
+}
+
+function validNumber(field: keyof typeof RANGES, value: unknown): value is number {
+  const { lowest, highest, isWhole } = RANGES[field]
+  return (
+    typeof value === 'number' && value >= lowest && value <= highest && (!isWhole || Number.isInteger(value))
+  )
+}
+
+function createComponents(answers: Partial<ReadinessAnswers>): ReadinessComponent[] {
+  return SUBJECTIVE_FIELDS.flatMap(field => {
+    const answer = answers[field]
+    if (answer === undefined) return []
+    const normalizedScore = normalize(field, answer)
+    const share = SUBJECTIVE_FIELDS.length
+    return [{ field, normalizedScore, weight: 1 / share, contribution: normalizedScore / share }]
+  })
+}
+
+function normalize(field: ReadinessSubjectiveField, answer: number): number {
+  if (field === 'painLevel') return (10 - answer) * 10
+  const isBurden = field === 'fatigueLevel' || field === 'muscleSoreness'
+  return (isBurden ? 5 - answer : answer - 1) * 25
+}
+
+/** Whole numbers are summed and divided once, so that no half is lost on the way. */
+function getMeanScore(components: readonly ReadinessComponent[]): number {
+  const sum = components.reduce((total, { normalizedScore }) => total + normalizedScore, 0)
+  return Math.round(sum / SUBJECTIVE_FIELDS.length)
+}
+
+function acceptReference(
+  field: ReadinessContextField,
+  reference: unknown,
+): ReadinessPersonalReference | null {
+  if (!isRecord(reference) || reference['confirmed'] !== true) return null
+  const { value, source } = reference
+  const isConfirmed = isOneOf(['athlete_confirmed', 'coach_confirmed'], source)
+  return isConfirmed && validNumber(field, value) ? { value, confirmed: true, source } : null
+}
+
+function describeMetric(
+  value: number | null = null,
+  profileBaseline: number | null,
+  personalReference: ReadinessPersonalReference | null,
+): ReadinessContextMetric {
+  return {
+    value,
+    profileBaseline,
+    profileBaselineSource: profileBaseline === null ? 'missing' : 'profile_unverified',
+    personalReference,
+    differenceFromPersonalReference:
+      value === null || !personalReference ? null : value - personalReference.value,
+  }
+}
+
+function getConclusion(
+  flags: ReadinessCurrentState['flags'],
+  isComplete: boolean,
+): Pick<ReadinessCurrentState, 'status' | 'nextAction'> {
+  if (flags.some(({ severity }) => severity === 'review_required')) {
+    return { status: 'review_required', nextAction: 'review_reported_signals' }
+  }
+  if (!isComplete) return { status: 'insufficient_data', nextAction: 'complete_answers' }
+  return flags.length > 0
+    ? { status: 'attention', nextAction: 'review_attention_items' }
+    : { status: 'no_reported_concerns', nextAction: 'recorded' }
+}

@@ -1,0 +1,108 @@
+import type { ReadinessObservationContext, TrainingRelation } from '../../types/readiness'
+import type {
+  ReadinessAssessmentInput,
+  ReadinessTemporalContext,
+  ReadinessTemporalIssue,
+} from '../../types/readiness-state'
+import { normalizeDateValue } from '../dates'
+import { isGiven, isOneOf, isRecord } from '../guards'
+import { isReportedIsoTimestamp } from '../reported-time'
+
+const DEFAULT_TIME_ZONE = 'Europe/Sofia'
+const CALENDAR = { calendar: 'gregory', year: 'numeric', month: '2-digit', day: '2-digit' } as const
+const TRAINING_RELATIONS: readonly TrainingRelation[] = [
+  'before_training',
+  'after_training',
+  'rest_day',
+  'unknown',
+]
+
+/** Issues that make an observation unusable, whatever it says itself. */
+const CONTRADICTIONS = new Set<ReadinessTemporalIssue>([
+  'invalid_entry_date',
+  'invalid_calculated_at',
+  'invalid_time_zone',
+  'entry_date_after_calculation',
+  'observation_after_calculation',
+  'observation_date_mismatch',
+])
+
+/** Checks the times of a report against each other; they say how far it can be trusted, never what it is worth. */
+export function temporalContext(input: ReadinessAssessmentInput): ReadinessTemporalContext {
+  const issues: ReadinessTemporalIssue[] = []
+  const entryDate = normalizeDateValue(input.entryDate)
+  if (!entryDate) issues.push(isGiven(input.entryDate) ? 'invalid_entry_date' : 'entry_date_missing')
+  const calculatedAt = isReportedIsoTimestamp(input.calculatedAt) ? input.calculatedAt : null
+  if (!calculatedAt) {
+    issues.push(isGiven(input.calculatedAt) ? 'invalid_calculated_at' : 'calculated_at_missing')
+  }
+
+  const timeZone = input.timeZone ?? DEFAULT_TIME_ZONE
+  const isKnownZone = isTimeZone(timeZone)
+  if (!isKnownZone) issues.push('invalid_time_zone')
+  if (isKnownZone && entryDate && calculatedAt && entryDate > calendarDate(calculatedAt, timeZone)) {
+    issues.push('entry_date_after_calculation')
+  }
+
+  const common = { entryDate, calculatedAt, timeZone, issues }
+  const observation = readObservation(input.observationContext)
+  if (!observation) {
+    const isInvalid = isGiven(input.observationContext)
+    issues.push(isInvalid ? 'invalid_observation_context' : 'observation_context_unknown')
+    return {
+      ...common,
+      observationContext: { observedAt: null, trainingRelation: 'unknown' },
+      observationStatus: isInvalid ? 'invalid' : 'unknown',
+    }
+  }
+
+  const { observedAt, trainingRelation } = observation
+  if (observedAt) {
+    if (calculatedAt && Date.parse(observedAt) > Date.parse(calculatedAt)) {
+      issues.push('observation_after_calculation')
+    }
+    if (isKnownZone && entryDate && entryDate !== calendarDate(observedAt, timeZone)) {
+      issues.push('observation_date_mismatch')
+    }
+  } else {
+    issues.push('observation_time_unknown')
+  }
+  if (trainingRelation === 'unknown') issues.push('training_relation_unknown')
+
+  const isKnown = observedAt && trainingRelation !== 'unknown' && entryDate && calculatedAt
+  const isContradicted = issues.some(issue => CONTRADICTIONS.has(issue))
+  return {
+    ...common,
+    observationContext: observation,
+    observationStatus: isContradicted ? 'invalid' : isKnown ? 'reported' : 'unknown',
+  }
+}
+
+function readObservation(value: unknown): ReadinessObservationContext | null {
+  if (!isRecord(value)) return null
+  const { observedAt, trainingRelation } = value
+  if (!isOneOf(TRAINING_RELATIONS, trainingRelation)) return null
+  return observedAt === null || isReportedIsoTimestamp(observedAt) ? { observedAt, trainingRelation } : null
+}
+
+const formatters = new Map<string, Intl.DateTimeFormat>()
+
+/** The calendar day of a moment in a time zone; throws for a zone that the platform does not know. */
+function calendarDate(moment: string, timeZone: string): string {
+  // Making a formatter takes far longer than using it.
+  const formatter = formatters.get(timeZone) ?? new Intl.DateTimeFormat('en', { ...CALENDAR, timeZone })
+  formatters.set(timeZone, formatter)
+  const parts = formatter.formatToParts(new Date(moment))
+  const [year = '', month, day] = (['year', 'month', 'day'] as const).map(
+    type => parts.find(part => part.type === type)?.value,
+  )
+  return `${year.padStart(4, '0')}-${month}-${day}`
+}
+
+function isTimeZone(timeZone: string): boolean {
+  try {
+    return calendarDate('2000-01-01T00:00:00Z', timeZone) !== ''
+  } catch {
+    return false
+  }
+}
