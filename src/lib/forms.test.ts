@@ -10,6 +10,9 @@ const form = toFragment(html`<form>
   <input name="sets" value=" 3 ">
   <input name="empty" value="  ">
   <input name="words" value="три">
+  <input name="comma" value="72,5">
+  <input name="point" value="72.5">
+  <input name="both" value="1,072.5">
   <input type="checkbox" name="done" checked>
   <input type="checkbox" name="skipped">
   <input type="checkbox" name="sealed" checked disabled>
@@ -34,6 +37,9 @@ it.each([
   ['empty', 0, null],
   ['missing', 0, null],
   ['words', -1, null],
+  ['comma', 72.5, 72.5],
+  ['point', 72.5, 72.5],
+  ['both', -1, null],
 ])('reads the number of "%s"', (name, number, optionalNumber) => {
   expect(readNumber(form, name, -1)).toBe(number)
   expect(readOptionalNumber(form, name)).toBe(optionalNumber)

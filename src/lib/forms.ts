@@ -10,15 +10,21 @@ export function readStringList(form: HTMLFormElement, name: string): string[] {
 
 /** An empty or absent field reads as 0; only a text that is no number gives the fallback. */
 export function readNumber(form: HTMLFormElement, name: string, fallback: number): number {
-  const value = Number(readString(form, name))
-  return Number.isFinite(value) ? value : fallback
+  const text = readString(form, name)
+  return text ? (parseNumber(text) ?? fallback) : 0
 }
 
 export function readOptionalNumber(form: HTMLFormElement, name: string): number | null {
-  const text = readString(form, name)
-  const value = Number(text)
-  return text && Number.isFinite(value) ? value : null
+  return parseNumber(readString(form, name))
 }
+
+/** What somebody typed as a number: a comma and a point are both the decimal sign. Null for anything else. */
+export function parseNumber(text: string): number | null {
+  const typed = text.trim().replace(',', '.')
+  return DECIMAL.test(typed) ? Number(typed) : null
+}
+
+const DECIMAL = /^[+-]?(\d+\.?\d*|\.\d+)$/
 
 /** True for a ticked box without a value of its own. */
 export function readCheckbox(form: HTMLFormElement, name: string): boolean {

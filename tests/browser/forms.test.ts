@@ -90,6 +90,29 @@ test('every form stays as it was typed, ticked and chosen', async () => {
   await Promise.all(FORMS.map(checkForm))
 })
 
+test('a comma is a decimal sign, whatever the language of the phone, and bounds and steps hold', async () => {
+  const { page } = await run.visit({ as: 'coach' })
+  await page.getByRole('button', { name: 'Планы', exact: true }).click()
+  await page.getByLabel('Выбрать спортсмена').selectOption('athlete-artyom')
+  await page.locator('[data-mobile-plan-session] > summary').first().click()
+  await page.getByText('Изменить задание').first().click()
+
+  const weight = page.getByLabel('Вес, кг').first()
+  const type = async (text: string) => {
+    await weight.fill('')
+    await weight.pressSequentially(text)
+    await weight.press('Enter')
+  }
+  await type('72,3')
+  await page.getByText('Проверьте значение этого поля.').waitFor()
+  expect(await weight.evaluate((field: HTMLInputElement) => field.validationMessage)).toBe(
+    'Число от 0 до 1000 с шагом 0.5',
+  )
+  const sent = page.waitForRequest(request => request.method() === 'PATCH')
+  await type('72,5')
+  expect((await sent).postDataJSON()).toMatchObject({ targetWeightKg: 72.5 })
+})
+
 async function checkForm({ as, form, name, open, path, save, tab }: FormCase): Promise<void> {
   const { page, errors } = await run.visit({ as })
   await page.getByRole('button', { name: tab, exact: true }).click()
@@ -148,7 +171,7 @@ async function fillIn(page: Page, form: string): Promise<void> {
         }
         if (control instanceof HTMLSelectElement) control.selectedIndex = control.options.length - 1
         else if (control.type === 'datetime-local') control.value = '2026-03-11T18:30:15'
-        else control.value = control.type === 'number' ? '7' : 'Колено беспокоит'
+        else control.value = 'number' in control.dataset ? '7' : 'Колено беспокоит'
         control.dispatchEvent(new Event('input', { bubbles: true }))
         control.dispatchEvent(new Event('change', { bubbles: true }))
       }

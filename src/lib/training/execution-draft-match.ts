@@ -1,6 +1,7 @@
 import type { FormDraftFields } from '../../types/form-draft'
 import type { ExecutionExercisePayload, ExecutionPayload } from '../../types/training'
 import { parseAthleteSessionDiary } from '../diary/athlete-session-diary'
+import { parseNumber } from '../forms'
 import { isRecord } from '../guards'
 
 /** The body of a queued report, as the phone has stored it. */
@@ -62,5 +63,5 @@ function isSame(value: string | boolean, figure: string, sent: unknown): boolean
   if (typeof value === 'boolean') return value === sent
   const text = value.trim()
   if (figure === 'notes') return text === (sent ?? '')
-  return text === '' ? sent === null || sent === undefined : Number(text) === sent
+  return text === '' ? sent === null || sent === undefined : parseNumber(text) === sent
 }

@@ -1,8 +1,10 @@
 import { todayValue } from '../../lib/dates'
+import { listenToNumberFields } from '../../lib/number-fields'
 import type { MobileApp } from './mobile-app'
 
 /** What happens to the page as a whole; the controls on it are bound after each render. */
 export function listenToPage(app: MobileApp): void {
+  listenToNumberFields(document)
   window.addEventListener('pagehide', () => storeTypedNutrition(app))
   document.addEventListener('visibilitychange', () => {
     if (document.visibilityState === 'hidden') storeTypedNutrition(app)

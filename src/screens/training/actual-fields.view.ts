@@ -1,4 +1,5 @@
 import { html, type Markup } from '../../lib/markup'
+import { type NumberRange, numberInput } from '../../lib/number-fields'
 import { formatInputValue } from '../../lib/training/execution-texts'
 import type { ActualFigures, PrescriptionTargets } from '../../types/training'
 
@@ -13,7 +14,6 @@ export interface ActualField {
   min: number
   max?: number
   correctionMax: number
-  /** Without a step a field takes whole numbers only. */
   step?: number
 }
 
@@ -69,25 +69,19 @@ export const ACTUAL_FIELDS: readonly ActualField[] = [
   },
 ]
 
-interface NumberField {
+interface NumberField extends NumberRange {
   name: string
   label: string
   value: number | null | undefined
-  min: number
-  max?: number | undefined
-  step?: number | undefined
   /** What the plan asks for: a hint, never a value. */
   placeholder?: number | null
-  inputMode?: 'numeric' | 'decimal'
   isDisabled?: boolean
 }
 
 export function renderNumberField(field: NumberField): Markup {
-  const { inputMode, isDisabled, label, max, min, name, placeholder, step, value } = field
+  const { isDisabled, label, name, placeholder, value } = field
   return html`<label>${label}<input
-    type="number" name="${name}" min="${min}" value="${formatInputValue(value)}"
-    ${max !== undefined && html`max="${max}"`} ${step !== undefined && html`step="${step}"`}
-    ${placeholder != null && html`placeholder="${placeholder}"`} ${inputMode && html`inputmode="${inputMode}"`}
-    ${isDisabled && 'disabled'}
+    name="${name}" ${numberInput(field)} value="${formatInputValue(value)}"
+    ${placeholder != null && html`placeholder="${placeholder}"`} ${isDisabled && 'disabled'}
   ></label>`
 }

@@ -1,24 +1,22 @@
 import { html, type Markup } from '../../../lib/markup'
+import { type NumberRange, numberInput } from '../../../lib/number-fields'
 import { formatInputValue } from '../../../lib/training/execution-texts'
 import type { AssignedBlock, AssignedExercise, PrescriptionTargets } from '../../../types/training'
 import { renderTrainingTextWithAbbreviationHints as renderTrainingText } from '../abbreviation-hints'
 import { assignedExerciseBaseline } from '../assigned-exercise-edit'
 
-interface TargetField {
+interface TargetField extends NumberRange {
   name: keyof PrescriptionTargets
   label: string
-  min: number
-  max: number
-  step: string
 }
 
 /** Minutes take any fraction: five sets of twenty seconds are 1.67 minutes. */
 const TARGET_FIELDS: readonly TargetField[] = [
-  { name: 'targetSets', label: 'Подходы', min: 0, max: 100, step: '1' },
-  { name: 'targetReps', label: 'Повторы', min: 0, max: 1000, step: '1' },
-  { name: 'targetWeightKg', label: 'Вес, кг', min: 0, max: 1000, step: '0.5' },
+  { name: 'targetSets', label: 'Подходы', min: 0, max: 100, step: 1 },
+  { name: 'targetReps', label: 'Повторы', min: 0, max: 1000, step: 1 },
+  { name: 'targetWeightKg', label: 'Вес, кг', min: 0, max: 1000, step: 0.5 },
   { name: 'targetDurationMinutes', label: 'Минуты', min: 0, max: 1440, step: 'any' },
-  { name: 'targetRpe', label: 'RPE', min: 1, max: 10, step: '0.5' },
+  { name: 'targetRpe', label: 'RPE', min: 1, max: 10, step: 0.5 },
 ]
 
 /** Lets a coach change what one athlete has to do on one day; the template stays as it is. */
@@ -45,7 +43,6 @@ function renderEditor(planId: string, block: AssignedBlock, exercise: AssignedEx
 
 function renderTarget({ name, label, min, max, step }: TargetField, exercise: AssignedExercise): Markup {
   return html`<label>${label}<input
-    type="number" name="${name}" inputmode="${step === '1' ? 'numeric' : 'decimal'}"
-    min="${min}" max="${max}" step="${step}" value="${formatInputValue(exercise[name])}"
+    name="${name}" ${numberInput({ min, max, step })} value="${formatInputValue(exercise[name])}"
   ></label>`
 }

@@ -17,6 +17,7 @@ import {
   formatExecutionSessionDiaryName,
 } from '../../../lib/diary/diary-texts'
 import { html, type Markup } from '../../../lib/markup'
+import { numberInput } from '../../../lib/number-fields'
 import { readinessCopy } from '../../../lib/readiness/readiness.copy'
 import { isoToLocalDateTime } from '../../../lib/reported-time'
 import { getQueuedReports } from '../../../lib/training/queued-reports'
@@ -137,7 +138,7 @@ function renderLoad(diary: AthleteSessionDiary | null): Markup {
         <input type="datetime-local" step="1" value="${isoToLocalDateTime(diary?.actualStartedAt)}" data-diary-start>
       </label>
       <label>${copy.actualMinutes}
-        <input type="number" min="1" max="1440" inputmode="numeric" placeholder="Например, 75" value="${diary?.actualDurationMinutes}" data-diary-duration>
+        <input ${numberInput({ min: 1, max: 1440 })} placeholder="Например, 75" value="${diary?.actualDurationMinutes}" data-diary-duration>
       </label>
       ${renderSelect('schedule-changed', copy.scheduleChanged, scheduleAnswers, String(diary?.scheduleChanged ?? ''))}
     </div>

@@ -1,5 +1,6 @@
 import { createAthleteSessionDiary } from '../../../lib/diary/athlete-session-diary'
 import { COMPLETION_VALUES } from '../../../lib/diary/athlete-session-diary-values'
+import { parseNumber } from '../../../lib/forms'
 import { isOneOf } from '../../../lib/guards'
 import { preserveReportedDateTime } from '../../../lib/reported-time'
 import type { AthleteSessionDiary, DiaryCompletion } from '../../../types/diary'
@@ -12,7 +13,7 @@ export function readAthleteSessionDiaryFromElement(sessionElement: HTMLElement):
   const acknowledgedCoachResponseIds: string[] = JSON.parse(diaryAcknowledgedResponses)
   return createAthleteSessionDiary({
     completion: readCompletion(diary) ?? inferAthleteDiaryCompletion(sessionElement),
-    actualDurationMinutes: toNumber(readControl(diary, '[data-diary-duration]')),
+    actualDurationMinutes: parseNumber(readControl(diary, '[data-diary-duration]')),
     actualStartedAt: preserveReportedDateTime(readControl(diary, '[data-diary-start]'), diaryOriginalStart),
     scheduleChanged: SCHEDULE_ANSWERS.get(readDiarySelectValue(diary, 'schedule-changed')),
     actualRpe: readDiaryRpe(diary),
@@ -32,7 +33,7 @@ export function readAthleteSessionDiaryFromElement(sessionElement: HTMLElement):
 /** The effort counts only while the athlete says that it was this one. */
 export function readDiaryRpe(diary: HTMLElement): number | null {
   const isGiven = diary.querySelector<HTMLInputElement>('[data-diary-rpe-enabled]')?.checked
-  return isGiven ? toNumber(readControl(diary, '[data-diary-rpe]')) : null
+  return isGiven ? parseNumber(readControl(diary, '[data-diary-rpe]')) : null
 }
 
 /** The values of the pressed buttons with this hook. */
@@ -69,8 +70,4 @@ function readDiarySelectValue(diary: HTMLElement, field: string): string {
 
 function readControl(diary: HTMLElement, selector: string): string {
   return diary.querySelector<HTMLInputElement | HTMLSelectElement>(selector)?.value ?? ''
-}
-
-function toNumber(text: string): number | null {
-  return text === '' ? null : Number(text)
 }

@@ -66,7 +66,6 @@ export function renderExecutionExerciseRow(
       max,
       step,
       placeholder: exercise[target],
-      inputMode: step ? 'decimal' : 'numeric',
       isDisabled: isLocked,
     }),
   )

@@ -1,5 +1,6 @@
 import { formatDate, todayValue } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
+import { numberInput } from '../../../lib/number-fields'
 import { getCoachContextAthlete, isCoachRole } from '../../../lib/selection'
 import {
   formatCompetitionDistance,
@@ -55,10 +56,10 @@ export function renderCompetitionResultForm(
       <label class="is-wide">Старт<select name="competitionPlanId">
         ${plans.map(({ id, competitionTitle }) => html`<option value="${id}">${competitionTitle}</option>`)}
       </select></label>
-      <label>Место<input name="finalPlace" type="number" inputmode="numeric" min="1"></label>
-      <label>Схваток<input name="matchesCount" type="number" inputmode="numeric" min="0"></label>
-      <label>Вес на взвешивании<input name="weightAtWeighIn" type="number" inputmode="decimal" min="0" step="0.1"></label>
-      <label>Вес после<input name="weightAfter" type="number" inputmode="decimal" min="0" step="0.1"></label>
+      <label>Место<input name="finalPlace" ${numberInput({ min: 1 })}></label>
+      <label>Схваток<input name="matchesCount" ${numberInput({ min: 0 })}></label>
+      <label>Вес на взвешивании<input name="weightAtWeighIn" ${numberInput({ min: 0, step: 0.1 })}></label>
+      <label>Вес после<input name="weightAfter" ${numberInput({ min: 0, step: 0.1 })}></label>
       <label class="is-wide">Выступление<textarea name="performanceNotes" rows="3"></textarea></label>
       <label class="is-wide">Заметки тренера<textarea name="coachNotes" rows="3"></textarea></label>
     </div>
