@@ -136,7 +136,7 @@ async function answer(coach: Page, reports: ExecutionResult[], message: string):
   const data = {
     athleteId: ATHLETE,
     assignedPlanId: source?.assignedPlanId,
-    entryDate: todayValue(),
+    entryDate: source?.trainingDate,
     scope: 'tasks',
     notes: serializeCoachDiaryResponse(response),
     assignedBlockIds: reports.map(report => report.assignedBlockId),
