@@ -71,6 +71,10 @@ export class Input {
     return value
   }
 
+  wholeOrNull(name: string, lowest: number, highest: number): number | null {
+    return this.fields[name] == null ? null : this.whole(name, lowest, highest)
+  }
+
   flag(name: string): boolean {
     const value = this.fields[name]
     if (typeof value !== 'boolean') throw new Refusal(400, `${name} must be true or false`)
@@ -82,6 +86,10 @@ export class Input {
     const day = typeof value === 'string' ? normalizeDateValue(value) : null
     if (!day) throw new Refusal(400, `${name} must be a calendar day`)
     return day
+  }
+
+  dayOrNull(name: string): string | null {
+    return this.fields[name] == null ? null : this.day(name)
   }
 
   /** A moment, rewritten in UTC. */

@@ -6,6 +6,7 @@ import type {
   DeviceWorkoutLink,
   DeviceWorkoutSample,
 } from '../src/types/device-health'
+import type { MenstrualConsent, MenstrualEpisode } from '../src/types/menstrual-journal'
 import type {
   NutritionCanteen,
   NutritionDailyTarget,
@@ -45,6 +46,8 @@ export interface RecordTypes {
   diary: CoachDiaryEntry
   execution: ExecutionResult
   'meal-progress': MealProgress
+  'menstrual-consent': Omit<MenstrualConsent, 'version'> & { id: string; athleteId: string }
+  'menstrual-episode': Omit<MenstrualEpisode, 'version'> & { athleteId: string }
   notification: Notification
   'nutrition-order': NutritionOrder
   'nutrition-target': NutritionDailyTarget & { athleteId: string }

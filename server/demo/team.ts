@@ -5,6 +5,7 @@ import type { Server } from '../server'
 import { type AthleteDay, createAthleteDays, getUsualWeight } from './athlete-days'
 import { at, createCalendar, minutesAfter } from './calendar'
 import { createCompetitions } from './competitions'
+import { createCycleJournal } from './cycle'
 import { YESTERDAY } from './diary-texts'
 import { createDaySamples, createLinks, createSummary, createWorkout } from './health'
 import { createNutrition } from './nutrition'
@@ -53,6 +54,7 @@ export function createDemoTeam(server: Server): void {
   createCompetitions(server)
   createOccasions(server)
   createNutrition(server)
+  createCycleJournal(server)
 }
 
 function saveProfile({ records }: Server, athlete: DemoAthlete): void {

@@ -2,7 +2,9 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { createServerApp } from '../../server/app'
 import { MobileApiClient } from '../../src/api/client'
-import { todayValue } from '../../src/lib/dates'
+import { addDays, todayValue } from '../../src/lib/dates'
+import { createUuid } from '../../src/lib/ids'
+import type { MenstrualEpisodeInput, MenstrualJournalState } from '../../src/types/menstrual-journal'
 import type { UserRole } from '../../src/types/session'
 
 const ADDRESS = 'http://localhost:8787/api/v1'
@@ -68,3 +70,80 @@ test('a wrong password and an ended session are told in Russian', async () => {
     statusCode: 401,
   })
 })
+
+test('the cycle journal keeps to its consent and its versions, and a coach sees it only when shared', async () => {
+  const [vera, alina, coach] = ['vera', 'alina', 'trener'].map(openClient)
+  if (!vera || !alina || !coach) throw new Error('The demo team lacks someone')
+  const VERA = 'athlete-vera'
+  const countShared = async () => {
+    const path = `/coach/athletes/${VERA}/menstrual-journal`
+    return (await coach.request<Pick<MenstrualJournalState, 'episodes'>>(path)).episodes.length
+  }
+  const id = createUuid()
+  const startDate = addDays(todayValue(), -3)
+  const save = (change: Partial<MenstrualEpisodeInput>, client = vera, athleteId = VERA) =>
+    client.saveMenstrualEpisode(
+      id,
+      {
+        startDate,
+        endDate: null,
+        painLevel: null,
+        impact: 'unknown',
+        expectedVersion: 0,
+        consentVersion: 1,
+        ...change,
+      },
+      athleteId,
+    )
+
+  const { consent, episodes } = await vera.getMenstrualJournal(VERA)
+  expect(consent).toEqual({ enabled: true, shareWithCoach: false, version: 1 })
+  expect(await countShared()).toBe(0)
+  const created = await save({})
+  expect(created.episodes).toHaveLength(episodes.length + 1)
+  await expect(save({ painLevel: 4 })).rejects.toMatchObject({ statusCode: 409 })
+  await expect(save({ expectedVersion: 1, endDate: addDays(startDate, -1) })).rejects.toMatchObject({
+    statusCode: 400,
+  })
+  const corrected = await save({ expectedVersion: 1, painLevel: 4 })
+  expect(corrected.episodes.find(episode => episode.id === id)).toEqual({
+    id,
+    version: 2,
+    startDate,
+    endDate: null,
+    painLevel: 4,
+    impact: 'unknown',
+  })
+
+  await vera.saveMenstrualConsent({ enabled: true, shareWithCoach: true, expectedVersion: 1 }, VERA)
+  expect(await countShared()).toBe(episodes.length + 1)
+  await expect(save({ expectedVersion: 2 })).rejects.toMatchObject({ statusCode: 409 })
+
+  await alina.saveMenstrualConsent(
+    { enabled: true, shareWithCoach: false, expectedVersion: 0 },
+    'athlete-alina',
+  )
+  await expect(save({ expectedVersion: 2 }, alina, 'athlete-alina')).rejects.toMatchObject({
+    statusCode: 404,
+  })
+  const foreign = await alina.deleteMenstrualEpisode(id, 2, 'athlete-alina')
+  expect(foreign.episodes).toEqual([])
+
+  const off = await vera.saveMenstrualConsent(
+    { enabled: false, shareWithCoach: true, expectedVersion: 2 },
+    VERA,
+  )
+  expect(off.consent).toEqual({ enabled: false, shareWithCoach: false, version: 3 })
+  expect(off.episodes).toHaveLength(episodes.length + 1)
+  expect(await countShared()).toBe(0)
+  await expect(save({ expectedVersion: 2, consentVersion: 3 })).rejects.toMatchObject({ statusCode: 409 })
+  await expect(vera.deleteMenstrualEpisode(id, 1, VERA)).rejects.toMatchObject({ statusCode: 409 })
+  for (const _ of ['deleted', 'repeated after a lost answer']) {
+    expect((await vera.deleteMenstrualEpisode(id, 2, VERA)).episodes).toHaveLength(episodes.length)
+  }
+})
+
+function openClient(login: string): MobileApiClient {
+  const user = server.signIns.find(({ email }) => email.startsWith(`${login}@`))?.user
+  return new MobileApiClient(ADDRESS, user ? server.openSession(user) : null)
+}
