@@ -1,10 +1,17 @@
 import type { FormDraftFields, FormDraftScope } from '../types/form-draft'
-import { type DraftControl, findDraftControls, readFields, restoreFields } from './form-draft-controls'
+import {
+  type DraftControl,
+  emptyTexts,
+  findDraftControls,
+  readFields,
+  restoreFields,
+} from './form-draft-controls'
 import { showFieldErrors } from './form-draft-errors'
 import {
   clearFormDraft,
   FORM_DRAFT_MEMORY_WARNING,
   getCapturedDraftSessionRevision,
+  getFormDraftKey,
   hasMemoryOnlyFormDraft,
   isValidScope,
   loadFormDraft,
@@ -33,20 +40,27 @@ export function clearBoundFormDraft(form: HTMLFormElement): boolean {
 
 /**
  * Call it as the form is sent, and what it gives back once the input has arrived: the draft goes then, unless
- * it has changed since.
+ * it has changed since. The page may have been drawn anew meanwhile, and a field in use may keep it from being
+ * drawn again: the form that stands there now is told as well.
  */
 export function captureBoundFormDraft(form: HTMLFormElement): () => void {
   const binding = bindings.get(form)
   const sent = binding?.describe()
   return () => {
-    if (binding?.describe() === sent) binding?.clear()
+    if (!binding || binding.describe() !== sent) return
+    binding.clear()
+    for (const present of document.forms) {
+      const shown = bindings.get(present)
+      if (shown?.key === binding.key) shown.settle()
+    }
   }
 }
 
 class FormDraftBinding {
   readonly #status = document.createElement('p')
   readonly #discardButton = document.createElement('button')
-  readonly #renderedFields: FormDraftFields
+  /** What a discarded draft gives way to. */
+  #renderedFields: FormDraftFields
   #scope: FormDraftScope
 
   constructor(
@@ -69,10 +83,21 @@ class FormDraftBinding {
     this.#discardButton.addEventListener('click', () => this.#discard())
   }
 
+  get key(): string {
+    return getFormDraftKey(this.#scope)
+  }
+
   clear(): boolean {
     const isCleared = clearFormDraft(this.#scope)
     if (isCleared) this.#showDraft(false)
     return isCleared
+  }
+
+  /** Its input has arrived: a message begins afresh, and a record stands as it was sent. */
+  settle(): void {
+    if (this.#scope.kind === 'coach-reply') emptyTexts(this.controls)
+    this.#renderedFields = readFields(this.controls)
+    this.#showDraft(false)
   }
 
   /** The stored draft as one text, to compare it by. */

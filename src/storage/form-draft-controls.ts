@@ -40,6 +40,10 @@ export function restoreFields(controls: readonly DraftControl[], saved: FormDraf
   }
 }
 
+export function emptyTexts(controls: readonly DraftControl[]): void {
+  for (const control of controls) if (control.tagName === 'TEXTAREA') control.value = ''
+}
+
 function isBox(control: DraftControl): control is HTMLInputElement {
   return control.type === 'checkbox'
 }

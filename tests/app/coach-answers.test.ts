@@ -66,6 +66,21 @@ it('keeps a comment that was begun while the last one was on its way', async () 
   expect(app.find<HTMLTextAreaElement>(`${COMMENT} [name=notes]`).value).toBe('Завтра легче')
 })
 
+it('empties the field of a comment that has arrived, also while the cursor is there', async () => {
+  const app = await startApp({ as: 'coach' })
+  await app.press('[data-screen=results]')
+  await app.fill(`${COMMENT} [name=notes]`, 'Хорошо')
+  const answer = app.server.hold('POST /coach/diary')
+  await app.press(`${COMMENT} .primary-action`)
+  const field = app.find<HTMLTextAreaElement>(`${COMMENT} [name=notes]`)
+  field.focus()
+  answer.release()
+  await app.settled()
+  expect(field.isConnected).toBe(true)
+  expect(field.value).toBe('')
+  expect(app.has(`${COMMENT} [data-form-draft-status]:not([hidden])`)).toBe(false)
+})
+
 it('shows what a coach has corrected, and why', async () => {
   const app = await openStrengthReport()
   await app.fill(`${CORRECTION} [name^=correctionExerciseWeight]`, '62.5')

@@ -53,6 +53,11 @@ it('lets a coach correct an exercise again while another field keeps the page as
   answer.release()
   await app.settled()
   expect(app.text('[data-plan-exercise]')).not.toContain('7×')
+  expect(app.has(`${EDITOR} [data-form-draft-status]:not([hidden])`)).toBe(false)
+
+  type(app, '9')
+  app.find(`${EDITOR} [data-discard-form-draft]`).click()
+  expect(app.find<HTMLInputElement>(`${EDITOR} [name=targetSets]`).value).toBe('7')
 
   await app.fill(`${EDITOR} [name=targetSets]`, '8')
   await app.press(`${EDITOR} .primary-action`)
@@ -106,6 +111,14 @@ it('takes a plan off the schedule after a question, and keeps today’s in the h
   await app.press('[data-mobile-plans-section=history]')
   expect(app.has(`[data-mobile-assigned-plan-history-day="${today}"]`)).toBe(true)
 })
+
+/** The field keeps the focus, and the page stays as it is. */
+function type(app: TestApp, sets: string): void {
+  const field = app.find<HTMLInputElement>(`${EDITOR} [name=targetSets]`)
+  field.focus()
+  field.value = sets
+  field.dispatchEvent(new Event('input', { bubbles: true }))
+}
 
 async function openPlans(): Promise<TestApp> {
   const app = await startApp({ as: 'coach' })

@@ -150,12 +150,13 @@ export class PlanEditActions {
       const changed = readChangedPlan(answer, { id, athleteId })
       const saved = findActiveExercise(changed, exercise.id)
       if (!saved) throw new Error('The answer lacks the exercise')
+      // The draft takes the renewed baseline for its start, should the next one be discarded.
+      renewAssignedExerciseBaseline(app, id, saved)
       clearDraft()
       write.succeed(
         data => normalizeMobileDataSnapshot(replaceAssignedPlan(data, changed)),
         'Задание спортсмена обновлено. Исходный шаблон не изменён.',
       )
-      renewAssignedExerciseBaseline(app, id, saved)
     } catch (error) {
       write.fail(error instanceof MobileApiError ? toFriendlyError(error) : EXERCISE_NOT_CONFIRMED)
     } finally {
