@@ -120,6 +120,7 @@ async function checkForm({ as, form, name, open, path, save, tab }: FormCase): P
   for (const selector of open) await page.locator(selector).first().click()
   await fillIn(page, form)
   const filled = await readControls(page, form)
+  expect(filled, name).not.toEqual([])
   const expectFilled = async (when: string) =>
     expect(await readControls(page, form), `${name}, ${when}`).toEqual(filled)
 
@@ -160,12 +161,17 @@ async function reportFirstSession(): Promise<void> {
 
 /** Boxes first: some of them let other fields take an answer. */
 async function fillIn(page: Page, form: string): Promise<void> {
-  const controls = page.locator(form).first().locator(CONTROLS)
-  const fill = (wanted: 'boxes' | 'fields') =>
-    controls.evaluateAll((all, kind) => {
-      for (const control of all as HTMLInputElement[]) {
-        if ((control.type === 'checkbox') !== (kind === 'boxes') || control.disabled) continue
-        if (kind === 'boxes') {
+  await fill(page, form, true)
+  await fill(page, form, false)
+}
+
+/** In one turn of the page: between two, a read may have drawn the form anew, and the old one would be filled in. */
+function fill(page: Page, form: string, isForBoxes: boolean): Promise<void> {
+  return page.evaluate(
+    ([selector, controls, wantsBoxes]) => {
+      for (const control of document.querySelector(selector)?.querySelectorAll<Control>(controls) ?? []) {
+        if ((control.type === 'checkbox') !== wantsBoxes || control.disabled) continue
+        if (wantsBoxes) {
           control.click()
           continue
         }
@@ -175,18 +181,21 @@ async function fillIn(page: Page, form: string): Promise<void> {
         control.dispatchEvent(new Event('input', { bubbles: true }))
         control.dispatchEvent(new Event('change', { bubbles: true }))
       }
-    }, wanted)
-  await fill('boxes')
-  await fill('fields')
+    },
+    [form, CONTROLS, isForBoxes] as const,
+  )
 }
 
+type Control = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement
 const CONTROLS = ':is(input, select, textarea):not([type=hidden], [readonly], [data-device-workout-link])'
 
 function readControls(page: Page, form: string): Promise<string[]> {
-  const controls = page.locator(form).first().locator(CONTROLS)
-  return controls.evaluateAll(all =>
-    (all as HTMLInputElement[]).map(({ checked, name, type, value }) =>
-      type === 'checkbox' ? `${name}: ${checked}` : `${name}: ${value}`,
-    ),
+  return page.evaluate(
+    ([selector, controls]) =>
+      Array.from(
+        document.querySelector(selector)?.querySelectorAll<HTMLInputElement>(controls) ?? [],
+        ({ checked, name, type, value }) => `${name}: ${type === 'checkbox' ? checked : value}`,
+      ),
+    [form, CONTROLS] as const,
   )
 }
