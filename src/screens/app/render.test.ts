@@ -81,6 +81,16 @@ it('never takes a control from the user for a result that nobody waits for', () 
   expect(field.isConnected).toBe(false)
 })
 
+it('brings the plans of each athlete back where they were left', () => {
+  app = openSignedInApp(COACH, { selectedScreen: 'plans', selectedAthleteId: 'anna' }).app
+  const switchTo = (selectedAthleteId: string) => {
+    app.update({ selectedAthleteId })
+    return window.scrollY
+  }
+  window.scrollTo(0, 300)
+  expect([switchTo('boris'), switchTo('anna')]).toEqual([0, 300])
+})
+
 it('draws the page although stored records hold times that nobody can read', () => {
   const queue = [{ ...createPendingAction('coach-diary', {}, COACH.id, COACH.role), createdAt: '' }]
   app = openSignedInApp(COACH, { data: { ...createEmptySnapshot(), savedAt: 'вчера' }, queue }).app

@@ -65,7 +65,7 @@ export class RenderCycle {
 
   private drawPage(description: string, plansUi: PlansUiState): void {
     const { root, state } = this.app
-    const isSamePlansView = plansUi === this.app.renderedPlansUi && plansUi.section === this.shownPlansSection
+    const wasPlansScreen = this.app.renderedPlansUi !== null
     const kept = rememberParts(root)
     const restoreReadingPlace = holdReadingPlace(root)
 
@@ -88,7 +88,8 @@ export class RenderCycle {
     this.app.mountedLineCharts = mountMobileLineCharts(root)
     this.app.renderedPlansUi = isPlansScreen ? plansUi : null
     this.shownPlansSection = plansUi.section
-    if (isPlansScreen && isSamePlansView) window.scrollTo(0, plansUi.scrollTop[plansUi.section])
+    // Each athlete's plans and each section of them have a place of their own.
+    if (isPlansScreen && wasPlansScreen) window.scrollTo(0, plansUi.scrollTop[plansUi.section])
     restoreReadingPlace()
   }
 

@@ -16,7 +16,6 @@ export function bindPlansHooks(app: MobileApp, root: HTMLElement): void {
   bindPlanHistoryEvents(app, root)
 }
 
-/** Each section comes back where it was left. */
 function showSection(app: MobileApp, section: string | undefined): void {
   const plansUi = app.getPlansUi()
   if ((section !== 'current' && section !== 'history') || section === plansUi.section) return
@@ -25,5 +24,4 @@ function showSection(app: MobileApp, section: string | undefined): void {
   // The read marks the history as loading at once, so that the render below says so.
   if (section === 'history') app.reads.loadPlanHistory()
   app.render()
-  window.scrollTo(0, plansUi.scrollTop[section])
 }
