@@ -92,13 +92,11 @@ it('shows what a coach has corrected, and why', async () => {
   expect(app.text('main')).toMatch(/История исправлений.*Уточнено вместе вес: 67\.5 кг → 62\.5 кг/)
 })
 
-/** The coach looks at a day that an athlete has reported block by block. */
+/** The coach goes straight to a past day that an athlete has reported block by block. */
 async function openStrengthReport(): Promise<TestApp> {
   const app = await startApp({ as: 'coach' })
-  await app.press('[data-screen=plans]')
-  await app.fill('[data-athlete-select]', 'athlete-kirill')
-  await app.press('[data-mobile-plans-section=history]')
   await app.press('[data-screen=results]')
+  await app.fill('[data-athlete-select]', 'athlete-kirill')
   await app.fill('[data-execution-date-filter]', '2026-03-08')
   return app
 }

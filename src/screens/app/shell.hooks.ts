@@ -67,7 +67,7 @@ function startReadsOfScreen(app: MobileApp, screen: ScreenId): void {
   if (screen === 'watches') app.deviceHealth.refreshWatchSourceResolution()
   else if (screen === 'nutrition') app.nutrition.refreshNutritionData(true)
   else if (screen !== 'calendar') app.reads.refreshTrainingData()
-  if (isPlanHistoryOpen(app)) app.reads.loadPlanHistory()
+  app.reads.readShownHistory()
 }
 
 function openPrivacy(app: MobileApp): void {

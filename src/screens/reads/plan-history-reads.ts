@@ -2,11 +2,16 @@ import { hasActiveEditableControl } from '../../lib/forms'
 import { toFriendlyError } from '../../lib/friendly-error'
 import { html, type Markup, setMarkup } from '../../lib/markup'
 import { getActiveAthleteId } from '../../lib/selection'
-import { getHistoryCoverage, mergeAssignedPlanHistoryPage } from '../../storage/plan-history'
+import {
+  getConfirmedPlanIds,
+  getHistoryCoverage,
+  mergeAssignedPlanHistoryPage,
+} from '../../storage/plan-history'
 import { normalizeMobileDataSnapshot } from '../../storage/snapshot'
 import type { MobileUser } from '../../types/session'
-import type { AssignedPlanHistoryPage } from '../../types/snapshot'
+import type { AssignedPlanHistoryPage, HistoryCoverage } from '../../types/snapshot'
 import type { MobileApp } from '../app/mobile-app'
+import type { TrainingOwner } from '../common/training-owner'
 import { bindPlanHistoryEvents } from '../training/plans/plan-history.hooks'
 import {
   getVisibleAssignedPlanHistory,
@@ -18,7 +23,7 @@ import { bindAthleteHistoryEvents } from '../training/results/results.hooks'
 import { getPartitionsAppliedSince, reapplyPartitions } from './applied-training'
 import { FULL_DATA_REFRESH_INTERVAL_MS, isWithinLast } from './refresh-intervals'
 
-/** Reads the past plans of the active athlete, one page at a time. */
+/** Reads the past plans of the active athlete, page by page. */
 export class PlanHistoryReads {
   private readonly historyReads = new Map<string, Promise<void>>()
 
@@ -42,14 +47,14 @@ export class PlanHistoryReads {
     const key = JSON.stringify([user.id, this.app.sessionGeneration, athleteId])
     const running = this.historyReads.get(key)
     if (running) return running
-    const read = this.readPage(user, athleteId, offset, renderResult).finally(() => {
+    const read = this.read(user, athleteId, offset, renderResult).finally(() => {
       this.historyReads.delete(key)
     })
     this.historyReads.set(key, read)
     return read
   }
 
-  private async readPage(
+  private async read(
     user: MobileUser,
     athleteId: string,
     offset: number,
@@ -60,45 +65,73 @@ export class PlanHistoryReads {
     const plansUi = app.getPlansUi()
     const mutation = app.assignedSessionMutationGeneration
     const appliedBefore = app.trainingApplyGeneration
-    const isCurrent = () => owner.isCurrent() && app.getPlansUi() === plansUi
     plansUi.historyLoading = true
     plansUi.historyError = null
     try {
-      const limit = MOBILE_PLAN_HISTORY_PAGE_SIZE
-      const page = await owner.api.loadAssignedPlanHistoryPage(user.role, { athleteId, offset, limit })
-      if (isCurrent() && app.assignedSessionMutationGeneration === mutation) {
-        this.applyPage(page, appliedBefore)
+      const pages = await this.loadPages(owner, user, athleteId, offset)
+      // The coach may look at another athlete by now; the plans are there when they return.
+      if (owner.isCurrent() && app.assignedSessionMutationGeneration === mutation) {
+        this.applyPages(athleteId, pages, appliedBefore)
         plansUi.historyRetryOffset = null
       }
     } catch (error) {
-      if (isCurrent()) {
-        plansUi.historyError = toFriendlyError(error)
-        plansUi.historyRetryOffset = offset
-      }
+      plansUi.historyError = toFriendlyError(error)
+      plansUi.historyRetryOffset = offset
     }
     plansUi.historyLoading = false
-    if (renderResult && isCurrent()) this.showHistory(plansUi)
+    if (renderResult && owner.isCurrent() && app.getPlansUi() === plansUi) this.showHistory(plansUi)
   }
 
-  private applyPage(page: AssignedPlanHistoryPage, appliedBefore: number): void {
+  /**
+   * A first page, or one of a history that has changed on the server, begins the list anew: the next ones follow
+   * until it is as long as before, and whoever has paged down finds the place again.
+   */
+  private async loadPages(
+    { api }: TrainingOwner,
+    { role }: MobileUser,
+    athleteId: string,
+    offset: number,
+  ): Promise<AssignedPlanHistoryPage[]> {
+    const { data } = this.app.state
+    const known = getHistoryCoverage(data, athleteId)
+    // A server whose pages go on shifting must not keep the phone reading.
+    const mostPages = 1 + 2 * (known?.pages.length ?? 0)
+    const pages: AssignedPlanHistoryPage[] = []
+    let next = offset
+    let read: HistoryCoverage | undefined
+    do {
+      const scope = { athleteId, offset: next, limit: MOBILE_PLAN_HISTORY_PAGE_SIZE }
+      pages.push(await api.loadAssignedPlanHistoryPage(role, scope))
+      read = getHistoryCoverage(pages.reduce(mergeAssignedPlanHistoryPage, data), athleteId)
+      next = read?.nextOffset ?? 0
+    } while (read?.hasMore && countConfirmed(read) < countConfirmed(known) && pages.length < mostPages)
+    return pages
+  }
+
+  /** All at once, or a render in between would show the list cut short. */
+  private applyPages(
+    athleteId: string,
+    pages: readonly AssignedPlanHistoryPage[],
+    appliedBefore: number,
+  ): void {
     const { app } = this
     const current = app.state.data
     const newerPlans = getPartitionsAppliedSince(app, appliedBefore).filter(
-      ({ domain, scope }) => domain === 'plans' && scope.athleteId === page.athleteId,
+      ({ domain, scope }) => domain === 'plans' && scope.athleteId === athleteId,
     )
-    const merged = mergeAssignedPlanHistoryPage(current, page)
-    const data = reapplyPartitions(merged, current, newerPlans, current.savedAt ?? page.loadedAt)
+    const merged = pages.reduce(mergeAssignedPlanHistoryPage, current)
+    const loadedAt = current.savedAt ?? merged.savedAt ?? new Date().toISOString()
+    const data = reapplyPartitions(merged, current, newerPlans, loadedAt)
     app.trainingApplyGeneration += 1
-    app.appliedHistoryPages.set(page.athleteId, app.trainingApplyGeneration)
+    app.appliedHistoryPages.set(athleteId, app.trainingApplyGeneration)
     app.changeData(() => normalizeMobileDataSnapshot(data))
   }
 
   private showHistory(plansUi: PlansUiState): void {
     const { app } = this
-    const { selectedScreen, session } = app.state
+    const { selectedScreen } = app.state
     const isOnPlans = selectedScreen === 'plans' && plansUi.section === 'history'
-    const isOnResults = selectedScreen === 'results' && session.user?.role === 'athlete'
-    if (!isOnPlans && !isOnResults) return
+    if (!isOnPlans && selectedScreen !== 'results') return
     app.renderInBackground()
     // Paging and "try again" must work while a field elsewhere on the page keeps the render waiting.
     if (hasActiveEditableControl() && !app.trainingPointerActive) this.showFooters(plansUi)
@@ -119,6 +152,10 @@ export class PlanHistoryReads {
       footer => bindAthleteHistoryEvents(app, footer),
     )
   }
+}
+
+function countConfirmed(coverage: HistoryCoverage | undefined): number {
+  return coverage ? getConfirmedPlanIds(coverage).size : 0
 }
 
 function showFooter(

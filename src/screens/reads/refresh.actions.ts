@@ -96,6 +96,7 @@ export class RefreshActions {
       app.nutrition.refreshNutritionData(true)
     } else if (TRAINING_SCREENS.has(screen)) {
       app.reads.refreshTrainingData({ force: true, planMode: 'day' })
+      app.reads.readShownHistory()
       // Watch data and the adapted plan come with a full refresh only: the next tick brings them.
       app.lastFullRefreshAt = 0
     } else {

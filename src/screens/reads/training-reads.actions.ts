@@ -1,6 +1,6 @@
 import { DEFAULT_DOMAINS } from '../../api/training-data'
 import { todayValue } from '../../lib/dates'
-import { getActiveAthleteId } from '../../lib/selection'
+import { getActiveAthleteId, isCoachRole } from '../../lib/selection'
 import { getKnownPlans } from '../../lib/training/training-records'
 import { normalizeMobileDataSnapshot } from '../../storage/snapshot'
 import { getTrainingDomainKey, mergeTrainingData } from '../../storage/training-data'
@@ -104,6 +104,14 @@ export class TrainingReadActions {
 
   loadPlanHistory(more = false, renderResult = true, force = false): Promise<void> {
     return this.planHistory.loadPlanHistory(more, renderResult, force)
+  }
+
+  /** The past days that the screen lists, or that a coach chooses from, unless they have just been read. */
+  readShownHistory(): void {
+    const { selectedScreen, session } = this.app.state
+    const isListed = selectedScreen === 'plans' && this.app.getPlansUi().section === 'history'
+    const isChosenFrom = selectedScreen === 'results' && isCoachRole(session.user?.role)
+    if (isListed || isChosenFrom) this.loadPlanHistory()
   }
 
   /** An adaptation is worked out anew by the server when its plan has changed. */

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { beforeEach, describe, expect, it } from 'vitest'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { makePlan } from '../../../tests/records'
 import { ATHLETE, COACH, openSignedInApp, type SignedInApp, settle } from '../../../tests/signed-in-app'
 import { addDays, todayValue } from '../../lib/dates'
@@ -119,6 +119,26 @@ describe('the history of plans', () => {
 
     expect(app.state.data.assignedPlanHistory.map(plan => plan.templateName)).toEqual(['new'])
     expect(app.state.data.historyCoverage?.['anna']?.complete).toBe(true)
+  })
+
+  it('comes back as long as it was, and also for a coach who looks at another athlete meanwhile', async () => {
+    const { app, server } = openSignedInApp(COACH, { selectedAthleteId: 'anna' })
+    const answerPages = (...offsets: number[]) => {
+      for (const offset of offsets) server.answer(PLANS, pageOf(offset, 3))
+    }
+    answerPages(0, 1)
+    await app.reads.loadPlanHistory()
+    await app.reads.loadPlanHistory(true)
+
+    answerPages(0, 1)
+    const reading = app.reads.loadPlanHistory(false, true, true)
+    app.setQuietly({ selectedAthleteId: 'boris' })
+    const applied = vi.spyOn(app, 'changeData')
+    await reading
+    expect(server.seen(PLANS).map(request => request.query.get('offset'))).toEqual(['0', '1', '0', '1'])
+    // No render in between could find the list cut short.
+    expect(applied).toHaveBeenCalledOnce()
+    expect(app.state.data.historyCoverage?.['anna']?.pages).toHaveLength(2)
   })
 
   it('asks again for the page that failed, whatever is asked for', async () => {
