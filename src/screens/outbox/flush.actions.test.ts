@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import { expect, it } from 'vitest'
+import { makePlan } from '../../../tests/records'
 import { ATHLETE, openSignedInApp, settle } from '../../../tests/signed-in-app'
+import { todayValue } from '../../lib/dates'
 import { grantHealthDataConsent, revokeHealthDataConsent } from '../../privacy/health-data-consent'
 import { loadQueue, saveQueue } from '../../storage/local-store'
 import { createPendingAction } from '../../sync/queue-actions'
@@ -53,6 +55,22 @@ it('shows nobody a sent write that waits, should the same athlete sign in again 
   answer.release()
   await flush
   expect(app.state.queue).toEqual(loadQueue())
+})
+
+it('lets a refresh through that a failing write has run beside', async () => {
+  const { app, server, records } = openQueue('readiness')
+  Object.assign(records, {
+    '/plans/assigned': { assignedPlans: [makePlan('plan', todayValue())] },
+    '/execution': { results: [] },
+  })
+  const answer = server.hold('GET /plans/assigned')
+  const refresh = app.refresh.refreshData(true)
+  await settle(server)
+  await app.queue.tryFlushQueue({ silent: true })
+  answer.release()
+  await refresh
+  expect(loadQueue()).toHaveLength(DAYS.length)
+  expect(app.state.data.assignedPlans).toHaveLength(1)
 })
 
 /** One write of each kind for each day. */

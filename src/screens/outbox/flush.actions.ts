@@ -44,7 +44,6 @@ interface Flush {
   user: MobileUser
   owner: TrainingOwner
   hadHealthConsent: boolean
-  sendsTraining: boolean
   /** What the athlete had typed and not sent when the run began. */
   drafts: ExecutionQueueDraftCapture[]
 }
@@ -95,15 +94,13 @@ export class FlushActions {
       user,
       owner: this.captureOwner(user),
       hadHealthConsent: app.consent.hasHealthDataConsent(),
-      sendsTraining: !waiting.every(({ kind }) => isHealthDataSyncAction(kind)),
       drafts: captureExecutionQueueDrafts(queue, getKnownPlans(data), apiBaseUrl, user.id, loadFormDraft),
     }
   }
 
   private async send(flush: Flush): Promise<SyncFlushResult | null> {
     const { app } = this
-    const { hadHealthConsent, isHealthDataOnly, isSilent, owner, sendsTraining, user } = flush
-    if (sendsTraining) app.assignedSessionMutationGeneration += 1
+    const { hadHealthConsent, isHealthDataOnly, isSilent, owner, user } = flush
     try {
       return await flushSyncQueue(owner.api, user.id, user.role, {
         healthDataConsentGranted: hadHealthConsent,
@@ -119,7 +116,9 @@ export class FlushActions {
   private enter(flush: Flush, result: SyncFlushResult): void {
     const { app } = this
     const { queue } = result
-    if (flush.sendsTraining) app.assignedSessionMutationGeneration += 1
+    // Only what the server has taken makes the reads before it out of date: a write that it keeps failing is sent
+    // at every tick, and on a slow network no read would ever be new enough.
+    if (result.syncedCount > result.healthSyncedCount) app.assignedSessionMutationGeneration += 1
     // Its entries would tell the watch that the removed records have reached the server.
     if (result.consentBlockedCount > 0) clearDirectWatchRawCacheEntries()
 

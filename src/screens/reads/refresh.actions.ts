@@ -158,10 +158,11 @@ export class RefreshActions {
     const isSameChoice =
       refresh.selection.selectedAthleteId === state.selectedAthleteId &&
       refresh.selection.selectedDayDate === state.selectedDayDate
-    // The next tick repeats it, or lists that only a full refresh brings would stay empty for a minute. Not so
-    // after a write: one that the server keeps failing is sent again at every tick and would overtake each repeat.
-    if (!isSameChoice) app.lastFullRefreshAt = 0
-    if (!isSameChoice || refresh.mutation !== app.assignedSessionMutationGeneration) return null
+    if (!isSameChoice || refresh.mutation !== app.assignedSessionMutationGeneration) {
+      // The next tick repeats it, or lists that only a full refresh brings would stay as they are for a minute.
+      app.lastFullRefreshAt = 0
+      return null
+    }
 
     const data = this.mergeLoad(refresh, load)
     const selectedAthleteId = resolveSelectedAthleteId(user, data, state.selectedAthleteId)

@@ -107,11 +107,7 @@ it('shows the saved data when the server answers for somebody else', async () =>
   expect(app.state.data.savedAt).toBe(savedAt)
 })
 
-it.each([
-  ['another day', true],
-  // One that the server keeps failing is sent at every tick, and would overtake each repeat.
-  ['a write', false],
-])('is repeated at once when overtaken by %s: %s', async (by, isRepeated) => {
+it.each(['another day', 'a write'])('is repeated at once when overtaken by %s', async by => {
   const plans = coach.server.hold('GET /plans/assigned')
   const refresh = app.refresh.refreshData(true)
   await settle(coach.server)
@@ -119,7 +115,7 @@ it.each([
   else app.setQuietly({ selectedDayDate: '2024-02-29' })
   plans.release()
   await refresh
-  expect(app.lastFullRefreshAt === 0).toBe(isRepeated)
+  expect(app.lastFullRefreshAt).toBe(0)
 })
 
 describe('the deletion of the account', () => {
