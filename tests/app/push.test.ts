@@ -1,6 +1,8 @@
 import { describe, expect, it } from 'vitest'
+import type { MobileDataSnapshot } from '../../src/types/snapshot'
 import { startApp, type TestApp } from './harness'
 
+const SNAPSHOT = 'kaldrin.mobile.snapshot'
 const ENABLE = '[data-push-enable]'
 const ADD_DEVICE = 'POST /notifications/devices'
 const REMOVE_DEVICE = 'DELETE /notifications/devices/*'
@@ -166,6 +168,39 @@ describe('a tapped notification', () => {
     app.phone?.push.tap({ notificationId })
     await app.settled()
     expect(document.activeElement?.getAttribute(hook)).toBe(sourceId)
+  })
+
+  it('brings its news however slow the answers, also to the home of an athlete, which is about today', async () => {
+    const app = await startApp({ as: 'athlete', phone: 'android' })
+    await app.press('[data-screen=messages]')
+    const sourceId = app.find('[data-prescription-change]').getAttribute('data-prescription-change')
+    await app.close()
+    const snapshot = { ...app.stored<MobileDataSnapshot>(SNAPSHOT), prescriptionChanges: [] }
+    app.storage.setItem(SNAPSHOT, JSON.stringify(snapshot))
+
+    // Neither the refresh of the start nor the next one of the minute is answered in time.
+    app.server.hold('GET /auth/me')
+    await app.open()
+    const answer = app.server.hold('GET /auth/me')
+    app.server.hold('GET /auth/me')
+    const news = { ...target, kind: 'assignment_changed', sourceId }
+    app.server.answer('GET /notifications/*/target', { target: news })
+    app.phone?.push.tap({ notificationId })
+    await app.wait(6000)
+    answer.release()
+    await app.settled()
+    expect(document.activeElement?.getAttribute('data-prescription-change')).toBe(sourceId)
+  })
+
+  it('leaves a coach with the athlete and the day at hand when its plan is gone', async () => {
+    const app = await startApp({ as: 'coach', phone: 'android' })
+    await app.press('[data-screen=results]')
+    const place = app.text('.screen-head')
+    app.server.answer('GET /notifications/*/target', { target: { ...target, assignedPlanId: 'gone' } })
+    app.phone?.push.tap({ notificationId })
+    await app.settled()
+    expect(app.text('.status-error')).toBe('Тренировка из уведомления больше недоступна. Обновите данные.')
+    expect(app.text('.screen-head')).toBe(place)
   })
 
   it('stays where it is when the plan or the notification is gone', async () => {

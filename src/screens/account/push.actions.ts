@@ -10,6 +10,7 @@ import { getAssignedPlanById } from '../../lib/training/training-records'
 import type { PushState, PushTarget } from '../../types/push'
 import type { AssignedPlan } from '../../types/training'
 import type { MobileApp } from '../app/mobile-app'
+import type { ScreenId } from '../common/state'
 import type { SignIn } from '../common/training-owner'
 import { updatePushSettings } from './push.view'
 
@@ -44,21 +45,37 @@ export class PushActions {
     if (block && updatePushSettings(block, state)) this.bindPushSettings()
   }
 
-  /** The notification may be newer than everything on the phone, so its day is read first. */
+  /**
+   * The notification may be newer than everything on the phone, so its plan is read first. Until that is found the
+   * page stays with the athlete and the day that the user looks at.
+   */
   private async openTarget(target: PushTarget, owner: SignIn): Promise<void> {
     const { app } = this
     if (!owner.isCurrent()) return
-    const { athleteId, entryDate } = target
-    app.setQuietly({ selectedAthleteId: athleteId, ...(entryDate && { selectedDayDate: entryDate }) })
-    await app.refresh.refreshData(true)
-    if (owner.isCurrent() && entryDate && !this.findPlan(target)) {
-      // A full refresh leaves the plans of past days out.
-      await app.reads.refreshTrainingData({ athleteId, domains: ['plans'], entryDate, planMode: 'day' })
-    }
+    if (!this.findPlan(target)) await this.readPlan(target)
     if (!owner.isCurrent()) return
     const plan = this.findPlan(target)
-    if (plan) this.openPlan(plan, target)
-    else app.update({ error: 'Тренировка из уведомления больше недоступна. Обновите данные.' })
+    if (!plan) {
+      app.update({ error: 'Тренировка из уведомления больше недоступна. Обновите данные.' })
+      return
+    }
+    app.setQuietly({
+      selectedAthleteId: plan.athleteId,
+      selectedDayDate: plan.day.dayDate,
+      // With the screen still to come: an athlete's home would go back to today while the answers are awaited.
+      selectedScreen: this.getScreen(),
+    })
+    await app.refresh.refreshData(true)
+    if (owner.isCurrent()) this.openPlan(this.findPlan(target) ?? plan, target)
+  }
+
+  private readPlan({ athleteId, entryDate }: PushTarget): Promise<void> {
+    const day = entryDate ? ({ entryDate, planMode: 'day' } as const) : ({ planMode: 'active' } as const)
+    return this.app.reads.refreshTrainingData({ athleteId, domains: ['plans'], force: true, ...day })
+  }
+
+  private getScreen(): ScreenId {
+    return this.app.state.session.user?.role === 'athlete' ? 'messages' : 'inbox'
   }
 
   private findPlan({ assignedPlanId, athleteId }: PushTarget): AssignedPlan | null {
@@ -79,7 +96,7 @@ export class PushActions {
       executionDateFilter: dayDate,
       message: null,
       selectedDayDate: dayDate,
-      selectedScreen: isAthlete ? 'messages' : 'inbox',
+      selectedScreen: this.getScreen(),
     })
     app.scrollToScreenTop()
     if (isAthlete) this.showCard(target)
