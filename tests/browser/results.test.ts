@@ -108,7 +108,11 @@ test('a coach who chooses another day keeps the choice under the finger', async 
   const { page } = await run.visit({ as: 'coach' })
   await openResults(page)
   const choice = page.getByLabel('Единый день')
-  const readTop = () => choice.evaluate(select => Math.round(select.getBoundingClientRect().top))
+  // Looked up and measured in one turn of the page: a read may draw it anew at any time.
+  const readTop = () =>
+    page.evaluate(
+      () => document.querySelector('[data-execution-date-filter]')?.getBoundingClientRect().top ?? NaN,
+    )
   await choice.evaluate(select => select.scrollIntoView({ block: 'center' }))
   const top = await readTop()
   await choice.selectOption(addDays(todayValue(), 2))

@@ -63,7 +63,10 @@ export class RefreshActions {
       patch = this.describeFailure(refresh, error)
     }
     operation.end(patch ?? {})
-    if (answers && patch?.data) this.replaceLostAdaptation(answers, patch.data)
+    if (!answers || !patch?.data) return
+    this.replaceLostAdaptation(answers, patch.data)
+    // The first refresh of a coach chooses an athlete, whose past days nobody has asked for.
+    if (patch.selectedAthleteId !== refresh.selection.selectedAthleteId) app.reads.readShownHistory()
   }
 
   /** An athlete given as null is a choice of nobody; left out, the present one stays. */

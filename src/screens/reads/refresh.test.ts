@@ -92,6 +92,14 @@ it('shows the chosen athlete although a full phone cannot keep the choice', asyn
   expect(app.state.selectedAthleteId).toBe('boris')
 })
 
+it('asks for the past days of the athlete that it has chosen for a coach', async () => {
+  app.update({ selectedAthleteId: null, selectedScreen: 'results' })
+  await app.refresh.refreshData(true)
+  await settle(coach.server)
+  const scopes = coach.server.seen('GET /plans/assigned').map(({ query }) => query.get('scope'))
+  expect([app.state.selectedAthleteId, scopes.at(-1)]).toEqual(['anna', 'history'])
+})
+
 it('shows the saved data when the server answers for somebody else', async () => {
   const savedAt = '2026-03-11T08:00:00.000Z'
   app.update({ data: { ...app.state.data, savedAt } })
