@@ -62,6 +62,7 @@ describe('a report of three blocks', () => {
     await app.press(SAVE)
     expect(app.server.seen('POST /execution')).toHaveLength(1)
     expect(app.text('.status-error')).toMatch(/^The session or its recorded work has changed/)
+    expect(app.text('.status-error')).toMatch(/reset the drafts of its blocks and its diary/)
     expect(app.stored(QUEUE) ?? []).toEqual([])
     expect(app.has('[data-diary-completion="missed"][aria-pressed="true"]')).toBe(true)
   })
@@ -90,7 +91,50 @@ describe('a report of three blocks', () => {
   })
 })
 
+it('leaves the report alone that is opened for editing while another is saved', async () => {
+  const app = await openSession()
+  const [first, second] = [1, 2].map(place => `[data-execution-session-key]:nth-of-type(${place})`)
+  await app.press('[data-diary-completion="completed"]')
+  await app.press(SAVE)
+  await app.press(`${second} > summary`)
+  await app.press('[data-diary-completion="completed"]')
+  const answer = app.server.hold('POST /execution')
+  await app.press(SAVE)
+  await app.press(`${first} > summary`)
+  await app.press('[data-execution-edit-session]')
+  answer.release()
+  await app.settled()
+  expect(app.text('.status-message')).toBe('Сохранено выполнение тренировки.')
+  expect(app.has(`${first} ${SAVE}`)).toBe(true)
+})
+
+it('counts no block that the readiness of the day has taken out of the session', async () => {
+  const app = await openSession()
+  await app.press('[data-diary-completion="completed"]')
+  await app.press(SAVE)
+  await app.goOffline()
+  await app.close()
+  removeLastBlock(app)
+  await app.open()
+  await openCard(app)
+  await app.press('[data-execution-edit-session]')
+  await app.fill(COMMENT, 'Легко')
+  expect(app.text('[data-execution-session-key] > summary .chip')).toBe('Черновик на телефоне')
+})
+
 describe('without a network', () => {
+  it('lets no figure into the queue that the server would refuse', async () => {
+    const app = await openSession()
+    await app.goOffline()
+    await app.press('[data-diary-completion="completed"]')
+    await app.fill('[name="weightKg"]', '1105')
+    await app.press(SAVE)
+    expect(app.stored(QUEUE) ?? []).toEqual([])
+    await app.fill('[name="weightKg"]', '110,5')
+    await app.press(SAVE)
+    expect(app.stored<PendingSyncAction[]>(QUEUE)?.[0]?.body['weightKg']).toBe(110.5)
+  })
+
   it('goes into the queue whole or not at all, so that a repeat is possible', async () => {
     const app = await openSession()
     await app.goOffline()
@@ -117,6 +161,21 @@ describe('without a network', () => {
     await openCard(app)
     await app.press(SAVE)
     expect(expectedRevisions(app)).toEqual([0, 0, 0])
+  })
+
+  it('answers the session as it is now once the drafts are reset', async () => {
+    const app = await openSession()
+    await app.goOffline()
+    await app.press('[data-diary-completion="completed"]')
+    await app.close()
+    changeSessions(app, session => ({ ...session, statusRevision: 2 }))
+    await app.open()
+    await openCard(app)
+    for (const reset of document.querySelectorAll<HTMLElement>('[data-discard-form-draft]')) reset.click()
+    await app.press('[data-discard-session-diary-draft]')
+    await app.press('[data-diary-completion="completed"]')
+    await app.press(SAVE)
+    expect(expectedRevisions(app)).toEqual([2, 2, 2])
   })
 
   it('names no state of the session for a diary that does not know it', async () => {
@@ -146,6 +205,39 @@ function changeSessions(app: TestApp, change: (session: AssignedSession) => Assi
   const snapshot = app.stored<MobileDataSnapshot>(SNAPSHOT)
   for (const { day } of snapshot?.assignedPlans ?? []) day.sessions = day.sessions.map(change)
   app.storage.setItem(SNAPSHOT, JSON.stringify(snapshot))
+}
+
+/** The phone's copy as it is after a yellow check-in that spares the athlete the end of the first session. */
+function removeLastBlock(app: TestApp): void {
+  const snapshot = app.stored<MobileDataSnapshot>(SNAPSHOT)
+  const plan = snapshot?.assignedPlans.find(({ id }) => id === PLAN)
+  const { athleteId = '', day } = plan ?? {}
+  const [first, ...others] = day?.sessions ?? []
+  const removed = first?.blocks.at(-1)
+  const readiness = { athleteId, entryDate: '2026-03-11', score: 60, status: 'yellow', explanation: [] }
+  const adaptedPlan = {
+    assignedPlanId: PLAN,
+    athleteId,
+    dayDate: '2026-03-11',
+    readinessStatus: 'yellow',
+    readinessScore: 60,
+    explanation: [],
+    sessions: [{ ...first, blocks: first?.blocks.slice(0, -1) }, ...others],
+    removedBlocks: [removed?.name],
+    reducedBlocks: [],
+    replacedBlocks: [],
+  }
+  const executionResults = snapshot?.executionResults.filter(
+    ({ assignedBlockId }) => assignedBlockId !== removed?.id,
+  )
+  const changed = {
+    ...snapshot,
+    adaptedPlan,
+    executionResults,
+    readinessEntry: readiness,
+    readinessHistory: [],
+  }
+  app.storage.setItem(SNAPSHOT, JSON.stringify(changed))
 }
 
 function expectedRevisions(app: TestApp): unknown[] {

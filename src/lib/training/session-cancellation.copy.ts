@@ -27,7 +27,7 @@ const russian = {
   noActive: 'Нет действующих тренировок',
   allCancelled: 'Тренировки отменены',
   executionConflict:
-    'Тренировка или её выполнение изменились на сервере. Эта запись не отправлена и сохранена на телефоне. Обновите день и сверьте факт с тренером перед новой отправкой.',
+    'Тренировка или её выполнение изменились на сервере. Эта запись не отправлена и сохранена на телефоне. Обновите день и сверьте факт с тренером перед новой отправкой. Если тренировку отменили и восстановили, сбросьте черновики её блоков и дневника и заполните их заново.',
 }
 
 export type SessionCancellationCopy = Record<keyof typeof russian, string>
@@ -59,7 +59,7 @@ const bulgarian: SessionCancellationCopy = {
   noActive: 'Няма активни тренировки',
   allCancelled: 'Тренировките са отменени',
   executionConflict:
-    'Тренировката или изпълнението са променени на сървъра. Записът не е изпратен и е запазен на телефона. Обновете деня и проверете изпълнението с треньора преди ново изпращане.',
+    'Тренировката или изпълнението са променени на сървъра. Записът не е изпратен и е запазен на телефона. Обновете деня и проверете изпълнението с треньора преди ново изпращане. Ако тренировката е била отменена и възстановена, изчистете черновите на блоковете и дневника ѝ и ги попълнете отново.',
 }
 
 const english: SessionCancellationCopy = {
@@ -89,7 +89,7 @@ const english: SessionCancellationCopy = {
   noActive: 'No active sessions',
   allCancelled: 'Sessions cancelled',
   executionConflict:
-    'The session or its recorded work has changed on the server. This entry was not sent and is preserved on this phone. Refresh the day and check the actual work with your coach before submitting again.',
+    'The session or its recorded work has changed on the server. This entry was not sent and is preserved on this phone. Refresh the day and check the actual work with your coach before submitting again. If the session was cancelled and restored, reset the drafts of its blocks and its diary and fill them in again.',
 }
 
 export const sessionCancellationCopy: Record<CopyLanguage, SessionCancellationCopy> = {

@@ -12,8 +12,8 @@ export interface ActualField {
   label: string
   blockLabel: string
   min: number
-  max?: number
-  correctionMax: number
+  /** The server's own limit: a refused figure would hold up the whole report. */
+  max: number
   step?: number
 }
 
@@ -25,7 +25,7 @@ export const ACTUAL_FIELDS: readonly ActualField[] = [
     label: 'Подх.',
     blockLabel: 'Подходы',
     min: 0,
-    correctionMax: 1000,
+    max: 1000,
   },
   {
     figure: 'repsCompleted',
@@ -34,7 +34,7 @@ export const ACTUAL_FIELDS: readonly ActualField[] = [
     label: 'Повт.',
     blockLabel: 'Повторы',
     min: 0,
-    correctionMax: 100_000,
+    max: 100_000,
   },
   {
     figure: 'weightKg',
@@ -43,7 +43,7 @@ export const ACTUAL_FIELDS: readonly ActualField[] = [
     label: 'Кг',
     blockLabel: 'Вес, кг',
     min: 0,
-    correctionMax: 1000,
+    max: 1000,
     step: 0.5,
   },
   {
@@ -53,7 +53,7 @@ export const ACTUAL_FIELDS: readonly ActualField[] = [
     label: 'Мин.',
     blockLabel: 'Минуты',
     min: 0,
-    correctionMax: 1440,
+    max: 1440,
     // Plans ask for 12.5 minutes, and those of a session are shared out among its blocks in hundredths.
     step: 0.01,
   },
@@ -65,7 +65,6 @@ export const ACTUAL_FIELDS: readonly ActualField[] = [
     blockLabel: 'RPE',
     min: 1,
     max: 10,
-    correctionMax: 10,
   },
 ]
 

@@ -68,7 +68,7 @@ function renderDoneBox(
 
 function renderFields(actual: ActualFigures | null, nameField: (field: ActualField) => string): Markup {
   const fields = ACTUAL_FIELDS.map(field => {
-    const { correctionMax: max, figure, label, min, step } = field
+    const { figure, label, max, min, step } = field
     return renderNumberField({ name: nameField(field), label, value: actual?.[figure], min, max, step })
   })
   return html`<div class="fields is-figures">${fields}</div>`

@@ -12,6 +12,7 @@ import { endInTime, readExecutionResult } from '../../../sync/send-action'
 import type { PendingSyncAction } from '../../../types/sync'
 import type { ExecutionPayload, ExecutionResult } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
+import type { AppState } from '../../common/state'
 import { beginOperation, type UserOperation } from '../../common/user-operation'
 import { getExecutionConflictText } from '../../outbox/queue-texts'
 import { ReportDrafts } from './report-drafts'
@@ -136,9 +137,8 @@ export class ExecutionReportActions {
   private settleSuccess(report: SessionReport): void {
     const hasNewerInput = report.drafts.clearAll()
     report.operation.end(
-      { queue: loadQueue() },
+      { queue: loadQueue(), ...this.endEditing(report, hasNewerInput) },
       {
-        executionEditSessionKey: hasNewerInput ? report.sessionKey : null,
         message: hasNewerInput
           ? 'Отчёт отправлен. Более поздние изменения остались в черновике.'
           : 'Сохранено выполнение тренировки.',
@@ -177,8 +177,15 @@ export class ExecutionReportActions {
       report.operation.end({ queue: loadQueue() }, { error })
       return
     }
-    report.operation.end({ queue }, { executionEditSessionKey: null, message })
+    report.operation.end({ queue, ...this.endEditing(report) }, { message })
     this.showCard(report)
+  }
+
+  /** By then the athlete may be editing the report of another session, which stays open. */
+  private endEditing({ sessionKey }: SessionReport, hasNewerInput = false): Partial<AppState> {
+    const { executionEditSessionKey: edited } = this.app.state
+    const isOther = edited !== null && edited !== sessionKey
+    return isOther ? {} : { executionEditSessionKey: hasNewerInput ? sessionKey : null }
   }
 
   /** A card is long, and its button the last thing in it: what has become of the report stands at its head. */

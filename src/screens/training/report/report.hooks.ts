@@ -1,5 +1,5 @@
 import { blurActiveControl } from '../../../lib/forms'
-import { onEach, onSubmit } from '../../../lib/hooks'
+import { onEach } from '../../../lib/hooks'
 import { clearAthleteSessionDiaryDraft } from '../../../storage/session-diary-drafts'
 import type { MobileApp } from '../../app/mobile-app'
 import {
@@ -21,11 +21,6 @@ export function bindReportHooks(app: MobileApp, root: HTMLElement): void {
   onEach(root, 'data-execution-save-session', 'click', button =>
     app.executionReports.submitExecutionDay(button),
   )
-  // Enter in a field presses the button of the card; a locked card has none.
-  onSubmit(root, 'data-execution-form', form => {
-    const card = form.closest('[data-execution-session-key]')
-    card?.querySelector<HTMLElement>('[data-execution-save-session]')?.click()
-  })
 }
 
 /** The athlete gives the answer that a refused report was missing. */

@@ -1,4 +1,5 @@
 import { onEach } from '../../../lib/hooks'
+import { applyMatchingAdaptedPlan, getCurrentMobileAdaptation } from '../../../lib/training/plan-adaptation'
 import { getAssignedPlanById } from '../../../lib/training/training-records'
 import type { MobileApp } from '../../app/mobile-app'
 import { keepInPlace } from '../keep-in-place'
@@ -29,7 +30,9 @@ export function bindSessionCardHooks(app: MobileApp, root: HTMLElement): void {
 /** The head names a draft from the first answer on; the page itself may not be drawn again for a long time. */
 function showReportStatus({ state }: MobileApp, card: HTMLElement): void {
   const diary = card.querySelector<HTMLElement>('[data-athlete-session-diary]:not(.is-disabled)')
-  const plan = getAssignedPlanById(state, diary?.dataset['diaryAssignedPlanId'] ?? '')
+  const assigned = getAssignedPlanById(state, diary?.dataset['diaryAssignedPlanId'] ?? '')
+  // Today's readiness may have taken blocks out of the session: nobody reports those.
+  const plan = assigned && applyMatchingAdaptedPlan(assigned, getCurrentMobileAdaptation(state))
   const session = plan?.day.sessions.find(({ id }) => id === diary?.dataset['diarySessionId'])
   const chip = card.querySelector('summary .chip')
   if (!plan || !session || !chip) return
