@@ -63,7 +63,10 @@ export class MobileApp {
 
   /** Raised by every change of the signed-in user and by nothing else. */
   sessionGeneration = 0
-  /** Raised before and after every training write: a read that began in between is out of date. */
+  /**
+   * Raised before and after a training write that somebody waits for, and after a pass of the queue from which the
+   * server has taken one: a read that began before is out of date.
+   */
   assignedSessionMutationGeneration = 0
   /** Raised whenever a training answer or a history page enters the snapshot. */
   trainingApplyGeneration = 0
