@@ -1,4 +1,5 @@
 import type { HealthSyncOutcome } from './health-sync-reliability'
+import { PluginTimeout } from './plugin-call'
 
 type HealthSyncFailure = Extract<HealthSyncOutcome, 'permission_required' | 'no_data' | 'failed'>
 
@@ -9,6 +10,8 @@ const SIGNS: readonly [HealthSyncFailure, readonly string[]][] = [
 ]
 
 export function classifyHealthSyncFailure(error: unknown): HealthSyncFailure {
+  // Its text advises to look at the permissions, which may well be there.
+  if (error instanceof PluginTimeout) return 'failed'
   const text = (error instanceof Error ? error.message : String(error ?? '')).toLowerCase()
   const found = SIGNS.find(([, words]) => words.some(word => text.includes(word)))
   return found?.[0] ?? 'failed'

@@ -9,12 +9,12 @@ import type {
   SleepSummary,
   WorkoutSummary,
 } from '../../types/device-health'
+import { getAppleHealthCanonicalSummaryDimensions } from './apple-health-day'
 import { mergeDeviceHealthRawPayloadForStorage } from './device-health-raw-merge'
 import {
   hasSameDeviceHealthSleepWindow,
   normalizeDeviceHealthSleepSummaryForStorage,
 } from './device-health-sleep'
-import { isDeviceHealthRawRecord, readDeviceHealthRawNumber } from './device-health-values'
 
 /** A night of another window must be this much shorter than the kept one to lose against it. */
 export const WATCH_SLEEP_SHORTER_TOLERANCE_MINUTES = 30
@@ -39,28 +39,6 @@ export function mergeDeviceHealthSummaryForStorage(
     workout: mergeDeviceHealthWorkoutSummary(existing.workout, incoming.workout, canonical.workout),
     rawPayload: mergeDeviceHealthRawPayloadForStorage(existing.rawPayload, incoming.rawPayload),
     sourceDevice: incoming.sourceDevice ?? existing.sourceDevice,
-  }
-}
-
-export type CanonicalDimensions = Record<
-  'heartRate' | 'oxygenSaturation' | 'sleep' | 'steps' | 'workout',
-  boolean
->
-
-/** The parts of an Apple Health day that the phone has taken from one source only. */
-export function getAppleHealthCanonicalSummaryDimensions(
-  summary: Pick<DeviceHealthDailySummary, 'provider' | 'rawPayload'>,
-): CanonicalDimensions {
-  const isCanonical = (dimension: keyof CanonicalDimensions): boolean =>
-    summary.provider === 'apple-health' &&
-    isDeviceHealthRawRecord(summary.rawPayload) &&
-    (readDeviceHealthRawNumber(summary.rawPayload, `${dimension}CanonicalizationVersion`) ?? 0) >= 1
-  return {
-    heartRate: isCanonical('heartRate'),
-    oxygenSaturation: isCanonical('oxygenSaturation'),
-    sleep: isCanonical('sleep'),
-    steps: isCanonical('steps'),
-    workout: isCanonical('workout'),
   }
 }
 

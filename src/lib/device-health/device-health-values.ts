@@ -23,7 +23,7 @@ export function readDeviceHealthRawText(rawPayload: Raw, key: string): string | 
 }
 
 export function readDeviceHealthRawNumber(rawPayload: Raw, key: string): number | null {
-  return toFiniteNumber(rawPayload?.[key])
+  return normalizeNumber(rawPayload?.[key])
 }
 
 /** A whole number of at least 0; 0 for anything unreadable. */
@@ -37,7 +37,7 @@ export function readDeviceHealthRawOptionalCount(rawPayload: Raw, key: string): 
 }
 
 /** Providers send figures as numbers, as texts that hold one, and flags as booleans. */
-export function toFiniteNumber(value: unknown): number | null {
+export function normalizeNumber(value: unknown): number | null {
   if (value === '' || !['number', 'string', 'boolean'].includes(typeof value)) return null
   const number = Number(value)
   return Number.isFinite(number) ? number : null

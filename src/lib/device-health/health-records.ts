@@ -1,0 +1,158 @@
+/**
+ * How an answer of the phone's health store becomes the records of a day. A plugin may leave out any value, or
+ * give it as another kind; what cannot be read is null, and a workout without its times is no workout.
+ */
+import type {
+  DeviceHealthDailySummary,
+  DeviceWorkout,
+  DeviceWorkoutSample,
+  HeartRateSummary,
+  OxygenSaturationSummary,
+  SleepSummary,
+  WorkoutSummary,
+} from '../../types/device-health'
+import { isGiven, isRecord } from '../guards'
+import { normalizeIsoTimestamp } from '../timestamp-utils'
+import { normalizeNumber } from './device-health-values'
+
+/** Who is asked: the name that its records bear, and the one that a user reads when no device is named. */
+export interface HealthStore {
+  provider: 'apple-health' | 'health-connect'
+  label: string
+}
+
+/** Trimmed, and null when nothing but white space is there. */
+export function normalizeNullableString(value: unknown): string | null {
+  return typeof value === 'string' ? value.trim() || null : null
+}
+
+/** The answer about a day as its record. Whether it holds anything is for the caller to judge. */
+export function normalizeDailySummary(
+  answer: Record<string, unknown>,
+  entryDate: string,
+  { provider, label }: HealthStore,
+): DeviceHealthDailySummary {
+  return {
+    entryDate,
+    provider,
+    sourceDevice: normalizeNullableString(answer['sourceDevice']) ?? label,
+    sleep: normalizeSleepSummary(answer['sleep']),
+    heartRate: normalizeHeartRateSummary(answer['heartRate']),
+    oxygenSaturation: normalizeOxygenSaturationSummary(answer['oxygenSaturation']),
+    workout: normalizeWorkoutSummary(answer['workout']),
+    rawPayload: isRecord(answer['rawPayload']) ? answer['rawPayload'] : null,
+    syncedAt: new Date().toISOString(),
+  }
+}
+
+/** A whole number of at least 0. */
+export function normalizeCount(value: unknown): number {
+  return Math.max(0, Math.trunc(normalizeNumber(value) ?? 0))
+}
+
+function normalizeSleepSummary(value: unknown): SleepSummary | null {
+  if (!isRecord(value)) return null
+  return {
+    awakeMinutes: normalizeNumber(value['awakeMinutes']),
+    deepMinutes: normalizeNumber(value['deepMinutes']),
+    durationMinutes: normalizeNumber(value['durationMinutes']),
+    endTime: normalizeIsoTimestamp(value['endTime']),
+    lightMinutes: normalizeNumber(value['lightMinutes']),
+    remMinutes: normalizeNumber(value['remMinutes']),
+    score: normalizeNumber(value['score']),
+    startTime: normalizeIsoTimestamp(value['startTime']),
+  }
+}
+
+function normalizeHeartRateSummary(value: unknown): HeartRateSummary | null {
+  if (!isRecord(value)) return null
+  return {
+    averageBpm: normalizeNumber(value['averageBpm']),
+    hrvRmssdMs: normalizeNumber(value['hrvRmssdMs']),
+    maxBpm: normalizeNumber(value['maxBpm']),
+    minBpm: normalizeNumber(value['minBpm']),
+    restingBpm: normalizeNumber(value['restingBpm']),
+  }
+}
+
+function normalizeOxygenSaturationSummary(value: unknown): OxygenSaturationSummary | null {
+  if (!isRecord(value)) return null
+  return {
+    averagePercent: normalizeNumber(value['averagePercent']),
+    latestPercent: normalizeNumber(value['latestPercent']),
+    maxPercent: normalizeNumber(value['maxPercent']),
+    minPercent: normalizeNumber(value['minPercent']),
+    sampleCount: normalizeCount(value['sampleCount']),
+  }
+}
+
+function normalizeWorkoutSummary(value: unknown): WorkoutSummary | null {
+  if (!isRecord(value)) return null
+  return {
+    activeCalories: normalizeNumber(value['activeCalories']),
+    averageHeartRateBpm: normalizeNumber(value['averageHeartRateBpm']),
+    count: normalizeCount(value['count']),
+    maxHeartRateBpm: normalizeNumber(value['maxHeartRateBpm']),
+    totalDistanceMeters: normalizeNumber(value['totalDistanceMeters']),
+    totalDurationMinutes: normalizeNumber(value['totalDurationMinutes']),
+  }
+}
+
+/** The workouts of an answer, in its order. */
+export function normalizeDeviceWorkouts(
+  value: unknown,
+  entryDate: string,
+  store: HealthStore,
+): DeviceWorkout[] {
+  if (!Array.isArray(value)) return []
+  return value.map(workout => normalizeDeviceWorkout(workout, entryDate, store)).filter(isGiven)
+}
+
+function normalizeDeviceWorkout(
+  value: unknown,
+  entryDate: string,
+  { provider, label }: HealthStore,
+): DeviceWorkout | null {
+  if (!isRecord(value)) return null
+  const startTime = normalizeIsoTimestamp(value['startTime'])
+  const endTime = normalizeIsoTimestamp(value['endTime'])
+  if (!startTime || !endTime) return null
+
+  const workoutType = normalizeNullableString(value['workoutType']) ?? 'workout'
+  const samples = Array.isArray(value['samples']) ? value['samples'] : []
+  return {
+    activeCalories: normalizeNumber(value['activeCalories']),
+    averageHeartRateBpm: normalizeNumber(value['averageHeartRateBpm']),
+    distanceMeters: normalizeNumber(value['distanceMeters']),
+    durationMinutes: normalizeNumber(value['durationMinutes']),
+    endTime,
+    entryDate,
+    maxHeartRateBpm: normalizeNumber(value['maxHeartRateBpm']),
+    minHeartRateBpm: normalizeNumber(value['minHeartRateBpm']),
+    provider,
+    rawPayload: isRecord(value['rawPayload']) ? value['rawPayload'] : null,
+    samples: samples.map(normalizeDeviceWorkoutSample).filter(isGiven),
+    sourceDevice: normalizeNullableString(value['sourceDevice']) ?? label,
+    // Two reads of the same workout must give the same id, or it is stored twice.
+    sourceWorkoutId:
+      normalizeNullableString(value['sourceWorkoutId']) ??
+      [provider, workoutType, startTime, endTime].join(':'),
+    startTime,
+    syncedAt: new Date().toISOString(),
+    workoutType,
+  }
+}
+
+function normalizeDeviceWorkoutSample(value: unknown): DeviceWorkoutSample | null {
+  const sampleTime = isRecord(value) ? normalizeIsoTimestamp(value['sampleTime']) : null
+  if (!isRecord(value) || !sampleTime) return null
+  return {
+    distanceMeters: normalizeNumber(value['distanceMeters']),
+    heartRateBpm: normalizeNumber(value['heartRateBpm']),
+    oxygenSaturationPercent: normalizeNumber(value['oxygenSaturationPercent']),
+    paceSecondsPerKm: normalizeNumber(value['paceSecondsPerKm']),
+    rawPayload: isRecord(value['rawPayload']) ? value['rawPayload'] : null,
+    sampleTime,
+    speedMetersPerSecond: normalizeNumber(value['speedMetersPerSecond']),
+  }
+}
