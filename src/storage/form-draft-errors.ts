@@ -24,7 +24,7 @@ export function showFieldErrors(
       errors.get(control) ?? appendError(control, `${statusId}-field-${controls.indexOf(control)}`)
     errors.set(control, error)
     control.setAttribute('aria-invalid', 'true')
-    error.hidden = false
+    showError(control, error, true)
     if (!isFocusDue) setTimeout(focusFirstInvalid)
     isFocusDue = true
   }
@@ -33,7 +33,7 @@ export function showFieldErrors(
     for (const [control, error] of errors) {
       if (!control.validity.valid) continue
       control.removeAttribute('aria-invalid')
-      error.hidden = true
+      showError(control, error, false)
     }
   }
 
@@ -53,6 +53,12 @@ function appendError(control: DraftControl, id: string): HTMLElement {
   else control.after(error)
   describeBy(control, id)
   return error
+}
+
+/** A narrow field takes the whole line for as long as there are words below it. */
+function showError(control: DraftControl, error: HTMLElement, isRefused: boolean): void {
+  error.hidden = !isRefused
+  control.closest('label')?.classList.toggle('is-refused', isRefused)
 }
 
 function describeBy(control: DraftControl, id: string): void {

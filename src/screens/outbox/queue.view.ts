@@ -19,7 +19,7 @@ export function renderQueue(state: AppState): Markup | null {
   const actions = getQueueItemsForOwner(state.queue, user?.id ?? null, user?.role ?? null)
   if (actions.length === 0) return null
   const needsAttention = actions.some(({ status }) => status === 'invalid')
-  return html`<details class="queue-panel" data-keep="queue ${state.selectedScreen}">
+  return html`<details class="queue-panel${needsAttention && ' is-invalid'}" data-keep="queue ${state.selectedScreen}">
     <summary>Отправка записей: ${actions.length} · ${needsAttention ? 'нужно внимание' : 'ожидают отправки'}</summary>
     <div>
       <p class="muted">Записи ниже пока не приняты сервером. «Отправлено» не означает, что тренер уже прочитал отчёт.</p>

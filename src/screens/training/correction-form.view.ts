@@ -63,7 +63,7 @@ function renderDoneBox(
   label: Markup,
   explanation: string,
 ): Markup {
-  return html`<label><input type="checkbox" name="${name}" ${isDone === true && 'checked'}> <span><strong>${label}</strong><br><small>${explanation}</small></span></label>`
+  return html`<label class="check"><input type="checkbox" name="${name}" ${isDone === true && 'checked'}> <span><strong>${label}</strong><br><small>${explanation}</small></span></label>`
 }
 
 function renderFields(actual: ActualFigures | null, nameField: (field: ActualField) => string): Markup {

@@ -92,7 +92,7 @@ export function renderAthleteDeviceWorkoutLinkSelect(
     <div class="card-head">
       <p class="kicker">Тренировка часов</p>
       <strong>${label}</strong>
-      <p>${hint}</p>
+      <p class="is-wide">${hint}</p>
       <span class="chip ${status.tone}">${status.text}</span>
     </div>
     ${renderDeviceWorkoutSelect({

@@ -147,7 +147,7 @@ function renderLoad(diary: AthleteSessionDiary | null): Markup {
       <h4>Насколько тяжело было?</h4>
       <output class="figure-large ${rpe === null && 'is-unknown'}" data-diary-rpe-value>${rpeTexts.value}</output>
     </div>
-    <label><input type="checkbox" ${rpe !== null && 'checked'} data-diary-rpe-enabled> Указать фактический RPE</label>
+    <label class="check"><input type="checkbox" ${rpe !== null && 'checked'} data-diary-rpe-enabled> Указать фактический RPE</label>
     <select aria-label="Фактический RPE" ${rpe === null && 'disabled'} data-diary-rpe>
       <option value="">${copy.unknownContext}</option>
       ${efforts.map(effort => html`<option value="${effort}" ${effort === rpe && 'selected'}>${effort}/10</option>`)}
@@ -191,7 +191,7 @@ function renderChoices(
     ([value, label]) =>
       html`<button type="button" aria-pressed="${String(pressed.includes(value))}" ${hook}="${value}">${label}</button>`,
   )
-  return html`<div class="choices">${buttons}</div>`
+  return html`<div class="choices${buttons.length === 3 && ' is-three'}">${buttons}</div>`
 }
 
 function renderSelect(

@@ -106,7 +106,7 @@ export function renderBlockFallbackFields(result: ExecutionResult | null, isDisa
 }
 
 function renderDoneBox(name: string, label: string, isDone: boolean, isLocked: boolean): Markup {
-  return html`<label><input type="checkbox" name="${name}" ${isDone && 'checked'} ${isLocked && 'disabled'}> <span>${renderTrainingText(label)}</span></label>`
+  return html`<label class="check"><input type="checkbox" name="${name}" ${isDone && 'checked'} ${isLocked && 'disabled'}> <span>${renderTrainingText(label)}</span></label>`
 }
 
 function renderFacts(id: string, fields: Markup): Markup {

@@ -20,7 +20,7 @@ export function renderExecutionDayAnalyticsCard(
       <h4>Аналитика дня</h4>
       <span class="chip is-${summary.status}">${summary.statusLabel}</span>
     </header>
-    <div class="tiles day-analytics">
+    <div class="tiles has-words day-analytics">
       <p class="tile">Выполнение <strong>${completedCount}/${totalCount}</strong> <small>${formatExecutionDisplayBreakdown(displayCompletion)}</small></p>
       <p class="tile">Плановая нагрузка <strong>${formatLoadValue(summary.plannedLoad)}</strong> <small>по назначенному дню</small></p>
       <p class="tile">Внутренняя нагрузка <strong>${summary.actualLoadIsEstimated && '≈ '}${formatLoadValue(summary.actualLoad)}</strong> <small>${formatExecutionLoadDelta(summary)}</small></p>

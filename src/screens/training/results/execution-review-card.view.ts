@@ -48,10 +48,10 @@ export function renderCoachExecutionReviewSummary(
       <header class="card-head">
         <p class="kicker">Выбранный день</p>
         <h3>${dayData.athleteName}</h3>
-        <p>${formatDate(selectedDayDate)} · ${statusLabel.toLowerCase()}</p>
+        <p class="is-wide">${formatDate(selectedDayDate)} · ${statusLabel.toLowerCase()}</p>
         <span class="chip is-${status}">${statusLabel}</span>
       </header>
-      <div class="tiles">${readFigures(dayData).map(([label, value, detail]) =>
+      <div class="tiles has-words">${readFigures(dayData).map(([label, value, detail]) =>
         renderCoachExecutionReviewMetric(label, value, detail),
       )}</div>
       ${renderCoachDayCommentBlocks(dayData)}
