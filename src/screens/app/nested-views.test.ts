@@ -18,3 +18,13 @@ it('leaves one view for a double tap on its back control, and the next one for t
   app.nestedViews.closeNestedView()
   expect(goBack).toHaveBeenCalledTimes(2)
 })
+
+it('leads back to where the view was opened, also when an earlier one was left by a tab', () => {
+  const { app } = openSignedInApp(COACH, { selectedScreen: 'plans' })
+  const press = (selector: string) => app.root.querySelector<HTMLElement>(selector)?.click()
+  press('[data-open-privacy]')
+  press('[data-screen="calendar"]')
+  press('[data-open-privacy]')
+  app.nestedViews.leaveNestedView()
+  expect(app.state.selectedScreen).toBe('calendar')
+})

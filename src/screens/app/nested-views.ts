@@ -13,7 +13,8 @@ export class NestedViews {
 
   /** Call it before the patch that opens the view. */
   pushNestedHistory(kind: NestedViewKind): void {
-    if (this.app.nestedHistoryDepth === 0) this.returnScreen = this.app.state.selectedScreen
+    // An entry may be left of a view that was closed by a tab: what counts is where this one was opened.
+    this.returnScreen = this.app.state.selectedScreen
     history.pushState({ kaldrinNestedView: kind }, document.title)
     this.app.nestedHistoryDepth += 1
     this.isGoingBack = false

@@ -40,6 +40,8 @@ interface Refresh {
 /** The broad read of everything that a role sees, and the choice of the day. */
 export class RefreshActions {
   private dataRefreshSequence = 0
+  /** What the last failure has put into the status lines. */
+  private said: Pick<AppState, 'error' | 'message'> = { error: null, message: null }
 
   constructor(private readonly app: MobileApp) {}
 
@@ -80,8 +82,11 @@ export class RefreshActions {
     const day = normalizeDateValue(date) ?? todayValue()
     const athleteId = selectedAthleteId === undefined ? state.selectedAthleteId : selectedAthleteId
     const screen = selectedScreen ?? state.selectedScreen
-    const isChanged = day !== state.selectedDayDate || athleteId !== state.selectedAthleteId
+    const isSameAthlete = athleteId === state.selectedAthleteId
+    const isChanged = day !== state.selectedDayDate || !isSameAthlete
     app.update({
+      // What was said of one athlete would be read as said of the next.
+      ...(!isSameAthlete && { error: null, message: null }),
       coachDeviceWorkoutDetailId: null,
       executionDateFilter: day,
       planDateFilter: day,
@@ -188,7 +193,18 @@ export class RefreshActions {
       data,
       selectedAthleteId,
       session: { ...state.session, user },
-      ...(this.ownsNutrition(refresh) && { error: null, ...(!refresh.isSilent && { message: null }) }),
+      ...(this.ownsNutrition(refresh) && this.takeBack()),
+    }
+  }
+
+  /** The refusal of an operation that has ended meanwhile is left for whoever has yet to read it. */
+  private takeBack(): Partial<AppState> {
+    const { said } = this
+    const { error, message } = this.app.state
+    this.said = { error: null, message: null }
+    return {
+      ...(error !== null && error === said.error && { error: null }),
+      ...(message !== null && message === said.message && { message: null }),
     }
   }
 
@@ -215,10 +231,14 @@ export class RefreshActions {
       this.ownsNutrition(refresh)
     if (!isCurrent) return null
     const { savedAt } = app.state.data
-    return {
+    const said = {
       error: toFriendlyError(error),
       message: savedAt ? `Показаны сохранённые данные от ${formatDateTime(savedAt)}` : null,
     }
+    // The next tick fails as well: the message that has stepped back need not come again each minute.
+    const isKnown = refresh.isSilent && said.error === this.said.error && said.error === app.state.error
+    this.said = said
+    return isKnown ? null : said
   }
 
   /** A load that changes the adapted plan's own plan brings an adaptation that no longer fits. */

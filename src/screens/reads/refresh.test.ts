@@ -115,6 +115,33 @@ it('shows the saved data when the server answers for somebody else', async () =>
   expect(app.state.data.savedAt).toBe(savedAt)
 })
 
+describe('the status lines', () => {
+  it('lose what a refresh has said as soon as the next one succeeds', async () => {
+    app.update({ data: { ...app.state.data, savedAt: '2026-03-11T08:00:00.000Z' } })
+    coach.server.refuse('GET /auth/me', 503)
+    await app.refresh.refreshData(true)
+    expect(app.state.message).toMatch(/^Показаны сохранённые данные/)
+    await app.refresh.refreshData(true)
+    expect(app.state).toMatchObject({ error: null, message: null })
+  })
+
+  it('keep the refusal of an operation that ended while the refresh was on its way', async () => {
+    const plans = coach.server.hold('GET /plans/assigned')
+    const refresh = app.refresh.refreshData(true)
+    await settle(coach.server)
+    app.update({ error: 'Задание изменилось' })
+    plans.release()
+    await refresh
+    expect(app.state.error).toBe('Задание изменилось')
+  })
+
+  it('say nothing of one athlete beside the next', () => {
+    app.update({ message: 'Сохранено на сервере' })
+    app.refresh.updateSelectedDayDate(todayValue(), undefined, 'boris')
+    expect(app.state.message).toBeNull()
+  })
+})
+
 it.each(['another day', 'a write'])('is repeated at once when overtaken by %s', async by => {
   const plans = coach.server.hold('GET /plans/assigned')
   const refresh = app.refresh.refreshData(true)
