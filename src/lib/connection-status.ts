@@ -19,6 +19,8 @@ export interface ConnectionStatus {
   primary: string
   detail: string
   tone: 'warning' | 'neutral'
+  /** The server knows the user, and can be reached. */
+  isConfirmed: boolean
 }
 
 /** They say nothing about the data, nor about the sign-in that the page shows. */
@@ -73,6 +75,7 @@ export function getMobileConnectionStatus(input: ConnectionStatusInput, language
     primary: copy[primary],
     detail: [network, describeQueue(input, copy), describeLocalCopy(input.savedAt, locale)].join(' · '),
     tone: needsAttention ? 'warning' : 'neutral',
+    isConfirmed: input.isOnline && connection.session === 'verified',
   }
 }
 

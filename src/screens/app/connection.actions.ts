@@ -23,9 +23,10 @@ export class ConnectionActions {
 
   /** Changes the line in place; a render could take a field from under the user's fingers. */
   updateConnectionDisplay(): void {
-    const { primary, detail, tone } = mobileConnectionStatus(this.app.state)
+    const { primary, detail, tone, isConfirmed } = mobileConnectionStatus(this.app.state)
     for (const line of this.app.root.querySelectorAll<HTMLElement>('[data-connection-status]')) {
       line.dataset['tone'] = tone
+      line.dataset['confirmed'] = String(isConfirmed)
       showText(line.querySelector('[data-connection-primary]'), primary)
       showText(line.querySelector('[data-connection-detail]'), detail)
     }

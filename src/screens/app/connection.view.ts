@@ -5,8 +5,8 @@ import type { AppState } from '../common/state'
 
 /** The line in the header: whether the server knows the user, what waits, and how old the data is. */
 export function renderMobileConnectionStatus(state: AppState): Markup {
-  const { primary, detail, tone } = mobileConnectionStatus(state)
-  return html`<span role="status" data-connection-status data-tone="${tone}">
+  const { primary, detail, tone, isConfirmed } = mobileConnectionStatus(state)
+  return html`<span role="status" data-connection-status data-tone="${tone}" data-confirmed="${String(isConfirmed)}">
     <span data-connection-primary>${primary}</span>
     <span data-connection-detail>${detail}</span>
   </span>`

@@ -32,6 +32,7 @@ import { ConnectionActions } from './connection.actions'
 import { ErrorReports } from './error-reports'
 import { NestedViews } from './nested-views'
 import { RenderCycle } from './render'
+import { StatusLines } from './status-lines'
 
 /** The whole application: one line a theme, the state, and what several themes share. */
 export class MobileApp {
@@ -48,6 +49,7 @@ export class MobileApp {
   readonly errorReports = new ErrorReports(this)
   readonly diaryViewport = new DiaryViewport(this)
   readonly nestedViews = new NestedViews(this)
+  readonly statusLines = new StatusLines(this)
   readonly plans = new PlanEditActions(this)
   readonly executionReports = new ExecutionReportActions(this)
   readonly corrections = new ExecutionCorrectionActions(this)
@@ -137,6 +139,7 @@ export class MobileApp {
       this.busyGeneration += 1
       this.state.savingKey = patch.savingKey ?? null
     }
+    if ('message' in patch) this.statusLines.beginStay()
     if ('nutritionDrafts' in patch) this.nutrition.persistNutritionDrafts()
   }
 

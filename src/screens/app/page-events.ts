@@ -20,6 +20,7 @@ export function listenToPage(app: MobileApp): void {
     app.errorReports.reportClientError('unhandled-rejection', event.reason),
   )
   window.addEventListener('popstate', () => app.nestedViews.leaveNestedView())
+  app.statusLines.start()
 }
 
 /** A phone may end a hidden page without another word. */

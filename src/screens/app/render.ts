@@ -4,7 +4,6 @@ import { renderLogin } from '../account/session.view'
 import { showBusyState } from '../common/busy-controls'
 import { rememberParts, restoreParts } from '../common/kept-parts'
 import { describePage } from '../common/page-context'
-import { renderError, renderMessage } from '../common/status.view'
 import { findFocusedDiaryField } from '../reads/diary-viewport'
 import {
   getAssignedExerciseEditContext,
@@ -20,6 +19,7 @@ import { mountMobileLineCharts, resetMobileChartPayloads } from '../watch/charts
 import { bindEvents } from './bind-events'
 import type { MobileApp } from './mobile-app'
 import { holdReadingPlace } from './reading-place'
+import { holdScreenStart, showOpenTab } from './screen-start'
 import { renderAppShell } from './shell.view'
 
 /**
@@ -68,6 +68,7 @@ export class RenderCycle {
     const wasPlansScreen = this.app.renderedPlansUi !== null
     const kept = rememberParts(root)
     const restoreReadingPlace = holdReadingPlace(root)
+    const restoreScreenStart = holdScreenStart(root)
 
     this.destroyMountedLineCharts()
     const page = state.session.user
@@ -91,6 +92,9 @@ export class RenderCycle {
     // Each athlete's plans and each section of them have a place of their own.
     if (isPlansScreen && wasPlansScreen) window.scrollTo(0, plansUi.scrollTop[plansUi.section])
     restoreReadingPlace()
+    restoreScreenStart()
+    showOpenTab(root)
+    this.app.statusLines.keepClear()
   }
 
   /** The plans that are on the page, not those that the next render may show. */
@@ -126,8 +130,7 @@ export class RenderCycle {
     this.app.deferredTrainingRender = true
     this.app.connection.updateConnectionDisplay()
     showBusyState(root, state)
-    showLine(root, '[data-status-message]', state.message, renderMessage)
-    showLine(root, '[data-status-error]', state.error, renderError)
+    this.app.statusLines.show()
     this.shownError = state.error
   }
 
@@ -142,17 +145,5 @@ export class RenderCycle {
       this.app.connection.client(),
       state.isOnline,
     )
-  }
-}
-
-/** An unchanged line stays untouched, or a screen reader would say it again. */
-function showLine(
-  root: HTMLElement,
-  selector: string,
-  text: string | null,
-  render: typeof renderMessage,
-): void {
-  for (const line of root.querySelectorAll(selector)) {
-    if (line.textContent?.trim() !== (text ?? '').trim()) setMarkup(line, render(text))
   }
 }

@@ -8,6 +8,7 @@ import { getHistoryCoverage } from '../../storage/plan-history'
 import type { AppState, ScreenId } from '../common/state'
 import { getScreensForRole } from '../common/tabs'
 import type { MobileApp } from './mobile-app'
+import { focusScreenStart } from './screen-start'
 
 export function bindShellHooks(app: MobileApp, root: HTMLElement): void {
   onEach(root, 'data-screen', 'click', button => switchScreen(app, button.dataset['screen'] ?? ''))
@@ -60,6 +61,7 @@ function switchScreen(app: MobileApp, target: string): void {
     })
     startReadsOfScreen(app, screen)
   }
+  focusScreenStart(app.root)
   app.scrollToScreenTop()
 }
 

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it } from 'vitest'
 import { ATHLETE, COACH, openSignedInApp } from '../../../tests/signed-in-app'
+import { createMobileConnectionState } from '../../lib/connection-status'
 import { createEmptySnapshot } from '../../storage/snapshot'
 import { createPendingAction } from '../../sync/queue-actions'
 import type { PrescriptionChange } from '../../types/training'
@@ -42,4 +43,14 @@ it('counts in the menu only what the signed-in user still has to send', () => {
   app.update({ queue: [refused, ofAnother] })
   expect(readMenu()).toContain('ошибка 1')
   expect(sync()?.disabled).toBe(true)
+})
+
+it('marks the sign-in as confirmed for as long as the server can be reached', () => {
+  const { app } = openSignedInApp(COACH, { connection: createMobileConnectionState(true), isOnline: true })
+  const isConfirmed = () =>
+    app.root.querySelector<HTMLElement>('[data-connection-status]')?.dataset['confirmed']
+  expect(isConfirmed()).toBe('true')
+  app.setQuietly({ isOnline: false })
+  app.connection.updateConnectionDisplay()
+  expect(isConfirmed()).toBe('false')
 })

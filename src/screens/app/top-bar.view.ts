@@ -37,9 +37,11 @@ export function renderAppTopBar(state: AppState, selectedAthlete: CoachAthlete |
     <summary aria-label="Открыть действия профиля" title="Открыть действия профиля">
       ${SYMBOL}
       <h1 class="top-bar-name">${user?.fullName || 'KALDRIN QEV'}</h1>
-      <span class="top-bar-role">${getRoleLabel(user?.role)}</span>
-      ${renderMobileConnectionStatus(state)}
-      <span class="top-bar-line">${count}${selectedAthlete && ` · ${selectedAthlete.fullName}`}</span>
+      <span class="top-bar-facts">
+        <span class="top-bar-role">${getRoleLabel(user?.role)}</span>
+        ${renderMobileConnectionStatus(state)}
+        <span class="top-bar-line">${count}${selectedAthlete && ` · ${selectedAthlete.fullName}`}</span>
+      </span>
     </summary>
     <div class="top-bar-actions" role="group" aria-label="Действия приложения">${renderActions(state)}</div>
   </details>`

@@ -1,0 +1,99 @@
+import { setMarkup } from '../../lib/markup'
+import { renderError, renderMessage } from '../common/status.view'
+import type { MobileApp } from './mobile-app'
+
+const SHORTEST_STAY_MS = 3_000
+const READING_MS_PER_LETTER = 60
+/** Between the control in use and the lines that have stepped below it. */
+const GAP = 8
+
+/**
+ * The lines that tell what has come of a press lie over the page, wherever it stands. A message steps back once it
+ * has been read; a refusal stays until the next operation.
+ */
+export class StatusLines {
+  private departure: ReturnType<typeof setTimeout> | undefined
+  /** Where the last control was pressed: a render takes the focus from it, and its place is under the thumb still. */
+  private pressed: DOMRect | null = null
+
+  constructor(private readonly app: MobileApp) {}
+
+  start(): void {
+    const { root } = this.app
+    const notePress = ({ target }: Event) => {
+      this.pressed = target instanceof Element ? findControl(target) : null
+    }
+    const forgetPress = () => {
+      this.pressed = null
+    }
+    root.addEventListener('click', notePress, { capture: true })
+    // A finger that begins to scroll ends its press this way.
+    window.addEventListener('pointercancel', forgetPress)
+    window.addEventListener('wheel', forgetPress, { passive: true })
+    root.addEventListener('focusin', () => this.keepClear())
+    window.addEventListener('scroll', () => this.keepClear(), { passive: true })
+  }
+
+  /** Call it whenever a message has been set. On the sign-in page it stands in the way of nothing and stays. */
+  beginStay(): void {
+    clearTimeout(this.departure)
+    const { message, session } = this.app.state
+    if (!message || !session.user) return
+    const stay = SHORTEST_STAY_MS + READING_MS_PER_LETTER * message.length
+    this.departure = setTimeout(() => this.stepBack(), stay)
+  }
+
+  /** Puts the present texts into a page that is not drawn anew. */
+  show(): void {
+    const { root, state } = this.app
+    showLine(root, '[data-status-message]', state.message, renderMessage)
+    showLine(root, '[data-status-error]', state.error, renderError)
+    this.keepClear()
+  }
+
+  /** Moves the lines below the control in use where they would cover it. */
+  keepClear(): void {
+    const { root, state } = this.app
+    const lines = root.querySelector<HTMLElement>('.mobile-shell > .status-lines')
+    if (!lines || !(state.message || state.error)) return
+    lines.style.transform = ''
+    const boxes = [...lines.querySelectorAll('p')].map(line => line.getBoundingClientRect())
+    const top = Math.min(...boxes.map(box => box.top))
+    const bottom = Math.max(...boxes.map(box => box.bottom))
+    const control = (document.activeElement && findControl(document.activeElement)) ?? this.pressed
+    if (!control || control.top >= bottom || control.bottom <= top) return
+
+    const shift = control.bottom + GAP - top
+    const tabs = root.querySelector('.bottom-nav')?.getBoundingClientRect()
+    // Of a text as long as the screen the lower end is in use.
+    if (bottom + shift < (tabs?.top ?? window.innerHeight)) lines.style.transform = `translateY(${shift}px)`
+  }
+
+  private stepBack(): void {
+    const { isBusy, isSyncing } = this.app.state
+    const isTouched = this.app.root.querySelector('[data-status-message]:is(:hover, :active)') !== null
+    if (isBusy || isSyncing || isTouched || document.visibilityState === 'hidden') {
+      this.beginStay()
+    } else {
+      this.app.setQuietly({ message: null })
+      this.show()
+    }
+  }
+}
+
+function findControl(element: Element): DOMRect | null {
+  const control = element.closest('a, button, input, label, select, summary, textarea')
+  return control?.getBoundingClientRect() ?? null
+}
+
+/** An unchanged line stays untouched, or a screen reader would say it again. */
+function showLine(
+  root: HTMLElement,
+  selector: string,
+  text: string | null,
+  render: typeof renderMessage,
+): void {
+  for (const line of root.querySelectorAll(selector)) {
+    if (line.textContent?.trim() !== (text ?? '').trim()) setMarkup(line, render(text))
+  }
+}

@@ -1,0 +1,91 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { BrowserRun } from './harness'
+
+let run: BrowserRun
+beforeAll(async () => {
+  run = await BrowserRun.start()
+})
+afterAll(() => run.stop())
+
+const MESSAGE = '.status-message'
+const openTab = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+
+test('what was saved is said in view, beside the control in use, and steps back by itself', async () => {
+  const { page } = await run.visit({ as: 'coach' })
+  await page.setViewportSize({ width: 360, height: 740 })
+  await openTab(page, 'Факт')
+  const comment = page.getByLabel('Комментарий')
+  const save = page.getByRole('button', { name: 'Сохранить запись' })
+  await comment.fill('Завтра начинаем позже')
+  // The button stands where the message would come.
+  await page.addStyleTag({ content: '.screen-panel { padding-block-end: 740px }' })
+  await save.evaluate(button => window.scrollBy(0, button.getBoundingClientRect().top - 12))
+  const place = await save.boundingBox()
+  await save.click()
+  await page.locator(MESSAGE).waitFor()
+  const message = await page.locator(MESSAGE).boundingBox()
+  const tabs = await page.locator('.bottom-nav').boundingBox()
+  if (!place || !message || !tabs) throw new Error('The page lacks a part')
+  expect(message.y).toBeGreaterThanOrEqual(place.y + place.height)
+  expect(message.y + message.height).toBeLessThan(tabs.y)
+
+  await page.locator(MESSAGE).hover()
+  await page.waitForTimeout(6_000)
+  expect(await page.locator(MESSAGE).count()).toBe(1)
+  await page.mouse.move(0, 700)
+  await page.locator(MESSAGE).waitFor({ state: 'detached' })
+})
+
+test('a new tab is read from its heading, also after its first reads', async () => {
+  const { page } = await run.visit({ as: 'coach' })
+  await openTab(page, 'Планы')
+  await page.getByText('Текущие назначения').waitFor()
+  await page.getByRole('button', { name: 'Факт', exact: true }).focus()
+  const read = page.waitForResponse(response => response.url().includes('/execution'))
+  await page.keyboard.press('Enter')
+  await read
+  await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('Выполнение')
+})
+
+test('with text at 200 % no name is torn, no date cut, and the open tab stays in the bar', async () => {
+  const { page } = await run.visit({ as: 'coach' })
+  await page.setViewportSize({ width: 360, height: 740 })
+  await page.addStyleTag({ content: 'html { font-size: 32px }' })
+  await openTab(page, 'Факт')
+  await page.getByLabel('Выбрать спортсмена').waitFor()
+  const names = page.locator('.top-bar-name, [data-connection-primary], .athlete-switch > strong, h2')
+  expect(await names.evaluateAll(findTornWords)).toEqual([])
+  const tab = await page.locator('.bottom-nav [aria-current=page]').boundingBox()
+  expect((tab?.x ?? 0) + (tab?.width ?? 0)).toBeLessThanOrEqual(360)
+})
+
+test.for([360, 412, 430])('the date of a day to open is whole at %i px', async width => {
+  const { page } = await run.visit({ as: 'athlete' })
+  await page.setViewportSize({ width, height: 740 })
+  await openTab(page, 'Факт')
+  const field = page.getByLabel('Открыть другую дату')
+  const [present, needed] = await field.evaluate((input: HTMLInputElement) => {
+    const present = input.offsetWidth
+    input.style.cssText = 'inline-size: min-content; justify-self: start'
+    return [present, input.offsetWidth]
+  })
+  expect(present).toBeGreaterThanOrEqual(needed ?? 0)
+})
+
+/** Runs in the page: the words that stand on more than one line. */
+function findTornWords(elements: Element[]): string[] {
+  const torn: string[] = []
+  for (const element of elements) {
+    const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)
+    for (let text = texts.nextNode(); text; text = texts.nextNode()) {
+      for (const { 0: word, index } of (text.textContent ?? '').matchAll(/\p{L}+/gu)) {
+        const range = document.createRange()
+        range.setStart(text, index)
+        range.setEnd(text, index + word.length)
+        if (range.getClientRects().length > 1) torn.push(word)
+      }
+    }
+  }
+  return torn
+}
