@@ -26,6 +26,12 @@ export function readDeviceHealthRawNumber(rawPayload: Raw, key: string): number 
   return normalizeNumber(rawPayload?.[key])
 }
 
+/** Null for 0 as well, where a provider writes it for a figure that it has not measured. */
+export function readPositiveDeviceHealthRawNumber(rawPayload: Raw, key: string): number | null {
+  const value = readDeviceHealthRawNumber(rawPayload, key)
+  return value !== null && value > 0 ? value : null
+}
+
 /** A whole number of at least 0; 0 for anything unreadable. */
 export function readDeviceHealthRawCount(rawPayload: Raw, key: string): number {
   return Math.max(0, Math.trunc(readDeviceHealthRawNumber(rawPayload, key) ?? 0))

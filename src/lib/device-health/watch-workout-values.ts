@@ -57,6 +57,13 @@ export function readWatchWorkoutSummaryRawPayload(
   return isDeviceHealthRawRecord(summary) ? summary : null
 }
 
+export function readWatchWorkoutSummaryRawNumber(
+  workout: Pick<DeviceWorkout, 'rawPayload'>,
+  key: string,
+): number | null {
+  return readDeviceHealthRawNumber(readWatchWorkoutSummaryRawPayload(workout), key)
+}
+
 function isSameWholeNumber(left: number | null, right: number): boolean {
   return left !== null && Math.round(left) === Math.round(right)
 }

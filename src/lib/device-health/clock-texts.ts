@@ -1,0 +1,33 @@
+/** Lengths of time as a stopwatch shows them. */
+
+/** "5:05" */
+export function formatMinutesAndSeconds(seconds: number): string {
+  const whole = Math.max(0, Math.round(seconds))
+  return `${Math.floor(whole / 60)}:${twoDigits(whole % 60)}`
+}
+
+/** "5:30 /км" */
+export function formatPaceSeconds(secondsPerKm: number): string {
+  return `${formatMinutesAndSeconds(secondsPerKm)} /км`
+}
+
+/** "01:02:03" */
+export function formatDeviceWorkoutDurationMs(value: number): string {
+  const [hours, minutes, seconds] = splitDuration(value)
+  return [hours, minutes, seconds].map(twoDigits).join(':')
+}
+
+/** "1:35" is a minute and a half; from an hour on "1:02" is hours and minutes. */
+export function formatHeartRateZoneCompactDurationMs(value: number): string {
+  const [hours, minutes, seconds] = splitDuration(value)
+  return hours > 0 ? `${hours}:${twoDigits(minutes)}` : `${minutes}:${twoDigits(seconds)}`
+}
+
+function splitDuration(milliseconds: number): [hours: number, minutes: number, seconds: number] {
+  const seconds = Math.max(0, Math.round(milliseconds / 1000))
+  return [Math.floor(seconds / 3600), Math.floor((seconds % 3600) / 60), seconds % 60]
+}
+
+function twoDigits(value: number): string {
+  return String(value).padStart(2, '0')
+}

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import { getDeviceWorkoutGraphTime } from './workout-time'
+
+test.each([
+  ['2025-03-10T10:00', '10:00:00'],
+  ['2025-03-10 10:00:00 +0300', '07:00:00'],
+  ['2025-03-10T10:00:00-03:30', '13:30:00'],
+  ['2025-03-10T09:59:59.750Z', '09:59:59'],
+  ['Mon, 10 Mar 2025 10:00:00 GMT', '10:00:00'],
+])('reads %s as %s UTC', (text, time) => {
+  expect(getDeviceWorkoutGraphTime(text)).toBe(Date.parse(`2025-03-10T${time}Z`))
+})
+
+test.each(['', null, 'вчера'])('finds no moment in %j, also when asked again', text => {
+  expect([getDeviceWorkoutGraphTime(text), getDeviceWorkoutGraphTime(text)]).toEqual([null, null])
+})
