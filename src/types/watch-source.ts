@@ -21,10 +21,10 @@ export interface InstalledHealthApp {
 export interface WatchSourceDetection {
   reason: string | null
   watchCandidates: WatchCandidate[]
-  installedHealthApps: InstalledHealthApp[]
-  hasHuaweiHealth: boolean
-  hasHuaweiBridge: boolean
-  hasMiFitness: boolean
+  installedHealthApps?: InstalledHealthApp[]
+  hasHuaweiHealth?: boolean
+  hasHuaweiBridge?: boolean
+  hasMiFitness?: boolean
 }
 
 export interface HealthConnectAvailability {
@@ -44,9 +44,9 @@ export interface HealthConnectDataOrigin {
 export interface HealthConnectDataOrigins extends HealthConnectAvailability {
   entryDate: string
   origins: HealthConnectDataOrigin[]
-  hasHuaweiHealthOrigin: boolean
-  hasHuaweiBridgeOrigin: boolean
-  hasMiFitnessOrigin: boolean
+  hasHuaweiHealthOrigin?: boolean
+  hasHuaweiBridgeOrigin?: boolean
+  hasMiFitnessOrigin?: boolean
 }
 
 export interface WatchSourceResolutionInput {

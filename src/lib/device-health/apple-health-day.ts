@@ -6,7 +6,9 @@ import {
   deviceHealthStepKeys,
   isDeviceHealthRawRecord,
   normalizeNumber,
+  readDeviceHealthRawBoolean,
   readDeviceHealthRawNumber,
+  readDeviceHealthRawText,
 } from './device-health-values'
 
 type Summary = Pick<DeviceHealthDailySummary, 'provider' | 'rawPayload'>
@@ -49,6 +51,22 @@ export function isAppleHealthWatchBridgeDayPending(summary: Summary): boolean {
     hasFlag(summary, 'appleHealthSelectedDateHasWatchBridgeOrigin') ||
     getAppleHealthWatchBridgeSource(summary) !== null
   return isRecent && !isOnDay
+}
+
+/** Whether the day was measured by a Huawei watch, as far as its flags or its names tell. */
+export function isHuaweiAppleHealthSummary(summary: DeviceHealthDailySummary | null | undefined): boolean {
+  if (summary?.provider !== 'apple-health') return false
+  const { rawPayload, sourceDevice } = summary
+  const names = [
+    sourceDevice,
+    readDeviceHealthRawText(rawPayload, 'dataOrigin'),
+    readDeviceHealthRawText(rawPayload, 'knownHealthSourceOrigins'),
+  ]
+  return (
+    readDeviceHealthRawBoolean(rawPayload, 'hasHuaweiHealth') === true ||
+    readDeviceHealthRawBoolean(rawPayload, 'hasHuaweiHealthOrigin') === true ||
+    /huawei|хуавей/i.test(names.filter(Boolean).join(' '))
+  )
 }
 
 export type CanonicalDimensions = Record<

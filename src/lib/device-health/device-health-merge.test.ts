@@ -75,6 +75,36 @@ describe('a later reading of a day', () => {
     expect(merged.heartRate).toEqual(rate({ minBpm: 48, maxBpm: 171, restingBpm: 55 }))
   })
 
+  it('replaces nothing by an empty night or a pulse of 0', () => {
+    const heartRate = { averageBpm: 70, hrvRmssdMs: null, maxBpm: 150, minBpm: 48, restingBpm: 52 }
+    const nothing = { averageBpm: 0, hrvRmssdMs: null, maxBpm: 0, minBpm: 0, restingBpm: null }
+    const merged = mergeDeviceHealthSummaryForStorage(
+      makeSummary({ provider: 'apple-health', sleep: night, heartRate }),
+      makeSummary({
+        provider: 'apple-health',
+        sleep: makeSleep({}),
+        heartRate: nothing,
+        rawPayload: { ...canonical, heartRateCanonicalizationVersion: 1 },
+      }),
+    )
+    expect(merged).toMatchObject({ sleep: night, heartRate })
+  })
+
+  it('tells of the resting rate that stays how it was found', () => {
+    const reading = (restingBpm: number | null, restingHeartRateSource?: string) =>
+      makeSummary({
+        heartRate: { averageBpm: 70, hrvRmssdMs: null, maxBpm: null, minBpm: null, restingBpm },
+        rawPayload: { steps: 1, ...(restingHeartRateSource && { restingHeartRateSource }) },
+      })
+    const estimated = reading(50, 'estimated-from-min-heart-rate')
+    const sourceAfter = (existing: typeof estimated, incoming: typeof estimated) =>
+      mergeDeviceHealthSummaryForStorage(existing, incoming).rawPayload?.['restingHeartRateSource']
+    expect(sourceAfter(estimated, reading(null, 'health-connect-resting-record'))).toBe(
+      'estimated-from-min-heart-rate',
+    )
+    expect(sourceAfter(estimated, reading(53))).toBeUndefined()
+  })
+
   const steps = (count: number) => ({ steps: count, stepCount: count, totalSteps: count })
   it.each<[string, RawHealthPayload | null, RawHealthPayload | null, RawHealthPayload | null]>([
     ['fewer steps', { steps: 8000 }, { steps: 7500 }, { ...steps(8000), stepsSource: 'preserved-existing' }],
@@ -92,6 +122,8 @@ describe('a later reading of a day', () => {
       { stepsSource: 'minute-details-partial' },
     ],
     ['a smaller total', { calories: 300 }, { calories: 200, source: '' }, { calories: 300, source: '' }],
+    ['a reading without the failures of the one before', { queryErrors: ['sleep'] }, { a: 1 }, { a: 1 }],
+    ['no answer after a failure', { queryErrors: ['sleep'] }, {}, { queryErrors: ['sleep'] }],
     ['no facts at all', null, {}, null],
   ])('merges %s', (_, existing, incoming, expected) => {
     expect(mergeDeviceHealthRawPayloadForStorage(existing, incoming)).toEqual(expected)

@@ -11,10 +11,12 @@ import type {
 } from '../../types/device-health'
 import { getAppleHealthCanonicalSummaryDimensions } from './apple-health-day'
 import { mergeDeviceHealthRawPayloadForStorage } from './device-health-raw-merge'
+import { dropEmptyReadings } from './device-health-readings'
 import {
   hasSameDeviceHealthSleepWindow,
   normalizeDeviceHealthSleepSummaryForStorage,
 } from './device-health-sleep'
+import { readDeviceHealthRawText } from './device-health-values'
 
 /** A night of another window must be this much shorter than the kept one to lose against it. */
 export const WATCH_SLEEP_SHORTER_TOLERANCE_MINUTES = 30
@@ -22,14 +24,21 @@ export const WATCH_SLEEP_SHORTER_TOLERANCE_MINUTES = 30
 type Maybe<Value> = Value | null | undefined
 
 export function mergeDeviceHealthSummaryForStorage(
-  existing: DeviceHealthDailySummary,
-  incoming: DeviceHealthDailySummary,
+  existingDay: DeviceHealthDailySummary,
+  incomingDay: DeviceHealthDailySummary,
 ): DeviceHealthDailySummary {
+  const existing = dropEmptyReadings(existingDay)
+  const incoming = dropEmptyReadings(incomingDay)
   const canonical = getAppleHealthCanonicalSummaryDimensions(incoming)
+  const heartRate = mergeDeviceHealthHeartRateSummary(
+    existing.heartRate,
+    incoming.heartRate,
+    canonical.heartRate,
+  )
   return {
     ...existing,
     ...incoming,
-    heartRate: mergeDeviceHealthHeartRateSummary(existing.heartRate, incoming.heartRate, canonical.heartRate),
+    heartRate,
     oxygenSaturation: mergeDeviceHealthOxygenSaturationSummary(
       existing.oxygenSaturation,
       incoming.oxygenSaturation,
@@ -37,9 +46,23 @@ export function mergeDeviceHealthSummaryForStorage(
     ),
     sleep: mergeDeviceHealthSleepSummary(existing.sleep, incoming.sleep, canonical.sleep),
     workout: mergeDeviceHealthWorkoutSummary(existing.workout, incoming.workout, canonical.workout),
-    rawPayload: mergeDeviceHealthRawPayloadForStorage(existing.rawPayload, incoming.rawPayload),
+    rawPayload: mergeRawPayloads(existing, incoming, heartRate),
     sourceDevice: incoming.sourceDevice ?? existing.sourceDevice,
   }
+}
+
+/** Where the resting rate comes from is told by the reading that gave it, or an estimate would pass for measured. */
+function mergeRawPayloads(
+  existing: DeviceHealthDailySummary,
+  incoming: DeviceHealthDailySummary,
+  heartRate: HeartRateSummary | null,
+): DeviceHealthDailySummary['rawPayload'] {
+  const merged = mergeDeviceHealthRawPayloadForStorage(existing.rawPayload, incoming.rawPayload)
+  if (!merged || heartRate?.restingBpm == null) return merged
+  const { restingHeartRateSource: _, ...facts } = merged
+  const reading = incoming.heartRate?.restingBpm == null ? existing : incoming
+  const source = readDeviceHealthRawText(reading.rawPayload, 'restingHeartRateSource')
+  return source === null ? facts : { ...facts, restingHeartRateSource: source }
 }
 
 export function mergeDeviceHealthHeartRateSummary(

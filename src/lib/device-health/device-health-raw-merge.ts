@@ -9,6 +9,8 @@ import {
 
 /** Totals that only grow through a day, so the larger reading is the later one. */
 const GROWING_TOTALS = ['calories', 'trainingLoadDay', 'trainingLoadWeek', 'vitality']
+/** What the last reading could not get; a reading without them got everything. */
+const FAILURE_LISTS = ['queryErrors', 'readFailedMetrics']
 
 /** The provider's own facts of a day, the new reading over the kept one; null when there are none. */
 export function mergeDeviceHealthRawPayloadForStorage(
@@ -17,7 +19,9 @@ export function mergeDeviceHealthRawPayloadForStorage(
 ): RawHealthPayload | null {
   const existingRaw = isDeviceHealthRawRecord(existing) ? existing : {}
   const incomingRaw = isDeviceHealthRawRecord(incoming) ? incoming : {}
-  const merged = { ...existingRaw, ...incomingRaw }
+  const merged = { ...existingRaw }
+  if (Object.keys(incomingRaw).length > 0) for (const key of FAILURE_LISTS) delete merged[key]
+  Object.assign(merged, incomingRaw)
   keepBestDeviceHealthRawSteps(merged, existingRaw, incomingRaw)
   for (const key of GROWING_TOTALS) keepMaxDeviceHealthRawNumber(merged, existingRaw, incomingRaw, key)
   return Object.keys(merged).length > 0 ? merged : null

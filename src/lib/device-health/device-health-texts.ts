@@ -84,6 +84,19 @@ export function formatDeviceHealthHeartRateDetail(summary: Summary): string {
   return joinParts(isEstimated && 'пульс покоя рассчитан', ...rates) || 'нет пульса покоя'
 }
 
+export function formatDeviceHealthOxygenDetail(summary: Summary): string {
+  const oxygen = summary?.oxygenSaturation
+  if (!oxygen?.sampleCount) return 'нет данных'
+  const { averagePercent, maxPercent, minPercent, sampleCount } = oxygen
+  return joinParts(
+    averagePercent != null && `средний ${formatLoadValue(averagePercent)}%`,
+    minPercent != null &&
+      maxPercent != null &&
+      `${formatLoadValue(minPercent)}-${formatLoadValue(maxPercent)}%`,
+    `${sampleCount} зам.`,
+  )
+}
+
 /** How many workouts the day has. */
 export function formatDeviceHealthWorkoutValue(summary: Summary): string {
   return summary?.workout ? String(summary.workout.count) : '-'

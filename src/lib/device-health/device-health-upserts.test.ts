@@ -1,12 +1,34 @@
 import { expect, it } from 'vitest'
-import { makeSummary, makeWorkout, makeWorkoutSamples } from '../../../tests/records'
+import { makeSummary, makeWorkout, makeWorkoutSamples, stateOf } from '../../../tests/records'
 import type { DeviceHealthSample } from '../../types/device-health'
 import {
+  normalizeDeviceHealthPayloadForSubmit,
   replaceDeviceHealthSamplesForDay,
   upsertDeviceHealthSummary,
   upsertDeviceWorkoutLinks,
   upsertDeviceWorkouts,
 } from './device-health-upserts'
+
+it.each([
+  ['the night that the phone holds', 420, 420],
+  ['no nap', 90, undefined],
+])('sends %s with a later reading whose sleep is empty', (_, durationMinutes, sent) => {
+  const nothing = {
+    awakeMinutes: null,
+    deepMinutes: null,
+    durationMinutes: 0,
+    endTime: null,
+    lightMinutes: null,
+    remMinutes: null,
+    score: null,
+    startTime: null,
+  }
+  const { data } = stateOf({
+    deviceHealthSummaries: [makeSummary({ sleep: { ...nothing, durationMinutes } })],
+  })
+  const body = normalizeDeviceHealthPayloadForSubmit(makeSummary({ sleep: nothing }), data)
+  expect(body.sleep?.durationMinutes).toBe(sent)
+})
 
 it('puts a summary into the place of its day and drops the oldest one', () => {
   const dayOf = (index: number) => new Date(Date.UTC(2025, 0, index)).toISOString().slice(0, 10)

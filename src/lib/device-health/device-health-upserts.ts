@@ -11,6 +11,7 @@ import type { MobileDataSnapshot } from '../../types/snapshot'
 import { compareText } from '../compare-text'
 import { compactDeviceWorkoutLinkForRuntime } from '../training/training-records'
 import { mergeDeviceHealthSummaryForStorage } from './device-health-merge'
+import { dropEmptyReadings } from './device-health-readings'
 import {
   hasMeaningfulWatchSleep,
   normalizeDeviceHealthDailySummaryForStorage,
@@ -25,9 +26,10 @@ const MOST_LINKS = 200
 
 /** A later read of the day without its night sends the night that the phone already holds again. */
 export function normalizeDeviceHealthPayloadForSubmit(
-  payload: DeviceHealthPayload,
+  reading: DeviceHealthPayload,
   snapshot: MobileDataSnapshot,
 ): DeviceHealthPayload {
+  const payload = dropEmptyReadings(reading)
   if (payload.sleep) return normalizeDeviceHealthDailySummaryForStorage(payload)
   const stored = snapshot.deviceHealthSummaries.find(
     summary => summary.entryDate === payload.entryDate && summary.provider === payload.provider,

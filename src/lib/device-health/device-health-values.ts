@@ -42,6 +42,14 @@ export function readDeviceHealthRawOptionalCount(rawPayload: Raw, key: string): 
   return rawPayload && Object.hasOwn(rawPayload, key) ? readDeviceHealthRawCount(rawPayload, key) : null
 }
 
+/** Null for anything but a boolean or its name. */
+export function readDeviceHealthRawBoolean(rawPayload: Raw, key: string): boolean | null {
+  const value = rawPayload?.[key]
+  const text = typeof value === 'string' ? value.toLowerCase() : value
+  if (text === true || text === 'true') return true
+  return text === false || text === 'false' ? false : null
+}
+
 /** Providers send figures as numbers, as texts that hold one, and flags as booleans. */
 export function normalizeNumber(value: unknown): number | null {
   if (value === '' || !['number', 'string', 'boolean'].includes(typeof value)) return null

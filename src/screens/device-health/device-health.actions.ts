@@ -1,10 +1,20 @@
 import type { HealthSyncTrigger } from '../../types/device-health'
 import type { MobileApp } from '../app/mobile-app'
+import { WatchSourceActions } from './watch-source.actions'
 
 export class DeviceHealthActions {
-  constructor(readonly app: MobileApp) {}
+  private readonly watchSource: WatchSourceActions
+
+  constructor(readonly app: MobileApp) {
+    this.watchSource = new WatchSourceActions(app)
+  }
+
+  /** For the selected day, unless another is named. */
+  refreshWatchSourceResolution(entryDate?: string): Promise<void> {
+    return this.watchSource.refreshWatchSourceResolution(entryDate)
+  }
+
   startHealthSyncReliabilityLifecycle(): void {}
-  async refreshWatchSourceResolution(_entryDate?: string): Promise<void> {}
   async syncDeviceHealth(_entryDate: string, _options: { trigger: HealthSyncTrigger }): Promise<unknown> {
     return null
   }

@@ -1,0 +1,45 @@
+/**
+ * The two lines that tell in the phone's console where the data of a watch was looked for. They carry no reading and
+ * no key.
+ */
+import { getAutoDeviceHealthSyncErrorMessage } from '../lib/device-health/health-sync-errors'
+import { getLatestDirectWatchConfigSyncAt } from '../lib/device-health/watch-sync-time'
+import type { WatchSourceResolution } from '../types/device-health'
+import type { WatchCandidate, WatchSourceResolutionInput } from '../types/watch-source'
+
+export function logWatchSourceResolutionDecision(
+  context: 'refresh' | 'sync',
+  resolution: WatchSourceResolution,
+  { detection, directWatchConfig, directWatchSummary, healthConnectOrigins }: WatchSourceResolutionInput,
+): void {
+  const isConnected = (candidate: WatchCandidate): boolean => candidate.connectionState === 'connected'
+  // biome-ignore lint/suspicious/noConsole: the choice depends on the phone, and only there can it be looked up.
+  console.info('[watch-source] resolver decision', {
+    context,
+    ...resolution,
+    connectedCandidates: detection.watchCandidates.filter(isConnected).map(toWatchSourceCandidateLog),
+    pairedOnlyCandidates: detection.watchCandidates
+      .filter(candidate => !isConnected(candidate))
+      .map(toWatchSourceCandidateLog),
+    directWatch: {
+      configured: Boolean(directWatchConfig.deviceId && directWatchConfig.authKeyHex),
+      deviceName: directWatchConfig.deviceName,
+      lastSyncAt: getLatestDirectWatchConfigSyncAt(directWatchConfig),
+      summaryProvider: directWatchSummary?.provider ?? null,
+      summarySourceDevice: directWatchSummary?.sourceDevice ?? null,
+      summarySyncedAt: directWatchSummary?.syncedAt ?? null,
+    },
+    healthConnectOrigins: healthConnectOrigins.origins,
+  })
+}
+
+export function logWatchSourceFailure(source: 'direct-watch' | 'health-connect', failure: unknown): void {
+  const error = getAutoDeviceHealthSyncErrorMessage(failure)
+  // biome-ignore lint/suspicious/noConsole: a source that fails is skipped without a word on the page.
+  console.warn('[watch-source] source failed', { error, source })
+}
+
+function toWatchSourceCandidateLog(candidate: WatchCandidate): Record<string, string | null> {
+  const { confidenceReason: reason, connectionState, deviceName, manufacturerGuess } = candidate
+  return { connectionState, deviceName, manufacturerGuess: manufacturerGuess ?? 'unknown', reason }
+}

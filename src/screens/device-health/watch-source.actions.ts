@@ -1,0 +1,85 @@
+import { isAppleHealthRuntime } from '../../integrations/apple-health'
+import { isDirectWatchRuntime } from '../../integrations/direct-watch/plugin'
+import { getHealthConnectAvailability, getHealthConnectDataOrigins } from '../../integrations/health-connect'
+import { detectWatchSources } from '../../integrations/watch-source-detector'
+import { logWatchSourceResolutionDecision } from '../../integrations/watch-source-log'
+import { getDirectWatchSummaryForDate } from '../../lib/device-health/device-health-day'
+import { getAutoDeviceHealthSyncErrorMessage } from '../../lib/device-health/health-sync-errors'
+import { resolvePreferredWatchSource } from '../../lib/device-health/watch-source-resolution'
+import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
+import type { WatchSourceResolutionInput } from '../../types/watch-source'
+import type { MobileApp } from '../app/mobile-app'
+
+export interface WatchSourceEvidence extends WatchSourceResolutionInput {
+  /** Why Health Connect cannot be read; null when it can, or gives no reason. A time-out keeps its kind. */
+  healthConnectFailure: Error | null
+}
+
+/** Everything that speaks for one source or another on this day. What cannot be asked is taken as absent. */
+export async function gatherWatchSourceEvidence(
+  app: MobileApp,
+  entryDate: string,
+): Promise<WatchSourceEvidence> {
+  const { state } = app
+  const directWatchConfig = loadDirectWatchConfig()
+  const { authKeyHex, deviceId } = directWatchConfig
+  const directWatchSummary = getDirectWatchSummaryForDate(state, state.session.user?.athleteId, entryDate)
+  const [detection, healthConnect, healthConnectOrigins] = await Promise.all([
+    detectWatchSources().catch(error => ({
+      reason: getAutoDeviceHealthSyncErrorMessage(error),
+      watchCandidates: [],
+    })),
+    askHealthConnect(),
+    getHealthConnectDataOrigins(entryDate).catch(error => ({
+      available: false,
+      entryDate,
+      origins: [],
+      reason: getAutoDeviceHealthSyncErrorMessage(error),
+    })),
+  ])
+  return {
+    ...healthConnect,
+    detection,
+    directWatchAvailable: isDirectWatchRuntime() && Boolean(deviceId && authKeyHex),
+    directWatchConfig,
+    directWatchSummary,
+    healthConnectOrigins,
+  }
+}
+
+async function askHealthConnect(): Promise<
+  Pick<WatchSourceEvidence, 'healthConnectAvailability' | 'healthConnectFailure'>
+> {
+  try {
+    const healthConnectAvailability = await getHealthConnectAvailability()
+    const { available, reason } = healthConnectAvailability
+    return {
+      healthConnectAvailability,
+      healthConnectFailure: available || !reason ? null : new Error(reason),
+    }
+  } catch (error) {
+    const reason = getAutoDeviceHealthSyncErrorMessage(error)
+    return {
+      healthConnectAvailability: { available: false, reason },
+      healthConnectFailure: error instanceof Error ? error : new Error(reason),
+    }
+  }
+}
+
+/** Keeps the choice of the source that the watch screens explain. */
+export class WatchSourceActions {
+  #sequence = 0
+
+  constructor(private readonly app: MobileApp) {}
+
+  async refreshWatchSourceResolution(entryDate = this.app.state.selectedDayDate): Promise<void> {
+    if (!this.app.consent.hasHealthDataConsent() || isAppleHealthRuntime()) return
+    this.#sequence += 1
+    const sequence = this.#sequence
+    const evidence = await gatherWatchSourceEvidence(this.app, entryDate)
+    if (sequence !== this.#sequence) return
+    const watchSourceResolution = resolvePreferredWatchSource(evidence)
+    logWatchSourceResolutionDecision('refresh', watchSourceResolution, evidence)
+    this.app.updateInBackground({ watchSourceResolution })
+  }
+}
