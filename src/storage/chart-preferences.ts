@@ -1,6 +1,8 @@
+import { isOneOf } from '../lib/guards'
 import { readJson, writeJson } from './json-records'
 
-const METRICS = [
+/** In the order in which they are offered. */
+export const COACH_READINESS_CHART_OPTION_ORDER = [
   'readiness',
   'restingHr',
   'bodyWeight',
@@ -10,12 +12,11 @@ const METRICS = [
   'motivationLevel',
   'painLevel',
 ] as const
-const PERIODS = [15, 20, 30] as const
+export const COACH_READINESS_CHART_PERIODS = [15, 20, 30] as const
 
-export type CoachReadinessChartMetric = (typeof METRICS)[number]
-export type CoachReadinessChartPeriod = (typeof PERIODS)[number]
+export type CoachReadinessChartMetric = (typeof COACH_READINESS_CHART_OPTION_ORDER)[number]
+export type CoachReadinessChartPeriod = (typeof COACH_READINESS_CHART_PERIODS)[number]
 
-export const COACH_READINESS_CHART_METRIC_SET: ReadonlySet<string> = new Set(METRICS)
 export const DEFAULT_COACH_READINESS_CHART_METRICS: readonly CoachReadinessChartMetric[] = [
   'readiness',
   'restingHr',
@@ -44,16 +45,14 @@ export function saveCoachReadinessChartPeriod(period: CoachReadinessChartPeriod)
 
 /** Known metrics in their order, each once and four at most; the default list when none is left. */
 export function normalizeCoachReadinessChartMetrics(value: unknown): CoachReadinessChartMetric[] {
-  const metrics = Array.isArray(value) ? value.filter(isChartMetric) : []
+  const metrics = Array.isArray(value)
+    ? value.filter(metric => isOneOf(COACH_READINESS_CHART_OPTION_ORDER, metric))
+    : []
   const chosen = [...new Set(metrics)].slice(0, COACH_READINESS_CHART_LIMIT)
   return chosen.length > 0 ? chosen : [...DEFAULT_COACH_READINESS_CHART_METRICS]
 }
 
 /** A numeric text counts as its number. */
 export function normalizeCoachReadinessChartPeriod(value: unknown): CoachReadinessChartPeriod {
-  return PERIODS.find(period => period === Number(value)) ?? 30
-}
-
-function isChartMetric(value: unknown): value is CoachReadinessChartMetric {
-  return typeof value === 'string' && COACH_READINESS_CHART_METRIC_SET.has(value)
+  return COACH_READINESS_CHART_PERIODS.find(period => period === Number(value)) ?? 30
 }

@@ -21,4 +21,7 @@ export interface CoachAthlete {
   sport?: string | null
   discipline?: string | null
   weightClass?: string | null
+  /** What is usual for the athlete. */
+  baselineWeightKg?: number | null
+  baselineRestingHr?: number | null
 }

@@ -1,5 +1,59 @@
-import type { Markup } from '../../../lib/markup'
-import { renderScreenToCome } from '../../common/screen-to-come.view'
+import { formatDayRelativeLabel, formatShortDate } from '../../../lib/dates'
+import { html, type Markup } from '../../../lib/markup'
+import { getSelectedAthlete } from '../../../lib/selection'
+import { getCoachDayCleanSummary } from '../../../lib/training/coach-day-data'
+import {
+  formatCoachTodayExerciseBreakdown,
+  formatCoachTodayLoadDelta,
+  formatCoachTodayPlanCount,
+  formatCoachTodayPlanNames,
+  formatLoadValue,
+} from '../../../lib/training/execution-texts'
+import { renderCoachAthleteSwitchHeader } from '../../common/athlete-switch.view'
+import { renderEmpty } from '../../common/empty.view'
+import { renderPrescriptionChanges } from '../../common/prescription-changes.view'
 import type { AppState } from '../../common/state'
+import { renderCoachAthleteReadinessOverview } from './readiness-overview.view'
 
-export const renderAthletesScreen = (_state: AppState): Markup => renderScreenToCome()
+/** One athlete of the team: how ready, how the chosen day went, and what was prescribed anew. */
+export function renderAthletesScreen(state: AppState): Markup {
+  const athlete = getSelectedAthlete(state) ?? state.data.athletes[0]
+  if (!athlete) {
+    return renderEmpty('Спортсменов пока нет', 'Обновите данные или назначьте спортсменов на сайте.')
+  }
+  const { athleteId } = athlete
+  return html`
+    ${renderCoachAthleteSwitchHeader(state, athlete)}
+    ${renderCoachAthleteReadinessOverview(state, athleteId)}
+    ${renderCoachAthleteDayBrief(state, athleteId)}
+    ${renderPrescriptionChanges(state, athleteId)}`
+}
+
+/** The day that the coach has chosen on another screen. */
+export function renderCoachAthleteDayBrief(
+  state: Pick<AppState, 'data' | 'selectedDayDate'>,
+  athleteId: string,
+): Markup {
+  const { selectedDayDate } = state
+  const { coachNote, summary } = getCoachDayCleanSummary(state, athleteId, selectedDayDate)
+  const completion = `${summary.completedExerciseCount}/${summary.exerciseCount}`
+  const load = `${formatLoadValue(summary.actualLoad)} / ${formatLoadValue(summary.plannedLoad)}`
+  return html`<section class="card">
+    <header class="card-head">
+      <p class="kicker">День спортсмена</p>
+      <h3>${formatDayRelativeLabel(selectedDayDate)} · ${formatShortDate(selectedDayDate)}</h3>
+      <p>${summary.statusLabel.toLowerCase()}</p>
+      <strong class="card-figure">${completion}</strong>
+    </header>
+    <div class="tiles">
+      ${renderCoachAthleteBriefMetric('План на день', formatCoachTodayPlanCount(summary), formatCoachTodayPlanNames(summary))}
+      ${renderCoachAthleteBriefMetric('Выполнение', completion, formatCoachTodayExerciseBreakdown(summary))}
+      ${renderCoachAthleteBriefMetric('Нагрузка', load, formatCoachTodayLoadDelta(summary))}
+    </div>
+    <p class="muted">Комментарий: ${coachNote}</p>
+  </section>`
+}
+
+function renderCoachAthleteBriefMetric(label: string, value: string, detail: string): Markup {
+  return html`<article class="tile is-text"><span>${label}</span> <strong>${value}</strong> <small>${detail}</small></article>`
+}

@@ -12,8 +12,8 @@ import { html, type Markup } from '../../../lib/markup'
 import { getSessionStatusNotices, type SessionStatusNotice } from '../../../lib/training/session-cancellation'
 import { sessionCancellationCopy } from '../../../lib/training/session-cancellation.copy'
 import { renderEmpty } from '../../common/empty.view'
+import { renderPrescriptionChanges } from '../../common/prescription-changes.view'
 import type { AppState } from '../../common/state'
-import { renderPrescriptionChanges } from './prescription-changes.view'
 
 /** Everything that the coach has sent to the signed-in athlete. */
 export function renderAthleteCoachMessagesScreen(

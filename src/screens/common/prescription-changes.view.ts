@@ -1,9 +1,9 @@
-import { formatDate, formatDateTime } from '../../../lib/dates'
-import { html, type Markup } from '../../../lib/markup'
-import { describePrescriptionChanges } from '../../../lib/training/prescription-changes'
-import type { PrescriptionChange } from '../../../types/training'
-import { lockWhileBusy } from '../../common/busy-controls'
-import type { AppState } from '../../common/state'
+import { formatDate, formatDateTime } from '../../lib/dates'
+import { html, type Markup } from '../../lib/markup'
+import { describePrescriptionChanges } from '../../lib/training/prescription-changes'
+import type { PrescriptionChange } from '../../types/training'
+import { lockWhileBusy } from './busy-controls'
+import type { AppState } from './state'
 
 type ChangesState = Pick<AppState, 'data' | 'isBusy' | 'session'>
 

@@ -1,0 +1,32 @@
+import { formatDate, todayValue } from '../../lib/dates'
+import { html, type Markup } from '../../lib/markup'
+import { getCoachSelectableDayOptions } from '../../lib/training/coach-day-options'
+import type { AppState } from './state'
+
+const STEPS: [shift: string, label: string][] = [
+  ['-1', 'Вчера'],
+  ['today', 'Сегодня'],
+  ['1', 'Завтра'],
+]
+
+/** The day that a coach's screens are about; without an athlete it offers the days of the whole team. */
+export function renderCoachDayControl(
+  state: Pick<AppState, 'data' | 'selectedDayDate'>,
+  athleteId: string | null,
+): Markup {
+  const { selectedDayDate } = state
+  const days = getCoachSelectableDayOptions(state, athleteId)
+  const isListed = days.some(({ date }) => date === selectedDayDate)
+  const options = isListed ? days : [{ date: selectedDayDate, label: 'выбранный день' }, ...days]
+  return html`<section class="day-control" aria-label="Выбор дня спортсмена">
+    <label>День <input type="date" value="${selectedDayDate}" data-coach-day-date></label>
+    <div class="segmented">${STEPS.map(
+      ([shift, label]) =>
+        html`<button class="${shift === 'today' && selectedDayDate === todayValue() && 'is-active'}" type="button" data-coach-day-shift="${shift}">${label}</button>`,
+    )}</div>
+    <label class="picker">Быстрый выбор <select data-coach-day-plan-date>${options.map(
+      ({ date, label }) =>
+        html`<option value="${date}" ${date === selectedDayDate && 'selected'}>${formatDate(date)} · ${label}</option>`,
+    )}</select></label>
+  </section>`
+}

@@ -1,0 +1,120 @@
+import { formatDate, formatShortDate } from '../../../lib/dates'
+import { html, type Markup } from '../../../lib/markup'
+import type { CoachReadinessChartMetric } from '../../../storage/chart-preferences'
+import type { CoachAthlete } from '../../../types/coach-review'
+import type { ReadinessEntry } from '../../../types/readiness'
+import { COACH_READINESS_CHART_DEFINITIONS, type CoachReadinessChartDefinition } from './chart-definitions'
+import {
+  type CoachReadinessChartScale,
+  formatCoachReadinessAxisValue,
+  formatCoachReadinessMetricTrend,
+  getCoachReadinessChartScale,
+  getCoachReadinessMetricTrendClass,
+} from './chart-rules'
+import { placeValueLabels } from './value-labels'
+
+/** The drawing is 300 wide; figures above the line need a higher one. */
+const WIDTH = 300
+const LEFT = 34
+const RIGHT = 290
+const BOTTOM_MARGIN = 18
+const WITH_LABELS = { height: 132, top: 28 }
+const WITHOUT_LABELS = { height: 116, top: 14 }
+const LAST_DATE_X = 248
+
+export interface MetricPoint {
+  entry: Pick<ReadinessEntry, 'entryDate'>
+  value: number
+}
+
+/** One measure over the entries, oldest first: where it stands, how it has changed, and the line. */
+export function renderCoachReadinessMetricChart(
+  entries: readonly ReadinessEntry[],
+  metric: CoachReadinessChartMetric,
+  athlete: CoachAthlete | null,
+): Markup {
+  const definition = COACH_READINESS_CHART_DEFINITIONS[metric]
+  const { label, lineClass, reference, unit } = definition
+  const points = entries.flatMap(entry => {
+    const value = readFigure(entry[definition.field])
+    return value === null ? [] : [{ entry, value }]
+  })
+  const [first, last] = [points[0], points.at(-1)]
+  if (!first || !last) {
+    return html`<article class="metric-chart ${lineClass}">
+      <header class="card-head">
+        <p>${label}</p>
+        <span class="chip is-watch">нет данных</span>
+        <p>Спортсмен ещё не отправлял этот показатель.</p>
+      </header>
+    </article>`
+  }
+  const delta = Number((last.value - first.value).toFixed(definition.decimals))
+  const scale = getCoachReadinessChartScale(
+    points.map(({ value }) => value),
+    definition,
+  )
+  return html`<article class="metric-chart ${lineClass}">
+    <header class="card-head">
+      <p>${label}</p>
+      <strong class="figure">${formatCoachReadinessAxisValue(last.value, definition)} ${
+        unit && html`<span class="unit">${unit}</span>`
+      }</strong>
+      <p>${formatDate(last.entry.entryDate)} · ${points.length} замеров</p>
+      <span class="chip ${getCoachReadinessMetricTrendClass(delta, definition)}">${formatCoachReadinessMetricTrend(
+        delta,
+        definition,
+      )}</span>
+    </header>
+    ${renderCoachReadinessMetricSvg(points, definition, scale, readFigure(reference && athlete?.[reference]))}
+  </article>`
+}
+
+/** Takes one point at least. */
+export function renderCoachReadinessMetricSvg(
+  points: readonly MetricPoint[],
+  definition: CoachReadinessChartDefinition,
+  scale: CoachReadinessChartScale,
+  referenceValue: number | null,
+): Markup {
+  const { height, top } = definition.hasValueLabels ? WITH_LABELS : WITHOUT_LABELS
+  const bottom = height - BOTTOM_MARGIN
+  const toShare = (value: number) => (value - scale.min) / Math.max(scale.max - scale.min, 1)
+  const toY = (share: number) => bottom - (bottom - top) * share
+  const places = points.map(({ value }, index) => ({
+    x: LEFT + ((RIGHT - LEFT) * index) / Math.max(points.length - 1, 1),
+    y: toY(Math.min(Math.max(toShare(value), 0), 1)),
+    text: formatCoachReadinessAxisValue(value, definition),
+  }))
+  const line = places.map(({ x, y }) => `${x.toFixed(1)},${y.toFixed(1)}`).join(' ')
+  const ticks = scale.ticks.map(tick => ({
+    y: toY(toShare(tick)),
+    text: formatCoachReadinessAxisValue(tick, definition),
+  }))
+  const referenceY = referenceValue === null ? null : toY(toShare(referenceValue))
+  return html`<svg viewBox="0 0 ${WIDTH} ${height}" role="img" aria-label="График ${definition.label.toLowerCase()}">
+    ${ticks.map(
+      ({ text, y }) => html`${renderLevel('chart-grid', y)}
+        <text class="chart-axis" x="0" y="${(y + 3).toFixed(1)}">${text}</text>`,
+    )}
+    ${referenceY !== null && referenceY >= top && referenceY <= bottom && renderLevel('chart-reference', referenceY)}
+    <polygon class="chart-area" points="${line} ${places.at(-1)?.x.toFixed(1)},${bottom} ${LEFT},${bottom}"/>
+    <polyline class="chart-line" points="${line}"/>
+    ${places.map(({ x, y }) => html`<circle class="chart-dot" cx="${x.toFixed(1)}" cy="${y.toFixed(1)}" r="3.7"/>`)}
+    <g class="chart-values">${placeValueLabels(places, ticks, definition).map(
+      ({ anchor, text, x, y }) =>
+        html`<text x="${x.toFixed(1)}" y="${y.toFixed(1)}" text-anchor="${anchor}">${text}</text>`,
+    )}</g>
+    <text class="chart-axis" x="${LEFT}" y="${height - 2}">${formatShortDate(points[0]?.entry.entryDate)}</text>
+    <text class="chart-axis" x="${LAST_DATE_X}" y="${height - 2}">${formatShortDate(points.at(-1)?.entry.entryDate)}</text>
+  </svg>`
+}
+
+/** An older entry may lack an answer. */
+export function readFigure(value: unknown): number | null {
+  return typeof value === 'number' && Number.isFinite(value) ? value : null
+}
+
+function renderLevel(className: string, y: number): Markup {
+  return html`<line class="${className}" x1="${LEFT}" y1="${y.toFixed(1)}" x2="${RIGHT}" y2="${y.toFixed(1)}"/>`
+}

@@ -1,0 +1,60 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { ReadinessEntry } from '../../src/types/readiness'
+import { BrowserRun, findBarriers } from './harness'
+
+let run: BrowserRun
+beforeAll(async () => {
+  run = await BrowserRun.start()
+})
+afterAll(() => run.stop())
+
+/** The widest figures, all at one height. */
+const EQUAL = { score: 100, restingHr: 58, bodyWeight: 100.4 }
+
+test.each<[count: number, figures: Partial<ReadinessEntry>]>([
+  [30, {}],
+  [1, {}],
+  [20, EQUAL],
+  [15, EQUAL],
+])('no figure of a coach’s charts covers another: %i entries with %o', async (count, figures) => {
+  const { page } = await run.visit({ as: 'coach' })
+  await page.setViewportSize({ width: 360, height: 800 })
+  await page.route(/\/readiness(\?|$)/, async route => {
+    const response = await route.fetch()
+    const { entries }: { entries: ReadinessEntry[] } = await response.json()
+    const latest = entries.sort((one, other) => other.entryDate.localeCompare(one.entryDate)).slice(0, count)
+    await route.fulfill({ response, json: { entries: latest.map(entry => ({ ...entry, ...figures })) } })
+  })
+  await page.evaluate(() => localStorage.removeItem('kaldrin.mobile.snapshot'))
+  await page.reload()
+  await page.getByRole('button', { name: 'Атлет', exact: true }).click()
+  await page.getByText(`· ${count} замеров`).first().waitFor()
+  await page.getByText('Настроить графики').click()
+  expect(await findOverlappingTexts(page)).toEqual([])
+  expect(await findBarriers(page)).toEqual([])
+})
+
+function findOverlappingTexts(page: Page): Promise<string[]> {
+  return page.locator('.metric-chart svg').evaluateAll(charts =>
+    charts.flatMap(chart => {
+      // The box of a text is higher than its figures.
+      const texts = [...chart.querySelectorAll('text')].map(text => {
+        const { left, right, top, bottom } = text.getBoundingClientRect()
+        return { text: text.textContent, left, right, top: top + 2, bottom: bottom - 2 }
+      })
+      return texts.flatMap((one, index) =>
+        texts
+          .slice(index + 1)
+          .filter(
+            other =>
+              one.left < other.right &&
+              other.left < one.right &&
+              one.top < other.bottom &&
+              other.top < one.bottom,
+          )
+          .map(other => `${chart.getAttribute('aria-label')}: ${one.text} and ${other.text}`),
+      )
+    }),
+  )
+}
