@@ -45,7 +45,7 @@ export function renderCoachAthleteDayBrief(
       <p>${summary.statusLabel.toLowerCase()}</p>
       <strong class="card-figure">${completion}</strong>
     </header>
-    <div class="tiles">
+    <div class="tiles has-words">
       ${renderCoachAthleteBriefMetric('План на день', formatCoachTodayPlanCount(summary), formatCoachTodayPlanNames(summary))}
       ${renderCoachAthleteBriefMetric('Выполнение', completion, formatCoachTodayExerciseBreakdown(summary))}
       ${renderCoachAthleteBriefMetric('Нагрузка', load, formatCoachTodayLoadDelta(summary))}

@@ -37,7 +37,7 @@ export function renderCoachReadinessChartSettings(
 function renderOption(metric: CoachReadinessChartMetric, isChosen: boolean, isFull: boolean): Markup {
   const { detail, label } = COACH_READINESS_CHART_DEFINITIONS[metric]
   const isLocked = isFull && !isChosen
-  return html`<label class="${isLocked && 'is-disabled'}">
+  return html`<label class="check ${isLocked && 'is-disabled'}">
     <input
       type="checkbox"
       value="${metric}"

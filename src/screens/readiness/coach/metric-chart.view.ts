@@ -45,7 +45,7 @@ export function renderCoachReadinessMetricChart(
       <header class="card-head">
         <p>${label}</p>
         <span class="chip is-watch">нет данных</span>
-        <p>Спортсмен ещё не отправлял этот показатель.</p>
+        <p class="is-wide">Спортсмен ещё не отправлял этот показатель.</p>
       </header>
     </article>`
   }
@@ -60,7 +60,7 @@ export function renderCoachReadinessMetricChart(
       <strong class="figure">${formatCoachReadinessAxisValue(last.value, definition)} ${
         unit && html`<span class="unit">${unit}</span>`
       }</strong>
-      <p>${formatDate(last.entry.entryDate)} · ${points.length} замеров</p>
+      <p class="is-wide">${formatDate(last.entry.entryDate)} · ${points.length} замеров</p>
       <span class="chip ${getCoachReadinessMetricTrendClass(delta, definition)}">${formatCoachReadinessMetricTrend(
         delta,
         definition,

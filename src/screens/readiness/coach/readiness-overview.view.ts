@@ -56,7 +56,7 @@ export function renderCoachAthleteReadinessOverview(state: OverviewState, athlet
     }
     ${renderCoachReadinessChartSettings(metrics, period)}
     ${metrics.map(metric => renderCoachReadinessMetricChart(entries, metric, athlete))}
-    <div class="tiles">${renderFacts(latest)}</div>
+    <div class="tiles is-four">${renderFacts(latest)}</div>
   </section>`
 }
 

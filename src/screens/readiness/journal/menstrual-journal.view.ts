@@ -54,11 +54,11 @@ function renderConsentForm(view: JournalView, saved: MenstrualConsent, copy: Jou
   const { enabled, shareWithCoach } = view.consentDraft ?? saved
   return html`<form class="stack" autocomplete="off" data-journal-consent>
     <div>
-      <label>
+      <label class="check">
         <input type="checkbox" name="enabled" ${enabled && 'checked'} ${lock(view)}>
         ${copy.enabled}
       </label>
-      <label>
+      <label class="check">
         <input type="checkbox" name="shareWithCoach" ${enabled && shareWithCoach && 'checked'} ${lock(view, !enabled)}>
         ${copy.share}
       </label>
@@ -128,9 +128,9 @@ function renderEpisode(
   const isDeleting = view.deleting === id
   return html`<li>
     <strong id="episode-${id}">${startDate} — ${endDate || copy.noEnd}</strong>
-    <p>${copy.duration}: ${duration === null ? copy.unknown : `${duration} ${copy.days}`}</p>
-    ${interval && html`<p>${copy.interval}: ${interval - 1} ${copy.days}</p>`}
-    <p>${copy.pain}: ${painLevel ?? copy.unknown} · ${copy.impact}: ${
+    <p class="muted">${copy.duration}: ${duration === null ? copy.unknown : `${duration} ${copy.days}`}</p>
+    ${interval && html`<p class="muted">${copy.interval}: ${interval - 1} ${copy.days}</p>`}
+    <p class="muted">${copy.pain}: ${painLevel ?? copy.unknown} · ${copy.impact}: ${
       copy[isOneOf(IMPACTS, impact) ? impact : 'unknown']
     }</p>
     <div class="actions" role="group" aria-labelledby="episode-${id}">
