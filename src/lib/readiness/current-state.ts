@@ -10,6 +10,7 @@ import type {
   ReadinessSubjectiveField,
 } from '../../types/readiness-state'
 import { isGiven, isOneOf, isRecord } from '../guards'
+import { validNumber } from './readiness-answers'
 import { raiseFlags } from './readiness-flags'
 import { temporalContext } from './temporal-context'
 
@@ -28,19 +29,6 @@ const REQUIRED_FIELDS: readonly ReadinessField[] = [
   'feverFlag',
 ]
 const CONTEXT_FIELDS: readonly ReadinessField[] = ['restingHr', 'bodyWeight']
-
-const SCALE = { lowest: 1, highest: 5, isWhole: true }
-const RANGES = {
-  sleepQuality: SCALE,
-  generalFeeling: SCALE,
-  fatigueLevel: SCALE,
-  muscleSoreness: SCALE,
-  motivationLevel: SCALE,
-  painLevel: { lowest: 0, highest: 10, isWhole: true },
-  sleepHours: { lowest: 0, highest: 16, isWhole: false },
-  restingHr: { lowest: 30, highest: 140, isWhole: true },
-  bodyWeight: { lowest: 20, highest: 250, isWhole: false },
-}
 
 /**
  * Sums up a morning's answers: which are usable, what they come to, and what a person should look at. A wrong
@@ -109,13 +97,6 @@ function acceptAnswers(values: unknown, fields: readonly ReadinessField[]) {
 function isAnswer(field: ReadinessField, value: unknown): boolean {
   const isQuestion = field === 'illnessFlag' || field === 'feverFlag'
   return isQuestion ? typeof value === 'boolean' : validNumber(field, value)
-}
-
-function validNumber(field: keyof typeof RANGES, value: unknown): value is number {
-  const { lowest, highest, isWhole } = RANGES[field]
-  return (
-    typeof value === 'number' && value >= lowest && value <= highest && (!isWhole || Number.isInteger(value))
-  )
 }
 
 function createComponents(answers: Partial<ReadinessAnswers>): ReadinessComponent[] {

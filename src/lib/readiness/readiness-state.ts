@@ -69,7 +69,7 @@ const NUMBER_FORMATS: Record<CopyLanguage, Intl.NumberFormat> = {
 export function mobileReadinessFactorRows(entry: ReadinessEntry, locale: CopyLanguage): ReadinessFactorRow[] {
   const copy = readinessCopy[locale]
   const applied = entry.assessment?.applied
-  const flags = applied?.formulaVersion === 'readiness-v2' ? applied.flags : []
+  const flags = (applied?.formulaVersion === 'readiness-v2' && applied.flags) || []
   if (flags.length > 0) {
     return flags.map(flag => ({
       label: copy[flag.field],

@@ -1,4 +1,4 @@
-import type { ReadinessObservationContext, TrainingRelation } from '../../types/readiness'
+import type { ReadinessObservationContext } from '../../types/readiness'
 import type {
   ReadinessAssessmentInput,
   ReadinessTemporalContext,
@@ -6,16 +6,11 @@ import type {
 } from '../../types/readiness-state'
 import { normalizeDateValue } from '../dates'
 import { isGiven, isOneOf, isRecord } from '../guards'
-import { isReportedIsoTimestamp } from '../reported-time'
+import { TRAINING_RELATIONS } from './readiness-answers'
+import { isReadinessIsoTimestamp } from './readiness-session-evidence'
 
 const DEFAULT_TIME_ZONE = 'Europe/Sofia'
 const CALENDAR = { calendar: 'gregory', year: 'numeric', month: '2-digit', day: '2-digit' } as const
-const TRAINING_RELATIONS: readonly TrainingRelation[] = [
-  'before_training',
-  'after_training',
-  'rest_day',
-  'unknown',
-]
 
 /** Issues that make an observation unusable, whatever it says itself. */
 const CONTRADICTIONS = new Set<ReadinessTemporalIssue>([
@@ -32,7 +27,7 @@ export function temporalContext(input: ReadinessAssessmentInput): ReadinessTempo
   const issues: ReadinessTemporalIssue[] = []
   const entryDate = normalizeDateValue(input.entryDate)
   if (!entryDate) issues.push(isGiven(input.entryDate) ? 'invalid_entry_date' : 'entry_date_missing')
-  const calculatedAt = isReportedIsoTimestamp(input.calculatedAt) ? input.calculatedAt : null
+  const calculatedAt = isReadinessIsoTimestamp(input.calculatedAt) ? input.calculatedAt : null
   if (!calculatedAt) {
     issues.push(isGiven(input.calculatedAt) ? 'invalid_calculated_at' : 'calculated_at_missing')
   }
@@ -82,7 +77,7 @@ function readObservation(value: unknown): ReadinessObservationContext | null {
   if (!isRecord(value)) return null
   const { observedAt, trainingRelation } = value
   if (!isOneOf(TRAINING_RELATIONS, trainingRelation)) return null
-  return observedAt === null || isReportedIsoTimestamp(observedAt) ? { observedAt, trainingRelation } : null
+  return observedAt === null || isReadinessIsoTimestamp(observedAt) ? { observedAt, trainingRelation } : null
 }
 
 const formatters = new Map<string, Intl.DateTimeFormat>()

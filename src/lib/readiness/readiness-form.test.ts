@@ -1,0 +1,98 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { createReadinessDraft, parseReadinessDraft, type ReadinessFormFields } from './readiness-form'
+import { formatReadinessTiming } from './readiness-timing'
+
+const TODAY = '2025-04-01'
+const FORM: ReadinessFormFields = {
+  entryDate: TODAY,
+  sleepHours: '7,5',
+  sleepQuality: '4',
+  generalFeeling: '4',
+  fatigueLevel: '2',
+  muscleSoreness: '2',
+  motivationLevel: '4',
+  restingHr: '52',
+  bodyWeight: '72.45',
+  painLevel: '0',
+  illnessFlag: 'false',
+  feverFlag: 'true',
+  observedAt: '',
+  originalObservedAt: '',
+  trainingRelation: 'before_training',
+}
+
+beforeEach(() => {
+  vi.stubEnv('TZ', 'Europe/Sofia')
+  vi.useFakeTimers({ now: new Date('2025-04-01T05:00:00Z') })
+  return () => {
+    vi.useRealTimers()
+    vi.unstubAllEnvs()
+  }
+})
+
+it('sends the answers as numbers and truths, in one order', () => {
+  expect(JSON.stringify(parseReadinessDraft(FORM, TODAY))).toBe(
+    '{"entryDate":"2025-04-01","sleepHours":7.5,"sleepQuality":4,"generalFeeling":4,"fatigueLevel":2,' +
+      '"muscleSoreness":2,"motivationLevel":4,"restingHr":52,"bodyWeight":72.45,"painLevel":0,' +
+      '"illnessFlag":false,"feverFlag":true,' +
+      '"observationContext":{"observedAt":null,"trainingRelation":"before_training"}}',
+  )
+})
+
+it.each<[ReadinessFormFields, boolean]>([
+  [{ entryDate: '2025-04-02' }, false],
+  [{ entryDate: '2025-02-30' }, false],
+  [{ sleepHours: '0' }, true],
+  [{ sleepHours: '16' }, true],
+  [{ sleepHours: '16.1' }, false],
+  [{ bodyWeight: '250.0' }, true],
+  [{ restingHr: '72.5' }, false],
+  [{ restingHr: '29' }, false],
+  [{ restingHr: '140' }, true],
+  [{ painLevel: '   ' }, false],
+  [{ feverFlag: '' }, false],
+  [{ trainingRelation: '' }, false],
+  [{ observedAt: '2025-04-01T08:00' }, true],
+  [{ observedAt: '2025-04-01T08:00:01' }, false],
+  [{ observedAt: '2025-03-30T03:30' }, false],
+])('%j can be sent: %s', (fields, isComplete) => {
+  expect(parseReadinessDraft({ ...FORM, ...fields }, TODAY) !== null).toBe(isComplete)
+})
+
+it.each([
+  ['2025-03-01T06:30:00.123+02:00', '2025-03-01T06:30', '2025-03-01T06:30:00.123+02:00'],
+  ['2025-03-01T06:30:15.123+02:00', '2025-03-01T06:30:16', '2025-03-01T04:30:16.000Z'],
+  ['', '2025-03-01T06:30', '2025-03-01T04:30:00.000Z'],
+])('keeps a reported time byte for byte until the athlete changes it: %s', (stored, observedAt, sent) => {
+  const fields = { ...FORM, observedAt, originalObservedAt: stored, trainingRelation: undefined }
+  expect(parseReadinessDraft(fields, TODAY)?.observationContext).toEqual({
+    observedAt: sent,
+    trainingRelation: 'unknown',
+  })
+})
+
+it('starts from the answers of the day alone, and from what the watch has measured', () => {
+  const entry = { entryDate: TODAY, painLevel: 0, restingHr: 50, sleepHours: null }
+  const watch = { restingHr: 58, sleepHours: 7 }
+  expect(createReadinessDraft(entry, TODAY, watch)).toMatchObject({
+    painLevel: 0,
+    restingHr: 50,
+    sleepHours: 7,
+    bodyWeight: null,
+  })
+  expect(createReadinessDraft(entry, '2025-03-31', watch)).toMatchObject({ painLevel: null, restingHr: 58 })
+})
+
+it('says when the athlete felt so and when it was saved', () => {
+  const entry = { entryDate: TODAY } as Parameters<typeof formatReadinessTiming>[0]
+  expect(formatReadinessTiming(entry, 'ru')).toBe(
+    'Когда оценено состояние? Не указано · Относительно нагрузки: Не указано · Сохранено: Не указано',
+  )
+  const assessment = {
+    observationContext: { observedAt: null, trainingRelation: 'after_training' as const },
+    calculatedAt: '2025-04-01T04:30:00.000Z',
+  }
+  expect(formatReadinessTiming({ ...entry, assessment }, 'ru')).toMatch(
+    /Не указано · Относительно нагрузки: После тренировки · Сохранено: 01\.04\.2025, /,
+  )
+})

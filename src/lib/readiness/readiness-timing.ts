@@ -1,0 +1,31 @@
+import type { ReadinessEntry } from '../../types/readiness'
+import type { CopyLanguage } from '../copy-language'
+import { isReportedIsoTimestamp } from '../reported-time'
+import { readinessCopy } from './readiness.copy'
+
+/** When the athlete felt so, and when it was saved: two times that must not pass for each other. */
+export function formatReadinessTiming(entry: ReadinessEntry, locale: CopyLanguage): string {
+  const copy = readinessCopy[locale]
+  const { calculatedAt, observationContext } = entry.assessment ?? {}
+  const formatMoment = (value: unknown) =>
+    isReportedIsoTimestamp(value) ? MOMENT_FORMATS[locale].format(new Date(value)) : copy.unknownContext
+  const relation = observationContext?.trainingRelation
+  const relationLabel =
+    relation === 'before_training' || relation === 'after_training' || relation === 'rest_day'
+      ? copy[relation]
+      : copy.unknownContext
+  return [
+    `${copy.observedAt} ${formatMoment(observationContext?.observedAt)}`,
+    `${copy.context}: ${relationLabel}`,
+    `${copy.savedAt}: ${formatMoment(calculatedAt)}`,
+  ].join(' · ')
+}
+
+const createFormat = (locale: CopyLanguage) =>
+  new Intl.DateTimeFormat(locale, { dateStyle: 'short', timeStyle: 'short' })
+
+const MOMENT_FORMATS: Record<CopyLanguage, Intl.DateTimeFormat> = {
+  ru: createFormat('ru'),
+  bg: createFormat('bg'),
+  en: createFormat('en'),
+}
