@@ -114,7 +114,7 @@ export const isDiaryEntry = hasFields<CoachDiaryEntry>({
 })
 const isReview = hasFields<CoachAiReview>({ athleteId: isText, entryDate: isText, generatedAt: isText })
 
-const isReadinessEntry = hasFields<ReadinessEntry>({
+export const isReadinessEntry = hasFields<ReadinessEntry>({
   athleteId: isText,
   entryDate: isText,
   explanation: isListOf(isRecord),

@@ -13,6 +13,7 @@ import { NutritionActions } from '../nutrition/nutrition.actions'
 import { FlushActions } from '../outbox/flush.actions'
 import { SubmitActions } from '../outbox/submit.actions'
 import { MenstrualJournalController } from '../readiness/journal/menstrual-journal'
+import { ReadinessActions } from '../readiness/readiness.actions'
 import { DiaryViewport } from '../reads/diary-viewport'
 import { LiveRefreshActions } from '../reads/live-refresh.actions'
 import { RefreshActions } from '../reads/refresh.actions'
@@ -57,6 +58,7 @@ export class MobileApp {
   readonly coachMessages = new CoachMessageActions(this)
   readonly prescriptionChanges = new PrescriptionChangeActions(this)
   readonly competitionResults = new CompetitionResultActions(this)
+  readonly readiness = new ReadinessActions(this)
   readonly workoutLinks = new WorkoutLinkActions(this)
   readonly watch = new WatchActions(this)
   readonly deviceHealth = new DeviceHealthActions(this)

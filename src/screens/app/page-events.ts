@@ -5,6 +5,7 @@ import type { MobileApp } from './mobile-app'
 /** What happens to the page as a whole; the controls on it are bound after each render. */
 export function listenToPage(app: MobileApp): void {
   listenToNumberFields(document)
+  document.addEventListener('invalid', ({ target }) => openSectionsAround(target), { capture: true })
   window.addEventListener('pagehide', () => storeTypedNutrition(app))
   document.addEventListener('visibilitychange', () => {
     if (document.visibilityState === 'hidden') storeTypedNutrition(app)
@@ -21,6 +22,15 @@ export function listenToPage(app: MobileApp): void {
   )
   window.addEventListener('popstate', () => app.nestedViews.leaveNestedView())
   app.statusLines.start()
+}
+
+/** A refused field in a closed section could neither take the focus nor say why. */
+function openSectionsAround(field: EventTarget | null): void {
+  let section = field instanceof Element ? field.closest('details') : null
+  while (section) {
+    section.open = true
+    section = section.parentElement?.closest('details') ?? null
+  }
 }
 
 /** A phone may end a hidden page without another word. */

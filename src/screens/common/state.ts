@@ -91,6 +91,8 @@ export interface ViewState {
   readinessEditMode: boolean
   /** The day chosen on the readiness screen; absent until one is chosen. */
   readinessSelectedDate?: string | undefined
+  /** The day on which it was chosen. */
+  readinessDateChosenOn?: string | undefined
   selectedDayDate: string
   watchDetailMetric: string | null
   watchDetailPeriod: WatchPeriod
@@ -147,6 +149,7 @@ export function createViewState(): ViewState {
     planDateFilter: null,
     readinessEditMode: false,
     readinessSelectedDate: undefined,
+    readinessDateChosenOn: undefined,
     selectedDayDate: todayValue(),
     watchDetailMetric: null,
     watchDetailPeriod: 'day',

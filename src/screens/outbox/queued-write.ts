@@ -1,13 +1,15 @@
 import { normalizeDateValue } from '../../lib/dates'
 import { isRecord } from '../../lib/guards'
+import { getReadinessDraftScope } from '../../lib/readiness/draft-scope'
 import { isoToLocalDateTime } from '../../lib/reported-time'
 import { isCoachRole } from '../../lib/selection'
 import { getAssignedPlanById } from '../../lib/training/training-records'
 import { loadFormDraft, saveFormDraft } from '../../storage/form-drafts'
 import { getQueueItemsForOwner } from '../../sync/queue-owner'
-import type { FormDraftFields, FormDraftScope } from '../../types/form-draft'
+import type { FormDraftFields } from '../../types/form-draft'
 import type { PendingSyncAction } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
+import { chooseReadinessDate } from '../common/readiness-date'
 import type { AppState } from '../common/state'
 
 /** Leads to the day that a write in the queue is about. The write itself stays there as it is. */
@@ -31,7 +33,7 @@ export function openQueuedWrite(app: MobileApp, id: string): void {
   // From here on the page is about the day, not about the queue.
   app.root.querySelector('details.queue-panel')?.removeAttribute('open')
   app.update({
-    ...(isReadiness ? { selectedScreen: 'readiness', readinessSelectedDate: day } : target),
+    ...(isReadiness ? { selectedScreen: 'readiness', ...chooseReadinessDate(day) } : target),
     coachDeviceWorkoutDetailId: null,
     error: null,
     executionDateFilter: day,
@@ -46,15 +48,8 @@ export function openQueuedWrite(app: MobileApp, id: string): void {
 
 /** False when the day's draft is still what it was: the user keeps it, or the phone has no room. */
 function restoreReadinessDraft(app: MobileApp, { body }: PendingSyncAction, day: string): boolean {
-  const { apiBaseUrl, user } = app.state.session
-  if (!user?.athleteId) return false
-  const scope: FormDraftScope = {
-    apiBaseUrl,
-    ownerUserId: user.id,
-    athleteId: user.athleteId,
-    kind: 'readiness',
-    day,
-  }
+  const scope = getReadinessDraftScope(app.state.session, day)
+  if (!scope) return false
   const isWanted =
     !loadFormDraft(scope) || confirm('Заменить локальный черновик этого дня данными неотправленной записи?')
   if (!isWanted) return false

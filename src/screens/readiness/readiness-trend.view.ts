@@ -1,6 +1,18 @@
-import { formatShortDate } from '../../lib/dates'
+import { type CopyLanguage, readinessLocale } from '../../lib/copy-language'
+import { formatDate, formatShortDate } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
+import { readinessCopy } from '../../lib/readiness/readiness.copy'
+import {
+  formatReadinessContext,
+  formatReadinessStatus,
+  formatReadinessTrendDelta,
+  getReadinessPriorityRows,
+  getReadinessTrendClass,
+  getReadinessTrendDelta,
+  isReadinessEntryStale,
+} from '../../lib/readiness/readiness-day'
 import type { ReadinessEntry } from '../../types/readiness'
+import { renderReadinessFactorRow } from './readiness-factor-row.view'
 
 const CHART_ENTRIES = 10
 const DOT_ENTRIES = 7
@@ -12,7 +24,69 @@ const TOP = 12
 const BOTTOM = 84
 const GUIDES = [22, 48, 74]
 
+const CARD_FACTORS = 5
+
+const LABELS: Record<CopyLanguage, string> = {
+  ru: 'Тренд готовности',
+  bg: 'Тенденция на готовността',
+  en: 'Readiness trend',
+}
+
 type TrendEntry = Pick<ReadinessEntry, 'entryDate' | 'score' | 'status'>
+
+/**
+ * The latest check-in, how the index has moved, and what wants attention. `waiting` speaks of a check-in of today that
+ * is still on the phone: nobody is told then that it is missing.
+ */
+export function renderAthleteReadinessTrendCard(
+  entries: readonly ReadinessEntry[],
+  todayEntry: ReadinessEntry | null,
+  waiting: string | null = null,
+): Markup {
+  const latest = todayEntry ?? entries.at(-1)
+  return latest ? renderLatestEntry(latest, entries, waiting) : renderNoEntry(waiting)
+}
+
+function renderNoEntry(waiting: string | null): Markup {
+  return html`<article class="card readiness-card is-missing-readiness">
+    <header class="card-head">
+      <p class="kicker">Тренд готовности</p>
+      <h3>Пока нет данных</h3>
+      <p>${waiting ?? 'Сохрани первый чек-ин, и здесь появится динамика состояния.'}</p>
+      <strong class="card-figure">—</strong>
+    </header>
+  </article>`
+}
+
+function renderLatestEntry(
+  latest: ReadinessEntry,
+  entries: readonly ReadinessEntry[],
+  waiting: string | null,
+): Markup {
+  const locale = readinessLocale()
+  const copy = readinessCopy[locale]
+  const isStale = isReadinessEntryStale(latest)
+  const delta = getReadinessTrendDelta(entries)
+  const context = (isStale && waiting) || formatReadinessContext(latest)
+  return html`<article class="card readiness-card readiness-${latest.status} ${isStale && 'is-stale'}">
+    <header class="card-head">
+      <p class="kicker">${LABELS[locale]}</p>
+      <h3>${isStale ? copy.archive : formatReadinessStatus(latest.status)}</h3>
+      <p>${formatDate(latest.entryDate)} · ${context}</p>
+      <strong class="card-figure">${latest.score}</strong>
+    </header>
+    <span class="meter has-ticks" style="--value: ${latest.score}"></span>
+    ${isStale && html`<p class="note is-stale">${waiting ?? copy.missingToday}</p>`}
+    <div>
+      <header class="card-head">
+        <h4>Последние дни</h4>
+        <span class="chip is-${getReadinessTrendClass(delta)}">${formatReadinessTrendDelta(delta)}</span>
+      </header>
+      ${renderReadinessTrendSvg(entries, 'readiness-trend-svg')}
+    </div>
+    <div>${getReadinessPriorityRows(latest).slice(0, CARD_FACTORS).map(renderReadinessFactorRow)}</div>
+  </article>`
+}
 
 /** The index over the last entries, oldest first; nothing without an entry. */
 export function renderReadinessTrendSvg(entries: readonly TrendEntry[], className: string): Markup | null {

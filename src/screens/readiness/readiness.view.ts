@@ -1,5 +1,169 @@
-import type { Markup } from '../../lib/markup'
-import { renderScreenToCome } from '../common/screen-to-come.view'
+import { readinessLocale } from '../../lib/copy-language'
+import { formatDate, todayValue } from '../../lib/dates'
+import { getDeviceHealthSummaryForDate } from '../../lib/device-health/device-health-day'
+import { parseNumber } from '../../lib/forms'
+import { html, type Markup } from '../../lib/markup'
+import { getReadinessDraftScope } from '../../lib/readiness/draft-scope'
+import { readinessCopy } from '../../lib/readiness/readiness.copy'
+import {
+  formatReadinessStatus,
+  getReadinessEntryForDate,
+  getRecentReadinessEntriesForAthlete,
+} from '../../lib/readiness/readiness-day'
+import { createReadinessDraft, type GivenAnswers } from '../../lib/readiness/readiness-form'
+import { mobileReadinessRecommendation } from '../../lib/readiness/readiness-state'
+import { formatReadinessTiming } from '../../lib/readiness/readiness-timing'
+import { loadFormDraft } from '../../storage/form-drafts'
+import { findWaitingReadiness } from '../../sync/waiting-readiness'
+import type { FormDraftFields } from '../../types/form-draft'
+import type { ReadinessEntry, ReadinessObservationContext } from '../../types/readiness'
+import type { PendingSyncAction } from '../../types/sync'
+import { lockWhileBusy } from '../common/busy-controls'
+import { renderEmpty } from '../common/empty.view'
 import type { AppState } from '../common/state'
+import { renderReadinessFields } from './questionnaire.view'
+import { renderAthleteReadinessTrendCard } from './readiness-trend.view'
+import { getShownReadinessDate } from './shown-day'
+import { renderReadinessSyncMenu } from './sync-menu.view'
+import {
+  getReadinessWatchAutofill,
+  getReadinessWatchFieldSources,
+  renderReadinessWatchAutofillStatus,
+} from './watch-autofill.view'
 
-export const renderReadinessScreen = (_state: AppState): Markup => renderScreenToCome()
+const TREND_ENTRIES = 10
+const WAITING = 'Ожидает отправки'
+
+/** The day on the screen, with all that is known of it. */
+interface ShownDay {
+  date: string
+  today: string
+  /** What the server has saved. */
+  entry: ReadinessEntry | null
+  /** What it has yet to accept, which counts for more. */
+  waiting: PendingSyncAction | null
+  /** What was typed and not sent. */
+  draft: FormDraftFields | null
+}
+
+/** An athlete's morning: how it was saved, how the last days went, and the questionnaire. */
+export function renderReadinessScreen(state: AppState): Markup {
+  const { user } = state.session
+  if (user?.role !== 'athlete') {
+    return renderEmpty(
+      'Готовность заполняет спортсмен',
+      'Тренер видит готовность в карточке спортсмена и после обновления данных.',
+    )
+  }
+  const { athleteId } = user
+  const today = todayValue()
+  const day = findShownDay(state, today)
+  const todayEntry = getReadinessEntryForDate(state, athleteId, today)
+  return html`
+    ${renderHead(day)}
+    ${renderAthleteReadinessTrendCard(
+      getRecentReadinessEntriesForAthlete(state, athleteId, TREND_ENTRIES),
+      todayEntry,
+      findWaitingReadiness(state, today) && WAITING,
+    )}
+    <section class="card">
+      ${renderDateChoice(day)}
+      ${renderForm(state, day)}
+    </section>
+    ${renderReadinessSyncMenu(state)}
+    ${user.sex === 'female' && html`<div data-menstrual-journal></div>`}`
+}
+
+function findShownDay(state: AppState, today: string): ShownDay {
+  const date = getShownReadinessDate(state, today)
+  const scope = getReadinessDraftScope(state.session, date)
+  return {
+    date,
+    today,
+    entry: getReadinessEntryForDate(state, state.session.user?.athleteId, date),
+    waiting: findWaitingReadiness(state, date),
+    draft: scope && loadFormDraft(scope),
+  }
+}
+
+function renderHead({ date, entry, today, waiting }: ShownDay): Markup {
+  const locale = readinessLocale()
+  const copy = readinessCopy[locale]
+  const saved = waiting ? null : entry
+  const state = saved
+    ? `${copy.index} ${saved.score}/100 · ${formatReadinessStatus(saved.status)}`
+    : copy.hint
+  return html`<header class="screen-head">
+    <h2>${copy.title}</h2>
+    <p>${date === today ? copy.today : copy.archive}: ${formatDate(date)} · ${waiting ? WAITING : state}</p>
+    ${saved && html`<p>${mobileReadinessRecommendation(saved, locale, today)}</p>`}
+    <p class="muted">${copy.boundary}</p>
+    ${saved && html`<p class="muted">${formatReadinessTiming(saved, locale)}</p>`}
+    <p class="muted">${copy.timingLimit}</p>
+  </header>`
+}
+
+/** Whoever was led to an older day, whose answers were never sent, is one press away from this morning. */
+function renderDateChoice({ date, today }: ShownDay): Markup {
+  const copy = readinessCopy[readinessLocale()]
+  return html`<div class="fields">
+    <label>${copy.date}<input type="date" value="${date}" max="${today}" required data-readiness-date></label>
+    ${date !== today && html`<button class="secondary-action" type="button" data-readiness-today>${copy.today}</button>`}
+  </div>`
+}
+
+function renderForm(state: AppState, day: ShownDay): Markup {
+  const { date, draft, entry, waiting } = day
+  const locale = readinessLocale()
+  const copy = readinessCopy[locale]
+  const given = waiting ? (waiting.body as unknown as GivenAnswers) : entry
+  const isLocked = given !== null && !state.readinessEditMode && !draft
+
+  const summary = getDeviceHealthSummaryForDate(state, state.session.user?.athleteId, date)
+  const autofill = getReadinessWatchAutofill(summary)
+  const values = withTypedFigures(createReadinessDraft(given, date, autofill), draft)
+  const sources = getReadinessWatchFieldSources(given, values, autofill)
+  return html`<form class="stack" data-readiness-form>
+    <details open data-keep="readiness questions">
+      <summary><span>${copy.indicators} <small>${copy.hint}</small></span></summary>
+      <div class="stack">
+        ${renderReadinessWatchAutofillStatus(sources, autofill)}
+        ${renderReadinessFields({
+          values,
+          date,
+          isLocked,
+          locale,
+          watchFields: (['restingHr', 'sleepHours'] as const).filter(field => sources[field]),
+          observationContext: getObservationContext(day),
+        })}
+      </div>
+    </details>
+    ${
+      isLocked
+        ? html`<button
+            class="secondary-action"
+            type="button"
+            ${waiting ? html`data-queue-open="${waiting.id}"` : 'data-readiness-edit'}
+            ${lockWhileBusy(state.isBusy)}
+          >${copy.edit}</button>`
+        : html`<button class="primary-action" ${lockWhileBusy(state.isBusy)}>${given ? copy.saveChanges : copy.save}</button>`
+    }
+  </form>`
+}
+
+/** A figure that was typed is no longer the watch's; a field that was left empty takes what the watch has since brought. */
+function withTypedFigures(
+  values: ReturnType<typeof createReadinessDraft>,
+  draft: FormDraftFields | null,
+): ReturnType<typeof createReadinessDraft> {
+  const read = (field: 'restingHr' | 'sleepHours') => {
+    const typed = draft?.[field]
+    return typeof typed === 'string' && typed.trim() ? parseNumber(typed) : values[field]
+  }
+  return { ...values, restingHr: read('restingHr'), sleepHours: read('sleepHours') }
+}
+
+function getObservationContext({ entry, waiting }: ShownDay): ReadinessObservationContext | null {
+  const context = waiting ? waiting.body['observationContext'] : entry?.assessment?.observationContext
+  return (context as ReadinessObservationContext | undefined) ?? null
+}

@@ -1,4 +1,3 @@
-import { todayValue } from '../../lib/dates'
 import { serializeAthleteSessionDiary } from '../../lib/diary/athlete-session-diary'
 import { readString } from '../../lib/forms'
 import { getAssignedPlanById } from '../../lib/training/training-records'
@@ -22,7 +21,6 @@ type State = Pick<AppState, 'data' | 'selectedAthleteId' | 'session'>
 
 /** The forms that people fill in day by day, and whose draft each of them holds. Null: it keeps none. */
 const WORKFLOW_FORMS: Record<string, (state: State, form: HTMLFormElement) => FormDraftScope | null> = {
-  'data-readiness-form': getReadinessDraftScope,
   'data-execution-form': getExecutionDraftScope,
   'data-coach-diary-form': getCoachReplyDraftScope,
 }
@@ -115,15 +113,6 @@ export function saveAthleteSessionDiaryDraft(diaryElement: HTMLElement, diary: A
   status?.classList.toggle('is-warning', !isStored)
   const discardButton = diaryElement.querySelector<HTMLElement>('[data-discard-session-diary-draft]')
   if (discardButton) discardButton.hidden = !isStored && !isHeld
-}
-
-function getReadinessDraftScope(state: State, form: HTMLFormElement): FormDraftScope {
-  return {
-    ...getOwner(state),
-    athleteId: state.session.user?.athleteId ?? '',
-    kind: 'readiness',
-    day: readString(form, 'entryDate') || todayValue(),
-  }
 }
 
 /** The draft of a coach's answer to one report, or of the comment on the whole day. */

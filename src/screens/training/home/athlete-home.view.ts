@@ -20,10 +20,12 @@ import {
   formatAthleteExecutionCompletion,
   formatAthleteExecutionDetail,
 } from '../../../lib/training/execution-progress'
+import { findWaitingReadiness } from '../../../sync/waiting-readiness'
 import type { ReadinessEntry, ReadinessFactorRow } from '../../../types/readiness'
 import type { HasSnapshot } from '../../../types/snapshot'
 import type { CompetitionPlan } from '../../../types/training'
 import type { CoachDayData } from '../../../types/training-day'
+import type { AppState } from '../../common/state'
 import { renderReadinessFactorRow } from '../../readiness/readiness-factor-row.view'
 import { renderReadinessTrendDots, renderReadinessTrendSvg } from '../../readiness/readiness-trend.view'
 
@@ -37,7 +39,10 @@ const MISSING_ENTRY: ReadinessFactorRow = {
 }
 
 /** What an athlete sees first: today, whatever day is open elsewhere. */
-export function renderAthleteHomeScreen(state: HasSnapshot, athleteId: string | null): Markup {
+export function renderAthleteHomeScreen(
+  state: Pick<AppState, 'data' | 'queue' | 'session'>,
+  athleteId: string | null,
+): Markup {
   const today = todayValue()
   const nextStart = getNextCompetitionPlan(getCompetitionPlansForAthlete(state, athleteId))
   return html`
@@ -45,11 +50,16 @@ export function renderAthleteHomeScreen(state: HasSnapshot, athleteId: string | 
       <h2>Главная</h2>
       <p>${formatDate(today)}${nextStart && ` · старт через ${daysUntil(nextStart.competitionStartDate)} дн.`}</p>
     </header>
-    ${athleteId && renderAthleteHomeCard(state, athleteId, today)}
+    ${athleteId && renderAthleteHomeCard(state, athleteId, today, findWaitingReadiness(state, today) !== null)}
     ${nextStart && renderAthleteNextStartCard(nextStart)}`
 }
 
-export function renderAthleteHomeCard(state: HasSnapshot, athleteId: string, date: string): Markup {
+export function renderAthleteHomeCard(
+  state: HasSnapshot,
+  athleteId: string,
+  date: string,
+  isReadinessWaiting = false,
+): Markup {
   const dayData = getCoachDayCleanSummary(state, athleteId, date)
   const { latestDiaryEntry, readinessEntry, summary } = dayData
   return html`<article class="card readiness-card ${
@@ -62,7 +72,7 @@ export function renderAthleteHomeCard(state: HasSnapshot, athleteId: string, dat
       <strong class="card-figure">${readinessEntry?.score ?? '-'}</strong>
     </header>
     ${readinessEntry && html`<span class="meter has-ticks" style="--value: ${readinessEntry.score}"></span>`}
-    ${renderAthleteTodayReadinessOverview(dayData, getRecentReadinessEntriesForAthlete(state, athleteId))}
+    ${renderAthleteTodayReadinessOverview(dayData, getRecentReadinessEntriesForAthlete(state, athleteId), isReadinessWaiting)}
     ${latestDiaryEntry && html`<p class="quote">${getCoachDiaryDisplayText(latestDiaryEntry.notes)}</p>`}
     <div class="actions">
       <button class="primary-action" type="button" data-screen="results">Открыть выполнение</button>
@@ -75,7 +85,10 @@ export function renderAthleteHomeCard(state: HasSnapshot, athleteId: string, dat
 export function renderAthleteTodayReadinessOverview(
   { readinessEntry, summary }: Pick<CoachDayData, 'readinessEntry' | 'summary'>,
   readinessEntries: readonly ReadinessEntry[],
+  isReadinessWaiting = false,
 ): Markup {
+  // What waits for the network is not missing: nothing asks for it again.
+  const isMissing = !readinessEntry && !isReadinessWaiting
   const factors = readinessEntry ? getReadinessPriorityRows(readinessEntry).slice(0, SHOWN_FACTORS) : []
   return html`
     <div class="readiness-overview">
@@ -86,9 +99,11 @@ export function renderAthleteTodayReadinessOverview(
             ? html`
               <strong>${readinessEntry.score} · ${formatReadinessStatus(readinessEntry.status)}</strong>
               <small>${formatReadinessFlags(readinessEntry)}</small>`
-            : html`
+            : isMissing
+              ? html`
               <strong>готовность не заполнена</strong>
               <small>заполни готовность до тренировки</small>`
+              : html`<strong>Ожидает отправки</strong>`
         }
       </div>
       <div class="tile">
@@ -104,8 +119,12 @@ export function renderAthleteTodayReadinessOverview(
         ${renderReadinessTrendDots(readinessEntries)}
       </div>`
     }
-    <div>${(factors.length > 0 ? factors : [MISSING_ENTRY]).map(renderReadinessFactorRow)}</div>
-    <p class="readiness-advice">${formatAthleteTodayRecommendation(readinessEntry)}</p>`
+    ${
+      (readinessEntry || isMissing) &&
+      html`
+        <div>${(factors.length > 0 ? factors : [MISSING_ENTRY]).map(renderReadinessFactorRow)}</div>
+        <p class="readiness-advice">${formatAthleteTodayRecommendation(readinessEntry)}</p>`
+    }`
 }
 
 export function renderAthleteNextStartCard({

@@ -12,10 +12,7 @@ export function reportSessionValidity(card: HTMLElement): boolean {
   if (start?.reportValidity() === false || minutes?.reportValidity() === false) return false
 
   const forms = [...card.querySelectorAll<HTMLFormElement>('[data-execution-form]')]
-  return forms.every(form => {
-    openInvalidSections(form)
-    return form.reportValidity()
-  })
+  return forms.every(form => form.reportValidity())
 }
 
 /** An unknown start is an answer too. */
@@ -23,12 +20,4 @@ function isPast(localDateTime: string): boolean {
   if (!localDateTime) return true
   const instant = localDateTimeToIso(localDateTime)
   return instant !== null && Date.parse(instant) <= Date.now()
-}
-
-/** A field in a closed section could neither take the focus nor show its message. */
-function openInvalidSections(form: HTMLFormElement): void {
-  for (const section of form.querySelectorAll('details')) {
-    const fields = [...section.querySelectorAll('input')]
-    if (fields.some(field => field.willValidate && !field.validity.valid)) section.open = true
-  }
 }

@@ -1,0 +1,74 @@
+import { MobileApiError } from '../../api/request'
+import { readinessLocale } from '../../lib/copy-language'
+import { todayValue } from '../../lib/dates'
+import { checkNumberFields } from '../../lib/number-fields'
+import { readinessCopy } from '../../lib/readiness/readiness.copy'
+import { upsertReadinessHistory } from '../../lib/readiness/readiness-day'
+import { parseReadinessDraft, type ReadinessFormFields } from '../../lib/readiness/readiness-form'
+import { captureBoundFormDraft } from '../../storage/form-draft-binding'
+import { isReadinessEntry } from '../../storage/sound-snapshot'
+import type { ReadinessEntry } from '../../types/readiness'
+import type { MobileApp } from '../app/mobile-app'
+import { chooseReadinessDate } from '../common/readiness-date'
+
+export class ReadinessActions {
+  constructor(private readonly app: MobileApp) {}
+
+  /** Sends the check-in of a day, or keeps it until the server can be reached. */
+  async submitReadiness(form: HTMLFormElement): Promise<void> {
+    const { app } = this
+    if (app.state.isBusy) return
+    checkNumberFields(form)
+    const payload = parseReadinessDraft(readFormFields(form), todayValue())
+    if (!payload || !form.reportValidity()) {
+      app.update({ error: readinessCopy[readinessLocale()].invalid, message: null })
+      return
+    }
+
+    const athleteId = app.state.session.user?.athleteId ?? null
+    const clearDraft = captureBoundFormDraft(form)
+    const owner = app.captureTrainingOwner()
+    const outcome = await app.outbox.submitOrQueue('readiness', payload, async idempotencyKey => {
+      const answer = await owner.api.submitReadiness(payload, idempotencyKey, athleteId)
+      if (!owner.isCurrent()) return
+      const entry = answer?.entry
+      if (
+        !isReadinessEntry(entry) ||
+        entry.athleteId !== athleteId ||
+        entry.entryDate !== payload.entryDate
+      ) {
+        throw new MobileApiError('Readiness response does not match the submitted athlete and date', 502)
+      }
+      clearDraft()
+      this.enter(entry)
+    })
+    if (outcome !== 'queued') return
+    clearDraft()
+    this.lock(payload.entryDate)
+    app.renderInBackground()
+  }
+
+  private enter(entry: ReadinessEntry): void {
+    const { app } = this
+    app.changeData(data => ({
+      ...data,
+      readinessEntry: entry,
+      readinessHistory: upsertReadinessHistory(data.readinessHistory, entry),
+      savedAt: new Date().toISOString(),
+    }))
+    this.lock(entry.entryDate)
+  }
+
+  /** The day stays on the screen as it was sent, unless the athlete has gone on to another one. */
+  private lock(date: string): void {
+    const { readinessSelectedDate: shownDate = date } = this.app.state
+    if (shownDate === date) this.app.setQuietly({ readinessEditMode: false, ...chooseReadinessDate(date) })
+  }
+}
+
+function readFormFields(form: HTMLFormElement): ReadinessFormFields {
+  const texts = [...new FormData(form)].filter(
+    (field): field is [string, string] => typeof field[1] === 'string',
+  )
+  return Object.fromEntries(texts)
+}

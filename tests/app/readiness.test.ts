@@ -1,0 +1,164 @@
+import { expect, it, vi } from 'vitest'
+import { startApp, type TestApp } from './harness'
+
+const FORM = '[data-readiness-form]'
+const SAVE = `${FORM} .primary-action`
+const WRITE = 'POST /readiness'
+const MORNING = {
+  restingHr: '52',
+  bodyWeight: '72,45',
+  sleepHours: '8',
+  sleepQuality: '4',
+  generalFeeling: '4',
+  fatigueLevel: '2',
+  painLevel: '0',
+  muscleSoreness: '2',
+  motivationLevel: '4',
+  illnessFlag: 'false',
+  feverFlag: 'false',
+}
+
+async function openReadiness(options: Parameters<typeof startApp>[0] = {}): Promise<TestApp> {
+  const app = await startApp({ as: 'athlete', ...options })
+  await openScreen(app)
+  return app
+}
+
+async function openScreen(app: TestApp): Promise<void> {
+  Object.defineProperty(navigator, 'language', { value: 'ru-RU', configurable: true })
+  await app.press('[data-screen=readiness]')
+}
+
+async function answer(app: TestApp, answers: Partial<typeof MORNING> = MORNING): Promise<void> {
+  for (const [name, value] of Object.entries(answers)) await app.fill(`${FORM} [name=${name}]`, value)
+}
+
+const value = (app: TestApp, name: string): string =>
+  app.find<HTMLInputElement>(`${FORM} [name=${name}]`).value
+
+it('shows a check-in that waits for the network, and sends what it was corrected to', async () => {
+  const app = await openReadiness()
+  await app.goOffline()
+  await answer(app)
+  await app.press(SAVE)
+  expect(app.text('[data-status-message]')).toBe('Сохранено локально. Отправим при появлении интернета.')
+  expect(app.text('.screen-head')).toContain('Сегодня: 11 мар. 2026 г. · Ожидает отправки')
+  expect(app.text('.readiness-card')).not.toContain('чек-ин не заполнен')
+  expect([value(app, 'bodyWeight'), value(app, 'sleepHours')]).toEqual(['72.45', '8'])
+  expect(app.find<HTMLInputElement>(`${FORM} [name=bodyWeight]`).disabled).toBe(true)
+  await app.press('[data-screen=dashboard]')
+  expect(app.text('.readiness-overview')).toContain('Ожидает отправки')
+  expect(app.text()).not.toMatch(/не заполнен/)
+
+  await app.press('[data-screen=readiness]')
+  await app.press(`${FORM} [data-queue-open]`)
+  await answer(app, { bodyWeight: '71,9' })
+  await app.press(SAVE)
+  await app.goOnline()
+  expect(app.server.seen(WRITE).map(({ body }) => body)).toMatchObject([{ painLevel: 0, bodyWeight: 71.9 }])
+  expect(app.text('.screen-head')).toMatch(/Индекс \d+\/100/)
+  expect(value(app, 'bodyWeight')).toBe('71.9')
+  expect(app.has('.queue-panel')).toBe(false)
+})
+
+it('sends once, and keeps what was typed while the answer was awaited', async () => {
+  const app = await openReadiness()
+  await answer(app)
+  const held = app.server.hold(WRITE)
+  await app.press(SAVE)
+  app.find<HTMLFormElement>(FORM).requestSubmit()
+  await answer(app, { bodyWeight: '73' })
+  held.release()
+  await app.settled()
+  expect(app.server.seen(WRITE)).toHaveLength(1)
+  expect(app.server.seen(WRITE)[0]?.headers.get('X-Expected-Athlete-Id')).toBe(app.user?.athleteId)
+  expect([value(app, 'bodyWeight'), app.text('[data-form-draft-status]')]).toEqual([
+    '73',
+    'Черновик на телефоне · ещё не отправлен',
+  ])
+  await app.press('[data-discard-form-draft]')
+  expect(app.text(`${FORM} [data-readiness-edit]`)).toBe('Редактировать готовность')
+  expect(value(app, 'bodyWeight')).toBe('72.45')
+})
+
+it.each([
+  ['of another day', { entry: { athleteId: 'athlete-artyom', entryDate: '2026-03-10', explanation: [] } }],
+  ['without an entry', {}],
+])('sends the check-in again under its key after an answer %s', async (_case, reply) => {
+  const app = await openReadiness()
+  await answer(app)
+  app.server.answer(WRITE, reply)
+  await app.press(SAVE)
+  expect(app.text('[data-status-message]')).toBe('Сервер недоступен. Данные сохранены локально.')
+  await app.wait(5_000)
+  const keys = app.server.seen(WRITE).map(({ headers }) => headers.get('Idempotency-Key'))
+  expect(keys).toEqual([keys[0], keys[0]])
+  expect(app.text('.screen-head')).toMatch(/Индекс \d+\/100/)
+})
+
+it('keeps every answer of a refused check-in', async () => {
+  const app = await openReadiness()
+  await answer(app)
+  app.server.refuse(WRITE, 400, 'entryDate cannot be in the future')
+  await app.press(SAVE)
+  expect(app.text('[data-status-error]')).toBe('Дата готовности не может быть в будущем.')
+  expect(value(app, 'bodyWeight')).toBe('72,45')
+
+  await app.fill(`${FORM} [name=observedAt]`, '2026-03-11T09:30')
+  await app.press(SAVE)
+  expect(app.text('[data-status-error]')).toMatch(/^Заполните все показатели/)
+  expect(app.server.seen(WRITE)).toHaveLength(1)
+})
+
+it('opens the new day after midnight', async () => {
+  const app = await openReadiness()
+  await answer(app)
+  await app.press(SAVE)
+  expect(app.has('[data-readiness-edit]')).toBe(true)
+  vi.setSystemTime(new Date('2026-03-12T07:00:00'))
+  await app.press('[data-screen=readiness]')
+  expect(app.text('.screen-head')).toContain('Сегодня: 12 мар. 2026 г.')
+
+  await app.fill('[data-readiness-date]', '2026-03-13')
+  expect(app.text('.screen-head')).toContain('12 мар.')
+})
+
+it('leads back to a past day that was not finished, and from there to today', async () => {
+  const app = await openReadiness()
+  await app.fill('[data-readiness-date]', '2026-01-02')
+  await answer(app, { bodyWeight: '70' })
+  await app.close()
+  await app.open()
+  await openScreen(app)
+  expect(app.text('.screen-head')).toContain('Архивная запись: 02 янв. 2026 г.')
+  expect(value(app, 'bodyWeight')).toBe('70')
+  await app.press('[data-readiness-today]')
+  expect([app.text('.screen-head p'), value(app, 'bodyWeight')]).toEqual([
+    expect.stringMatching(/^Сегодня: 11 мар/),
+    '',
+  ])
+})
+
+it('says which figures are the watch’s, and no longer once they are typed over', async () => {
+  const app = await openReadiness()
+  const [sleep, pulse] = ['sleepHours', 'restingHr'].map(name => `${FORM} [name=${name}]`)
+  const status = () => app.text('[data-readiness-watch-status]')
+  const measured = value(app, 'restingHr')
+  expect(status()).toMatch(/^Часы: сон и пульс подставлены · обновлено /)
+
+  const field = app.find<HTMLInputElement>(pulse ?? '')
+  field.value = '61'
+  field.dispatchEvent(new Event('input', { bubbles: true }))
+  expect(status()).toBe('Часы: часть значений изменена вручную')
+  expect(field.closest('label')?.textContent).toContain('вручную')
+
+  await app.press('[data-screen=readiness]')
+  expect([value(app, 'restingHr'), status()]).toEqual(['61', expect.stringMatching(/^Часы: сон подставлены/)])
+  await app.fill(sleep ?? '', '4')
+  await app.press('[data-screen=readiness]')
+  expect(app.has('[name=confirmWatch]')).toBe(false)
+
+  await app.fill(pulse ?? '', '')
+  await app.press('[data-screen=readiness]')
+  expect([value(app, 'restingHr'), status()]).toEqual([measured, expect.stringMatching(/^Часы: пульс/)])
+})
