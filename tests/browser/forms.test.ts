@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { DemoUser } from '../demo-session'
 import { BrowserRun } from './harness'
 
 let run: BrowserRun
@@ -10,7 +11,7 @@ afterAll(() => run.stop())
 
 interface FormCase {
   name: string
-  as: 'athlete' | 'coach'
+  as: DemoUser
   tab: string
   /** What has to be pressed until the form is on the page. */
   open: string[]
@@ -37,6 +38,16 @@ const FORMS: FormCase[] = [
     form: `${REPORT}[open]`,
     save: '[data-execution-save-session]',
     path: /\/execution$/,
+  },
+  {
+    name: 'the questionnaire of the morning',
+    // Without a watch every answer is typed.
+    as: 'timur@kaldrin.example',
+    tab: 'Готовность',
+    open: [],
+    form: '[data-readiness-form]',
+    save: '.primary-action',
+    path: /\/readiness$/,
   },
   {
     name: 'the correction of a report',
@@ -177,7 +188,8 @@ function fill(page: Page, form: string, isForBoxes: boolean): Promise<void> {
         }
         if (control instanceof HTMLSelectElement) control.selectedIndex = control.options.length - 1
         else if (control.type === 'datetime-local') control.value = '2026-03-11T18:30:15'
-        else control.value = 'number' in control.dataset ? '7' : 'Колено беспокоит'
+        else if ('number' in control.dataset) control.value = String(Math.max(7, Number(control.min)))
+        else control.value = 'Колено беспокоит'
         control.dispatchEvent(new Event('input', { bubbles: true }))
         control.dispatchEvent(new Event('change', { bubbles: true }))
       }

@@ -1,0 +1,92 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { todayValue } from '../../src/lib/dates'
+import type { ReadinessEntry } from '../../src/types/readiness'
+import { BrowserRun, findBarriers } from './harness'
+
+let run: BrowserRun
+beforeAll(async () => {
+  run = await BrowserRun.start()
+})
+afterAll(() => run.stop())
+
+const ATHLETE = 'athlete-artyom'
+
+/** From the top of the form down, as a thumb goes: the labels and what is typed or picked. */
+const FIRST_HALF = { 'Пульс покоя': '51', 'Вес, кг': '73,4', 'Сон, часов': '7,5', 'Качество сна': 'хорошее' }
+const SECOND_HALF = {
+  Самочувствие: 'нормально',
+  Усталость: 'лёгкая',
+  Боль: '0 — нет боли',
+  Мышцы: 'лёгкая',
+  Мотивация: 'высокая',
+  'Есть симптомы болезни': 'Нет',
+  'Есть температура': 'Нет',
+}
+
+test('a morning in the basement: begun, closed, finished, corrected, and with the coach once there is a network', async () => {
+  const { page } = await run.visit({ as: 'athlete' })
+  const context = page.context()
+  // A shell has the page on the phone and opens it without a network.
+  await context.route(
+    url => !url.pathname.startsWith('/api/'),
+    async route => route.fulfill({ response: await route.fetch() }),
+  )
+  await openReadiness(page)
+  await context.setOffline(true)
+  await fillIn(page, FIRST_HALF)
+  await page.close()
+
+  const reopened = await context.newPage()
+  await reopened.setViewportSize({ width: 360, height: 740 })
+  await reopened.goto('/')
+  await openReadiness(reopened)
+  expect(await reopened.getByLabel('Вес, кг').inputValue()).toBe('73,4')
+  await fillIn(reopened, SECOND_HALF)
+  await reopened.getByRole('button', { name: 'Сохранить готовность' }).tap()
+  await reopened.getByText(/^Сегодня: .* Ожидает отправки$/).waitFor()
+  expect(await reopened.getByLabel('Вес, кг').isDisabled()).toBe(true)
+  expect(await findBarriers(reopened)).toEqual([])
+
+  await reopened.getByRole('button', { name: 'Редактировать готовность' }).tap()
+  await fillIn(reopened, { Боль: '2/10' })
+  await reopened.getByRole('button', { name: 'Сохранить изменения' }).tap()
+  await reopened.getByRole('button', { name: 'Редактировать готовность' }).waitFor()
+  await context.setOffline(false)
+  await reopened.getByText(/^Сегодня: .* Индекс \d+\/100/).waitFor()
+  expect(await findBarriers(reopened)).toEqual([])
+
+  const { page: coach } = await run.visit({ as: 'coach' })
+  const answer = await coach.request.get(
+    `/api/v1/coach/athletes/${ATHLETE}/readiness?entryDate=${todayValue()}`,
+  )
+  const { entries }: { entries: ReadinessEntry[] } = await answer.json()
+  expect(entries).toMatchObject([{ restingHr: 51, bodyWeight: 73.4, sleepHours: 7.5, painLevel: 2 }])
+})
+
+test('a missing answer in the folded questionnaire is shown, not passed over in silence', async () => {
+  const { page } = await run.visit({ as: 'timur@kaldrin.example' })
+  await openReadiness(page)
+  await page.locator('[data-readiness-form] summary').tap()
+  await page.getByRole('button', { name: 'Сохранить готовность' }).tap()
+  await page.getByText('Проверьте значение этого поля.').first().waitFor()
+  expect(await page.locator(':focus').getAttribute('name')).toBe('restingHr')
+})
+
+async function openReadiness(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Готовность', exact: true }).tap()
+  await page.getByRole('heading', { name: 'Готовность', exact: true }).waitFor()
+}
+
+async function fillIn(page: Page, answers: Record<string, string>): Promise<void> {
+  for (const [label, answer] of Object.entries(answers)) {
+    const control = page.getByLabel(label)
+    await control.tap()
+    if (await control.evaluate(element => element instanceof HTMLSelectElement)) {
+      await control.selectOption(answer)
+    } else {
+      await control.fill('')
+      await control.pressSequentially(answer)
+    }
+  }
+}
