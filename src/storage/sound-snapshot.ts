@@ -114,11 +114,12 @@ export const isDiaryEntry = hasFields<CoachDiaryEntry>({
 })
 const isReview = hasFields<CoachAiReview>({ athleteId: isText, entryDate: isText, generatedAt: isText })
 
-export const isReadinessEntry = hasFields<ReadinessEntry>({
+const hasReadinessFields = hasFields<ReadinessEntry>({
   athleteId: isText,
   entryDate: isText,
   explanation: isListOf(isRecord),
 })
+export const isReadinessEntry = (value: unknown): value is ReadinessEntry => hasReadinessFields(value)
 const isSummary = hasFields<DeviceHealthDailySummary>({ entryDate: isText, provider: isText })
 const isSample = hasFields<DeviceHealthSample>({ metric: isText, sampledAt: isText })
 const isWorkout = hasFields<DeviceWorkout>({

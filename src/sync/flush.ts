@@ -106,6 +106,7 @@ function summarize(processed: readonly ProcessedAction[], queue: PendingSyncActi
     healthSyncedCount: countHealthData(accepted),
     healthFailedCount: countHealthData(ofEnd('failed')),
     executionAcknowledgements: accepted.flatMap(({ action, result }) => (result ? [{ action, result }] : [])),
+    readinessEntries: accepted.flatMap(({ entry }) => entry ?? []),
     queue,
   }
 }

@@ -9,6 +9,8 @@ import {
 } from '../lib/permissions'
 import { translateApiErrorMessage } from '../lib/server-messages'
 import { isHealthDataSyncAction } from '../privacy/health-data-consent'
+import { isReadinessEntry } from '../storage/sound-snapshot'
+import type { ReadinessEntry } from '../types/readiness'
 import type { PendingSyncAction } from '../types/sync'
 import type { ExecutionResult } from '../types/training'
 import { getReplacedRecord, isPendingSyncActionDue } from './queue-actions'
@@ -23,6 +25,8 @@ export interface ProcessedAction {
   next: PendingSyncAction | null
   /** The record that the server made of an execution report. */
   result?: ExecutionResult
+  /** The check-in that it made of a questionnaire; without one the next read brings it. */
+  entry?: ReadinessEntry
 }
 
 const FINAL_STATUSES = new Set<number | null>([400, 403, 404, 409, 422])
@@ -67,7 +71,9 @@ export async function sendAction(
       endInTime(client.request(endpoint, { method, body: JSON.stringify(body), idempotencyKey })),
     )
     const accepted: ProcessedAction = { action, end: 'accepted', next: null }
-    return action.kind === 'execution' ? { ...accepted, result: readExecutionResult(answer, body) } : accepted
+    if (action.kind === 'execution') return { ...accepted, result: readExecutionResult(answer, body) }
+    const entry = action.kind === 'readiness' && isRecord(answer) ? answer['entry'] : null
+    return isReadinessEntry(entry) ? { ...accepted, entry } : accepted
   } catch (error) {
     return settleFailure(action, error, now)
   }

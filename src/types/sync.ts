@@ -1,3 +1,4 @@
+import type { ReadinessEntry } from './readiness'
 import type { ExecutionResult } from './training'
 
 export type SyncActionKind =
@@ -43,6 +44,8 @@ export interface SyncFlushResult {
   healthSyncedCount: number
   healthFailedCount: number
   executionAcknowledgements: ExecutionAcknowledgement[]
+  /** The check-ins that the server has made of the accepted questionnaires. */
+  readinessEntries: ReadinessEntry[]
   queue: PendingSyncAction[]
 }
 

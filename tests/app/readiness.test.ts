@@ -54,6 +54,7 @@ it('shows a check-in that waits for the network, and sends what it was corrected
   await app.press(`${FORM} [data-queue-open]`)
   await answer(app, { bodyWeight: '71,9' })
   await app.press(SAVE)
+  app.server.hold('GET /readiness/day')
   await app.goOnline()
   expect(app.server.seen(WRITE).map(({ body }) => body)).toMatchObject([{ painLevel: 0, bodyWeight: 71.9 }])
   expect(app.text('.screen-head')).toMatch(/Индекс \d+\/100/)

@@ -122,6 +122,7 @@ export class FlushActions {
     // Its entries would tell the watch that the removed records have reached the server.
     if (result.consentBlockedCount > 0) clearDirectWatchRawCacheEntries()
 
+    app.readiness.enterEntries(result.readinessEntries)
     if (!this.enterReports(flush, result)) {
       app.updateInBackground({ queue, isSyncing: false, message: null, error: NOT_COPIED })
       return

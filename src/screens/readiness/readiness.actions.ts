@@ -40,7 +40,8 @@ export class ReadinessActions {
         throw new MobileApiError('Readiness response does not match the submitted athlete and date', 502)
       }
       clearDraft()
-      this.enter(entry)
+      this.enterEntries([entry])
+      this.lock(payload.entryDate)
     })
     if (outcome !== 'queued') return
     clearDraft()
@@ -48,15 +49,16 @@ export class ReadinessActions {
     app.renderInBackground()
   }
 
-  private enter(entry: ReadinessEntry): void {
-    const { app } = this
-    app.changeData(data => ({
-      ...data,
-      readinessEntry: entry,
-      readinessHistory: upsertReadinessHistory(data.readinessHistory, entry),
-      savedAt: new Date().toISOString(),
-    }))
-    this.lock(entry.entryDate)
+  /** What the server has saved of the user's own days; the next render shows it. */
+  enterEntries(entries: readonly ReadinessEntry[]): void {
+    for (const entry of entries) {
+      this.app.changeData(data => ({
+        ...data,
+        readinessEntry: entry,
+        readinessHistory: upsertReadinessHistory(data.readinessHistory, entry),
+        savedAt: new Date().toISOString(),
+      }))
+    }
   }
 
   /** The day stays on the screen as it was sent, unless the athlete has gone on to another one. */
