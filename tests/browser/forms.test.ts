@@ -188,8 +188,9 @@ function fill(page: Page, form: string, isForBoxes: boolean): Promise<void> {
         }
         if (control instanceof HTMLSelectElement) control.selectedIndex = control.options.length - 1
         else if (control.type === 'datetime-local') control.value = '2026-03-11T18:30:15'
-        else if ('number' in control.dataset) control.value = String(Math.max(7, Number(control.min)))
-        else control.value = 'Колено беспокоит'
+        else if (control instanceof HTMLInputElement && 'number' in control.dataset) {
+          control.value = String(Math.max(7, Number(control.min)))
+        } else control.value = 'Колено беспокоит'
         control.dispatchEvent(new Event('input', { bubbles: true }))
         control.dispatchEvent(new Event('change', { bubbles: true }))
       }
