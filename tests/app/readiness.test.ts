@@ -111,13 +111,14 @@ it('keeps every answer of a refused check-in', async () => {
   expect(app.server.seen(WRITE)).toHaveLength(1)
 })
 
-it('opens the new day after midnight', async () => {
+it('goes on to the new day on a page that was open overnight', async () => {
   const app = await openReadiness()
   await answer(app)
   await app.press(SAVE)
   expect(app.has('[data-readiness-edit]')).toBe(true)
+  await app.goOffline()
   vi.setSystemTime(new Date('2026-03-12T07:00:00'))
-  await app.press('[data-screen=readiness]')
+  await app.wait(5_000)
   expect(app.text('.screen-head')).toContain('Сегодня: 12 мар. 2026 г.')
 
   await app.fill('[data-readiness-date]', '2026-03-13')

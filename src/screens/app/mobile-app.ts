@@ -91,6 +91,8 @@ export class MobileApp {
   trainingPointerActive = false
   /** A full render is owed as soon as the page is left alone. */
   deferredTrainingRender = false
+  /** The day on which the page was drawn. */
+  renderedDay = ''
   /** The plans view that is on the page. */
   renderedPlansUi: PlansUiState | null = null
   mountedLineCharts: MountedLineChart[] = []

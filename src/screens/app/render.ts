@@ -1,3 +1,4 @@
+import { todayValue } from '../../lib/dates'
 import { hasActiveEditableControl } from '../../lib/forms'
 import { setMarkup } from '../../lib/markup'
 import { renderLogin } from '../account/session.view'
@@ -79,6 +80,7 @@ export class RenderCycle {
     this.shownGeneration = this.app.sessionGeneration
     this.shownError = state.error
     this.app.deferredTrainingRender = false
+    this.app.renderedDay = todayValue()
 
     bindEvents(this.app, page)
     this.mountMenstrualJournal()

@@ -73,7 +73,7 @@ function renderLatestEntry(
       <p class="kicker">${LABELS[locale]}</p>
       <h3>${isStale ? copy.archive : formatReadinessStatus(latest.status)}</h3>
       <p>${formatDate(latest.entryDate)} · ${context}</p>
-      <strong class="card-figure">${latest.score}</strong>
+      <strong class="card-figure">${latest.score ?? '-'}</strong>
     </header>
     <span class="meter has-ticks" style="--value: ${latest.score}"></span>
     ${isStale && html`<p class="note is-stale">${waiting ?? copy.missingToday}</p>`}

@@ -50,7 +50,9 @@ export class LiveRefreshActions {
   /** Draws what was held back while a control was in use, then looks for something new. */
   private catchUp(): void {
     if (!this.isLeftAlone()) return
-    if (this.app.deferredTrainingRender) this.app.renderInBackground()
+    // A phone keeps the page open overnight: in the morning "today" on it would be yesterday.
+    const isOfToday = this.app.renderedDay === todayValue()
+    if (this.app.deferredTrainingRender || !isOfToday) this.app.renderInBackground()
     this.followToday()
     this.refreshLiveData()
   }
