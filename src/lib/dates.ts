@@ -38,6 +38,22 @@ export function countDaysBetween(
   return (Date.parse(endDate) - Date.parse(startDate)) / DAY_MS
 }
 
+/** In milliseconds; 23 or 25 hours apart where the clock changes that night. */
+export interface LocalDayBounds {
+  start: number
+  end: number
+}
+
+/** The midnights of the device's own time zone around a day: what a watch measured between them belongs to it. */
+export function getLocalDayBounds(entryDate: string): LocalDayBounds | null {
+  const [year, month, day] = entryDate.split('-').map(Number)
+  if (!year || !month || !day) return null
+  return {
+    start: new Date(year, month - 1, day).getTime(),
+    end: new Date(year, month - 1, day + 1).getTime(),
+  }
+}
+
 /** An unreadable day counts as today. */
 export function formatDayRelativeLabel(value: string | null | undefined): string {
   return RELATIVE_LABELS.get(countDaysBetween(todayValue(), value) ?? 0) ?? 'Выбранный день'

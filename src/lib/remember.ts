@@ -15,3 +15,25 @@ export function remember<Source extends object, Result>(
     return entry.result
   }
 }
+
+/**
+ * The same where the result also depends on something that `key` describes in full. Each object keeps its last few
+ * variants: the one that came first leaves first.
+ */
+export function rememberVariants<Source extends object, Result>(
+  limit: number,
+): (source: Source, key: string, workOut: () => Result) => Result {
+  const known = new WeakMap<Source, Map<string, { result: Result }>>()
+  return (source, key, workOut) => {
+    const variants = known.get(source) ?? new Map<string, { result: Result }>()
+    known.set(source, variants)
+    const held = variants.get(key)
+    if (held) return held.result
+
+    const result = workOut()
+    const [oldest] = variants.keys()
+    if (oldest !== undefined && variants.size >= limit) variants.delete(oldest)
+    variants.set(key, { result })
+    return result
+  }
+}

@@ -12,17 +12,29 @@ export interface WorkoutGraphPoint {
   value: number
 }
 
+export interface ValueRange {
+  lowest: number
+  highest: number
+  mean: number
+}
+
 /** Skips what is no finite number; all three are null when nothing is left. */
 export function summarizeWorkoutValues(values: readonly (number | null | undefined)[]): WorkoutValueStats {
-  let [count, sum, min, max] = [0, 0, Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
+  const range = measureValues(values.filter(value => Number.isFinite(value)) as number[])
+  return range
+    ? { avg: Math.round(range.mean), min: range.lowest, max: range.highest }
+    : { avg: null, min: null, max: null }
+}
+
+export function measureValues(values: readonly number[]): ValueRange | null {
+  if (values.length === 0) return null
+  let [sum, lowest, highest] = [0, Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
   for (const value of values) {
-    if (typeof value !== 'number' || !Number.isFinite(value)) continue
-    count += 1
     sum += value
-    if (value < min) min = value
-    if (value > max) max = value
+    if (value < lowest) lowest = value
+    if (value > highest) highest = value
   }
-  return count > 0 ? { avg: Math.round(sum / count), min, max } : { avg: null, min: null, max: null }
+  return { lowest, highest, mean: sum / values.length }
 }
 
 /**

@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest'
+import { buildAdaptiveHeartRateScale, buildWatchSampleScale } from './chart-scales'
+
+test.each([
+  [60, 150, [180, 150, 120, 90, 60, 30]],
+  [55, 72, [120, 100, 80, 60, 40]],
+  [100, 100, [140, 130, 120, 110, 100, 90]],
+  [35, 220, [240, 200, 160, 120, 80, 40]],
+  [238, 238, [240, 230, 220, 210, 200, 190]],
+])('a pulse from %i to %i is read at %j', (lowest, highest, axisValues) => {
+  expect(buildAdaptiveHeartRateScale(lowest, highest).axisValues).toEqual(axisValues)
+})
+
+test.each([
+  ['oxygen', 97, 97, [100, 97, 94]],
+  ['oxygen', 99, 100, [100, 98, 96]],
+  ['oxygen', 70, 77, [80, 75, 69]],
+  ['stress', 38, 41, [50, 40, 30]],
+  ['stress', 2, 5, [20, 10, 0]],
+] as const)('%s from %i to %i is read at %j', (metric, lowest, highest, axisValues) => {
+  expect(buildWatchSampleScale(metric, lowest, highest).axisValues).toEqual(axisValues)
+})

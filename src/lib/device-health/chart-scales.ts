@@ -1,0 +1,63 @@
+/** How far the value axis of a chart reaches: round numbers around what was measured. */
+
+export interface ChartScale {
+  lower: number
+  upper: number
+  /** From the top down. */
+  axisValues: number[]
+}
+
+/** For the pulse of a day or a workout. A calm hour is not blown up to fill the chart. */
+export function buildAdaptiveHeartRateScale(minValue: number, maxValue: number): ChartScale {
+  const span = Math.max(1, maxValue - minValue)
+  let lower = Math.max(30, floorTo(10, minValue - Math.max(8, 0.18 * span)))
+  let upper = Math.min(230, ceilTo(10, maxValue + Math.max(12, 0.24 * span)))
+  upper = Math.max(upper, getLeastUpper(maxValue))
+  if (upper - lower < 50) upper = Math.min(230, lower + 50)
+  // A pulse at the very limit of what a watch reports leaves no room above it.
+  if (upper <= lower) [lower, upper] = [190, 240]
+
+  const step = [10, 20, 30, 40].find(size => Math.floor((upper - lower) / size) < 6) ?? 50
+  lower = Math.max(30, floorTo(step, lower))
+  upper = Math.min(240, ceilTo(step, upper))
+  const axisValues: number[] = []
+  for (let value = upper; value >= lower; value -= step) axisValues.push(value)
+  return { lower, upper, axisValues }
+}
+
+function getLeastUpper(maxValue: number): number {
+  if (maxValue <= 100) return 120
+  if (maxValue <= 120) return 130
+  return maxValue <= 150 ? 160 : 0
+}
+
+/** For SpO₂ or stress over a day, in per cent. */
+export function buildWatchSampleScale(metric: 'oxygen' | 'stress', min: number, max: number): ChartScale {
+  const scale = metric === 'oxygen' ? scaleOxygen(min, max) : scaleStress(min, max)
+  const middle = Math.round((scale.lower + scale.upper) / 2)
+  return { ...scale, axisValues: [scale.upper, middle, scale.lower] }
+}
+
+function scaleOxygen(min: number, max: number): Pick<ChartScale, 'lower' | 'upper'> {
+  let lower = Math.max(80, Math.floor(min - 1))
+  let upper = Math.min(100, Math.ceil(max + 1))
+  if (upper - lower < 4) [lower, upper] = [Math.max(80, lower - 2), Math.min(100, upper + 2)]
+  // The axis begins at 80 at the lowest, unless the whole day lies below it.
+  return upper > lower ? { lower, upper } : { lower: Math.floor(min - 1), upper }
+}
+
+function scaleStress(min: number, max: number): Pick<ChartScale, 'lower' | 'upper'> {
+  const lower = Math.max(0, floorTo(10, min - 5))
+  const upper = Math.min(100, ceilTo(10, max + 5))
+  return upper - lower < 20
+    ? { lower: Math.max(0, lower - 10), upper: Math.min(100, upper + 10) }
+    : { lower, upper }
+}
+
+function floorTo(step: number, value: number): number {
+  return Math.floor(value / step) * step
+}
+
+function ceilTo(step: number, value: number): number {
+  return Math.ceil(value / step) * step
+}

@@ -1,0 +1,257 @@
+/** What the graphs of a workout draw: its own points, else those of its summary or of the day around it. */
+import type { DeviceHealthSample, DeviceWorkout, DeviceWorkoutSample } from '../../types/device-health'
+import { isGiven } from '../guards'
+import { remember, rememberVariants } from '../remember'
+import { formatPaceSeconds } from './clock-texts'
+import {
+  limitDeviceWorkoutSamples,
+  measureValues,
+  type WorkoutGraphPoint,
+  type WorkoutValueStats,
+} from './graph-samples'
+import {
+  isPlausibleWorkoutHeartRateBpm,
+  normalizeWorkoutHeartRateBpm,
+  WORKOUT_HEART_RATE_MAX_BPM,
+  WORKOUT_HEART_RATE_MIN_BPM,
+} from './heart-rate'
+import type { WatchWorkoutDetailContext } from './workout-metrics'
+import {
+  buildDeviceWorkoutSummaryHeartRateSamples,
+  getDeviceWorkoutSummaryHeartRateStats,
+} from './workout-summary-heart-rate'
+import { getDeviceWorkoutGraphTime } from './workout-time'
+
+export interface DeviceWorkoutGraphSeries {
+  key: 'heartRate' | 'pace' | 'speed' | 'spo2' | 'stress'
+  label: string
+  /** Where the points come from. */
+  detail?: string
+  source?: 'workout' | 'summary' | 'day-window'
+  /** Few enough to draw. */
+  samples: readonly WorkoutGraphPoint[]
+  /** Every point: an average and the time in a zone are worked out of these. */
+  allSamples: readonly WorkoutGraphPoint[]
+  valueLabel: (value: number) => string
+}
+
+type Context = WatchWorkoutDetailContext | null | undefined
+
+export const DEVICE_WORKOUT_SERIES_RENDER_LIMIT = 1600
+
+const MINUTE_MS = 60_000
+/** Standing at a traffic light is no pace, and a lost satellite is none either. */
+const [FASTEST_PACE, SLOWEST_PACE] = [60, 1800]
+
+const VALUE_LABELS: Record<DeviceWorkoutGraphSeries['key'], (value: number) => string> = {
+  heartRate: value => `${Math.round(value)} уд/мин`,
+  pace: formatPaceSeconds,
+  speed: value => `${value.toFixed(1)} км/ч`,
+  spo2: value => `${Math.round(value)}%`,
+  stress: value => String(Math.round(value)),
+}
+
+const OWN = { detail: 'точки тренировки', source: 'workout' } as const
+const FROM_SUMMARY = {
+  detail: 'сводка часов min/avg/max без секундных точек',
+  source: 'summary',
+} as const
+const FROM_DAY = { detail: 'дневные точки вокруг старта тренировки', source: 'day-window' } as const
+
+const deviceWorkoutGraphSeriesCache = rememberVariants<DeviceWorkout, DeviceWorkoutGraphSeries[]>(6)
+
+/** The same list again for as long as the workout and the day around it stay as they are. */
+export function buildDeviceWorkoutGraphSeries(
+  workout: DeviceWorkout,
+  context?: Context,
+): DeviceWorkoutGraphSeries[] {
+  const key = getDeviceWorkoutGraphSeriesCacheKey(workout, context)
+  return deviceWorkoutGraphSeriesCache(workout, key, () =>
+    buildDeviceWorkoutGraphSeriesUncached(workout, context),
+  )
+}
+
+export function buildDeviceWorkoutGraphSeriesUncached(
+  workout: DeviceWorkout,
+  context?: Context,
+): DeviceWorkoutGraphSeries[] {
+  const speed = collect(workout.samples, ({ speedMetersPerSecond }) =>
+    isGiven(speedMetersPerSecond) ? speedMetersPerSecond * 3.6 : null,
+  )
+  const stress = getWatchWorkoutWindowSamples(workout, context?.stressSamples ?? [])
+  return [
+    buildHeartRateSeries(workout, context),
+    createSeries('pace', 'Темп', collect(workout.samples, readBelievablePace)) ??
+      createSeries('speed', 'Скорость', speed),
+    buildOxygenSeries(workout, context),
+    createSeries('stress', 'Стресс вокруг тренировки', stress, FROM_DAY),
+  ].filter(isGiven)
+}
+
+function buildHeartRateSeries(workout: DeviceWorkout, context: Context): DeviceWorkoutGraphSeries | null {
+  const own = collect(workout.samples, sample => sample.heartRateBpm)
+  return (
+    createSeries('heartRate', 'Пульс', filterWorkoutHeartRateGraphSamples(workout, own), OWN) ??
+    createSeries(
+      'heartRate',
+      'Пульс по сводке',
+      buildDeviceWorkoutSummaryHeartRateSamples(workout),
+      FROM_SUMMARY,
+    ) ??
+    createSeries(
+      'heartRate',
+      'Пульс вокруг тренировки',
+      filterWorkoutHeartRateGraphSamples(
+        workout,
+        getWatchWorkoutWindowSamples(workout, context?.heartRateSamples ?? []),
+      ),
+      FROM_DAY,
+    )
+  )
+}
+
+function buildOxygenSeries(workout: DeviceWorkout, context: Context): DeviceWorkoutGraphSeries | null {
+  const own = collect(workout.samples, sample => sample.oxygenSaturationPercent)
+  return (
+    createSeries('spo2', 'SpO2', own, OWN) ??
+    createSeries(
+      'spo2',
+      'SpO2 вокруг тренировки',
+      getWatchWorkoutWindowSamples(workout, context?.oxygenSamples ?? []),
+      FROM_DAY,
+    )
+  )
+}
+
+/** One point draws no line. */
+function createSeries(
+  key: DeviceWorkoutGraphSeries['key'],
+  label: string,
+  allSamples: readonly WorkoutGraphPoint[],
+  origin: Pick<DeviceWorkoutGraphSeries, 'detail' | 'source'> = {},
+): DeviceWorkoutGraphSeries | null {
+  if (allSamples.length < 2) return null
+  const samples = limitDeviceWorkoutSamples(allSamples, DEVICE_WORKOUT_SERIES_RENDER_LIMIT)
+  return { key, label, ...origin, samples, allSamples, valueLabel: VALUE_LABELS[key] }
+}
+
+function collect(
+  samples: readonly DeviceWorkoutSample[],
+  read: (sample: DeviceWorkoutSample) => number | null | undefined,
+): WorkoutGraphPoint[] {
+  const points: WorkoutGraphPoint[] = []
+  for (const sample of samples) {
+    const value = read(sample)
+    if (isGiven(value)) points.push({ sampleTime: sample.sampleTime, value })
+  }
+  return points
+}
+
+/** In seconds per kilometre. */
+export function getDeviceWorkoutPaceSeconds({
+  paceSecondsPerKm,
+  speedMetersPerSecond,
+}: DeviceWorkoutSample): number | null {
+  if (isGiven(paceSecondsPerKm)) return paceSecondsPerKm
+  return isGiven(speedMetersPerSecond) && speedMetersPerSecond > 0 ? 1000 / speedMetersPerSecond : null
+}
+
+function readBelievablePace(sample: DeviceWorkoutSample): number | null {
+  const pace = getDeviceWorkoutPaceSeconds(sample)
+  return pace !== null && pace >= FASTEST_PACE && pace <= SLOWEST_PACE ? pace : null
+}
+
+/** A little beyond the lowest and the highest rate that the watch names for the workout. */
+export function getWorkoutHeartRateGraphBounds(workout: DeviceWorkout): { lower: number; upper: number } {
+  const min = normalizeWorkoutHeartRateBpm(workout.minHeartRateBpm)
+  const max = normalizeWorkoutHeartRateBpm(workout.maxHeartRateBpm)
+  return {
+    lower: min === null ? 40 : Math.max(WORKOUT_HEART_RATE_MIN_BPM, min - 8),
+    upper: max === null ? WORKOUT_HEART_RATE_MAX_BPM : Math.min(WORKOUT_HEART_RATE_MAX_BPM, max + 8),
+  }
+}
+
+/** Without what the sensor cannot have measured in this workout. */
+export function filterWorkoutHeartRateGraphSamples(
+  workout: DeviceWorkout,
+  samples: readonly WorkoutGraphPoint[],
+): WorkoutGraphPoint[] {
+  const { lower, upper } = getWorkoutHeartRateGraphBounds(workout)
+  return samples.filter(
+    ({ value }) => isPlausibleWorkoutHeartRateBpm(value) && value >= lower && value <= upper,
+  )
+}
+
+/** The day's samples from a quarter of an hour before the workout until shortly after it. */
+export function getWatchWorkoutWindowSamples(
+  workout: DeviceWorkout,
+  samples: readonly DeviceHealthSample[],
+): WorkoutGraphPoint[] {
+  return samples
+    .filter(createWindowTest(workout))
+    .map(({ sampledAt, value }) => ({ sampleTime: sampledAt, value }))
+}
+
+export function hasWatchWorkoutWindowSamples(
+  workout: DeviceWorkout,
+  samples: readonly DeviceHealthSample[],
+): boolean {
+  const isInWindow = createWindowTest(workout)
+  const first = samples.findIndex(isInWindow)
+  return first >= 0 && samples.some((sample, index) => index > first && isInWindow(sample))
+}
+
+function createWindowTest(workout: DeviceWorkout): (sample: DeviceHealthSample) => boolean {
+  const start = getDeviceWorkoutGraphTime(workout.startTime)
+  if (start === null) return () => false
+  const end = isGiven(workout.durationMinutes) ? getDeviceWorkoutGraphTime(workout.endTime) : null
+  const first = start - 15 * MINUTE_MS
+  const last = end !== null && end > start ? end + 5 * MINUTE_MS : start + 90 * MINUTE_MS
+  return ({ sampledAt }) => {
+    const time = getDeviceWorkoutGraphTime(sampledAt)
+    return time !== null && time >= first && time <= last
+  }
+}
+
+/** Lowest, highest and mean of all points. */
+export const measureWorkoutSeries = remember(
+  ({ allSamples }: DeviceWorkoutGraphSeries) =>
+    measureValues(allSamples.map(({ value }) => value)) ?? { lowest: 0, highest: 0, mean: 0 },
+)
+
+export function summarizeWorkoutSeries(series: DeviceWorkoutGraphSeries): WorkoutValueStats {
+  const { lowest, highest, mean } = measureWorkoutSeries(series)
+  return { avg: Math.round(mean), min: lowest, max: highest }
+}
+
+/** The three points of a summary were made from these figures and would only come close to them. */
+export function summarizeDeviceWorkoutHeartRateSeries(
+  workout: DeviceWorkout,
+  series: DeviceWorkoutGraphSeries,
+): WorkoutValueStats {
+  return series.source === 'summary'
+    ? getDeviceWorkoutSummaryHeartRateStats(workout)
+    : summarizeWorkoutSeries(series)
+}
+
+function getDeviceWorkoutGraphSeriesCacheKey(workout: DeviceWorkout, context: Context): string {
+  return [
+    workout.samples.length,
+    workout.sampleCount,
+    workout.startTime,
+    workout.endTime,
+    workout.averageHeartRateBpm,
+    workout.maxHeartRateBpm,
+    workout.minHeartRateBpm,
+    context ? (context.summary?.updatedAt ?? 'summary-none') : 'context-none',
+    getDeviceHealthSampleListCacheKey(context?.heartRateSamples),
+    getDeviceHealthSampleListCacheKey(context?.oxygenSamples),
+    getDeviceHealthSampleListCacheKey(context?.stressSamples),
+  ].join('|')
+}
+
+function getDeviceHealthSampleListCacheKey(samples: readonly DeviceHealthSample[] | undefined): string {
+  const [first, last] = [samples?.[0], samples?.at(-1)]
+  if (!samples || !first || !last) return '0'
+  return [samples.length, first.sampledAt, first.value, last.sampledAt, last.value].join(':')
+}
