@@ -8,6 +8,7 @@ import {
   formatDeviceHealthSleepValue,
   formatDeviceHealthWorkoutDetail,
   formatDeviceHealthWorkoutValue,
+  formatWatchSleepGridValue,
 } from './device-health-texts'
 
 const NO_SLEEP: SleepSummary = {
@@ -59,6 +60,16 @@ test.each<[Partial<SleepSummary>, string, string]>([
   const summary = makeSummary({ sleep: { ...NO_SLEEP, ...sleep } })
   expect(formatDeviceHealthSleepValue(summary)).toBe(value)
   expect(formatDeviceHealthSleepDetail(summary)).toBe(detail)
+})
+
+test.each([
+  [425, '7 ч 05'],
+  [59.6, '1 ч'],
+  [0, '0 ч'],
+  [null, 'оценка 80'],
+])('a tile tells %s minutes of sleep as %s', (durationMinutes, value) => {
+  const summary = makeSummary({ sleep: { ...NO_SLEEP, durationMinutes, score: 80 } })
+  expect(formatWatchSleepGridValue(summary)).toBe(value)
 })
 
 test.each<[string | null, Partial<HeartRateSummary>, string, string]>([

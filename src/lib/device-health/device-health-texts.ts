@@ -1,6 +1,7 @@
 /** The words in which every screen speaks of one day of device health. */
 import type { DeviceHealthDailySummary, HeartRateSummary } from '../../types/device-health'
 import { formatTimeRange } from '../dates'
+import { isGiven } from '../guards'
 import { formatLoadValue } from '../training/execution-texts'
 import {
   formatDistanceMeters,
@@ -29,6 +30,15 @@ export function formatDeviceHealthSleepValue(summary: Summary): string {
   const { durationMinutes = null, score = null } = summary?.sleep ?? {}
   if (durationMinutes !== null) return formatDurationHours(durationMinutes)
   return score === null ? '-' : `оценка ${formatLoadValue(score)}`
+}
+
+/** "7 ч 05" */
+export function formatWatchSleepGridValue(summary: Summary): string {
+  const duration = summary?.sleep?.durationMinutes
+  if (!isGiven(duration)) return formatDeviceHealthSleepValue(summary)
+  const minutes = Math.max(0, Math.round(duration))
+  const rest = minutes % 60
+  return `${Math.floor(minutes / 60)} ч${rest > 0 ? ` ${String(rest).padStart(2, '0')}` : ''}`
 }
 
 export function formatDeviceHealthSleepDetail(summary: Summary): string {

@@ -1,6 +1,6 @@
 /** The time that a workout spent in each of five heart-rate zones, the hardest first. */
 import type { DeviceWorkout } from '../../types/device-health'
-import { isDeviceHealthRawRecord, readDeviceHealthRawNumber } from './device-health-values'
+import { isDeviceHealthRawRecord, readPositiveDeviceHealthRawNumber } from './device-health-values'
 import type { WorkoutGraphPoint } from './graph-samples'
 import { readWatchWorkoutSummaryRawPayload } from './watch-workout-values'
 import { getDeviceWorkoutGraphTime } from './workout-time'
@@ -17,13 +17,13 @@ export interface HeartRateZone {
 
 type ZoneNumber = 1 | 2 | 3 | 4 | 5
 
-/** Where each zone begins, as a part of the highest heart rate; and what the watch calls it. */
-const ZONES: readonly [zone: ZoneNumber, from: number, until: number, watchName: string][] = [
-  [5, 0.9, 1, 'extreme'],
-  [4, 0.8, 0.9, 'anaerobic'],
-  [3, 0.7, 0.8, 'aerobic'],
-  [2, 0.6, 0.7, 'fatBurn'],
-  [1, 0, 0.6, 'warmUp'],
+/** Where each zone begins and ends, as a part of the highest heart rate. */
+const ZONES: readonly [zone: ZoneNumber, from: number, until: number][] = [
+  [5, 0.9, 1],
+  [4, 0.8, 0.9],
+  [3, 0.7, 0.8],
+  [2, 0.6, 0.7],
+  [1, 0, 0.6],
 ]
 
 /** The highest rate of the athlete, judged by that of a workout. */
@@ -32,21 +32,28 @@ export function getEstimatedHeartRateMax(maxWorkoutHeartRate: number): number {
 }
 
 export function getDeviceWorkoutHeartRateZone(value: number, estimatedMax: number): ZoneNumber {
-  return ZONES.find(([, from]) => value / estimatedMax >= from)?.[0] ?? 1
+  const share = value / estimatedMax
+  if (share >= 0.9) return 5
+  if (share >= 0.8) return 4
+  if (share >= 0.7) return 3
+  return share >= 0.6 ? 2 : 1
 }
 
 /** What the watch itself counted; empty when it sent nothing. */
 export function getDeviceWorkoutRawHeartRateZones(workout: DeviceWorkout): HeartRateZone[] {
   const seconds = readWatchWorkoutSummaryRawPayload(workout)?.['heartRateZonesSeconds']
   if (!isDeviceHealthRawRecord(seconds)) return []
-  const durations = new Map(
-    ZONES.map(([zone, , , name]) => [zone, (readDeviceHealthRawNumber(seconds, name) ?? 0) * 1000]),
-  )
-  const zones = createZones(
-    durations,
-    getEstimatedHeartRateMax(workout.maxHeartRateBpm ?? workout.averageHeartRateBpm ?? 180),
-  )
-  return zones.some(({ durationMs }) => durationMs > 0) ? zones : []
+  const read = (name: string) => (readPositiveDeviceHealthRawNumber(seconds, name) ?? 0) * 1000
+  const durations = {
+    1: read('warmUp'),
+    2: read('fatBurn'),
+    3: read('aerobic'),
+    4: read('anaerobic'),
+    5: read('extreme'),
+  }
+  if (Object.values(durations).every(duration => duration === 0)) return []
+  const highestRate = workout.maxHeartRateBpm ?? workout.averageHeartRateBpm ?? 180
+  return createZones(durations, getEstimatedHeartRateMax(highestRate))
 }
 
 /** Each point counts until the next one. */
@@ -54,27 +61,27 @@ export function buildDeviceWorkoutHeartRateZones(
   { allSamples }: { allSamples: readonly WorkoutGraphPoint[] },
   estimatedMax: number,
 ): HeartRateZone[] {
-  const durations = new Map<ZoneNumber, number>()
-  let previous: { time: number | null; value: number } | null = null
+  const durations: Record<ZoneNumber, number> = { 1: 0, 2: 0, 3: 0, 4: 0, 5: 0 }
+  let previousTime: number | null = null
+  let previousValue = 0
   for (const { sampleTime, value } of allSamples) {
     const time = getDeviceWorkoutGraphTime(sampleTime)
-    if (previous && previous.time !== null && time !== null && time > previous.time) {
-      const zone = getDeviceWorkoutHeartRateZone(previous.value, estimatedMax)
-      durations.set(zone, (durations.get(zone) ?? 0) + time - previous.time)
+    if (previousTime !== null && time !== null && time > previousTime) {
+      durations[getDeviceWorkoutHeartRateZone(previousValue, estimatedMax)] += time - previousTime
     }
-    previous = { time, value }
+    previousTime = time
+    previousValue = value
   }
   return createZones(durations, estimatedMax)
 }
 
-function createZones(durations: ReadonlyMap<ZoneNumber, number>, estimatedMax: number): HeartRateZone[] {
-  const readDuration = (zone: ZoneNumber) => Math.max(0, durations.get(zone) ?? 0)
-  const total = ZONES.reduce((sum, [zone]) => sum + readDuration(zone), 0)
+function createZones(durations: Record<ZoneNumber, number>, estimatedMax: number): HeartRateZone[] {
+  const total = Object.values(durations).reduce((sum, duration) => sum + duration, 0)
   return ZONES.map(([zone, from, until]) => ({
     zone,
     lower: Math.round(from * estimatedMax),
     upper: Math.round(until * estimatedMax),
-    durationMs: readDuration(zone),
-    percent: total > 0 ? (readDuration(zone) / total) * 100 : 0,
+    durationMs: durations[zone],
+    percent: total > 0 ? (durations[zone] / total) * 100 : 0,
   }))
 }

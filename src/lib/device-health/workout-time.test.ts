@@ -11,6 +11,6 @@ test.each([
   expect(getDeviceWorkoutGraphTime(text)).toBe(Date.parse(`2025-03-10T${time}Z`))
 })
 
-test.each(['', null, 'вчера'])('finds no moment in %j, also when asked again', text => {
-  expect([getDeviceWorkoutGraphTime(text), getDeviceWorkoutGraphTime(text)]).toEqual([null, null])
+test.each(['', null, 'вчера'])('finds no moment in %j', text => {
+  expect(getDeviceWorkoutGraphTime(text)).toBeNull()
 })

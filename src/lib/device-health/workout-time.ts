@@ -1,41 +1,35 @@
-/** Reads the moments of workouts and their samples: thousands of texts, most of them again at every render. */
+/**
+ * Reads the moments of workouts and their samples. There are thousands of them at every render, so the usual forms are
+ * read by their places in the text, which takes less than looking a known text up.
+ */
+const ISO_TIME = /^\d{4}-\d\d-\d\d[T ]\d\d:\d\d(?::\d\d(?:\.\d+)?)?(?:\s*(?:Z|[+-]\d\d(?::?\d\d)?))?$/
+const ZONE = /([+-])(\d\d):?(\d\d)?$/
 
-/** About three long workouts; then the reader begins afresh and does not grow for as long as the app lives. */
-const KNOWN_TIMES_LIMIT = 20_000
-
-const deviceWorkoutGraphTimeCache = new Map<string, number | null>()
-
-/** In milliseconds, null when nobody can read it. A text without a zone is UTC. */
+/** In milliseconds, but whole seconds; null when nobody can read it. A text without a zone is UTC. */
 export function getDeviceWorkoutGraphTime(text: string | null | undefined): number | null {
   if (!text) return null
-  const known = deviceWorkoutGraphTimeCache.get(text)
-  if (known !== undefined) return known
-
-  const fast = parseDeviceWorkoutGraphTimeFast(text)
-  const time = Number.isNaN(fast) ? Date.parse(text) : fast
-  const result = Number.isNaN(time) ? null : time
-  if (deviceWorkoutGraphTimeCache.size >= KNOWN_TIMES_LIMIT) deviceWorkoutGraphTimeCache.clear()
-  deviceWorkoutGraphTimeCache.set(text, result)
-  return result
+  const time = ISO_TIME.test(text) ? parseDeviceWorkoutGraphTimeFast(text) : Date.parse(text)
+  return Number.isNaN(time) ? null : time
 }
 
-const ISO_TIME =
-  /^(\d{4})-(\d\d)-(\d\d)[T ](\d\d):(\d\d)(?::(\d\d)(?:\.\d+)?)?(?:\s*(?:Z|([+-])(\d\d)(?::?(\d\d))?))?$/
-
-/** The usual forms field by field, in whole seconds; not a number for any other text. */
-export function parseDeviceWorkoutGraphTimeFast(text: string): number {
-  const [match, year, month, day, hour, minute, second = 0, sign, zoneHour, zoneMinute = 0] =
-    ISO_TIME.exec(text) ?? []
-  if (!match) return Number.NaN
+function parseDeviceWorkoutGraphTimeFast(text: string): number {
   const time = Date.UTC(
-    Number(year),
-    Number(month) - 1,
-    Number(day),
-    Number(hour),
-    Number(minute),
-    Number(second),
+    readTwoDigits(text, 0) * 100 + readTwoDigits(text, 2),
+    readTwoDigits(text, 5) - 1,
+    readTwoDigits(text, 8),
+    readTwoDigits(text, 11),
+    readTwoDigits(text, 14),
+    text[16] === ':' ? readTwoDigits(text, 17) : 0,
   )
-  if (!sign) return time
-  const offset = (Number(zoneHour) * 60 + Number(zoneMinute)) * 60_000
-  return sign === '+' ? time - offset : time + offset
+  return text.endsWith('Z') ? time : time - readZoneOffset(text)
+}
+
+function readTwoDigits(text: string, place: number): number {
+  return (text.charCodeAt(place) - 48) * 10 + text.charCodeAt(place + 1) - 48
+}
+
+function readZoneOffset(text: string): number {
+  const [, sign, hours = 0, minutes = 0] = ZONE.exec(text) ?? []
+  const offset = (Number(hours) * 60 + Number(minutes)) * 60_000
+  return sign === '-' ? -offset : offset
 }

@@ -178,10 +178,6 @@ export class MobileApp {
   scrollToScreenTop(): void {
     requestAnimationFrame(() => window.scrollTo(0, 0))
   }
-
-  destroyMountedLineCharts(): void {
-    this.renderCycle.destroyMountedLineCharts()
-  }
 }
 
 export interface AppliedTrainingPartition {

@@ -16,7 +16,8 @@ import {
   restorePlanSessionActions,
 } from '../training/plans/plans-view-memory'
 import type { PlansSection, PlansUiState } from '../training/plans-ui-state'
-import { mountMobileLineCharts, resetMobileChartPayloads } from '../watch/charts/line-charts'
+import { resetMobileChartPayloads } from '../watch/charts/chart-payloads'
+import { mountMobileLineCharts } from '../watch/charts/line-charts'
 import { bindEvents } from './bind-events'
 import type { MobileApp } from './mobile-app'
 import { holdReadingPlace } from './reading-place'
@@ -58,12 +59,6 @@ export class RenderCycle {
     else this.app.render()
   }
 
-  destroyMountedLineCharts(): void {
-    for (const chart of this.app.mountedLineCharts) chart.destroy()
-    this.app.mountedLineCharts = []
-    resetMobileChartPayloads()
-  }
-
   private drawPage(description: string, plansUi: PlansUiState): void {
     const { root, state } = this.app
     const wasPlansScreen = this.app.renderedPlansUi !== null
@@ -71,7 +66,7 @@ export class RenderCycle {
     const restoreReadingPlace = holdReadingPlace(root)
     const restoreScreenStart = holdScreenStart(root)
 
-    this.destroyMountedLineCharts()
+    resetMobileChartPayloads()
     const page = state.session.user
       ? renderAppShell(state, this.app.nutrition.nutritionRecipeUi, plansUi)
       : renderLogin(state)
@@ -88,7 +83,7 @@ export class RenderCycle {
 
     const isPlansScreen = state.selectedScreen === 'plans'
     if (isPlansScreen) restorePlanSessionActions(root, plansUi)
-    this.app.mountedLineCharts = mountMobileLineCharts(root)
+    this.app.mountedLineCharts = mountMobileLineCharts(root, this.app.mountedLineCharts)
     this.app.renderedPlansUi = isPlansScreen ? plansUi : null
     this.shownPlansSection = plansUi.section
     // Each athlete's plans and each section of them have a place of their own.

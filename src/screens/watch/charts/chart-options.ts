@@ -1,0 +1,50 @@
+import type uPlot from 'uplot'
+import { formatMobileChartTime } from '../../../lib/dates'
+import { formatMinutesAndSeconds } from '../../../lib/device-health/clock-texts'
+import type { MobileChartPayload } from './chart-payloads'
+
+const GRID: uPlot.Axis.Grid = { stroke: 'rgba(100, 116, 139, 0.18)', width: 1 }
+const AXIS: uPlot.Axis = { stroke: '#64748b', grid: GRID, ticks: { show: false } }
+
+/** A finger that moves less than this has only touched the chart. */
+const LEAST_DRAG = 10
+
+/** The value axis stays as it is; a drag chooses a stretch of time. */
+export function buildMobileChartOptions(
+  payload: MobileChartPayload,
+  width: number,
+  height: number,
+): uPlot.Options {
+  const { average, color, label, lower } = payload
+  // Without any height the component never finishes its axis.
+  const upper = Math.max(payload.upper, lower + 1)
+  const line: uPlot.Series = { spanGaps: true, points: { show: false } }
+  return {
+    width,
+    height,
+    padding: [8, 8, 4, 0],
+    legend: { show: false },
+    cursor: { drag: { x: true, y: false, dist: LEAST_DRAG }, points: { show: false } },
+    scales: { x: { time: true }, y: { range: [lower, upper] } },
+    axes: [
+      { ...AXIS, size: 28, values: (_, ticks) => ticks.map(formatMobileChartTime) },
+      { ...AXIS, size: 48, values: (_, ticks) => ticks.map(value => formatMobileChartValue(value, payload)) },
+    ],
+    series: [
+      {},
+      { ...line, label, stroke: color, fill: `${color}17`, width: 2.4 },
+      ...(average === null
+        ? []
+        : [{ ...line, label: 'Среднее', stroke: 'rgba(173, 106, 21, 0.75)', width: 1.2, dash: [6, 5] }]),
+    ],
+  }
+}
+
+export function formatMobileChartValue(
+  value: number,
+  { format }: Pick<MobileChartPayload, 'format'>,
+): string {
+  if (!Number.isFinite(value)) return ''
+  if (format === 'pace') return formatMinutesAndSeconds(value)
+  return `${value.toFixed(format === 'decimal' ? 1 : 0)}${format === 'percent' ? '%' : ''}`
+}

@@ -1,0 +1,58 @@
+import { expect, it, test } from 'vitest'
+import type { DeviceHealthSample } from '../../../types/device-health'
+import { buildMobileChartOptions, formatMobileChartValue } from './chart-options'
+import { buildWatchHeartRateChartPayload, buildWatchSampleChartPayload } from './day-charts'
+
+const DAY = '2025-03-10'
+const MIDNIGHT = new Date(2025, 2, 10).getTime()
+
+const samplesOf = (values: number[], secondsApart = 60): DeviceHealthSample[] =>
+  values.map((value, index) => ({
+    metric: 'heart_rate',
+    sampledAt: new Date(MIDNIGHT + index * secondsApart * 1000).toISOString(),
+    value,
+    rawPayload: null,
+    entryDate: DAY,
+  }))
+
+test.each([
+  ['pulse', [20, 60, 250, 80], [60, 80]],
+  ['oxygen', [65, 95, 97, 101], [95, 97]],
+  ['stress', [0, 1, 100], [1, 100]],
+  ['stress', [0, 40], undefined],
+] as const)('draws what a watch can have measured: %s of %j', (metric, values, drawn) => {
+  const samples = samplesOf([...values])
+  const payload =
+    metric === 'pulse'
+      ? buildWatchHeartRateChartPayload(null, samples)
+      : buildWatchSampleChartPayload(metric, DAY, samples)
+  expect(payload?.y).toEqual(drawn)
+})
+
+it('leaves out what lies beyond the local day, and puts the rest in order', () => {
+  const samples = samplesOf([70, 80, 90, 100], 12 * 3600).reverse()
+  expect(buildWatchHeartRateChartPayload({ entryDate: DAY }, samples)?.y).toEqual([70, 80, 90])
+})
+
+it('draws a long day with few points and the average of all', () => {
+  const values = Array.from({ length: 5000 }, (_, index) => (index % 10 === 0 ? 100 : 60))
+  const payload = buildWatchHeartRateChartPayload(null, samplesOf(values, 15))
+  expect(payload?.x.length).toBeLessThanOrEqual(902)
+  expect(payload?.average).toBe(64)
+})
+
+it('never asks the chart component for an axis without height', () => {
+  const payload = buildWatchHeartRateChartPayload(null, samplesOf([60, 70]))
+  const options = payload && buildMobileChartOptions({ ...payload, lower: 80, upper: 78 }, 300, 274)
+  expect(options?.scales?.['y']?.range).toEqual([80, 81])
+})
+
+test.each([
+  [Number.NaN, 'integer', ''],
+  [71.6, 'integer', '72'],
+  [95, 'percent', '95%'],
+  [12.34, 'decimal', '12.3'],
+  [299.6, 'pace', '5:00'],
+] as const)('writes %d as %s: %s', (value, format, text) => {
+  expect(formatMobileChartValue(value, { format })).toBe(text)
+})

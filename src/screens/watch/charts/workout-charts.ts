@@ -1,0 +1,27 @@
+/** One series of a workout as the data of a chart. */
+import type { DeviceWorkoutGraphSeries } from '../../../lib/device-health/workout-graph-series'
+import { getDeviceWorkoutGraphTime } from '../../../lib/device-health/workout-time'
+import { type MobileChartPayload, toChartPoints, type WatchTimedPoint } from './chart-payloads'
+
+const LOOKS: Record<DeviceWorkoutGraphSeries['key'], Pick<MobileChartPayload, 'color' | 'format'>> = {
+  heartRate: { color: '#0f766e', format: 'integer' },
+  spo2: { color: '#0891b2', format: 'percent' },
+  stress: { color: '#ad6a15', format: 'integer' },
+  pace: { color: '#426f9d', format: 'pace' },
+  speed: { color: '#426f9d', format: 'decimal' },
+}
+
+export function buildDeviceWorkoutChartPayload(
+  { key, label, samples }: DeviceWorkoutGraphSeries,
+  lower: number,
+  upper: number,
+  average: number,
+): MobileChartPayload {
+  const points: WatchTimedPoint[] = []
+  for (const { sampleTime, value } of samples) {
+    const sampledAt = getDeviceWorkoutGraphTime(sampleTime)
+    if (sampledAt !== null) points.push({ sampledAt, value })
+  }
+  points.sort((left, right) => left.sampledAt - right.sampledAt)
+  return { ...LOOKS[key], ...toChartPoints(points), average, lower, upper, label, title: label }
+}

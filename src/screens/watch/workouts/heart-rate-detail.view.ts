@@ -1,0 +1,158 @@
+/** The heart rate of a workout in full: its line with zones, average and peak. */
+import { buildAdaptiveHeartRateScale } from '../../../lib/device-health/chart-scales'
+import { formatHeartRateZoneCompactDurationMs } from '../../../lib/device-health/clock-texts'
+import { limitDeviceWorkoutSamples, measureValues } from '../../../lib/device-health/graph-samples'
+import type { HeartRateZone } from '../../../lib/device-health/heart-rate-zones'
+import {
+  type DeviceWorkoutGraphSeries,
+  filterWorkoutHeartRateGraphSamples,
+} from '../../../lib/device-health/workout-graph-series'
+import { getDeviceWorkoutSummaryHeartRateStats } from '../../../lib/device-health/workout-summary-heart-rate'
+import { getDeviceWorkoutGraphTime } from '../../../lib/device-health/workout-time'
+import { html, type Markup } from '../../../lib/markup'
+import { rememberVariants } from '../../../lib/remember'
+import { formatRussianCount } from '../../../lib/text'
+import type { DeviceWorkout } from '../../../types/device-health'
+import { getPlaceOnAxis, getTimeAxis, renderTimeLabels, type TimeAxis } from './time-axis'
+import { renderDeviceWorkoutSeriesGraph } from './workout-graphs.view'
+import { getDeviceWorkoutHeartRateZonesForRender, renderDeviceWorkoutZoneRows } from './zone-rows.view'
+
+interface Point {
+  time: number
+  value: number
+}
+
+interface DeviceWorkoutHeartRateDetailChart {
+  /** By time, every one of them. */
+  points: readonly Point[]
+  /** Those that the line goes through. */
+  drawn: readonly Point[]
+  lowest: number
+  highest: number
+  mean: number
+  /** The ends of the value axis, and its lines from the top down. */
+  lower: number
+  upper: number
+  axisValues: readonly number[]
+  axis: TimeAxis
+  zones: readonly HeartRateZone[]
+}
+
+const SOURCES = { workout: 'ТОЧКИ ТРЕНИРОВКИ', summary: 'СВОДКА ЧАСОВ', 'day-window': 'ОКНО ТРЕНИРОВКИ' }
+
+/** What an unchanged workout has drawn once is not drawn again. */
+const deviceWorkoutHeartRateDetailHtmlCache = rememberVariants<DeviceWorkout, Markup>(6)
+
+/** The main graph of a workout's own screen. */
+export function renderDeviceWorkoutSeriesDetailGraph(
+  series: DeviceWorkoutGraphSeries,
+  workout: DeviceWorkout,
+): Markup {
+  if (series.key !== 'heartRate') return renderDeviceWorkoutSeriesGraph(series, workout)
+  return deviceWorkoutHeartRateDetailHtmlCache(workout, getDeviceWorkoutSeriesCacheKey(series), () => {
+    const chart = buildDeviceWorkoutHeartRateDetailChart(series, workout)
+    return chart ? renderDetail(chart, series) : renderDeviceWorkoutSeriesGraph(series, workout)
+  })
+}
+
+function getDeviceWorkoutSeriesCacheKey({ key, source, allSamples }: DeviceWorkoutGraphSeries): string {
+  const [first, last] = [allSamples[0], allSamples.at(-1)]
+  return [
+    key,
+    source,
+    allSamples.length,
+    first?.sampleTime,
+    first?.value,
+    last?.sampleTime,
+    last?.value,
+  ].join('|')
+}
+
+/** Null with fewer than two usable points. */
+export function buildDeviceWorkoutHeartRateDetailChart(
+  series: DeviceWorkoutGraphSeries,
+  workout: DeviceWorkout,
+): DeviceWorkoutHeartRateDetailChart | null {
+  const points: Point[] = []
+  for (const { sampleTime, value } of filterWorkoutHeartRateGraphSamples(workout, series.allSamples)) {
+    const time = getDeviceWorkoutGraphTime(sampleTime)
+    if (time !== null) points.push({ time, value })
+  }
+  points.sort((left, right) => left.time - right.time)
+  const [first, last] = [points[0], points.at(-1)]
+  const measured = measureValues(points.map(({ value }) => value))
+  if (!first || !last || !measured || points.length < 2) return null
+
+  const summary = series.source === 'summary' ? getDeviceWorkoutSummaryHeartRateStats(workout) : null
+  const lowest = summary?.min ?? measured.lowest
+  const highest = summary?.max ?? measured.highest
+  return {
+    points,
+    drawn: limitDeviceWorkoutSamples(points),
+    lowest,
+    highest,
+    mean: summary?.avg ?? measured.mean,
+    ...buildAdaptiveHeartRateScale(lowest, highest),
+    // Points of one and the same moment still need a width to stand on.
+    axis: getTimeAxis(workout, first.time, last.time) ?? { start: first.time, end: first.time + 1 },
+    zones: getDeviceWorkoutHeartRateZonesForRender(workout, series, highest),
+  }
+}
+
+function renderDetail(
+  chart: DeviceWorkoutHeartRateDetailChart,
+  { source }: DeviceWorkoutGraphSeries,
+): Markup {
+  const { points, drawn, lowest, mean, highest } = chart
+  const figures: [string, number][] = [
+    ['Мин', lowest],
+    ['Сред', mean],
+    ['Макс', highest],
+  ]
+  const counts =
+    source === 'summary'
+      ? 'сводка ЧСС · min / avg / max от часов'
+      : `${countPoints(points.length)} ЧСС · на графике ${drawn.length} ${formatRussianCount(drawn.length, 'ключевая точка', 'ключевые точки', 'ключевых точек')}`
+  return html`<div class="device-workout-series heartRate is-approved-detail">
+    <header class="card-head">
+      <p class="kicker">${SOURCES[source ?? 'day-window']}</p>
+      <h3>Пульс тренировки</h3>
+      <p>${counts}</p>
+    </header>
+    <div class="tiles">${figures.map(([label, value]) => html`<div class="tile"><span>${label}</span> <strong>${Math.round(value)}</strong></div>`)}</div>
+    <div class="device-workout-chart-column">
+      <p class="device-workout-axis-y" aria-hidden="true">${chart.axisValues.map(value => html`<span>${value}</span> `)}</p>
+      ${renderDrawing(chart)}
+      ${renderTimeLabels(chart.axis)}
+    </div>
+    <div class="device-workout-zone-panel">
+      <h4>Зоны ЧСС</h4>
+      ${renderDeviceWorkoutZoneRows(chart.zones, 'watch-heart-rate-approved-zone-row', formatHeartRateZoneCompactDurationMs)}
+    </div>
+  </div>`
+}
+
+function countPoints(count: number): string {
+  return `${count.toLocaleString('ru-RU')} ${formatRussianCount(count, 'точка', 'точки', 'точек')}`
+}
+
+/** A box of 100 by 100 that the page stretches: 8 is the top of the scale, 92 its foot. */
+function renderDrawing(chart: DeviceWorkoutHeartRateDetailChart): Markup {
+  const { points, drawn, mean, lower, upper, axis, axisValues, zones } = chart
+  const x = (time: number) => getPlaceOnAxis(axis, time).toFixed(2)
+  const y = (value: number) => (92 - ((value - lower) / Math.max(1, upper - lower)) * 84).toFixed(2)
+  const peak = points.reduce((best, point) => (point.value > best.value ? point : best))
+  return html`<svg viewBox="0 0 100 100" preserveAspectRatio="none" role="img" aria-label="График пульса тренировки">
+    ${zones.map(zone => {
+      const [top, bottom] = [Math.min(upper, zone.upper), Math.max(lower, zone.lower)]
+      if (bottom >= top) return null
+      return html`<rect class="hr-zone-strip z${zone.zone}" x="0" y="${y(top)}" width="1.7" height="${(Number(y(bottom)) - Number(y(top))).toFixed(2)}"/>`
+    })}
+    ${axisValues.map(value => html`<line class="grid" x1="0" y1="${y(value)}" x2="100" y2="${y(value)}"/>`)}
+    <line class="average" x1="0" y1="${y(mean)}" x2="100" y2="${y(mean)}"/>
+    <line class="coverage" x1="${x(points[0]?.time ?? 0)}" y1="97" x2="${x(points.at(-1)?.time ?? 0)}" y2="97"/>
+    <polyline class="heart-rate" points="${drawn.map(({ time, value }) => `${x(time)},${y(value)}`).join(' ')}"/>
+    <line class="peak-line" x1="${x(peak.time)}" y1="${y(peak.value)}" x2="${x(peak.time)}" y2="96"/>
+    <circle class="peak-dot" cx="${x(peak.time)}" cy="${y(peak.value)}" r="1.8"/>
+  </svg>`
+}

@@ -1,0 +1,54 @@
+// @vitest-environment happy-dom
+import { expect, it, test } from 'vitest'
+import { makeWorkout, makeWorkoutSamples } from '../../../../tests/records'
+import { buildDeviceWorkoutGraphSeries } from '../../../lib/device-health/workout-graph-series'
+import { type Markup, toFragment } from '../../../lib/markup'
+import type { DeviceWorkout } from '../../../types/device-health'
+import { renderDeviceWorkoutSeriesDetailGraph } from './heart-rate-detail.view'
+import { renderDeviceWorkoutGraph } from './workout-graphs.view'
+
+const readLines = (markup: Markup, selector: string) =>
+  [...toFragment(markup).querySelectorAll(selector)].map(line =>
+    line.textContent?.replace(/\s+/g, ' ').trim(),
+  )
+
+const drawInFull = (workout: DeviceWorkout) =>
+  buildDeviceWorkoutGraphSeries(workout)
+    .slice(0, 1)
+    .map(series => renderDeviceWorkoutSeriesDetailGraph(series, workout))
+
+/** Two hours at a value a second: 150, with a short breath every nine seconds. */
+const long = makeWorkout({
+  endTime: '2025-03-10T12:00:00Z',
+  samples: makeWorkoutSamples(7200).map((sample, second) => ({
+    ...sample,
+    heartRateBpm: second % 9 === 0 ? 100 : 150,
+  })),
+})
+
+it('tells average and zones of every second, not of the peaks that are drawn', () => {
+  const [markup] = drawInFull(long) as [Markup]
+  expect(readLines(markup, '.tile')).toEqual(['Мин 100', 'Сред 144', 'Макс 150'])
+  expect(readLines(markup, '.z4, .z1').slice(-2)).toEqual(['4 89% 1:46', '1 11% 13:20'])
+  expect(drawInFull(long)[0]).toBe(markup)
+})
+
+it('draws a summary with the figures of the watch', () => {
+  const workout = makeWorkout({ averageHeartRateBpm: 150, minHeartRateBpm: 120, maxHeartRateBpm: 175 })
+  const [markup] = drawInFull(workout) as [Markup]
+  expect(readLines(markup, '.tile')).toEqual(['Мин 120', 'Сред 150', 'Макс 175'])
+  expect(readLines(markup, '.kicker')).toEqual(['СВОДКА ЧАСОВ'])
+})
+
+test.each<[string, Partial<DeviceWorkout>, string[]]>([
+  [
+    'the zones of the watch where there are no points',
+    { rawPayload: { workoutSummary: { heartRateZonesSeconds: { aerobic: 597, extreme: 3 } } } },
+    ['Зоны ЧСС из часов', '5 1% 00:00:03', '3 100% 00:09:57'],
+  ],
+  ['that there is nothing to draw', {}, ['Графики пока недоступны']],
+  ['bars and zones of the pulse', long, ['Пульс', '5 0% 00:00:00']],
+])('shows %s', (_, fields, lines) => {
+  const shown = renderDeviceWorkoutGraph(makeWorkout(fields), null)
+  expect(readLines(shown, 'strong, .device-workout-zone-row').slice(0, lines.length)).toEqual(lines)
+})

@@ -1,0 +1,95 @@
+/** The graphs of a workout: bars for every measure, and what stands there when the watch has sent nothing to draw. */
+import { buildAdaptiveHeartRateScale } from '../../../lib/device-health/chart-scales'
+import {
+  buildDeviceWorkoutGraphSeries,
+  type DeviceWorkoutGraphSeries,
+  measureWorkoutSeries,
+} from '../../../lib/device-health/workout-graph-series'
+import type { WatchWorkoutDetailContext } from '../../../lib/device-health/workout-metrics'
+import { getDeviceWorkoutGraphTime } from '../../../lib/device-health/workout-time'
+import { html, type Markup } from '../../../lib/markup'
+import type { DeviceWorkout } from '../../../types/device-health'
+import { renderMobileBarsChart } from '../charts/bars-chart.view'
+import { buildDeviceWorkoutChartPayload } from '../charts/workout-charts'
+import { getPlaceOnAxis, getTimeAxis, renderTimeLabels, type TimeAxis } from './time-axis'
+import {
+  getDeviceWorkoutHeartRateZonesForRender,
+  renderDeviceWorkoutRawZoneSummary,
+  renderDeviceWorkoutZoneRows,
+} from './zone-rows.view'
+
+const BARS_HEIGHT = 158
+
+/** The first measure as a graph, the others by name. */
+export function renderDeviceWorkoutGraph(
+  workout: DeviceWorkout,
+  context: WatchWorkoutDetailContext | null,
+  series: readonly DeviceWorkoutGraphSeries[] = buildDeviceWorkoutGraphSeries(workout, context),
+): Markup {
+  const [main, ...others] = series
+  if (!main) return renderDeviceWorkoutRawZoneSummary(workout) ?? renderNothingToDraw()
+  return html`<div class="device-workout-graph">
+    ${renderDeviceWorkoutSeriesGraph(main, workout)}
+    ${others.length > 0 && html`<p class="device-workout-secondary-series">${others.map(({ label }) => html`<span>${label}</span> `)}</p>`}
+  </div>`
+}
+
+const renderNothingToDraw = () => html`<section class="watch-workout-data-note">
+  <strong>Графики пока недоступны</strong>
+  <p>Часы отдали тренировку, но без точек пульса, SpO2 или стресса рядом со стартом. После следующей синхронизации данные появятся здесь, если часы их передадут.</p>
+</section>`
+
+export function renderDeviceWorkoutSeriesGraph(
+  series: DeviceWorkoutGraphSeries,
+  workout: DeviceWorkout,
+): Markup {
+  const { key, label, detail, valueLabel } = series
+  const { lowest, highest, mean } = measureWorkoutSeries(series)
+  const isHeartRate = key === 'heartRate'
+  const figures = isHeartRate
+    ? 'ЧСС, уд/мин'
+    : `мин ${valueLabel(lowest)} · сред ${valueLabel(mean)} · макс ${valueLabel(highest)}`
+  const column = renderChartColumn(series, workout)
+  return html`<div class="device-workout-series ${key}">
+    <p class="device-workout-series-caption"><strong>${label}</strong> <small>${[figures, detail].filter(Boolean).join(' · ')}</small></p>
+    ${
+      isHeartRate
+        ? html`<div class="device-workout-heart-rate-layout">
+          ${column}
+          <div class="device-workout-zone-panel">
+            <h4>Зоны ЧСС</h4>
+            ${renderDeviceWorkoutZoneRows(getDeviceWorkoutHeartRateZonesForRender(workout, series, highest))}
+          </div>
+        </div>`
+        : column
+    }
+  </div>`
+}
+
+function renderChartColumn(series: DeviceWorkoutGraphSeries, workout: DeviceWorkout): Markup {
+  const { key, samples } = series
+  const { lowest, highest, mean } = measureWorkoutSeries(series)
+  const margin = Math.max(1, highest - lowest) * 0.08
+  const { lower, upper } =
+    key === 'heartRate'
+      ? buildAdaptiveHeartRateScale(lowest, highest)
+      : { lower: lowest - margin, upper: highest + margin }
+  const first = getDeviceWorkoutGraphTime(samples[0]?.sampleTime)
+  const last = getDeviceWorkoutGraphTime(samples.at(-1)?.sampleTime)
+  const axis = first !== null && last !== null ? getTimeAxis(workout, first, last) : null
+  const payload = buildDeviceWorkoutChartPayload(series, lower, upper, mean)
+  return html`<div class="device-workout-chart-column">
+    ${renderMobileBarsChart(payload, `is-workout is-${key}`, BARS_HEIGHT)}
+    ${axis && renderTimeLabels(axis)}
+    ${axis && first !== null && last !== null && renderCoverage(axis, first, last, key === 'heartRate')}
+  </div>`
+}
+
+/** How much of the workout the points cover. */
+function renderCoverage(axis: TimeAxis, first: number, last: number, isNamed: boolean): Markup {
+  const start = getPlaceOnAxis(axis, first)
+  const width = Math.max(2, getPlaceOnAxis(axis, last) - start)
+  const share = getPlaceOnAxis(axis, axis.start + last - first)
+  return html`<div class="device-workout-coverage-bar"><i style="margin-inline-start: ${start.toFixed(2)}%; inline-size: ${width.toFixed(2)}%"></i></div>
+    ${isNamed && html`<p class="device-workout-coverage-note">Покрытие данных: ${Math.round(share)}%</p>`}`
+}

@@ -1,0 +1,52 @@
+import { formatDeviceWorkoutDurationMs } from '../../../lib/device-health/clock-texts'
+import {
+  buildDeviceWorkoutHeartRateZones,
+  getDeviceWorkoutRawHeartRateZones,
+  getEstimatedHeartRateMax,
+  type HeartRateZone,
+} from '../../../lib/device-health/heart-rate-zones'
+import type { DeviceWorkoutGraphSeries } from '../../../lib/device-health/workout-graph-series'
+import { html, type Markup } from '../../../lib/markup'
+import type { DeviceWorkout } from '../../../types/device-health'
+
+/** What the watch has counted is shown as it is; without it the points of the graph are counted. */
+export function getDeviceWorkoutHeartRateZonesForRender(
+  workout: DeviceWorkout,
+  series: DeviceWorkoutGraphSeries,
+  highestRate: number,
+): HeartRateZone[] {
+  const counted = getDeviceWorkoutRawHeartRateZones(workout)
+  return counted.length > 0
+    ? counted
+    : buildDeviceWorkoutHeartRateZones(series, getEstimatedHeartRateMax(highestRate))
+}
+
+export function renderDeviceWorkoutZoneRows(
+  zones: readonly HeartRateZone[],
+  className = 'device-workout-zone-row',
+  formatDuration = formatDeviceWorkoutDurationMs,
+): Markup {
+  return html`${zones.map(({ zone, percent, durationMs }) => {
+    // A sliver stays visible.
+    const width = percent === 0 ? '0' : Math.max(2, percent).toFixed(1)
+    return html`<div class="${className} z${zone}">
+      <span class="zone-number">${zone}</span>
+      <span class="zone-bar"><i style="inline-size: ${width}%"></i> <span>${Math.round(percent)}%</span></span>
+      <span class="zone-time">${formatDuration(durationMs)}</span>
+    </div>`
+  })}`
+}
+
+/** For a workout of which the watch has sent the times in its zones and no points; else null. */
+export function renderDeviceWorkoutRawZoneSummary(workout: DeviceWorkout): Markup | null {
+  const zones = getDeviceWorkoutRawHeartRateZones(workout).filter(({ durationMs }) => durationMs > 0)
+  if (zones.length === 0) return null
+  return html`<section class="watch-workout-data-note">
+    <strong>Зоны ЧСС из часов</strong>
+    <p>Часы отдали summary тренировки без точек графика. Показываю зоны по готовому итогу устройства.</p>
+    <div class="device-workout-zone-panel is-summary-only">
+      <h4>Зоны ЧСС</h4>
+      ${renderDeviceWorkoutZoneRows(zones)}
+    </div>
+  </section>`
+}
