@@ -1,3 +1,4 @@
+import type { DeviceWorkoutSample } from '../../src/types/device-health'
 import type { AssignedPlan } from '../../src/types/training'
 import { createReadinessEntry } from '../readiness-entry'
 import type { ServerWorkout } from '../records'
@@ -10,6 +11,7 @@ import { YESTERDAY } from './diary-texts'
 import { createDaySamples, createLinks, createSummary, createWorkout } from './health'
 import { createNutrition } from './nutrition'
 import { createOccasions } from './occasions'
+import { createOwnWorkouts } from './own-workouts'
 import { type Character, DEMO_ATHLETES, type DemoAthlete, WATCHES, type Watch } from './people'
 import { createPlan } from './plans'
 import { Chance } from './random'
@@ -93,6 +95,11 @@ function saveDay(
     if (course.trouble !== 'none') isGoodDay = false
     if (watch) workouts.push(saveWorkout(server, athlete, watch, day, trained, course, chance))
   }
+  if (athlete === DEMO_ATHLETES[0]) {
+    for (const own of createOwnWorkouts(athlete, day.date, day.offset, server.timestamp())) {
+      workouts.push(saveRecording(server, own))
+    }
+  }
   const [session] = getHeldSessions(athlete, day.offset)
   if (plan && session && isGoodDay && day.offset < 0 && chance.happens(0.15)) {
     server.records.save('diary', createComment(athlete, plan, session, chance))
@@ -105,8 +112,17 @@ function saveReport({ records }: Server, { results, answer }: SessionReport): vo
   if (answer) records.save('diary', answer)
 }
 
-function saveWorkout(
+function saveRecording(
   { records }: Server,
+  { workout, samples }: { workout: ServerWorkout; samples: DeviceWorkoutSample[] },
+): ServerWorkout {
+  records.save('device-workout', workout)
+  if (samples.length > 0) records.save('workout-samples', { id: workout.id, samples })
+  return workout
+}
+
+function saveWorkout(
+  server: Server,
   athlete: DemoAthlete,
   watch: Watch,
   day: AthleteDay,
@@ -114,12 +130,10 @@ function saveWorkout(
   course: SessionCourse,
   chance: Chance,
 ): ServerWorkout {
-  const { workout, samples } = createWorkout(athlete, watch, day, trained.recipe, course, chance)
-  records.save('device-workout', workout)
-  if (samples.length > 0) records.save('workout-samples', { id: workout.id, samples })
+  const workout = saveRecording(server, createWorkout(athlete, watch, day, trained.recipe, course, chance))
   // A link says that the plan was done in full, so a session that was cut short gets none.
   if (course.share === 1 && chance.happens(0.8)) {
-    for (const link of createLinks(trained, workout)) records.save('device-workout-link', link)
+    for (const link of createLinks(trained, workout)) server.records.save('device-workout-link', link)
   }
   return workout
 }
