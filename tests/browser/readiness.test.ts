@@ -1,7 +1,5 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { todayValue } from '../../src/lib/dates'
-import type { ReadinessEntry } from '../../src/types/readiness'
 import { BrowserRun, findBarriers } from './harness'
 
 let run: BrowserRun
@@ -9,8 +7,6 @@ beforeAll(async () => {
   run = await BrowserRun.start()
 })
 afterAll(() => run.stop())
-
-const ATHLETE = 'athlete-artyom'
 
 /** From the top of the form down, as a thumb goes: the labels and what is typed or picked. */
 const FIRST_HALF = { 'Пульс покоя': '51', 'Вес, кг': '73,4', 'Сон, часов': '7,5', 'Качество сна': 'хорошее' }
@@ -57,11 +53,10 @@ test('a morning in the basement: begun, closed, finished, corrected, and with th
   expect(await findBarriers(reopened)).toEqual([])
 
   const { page: coach } = await run.visit({ as: 'coach' })
-  const answer = await coach.request.get(
-    `/api/v1/coach/athletes/${ATHLETE}/readiness?entryDate=${todayValue()}`,
-  )
-  const { entries }: { entries: ReadinessEntry[] } = await answer.json()
-  expect(entries).toMatchObject([{ restingHr: 51, bodyWeight: 73.4, sleepHours: 7.5, painLevel: 2 }])
+  await coach.getByRole('button', { name: 'Атлет', exact: true }).tap()
+  await coach.getByLabel('Выбрать спортсмена').selectOption('Артём Гаджиев')
+  const seen = coach.getByLabel('Готовность спортсмена')
+  await expect.poll(() => seen.textContent()).toMatch(/Пульс покоя 51 .*Вес 73\.4 .*Сон 7\.5 .*Боль 2\/10/s)
 })
 
 test('a missing answer in the folded questionnaire is shown, not passed over in silence', async () => {
