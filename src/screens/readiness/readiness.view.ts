@@ -151,7 +151,7 @@ function renderForm(state: AppState, day: ShownDay): Markup {
   </form>`
 }
 
-/** A figure that was typed is no longer the watch's; a field that was left empty takes what the watch has since brought. */
+/** A figure that was typed is no longer the watch's; a field left empty takes what the watch has since brought. */
 function withTypedFigures(
   values: ReturnType<typeof createReadinessDraft>,
   draft: FormDraftFields | null,
