@@ -1,6 +1,19 @@
-import { expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import type { ReadinessEntry } from '../../types/readiness'
-import { renderReadinessTrendDots, renderReadinessTrendSvg } from './readiness-trend.view'
+import {
+  renderAthleteReadinessTrendCard,
+  renderReadinessTrendDots,
+  renderReadinessTrendSvg,
+} from './readiness-trend.view'
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 12, 8) })
+  vi.stubGlobal('navigator', { language: 'ru-RU' })
+  return () => {
+    vi.useRealTimers()
+    vi.unstubAllGlobals()
+  }
+})
 
 const entriesOf = (...scores: number[]): Pick<ReadinessEntry, 'entryDate' | 'score' | 'status'>[] =>
   scores.map(score => ({ entryDate: '2026-03-11', score, status: 'green' }))
@@ -20,4 +33,28 @@ it('draws the index of the last ten entries between the lines of 0 and 100', () 
       .toString()
       .match(/11\.03/g),
   ).toHaveLength(7)
+})
+
+it.each<[string, number[], string | null, RegExp]>([
+  ['asks for the first check-in', [], null, /Пока нет данных.*Сохрани первый чек-ин.*—/s],
+  ['does not ask for one that waits', [], 'Ожидает отправки', /Пока нет данных.*<p>Ожидает отправки<\/p>/s],
+  [
+    'says twice that today is missing',
+    [70, 74],
+    null,
+    /is-stale.*Архивная запись.*11 мар.*чек-ин не заполнен.*>74<.*чек-ин не заполнен.*is-good">\+4 за период/s,
+  ],
+  [
+    'says of a waiting one that it waits',
+    [74],
+    'Ожидает отправки',
+    /· Ожидает.*>Ожидает отправки<.*нужны ещё замеры/s,
+  ],
+])('the card %s', (_case, scores, waiting, expected) => {
+  const entries = entriesOf(...scores).map(
+    entry => ({ ...entry, explanation: [] }) as unknown as ReadinessEntry,
+  )
+  const card = renderAthleteReadinessTrendCard(entries, null, waiting).toString()
+  expect(card).toMatch(expected)
+  expect(card.match(/readiness-factor-row/g)?.length ?? 0).toBe(scores.length > 0 ? 5 : 0)
 })
