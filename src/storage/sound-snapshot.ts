@@ -7,7 +7,7 @@ import type {
   DeviceWorkoutLink,
 } from '../types/device-health'
 import type { NutritionCoachDay, NutritionDailyTarget, NutritionDay } from '../types/nutrition'
-import type { ReadinessEntry } from '../types/readiness'
+import type { ReadinessAppliedPolicy, ReadinessAssessment, ReadinessEntry } from '../types/readiness'
 import type { HistoryCoverage, MobileDataSnapshot } from '../types/snapshot'
 import type {
   AdaptedPlan,
@@ -86,6 +86,9 @@ export const isPlan = hasFields<AssignedPlan>({
 const isAdaptedPlan = hasFields<AdaptedPlan>({
   explanation: isListOf(isText),
   sessions: isListOf(isSession),
+  removedBlocks: isMissingOr(isListOf(isText)),
+  reducedBlocks: isMissingOr(isListOf(isText)),
+  replacedBlocks: isMissingOr(isListOf(isText)),
 })
 
 export const isExecutionResult = hasFields<ExecutionResult>({
@@ -118,6 +121,11 @@ const hasReadinessFields = hasFields<ReadinessEntry>({
   athleteId: isText,
   entryDate: isText,
   explanation: isListOf(isRecord),
+  assessment: isMissingOr(
+    hasFields<ReadinessAssessment>({
+      applied: isMissingOr(hasFields<ReadinessAppliedPolicy>({ flags: isMissingOr(isListOf(isRecord)) })),
+    }),
+  ),
 })
 export const isReadinessEntry = (value: unknown): value is ReadinessEntry => hasReadinessFields(value)
 const isSummary = hasFields<DeviceHealthDailySummary>({ entryDate: isText, provider: isText })

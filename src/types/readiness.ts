@@ -43,7 +43,7 @@ export interface ReadinessFlag {
 
 export interface ReadinessAppliedPolicy {
   formulaVersion: string
-  flags: ReadinessFlag[]
+  flags?: ReadinessFlag[] | null
 }
 
 export interface ReadinessAssessment {

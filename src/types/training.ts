@@ -33,7 +33,8 @@ export interface AssignedBlock extends PrescriptionTargets {
   blockPriority?: number
   /** "exercise" when absent; also "workout", "instruction", "control", "note" and "recovery". */
   rowKind?: string
-  exercises?: AssignedExercise[]
+  /** Like every list that may be missing, null stands for an empty one. */
+  exercises?: AssignedExercise[] | null
 }
 
 export type AssignedSessionStatus = 'scheduled' | 'cancelled'
@@ -236,9 +237,9 @@ export interface AdaptedPlan {
   readinessScore: number
   explanation: string[]
   sessions: AdaptedSession[]
-  removedBlocks: string[]
-  reducedBlocks: string[]
-  replacedBlocks: string[]
+  removedBlocks?: string[] | null
+  reducedBlocks?: string[] | null
+  replacedBlocks?: string[] | null
 }
 
 export interface ExercisePrescription extends PrescriptionTargets {

@@ -1,97 +1,188 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { ServerApp } from '../../server/app'
 import { MobileApiClient } from '../../src/api/client'
+import { DEFAULT_DOMAINS } from '../../src/api/training-data'
 import { renderAppShell } from '../../src/screens/app/shell.view'
 import { loadStoredState } from '../../src/screens/app/stored-state'
-import { type AppState, createAppState } from '../../src/screens/common/state'
+import { type AppState, createAppState, createViewState } from '../../src/screens/common/state'
 import { getScreensForRole } from '../../src/screens/common/tabs'
 import { createInitialNutritionRecipeUiState } from '../../src/screens/nutrition/nutrition-ui'
-import { createMobilePlansUiState } from '../../src/screens/training/plans-ui-state'
-import {
-  createEmptySnapshot,
-  mergeMobileAppDataLoadResult,
-  normalizeMobileDataSnapshot,
-} from '../../src/storage/snapshot'
+import { createMobilePlansUiState, type PlansSection } from '../../src/screens/training/plans-ui-state'
+import { createEmptySnapshot, mergeMobileAppDataLoadResult } from '../../src/storage/snapshot'
 import { saveSnapshot } from '../../src/storage/stored-snapshot'
+import { mergeTrainingData } from '../../src/storage/training-data'
+import type { ReadinessPayload } from '../../src/types/readiness'
 import type { MobileDataSnapshot } from '../../src/types/snapshot'
+import { openDemoSession } from '../demo-session'
 import { openDemoServer } from './demo-server'
 
 const ADDRESS = 'http://localhost:8787/api/v1'
-const TUESDAY = '2026-03-10'
+const SUNDAY = '2026-03-08'
+const WEDNESDAY = '2026-03-11'
+
+const TIRED: ReadinessPayload = {
+  entryDate: WEDNESDAY,
+  observationContext: { observedAt: null, trainingRelation: 'unknown' },
+  sleepHours: 5,
+  sleepQuality: 2,
+  generalFeeling: 2,
+  fatigueLevel: 4,
+  muscleSoreness: 4,
+  motivationLevel: 3,
+  restingHr: 60,
+  bodyWeight: 74,
+  painLevel: 0,
+  illnessFlag: false,
+  feverFlag: false,
+}
 
 beforeEach(() => {
-  vi.useFakeTimers({ now: new Date('2026-03-11T08:00:00'), toFake: ['Date'] })
+  vi.useFakeTimers({ now: new Date(`${WEDNESDAY}T08:00:00`), toFake: ['Date'] })
 })
 afterEach(() => {
   vi.useRealTimers()
   vi.unstubAllGlobals()
+  localStorage.clear()
 })
 
-it.each(['athlete', 'coach'] as const)(
-  'every screen of the %s is drawn, whichever field a stored record lacks',
+type Role = 'athlete' | 'coach' | 'canteen'
+
+it.each<Role>(['athlete', 'coach', 'canteen'])(
+  'every screen of the %s is drawn, whatever has become of a stored value',
   async role => {
-    const state = await loadTuesday(role)
+    const data = await storeSmallSnapshot(role)
+    const views = findViews(data)
     const complaints: string[] = []
-    for (const { path, rest } of leaveOneOut(state.data)) {
+    for (const { path, rest } of damage(data)) {
+      localStorage.setItem('kaldrin.mobile.snapshot', JSON.stringify(rest))
       try {
-        drawScreens({ ...state, data: normalizeMobileDataSnapshot(rest as MobileDataSnapshot) })
+        const stored = loadStoredState()
+        for (const view of views) draw(stored, view)
       } catch (error) {
-        complaints.push(`without ${path}: ${error}`)
+        complaints.push(`${path}: ${error}`)
       }
     }
     expect(complaints).toEqual([])
   },
+  60_000,
 )
 
-/** An athlete's day after its training, with one record of each kind. */
-async function loadTuesday(role: 'athlete' | 'coach'): Promise<AppState> {
+/** Leaves on the phone what the user sees of two days of an athlete's, a record or two of each kind. */
+async function storeSmallSnapshot(role: Role): Promise<MobileDataSnapshot> {
   const server = openDemoServer()
   vi.stubGlobal('fetch', (url: string, init: RequestInit) => server.fetch(new Request(url, init)))
-  const findUser = (wanted: string) => server.signIns.find(account => account.role === wanted)?.user
-  const user = findUser(role)
-  const athleteId = findUser('athlete')?.athleteId ?? null
-  if (!user) throw new Error(`The demo team has no ${role}`)
-  const client = new MobileApiClient(ADDRESS, server.openSession(user))
-  const load = await client.loadAppData(role, TUESDAY, athleteId)
+  const { athleteId, blockIds } = await spendTwoDays(server)
+  const { client, records, user } = signIn(server, role)
+  const load = await client.loadAppData(role, SUNDAY, athleteId)
+  let data = mergeMobileAppDataLoadResult(createEmptySnapshot(), load, SUNDAY)
+  if (role !== 'canteen') {
+    const domains = [...DEFAULT_DOMAINS, 'adaptedPlan'] as const
+    const day = { athleteId, entryDate: SUNDAY, planMode: 'day', domains } as const
+    data = mergeTrainingData(data, await client.loadTrainingData(role, day))
+  }
   server.close()
 
-  const data = mergeMobileAppDataLoadResult(createEmptySnapshot(), load, TUESDAY)
-  const records = Object.entries(data).map(([field, value]) => [field, takeOne(value)])
-  return {
-    ...createAppState(loadStoredState()),
-    data: Object.fromEntries(records),
-    session: { apiBaseUrl: ADDRESS, sessionToken: null, user },
-    selectedAthleteId: athleteId,
-    selectedDayDate: TUESDAY,
-    executionDateFilter: TUESDAY,
-    planDateFilter: TUESDAY,
+  const small = thinOut(data, blockIds) as MobileDataSnapshot
+  for (const [key, record] of Object.entries(records)) localStorage.setItem(key, JSON.stringify(record))
+  localStorage.setItem('kaldrin.mobile.selectedAthleteId', athleteId)
+  saveSnapshot(small, user.id)
+  return small
+}
+
+function signIn(server: ServerApp, role: Role) {
+  const { token, user, records } = openDemoSession(server, role, 'granted')
+  return { client: new MobileApiClient(ADDRESS, token), user, records }
+}
+
+/**
+ * A Sunday that the athlete has reported, of which the coach comments on one session and calls off the other; then a
+ * tired morning, for which today's plan is adapted. Gives a block of each session.
+ */
+async function spendTwoDays(server: ServerApp): Promise<{ athleteId: string; blockIds: string[] }> {
+  const athlete = signIn(server, 'athlete')
+  const coach = signIn(server, 'coach')
+  const athleteId = athlete.user.athleteId ?? ''
+  await athlete.client.submitReadiness(TIRED, 'tired', athleteId)
+
+  const sunday = { athleteId, entryDate: SUNDAY }
+  const { domains } = await coach.client.loadTrainingData('coach', { ...sunday, planMode: 'day' })
+  const [plan] = domains.plans ?? []
+  const [calledOff, held] = plan?.day.sessions ?? []
+  const [first, second] = [calledOff?.blocks[0], held?.blocks[0]]
+  if (!plan || !calledOff || !first || !second) throw new Error('The athlete has not trained twice on Sunday')
+  const status = { status: 'cancelled', expectedRevision: 0 } as const
+  await coach.client.updateAssignedSessionStatus(plan.id, calledOff.id, status)
+  const comment = { ...sunday, assignedPlanId: plan.id, scope: 'tasks', notes: 'Хорошая работа' } as const
+  const tasks = { assignedBlockIds: [second.id], assignedExerciseIds: [] }
+  await coach.client.submitCoachDiary({ ...comment, ...tasks }, 'comment')
+  return { athleteId, blockIds: [first.id, second.id] }
+}
+
+/** Leaves in each list what speaks of one of the blocks, or else one item: today's, if there is one. */
+function thinOut(value: unknown, blockIds: readonly string[]): unknown {
+  if (typeof value !== 'object' || value === null) return value
+  if (!Array.isArray(value)) {
+    const fields = Object.entries(value).map(([name, content]) => [name, thinOut(content, blockIds)])
+    return Object.fromEntries(fields)
   }
+  const speaksOf = (text: string) => (item: unknown) => JSON.stringify(item).includes(`"${text}"`)
+  const ofBlocks = value.filter(item => blockIds.some(id => speaksOf(id)(item)))
+  const kept = ofBlocks.length > 0 ? ofBlocks : [value.find(speaksOf(WEDNESDAY)) ?? value[0]]
+  return value.length > 0 ? kept.map(item => thinOut(item, blockIds)) : []
 }
 
-function takeOne(value: unknown): unknown {
-  if (!Array.isArray(value)) return value
-  const ofTuesday = value.filter(item => JSON.stringify(item).includes(`"${TUESDAY}"`))
-  return [...ofTuesday, ...value].slice(0, 1)
+interface View {
+  patch: Partial<AppState>
+  section: PlansSection
 }
 
-/** The value without one field or item, once for each of them, however deep it lies. */
-function* leaveOneOut(value: unknown): Generator<{ path: string; rest: unknown }> {
+/** Whatever can be seen of the data: each screen as it is, and with each of its details open. */
+function findViews(data: MobileDataSnapshot): View[] {
+  const stored = loadStoredState()
+  const ids = Object.values(data).flatMap(list => (Array.isArray(list) ? list.map(({ id }) => id) : []))
+  const openings = Object.entries(createViewState()).flatMap(([field, closed]) => {
+    const opened = closed === false ? [true] : closed === null && field.endsWith('Id') ? ids : []
+    return opened.map(value => ({ [field]: value }))
+  })
+  const views = new Map<string, View>()
+  for (const { id: selectedScreen } of getScreensForRole(stored.session.user?.role)) {
+    for (const opening of [{}, ...openings]) {
+      for (const section of ['current', 'history'] as const) {
+        const view = { patch: { ...opening, selectedScreen }, section }
+        const page = draw(stored, view)
+        if (!views.has(page)) views.set(page, view)
+      }
+    }
+  }
+  return [...views.values()]
+}
+
+function draw(stored: ReturnType<typeof loadStoredState>, { patch, section }: View): string {
+  const state = {
+    ...createAppState(stored),
+    selectedDayDate: SUNDAY,
+    executionDateFilter: SUNDAY,
+    planDateFilter: SUNDAY,
+    ...patch,
+  }
+  const plansUi = { ...createMobilePlansUiState(), section }
+  const page = renderAppShell(state, createInitialNutritionRecipeUiState(), plansUi)
+  // The frame of a detail looks different around the same screen.
+  return page.toString().replace(' is-watch-detail', '')
+}
+
+/** The value with one field or item gone, null or of another kind, for each of them, however deep it lies. */
+function* damage(value: unknown): Generator<{ path: string; rest: unknown }> {
   if (typeof value !== 'object' || value === null) return
   for (const [name, content] of Object.entries(value)) {
     const replace = (next: unknown) =>
       Object.assign(Array.isArray(value) ? [...value] : { ...value }, { [name]: next })
-    yield { path: name, rest: replace(undefined) }
-    for (const { path, rest } of leaveOneOut(content)) {
+    for (const next of [undefined, null, typeof content === 'string' ? 7 : 'text']) {
+      if (next !== content) yield { path: `${name} = ${next}`, rest: replace(next) }
+    }
+    for (const { path, rest } of damage(content)) {
       yield { path: `${name}.${path}`, rest: replace(rest) }
     }
-  }
-}
-
-function drawScreens(state: AppState): void {
-  const { user } = state.session
-  saveSnapshot(state.data, user?.id)
-  for (const { id } of getScreensForRole(user?.role)) {
-    const shown = { ...state, selectedScreen: id }
-    renderAppShell(shown, createInitialNutritionRecipeUiState(), createMobilePlansUiState())
   }
 }

@@ -43,12 +43,12 @@ function reportPlan(plan: AssignedPlan): ExecutionResult[] {
     comment: 'Хорошая работа',
   })
   const blocks = plan.day.sessions.flatMap(session => session.blocks)
-  return blocks.map(({ id, exercises = [] }) =>
+  return blocks.map(({ id, exercises }) =>
     resultOf(id, {
       athleteId: plan.athleteId,
       assignedPlanId: plan.id,
       notes,
-      exerciseResults: exercises.map(exercise => exerciseResultOf(exercise.id, { setsCompleted: 4 })),
+      exerciseResults: (exercises ?? []).map(exercise => exerciseResultOf(exercise.id, { setsCompleted: 4 })),
     }),
   )
 }

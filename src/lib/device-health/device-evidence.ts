@@ -23,7 +23,8 @@ export function readDeviceEvidence(links: readonly DeviceWorkoutLink[]): DeviceE
 /** The athlete's report decides; a device speaks only for a block without one. */
 export function getCountedBlockStatus(evidence: DeviceEvidence, fact: BlockFact): ExecutionStatus {
   if (fact.result) return fact.status
-  const { id, exercises = [] } = fact.item.block
+  const { id } = fact.item.block
+  const exercises = fact.item.block.exercises ?? []
   if (evidence.wholeBlockIds.has(id)) return 'completed'
   const linkedIds = evidence.exerciseIdsByBlock.get(id)
   if (!linkedIds) return 'missed'
@@ -54,11 +55,8 @@ export function isExerciseDoneByDevice(
 }
 
 /** The part of a block's planned load that the device confirms, from 0 to 1. */
-export function getShareDoneByDevice(
-  evidence: DeviceEvidence,
-  { id, exercises = [] }: AssignedBlock,
-): number {
+export function getShareDoneByDevice(evidence: DeviceEvidence, { id, exercises }: AssignedBlock): number {
   if (evidence.wholeBlockIds.has(id)) return 1
-  if (exercises.length === 0) return 0
+  if (!exercises?.length) return 0
   return Math.min(1, (evidence.exerciseIdsByBlock.get(id)?.size ?? 0) / exercises.length)
 }

@@ -68,9 +68,9 @@ function describeSessions(plan: AssignedPlan | null, entry: CoachDiaryEntry): st
   if (!plan) return 'Тренировка'
   const sessions = getPlanSessionsWithHistory(plan).filter(({ blocks }) =>
     blocks.some(
-      ({ id, exercises = [] }) =>
+      ({ id, exercises }) =>
         entry.assignedBlockIds.includes(id) ||
-        exercises.some(exercise => entry.assignedExerciseIds.includes(exercise.id)),
+        exercises?.some(exercise => entry.assignedExerciseIds.includes(exercise.id)),
     ),
   )
   return sessions.map(({ name }) => name).join(' · ') || plan.day.label || plan.templateName || 'Тренировка'

@@ -101,10 +101,12 @@ const STATUS_FIELDS = [
 
 /** A red day never shows work to do, whatever an older adaptation kept. */
 function clearBlocks(adapted: AdaptedPlan): AdaptedPlan {
-  const { removedBlocks = [], reducedBlocks = [], replacedBlocks = [] } = adapted
+  const { removedBlocks, reducedBlocks, replacedBlocks } = adapted
   const blockNames = adapted.sessions.flatMap(session => session.blocks.map(block => block.name))
-  const removed = [...removedBlocks, ...blockNames]
-  const changed = [...reducedBlocks, ...replacedBlocks].filter(name => !removed.includes(name))
+  const removed = [...(removedBlocks ?? []), ...blockNames]
+  const changed = [...(reducedBlocks ?? []), ...(replacedBlocks ?? [])].filter(
+    name => !removed.includes(name),
+  )
   return {
     ...adapted,
     sessions: adapted.sessions.map(session => ({ ...session, blocks: [] })),

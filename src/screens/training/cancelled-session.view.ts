@@ -66,11 +66,11 @@ export function formatCancellation(plan: AssignedPlan, session: AssignedSession)
   return parts.filter(Boolean).join(' · ')
 }
 
-function renderBlockFacts({ name, exercises = [] }: AssignedBlock, result: ExecutionResult): Markup {
+function renderBlockFacts({ name, exercises }: AssignedBlock, result: ExecutionResult): Markup {
   return html`<div>
     <h4>${renderTrainingText(name)}</h4>
     <p>${formatExerciseActualDetails(result)}</p>
-    ${exercises.map(exercise => {
+    ${exercises?.map(exercise => {
       const row = getExerciseResult(result, exercise.id)
       return row && renderExecutionExerciseReadonly(exercise, row)
     })}
