@@ -1,9 +1,13 @@
 import { html, type Markup, setMarkup } from './lib/markup'
 import { bootstrapMobileApp } from './screens/app/start-up'
+import { initializeProtectedLocalStore } from './storage/local-store'
 
 const PLACEHOLDER = panel(html`<p>Открываю защищённые данные приложения...</p>`)
-const FAILURE_PANEL = panel(html`<p class="error-copy">
+const CLOSED_STORE_PANEL = panel(html`<p class="error-copy">
   Не удалось открыть защищённое хранилище приложения. Перезапустите приложение.
+</p>`)
+const FAILURE_PANEL = panel(html`<p class="error-copy">
+  Не удалось показать сохранённые данные. Неотправленные записи остались на телефоне. Подключитесь к интернету и перезапустите приложение.
 </p>`)
 
 const root = document.querySelector<HTMLElement>('#app')
@@ -11,7 +15,11 @@ if (!root) throw new Error('Mobile app root was not found')
 
 setMarkup(root, PLACEHOLDER)
 waitForInitialPaint()
-  .then(() => bootstrapMobileApp(root))
+  .then(initializeProtectedLocalStore)
+  .then(
+    () => bootstrapMobileApp(root),
+    () => setMarkup(root, CLOSED_STORE_PANEL),
+  )
   .catch(() => setMarkup(root, FAILURE_PANEL))
 
 /** The second frame begins when the first is on the screen: the placeholder shows before the store opens. */

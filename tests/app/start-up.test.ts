@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { startApp, type TestApp } from './harness'
 
 it('opens with a queued write whose time cannot be read', async () => {
@@ -25,6 +25,31 @@ it('says what is wrong when the protected store of the phone does not open', asy
   await reopen(app, [])
 
   expect(app.text()).toContain('Не удалось открыть защищённое хранилище приложения.')
+})
+
+it('sends what waits and reads the data anew when the stored copy cannot be drawn', async () => {
+  const app = await startApp({ as: 'athlete', isOffline: true })
+  const shell = '../../src/screens/app/shell.view'
+  let isSound = false
+  vi.doMock(shell, async load => {
+    const { renderAppShell } = await load<typeof import('../../src/screens/app/shell.view')>()
+    const draw: typeof renderAppShell = (...input) => {
+      if (!isSound) throw new Error('The stored copy cannot be drawn')
+      return renderAppShell(...input)
+    }
+    return { renderAppShell: draw }
+  })
+  onTestFinished(() => void vi.doUnmock(shell))
+  app.server.isConnected = true
+  const answers = ['POST /readiness', 'GET /plans/assigned'].map(name => app.server.hold(name))
+  await reopen(app, [createWrite(app)])
+  expect(app.text()).toContain('Не удалось показать сохранённые данные.')
+  expect(app.server.seen('POST /readiness')).toHaveLength(1)
+
+  isSound = true
+  for (const answer of answers) answer.release()
+  await app.settled()
+  expect(app.has('.bottom-nav')).toBe(true)
 })
 
 async function reopen(app: TestApp, queue: object[]): Promise<void> {

@@ -1,5 +1,4 @@
 import { isDirectWatchRuntime } from '../../integrations/direct-watch/plugin'
-import { initializeProtectedLocalStore } from '../../storage/local-store'
 import { createAppState } from '../common/state'
 import { listenToDirectWatch } from '../watch-link/direct-watch-events'
 import { MobileApp } from './mobile-app'
@@ -7,11 +6,10 @@ import { listenToPage } from './page-events'
 import { loadStoredState } from './stored-state'
 
 /**
- * Brings the application to life, once in the life of the page. Only the protected store is waited for: from
- * there on nothing runs in between, so every listener and timer finds a complete application.
+ * Brings the application to life, once in the life of the page, as soon as the protected store is open. Nothing
+ * runs in between, so every listener and timer finds a complete application.
  */
-export async function bootstrapMobileApp(root: HTMLElement): Promise<void> {
-  await initializeProtectedLocalStore()
+export function bootstrapMobileApp(root: HTMLElement): void {
   const app = new MobileApp(root, createAppState(loadStoredState()))
   if (isDirectWatchRuntime()) listenToDirectWatch(app)
   listenToPage(app)
@@ -22,9 +20,13 @@ export async function bootstrapMobileApp(root: HTMLElement): Promise<void> {
   app.live.startLiveDataRefreshLifecycle()
   app.diaryViewport.startAthleteDiaryViewportLifecycle()
 
-  app.render()
-  startWatchSourceAutoDetectionLifecycle(app)
-  if (app.state.session.user && navigator.onLine) startServerWork(app)
+  try {
+    app.render()
+  } finally {
+    // Stored data that cannot be drawn is replaced by the server's, and what waits for the server still gets there.
+    startWatchSourceAutoDetectionLifecycle(app)
+    if (app.state.session.user && navigator.onLine) startServerWork(app)
+  }
 }
 
 function startWatchSourceAutoDetectionLifecycle(app: MobileApp): void {
