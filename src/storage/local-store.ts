@@ -1,5 +1,5 @@
 import { normalizeApiBaseUrl } from '../config'
-import { isOneOf, isRecord } from '../lib/guards'
+import { isGiven, isOneOf, isRecord } from '../lib/guards'
 import { type MobileSession, type MobileUser, USER_ROLES } from '../types/session'
 import type { PendingSyncAction } from '../types/sync'
 import {
@@ -8,6 +8,7 @@ import {
   setProtectedDirectWatchAuthKey,
 } from './direct-watch-config'
 import { readJson, writeJson } from './json-records'
+import { readQueuedAction } from './queued-action'
 import { readProtectedValue, writeProtectedValue } from './secure-store'
 import { storeFirst } from './store-first'
 
@@ -71,7 +72,7 @@ export async function clearSession(defaultApiBaseUrl: string): Promise<void> {
 /** The waiting writes of everyone who signs in on this phone. */
 export function loadQueue(): PendingSyncAction[] {
   const stored = readJson(QUEUE_KEY, null)
-  return Array.isArray(stored) ? stored.filter(isSendable) : []
+  return Array.isArray(stored) ? stored.map(readQueuedAction).filter(isGiven) : []
 }
 
 /**
@@ -110,12 +111,4 @@ export function readUser(value: unknown): MobileUser | null {
 
 function normalizeToken(value: unknown): string | null {
   return typeof value === 'string' ? value.trim() || null : null
-}
-
-function isSendable(value: unknown): value is PendingSyncAction {
-  return (
-    isRecord(value) &&
-    isRecord(value['body']) &&
-    [value['id'], value['kind'], value['endpoint']].every(text => typeof text === 'string')
-  )
 }

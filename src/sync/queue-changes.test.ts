@@ -217,6 +217,19 @@ describe('the stored queue', () => {
     expect(loadQueue()).toEqual([waiting])
   })
 
+  it('is sent to the end although a write in it has lost a field or holds one of another kind', async () => {
+    const intact = { ...readiness(1, '2026-03-10'), lastStatusCode: null }
+    for (const field of Object.keys(intact)) {
+      for (const value of [undefined, null, 7, 'text', {}]) {
+        const damaged = { ...readiness(2), [field]: value }
+        storage.setItem('kaldrin.mobile.syncQueue', JSON.stringify([damaged, intact]))
+        const client = clientWith(accept)
+        await flush(client)
+        expect(client.seen, `${field}: ${value}`).toContain(intact.idempotencyKey)
+      }
+    }
+  })
+
   it('keeps an answered entry in one segment of its path', () => {
     const { endpoint } = write('coach-response-acknowledgement', { coachDiaryEntryId: 'a/b' })
     expect(endpoint).toBe('/diary/a%2Fb/acknowledgement')

@@ -32,16 +32,9 @@ export interface ProcessedAction {
 const FINAL_STATUSES = new Set<number | null>([400, 403, 404, 409, 422])
 const SEND_LIMIT_MS = 120_000
 
-/** An action as the store gave it, in the form that the pass works on. */
+/** An older version kept the server's own words. */
 export function normalizePendingAction(action: PendingSyncAction): PendingSyncAction {
-  const nextAttempt = Date.parse(action.nextAttemptAt ?? '')
-  return {
-    ...action,
-    attempts: Number.isFinite(action.attempts) ? action.attempts : 0,
-    lastError: action.lastError ? translateApiErrorMessage(action.lastError) : null,
-    nextAttemptAt: Number.isNaN(nextAttempt) ? null : new Date(nextAttempt).toISOString(),
-    status: action.status ?? 'pending',
-  }
+  return { ...action, lastError: action.lastError && translateApiErrorMessage(action.lastError) }
 }
 
 /** How the action ends without a request; null for one that is to be sent. */

@@ -73,5 +73,6 @@ function createWrite(app: TestApp): object {
     attempts: 0,
     lastError: null,
     nextAttemptAt: null,
+    status: 'pending',
   }
 }

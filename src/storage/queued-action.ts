@@ -1,0 +1,48 @@
+import { isRecord } from '../lib/guards'
+import type { PendingSyncAction } from '../types/sync'
+
+type Sendable = Pick<PendingSyncAction, 'id' | 'kind' | 'endpoint' | 'body'> & Record<string, unknown>
+
+/**
+ * A stored write, with every field of the kind that its readers rely on: one damaged record must not hold up the
+ * others. Somebody has typed what it says, so a field that it can do without is made good; null for a record
+ * that could not be sent.
+ */
+export function readQueuedAction(stored: unknown): PendingSyncAction | null {
+  if (!isSendable(stored)) return null
+  const { id, kind, endpoint, body, attempts, lastStatusCode } = stored
+  return {
+    id,
+    kind,
+    label: readText(stored['label']) ?? '',
+    endpoint,
+    method: 'POST',
+    body,
+    idempotencyKey: readText(stored['idempotencyKey']) ?? id,
+    ownerUserId: readText(stored['ownerUserId']),
+    ownerUserRole: readText(stored['ownerUserRole']),
+    createdAt: readText(stored['createdAt']) ?? '',
+    attempts: typeof attempts === 'number' ? attempts : 0,
+    lastError: readText(stored['lastError']),
+    nextAttemptAt: readTime(stored['nextAttemptAt']),
+    status: stored['status'] === 'invalid' ? 'invalid' : 'pending',
+    ...((typeof lastStatusCode === 'number' || lastStatusCode === null) && { lastStatusCode }),
+  }
+}
+
+function isSendable(value: unknown): value is Sendable {
+  return (
+    isRecord(value) &&
+    isRecord(value['body']) &&
+    [value['id'], value['kind'], value['endpoint']].every(text => typeof text === 'string')
+  )
+}
+
+function readText(value: unknown): string | null {
+  return typeof value === 'string' && value ? value : null
+}
+
+function readTime(value: unknown): string | null {
+  const time = Date.parse(readText(value) ?? '')
+  return Number.isNaN(time) ? null : new Date(time).toISOString()
+}
