@@ -7,7 +7,7 @@ import {
   normalizeAuthKey,
   setProtectedDirectWatchAuthKey,
 } from './direct-watch-config'
-import { readJson, writeJson } from './json-records'
+import { readJson, tryToStore, writeJson } from './json-records'
 import { readQueuedAction } from './queued-action'
 import { readProtectedValue, writeProtectedValue } from './secure-store'
 import { storeFirst } from './store-first'
@@ -18,6 +18,8 @@ const SELECTED_ATHLETE_KEY = 'kaldrin.mobile.selectedAthleteId'
 
 /** The one place to read the token from: no record holds it. */
 let protectedSessionToken: string | null = null
+/** Writes that have left the queue, whether or not the phone has taken the change. */
+const removedWriteIds = new Set<string>()
 
 /**
  * Comes before everything else at a start: it opens the protected store and moves a secret that an older
@@ -72,7 +74,8 @@ export async function clearSession(defaultApiBaseUrl: string): Promise<void> {
 /** The waiting writes of everyone who signs in on this phone. */
 export function loadQueue(): PendingSyncAction[] {
   const stored = readJson(QUEUE_KEY, null)
-  return Array.isArray(stored) ? stored.map(readQueuedAction).filter(isGiven) : []
+  const queue = Array.isArray(stored) ? stored.map(readQueuedAction).filter(isGiven) : []
+  return queue.filter(({ id }) => !removedWriteIds.has(id))
 }
 
 /**
@@ -83,6 +86,13 @@ export function saveQueue(queue: readonly PendingSyncAction[]): void {
   const text = JSON.stringify(queue)
   if (storeFirst(QUEUE_KEY, text)) return
   throw new Error('Не удалось сохранить очередь на телефоне. Не закрывайте форму и освободите место.')
+}
+
+/** Never fails: what the phone keeps against all orders is neither read nor written back while the page lives. */
+export function removeFromQueue(ids: readonly string[]): void {
+  if (ids.length === 0) return
+  for (const id of ids) removedWriteIds.add(id)
+  tryToStore(() => saveQueue(loadQueue()))
 }
 
 export function loadSelectedAthleteId(): string | null {

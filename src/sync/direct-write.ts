@@ -1,4 +1,4 @@
-import { loadQueue, saveQueue } from '../storage/local-store'
+import { loadQueue, removeFromQueue } from '../storage/local-store'
 import type { PendingSyncAction } from '../types/sync'
 import { getReplacedRecord, isWaitingToReplace } from './queue-actions'
 import { takeDirectTurn } from './record-turns'
@@ -9,9 +9,6 @@ import { takeDirectTurn } from './record-turns'
  *
  * `send` waits while a queued write of the record is on its way, so it asks first whether the user who saved
  * is still there and still consents.
- *
- * Fails as `send` fails, and also when the older writes cannot be removed. The caller then queues the action,
- * whose key the server knows already, and the pass lets the newest write of a record go first.
  */
 export async function writeDirectly<Answer>(
   action: PendingSyncAction,
@@ -26,13 +23,9 @@ export async function writeDirectly<Answer>(
   )
   return takeDirectTurn(record, async () => {
     const answer = await send()
-    dropPendingActions(olderIds)
+    // One that was refused meanwhile stays for its owner to see.
+    const superseded = loadQueue().filter(({ id, status }) => status !== 'invalid' && olderIds.has(id))
+    removeFromQueue(superseded.map(({ id }) => id))
     return answer
   })
-}
-
-function dropPendingActions(ids: ReadonlySet<string>): void {
-  const queue = loadQueue()
-  const kept = queue.filter(({ id, status }) => status === 'invalid' || !ids.has(id))
-  if (kept.length < queue.length) saveQueue(kept)
 }

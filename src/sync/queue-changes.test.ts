@@ -178,6 +178,18 @@ describe('the newest value of a record', () => {
     expect(client.seen).toEqual([otherDay.idempotencyKey])
   })
 
+  it('is not followed by an older one that the phone would not let go', async () => {
+    const [older, otherDay] = [readiness(1), readiness(3, '2026-03-10')]
+    enqueueAction(older)
+    storage.isFull = true
+    expect(await writeDirectly(readiness(4), async () => 'accepted')).toBe('accepted')
+    storage.isFull = false
+    enqueueAction(otherDay)
+    const client = clientWith(accept)
+    await flush(client)
+    expect(client.seen).toEqual([otherDay.idempotencyKey])
+  })
+
   it('goes out of the queue first and takes the older ones with it', async () => {
     const [older, newer] = [readiness(1), readiness(2)]
     enqueueActions([older, newer])
