@@ -15,6 +15,21 @@ test.each([
   expect(normalizeClientError(thrown).message).toBe(message)
 })
 
+test('a long text without blanks takes no time', () => {
+  const start = performance.now()
+  expect(normalizeClientError('x'.repeat(200_000)).message).toBe('x'.repeat(512))
+  expect(performance.now() - start).toBeLessThan(1000)
+})
+
+test('no address survives in part behind a long secret', () => {
+  for (let length = 1400; length < 1600; length += 1) {
+    const { message } = normalizeClientError(
+      `token=${'1'.repeat(length)} of anna.kim@kaldrin.example, signed in`,
+    )
+    expect(message).not.toContain('anna')
+  }
+})
+
 test('a secret at the limit of the text does not survive in part', () => {
   const { message } = normalizeClientError(`${'x'.repeat(500)} token=${'1'.repeat(40)}`)
   expect(message).toHaveLength(512)

@@ -67,21 +67,28 @@ describe('signing out', () => {
     expect(request?.headers.has('Authorization')).toBe(false)
   })
 
-  it('keeps nothing that is read while the phone still tidies up', async () => {
+  it('is done on the phone before the server has answered', async () => {
     const app = await startApp({ as: 'athlete', phone: 'android' })
-    await app.press('[data-screen=results]')
-    let finishTidying = () => {}
-    const tidying = new Promise<void>(resolve => {
-      finishTidying = resolve
-    })
-    if (app.phone) app.phone.secureStorage.remove = () => tidying
-    app.server.refuse('POST /auth/logout', 503)
+    const answer = app.server.hold('POST /auth/logout')
     await app.press('[data-logout]')
-    await app.fill('[data-athlete-execution-date]', '2026-02-27')
-    finishTidying()
+    expect(app.text('.status-message')).toBe('Завершаем выход...')
+    expect(app.find('[data-login-form] [type=submit]').matches(':disabled')).toBe(true)
+    expect(SNAPSHOT_KEYS.filter(key => app.storage.getItem(key) !== null)).toEqual([])
+
+    answer.release()
     await app.settled()
     expect(app.text('.status-message')).toBe('Вы вышли из приложения')
-    expect(SNAPSHOT_KEYS.filter(key => app.storage.getItem(key) !== null)).toEqual([])
+    expect(app.find('[data-login-form] [type=submit]').matches(':disabled')).toBe(false)
+    expect(app.server.seen('POST /auth/logout')[0]?.headers.has('Authorization')).toBe(true)
+  })
+
+  it('is not undone by closing the application while the server does not answer', async () => {
+    const app = await startApp({ as: 'athlete', phone: 'android' })
+    app.server.hold('POST /auth/logout')
+    await app.press('[data-logout]')
+    await app.close()
+    await app.open()
+    expect(app.has('[data-login-form]')).toBe(true)
   })
 
   it('is done without a network and with a protected store that fails', async () => {

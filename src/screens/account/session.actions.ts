@@ -22,7 +22,6 @@ import { clearSnapshot } from '../../storage/stored-snapshot'
 import type { MobileSession } from '../../types/session'
 import type { MobileApp } from '../app/mobile-app'
 import { type AppState, createViewState } from '../common/state'
-import { createInitialNutritionRecipeUiState } from '../nutrition/nutrition-ui'
 import { clearNutritionInvitationTokenFromLocation } from './invitation-link'
 import { getFirstScreen, loadUserState } from './user-state'
 
@@ -105,12 +104,16 @@ export class SessionActions {
     await this.enter(session, 'Аккаунт столовой создан. Вход выполнен.')
   }
 
-  /** Signs out here whatever the server, the push service or the protected store say. */
+  /**
+   * Signs out here at once, so that closing the application undoes nothing. The push service and the server are told
+   * while the sign-in page waits: the next user's sign-in must not be ended by the end of this one.
+   */
   async handleLogout(preserveNutritionInvitation = false): Promise<void> {
     const { app } = this
     app.menstrualJournal.clear()
     const invitation = preserveNutritionInvitation ? app.state.nutritionInvitationAcceptanceDraft : null
     const userId = app.state.session.user?.id
+    const client = app.connection.client()
     const generation = this.leaveFormerUser()
     app.nutrition.cancelNutritionDraftPersistence()
     if (userId) {
@@ -118,25 +121,27 @@ export class SessionActions {
       clearNutritionRecipeCatalogCache(userId)
       clearNutritionWeekWorkspaces(userId)
     }
-    app.update({ isBusy: true, nutritionDrafts: {} })
-
-    await app.push.clearPushBeforeLogout()
-    // A reloaded page in a browser holds no token, yet its cookie still opens the account.
-    if (userId) await Promise.allSettled([app.connection.client().logout()])
-    if (app.sessionGeneration !== generation) return
-
-    // What was begun since the press may still be on its way, and must not store anything again.
-    app.setQuietly({ session: { ...app.state.session, sessionToken: null, user: null } })
     const { apiBaseUrl } = readRuntimeConfig()
-    const clearings = await Promise.allSettled([clearSession(apiBaseUrl), this.clearDeviceData()])
-    const isCleared = clearings.every(({ status }) => status === 'fulfilled')
+    const clearings = Promise.allSettled([clearSession(apiBaseUrl), this.clearDeviceData()])
     app.update({
       ...createStateOf(loadSession(apiBaseUrl)),
+      error: null,
+      isBusy: true,
+      message: 'Завершаем выход...',
+      nutritionInvitationAcceptanceDraft: invitation,
+    })
+
+    const isCleared = (await clearings).every(({ status }) => status === 'fulfilled')
+    await app.push.clearPushBeforeLogout()
+    // A reloaded page in a browser holds no token, yet its cookie still opens the account.
+    if (userId) await Promise.allSettled([client.logout()])
+    if (app.sessionGeneration !== generation) return
+    app.updateInBackground({
       error: isCleared
         ? null
         : 'Защищённое хранилище телефона не ответило. Чтобы стереть из него данные входа, войдите и выйдите ещё раз.',
+      isBusy: false,
       message: 'Вы вышли из приложения',
-      nutritionInvitationAcceptanceDraft: invitation,
     })
   }
 
@@ -166,9 +171,7 @@ export class SessionActions {
   private leaveFormerUser(): number {
     const { app } = this
     app.sessionGeneration += 1
-    app.nutrition.nutritionRecipeCatalogSequence += 1
-    app.nutrition.nutritionRecipePortionSequence += 1
-    app.nutrition.nutritionRecipeUi = createInitialNutritionRecipeUiState()
+    app.nutrition.leaveFormerUser()
     return app.sessionGeneration
   }
 
