@@ -9,7 +9,6 @@ import {
   getHealthSyncReliabilityCopy,
   getHealthSyncRetryDelayMs,
   type HealthSyncDecisionInput,
-  resolveHealthSyncReliabilityLocale,
 } from './health-sync-reliability'
 import {
   createDefaultHealthSyncReliabilityState,
@@ -43,6 +42,8 @@ describe('whether a sync may start', () => {
       { sourceEvidenceEstablished: false, state: stateWith({ lastSuccessAt: inMinutes(-20) }) },
     ],
     ['automatic_due', { state: stateWith({ nextAutomaticAttemptAt: 'soon' }) }],
+    ['retry_not_due', { state: stateWith({ nextAutomaticAttemptAt: inMinutes(60) }) }],
+    ['automatic_due', { state: stateWith({ nextAutomaticAttemptAt: inMinutes(61) }) }],
   ]
   it.each(cases)('%s', (reasonCode, change) => {
     const decision = decideHealthSyncReliabilityAttempt({
@@ -123,6 +124,22 @@ it('records a refusal only where the user can do something about it', () => {
   expect(refuse('network_unavailable')).toMatchObject({ status: 'offline', lastTrigger: 'app_start' })
 })
 
+it.each([
+  ['retry_scheduled', 'sync_failed', { status: 'offline', consecutiveFailures: 1, queuedActionCount: 1 }],
+  ['queued', 'queued_for_upload', { status: 'checking', queuedActionCount: 1, lastSuccessAt: inMinutes(-5) }],
+  ['ready', 'sync_succeeded', { status: 'offline', lastSuccessAt: inMinutes(-5) }],
+  ['idle', 'not_started', { status: 'checking' }],
+  [
+    'manual_required',
+    'source_data_missing',
+    { status: 'manual_required', reasonCode: 'source_data_missing' },
+  ],
+] as const)('says %s instead of a word that was true for a moment', (status, reasonCode, change) => {
+  const refusal = { reasonCode: 'retry_not_due', shouldRun: false } as const
+  const after = applyHealthSyncReliabilityBlockedDecision(stateWith(change), refusal, 'retry_timer')
+  expect(after).toMatchObject({ status, reasonCode })
+})
+
 it('keeps one sound record for each user', () => {
   const storage = new WebStorage()
   const initial = stateWith()
@@ -144,9 +161,7 @@ it('keeps one sound record for each user', () => {
   expect(storage.length).toBe(1)
 })
 
-it('speaks the language of the device', () => {
-  const locales = [' RU-ru', 'bg', 'de'].map(resolveHealthSyncReliabilityLocale)
-  expect(locales).toEqual(['ru', 'bg', 'en'])
+it('says in words how it stands', () => {
   expect(getHealthSyncReliabilityCopy(stateWith(), 'ru')).toMatchObject({
     statusLabel: 'Ожидает первого запуска',
     statusDetail: 'Нажмите синхронизацию один раз, чтобы подтвердить источник.',

@@ -1,4 +1,4 @@
-import { type CopyLanguage, readinessLocale } from '../lib/copy-language'
+import type { CopyLanguage } from '../lib/copy-language'
 import type {
   HealthSyncProvider,
   HealthSyncReasonCode,
@@ -86,10 +86,14 @@ export function decideHealthSyncReliabilityAttempt(
   if (!input.online) return refuse('network_unavailable')
   if (!input.currentDay) return refuse('current_day_only')
   if (!input.sourceEvidenceEstablished && !state.lastSuccessAt) return refuse('source_evidence_required')
-  if (now < Date.parse(state.nextAutomaticAttemptAt ?? '')) {
-    return refuse(state.status === 'ready' ? 'recent_success' : 'retry_not_due')
-  }
+  if (isWaiting(state, now)) return refuse(state.status === 'ready' ? 'recent_success' : 'retry_not_due')
   return { reasonCode: 'automatic_due', shouldRun: true }
+}
+
+/** No wait is longer than the last step of the ladder: one that is comes from a clock that was wrong. */
+function isWaiting({ nextAutomaticAttemptAt }: HealthSyncReliabilityState, now: number): boolean {
+  const waitMs = Date.parse(nextAutomaticAttemptAt ?? '') - now
+  return waitMs > 0 && waitMs <= Math.max(...HEALTH_SYNC_RETRY_DELAYS_MS)
 }
 
 export function beginHealthSyncReliabilityAttempt(
@@ -213,9 +217,38 @@ export function applyHealthSyncReliabilityBlockedDecision(
       return { ...state, status: 'offline', reasonCode, lastTrigger: trigger }
     case 'source_evidence_required':
       return { ...state, status: 'manual_required', reasonCode, lastTrigger: trigger }
+    case 'retry_not_due':
+      return isPassing(state) ? { ...state, ...describeKnown(state) } : state
     default:
       return state
   }
+}
+
+/** True only for a moment; an application that was closed in it leaves the word behind. */
+function isPassing({ status }: HealthSyncReliabilityState): boolean {
+  return status === 'offline' || status === 'checking'
+}
+
+/** What the record still proves when its last word is no longer true. */
+function describeKnown(
+  state: HealthSyncReliabilityState,
+): Pick<HealthSyncReliabilityState, 'status' | 'reasonCode'> {
+  if (state.consecutiveFailures > 0) return { status: 'retry_scheduled', reasonCode: 'sync_failed' }
+  if (state.queuedActionCount > 0) return { status: 'queued', reasonCode: 'queued_for_upload' }
+  if (state.lastSuccessAt) return { status: 'ready', reasonCode: 'sync_succeeded' }
+  return { status: 'idle', reasonCode: 'not_started' }
+}
+
+/**
+ * A read of a past day says nothing about today's: when the next one is due, and how the last one went, stay as
+ * they were.
+ */
+export function keepTodaysHealthSync(
+  before: HealthSyncReliabilityState,
+  after: HealthSyncReliabilityState,
+): HealthSyncReliabilityState {
+  const { status, reasonCode, nextAutomaticAttemptAt, consecutiveFailures } = before
+  return { ...after, status, reasonCode, nextAutomaticAttemptAt, consecutiveFailures }
 }
 
 /** One minute after the first failure, then 5, 15 and 60 minutes. */
@@ -233,10 +266,6 @@ export function hasSourceBackedHealthEvidence(report: {
   return report.metrics.some(
     ({ sampleCount, status }) => sampleCount > 0 && (status === 'ready' || status === 'stale'),
   )
-}
-
-export function resolveHealthSyncReliabilityLocale(deviceLanguage: string): CopyLanguage {
-  return readinessLocale(deviceLanguage.trim())
 }
 
 export function getHealthSyncReliabilityCopy(
