@@ -128,9 +128,9 @@ const hasReadinessFields = hasFields<ReadinessEntry>({
   ),
 })
 export const isReadinessEntry = (value: unknown): value is ReadinessEntry => hasReadinessFields(value)
-const isSummary = hasFields<DeviceHealthDailySummary>({ entryDate: isText, provider: isText })
-const isSample = hasFields<DeviceHealthSample>({ metric: isText, sampledAt: isText })
-const isWorkout = hasFields<DeviceWorkout>({
+export const isSummary = hasFields<DeviceHealthDailySummary>({ entryDate: isText, provider: isText })
+export const isSample = hasFields<DeviceHealthSample>({ metric: isText, sampledAt: isText })
+export const isWorkout = hasFields<DeviceWorkout>({
   entryDate: isText,
   startTime: isText,
   workoutType: isText,
@@ -164,7 +164,7 @@ const isHistoryCoverage = hasFields<HistoryCoverage>({
   pages: isListOf(hasFields<HistoryCoverage['pages'][number]>({ ids: isListOf(isText) })),
 })
 
-function keepSound<Item>(items: readonly Item[], isSound: Check): Item[] {
+export function keepSound<Item>(items: readonly Item[], isSound: Check): Item[] {
   return Array.isArray(items) ? items.filter(isSound) : []
 }
 

@@ -1,3 +1,5 @@
+import type { DeviceHealthPayload, DeviceWorkoutsPayload } from './device-health'
+
 /** One raw notification of the watch. */
 export interface DirectWatchSessionPacket {
   byteLength?: number | null
@@ -38,4 +40,21 @@ export interface DirectWatchDiagnosticState {
   session: DirectWatchSessionStatus | null
   syncCoordinatorStatus: Record<string, unknown> | null
   serviceStatus: Record<string, unknown> | null
+}
+
+/** One day read from the watch. */
+export interface DirectWatchDailySyncPayload {
+  summary: DeviceHealthPayload
+  workouts: DeviceWorkoutsPayload
+  /** Where the phone keeps the files of the reading until the server has them. */
+  rawCacheId: string | null
+}
+
+export interface DirectWatchDayReadResult {
+  payload: DirectWatchDailySyncPayload | null
+  payloadError: Error | null
+  /** The watch is being read already. */
+  serviceBusy: boolean
+  serviceOk: boolean
+  serviceResult: Record<string, unknown> | null
 }

@@ -199,6 +199,7 @@ function createStateOf(session: MobileSession) {
     connection: createMobileConnectionState(user !== null),
     data: createEmptySnapshot(),
     isBusy: false,
+    isReadingDevice: false,
     nutritionInvitationAcceptanceDraft: null,
     nutritionInvitationReceipt: null,
     selectedAthleteId: user?.athleteId ?? null,

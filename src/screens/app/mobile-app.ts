@@ -8,6 +8,7 @@ import { SessionActions } from '../account/session.actions'
 import type { AppState } from '../common/state'
 import { captureTrainingOwner, type TrainingOwner } from '../common/training-owner'
 import { DeviceHealthActions } from '../device-health/device-health.actions'
+import { HealthWriteActions } from '../device-health/health-writes.actions'
 import { WorkoutLinkActions } from '../device-health/workout-links.actions'
 import { NutritionActions } from '../nutrition/nutrition.actions'
 import { FlushActions } from '../outbox/flush.actions'
@@ -62,6 +63,7 @@ export class MobileApp {
   readonly workoutLinks = new WorkoutLinkActions(this)
   readonly watch = new WatchActions(this)
   readonly deviceHealth = new DeviceHealthActions(this)
+  readonly healthWrites = new HealthWriteActions(this)
   readonly directWatch = new DirectWatchActions(this)
   readonly nutrition = new NutritionActions(this)
 

@@ -11,6 +11,15 @@ export function lockWhileBusy(isBusy: boolean, isLocked = false): Markup {
   return isLocked ? html`disabled` : html`data-locked-while-busy ${isBusy && 'disabled'}`
 }
 
+/** For what starts a reading of a watch or of the phone's health store: one goes on at a time. */
+export function lockWhileReading(state: Pick<AppState, 'isBusy' | 'isReadingDevice'>): Markup {
+  return html`data-locked-while-reading ${isReadingLocked(state) && 'disabled'}`
+}
+
+function isReadingLocked({ isBusy, isReadingDevice }: Pick<AppState, 'isBusy' | 'isReadingDevice'>): boolean {
+  return isBusy || isReadingDevice
+}
+
 /** The label of a save button, which tells only of the save that it has started itself. */
 export function renderSaveLabel(
   { savingKey }: Pick<AppState, 'savingKey'>,
@@ -23,10 +32,14 @@ export function renderSaveLabel(
 /** Puts right what depends on a running operation, for as long as a field in use keeps the page from being drawn. */
 export function showBusyState(
   root: HTMLElement,
-  { isBusy, savingKey }: Pick<AppState, 'isBusy' | 'savingKey'>,
+  state: Pick<AppState, 'isBusy' | 'isReadingDevice' | 'savingKey'>,
 ): void {
+  const { isBusy, savingKey } = state
   for (const control of root.querySelectorAll<HTMLButtonElement>('[data-locked-while-busy]')) {
     control.disabled = isBusy
+  }
+  for (const control of root.querySelectorAll<HTMLButtonElement>('[data-locked-while-reading]')) {
+    control.disabled = isReadingLocked(state)
   }
   for (const label of root.querySelectorAll<HTMLElement>('[data-save-key]')) {
     const text = label.dataset['saveKey'] === savingKey ? SAVING : label.dataset['saveLabel']

@@ -47,6 +47,8 @@ export interface AppState extends StoredState, ViewState {
   isOnline: boolean
   /** An operation that the user started is running. */
   isBusy: boolean
+  /** The user has asked for what a watch or the phone's health store holds. Everything else goes on meanwhile. */
+  isReadingDevice: boolean
   /** What is being saved, in the words of the button that started it; null when nothing is or no button asks. */
   savingKey: string | null
   /** A flush of the queue that the user sees is running. */
@@ -115,6 +117,7 @@ export function createAppState(
     watchSourceResolution: null,
     isOnline,
     isBusy: false,
+    isReadingDevice: false,
     savingKey: null,
     isSyncing: false,
     message: null,

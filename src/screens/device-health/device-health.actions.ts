@@ -1,11 +1,31 @@
-import type { HealthSyncTrigger } from '../../types/device-health'
+import { isAppleHealthRuntime } from '../../integrations/apple-health'
+import { isAutomaticTrigger } from '../../integrations/health-sync-reliability'
+import { todayValue } from '../../lib/dates'
+import { getHealthSyncProviderLabel } from '../../lib/device-health/sync-report-texts'
+import type { HealthSyncProvider, HealthSyncTrigger } from '../../types/device-health'
 import type { MobileApp } from '../app/mobile-app'
+import { runAndroidSync } from './android-run'
+import { runAppleHealthSync } from './apple-health-run'
+import { beginHealthSyncRecord, decideHealthSync, recordRefusal } from './sync-record'
+import {
+  type DeviceHealthSyncResult,
+  DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE,
+  NOT_SYNCED,
+  SyncRun,
+  type SyncRunEnd,
+} from './sync-run'
 import { WatchSourceActions } from './watch-source.actions'
 
+const HEALTH_SYNC_RELIABILITY_START_DELAY_MS = 2000
+const HEALTH_SYNC_RELIABILITY_TICK_MS = 60_000
+
+/** Every reading of the athlete's watch and of the phone's health store begins here. */
 export class DeviceHealthActions {
+  /** The latest run, while it is under way. */
+  private run: SyncRun | null = null
   private readonly watchSource: WatchSourceActions
 
-  constructor(readonly app: MobileApp) {
+  constructor(private readonly app: MobileApp) {
     this.watchSource = new WatchSourceActions(app)
   }
 
@@ -14,8 +34,118 @@ export class DeviceHealthActions {
     return this.watchSource.refreshWatchSourceResolution(entryDate)
   }
 
-  startHealthSyncReliabilityLifecycle(): void {}
-  async syncDeviceHealth(_entryDate: string, _options: { trigger: HealthSyncTrigger }): Promise<unknown> {
+  /** Called once: the timers live as long as the page, whoever is signed in. */
+  startHealthSyncReliabilityLifecycle(): void {
+    const syncToday = (trigger: HealthSyncTrigger) => this.syncDeviceHealth(todayValue(), { trigger })
+    setTimeout(() => syncToday('app_start'), HEALTH_SYNC_RELIABILITY_START_DELAY_MS)
+    setInterval(() => {
+      const flush = this.app.queue.tryFlushQueue({ silent: true, healthDataOnly: true })
+      flush.finally(() => syncToday('retry_timer'))
+    }, HEALTH_SYNC_RELIABILITY_TICK_MS)
+    document.addEventListener('visibilitychange', () => {
+      if (!document.hidden) syncToday('app_visible')
+    })
+  }
+
+  /** Null when nothing was read, or when the athlete has left before the end. */
+  async syncDeviceHealth(
+    entryDate: string,
+    { trigger = 'manual' }: { trigger?: HealthSyncTrigger } = {},
+  ): Promise<DeviceHealthSyncResult | null> {
+    const { app } = this
+    const run = new SyncRun(app, entryDate, isAutomaticTrigger(trigger), this.captureConsent())
+    // A run of whoever was signed in before, or under a consent that has ended, may take its time.
+    const former = this.run?.isCurrent() ? this.run : null
+    const decision = decideHealthSync(app, entryDate, trigger, this.isInTheWay(run, former))
+    if (decision.shouldRun) return this.begin(run, trigger, former)
+
+    recordRefusal(app, decision, trigger)
+    if (run.isSilent) return null
+    if (decision.reasonCode === 'permission_missing') app.consent.requireHealthDataConsent()
+    if (decision.reasonCode === 'sync_in_flight') {
+      app.update({ error: null, message: describeRunning(former?.provider) })
+    }
     return null
   }
+
+  /** A consent that is taken back and given again is another one: what was read under the first is not sent. */
+  private captureConsent(): () => boolean {
+    const { app } = this
+    const owner = app.captureTrainingOwner()
+    const { healthDataConsent } = app.state
+    return () => owner.isCurrent() && app.state.healthDataConsent === healthDataConsent
+  }
+
+  /** Whoever asks for a day gets it after a pass over the queue, and after a silent reading of another day. */
+  private isInTheWay(run: SyncRun, former: SyncRun | null): boolean {
+    const { directWatch, syncQueueFlushInFlight } = this.app
+    const isWatchBusy =
+      directWatch.directWatchHistorySyncInFlight ||
+      directWatch.directWatchNativeSyncInFlight ||
+      directWatch.directWatchServiceSyncInFlight
+    if (run.isSilent) return former !== null || isWatchBusy || syncQueueFlushInFlight
+    return former ? !former.isSilent || former.entryDate === run.entryDate : isWatchBusy
+  }
+
+  private begin(
+    run: SyncRun,
+    trigger: HealthSyncTrigger,
+    former: SyncRun | null,
+  ): Promise<DeviceHealthSyncResult | null> {
+    this.run = run
+    if (!run.isSilent) this.app.update({ error: null, isReadingDevice: true, message: run.message })
+    const end = this.carryOut(run, trigger, former)
+    run.settled = end.catch(() => undefined)
+    return end
+  }
+
+  private async carryOut(
+    run: SyncRun,
+    trigger: HealthSyncTrigger,
+    former: SyncRun | null,
+  ): Promise<DeviceHealthSyncResult | null> {
+    try {
+      if (!run.isSilent) await Promise.all([former?.settled, this.app.queue.lastFlush])
+      return run.isCurrent() ? await this.read(run, trigger) : null
+    } finally {
+      this.leave(run)
+    }
+  }
+
+  private async read(run: SyncRun, trigger: HealthSyncTrigger): Promise<DeviceHealthSyncResult | null> {
+    const { app } = this
+    const recordEnd = beginHealthSyncRecord(app, run.entryDate, trigger)
+    const { outcome, provider, said } = await this.readSource(run)
+    if (!run.isCurrent()) return null
+    recordEnd({ outcome, provider })
+    if (!run.isSilent) {
+      // The reading took its time: the lines may tell of a report that was saved or refused meanwhile.
+      const ownMessage = app.state.message === run.message && { message: null }
+      app.updateInBackground({ isReadingDevice: false, ...ownMessage, ...said })
+    }
+    return { outcome, provider }
+  }
+
+  private async readSource(run: SyncRun): Promise<SyncRunEnd> {
+    try {
+      return await (isAppleHealthRuntime() ? runAppleHealthSync(run) : runAndroidSync(run))
+    } catch (error) {
+      // Both roads know what a source can do; this is a fault of their own.
+      this.app.errorReports.reportClientError('unhandled-rejection', error)
+      return { outcome: 'failed', provider: run.provider, said: { error: NOT_SYNCED } }
+    }
+  }
+
+  private leave(run: SyncRun): void {
+    if (this.run !== run) return
+    this.run = null
+    if (this.app.state.isReadingDevice) this.app.updateInBackground({ isReadingDevice: false })
+  }
+}
+
+function describeRunning(provider: HealthSyncProvider = 'unknown'): string {
+  const isStore = provider === 'apple_health' || provider === 'health_connect'
+  return isStore
+    ? `${getHealthSyncProviderLabel(provider, 'ru')} уже синхронизируется. Данные обновятся автоматически.`
+    : DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE
 }

@@ -3,12 +3,30 @@ import { onEach } from '../../lib/hooks'
 import type { MobileApp } from '../app/mobile-app'
 
 export function bindDeviceHealthHooks(app: MobileApp, root: HTMLElement): void {
-  onEach(root, 'data-device-health-sync', 'click', button =>
-    app.deviceHealth.syncDeviceHealth(button.dataset['deviceHealthDate'] || todayValue(), {
-      trigger: 'manual',
-    }),
+  onEach(root, 'data-device-health-sync', 'click', ({ dataset }) =>
+    app.deviceHealth.syncDeviceHealth(dataset['deviceHealthDate'] || todayValue()),
   )
   onEach<HTMLSelectElement>(root, 'data-device-workout-link', 'change', select =>
     app.workoutLinks.linkDeviceWorkoutToBlock(select),
   )
+  onEach(root, 'data-coach-device-workout-detail', 'click', ({ dataset }) =>
+    openCoachWorkout(app, dataset['coachDeviceWorkoutDetail']),
+  )
+  onEach(root, 'data-coach-device-workout-detail-back', 'click', () => app.nestedViews.closeNestedView())
+}
+
+function openCoachWorkout(app: MobileApp, workoutId: string | undefined): void {
+  if (!workoutId) return
+  app.nestedViews.pushNestedHistory('coach-device-workout')
+  app.update({
+    coachDeviceWorkoutDetailId: workoutId,
+    watchDetailMetric: null,
+    watchExpandedWorkoutGraphId: null,
+    watchExpandedWorkoutId: null,
+    watchSettingsOpen: false,
+    watchWorkoutDetailId: null,
+    watchWorkoutHistoryOpen: false,
+  })
+  app.scrollToScreenTop()
+  app.healthWrites.hydrateDeviceWorkoutSamples(workoutId)
 }

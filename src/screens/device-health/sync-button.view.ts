@@ -1,12 +1,13 @@
 import { html, type Markup } from '../../lib/markup'
-import { lockWhileBusy } from '../common/busy-controls'
+import { lockWhileReading } from '../common/busy-controls'
+import type { AppState } from '../common/state'
 
 /** Fetches one day from the athlete's watch or health app. */
 export function renderDeviceHealthSyncActionButton(
-  { isBusy }: { isBusy: boolean },
+  state: Pick<AppState, 'isBusy' | 'isReadingDevice'>,
   date: string,
   label = 'Синхронизировать часы',
   buttonClass = 'secondary-action',
 ): Markup {
-  return html`<button class="${buttonClass}" type="button" data-device-health-sync data-device-health-date="${date}" ${lockWhileBusy(isBusy)}>${label}</button>`
+  return html`<button class="${buttonClass}" type="button" data-device-health-sync data-device-health-date="${date}" ${lockWhileReading(state)}>${label}</button>`
 }

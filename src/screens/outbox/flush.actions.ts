@@ -50,13 +50,22 @@ interface Flush {
 
 /** Sends the writes that wait on the phone and works in what the server makes of them. */
 export class FlushActions {
+  /** Settles with the latest flush. */
+  lastFlush: Promise<unknown> = Promise.resolve()
+
   constructor(private readonly app: MobileApp) {}
 
   /** Nothing when no flush started; null when it failed or its owner left. */
   async tryFlushQueue(options: FlushOptions = {}): Promise<SyncFlushResult | null | undefined> {
-    const { app } = this
     const flush = this.prepare(options)
     if (!flush) return undefined
+    const end = this.run(flush)
+    this.lastFlush = end.catch(() => undefined)
+    return end
+  }
+
+  private async run(flush: Flush): Promise<SyncFlushResult | null> {
+    const { app } = this
     const { isSilent, owner } = flush
 
     app.syncQueueFlushInFlight = true

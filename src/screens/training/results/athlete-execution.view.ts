@@ -90,7 +90,7 @@ export function renderAthleteExecutionDateFilter(
 }
 
 export function renderAthleteExecutionWorkoutSync(
-  state: Pick<AppState, 'isBusy'>,
+  state: Pick<AppState, 'isBusy' | 'isReadingDevice'>,
   selectedDate: string,
   workouts: readonly DeviceWorkout[],
 ): Markup {

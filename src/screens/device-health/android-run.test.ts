@@ -1,0 +1,103 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it, vi } from 'vitest'
+import { ATHLETE, openSignedInApp, settle } from '../../../tests/signed-in-app'
+import { todayValue } from '../../lib/dates'
+import { grantHealthDataConsent } from '../../privacy/health-data-consent'
+import { loadDirectWatchConfig, saveDirectWatchConfig } from '../../storage/direct-watch-config'
+import type { DirectWatchDayReadResult } from '../../types/direct-watch'
+
+vi.mock(import('../../integrations/direct-watch/plugin'), async importOriginal => ({
+  ...(await importOriginal()),
+  isDirectWatchRuntime: () => true,
+}))
+
+const READ = { payload: null, payloadError: null, serviceBusy: false, serviceOk: false, serviceResult: null }
+const BUSY: DirectWatchDayReadResult = { ...READ, serviceBusy: true, payloadError: new Error('занято') }
+const AWAY: DirectWatchDayReadResult = { ...READ, payloadError: new Error('Часы не найдены рядом.') }
+
+const STORE = {
+  isAvailable: async () => ({ available: true }),
+  requestAuthorization: async () => ({ granted: true }),
+  readDailySummary: async () => ({ rawPayload: { steps: 5000 } }),
+  readDailyWorkouts: async () => ({
+    workouts: [
+      { sourceWorkoutId: 'run', startTime: '2026-03-11T08:00:00Z', endTime: '2026-03-11T09:00:00Z' },
+    ],
+  }),
+}
+const EMPTY = { ...STORE, readDailySummary: async () => ({}), readDailyWorkouts: undefined }
+const NOT_PERMITTED = { ...STORE, requestAuthorization: async () => ({ granted: false }) }
+
+beforeEach(() => {
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+
+/** Presses the button on a phone with this health store, and with a watch that answers so if one is set up. */
+async function sync(store: object, watch: DirectWatchDayReadResult | null, refusedPath?: string) {
+  const { app, records, server } = openSignedInApp(ATHLETE, { healthDataConsent: grantHealthDataConsent() })
+  Object.assign(records, { '/device-health/daily-summaries': {}, '/device-health/workouts': {} })
+  if (refusedPath) server.refuse(`POST ${refusedPath}`, 422)
+  const setUp = watch && { deviceId: 'band', authKeyHex: '0'.repeat(32) }
+  await saveDirectWatchConfig({ ...loadDirectWatchConfig(), authKeyHex: null, ...setUp })
+  vi.stubGlobal('Capacitor', { getPlatform: () => 'android', Plugins: { HealthConnect: store } })
+  if (watch) app.directWatch.readDirectWatchDailyWithServiceSession = async () => watch
+
+  const end = app.deviceHealth.syncDeviceHealth(todayValue())
+  await settle(server)
+  return { result: await end, state: app.state }
+}
+
+const AUTOMATIC = 'Не удалось автоматически синхронизировать часы.'
+const NO_PERMISSION = 'Health Connect: Нет разрешения Health Connect на чтение данных.'
+
+it.each([
+  [
+    'a busy watch beside a health store',
+    STORE,
+    BUSY,
+    'succeeded',
+    'health_connect',
+    'Health Connect синхронизирован.',
+  ],
+  [
+    'a busy watch alone',
+    {},
+    BUSY,
+    'queued',
+    'direct_watch',
+    'Часы уже синхронизируются. Данные обновятся автоматически.',
+  ],
+  [
+    'a watch left at home',
+    NOT_PERMITTED,
+    AWAY,
+    'failed',
+    'direct_watch',
+    `${AUTOMATIC} прямые часы: Часы не найдены рядом. · ${NO_PERMISSION}`,
+  ],
+  [
+    'a store that permits nothing',
+    NOT_PERMITTED,
+    null,
+    'permission_required',
+    'health_connect',
+    NO_PERMISSION,
+  ],
+  ['an empty day', EMPTY, null, 'failed', 'health_connect', 'не передал сон, пульс, тренировки или шаги'],
+  ['no source at all', {}, null, 'failed', 'unknown', 'не выбраны часы'],
+])('makes the best of %s', async (_name, store, watch, outcome, provider, said) => {
+  const { result, state } = await sync(store, watch)
+  expect(result).toEqual({ outcome, provider })
+  expect(state.message ?? state.error).toContain(said)
+  expect(state.isReadingDevice).toBe(false)
+})
+
+it.each(['/device-health/daily-summaries', '/device-health/workouts'])(
+  'reports no success when the server refuses %s',
+  async path => {
+    const { result, state } = await sync(STORE, null, path)
+    expect(result?.outcome).toBe('failed')
+    expect(state.error).toBe('Не удалось синхронизировать')
+  },
+)

@@ -1,0 +1,121 @@
+import { isDirectWatchRuntime } from '../../integrations/direct-watch/plugin'
+import {
+  readHealthConnectDailySummary,
+  readHealthConnectDeviceWorkouts,
+} from '../../integrations/health-connect'
+import { classifyHealthSyncFailure } from '../../integrations/health-sync-failure'
+import type { HealthSyncOutcome } from '../../integrations/health-sync-reliability'
+import { logWatchSourceFailure, logWatchSourceResolutionDecision } from '../../integrations/watch-source-log'
+import {
+  assertAutoDeviceHealthPayloadHasData,
+  formatAutoDeviceHealthSyncError,
+  type HealthSourceFailure,
+} from '../../lib/device-health/health-sync-errors'
+import { resolvePreferredWatchSource } from '../../lib/device-health/watch-source-resolution'
+import type { WatchSourceResolution } from '../../types/device-health'
+import {
+  DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE,
+  getSyncOutcome,
+  NOT_SYNCED,
+  type SyncRun,
+  type SyncRunEnd,
+} from './sync-run'
+import { gatherWatchSourceEvidence, type WatchSourceEvidence } from './watch-source.actions'
+
+/** Tries the sources in the order that promises most; the first that holds anything of the day decides. */
+export async function runAndroidSync(run: SyncRun): Promise<SyncRunEnd> {
+  const { app, entryDate } = run
+  const evidence = await gatherWatchSourceEvidence(app, entryDate)
+  const plan = resolvePreferredWatchSource(evidence)
+  if (run.isCurrent()) {
+    logWatchSourceResolutionDecision('sync', plan, evidence)
+    app.updateInBackground({ watchSourceResolution: plan })
+  }
+  const failures: HealthSourceFailure[] = []
+  for (const source of plan.attempts) {
+    if (!run.isCurrent()) break
+    try {
+      return source === 'direct-watch'
+        ? await readWatch(run, plan, evidence)
+        : await readHealthConnect(run, plan)
+    } catch (error) {
+      logWatchSourceFailure(source, error)
+      failures.push({ source, error })
+    }
+  }
+  const unusable = findUnusableSources(evidence)
+  const [first] = plan.attempts
+  return {
+    outcome: classifyTogether(first ? failures : unusable),
+    provider: first ? PROVIDERS[first] : 'unknown',
+    said: { error: formatAutoDeviceHealthSyncError([...failures, ...unusable]) },
+  }
+}
+
+const PROVIDERS = { 'direct-watch': 'direct_watch', 'health-connect': 'health_connect' } as const
+
+async function readWatch(
+  run: SyncRun,
+  { attempts, displayLabel }: WatchSourceResolution,
+  { directWatchConfig: { deviceId } }: WatchSourceEvidence,
+): Promise<SyncRunEnd> {
+  const { directWatch } = run.app
+  if (!deviceId) throw new Error('не выбраны часы для прямой синхронизации')
+  run.provider = 'direct_watch'
+  run.tell(`${displayLabel}. Читаю день напрямую с часов...`)
+  const read = await directWatch.readDirectWatchDailyWithServiceSession(run.entryDate, deviceId)
+  const { payload, payloadError, serviceBusy, serviceResult } = read
+  if (!payload) {
+    if (!serviceBusy || attempts.length > 1) {
+      throw payloadError ?? new Error('Не удалось считать день с часов.')
+    }
+    const said = { message: DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE }
+    return { outcome: 'queued', provider: 'direct_watch', said }
+  }
+  assertAutoDeviceHealthPayloadHasData('direct-watch', payload.summary, payload.workouts)
+  const options = { silent: true, isCurrent: run.isCurrent }
+  const outcome = getSyncOutcome([await directWatch.submitDirectWatchSyncPayload(payload, options)])
+  await run.readAgain()
+  const message = directWatch.formatDirectWatchDailySyncResultMessage(payload, serviceResult)
+  return {
+    outcome,
+    provider: 'direct_watch',
+    said: outcome === 'failed' ? { error: NOT_SYNCED } : { message },
+  }
+}
+
+async function readHealthConnect(run: SyncRun, { displayLabel }: WatchSourceResolution): Promise<SyncRunEnd> {
+  const { entryDate, isSilent } = run
+  const options = { requestAuthorization: !isSilent }
+  run.provider = 'health_connect'
+  run.tell(`${displayLabel}. Проверяю Health Connect...`)
+  const summary = await readHealthConnectDailySummary(entryDate, options)
+  const workouts = await readHealthConnectDeviceWorkouts(entryDate, options).catch(() => null)
+  assertAutoDeviceHealthPayloadHasData('health-connect', summary, workouts)
+  const outcome = getSyncOutcome(await run.submit(summary, workouts))
+  await run.readAgain()
+  const said = outcome === 'failed' ? { error: NOT_SYNCED } : { message: 'Health Connect синхронизирован.' }
+  return { outcome, provider: 'health_connect', said }
+}
+
+function findUnusableSources(evidence: WatchSourceEvidence): HealthSourceFailure[] {
+  const { directWatchAvailable, healthConnectFailure } = evidence
+  const failures: HealthSourceFailure[] = []
+  if (isDirectWatchRuntime() && !directWatchAvailable) {
+    const error = new Error('не выбраны часы или не сохранён ключ прямой синхронизации')
+    failures.push({ source: 'direct-watch', error })
+  }
+  if (healthConnectFailure) failures.push({ source: 'health-connect', error: healthConnectFailure })
+  return failures
+}
+
+/**
+ * Only a phone that permits nothing waits for its owner. One that may be read and was not has its own reason, and
+ * its own pause before the next attempt.
+ */
+function classifyTogether(failures: readonly HealthSourceFailure[]): HealthSyncOutcome {
+  const outcomes = failures.map(({ error }) => classifyHealthSyncFailure(error))
+  const others = outcomes.filter(outcome => outcome !== 'permission_required')
+  if (outcomes.length > 0 && others.length === 0) return 'permission_required'
+  return others.length > 0 && others.every(outcome => outcome === 'no_data') ? 'no_data' : 'failed'
+}

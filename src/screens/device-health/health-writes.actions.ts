@@ -1,0 +1,157 @@
+import type { MobileApiClient } from '../../api/client'
+import { getDeviceWorkoutById } from '../../lib/device-health/device-health-day'
+import { mergeDeviceHealthSummaryForStorage } from '../../lib/device-health/device-health-merge'
+import { normalizeDeviceHealthDailySummaryForStorage } from '../../lib/device-health/device-health-sleep'
+import {
+  normalizeDeviceHealthPayloadForSubmit,
+  replaceDeviceHealthSamplesForDay,
+  upsertDeviceHealthSummary,
+  upsertDeviceWorkoutLinks,
+  upsertDeviceWorkouts,
+} from '../../lib/device-health/device-health-upserts'
+import { toFriendlyError } from '../../lib/friendly-error'
+import { isCoachRole } from '../../lib/selection'
+import { isSample, isSummary, isWorkout, isWorkoutLink, keepSound } from '../../storage/sound-snapshot'
+import type {
+  DeviceHealthDailySummary,
+  DeviceHealthPayload,
+  DeviceHealthSample,
+  DeviceHealthSampleMetric,
+  DeviceWorkout,
+  DeviceWorkoutLink,
+  DeviceWorkoutsPayload,
+} from '../../types/device-health'
+import type { SubmitOutcome } from '../../types/sync'
+import type { MobileApp } from '../app/mobile-app'
+import type { TrainingOwner } from '../common/training-owner'
+import type { SubmitOptions } from '../outbox/submit.actions'
+
+/** The points of one metric, as the server has them after a write. */
+interface MetricSamples {
+  metric: DeviceHealthSampleMetric
+  samples: DeviceHealthSample[]
+}
+
+interface WorkoutsAnswer {
+  workouts: DeviceWorkout[]
+  links?: DeviceWorkoutLink[]
+}
+
+/**
+ * Takes what a device has recorded to the server, and what the server makes of it into the phone's copy. An answer
+ * may lack anything: the server has the write by then, and a failure over it would send the write once more.
+ */
+export class HealthWriteActions {
+  constructor(private readonly app: MobileApp) {}
+
+  submitDeviceHealthPayload(
+    payload: DeviceHealthPayload,
+    options: SubmitOptions = {},
+  ): Promise<SubmitOutcome> {
+    const { app } = this
+    const { api, isCurrent } = this.captureAthlete(options)
+    const body = normalizeDeviceHealthPayloadForSubmit(payload, app.state.data)
+    const send = async (idempotencyKey: string): Promise<void> => {
+      const answer = await api.submitDeviceHealthSummary(body, idempotencyKey)
+      const [summary] = keepSound([answer?.summary], isSummary)
+      if (!summary || !isCurrent()) return
+      const samples = await readSamples(api, body)
+      if (isCurrent()) this.enterDay(summary, body, samples)
+    }
+    return app.outbox.submitOrQueue('device-health', body, send, options)
+  }
+
+  submitDeviceWorkoutsPayload(
+    payload: DeviceWorkoutsPayload,
+    options: SubmitOptions = {},
+  ): Promise<SubmitOutcome> {
+    const { api, isCurrent } = this.captureAthlete(options)
+    const send = async (idempotencyKey: string): Promise<void> => {
+      const answer = await api.submitDeviceWorkouts(payload, idempotencyKey)
+      if (isCurrent()) this.enterWorkouts(answer)
+    }
+    return this.app.outbox.submitOrQueue('device-workouts', payload, send, options)
+  }
+
+  /** Fetches the points of a workout that somebody looks at: the phone's copy keeps workouts without them. */
+  async hydrateDeviceWorkoutSamples(workoutId: string): Promise<void> {
+    const { app } = this
+    const { user } = app.state.session
+    const isCoach = isCoachRole(user?.role)
+    const workout = getDeviceWorkoutById(app.state, isCoach ? null : user?.athleteId, workoutId)
+    if (!workout || (workout.samples?.length ?? 0) >= (workout.sampleCount ?? 0)) return
+
+    const { api, isCurrent } = app.captureTrainingOwner()
+    const { athleteId = '', entryDate } = workout
+    try {
+      const answer = await (isCoach
+        ? api.listCoachDeviceWorkouts(athleteId, entryDate)
+        : api.listDeviceWorkouts(entryDate))
+      if (!isCurrent()) return
+      this.enterWorkouts(answer)
+      app.renderInBackground()
+    } catch (error) {
+      if (isCurrent()) app.updateInBackground({ error: toFriendlyError(error) })
+    }
+  }
+
+  /** Whose reading it is. Their answers count only as long as they are there and agree to it. */
+  private captureAthlete(options: SubmitOptions): TrainingOwner {
+    const { app } = this
+    const owner = app.captureTrainingOwner()
+    const isCurrent = () =>
+      owner.isCurrent() && app.consent.hasHealthDataConsent() && options.isCurrent?.() !== false
+    return { ...owner, isCurrent }
+  }
+
+  private enterDay(
+    server: DeviceHealthDailySummary,
+    body: DeviceHealthPayload,
+    reads: readonly MetricSamples[],
+  ): void {
+    const { athleteId = '', entryDate } = server
+    // The points have a list of their own: with them each day would weigh a megabyte.
+    const { samples, ...day } = body
+    const stored = mergeDeviceHealthSummaryForStorage(
+      normalizeDeviceHealthDailySummaryForStorage(server),
+      normalizeDeviceHealthDailySummaryForStorage({ ...server, ...day }),
+    )
+    this.app.changeData(data => ({
+      ...data,
+      deviceHealthSamples: reads.reduce(
+        (items, read) =>
+          replaceDeviceHealthSamplesForDay(items, read.samples, athleteId, entryDate, read.metric),
+        data.deviceHealthSamples,
+      ),
+      deviceHealthSummaries: upsertDeviceHealthSummary(data.deviceHealthSummaries, stored),
+      savedAt: new Date().toISOString(),
+    }))
+  }
+
+  private enterWorkouts(answer: WorkoutsAnswer | undefined): void {
+    this.app.changeData(data => ({
+      ...data,
+      deviceWorkoutLinks: upsertDeviceWorkoutLinks(
+        data.deviceWorkoutLinks,
+        keepSound(answer?.links ?? [], isWorkoutLink),
+      ),
+      deviceWorkouts: upsertDeviceWorkouts(data.deviceWorkouts, keepSound(answer?.workouts ?? [], isWorkout)),
+      savedAt: new Date().toISOString(),
+    }))
+  }
+}
+
+/** The day's points of every metric that the write carried. What cannot be read stays as the phone has it. */
+async function readSamples(
+  api: MobileApiClient,
+  { entryDate, samples = [] }: DeviceHealthPayload,
+): Promise<MetricSamples[]> {
+  const metrics = [...new Set(samples.map(({ metric }) => metric))]
+  const reads = await Promise.all(
+    metrics.map(async metric => {
+      const answer = await api.listDeviceHealthSamples(entryDate, metric).catch(() => undefined)
+      return { metric, samples: keepSound(answer?.samples ?? [], isSample) }
+    }),
+  )
+  return reads
+}

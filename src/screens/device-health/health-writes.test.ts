@@ -1,0 +1,82 @@
+// @vitest-environment happy-dom
+import { expect, it } from 'vitest'
+import { makeSummary, makeWorkout, makeWorkoutSamples } from '../../../tests/records'
+import { ATHLETE, COACH, openSignedInApp, settle } from '../../../tests/signed-in-app'
+import { grantHealthDataConsent } from '../../privacy/health-data-consent'
+import { createEmptySnapshot } from '../../storage/snapshot'
+import type { DeviceHealthSample, DeviceHealthSampleMetric } from '../../types/device-health'
+
+const DAY = '2026-03-11'
+const consented = { healthDataConsent: grantHealthDataConsent() }
+
+const sampleOf = (metric: DeviceHealthSampleMetric, value: number): DeviceHealthSample => ({
+  metric,
+  value,
+  sampledAt: `${DAY}T08:00:00.000Z`,
+  rawPayload: null,
+  athleteId: 'anna',
+  entryDate: DAY,
+  provider: 'direct-watch',
+})
+
+it('keeps a day of the watch apart from its points, and reads those of its metrics again', async () => {
+  const known = [sampleOf('heart_rate', 1), sampleOf('oxygen_saturation', 97)]
+  const data = { ...createEmptySnapshot(), deviceHealthSamples: known }
+  const { app, records, server } = openSignedInApp(ATHLETE, { ...consented, data })
+  const { id, athleteId, ...day } = makeSummary({ entryDate: DAY, provider: 'direct-watch' })
+  records['/device-health/daily-summaries'] = {
+    summary: { ...day, id, athleteId, syncedAt: `${DAY}T01:00:00Z` },
+  }
+  records['/device-health/samples'] = { samples: [sampleOf('heart_rate', 60)] }
+  server.refuse('GET /device-health/samples', 500)
+
+  const samples = [sampleOf('stress', 30), sampleOf('heart_rate', 60), sampleOf('heart_rate', 61)]
+  const end = app.healthWrites.submitDeviceHealthPayload({ ...day, samples }, { silent: true })
+  await settle(server)
+  expect(await end).toBe('submitted')
+  expect(server.seen('GET /device-health/samples').map(({ query }) => query.get('metric'))).toEqual([
+    'stress',
+    'heart_rate',
+  ])
+  expect(app.state.data.deviceHealthSummaries).toEqual([{ ...day, id, athleteId }])
+  expect(app.state.data.deviceHealthSamples.map(({ metric, value }) => [metric, value])).toEqual([
+    ['heart_rate', 60],
+    ['oxygen_saturation', 97],
+  ])
+})
+
+it.each([{}, { summary: 5, workouts: [{}] }, []])('sends nothing twice over the answer %j', async answer => {
+  const { app, records, server } = openSignedInApp(ATHLETE, consented)
+  Object.assign(records, { '/device-health/daily-summaries': answer, '/device-health/workouts': answer })
+  const workouts = { entryDate: DAY, provider: 'health-connect', workouts: [makeWorkout()] }
+  const ends = Promise.all([
+    app.healthWrites.submitDeviceHealthPayload(makeSummary({ entryDate: DAY }), { silent: true }),
+    app.healthWrites.submitDeviceWorkoutsPayload(workouts, { silent: true }),
+  ])
+  await settle(server)
+  expect(await ends).toEqual(['submitted', 'submitted'])
+  expect(app.state.data).toMatchObject({ deviceHealthSummaries: [], deviceWorkouts: [] })
+})
+
+it('gives each open workout its points, whichever answer comes first', async () => {
+  const samples = makeWorkoutSamples(2)
+  const workouts = [makeWorkout({ id: 'run' }), makeWorkout({ id: 'swim', startTime: `${DAY}T18:00:00Z` })]
+  const deviceWorkouts = workouts.map(workout => ({ ...workout, sampleCount: 2 }))
+  const { app, records, server } = openSignedInApp(COACH, {
+    data: { ...createEmptySnapshot(), deviceWorkouts },
+  })
+  const path = '/coach/athletes/anna/device-workouts'
+  const first = server.hold(`GET ${path}`)
+  records[path] = { workouts: [{ ...deviceWorkouts[0], samples }] }
+  const opened = [app.healthWrites.hydrateDeviceWorkoutSamples('run')]
+  await settle(server)
+  records[path] = { workouts: [{ ...deviceWorkouts[1], samples }] }
+  opened.push(app.healthWrites.hydrateDeviceWorkoutSamples('swim'))
+  await settle(server)
+  first.release()
+  await Promise.all(opened)
+  expect(app.state.data.deviceWorkouts.map(workout => workout.samples.length)).toEqual([2, 2])
+
+  await app.healthWrites.hydrateDeviceWorkoutSamples('run')
+  expect(server.seen(`GET ${path}`)).toHaveLength(2)
+})

@@ -1,0 +1,74 @@
+import type { HealthSyncOutcome } from '../../integrations/health-sync-reliability'
+import type {
+  DeviceHealthPayload,
+  DeviceWorkoutsPayload,
+  HealthSyncProvider,
+} from '../../types/device-health'
+import type { SubmitOutcome } from '../../types/sync'
+import type { MobileApp } from '../app/mobile-app'
+import type { AppState } from '../common/state'
+
+export interface DeviceHealthSyncResult {
+  outcome: HealthSyncOutcome
+  provider: HealthSyncProvider
+}
+
+/** How a run has ended, with the line for whoever has asked for it. */
+export interface SyncRunEnd extends DeviceHealthSyncResult {
+  said: Partial<Pick<AppState, 'error' | 'message'>>
+}
+
+export const DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE =
+  'Часы уже синхронизируются. Данные обновятся автоматически.'
+export const NOT_SYNCED = 'Не удалось синхронизировать'
+
+/**
+ * One reading of a day for one athlete, from the press or the tick to its end. Reading a watch takes minutes in which
+ * somebody else may sign in: `isCurrent` is asked after every wait, and goes along with every write.
+ */
+export class SyncRun {
+  /** What is being read at the moment. */
+  provider: HealthSyncProvider = 'unknown'
+  /** What the status line says of it, until another operation says something else. */
+  message = 'Синхронизирую данные часов...'
+  /** Settles with its end. */
+  settled: Promise<unknown> = Promise.resolve()
+
+  constructor(
+    readonly app: MobileApp,
+    readonly entryDate: string,
+    /** Nobody has asked for it: it brings up no permission screen, reads no other day and says nothing. */
+    readonly isSilent: boolean,
+    /** False for good once the athlete has left, or has taken back the consent under which the run began. */
+    readonly isCurrent: () => boolean,
+  ) {}
+
+  /** Says what happens now. */
+  tell(message: string): void {
+    if (this.isSilent || !this.isCurrent()) return
+    this.message = message
+    this.app.updateInBackground({ message })
+  }
+
+  /** The day first, then its workouts if there are any. */
+  async submit(day: DeviceHealthPayload, workouts: DeviceWorkoutsPayload | null): Promise<SubmitOutcome[]> {
+    const { healthWrites } = this.app
+    const options = { silent: true, isCurrent: this.isCurrent }
+    const outcomes = [await healthWrites.submitDeviceHealthPayload(day, options)]
+    if (workouts?.workouts.length) {
+      outcomes.push(await healthWrites.submitDeviceWorkoutsPayload(workouts, options))
+    }
+    return outcomes
+  }
+
+  /** What the server has made of the writes, the coach's plan included. */
+  async readAgain(): Promise<void> {
+    if (this.isCurrent() && navigator.onLine) await this.app.refresh.refreshData(true)
+  }
+}
+
+/** A part that was refused is lost, so the whole has failed, whatever became of the rest. */
+export function getSyncOutcome(outcomes: readonly SubmitOutcome[]): HealthSyncOutcome {
+  if (outcomes.includes('skipped')) return 'failed'
+  return outcomes.includes('queued') ? 'queued' : 'succeeded'
+}
