@@ -1,4 +1,102 @@
-import { PluginEvents } from './plugin-events'
+import { type RecordedWorkout, recordDay } from './health-days'
+import { HealthStore } from './health-store'
+
+interface DayOptions {
+  entryDate: string
+}
+
+const WATCH = { sourceDevice: 'Apple Watch', sourceBundleIdentifier: 'com.apple.health.watch' }
+const BRIDGE = { sourceDevice: 'HUAWEI Health', sourceBundleIdentifier: 'com.huawei.iossporthealth' }
+/** Applications that write down again what they find in the store. */
+const COPIERS = [
+  { sourceDevice: 'Health Sync', sourceBundleIdentifier: 'nl.appyhapps.healthsync' },
+  { sourceDevice: 'Дневник бега', sourceBundleIdentifier: 'example.running-diary' },
+]
 
 /** The health store of an iPhone. */
-export class AppleHealth extends PluginEvents {}
+export class AppleHealth extends HealthStore {
+  /** Two further applications have copied every workout, each a few seconds off. */
+  hasCopiedWorkouts = false
+
+  isAvailable() {
+    return this.answer(() => ({ available: true }))
+  }
+
+  /** An iPhone tells only that it has asked. Whoever refused looks like someone without data. */
+  requestAuthorization() {
+    return this.answer(() => {
+      this.askUser()
+      return { granted: true }
+    })
+  }
+
+  readConnectionStatus({ entryDate, lookbackDays }: DayOptions & { lookbackDays: number }) {
+    return this.answer(() => {
+      if (this.failure !== null) throw new Error(this.failure)
+      const hasBridge = this.bridgeHoursLate !== null
+      return {
+        authorizationRequestStatus: this.permission === 'not asked' ? 'should_request' : 'unnecessary',
+        lookbackDays,
+        queryErrorsPresent: false,
+        recentHasHuaweiOrigin: hasBridge,
+        recentHasKnownSource: !this.isEmpty,
+        recentOriginCount: this.isEmpty ? 0 : 1,
+        recentRecordTypes: this.isEmpty ? [] : ['sleep', 'heartRate', 'steps', 'workout'],
+        selectedDateHasHuaweiOrigin: hasBridge && this.hasDelivered(entryDate),
+        selectedDateHasKnownSource: this.hasDelivered(entryDate),
+      }
+    })
+  }
+
+  readDailySummary({ entryDate }: DayOptions) {
+    return this.answer(() => {
+      const { workouts, steps, ...day } = this.readDay(entryDate)
+      // An iPhone in the pocket counts steps without any watch.
+      const ownSteps =
+        this.permission === 'refused' || this.isEmpty ? null : recordDay(entryDate, new Date()).steps
+      return {
+        ...day,
+        sourceDevice: this.writer.sourceDevice,
+        // As the store has them, every copy by itself.
+        workout: workouts.length > 0 ? { count: this.copy(workouts).length } : null,
+        rawPayload: {
+          steps: steps ?? ownSteps,
+          stepsCanonicalizationVersion: 1,
+          stepsSource: steps === null ? 'iPhone' : this.writer.sourceDevice,
+          sleepCanonicalizationVersion: 1,
+          sleepSelectedSource: day.sleep && this.writer.sourceDevice,
+          heartRateCanonicalizationVersion: 1,
+          heartRateSelectedSource: day.heartRate && this.writer.sourceDevice,
+          oxygenSaturationCanonicalizationVersion: 1,
+          queryErrors: [],
+        },
+      }
+    })
+  }
+
+  readDailyWorkouts({ entryDate }: DayOptions) {
+    return this.answer(() => ({ workouts: this.copy(this.readDay(entryDate).workouts) }))
+  }
+
+  private get writer() {
+    return this.bridgeHoursLate === null ? WATCH : BRIDGE
+  }
+
+  private copy(workouts: RecordedWorkout[]) {
+    const writers = this.hasCopiedWorkouts ? [this.writer, ...COPIERS] : [this.writer]
+    return workouts.flatMap(workout =>
+      writers.map(({ sourceDevice, sourceBundleIdentifier }, index) => {
+        const startTime = new Date(Date.parse(workout.startTime) + index * 5000).toISOString()
+        return {
+          ...workout,
+          // Only the watch's own application keeps the curve.
+          samples: index === 0 ? workout.samples : [],
+          sourceDevice,
+          sourceWorkoutId: `apple-health:${workout.workoutType}:${startTime}`,
+          startTime,
+          rawPayload: { sourceBundleIdentifier },
+        }
+      }),
+    )
+  }
+}

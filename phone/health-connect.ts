@@ -1,4 +1,96 @@
-import { PluginEvents } from './plugin-events'
+import { HealthStore } from './health-store'
+
+interface DayOptions {
+  entryDate: string
+}
+
+const WATCH = { label: 'Часы спортсмена', packageName: 'example.watch', sourceKind: 'watch' }
+const BRIDGE = { label: 'Health Sync', packageName: 'nl.appyhapps.healthsync', sourceKind: 'huawei-bridge' }
 
 /** The health store of an Android phone. */
-export class HealthConnect extends PluginEvents {}
+export class HealthConnect extends HealthStore {
+  isInstalled = true
+
+  isAvailable() {
+    return this.answer(() =>
+      this.isInstalled ? { available: true } : { available: false, reason: 'Health Connect не установлен.' },
+    )
+  }
+
+  requestAuthorization() {
+    return this.answer(() => toAuthorization(this.askUser()))
+  }
+
+  getAuthorizationStatus() {
+    return this.answer(() => toAuthorization(this.permission))
+  }
+
+  getDataOrigins({ entryDate }: DayOptions) {
+    return this.answer(() => {
+      const isSeen = this.permission !== 'not asked' && this.permission !== 'refused'
+      const hasData = isSeen && this.hasDelivered(entryDate)
+      const recordTypes = ['SleepSession', 'HeartRate', 'Steps', 'ExerciseSession']
+      return {
+        available: this.isInstalled,
+        entryDate,
+        origins: hasData ? [{ ...this.writer, recordCount: 40, recordTypes }] : [],
+        hasHuaweiBridgeOrigin: hasData && this.hasBridge,
+      }
+    })
+  }
+
+  readDailySummary({ entryDate }: DayOptions) {
+    return this.answer(() => {
+      const { workouts, steps, ...day } = this.readDay(entryDate)
+      const hasData = this.hasDelivered(entryDate)
+      const origin = hasData ? this.writer.label : null
+      return {
+        ...day,
+        sourceDevice: this.writer.label,
+        workout: {
+          count: workouts.length,
+          totalDurationMinutes: workouts.reduce((sum, workout) => sum + (workout.durationMinutes ?? 0), 0),
+          activeCalories: workouts.reduce((sum, workout) => sum + (workout.activeCalories ?? 0), 0),
+        },
+        rawPayload: {
+          steps,
+          dataOrigin: origin,
+          allDataOrigins: origin,
+          knownHealthSourceOrigins: origin,
+          hasKnownHealthSource: hasData,
+          hasHuaweiBridge: this.hasBridge,
+          hasHuaweiBridgeOrigin: this.hasBridge && hasData,
+          sleepRecordCount: Number(day.sleep !== null),
+          restingHeartRateRecordCount: Number(day.heartRate !== null),
+          restingHeartRateSource: day.heartRate && 'health-connect-resting-record',
+          heartRateRecordCount: day.heartRate ? 24 : 0,
+          oxygenSaturationRecordCount: day.oxygenSaturation?.sampleCount ?? 0,
+          exerciseRecordCount: workouts.length,
+        },
+      }
+    })
+  }
+
+  readDailyWorkouts({ entryDate }: DayOptions) {
+    return this.answer(() => ({
+      workouts: this.readDay(entryDate).workouts.map(workout => ({
+        ...workout,
+        sourceDevice: this.writer.label,
+        sourceWorkoutId: `health-connect:${workout.workoutType}:${workout.startTime}`,
+      })),
+    }))
+  }
+
+  private get hasBridge() {
+    return this.bridgeHoursLate !== null
+  }
+
+  private get writer() {
+    return this.hasBridge ? BRIDGE : WATCH
+  }
+}
+
+function toAuthorization(permission: HealthStore['permission']) {
+  const granted = permission === 'granted' || permission === 'half given'
+  return granted ? { granted } : { granted, reason: 'Доступ к Health Connect не разрешён.' }
+}

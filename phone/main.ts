@@ -6,6 +6,7 @@ const platform = new URLSearchParams(location.search).get('phone')
 if (platform === 'android' || platform === 'ios') {
   const phone = new SimulatedPhone(platform, localStorage)
   phone.connect(window)
-  // For the console: `phone.push.choice = 'denied'`, or `phone.push.tap({ notificationId: '…' })`
+  // For the console: `phone.push.choice = 'denied'`, `phone.push.tap({ notificationId: '…' })`,
+  // or `phone.appleHealth.delayMs = Infinity`
   Object.assign(window, { phone })
 }

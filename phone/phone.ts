@@ -12,8 +12,8 @@ export class SimulatedPhone {
   readonly secureStorage: SecureStorage
   readonly push: PushNotifications
   readonly pushSetup = new PushSetup()
-  readonly appleHealth = new AppleHealth()
-  readonly healthConnect = new HealthConnect()
+  readonly appleHealth: AppleHealth
+  readonly healthConnect: HealthConnect
   readonly watchSourceDetector = new WatchSourceDetector()
   readonly directWatch = new DirectWatch()
 
@@ -23,6 +23,8 @@ export class SimulatedPhone {
   ) {
     this.secureStorage = new SecureStorage(memory)
     this.push = new PushNotifications(memory)
+    this.appleHealth = new AppleHealth(memory)
+    this.healthConnect = new HealthConnect(memory)
   }
 
   /** Publishes the plugins on the page the way the native shell does. */

@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
 import { makeSummary } from '../../../tests/records'
 import type { HeartRateSummary, SleepSummary, WorkoutSummary } from '../../types/device-health'
+import { getDeviceHealthStatus } from './device-health-status'
 import {
   formatDeviceHealthHeartRateDetail,
+  formatDeviceHealthOxygenDetail,
   formatDeviceHealthRestingHrValue,
   formatDeviceHealthSleepDetail,
   formatDeviceHealthSleepValue,
@@ -45,7 +47,8 @@ test('a day says what did not arrive', () => {
     formatDeviceHealthHeartRateDetail(null),
     formatDeviceHealthWorkoutValue(null),
     formatDeviceHealthWorkoutDetail(null),
-  ]).toEqual(['-', 'сон не пришёл', '-', 'пульс не пришёл', '-', 'тренировки не пришли'])
+    formatDeviceHealthOxygenDetail(null),
+  ]).toEqual(['-', 'сон не пришёл', '-', 'пульс не пришёл', '-', 'тренировки не пришли', 'нет данных'])
 })
 
 test.each<[Partial<SleepSummary>, string, string]>([
@@ -121,4 +124,47 @@ test('the workouts of a day', () => {
   expect(formatDeviceHealthWorkoutDetail(makeSummary({ workout: NO_WORKOUTS }))).toBe(
     'внешних тренировок нет',
   )
+})
+
+test('the oxygen of a day', () => {
+  const oxygenSaturation = {
+    averagePercent: 97.25,
+    latestPercent: null,
+    maxPercent: 99,
+    minPercent: 94,
+    sampleCount: 40,
+  }
+  expect(formatDeviceHealthOxygenDetail(makeSummary({ oxygenSaturation }))).toBe(
+    'средний 97.3% · 94-99% · 40 зам.',
+  )
+})
+
+test.each([
+  [null, 'Нет синхронизации', [], ['сон', 'пульс', 'SpO2']],
+  [makeSummary(), 'Данных мало', [], ['сон', 'пульс', 'SpO2']],
+  [
+    makeSummary({ heartRate: { ...NO_RATE, minBpm: 48 }, workout: NO_WORKOUTS }),
+    'Данные частичные',
+    ['пульс', 'тренировки: 0'],
+    ['сон', 'SpO2'],
+  ],
+  [
+    makeSummary({
+      sleep: { ...NO_SLEEP, durationMinutes: 480 },
+      heartRate: { ...NO_RATE, restingBpm: 52 },
+      oxygenSaturation: {
+        averagePercent: null,
+        latestPercent: null,
+        maxPercent: null,
+        minPercent: null,
+        sampleCount: 30,
+      },
+      workout: { ...NO_WORKOUTS, count: 1 },
+    }),
+    'Данные полные',
+    ['сон', 'пульс покоя', 'SpO2', 'тренировки с устройства'],
+    [],
+  ],
+])('the state of a day, case %#', (summary, statusLabel, present, missing) => {
+  expect(getDeviceHealthStatus(summary)).toEqual({ statusLabel, present, missing })
 })

@@ -1,23 +1,33 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from 'vitest'
 import { ATHLETE, COACH, openSignedInApp } from '../../../tests/signed-in-app'
+import { openPhone } from '../../../tests/simulated-phone'
 import { grantHealthDataConsent } from '../../privacy/health-data-consent'
 
 const granted = { healthDataConsent: grantHealthDataConsent() }
 
 it('opens the watch screen and reads the day once the phone permits it', async () => {
   const { app } = openSignedInApp(ATHLETE)
-  const sync = vi.spyOn(app.deviceHealth, 'syncDeviceHealth')
-  vi.spyOn(app.consent, 'requestSystemHealthAuthorization').mockResolvedValue({ granted: true, reason: null })
+  const phone = openPhone('android')
+  const sync = vi.spyOn(app.deviceHealth, 'syncDeviceHealth').mockResolvedValue(null)
   await app.consent.grantHealthDataAccess()
 
   expect(app.state).toMatchObject({ isBusy: false, selectedScreen: 'watches' })
+  expect(phone.healthConnect.permission).toBe('granted')
   expect(sync).toHaveBeenCalledWith(app.state.selectedDayDate, { trigger: 'onboarding' })
+})
+
+it('says what the phone said when it does not permit it', async () => {
+  const { app } = openSignedInApp(ATHLETE)
+  openPhone('android').healthConnect.choice = 'refused'
+  await app.consent.grantHealthDataAccess()
+
+  expect(app.state).toMatchObject({ error: 'Доступ к Health Connect не разрешён.', isBusy: false })
 })
 
 it('does not call the permissions missing when the first reading fails', async () => {
   const { app } = openSignedInApp(ATHLETE)
-  vi.spyOn(app.consent, 'requestSystemHealthAuthorization').mockResolvedValue({ granted: true, reason: null })
+  openPhone('ios')
   vi.spyOn(app.deviceHealth, 'syncDeviceHealth').mockRejectedValue(new Error('Часы заняты.'))
   await app.consent.grantHealthDataAccess()
 
@@ -26,10 +36,10 @@ it('does not call the permissions missing when the first reading fails', async (
 
 it('stays where it is when the consent is withdrawn while the phone asks', async () => {
   const { app } = openSignedInApp(ATHLETE, granted)
-  vi.spyOn(app.consent, 'requestSystemHealthAuthorization').mockImplementation(async () => {
+  openPhone('ios').appleHealth.requestAuthorization = async () => {
     await app.consent.revokeHealthDataAccess()
-    return { granted: true, reason: null }
-  })
+    return { granted: true }
+  }
   await app.consent.grantHealthDataAccess()
 
   expect(app.state).toMatchObject({ isBusy: false, selectedScreen: 'dashboard' })

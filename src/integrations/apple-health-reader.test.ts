@@ -1,0 +1,175 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { openPhone } from '../../tests/simulated-phone'
+import { readAppleHealthDailySummary, readAppleHealthDay } from './apple-health-reader'
+import { PluginTimeout } from './plugin-call'
+
+const DAY = '2026-03-11'
+const SILENTLY = { requestAuthorization: false }
+
+/** After the last training of the day. */
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(`${DAY}T21:00:00`), toFake: ['Date', 'setInterval', 'clearInterval'] })
+  localStorage.clear()
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+/** A plugin with these members only. */
+function openPlugin(answers: Record<string, unknown>) {
+  const members = Object.entries(answers).map(([name, answer]) => [
+    name,
+    async () => {
+      if (answer instanceof Error) throw answer
+      return answer
+    },
+  ])
+  vi.stubGlobal('Capacitor', { Plugins: { AppleHealth: Object.fromEntries(members) } })
+}
+
+it('asks for the permission only when someone waits', async () => {
+  const phone = openPhone('ios').appleHealth
+  await expect(readAppleHealthDay(DAY, SILENTLY)).rejects.toThrow(
+    'Apple Health требует ручной проверки разрешений. Откройте синхронизацию в приложении.',
+  )
+  expect(phone.permission).toBe('not asked')
+
+  const { summary } = await readAppleHealthDay(DAY)
+  expect(summary).toMatchObject({ entryDate: DAY, provider: 'apple-health', sourceDevice: 'Apple Watch' })
+  expect((await readAppleHealthDay(DAY, SILENTLY)).summary.sleep).toEqual(summary.sleep)
+})
+
+it('counts a workout once that three applications hold', async () => {
+  const phone = openPhone('ios').appleHealth
+  phone.hasCopiedWorkouts = true
+  const { summary, workouts } = await readAppleHealthDay(DAY)
+  expect(workouts?.workouts.map(workout => workout.workoutType)).toEqual(['strength', 'wrestling'])
+  expect(summary.workout).toMatchObject({ count: 2, totalDurationMinutes: 170 })
+  expect(summary.rawPayload).toMatchObject({
+    appleHealthRawWorkoutCount: 6,
+    appleHealthDuplicateWorkoutCount: 4,
+    workoutSelectedSource: 'com.apple.health.watch',
+  })
+})
+
+it('leaves the totals out when it cannot tell which workouts are copies', async () => {
+  const answers = { requestAuthorization: { granted: true }, readDailySummary: { workout: { count: 3 } } }
+  openPlugin({ ...answers, readDailyWorkouts: new Error('Query failed') })
+  expect((await readAppleHealthDay(DAY)).summary.workout).toBeNull()
+
+  openPlugin(answers)
+  expect((await readAppleHealthDay(DAY)).summary.workout?.count).toBe(3)
+})
+
+it('makes a record of whatever the plugin answers', async () => {
+  openPlugin({
+    requestAuthorization: { granted: true },
+    readConnectionStatus: {
+      lookbackDays: 365,
+      recentHasHuaweiOrigin: true,
+      recentRecordTypes: [' a ', 4, ''],
+    },
+    readDailySummary: {
+      sourceDevice: '  ',
+      sleep: { durationMinutes: '420.5', endTime: '2026-03-11T06:00:00+03:00', startTime: 'вчера' },
+      heartRate: [60],
+      oxygenSaturation: { sampleCount: 3.7, averagePercent: '' },
+      rawPayload: { appleHealthSourceLookbackDays: 'mine', steps: 5 },
+    },
+  })
+  expect(await readAppleHealthDailySummary(DAY)).toEqual({
+    entryDate: DAY,
+    provider: 'apple-health',
+    sourceDevice: 'Apple Health',
+    sleep: {
+      awakeMinutes: null,
+      deepMinutes: null,
+      durationMinutes: 420.5,
+      endTime: '2026-03-11T03:00:00.000Z',
+      lightMinutes: null,
+      remMinutes: null,
+      score: null,
+      startTime: null,
+    },
+    heartRate: null,
+    oxygenSaturation: {
+      averagePercent: null,
+      latestPercent: null,
+      maxPercent: null,
+      minPercent: null,
+      sampleCount: 3,
+    },
+    workout: null,
+    rawPayload: expect.objectContaining({
+      steps: 5,
+      appleHealthAuthorizationRequestStatus: 'unknown',
+      appleHealthSourceLookbackDays: 90,
+      appleHealthRecentHasWatchBridgeOrigin: true,
+      appleHealthRecentRecordTypes: ['a'],
+    }),
+    syncedAt: new Date().toISOString(),
+  })
+})
+
+describe('a day that cannot be read says why', () => {
+  const granted = { requestAuthorization: { granted: true } }
+  const empty = {
+    ...granted,
+    readDailySummary: { heartRate: { maxBpm: 0 }, rawPayload: { steps: 0, stepCount: 9 } },
+  }
+  it.each<[string, Record<string, unknown>, string]>([
+    ['no plugin', {}, 'Apple Health ещё не подключён в iOS-сборке KALDRIN QEV.'],
+    ['no store', { ...empty, isAvailable: null }, 'Apple Health недоступен на этом iPhone.'],
+    [
+      'a refusal in other words than true',
+      { ...empty, requestAuthorization: { granted: 'true' } },
+      'Нет разрешения Apple Health на чтение данных.',
+    ],
+    [
+      'permissions never asked for',
+      { ...empty, readConnectionStatus: { authorizationRequestStatus: 'should_request' } },
+      'KALDRIN QEV ожидает разрешение Apple Health.',
+    ],
+    [
+      'a watch that has not delivered',
+      { ...empty, readConnectionStatus: { recentHasHealthSyncOrigin: true, recentHasHuaweiOrigin: true } },
+      'Health Sync связан с Apple Health, но за выбранный день ещё не передал данные часов.',
+    ],
+    [
+      'nothing, and no word of the connection',
+      { ...empty, readConnectionStatus: new Error('Query failed') },
+      'Apple Health подключён, но за выбранный день не отдал',
+    ],
+    [
+      'no answer',
+      { ...granted, readDailySummary: null },
+      'Apple Health прислал ответ, который не удалось прочитать.',
+    ],
+  ])('%s', async (_, answers, message) => {
+    openPlugin(answers)
+    await expect(readAppleHealthDailySummary(DAY)).rejects.toThrow(message)
+  })
+
+  it('a failed question about the connection is no missing permission', async () => {
+    openPlugin({ ...empty, readConnectionStatus: new Error('Database is locked') })
+    await expect(readAppleHealthDailySummary(DAY, SILENTLY)).rejects.toThrow('Database is locked')
+  })
+})
+
+it('gives a call up after 20 seconds with the page in sight', async () => {
+  const phone = openPhone('ios').appleHealth
+  phone.permission = 'granted'
+  phone.delayMs = Number.POSITIVE_INFINITY
+  const ended = vi.fn()
+  readAppleHealthDailySummary(DAY, SILENTLY).catch(ended)
+
+  const sight = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
+  await vi.advanceTimersByTimeAsync(60_000)
+  sight.mockReturnValue(false)
+  await vi.advanceTimersByTimeAsync(19_000)
+  expect(ended).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(ended).toHaveBeenCalledWith(expect.any(PluginTimeout))
+})

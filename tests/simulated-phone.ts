@@ -1,0 +1,14 @@
+import { onTestFinished, vi } from 'vitest'
+import { type PhonePlatform, SimulatedPhone } from '../phone/phone'
+
+/** Puts a phone around the test's own page, until the test ends. */
+export function openPhone(platform: PhonePlatform): SimulatedPhone {
+  const phone = new SimulatedPhone(platform, localStorage)
+  const page: { Capacitor?: object } = {}
+  phone.connect(page)
+  vi.stubGlobal('Capacitor', page.Capacitor)
+  onTestFinished(() => {
+    vi.unstubAllGlobals()
+  })
+  return phone
+}
