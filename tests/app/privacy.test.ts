@@ -9,6 +9,7 @@ const NOT_GRANTED = 'Системные разрешения не выданы. 
 describe('the first start of an athlete', () => {
   it('keeps the consent when the phone refuses its own permissions, and offers them again', async () => {
     const app = await startApp({ as: 'athlete', healthConsent: 'not asked', phone: 'android' })
+    if (app.phone) app.phone.healthConnect.choice = 'refused'
     expect(app.has('.bottom-nav')).toBe(false)
     await app.press('[data-health-consent-grant]')
 
