@@ -262,7 +262,7 @@ function createSamples(
 
 function countZones(samples: readonly DeviceWorkoutSample[], highest: number): Record<string, number> {
   const allSamples = samples.flatMap(({ sampleTime, heartRateBpm }) =>
-    heartRateBpm === null ? [] : [{ sampleTime, value: heartRateBpm }],
+    heartRateBpm === null ? [] : [{ sampledAt: Date.parse(sampleTime), value: heartRateBpm }],
   )
   const zones = buildDeviceWorkoutHeartRateZones({ allSamples }, getEstimatedHeartRateMax(highest))
   const [extreme = 0, anaerobic = 0, aerobic = 0, fatBurn = 0, warmUp = 0] = zones.map(

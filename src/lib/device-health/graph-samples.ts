@@ -7,8 +7,9 @@ export interface WorkoutValueStats {
   max: number | null
 }
 
-export interface WorkoutGraphPoint {
-  sampleTime: string
+export interface WatchTimedPoint {
+  /** In milliseconds. */
+  sampledAt: number
   value: number
 }
 
@@ -20,21 +21,25 @@ export interface ValueRange {
 
 /** Skips what is no finite number; all three are null when nothing is left. */
 export function summarizeWorkoutValues(values: readonly (number | null | undefined)[]): WorkoutValueStats {
-  const range = measureValues(values.filter(value => Number.isFinite(value)) as number[])
+  const range = measureSamples(
+    values.flatMap(value => (typeof value === 'number' && Number.isFinite(value) ? { value } : [])),
+  )
   return range
     ? { avg: Math.round(range.mean), min: range.lowest, max: range.highest }
     : { avg: null, min: null, max: null }
 }
 
-export function measureValues(values: readonly number[]): ValueRange | null {
-  if (values.length === 0) return null
-  let [sum, lowest, highest] = [0, Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
-  for (const value of values) {
+export function measureSamples(samples: readonly { value: number }[]): ValueRange | null {
+  if (samples.length === 0) return null
+  let sum = 0
+  let lowest = Number.POSITIVE_INFINITY
+  let highest = Number.NEGATIVE_INFINITY
+  for (const { value } of samples) {
     sum += value
     if (value < lowest) lowest = value
     if (value > highest) highest = value
   }
-  return { lowest, highest, mean: sum / values.length }
+  return { lowest, highest, mean: sum / samples.length }
 }
 
 /**
@@ -47,29 +52,47 @@ export function limitDeviceWorkoutSamples<Point extends { value: number }>(
 ): readonly Point[] {
   if (samples.length <= maxCount) return samples
   const stretches = Math.max(1, Math.floor(maxCount / 2))
-  const kept = new Set([0])
+  const kept: Point[] = []
+  let lastPlace = -1
+  const keep = (place: number) => {
+    const point = samples[place]
+    if (!point || place <= lastPlace) return
+    kept.push(point)
+    lastPlace = place
+  }
+
+  keep(0)
   for (let stretch = 0; stretch < stretches; stretch += 1) {
     const start = Math.floor((stretch * samples.length) / stretches)
     const end = Math.floor(((stretch + 1) * samples.length) / stretches)
-    const [lowest, highest] = findExtremes(samples, start, end)
-    kept.add(Math.min(lowest, highest)).add(Math.max(lowest, highest))
+    const { lowest, highest } = findExtremes(samples, start, end)
+    keep(Math.min(lowest, highest))
+    keep(Math.max(lowest, highest))
   }
-  kept.add(samples.length - 1)
-  return samples.filter((_, index) => kept.has(index))
+  keep(samples.length - 1)
+  return kept
 }
 
-/** Their positions; of equal values the earliest. */
+/** Their places; of equal values the earliest. */
 function findExtremes(
   samples: readonly { value: number }[],
   start: number,
   end: number,
-): [lowest: number, highest: number] {
-  let [lowest, highest] = [start, start]
-  let [low, high] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
-  for (let index = start; index < end; index += 1) {
-    const value = samples[index]?.value ?? Number.NaN
-    if (value < low) [low, lowest] = [value, index]
-    if (value > high) [high, highest] = [value, index]
+): { lowest: number; highest: number } {
+  let lowest = start
+  let highest = start
+  let low = Number.POSITIVE_INFINITY
+  let high = Number.NEGATIVE_INFINITY
+  for (let place = start; place < end; place += 1) {
+    const value = samples[place]?.value ?? Number.NaN
+    if (value < low) {
+      low = value
+      lowest = place
+    }
+    if (value > high) {
+      high = value
+      highest = place
+    }
   }
-  return [lowest, highest]
+  return { lowest, highest }
 }

@@ -20,10 +20,7 @@ it('begins each zone at a tenth of the highest rate', () => {
 })
 
 it('counts each point until the next one', () => {
-  const at = (seconds: number, value: number) => ({
-    sampleTime: new Date(Date.UTC(2025, 2, 10, 10, 0, seconds)).toISOString(),
-    value,
-  })
+  const at = (seconds: number, value: number) => ({ sampledAt: seconds * 1000, value })
   const points = [at(0, 170), at(60, 130), at(60, 100), at(180, 170)]
   const zones = buildDeviceWorkoutHeartRateZones({ allSamples: points }, 180)
   expect(

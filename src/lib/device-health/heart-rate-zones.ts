@@ -1,9 +1,8 @@
 /** The time that a workout spent in each of five heart-rate zones, the hardest first. */
 import type { DeviceWorkout } from '../../types/device-health'
 import { isDeviceHealthRawRecord, readPositiveDeviceHealthRawNumber } from './device-health-values'
-import type { WorkoutGraphPoint } from './graph-samples'
+import type { WatchTimedPoint } from './graph-samples'
 import { readWatchWorkoutSummaryRawPayload } from './watch-workout-values'
-import { getDeviceWorkoutGraphTime } from './workout-time'
 
 export interface HeartRateZone {
   zone: ZoneNumber
@@ -58,19 +57,17 @@ export function getDeviceWorkoutRawHeartRateZones(workout: DeviceWorkout): Heart
 
 /** Each point counts until the next one. */
 export function buildDeviceWorkoutHeartRateZones(
-  { allSamples }: { allSamples: readonly WorkoutGraphPoint[] },
+  { allSamples }: { allSamples: readonly WatchTimedPoint[] },
   estimatedMax: number,
 ): HeartRateZone[] {
   const durations: Record<ZoneNumber, number> = { 1: 0, 2: 0, 3: 0, 4: 0, 5: 0 }
-  let previousTime: number | null = null
-  let previousValue = 0
-  for (const { sampleTime, value } of allSamples) {
-    const time = getDeviceWorkoutGraphTime(sampleTime)
-    if (previousTime !== null && time !== null && time > previousTime) {
-      durations[getDeviceWorkoutHeartRateZone(previousValue, estimatedMax)] += time - previousTime
+  let previous: WatchTimedPoint | null = null
+  for (const point of allSamples) {
+    if (previous && point.sampledAt > previous.sampledAt) {
+      const zone = getDeviceWorkoutHeartRateZone(previous.value, estimatedMax)
+      durations[zone] += point.sampledAt - previous.sampledAt
     }
-    previousTime = time
-    previousValue = value
+    previous = point
   }
   return createZones(durations, estimatedMax)
 }

@@ -3,7 +3,7 @@ import type { DeviceWorkout } from '../../types/device-health'
 import { isGiven } from '../guards'
 import { remember } from '../remember'
 import { getDeviceWorkoutRawHeartRateZones } from './heart-rate-zones'
-import { getDeviceWorkoutPaceSeconds, hasWatchWorkoutWindowSamples } from './workout-graph-series'
+import { getDeviceWorkoutPaceSeconds, getWatchWorkoutWindowSamples } from './workout-graph-series'
 import type { WatchWorkoutDetailContext } from './workout-metrics'
 import { hasWorkoutSummaryHeartRate } from './workout-summary-heart-rate'
 
@@ -31,8 +31,8 @@ export function hasDeviceWorkoutGraph(
   }
   if (!context) return false
   const { heartRateSamples, oxygenSamples, stressSamples } = context
-  return [heartRateSamples, oxygenSamples, stressSamples].some(samples =>
-    hasWatchWorkoutWindowSamples(workout, samples),
+  return [heartRateSamples, oxygenSamples, stressSamples].some(
+    samples => getWatchWorkoutWindowSamples(workout, samples).length > 1,
   )
 }
 

@@ -5,8 +5,8 @@ import { remember, rememberVariants } from '../remember'
 import { formatPaceSeconds } from './clock-texts'
 import {
   limitDeviceWorkoutSamples,
-  measureValues,
-  type WorkoutGraphPoint,
+  measureSamples,
+  type WatchTimedPoint,
   type WorkoutValueStats,
 } from './graph-samples'
 import {
@@ -28,10 +28,10 @@ export interface DeviceWorkoutGraphSeries {
   /** Where the points come from. */
   detail?: string
   source?: 'workout' | 'summary' | 'day-window'
-  /** Few enough to draw. */
-  samples: readonly WorkoutGraphPoint[]
+  /** By time, and few enough to draw. */
+  samples: readonly WatchTimedPoint[]
   /** Every point: an average and the time in a zone are worked out of these. */
-  allSamples: readonly WorkoutGraphPoint[]
+  allSamples: readonly WatchTimedPoint[]
   valueLabel: (value: number) => string
 }
 
@@ -71,80 +71,67 @@ export function buildDeviceWorkoutGraphSeries(
   )
 }
 
-export function buildDeviceWorkoutGraphSeriesUncached(
+function buildDeviceWorkoutGraphSeriesUncached(
   workout: DeviceWorkout,
-  context?: Context,
+  context: Context,
 ): DeviceWorkoutGraphSeries[] {
-  const speed = collect(workout.samples, ({ speedMetersPerSecond }) =>
-    isGiven(speedMetersPerSecond) ? speedMetersPerSecond * 3.6 : null,
-  )
-  const stress = getWatchWorkoutWindowSamples(workout, context?.stressSamples ?? [])
+  const own = collectOwnPoints(workout.samples)
+  const summary = buildDeviceWorkoutSummaryHeartRateSamples(workout)
+  const believe = (points: WatchTimedPoint[]) => filterWorkoutHeartRateGraphSamples(workout, points)
+  const findAround = (samples: readonly DeviceHealthSample[] = []) =>
+    getWatchWorkoutWindowSamples(workout, samples)
   return [
-    buildHeartRateSeries(workout, context),
-    createSeries('pace', 'Темп', collect(workout.samples, readBelievablePace)) ??
-      createSeries('speed', 'Скорость', speed),
-    buildOxygenSeries(workout, context),
-    createSeries('stress', 'Стресс вокруг тренировки', stress, FROM_DAY),
+    createSeries('heartRate', 'Пульс', believe(own.heartRate), OWN) ??
+      createSeries('heartRate', 'Пульс по сводке', summary, FROM_SUMMARY) ??
+      createSeries(
+        'heartRate',
+        'Пульс вокруг тренировки',
+        believe(findAround(context?.heartRateSamples)),
+        FROM_DAY,
+      ),
+    createSeries('pace', 'Темп', own.pace) ?? createSeries('speed', 'Скорость', own.speed),
+    createSeries('spo2', 'SpO2', own.spo2, OWN) ??
+      createSeries('spo2', 'SpO2 вокруг тренировки', findAround(context?.oxygenSamples), FROM_DAY),
+    createSeries('stress', 'Стресс вокруг тренировки', findAround(context?.stressSamples), FROM_DAY),
   ].filter(isGiven)
 }
 
-function buildHeartRateSeries(workout: DeviceWorkout, context: Context): DeviceWorkoutGraphSeries | null {
-  const own = collect(workout.samples, sample => sample.heartRateBpm)
-  return (
-    createSeries('heartRate', 'Пульс', filterWorkoutHeartRateGraphSamples(workout, own), OWN) ??
-    createSeries(
-      'heartRate',
-      'Пульс по сводке',
-      buildDeviceWorkoutSummaryHeartRateSamples(workout),
-      FROM_SUMMARY,
-    ) ??
-    createSeries(
-      'heartRate',
-      'Пульс вокруг тренировки',
-      filterWorkoutHeartRateGraphSamples(
-        workout,
-        getWatchWorkoutWindowSamples(workout, context?.heartRateSamples ?? []),
-      ),
-      FROM_DAY,
-    )
-  )
-}
-
-function buildOxygenSeries(workout: DeviceWorkout, context: Context): DeviceWorkoutGraphSeries | null {
-  const own = collect(workout.samples, sample => sample.oxygenSaturationPercent)
-  return (
-    createSeries('spo2', 'SpO2', own, OWN) ??
-    createSeries(
-      'spo2',
-      'SpO2 вокруг тренировки',
-      getWatchWorkoutWindowSamples(workout, context?.oxygenSamples ?? []),
-      FROM_DAY,
-    )
-  )
+/** One walk through what may be a value a second for hours. */
+function collectOwnPoints(
+  samples: readonly DeviceWorkoutSample[],
+): Record<'heartRate' | 'pace' | 'speed' | 'spo2', WatchTimedPoint[]> {
+  const points = { heartRate: [], pace: [], speed: [], spo2: [] } as ReturnType<typeof collectOwnPoints>
+  const add = (list: WatchTimedPoint[], sampledAt: number, value: number | null | undefined) => {
+    if (isGiven(value)) list.push({ sampledAt, value })
+  }
+  let latest = 0
+  let isInOrder = true
+  for (const sample of samples) {
+    const sampledAt = getDeviceWorkoutGraphTime(sample.sampleTime)
+    if (sampledAt === null) continue
+    if (sampledAt < latest) isInOrder = false
+    latest = sampledAt
+    add(points.heartRate, sampledAt, sample.heartRateBpm)
+    add(points.pace, sampledAt, readBelievablePace(sample))
+    add(points.speed, sampledAt, readSpeedKmh(sample))
+    add(points.spo2, sampledAt, sample.oxygenSaturationPercent)
+  }
+  if (!isInOrder) {
+    for (const list of Object.values(points)) list.sort((left, right) => left.sampledAt - right.sampledAt)
+  }
+  return points
 }
 
 /** One point draws no line. */
 function createSeries(
   key: DeviceWorkoutGraphSeries['key'],
   label: string,
-  allSamples: readonly WorkoutGraphPoint[],
+  allSamples: readonly WatchTimedPoint[],
   origin: Pick<DeviceWorkoutGraphSeries, 'detail' | 'source'> = {},
 ): DeviceWorkoutGraphSeries | null {
   if (allSamples.length < 2) return null
   const samples = limitDeviceWorkoutSamples(allSamples, DEVICE_WORKOUT_SERIES_RENDER_LIMIT)
   return { key, label, ...origin, samples, allSamples, valueLabel: VALUE_LABELS[key] }
-}
-
-function collect(
-  samples: readonly DeviceWorkoutSample[],
-  read: (sample: DeviceWorkoutSample) => number | null | undefined,
-): WorkoutGraphPoint[] {
-  const points: WorkoutGraphPoint[] = []
-  for (const sample of samples) {
-    const value = read(sample)
-    if (isGiven(value)) points.push({ sampleTime: sample.sampleTime, value })
-  }
-  return points
 }
 
 /** In seconds per kilometre. */
@@ -161,6 +148,10 @@ function readBelievablePace(sample: DeviceWorkoutSample): number | null {
   return pace !== null && pace >= FASTEST_PACE && pace <= SLOWEST_PACE ? pace : null
 }
 
+function readSpeedKmh({ speedMetersPerSecond }: DeviceWorkoutSample): number | null {
+  return isGiven(speedMetersPerSecond) ? speedMetersPerSecond * 3.6 : null
+}
+
 /** A little beyond the lowest and the highest rate that the watch names for the workout. */
 export function getWorkoutHeartRateGraphBounds(workout: DeviceWorkout): { lower: number; upper: number } {
   const min = normalizeWorkoutHeartRateBpm(workout.minHeartRateBpm)
@@ -174,8 +165,8 @@ export function getWorkoutHeartRateGraphBounds(workout: DeviceWorkout): { lower:
 /** Without what the sensor cannot have measured in this workout. */
 export function filterWorkoutHeartRateGraphSamples(
   workout: DeviceWorkout,
-  samples: readonly WorkoutGraphPoint[],
-): WorkoutGraphPoint[] {
+  samples: readonly WatchTimedPoint[],
+): WatchTimedPoint[] {
   const { lower, upper } = getWorkoutHeartRateGraphBounds(workout)
   return samples.filter(
     ({ value }) => isPlausibleWorkoutHeartRateBpm(value) && value >= lower && value <= upper,
@@ -186,37 +177,24 @@ export function filterWorkoutHeartRateGraphSamples(
 export function getWatchWorkoutWindowSamples(
   workout: DeviceWorkout,
   samples: readonly DeviceHealthSample[],
-): WorkoutGraphPoint[] {
-  return samples
-    .filter(createWindowTest(workout))
-    .map(({ sampledAt, value }) => ({ sampleTime: sampledAt, value }))
-}
-
-export function hasWatchWorkoutWindowSamples(
-  workout: DeviceWorkout,
-  samples: readonly DeviceHealthSample[],
-): boolean {
-  const isInWindow = createWindowTest(workout)
-  const first = samples.findIndex(isInWindow)
-  return first >= 0 && samples.some((sample, index) => index > first && isInWindow(sample))
-}
-
-function createWindowTest(workout: DeviceWorkout): (sample: DeviceHealthSample) => boolean {
+): WatchTimedPoint[] {
   const start = getDeviceWorkoutGraphTime(workout.startTime)
-  if (start === null) return () => false
+  if (start === null) return []
   const end = isGiven(workout.durationMinutes) ? getDeviceWorkoutGraphTime(workout.endTime) : null
   const first = start - 15 * MINUTE_MS
   const last = end !== null && end > start ? end + 5 * MINUTE_MS : start + 90 * MINUTE_MS
-  return ({ sampledAt }) => {
-    const time = getDeviceWorkoutGraphTime(sampledAt)
-    return time !== null && time >= first && time <= last
+  const points: WatchTimedPoint[] = []
+  for (const { sampledAt: text, value } of samples) {
+    const sampledAt = getDeviceWorkoutGraphTime(text)
+    if (sampledAt !== null && sampledAt >= first && sampledAt <= last) points.push({ sampledAt, value })
   }
+  return points
 }
 
 /** Lowest, highest and mean of all points. */
 export const measureWorkoutSeries = remember(
   ({ allSamples }: DeviceWorkoutGraphSeries) =>
-    measureValues(allSamples.map(({ value }) => value)) ?? { lowest: 0, highest: 0, mean: 0 },
+    measureSamples(allSamples) ?? { lowest: 0, highest: 0, mean: 0 },
 )
 
 export function summarizeWorkoutSeries(series: DeviceWorkoutGraphSeries): WorkoutValueStats {

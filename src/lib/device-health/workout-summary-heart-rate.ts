@@ -1,6 +1,6 @@
 /** The heart rate of a workout whose watch gave no points: three figures, and the line that they allow. */
 import type { DeviceWorkout } from '../../types/device-health'
-import type { WorkoutGraphPoint, WorkoutValueStats } from './graph-samples'
+import type { WatchTimedPoint, WorkoutValueStats } from './graph-samples'
 import { isPlausibleWorkoutHeartRateBpm, normalizeWorkoutHeartRateBpm } from './heart-rate'
 import { getDeviceWorkoutGraphTime } from './workout-time'
 
@@ -27,20 +27,21 @@ export function hasWorkoutSummaryHeartRate(workout: DeviceWorkout): boolean {
 }
 
 /** From the lowest to the highest, by way of the value that makes the three come to the average. */
-export function buildDeviceWorkoutSummaryHeartRateSamples(workout: DeviceWorkout): WorkoutGraphPoint[] {
+export function buildDeviceWorkoutSummaryHeartRateSamples(workout: DeviceWorkout): WatchTimedPoint[] {
   const { avg, min, max } = getDeviceWorkoutSummaryHeartRateStats(workout)
   const middle = avg ?? min ?? max
-  if (middle === null) return []
   const start = getDeviceWorkoutGraphTime(workout.startTime)
+  if (middle === null || start === null) return []
   const end = getDeviceWorkoutGraphTime(workout.endTime)
-  if (start === null || end === null || end <= start)
-    return [{ sampleTime: workout.startTime, value: middle }]
+  if (end === null || end <= start) return [{ sampledAt: start, value: middle }]
 
   const [lowest, highest] = [min ?? middle, max ?? middle]
-  const toPoint = (time: number, value: number) => ({ sampleTime: new Date(time).toISOString(), value })
   return [
-    toPoint(start, lowest),
-    toPoint((start + end) / 2, Math.max(lowest, Math.min(highest, 3 * middle - lowest - highest))),
-    toPoint(end, highest),
+    { sampledAt: start, value: lowest },
+    {
+      sampledAt: (start + end) / 2,
+      value: Math.max(lowest, Math.min(highest, 3 * middle - lowest - highest)),
+    },
+    { sampledAt: end, value: highest },
   ]
 }

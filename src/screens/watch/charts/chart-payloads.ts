@@ -3,7 +3,7 @@
  * `line-charts.ts` draws them once the page stands.
  */
 import { todayValue } from '../../../lib/dates'
-import { limitDeviceWorkoutSamples } from '../../../lib/device-health/graph-samples'
+import { limitDeviceWorkoutSamples, type WatchTimedPoint } from '../../../lib/device-health/graph-samples'
 import { html, type Markup } from '../../../lib/markup'
 
 export interface MobileChartPayload {
@@ -21,13 +21,6 @@ export interface MobileChartPayload {
   color: string
   /** A pace is in seconds per kilometre. */
   format: 'integer' | 'percent' | 'pace' | 'decimal'
-}
-
-/** One usable sample. */
-export interface WatchTimedPoint {
-  /** In milliseconds. */
-  sampledAt: number
-  value: number
 }
 
 /** More points than a phone is wide draw nothing new. */

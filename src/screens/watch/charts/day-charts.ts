@@ -1,10 +1,10 @@
 /** The line charts of one day of the watch. */
 import { getLocalDayBounds, type LocalDayBounds } from '../../../lib/dates'
 import { buildAdaptiveHeartRateScale, buildWatchSampleScale } from '../../../lib/device-health/chart-scales'
-import { measureValues } from '../../../lib/device-health/graph-samples'
+import { measureSamples, type WatchTimedPoint } from '../../../lib/device-health/graph-samples'
 import { getDeviceWorkoutGraphTime } from '../../../lib/device-health/workout-time'
 import type { DeviceHealthDailySummary, DeviceHealthSample } from '../../../types/device-health'
-import { type MobileChartPayload, toChartPoints, type WatchTimedPoint } from './chart-payloads'
+import { type MobileChartPayload, toChartPoints } from './chart-payloads'
 
 type DayMetric = 'pulse' | 'oxygen' | 'stress'
 
@@ -69,7 +69,7 @@ function buildDayPayload(
   if (!bounds) return null
   const valid = getWatchSampleValidRange(metric)
   const points = buildWatchTimedPoints(samples, bounds, valid.lower, valid.upper)
-  const range = points.length > 1 ? measureValues(points.map(({ value }) => value)) : null
+  const range = points.length > 1 ? measureSamples(points) : null
   if (!range) return null
   const { lower, upper } = buildScale(range.lowest, range.highest)
   return { ...LOOKS[metric], ...toChartPoints(points), average: range.mean, lower, upper }

@@ -17,14 +17,17 @@ export function passTouchesAsMouse(surface: HTMLElement): void {
   surface.addEventListener('pointermove', event => {
     if (start && event.isPrimary) pass('mousemove', event)
   })
-  for (const type of ['pointerup', 'pointercancel']) {
-    surface.addEventListener(type, event => {
-      if (!start || !(event as PointerEvent).isPrimary) return
-      // Back at its start the drag has chosen nothing.
-      if (type === 'pointercancel') pass('mousemove', start)
-      pass('mouseup', type === 'pointercancel' ? start : (event as PointerEvent))
-      pass('mouseleave', start)
-      start = null
-    })
+  surface.addEventListener('pointerup', event => {
+    if (event.isPrimary) finish(event)
+  })
+  // The page scrolls instead: back at its start, the drag has chosen nothing.
+  surface.addEventListener('pointercancel', () => {
+    if (start) finish(start)
+  })
+
+  function finish(end: PointerEvent): void {
+    if (!start) return
+    for (const type of ['mousemove', 'mouseup', 'mouseleave']) pass(type, end)
+    start = null
   }
 }

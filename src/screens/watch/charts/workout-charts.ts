@@ -1,7 +1,6 @@
 /** One series of a workout as the data of a chart. */
 import type { DeviceWorkoutGraphSeries } from '../../../lib/device-health/workout-graph-series'
-import { getDeviceWorkoutGraphTime } from '../../../lib/device-health/workout-time'
-import { type MobileChartPayload, toChartPoints, type WatchTimedPoint } from './chart-payloads'
+import { type MobileChartPayload, toChartPoints } from './chart-payloads'
 
 const LOOKS: Record<DeviceWorkoutGraphSeries['key'], Pick<MobileChartPayload, 'color' | 'format'>> = {
   heartRate: { color: '#0f766e', format: 'integer' },
@@ -17,11 +16,5 @@ export function buildDeviceWorkoutChartPayload(
   upper: number,
   average: number,
 ): MobileChartPayload {
-  const points: WatchTimedPoint[] = []
-  for (const { sampleTime, value } of samples) {
-    const sampledAt = getDeviceWorkoutGraphTime(sampleTime)
-    if (sampledAt !== null) points.push({ sampledAt, value })
-  }
-  points.sort((left, right) => left.sampledAt - right.sampledAt)
-  return { ...LOOKS[key], ...toChartPoints(points), average, lower, upper, label, title: label }
+  return { ...LOOKS[key], ...toChartPoints(samples), average, lower, upper, label, title: label }
 }

@@ -1,14 +1,13 @@
 /** The heart rate of a workout in full: its line with zones, average and peak. */
 import { buildAdaptiveHeartRateScale } from '../../../lib/device-health/chart-scales'
 import { formatHeartRateZoneCompactDurationMs } from '../../../lib/device-health/clock-texts'
-import { limitDeviceWorkoutSamples, measureValues } from '../../../lib/device-health/graph-samples'
+import { limitDeviceWorkoutSamples, type WatchTimedPoint } from '../../../lib/device-health/graph-samples'
 import type { HeartRateZone } from '../../../lib/device-health/heart-rate-zones'
 import {
   type DeviceWorkoutGraphSeries,
-  filterWorkoutHeartRateGraphSamples,
+  measureWorkoutSeries,
 } from '../../../lib/device-health/workout-graph-series'
 import { getDeviceWorkoutSummaryHeartRateStats } from '../../../lib/device-health/workout-summary-heart-rate'
-import { getDeviceWorkoutGraphTime } from '../../../lib/device-health/workout-time'
 import { html, type Markup } from '../../../lib/markup'
 import { rememberVariants } from '../../../lib/remember'
 import { formatRussianCount } from '../../../lib/text'
@@ -17,16 +16,11 @@ import { getPlaceOnAxis, getTimeAxis, renderTimeLabels, type TimeAxis } from './
 import { renderDeviceWorkoutSeriesGraph } from './workout-graphs.view'
 import { getDeviceWorkoutHeartRateZonesForRender, renderDeviceWorkoutZoneRows } from './zone-rows.view'
 
-interface Point {
-  time: number
-  value: number
-}
-
 interface DeviceWorkoutHeartRateDetailChart {
   /** By time, every one of them. */
-  points: readonly Point[]
+  points: readonly WatchTimedPoint[]
   /** Those that the line goes through. */
-  drawn: readonly Point[]
+  drawn: readonly WatchTimedPoint[]
   lowest: number
   highest: number
   mean: number
@@ -49,40 +43,26 @@ export function renderDeviceWorkoutSeriesDetailGraph(
   workout: DeviceWorkout,
 ): Markup {
   if (series.key !== 'heartRate') return renderDeviceWorkoutSeriesGraph(series, workout)
-  return deviceWorkoutHeartRateDetailHtmlCache(workout, getDeviceWorkoutSeriesCacheKey(series), () => {
-    const chart = buildDeviceWorkoutHeartRateDetailChart(series, workout)
-    return chart ? renderDetail(chart, series) : renderDeviceWorkoutSeriesGraph(series, workout)
-  })
+  return deviceWorkoutHeartRateDetailHtmlCache(workout, getDeviceWorkoutSeriesCacheKey(series), () =>
+    renderDetail(buildDeviceWorkoutHeartRateDetailChart(series, workout), series),
+  )
 }
 
 function getDeviceWorkoutSeriesCacheKey({ key, source, allSamples }: DeviceWorkoutGraphSeries): string {
   const [first, last] = [allSamples[0], allSamples.at(-1)]
-  return [
-    key,
-    source,
-    allSamples.length,
-    first?.sampleTime,
-    first?.value,
-    last?.sampleTime,
-    last?.value,
-  ].join('|')
+  return [key, source, allSamples.length, first?.sampledAt, first?.value, last?.sampledAt, last?.value].join(
+    '|',
+  )
 }
 
-/** Null with fewer than two usable points. */
-export function buildDeviceWorkoutHeartRateDetailChart(
+function buildDeviceWorkoutHeartRateDetailChart(
   series: DeviceWorkoutGraphSeries,
   workout: DeviceWorkout,
-): DeviceWorkoutHeartRateDetailChart | null {
-  const points: Point[] = []
-  for (const { sampleTime, value } of filterWorkoutHeartRateGraphSamples(workout, series.allSamples)) {
-    const time = getDeviceWorkoutGraphTime(sampleTime)
-    if (time !== null) points.push({ time, value })
-  }
-  points.sort((left, right) => left.time - right.time)
-  const [first, last] = [points[0], points.at(-1)]
-  const measured = measureValues(points.map(({ value }) => value))
-  if (!first || !last || !measured || points.length < 2) return null
-
+): DeviceWorkoutHeartRateDetailChart {
+  const points = series.allSamples
+  const first = points[0]?.sampledAt ?? 0
+  const last = points.at(-1)?.sampledAt ?? 0
+  const measured = measureWorkoutSeries(series)
   const summary = series.source === 'summary' ? getDeviceWorkoutSummaryHeartRateStats(workout) : null
   const lowest = summary?.min ?? measured.lowest
   const highest = summary?.max ?? measured.highest
@@ -94,7 +74,7 @@ export function buildDeviceWorkoutHeartRateDetailChart(
     mean: summary?.avg ?? measured.mean,
     ...buildAdaptiveHeartRateScale(lowest, highest),
     // Points of one and the same moment still need a width to stand on.
-    axis: getTimeAxis(workout, first.time, last.time) ?? { start: first.time, end: first.time + 1 },
+    axis: getTimeAxis(workout, first, last) ?? { start: first, end: first + 1 },
     zones: getDeviceWorkoutHeartRateZonesForRender(workout, series, highest),
   }
 }
@@ -150,9 +130,9 @@ function renderDrawing(chart: DeviceWorkoutHeartRateDetailChart): Markup {
     })}
     ${axisValues.map(value => html`<line class="grid" x1="0" y1="${y(value)}" x2="100" y2="${y(value)}"/>`)}
     <line class="average" x1="0" y1="${y(mean)}" x2="100" y2="${y(mean)}"/>
-    <line class="coverage" x1="${x(points[0]?.time ?? 0)}" y1="97" x2="${x(points.at(-1)?.time ?? 0)}" y2="97"/>
-    <polyline class="heart-rate" points="${drawn.map(({ time, value }) => `${x(time)},${y(value)}`).join(' ')}"/>
-    <line class="peak-line" x1="${x(peak.time)}" y1="${y(peak.value)}" x2="${x(peak.time)}" y2="96"/>
-    <circle class="peak-dot" cx="${x(peak.time)}" cy="${y(peak.value)}" r="1.8"/>
+    <line class="coverage" x1="${x(points[0]?.sampledAt ?? 0)}" y1="97" x2="${x(points.at(-1)?.sampledAt ?? 0)}" y2="97"/>
+    <polyline class="heart-rate" points="${drawn.map(({ sampledAt, value }) => `${x(sampledAt)},${y(value)}`).join(' ')}"/>
+    <line class="peak-line" x1="${x(peak.sampledAt)}" y1="${y(peak.value)}" x2="${x(peak.sampledAt)}" y2="96"/>
+    <circle class="peak-dot" cx="${x(peak.sampledAt)}" cy="${y(peak.value)}" r="1.8"/>
   </svg>`
 }

@@ -6,7 +6,6 @@ import {
   measureWorkoutSeries,
 } from '../../../lib/device-health/workout-graph-series'
 import type { WatchWorkoutDetailContext } from '../../../lib/device-health/workout-metrics'
-import { getDeviceWorkoutGraphTime } from '../../../lib/device-health/workout-time'
 import { html, type Markup } from '../../../lib/markup'
 import type { DeviceWorkout } from '../../../types/device-health'
 import { renderMobileBarsChart } from '../charts/bars-chart.view'
@@ -74,14 +73,13 @@ function renderChartColumn(series: DeviceWorkoutGraphSeries, workout: DeviceWork
     key === 'heartRate'
       ? buildAdaptiveHeartRateScale(lowest, highest)
       : { lower: lowest - margin, upper: highest + margin }
-  const first = getDeviceWorkoutGraphTime(samples[0]?.sampleTime)
-  const last = getDeviceWorkoutGraphTime(samples.at(-1)?.sampleTime)
-  const axis = first !== null && last !== null ? getTimeAxis(workout, first, last) : null
+  const first = samples[0]?.sampledAt ?? 0
+  const last = samples.at(-1)?.sampledAt ?? 0
+  const axis = getTimeAxis(workout, first, last)
   const payload = buildDeviceWorkoutChartPayload(series, lower, upper, mean)
   return html`<div class="device-workout-chart-column">
     ${renderMobileBarsChart(payload, `is-workout is-${key}`, BARS_HEIGHT)}
-    ${axis && renderTimeLabels(axis)}
-    ${axis && first !== null && last !== null && renderCoverage(axis, first, last, key === 'heartRate')}
+    ${axis && [renderTimeLabels(axis), renderCoverage(axis, first, last, key === 'heartRate')]}
   </div>`
 }
 
