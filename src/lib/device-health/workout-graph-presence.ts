@@ -1,5 +1,5 @@
 /** Whether a workout has anything to draw, without building it. */
-import type { DeviceWorkout } from '../../types/device-health'
+import type { DeviceWorkout, DeviceWorkoutSample } from '../../types/device-health'
 import { isGiven } from '../guards'
 import { remember } from '../remember'
 import { getDeviceWorkoutRawHeartRateZones } from './heart-rate-zones'
@@ -10,30 +10,33 @@ import { hasWorkoutSummaryHeartRate } from './workout-summary-heart-rate'
 /** So many samples tell whether a workout has any figures. */
 const LOOKED_AT = 48
 
+const MEASURES: ((sample: DeviceWorkoutSample) => number | null)[] = [
+  sample => sample.heartRateBpm,
+  getDeviceWorkoutPaceSeconds,
+  sample => sample.speedMetersPerSecond,
+  sample => sample.oxygenSaturationPercent,
+]
+
 export function hasDeviceWorkoutGraph(
   workout: DeviceWorkout,
   context?: WatchWorkoutDetailContext | null,
 ): boolean {
   if (hasWorkoutSummaryHeartRate(workout)) return true
-  const counts = [0, 0, 0, 0]
-  for (const sample of workout.samples) {
-    const values = [
-      sample.heartRateBpm,
-      getDeviceWorkoutPaceSeconds(sample),
-      sample.speedMetersPerSecond,
-      sample.oxygenSaturationPercent,
-    ]
-    for (const [kind, value] of values.entries()) {
-      if (!isGiven(value)) continue
-      counts[kind] = (counts[kind] ?? 0) + 1
-      if (counts[kind] === 2) return true
-    }
-  }
+  if (MEASURES.some(read => hasTwo(workout.samples, read))) return true
   if (!context) return false
   const { heartRateSamples, oxygenSamples, stressSamples } = context
   return [heartRateSamples, oxygenSamples, stressSamples].some(
     samples => getWatchWorkoutWindowSamples(workout, samples).length > 1,
   )
+}
+
+/** One value draws no line. */
+function hasTwo(
+  samples: readonly DeviceWorkoutSample[],
+  read: (sample: DeviceWorkoutSample) => number | null,
+): boolean {
+  const first = samples.findIndex(sample => isGiven(read(sample)))
+  return first >= 0 && samples.some((sample, index) => index > first && isGiven(read(sample)))
 }
 
 /** For long lists of workouts, whose samples may still be on the server. */
