@@ -1,14 +1,12 @@
-import { isDirectWatchRuntime } from '../../integrations/direct-watch/plugin'
 import {
   getDeviceRestingHrForReadiness,
   getDeviceSleepHoursForReadiness,
 } from '../../lib/device-health/readiness-autofill'
-import { formatReadinessDeviceHealthSyncLabel } from '../../lib/device-health/sync-times'
 import { html, type Markup } from '../../lib/markup'
 import type { ReadinessDraft } from '../../lib/readiness/readiness-form'
-import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { DeviceHealthDailySummary } from '../../types/device-health'
 import type { ReadinessEntry } from '../../types/readiness'
+import { formatReadinessDeviceHealthSyncLabel } from '../common/watch-source-texts'
 
 /** What the watch can answer of a morning. */
 export interface ReadinessWatchAutofill {
@@ -26,8 +24,7 @@ export function getReadinessWatchAutofill(
   const restingHr = getDeviceRestingHrForReadiness(summary)
   const sleepHours = getDeviceSleepHoursForReadiness(summary)
   if (restingHr === null && sleepHours === null) return null
-  const config = isDirectWatchRuntime() ? loadDirectWatchConfig() : null
-  return { restingHr, sleepHours, syncLabel: formatReadinessDeviceHealthSyncLabel(summary, config) }
+  return { restingHr, sleepHours, syncLabel: formatReadinessDeviceHealthSyncLabel(summary) }
 }
 
 /** `values` is what the form shows, typed answers included. What was saved is the athlete's own. */
