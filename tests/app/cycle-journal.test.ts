@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
 import type { MenstrualJournalState } from '../../src/types/menstrual-journal'
 import { startApp, type TestApp } from './harness'
 
@@ -7,10 +7,6 @@ const SAVE = '[data-journal-episode] .primary-action'
 const EPISODE = 'PUT /menstrual-journal/episodes/*'
 
 async function openJournal(): Promise<TestApp> {
-  vi.doMock('../../src/screens/readiness/readiness.view', async () => {
-    const { html } = await import('../../src/lib/markup')
-    return { renderReadinessScreen: () => html`<div data-menstrual-journal></div>` }
-  })
   const app = await startApp({ as: 'vera@kaldrin.example' })
   await app.press('[data-screen=readiness]')
   await app.press('[data-journal-load]')
@@ -71,7 +67,7 @@ it('gives a new entry back after another episode was edited', async () => {
   await app.fill('[name=startDate]', '2026-03-09')
   await app.press('[data-journal-edit]')
   expect(app.find<HTMLInputElement>('[name=endDate]').value).toBe('2026-03-06')
-  await app.fill('[name=painLevel]', '')
+  await app.fill('[data-journal-episode] [name=painLevel]', '')
   await app.press(SAVE)
   expect(app.text(`${JOURNAL} li`)).toContain('Pain 0–10 (optional): Not reported')
   expect(app.find<HTMLInputElement>('[name=startDate]').value).toBe('2026-03-09')

@@ -16,7 +16,7 @@ const FIRST_X = 42
 const LAST_X = 282
 const TOP = 11
 const ABOVE_POINT = 8
-/** Of the widest phones' type, a decimal point included. */
+/** In a wide type; it leaves room for a decimal point. */
 const DIGIT_WIDTH = 7
 const LINE_HEIGHT = 10
 
