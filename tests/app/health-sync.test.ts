@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import type { AppleHealth } from '../../phone/apple-health'
 import { createDefaultHealthSyncReliabilityState } from '../../src/integrations/health-sync-reliability-store'
 import { grantHealthDataConsent } from '../../src/privacy/health-data-consent'
 import type { HealthSyncReliabilityState } from '../../src/types/device-health'
@@ -7,64 +8,64 @@ import { type StartOptions, startApp, type TestApp } from './harness'
 
 const [FIRST, SECOND] = ['user-artyom', 'user-ruslan']
 const SYNC = '[data-device-health-sync]'
+const UPLOAD = 'POST /device-health/daily-summaries'
 
-type Call = (options: { entryDate: string }) => Promise<unknown>
+type Call = (options: never) => Promise<object>
+type CallName = 'requestAuthorization' | 'readConnectionStatus' | 'readDailySummary' | 'readDailyWorkouts'
 
-/** The phone's health store. Each reading names the user who was signed in when it was asked for. */
-function fillAppleHealth(app: TestApp): Record<string, Call> {
-  const getUser = () => app.stored<MobileSession>('kaldrin.mobile.session')?.user?.id
-  const plugin = {
-    requestAuthorization: async () => ({ granted: true }),
-    readConnectionStatus: async () => ({ authorizationRequestStatus: 'unnecessary' }),
-    readDailySummary: async () => ({ sourceDevice: `Watch of ${getUser()}`, rawPayload: { steps: 5000 } }),
-    readDailyWorkouts: async ({ entryDate }: { entryDate: string }) => ({
-      workouts: [
-        {
-          sourceWorkoutId: `Run of ${getUser()}`,
-          sourceDevice: `Watch of ${getUser()}`,
-          workoutType: 'running',
-          startTime: `${entryDate}T06:00:00`,
-          endTime: `${entryDate}T07:00:00`,
-        },
-      ],
-    }),
-  }
-  return Object.assign(app.phone?.appleHealth ?? {}, plugin) as unknown as Record<string, Call>
+/** Each reading names the user who was signed in when it was asked for. */
+function getHealthStore(app: TestApp): AppleHealth {
+  if (!app.phone) throw new Error('This needs a phone')
+  const store = app.phone.appleHealth
+  replaceCall(store, 'readDailySummary', async read => {
+    const { user } = app.stored<MobileSession>('kaldrin.mobile.session') ?? {}
+    return { ...(await read()), sourceDevice: `Watch of ${user?.id}` }
+  })
+  return store
 }
 
-function holdCall(plugin: Record<string, Call>, name: string): { release(): void } {
-  const call = plugin[name] as Call
+function holdCall(store: AppleHealth, name: CallName): { release(): void } {
   let release = () => {}
   const released = new Promise<void>(resolve => {
     release = resolve
   })
-  plugin[name] = async options => {
-    const answer = await call(options)
+  replaceCall(store, name, async call => {
+    const answer = await call()
     await released
     return answer
-  }
+  })
   return { release }
 }
 
+function replaceCall(
+  store: AppleHealth,
+  name: CallName,
+  answer: (call: () => Promise<object>) => Promise<object>,
+): void {
+  const call: Call = store[name].bind(store)
+  Object.assign(store, { [name]: (options: never) => answer(() => call(options)) })
+}
+
 describe('what is read for one athlete', () => {
-  it.each([
+  const calls: CallName[] = [
     'requestAuthorization',
     'readConnectionStatus',
     'readDailySummary',
     'readDailyWorkouts',
-    'POST /device-health/daily-summaries',
-    'POST /device-health/workouts',
-    'GET /auth/me',
-  ])('never reaches the next who signs in during %s', async wait => {
+  ]
+  const requests = [UPLOAD, 'POST /device-health/workouts', 'GET /auth/me']
+
+  it.each([...calls, ...requests])('never reaches the next who signs in during %s', async wait => {
     const app = await startApp({
       as: 'artyom@kaldrin.example',
       phone: 'ios',
       healthConsent: 'granted',
       stored: { [`kaldrin.mobile.healthDataConsent.${SECOND}`]: grantHealthDataConsent() },
     })
-    const plugin = fillAppleHealth(app)
+    const store = getHealthStore(app)
     await app.press('[data-screen=results]')
-    const held = wait.includes(' ') ? app.server.hold(wait) : holdCall(plugin, wait)
+    const call = calls.find(name => name === wait)
+    const held = call ? holdCall(store, call) : app.server.hold(wait)
     await app.press(SYNC)
     expect(app.find<HTMLButtonElement>(SYNC).disabled).toBe(true)
     await app.press('[data-logout]')
@@ -90,23 +91,21 @@ describe('what is read for one athlete', () => {
 /** An athlete without a watch so far looks at a day's results. */
 async function openResults(stored: StartOptions['stored'] = {}) {
   const app = await startApp({ as: 'nikita@kaldrin.example', phone: 'ios', healthConsent: 'granted', stored })
-  const plugin = fillAppleHealth(app)
+  const store = getHealthStore(app)
   await app.press('[data-screen=results]')
   const readRecord = () => app.stored<HealthSyncReliabilityState>(RECORD)
-  return { app, plugin, readRecord }
+  return { app, store, readRecord }
 }
 
 const RECORD = 'kaldrin.mobile.healthSyncReliability.user-nikita'
-const UPLOAD = 'POST /device-health/daily-summaries'
 const MORNING = '2026-03-11T08:00:00.000Z'
 
 it('tries again by itself after the very first reading has failed', async () => {
-  const { app, plugin, readRecord } = await openResults()
-  const read = plugin['readDailySummary'] as Call
-  plugin['readDailySummary'] = () => Promise.reject(new Error('Телефон занят.'))
+  const { app, store, readRecord } = await openResults()
+  store.failure = 'Телефон занят.'
   await app.press(SYNC)
   expect(app.text('.status-error')).toBe('Телефон занят.')
-  plugin['readDailySummary'] = read
+  store.failure = null
   await app.wait(125_000)
   expect(readRecord()).toMatchObject({ status: 'ready', lastTrigger: 'retry_timer' })
   expect(app.text('.status-message')).toBe('')
@@ -121,10 +120,11 @@ it('reads the phone also when it has no room for the record of it', async () => 
 })
 
 it('leaves the rest of the application free, and answers a second wish', async () => {
-  const { app, plugin } = await openResults({
+  const { app, store } = await openResults({
     [RECORD]: { ...createDefaultHealthSyncReliabilityState(), lastSuccessAt: MORNING },
   })
-  const silent = holdCall(plugin, 'readDailySummary')
+  store.permission = 'granted'
+  const silent = holdCall(store, 'readDailySummary')
   await app.wait(3000)
   await app.press(SYNC)
   expect(app.text('.status-message')).toBe(
@@ -147,8 +147,8 @@ it('does not let a look at an old day stop the readings of today', async () => {
     status: 'retry_scheduled',
     consecutiveFailures: 2,
   }
-  const { app, plugin, readRecord } = await openResults({ [RECORD]: before })
-  plugin['readDailySummary'] = () => Promise.reject(new Error('Нет данных.'))
+  const { app, store, readRecord } = await openResults({ [RECORD]: before })
+  store.failure = 'Нет данных.'
   await app.fill('[data-athlete-execution-date]', '2026-03-09')
   await app.press(SYNC)
   expect(app.text('.status-error')).toBe('Нет данных.')
@@ -162,12 +162,12 @@ it('does not let a look at an old day stop the readings of today', async () => {
 })
 
 it('sends nothing that was read before the consent was taken back, even when it is given again', async () => {
-  const { app, plugin } = await openResults()
-  const reading = holdCall(plugin, 'readDailySummary')
+  const { app, store } = await openResults()
+  const reading = holdCall(store, 'readDailySummary')
   await app.press(SYNC)
   await app.press('[data-open-privacy]')
   await app.press('[data-health-consent-revoke]')
-  plugin['readDailySummary'] = () => Promise.reject(new Error('Телефон занят.'))
+  store.failure = 'Телефон занят.'
   await app.press('[data-health-consent-grant]')
   reading.release()
   await app.settled()

@@ -12,8 +12,9 @@ export interface Visit {
 export class BrowserRun {
   private constructor(private readonly site: LocalSite) {}
 
-  static async start(): Promise<BrowserRun> {
-    return new BrowserRun(await LocalSite.start())
+  /** The clock stands still at the moment, if there is one. */
+  static async start(moment?: Date): Promise<BrowserRun> {
+    return new BrowserRun(await LocalSite.start(moment))
   }
 
   /** Opens the application in a fresh profile. The test fails when the page has logged an error by its end. */

@@ -9,5 +9,5 @@ export function renderDeviceHealthSyncActionButton(
   label = 'Синхронизировать часы',
   buttonClass = 'secondary-action',
 ): Markup {
-  return html`<button class="${buttonClass}" type="button" data-device-health-sync data-device-health-date="${date}" ${lockWhileReading(state)}>${label}</button>`
+  return html`<button class="${buttonClass}" type="button" data-device-health-sync data-device-health-date="${date}" ${lockWhileReading(state)}>${state.isReadingDevice ? 'Синхронизация...' : label}</button>`
 }

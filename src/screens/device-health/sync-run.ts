@@ -1,4 +1,5 @@
 import type { HealthSyncOutcome } from '../../integrations/health-sync-reliability'
+import { endInTime } from '../../sync/send-action'
 import type {
   DeviceHealthPayload,
   DeviceWorkoutsPayload,
@@ -61,9 +62,10 @@ export class SyncRun {
     return outcomes
   }
 
-  /** What the server has made of the writes, the coach's plan included. */
+  /** What the server has made of the writes. A read that stalls must not keep the next run waiting. */
   async readAgain(): Promise<void> {
-    if (this.isCurrent() && navigator.onLine) await this.app.refresh.refreshData(true)
+    if (!this.isCurrent() || !navigator.onLine) return
+    await endInTime(this.app.refresh.refreshData(true)).catch(() => {})
   }
 }
 
