@@ -1,5 +1,5 @@
-import { describe, expect, it } from 'vitest'
-import type { AppleHealth } from '../../phone/apple-health'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import type { HealthStore } from '../../phone/health-store'
 import { createDefaultHealthSyncReliabilityState } from '../../src/integrations/health-sync-reliability-store'
 import { grantHealthDataConsent } from '../../src/privacy/health-data-consent'
 import type { HealthSyncReliabilityState } from '../../src/types/device-health'
@@ -10,13 +10,18 @@ const [FIRST, SECOND] = ['user-artyom', 'user-ruslan']
 const SYNC = '[data-device-health-sync]'
 const UPLOAD = 'POST /device-health/daily-summaries'
 
-type Call = (options: never) => Promise<object>
-type CallName = 'requestAuthorization' | 'readConnectionStatus' | 'readDailySummary' | 'readDailyWorkouts'
+// Android tells in the console where it has looked for data.
+beforeEach(() => {
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+})
+
+type Call = (options: object) => Promise<object>
 
 /** Each reading names the user who was signed in when it was asked for. */
-function getHealthStore(app: TestApp): AppleHealth {
-  if (!app.phone) throw new Error('This needs a phone')
-  const store = app.phone.appleHealth
+function getHealthStore(app: TestApp): HealthStore {
+  const { phone } = app
+  if (!phone) throw new Error('This needs a phone')
+  const store = phone.platform === 'ios' ? phone.appleHealth : phone.healthConnect
   replaceCall(store, 'readDailySummary', async read => {
     const { user } = app.stored<MobileSession>('kaldrin.mobile.session') ?? {}
     return { ...(await read()), sourceDevice: `Watch of ${user?.id}` }
@@ -24,7 +29,7 @@ function getHealthStore(app: TestApp): AppleHealth {
   return store
 }
 
-function holdCall(store: AppleHealth, name: CallName): { release(): void } {
+function holdCall(store: HealthStore, name: string): { release(): void } {
   let release = () => {}
   const released = new Promise<void>(resolve => {
     release = resolve
@@ -38,34 +43,36 @@ function holdCall(store: AppleHealth, name: CallName): { release(): void } {
 }
 
 function replaceCall(
-  store: AppleHealth,
-  name: CallName,
+  store: HealthStore,
+  name: string,
   answer: (call: () => Promise<object>) => Promise<object>,
 ): void {
-  const call: Call = store[name].bind(store)
-  Object.assign(store, { [name]: (options: never) => answer(() => call(options)) })
+  const call: Call = Reflect.get(store, name).bind(store)
+  Object.assign(store, { [name]: (options: object) => answer(() => call(options)) })
 }
 
 describe('what is read for one athlete', () => {
-  const calls: CallName[] = [
-    'requestAuthorization',
-    'readConnectionStatus',
-    'readDailySummary',
-    'readDailyWorkouts',
-  ]
+  const reads = ['requestAuthorization', 'readDailySummary', 'readDailyWorkouts']
   const requests = [UPLOAD, 'POST /device-health/workouts', 'GET /auth/me']
+  const waits = {
+    ios: ['readConnectionStatus', ...reads, ...requests],
+    android: ['isAvailable', 'getDataOrigins', ...reads, ...requests],
+  }
+  const cases = (['ios', 'android'] as const).flatMap(phone =>
+    waits[phone].map(wait => [phone, wait] as const),
+  )
 
-  it.each([...calls, ...requests])('never reaches the next who signs in during %s', async wait => {
+  it.each(cases)('on %s never reaches the next who signs in during %s', async (phone, wait) => {
     const app = await startApp({
       as: 'artyom@kaldrin.example',
-      phone: 'ios',
+      phone,
       healthConsent: 'granted',
+      now: '2026-03-11T21:00:00',
       stored: { [`kaldrin.mobile.healthDataConsent.${SECOND}`]: grantHealthDataConsent() },
     })
     const store = getHealthStore(app)
     await app.press('[data-screen=results]')
-    const call = calls.find(name => name === wait)
-    const held = call ? holdCall(store, call) : app.server.hold(wait)
+    const held = wait.includes(' ') ? app.server.hold(wait) : holdCall(store, wait)
     await app.press(SYNC)
     expect(app.find<HTMLButtonElement>(SYNC).disabled).toBe(true)
     await app.press('[data-logout]')
@@ -83,7 +90,7 @@ describe('what is read for one athlete', () => {
 
     await app.press('[data-screen=results]')
     await app.press(SYNC)
-    expect(app.text('.status-message')).toContain('Сохранено на сервере')
+    expect(app.text('.status-message')).toMatch(/Сохранено на сервере|Health Connect синхронизирован/)
     expect(app.storage.getItem('kaldrin.mobile.snapshot')).toContain(`of ${SECOND}`)
   })
 })
