@@ -118,6 +118,20 @@ it('tries again by itself after the very first reading has failed', async () => 
   expect(app.text('.status-message')).toBe('')
 })
 
+it('keeps a reading whose answer was lost, and sends it again by itself', async () => {
+  const { app, readRecord } = await openResults()
+  app.server.lose(UPLOAD)
+  await app.press(SYNC)
+  expect(app.text('.status-message')).toBe(
+    'Данные Apple Health сохранены локально. Отправим при появлении интернета.',
+  )
+  expect(readRecord()).toMatchObject({ status: 'queued', queuedActionCount: 1 })
+  await app.wait(125_000)
+  expect(readRecord()).toMatchObject({ status: 'ready', queuedActionCount: 0 })
+  const keys = app.server.seen(UPLOAD).map(({ headers }) => headers.get('Idempotency-Key'))
+  expect(keys.filter(key => key === keys[0])).toHaveLength(2)
+})
+
 it('reads the phone also when it has no room for the record of it', async () => {
   const { app } = await openResults()
   app.storage.isFull = true
