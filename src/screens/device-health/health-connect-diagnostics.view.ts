@@ -20,7 +20,7 @@ export function renderHealthConnectDiagnostics(summary: DeviceHealthDailySummary
   return html`<details class="device-health-diagnostics is-collapsible" data-keep="health-connect-diagnostics">
     <summary><span>Диагностика Health Connect <small>источники, счётчики и разрешения</small></span></summary>
     <div class="stack">
-      <dl class="device-health-diagnostics-grid">${describeDay(raw).map(
+      <dl class="tiles has-words device-health-diagnostics-grid">${describeDay(raw).map(
         ([label, value]) => html`<div><dt>${label}</dt> <dd>${value}</dd></div>`,
       )}</dl>
       <p class="note">${getGuidance(raw)}</p>

@@ -55,7 +55,7 @@ export function renderHealthSyncObservabilityPanel(
     </summary>
     <div class="stack">
       ${renderReliability(state, locale)}
-      <div class="tiles">
+      <div class="tiles has-words">
         <div class="tile is-text"><span>${copy.received}</span> <strong>${readyCount} / ${totalCount}</strong></div>
         <div class="tile is-text">
           <span>${copy.latestSuccessfulSync}</span>
