@@ -48,14 +48,14 @@ test('a new tab is read from its heading, also after its first reads', async () 
   await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('Выполнение')
 })
 
-test('with text at 200 % no name is torn, no date cut, and the open tab stays in the bar', async () => {
+test('with text at 200 % no name is torn, and the open tab stays in the bar', async () => {
   const { page } = await run.visit({ as: 'coach' })
   await page.setViewportSize({ width: 360, height: 740 })
   await page.addStyleTag({ content: 'html { font-size: 32px }' })
   await openTab(page, 'Факт')
   await page.getByLabel('Выбрать спортсмена').waitFor()
-  const names = page.locator('.top-bar-name, [data-connection-primary], .athlete-switch > strong, h2')
-  expect(await names.evaluateAll(findTornWords)).toEqual([])
+  const names = '.top-bar-name, [data-connection-primary], .athlete-switch > strong, h2, .has-status > h3'
+  expect(await page.evaluate(findTornWords, names)).toEqual([])
   const tab = await page.locator('.bottom-nav [aria-current=page]').boundingBox()
   expect((tab?.x ?? 0) + (tab?.width ?? 0)).toBeLessThanOrEqual(360)
 })
@@ -64,19 +64,23 @@ test.for([360, 412, 430])('the date of a day to open is whole at %i px', async w
   const { page } = await run.visit({ as: 'athlete' })
   await page.setViewportSize({ width, height: 740 })
   await openTab(page, 'Факт')
-  const field = page.getByLabel('Открыть другую дату')
-  const [present, needed] = await field.evaluate((input: HTMLInputElement) => {
-    const present = input.offsetWidth
-    input.style.cssText = 'inline-size: min-content; justify-self: start'
-    return [present, input.offsetWidth]
+  // It shares its line with the days of the plans once they have been read.
+  await page.locator('[data-execution-session-key]').first().waitFor()
+  // In one go: the first reads draw the page anew.
+  const { present, needed } = await page.evaluate(() => {
+    const field = document.querySelector<HTMLInputElement>('[data-athlete-execution-date]')
+    const present = field?.offsetWidth ?? 0
+    if (field) field.style.cssText = 'inline-size: min-content; justify-self: start'
+    return { present, needed: field?.offsetWidth ?? 0 }
   })
-  expect(present).toBeGreaterThanOrEqual(needed ?? 0)
+  expect(needed).toBeGreaterThan(0)
+  expect(present).toBeGreaterThanOrEqual(needed)
 })
 
 /** Runs in the page: the words that stand on more than one line. */
-function findTornWords(elements: Element[]): string[] {
+function findTornWords(selector: string): string[] {
   const torn: string[] = []
-  for (const element of elements) {
+  for (const element of document.querySelectorAll(selector)) {
     const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)
     for (let text = texts.nextNode(); text; text = texts.nextNode()) {
       for (const { 0: word, index } of (text.textContent ?? '').matchAll(/\p{L}+/gu)) {

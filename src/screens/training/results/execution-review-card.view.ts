@@ -45,7 +45,7 @@ export function renderCoachExecutionReviewSummary(
   const review = state.aiReviewByDay[getCoachDayAiReviewKey(athleteId, selectedDayDate)] ?? reviews[0] ?? null
   return html`
     <section class="card ${status === 'no-plan' && 'is-empty'}">
-      <header class="card-head">
+      <header class="card-head has-status">
         <p class="kicker">Выбранный день</p>
         <h3>${dayData.athleteName}</h3>
         <p class="is-wide">${formatDate(selectedDayDate)} · ${statusLabel.toLowerCase()}</p>
