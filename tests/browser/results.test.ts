@@ -113,7 +113,11 @@ test('a coach who chooses another day keeps the choice under the finger', async 
     page.evaluate(
       () => document.querySelector('[data-execution-date-filter]')?.getBoundingClientRect().top ?? NaN,
     )
-  await choice.evaluate(select => select.scrollIntoView({ block: 'center' }))
+  // A new tab goes to its top with the next frame; the choice is looked for after that.
+  await page.evaluate(async () => {
+    await new Promise(requestAnimationFrame)
+    document.querySelector('[data-execution-date-filter]')?.scrollIntoView({ block: 'center' })
+  })
   const top = await readTop()
   await choice.selectOption(addDays(todayValue(), 2))
   expect(Math.abs((await readTop()) - top)).toBeLessThan(3)
