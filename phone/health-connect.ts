@@ -1,3 +1,4 @@
+import type { RecordedWorkout } from './health-days'
 import { HealthStore } from './health-store'
 
 interface DayOptions {
@@ -47,11 +48,7 @@ export class HealthConnect extends HealthStore {
       return {
         ...day,
         sourceDevice: this.writer.label,
-        workout: {
-          count: workouts.length,
-          totalDurationMinutes: workouts.reduce((sum, workout) => sum + (workout.durationMinutes ?? 0), 0),
-          activeCalories: workouts.reduce((sum, workout) => sum + (workout.activeCalories ?? 0), 0),
-        },
+        workout: sumUp(workouts),
         rawPayload: {
           steps,
           dataOrigin: origin,
@@ -87,6 +84,19 @@ export class HealthConnect extends HealthStore {
 
   private get writer() {
     return this.hasBridge ? BRIDGE : WATCH
+  }
+}
+
+function sumUp(workouts: RecordedWorkout[]) {
+  const sum = (name: 'activeCalories' | 'averageHeartRateBpm' | 'distanceMeters' | 'durationMinutes') =>
+    workouts.reduce((total, workout) => total + (workout[name] ?? 0), 0) || null
+  return {
+    activeCalories: sum('activeCalories'),
+    averageHeartRateBpm: Math.round((sum('averageHeartRateBpm') ?? 0) / workouts.length) || null,
+    count: workouts.length,
+    maxHeartRateBpm: Math.max(0, ...workouts.map(workout => workout.maxHeartRateBpm ?? 0)) || null,
+    totalDistanceMeters: sum('distanceMeters'),
+    totalDurationMinutes: sum('durationMinutes'),
   }
 }
 
