@@ -31,6 +31,20 @@ it('keeps a report saved when the coach’s answer to it has been read', async (
   expect(app.has('[data-ack-coach-response]')).toBe(false)
 })
 
+it('counts an answer as read while the acknowledgement waits for a failing server', async () => {
+  const app = await startApp({ as: 'athlete' })
+  await app.press('[data-screen=messages]')
+  const unread = app.text('[data-screen=messages] .tab-badge')
+  await app.press('[data-athlete-coach-message-open-date]')
+  for (let attempt = 0; attempt < 9; attempt += 1) app.server.refuse('POST /diary/*/acknowledgement', 503)
+  await app.press('[data-ack-coach-response]')
+  await app.press('[data-refresh]')
+
+  expect(app.stored(QUEUE)).toHaveLength(1)
+  expect(app.has('[data-ack-coach-response]')).toBe(false)
+  expect(Number(app.text('[data-screen=messages] .tab-badge'))).toBe(Number(unread) - 1)
+})
+
 it('delivers a coach’s comment once, however often it was sent', async () => {
   const app = await startApp({ as: 'coach' })
   await app.press('[data-screen=results]')

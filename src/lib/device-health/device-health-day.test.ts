@@ -1,9 +1,10 @@
 import { describe, expect, it } from 'vitest'
-import { makeSummary, makeWorkout } from '../../../tests/records'
+import { linkOf, makeSummary, makeWorkout, stateOf } from '../../../tests/records'
 import type { DeviceHealthDailySummary, DeviceWorkout } from '../../types/device-health'
 import type { HasSnapshot } from '../../types/snapshot'
 import {
   getDeviceHealthSummaryForDate,
+  getDeviceWorkoutsForDate,
   getDirectWatchSummaryForDate,
   getRecentDeviceWorkouts,
 } from './device-health-day'
@@ -39,6 +40,17 @@ describe('the summary that stands for a day', () => {
     expect(getDirectWatchSummaryForDate(holding([phone, watch]), 'anna', '2025-03-10')).toEqual(watch)
     expect(getDirectWatchSummaryForDate(holding([phone]), 'anna', '2025-03-10')).toBeNull()
   })
+})
+
+it.each([
+  ['beside', ['linked', 'fuller']],
+  ['in place of', ['fuller']],
+])('offers the copy of a workout that is linked, with a fuller one %s it', (_, ids) => {
+  const linked = makeWorkout({ id: 'linked' })
+  const deviceWorkouts = ids.map(id => makeWorkout({ id, sampleCount: id === 'fuller' ? 600 : 0 }))
+  const link = { ...linkOf('run'), athleteId: 'anna', deviceWorkoutId: 'linked', workout: linked }
+  const state = stateOf({ deviceWorkouts, deviceWorkoutLinks: [link] })
+  expect(getDeviceWorkoutsForDate(state, 'anna', linked.entryDate).map(({ id }) => id)).toEqual(['linked'])
 })
 
 it('lists the latest workouts up to a day', () => {

@@ -99,14 +99,22 @@ export function getRecentDeviceWorkouts(
     .slice(0, limit)
 }
 
+/**
+ * What a part of the plan can be tied to. A workout that is tied to one already must be among the choices,
+ * also when the phone holds only a fuller copy of it from another source.
+ */
 export function getDeviceWorkoutsForDate(
   state: HasSnapshot,
   athleteId: AthleteId,
   date: string,
 ): DeviceWorkout[] {
-  return getDisplayDeviceWorkoutsForDateItems(
-    state.data.deviceWorkouts.filter(workout => workout.entryDate === date && isOf(athleteId, workout)),
+  const workouts = state.data.deviceWorkouts.filter(
+    workout => workout.entryDate === date && isOf(athleteId, workout),
   )
+  const linked = getDeviceWorkoutLinksForDate(state, athleteId, date).map(link => link.workout)
+  const heldIds = new Set(workouts.map(({ id }) => id))
+  const missing = linked.filter(({ id }) => !heldIds.has(id))
+  return getDisplayDeviceWorkoutsForDateItems([...workouts, ...missing], new Set(linked.map(({ id }) => id)))
 }
 
 export function getDeviceWorkoutById(

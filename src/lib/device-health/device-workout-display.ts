@@ -5,11 +5,18 @@ import { remember } from '../remember'
 import { areMirroredAppleHealthWorkouts } from './mirrored-workouts'
 import { getTrustedWatchWorkoutDistanceMeters } from './watch-workout-values'
 
+/** The ids of workouts that are tied to the plan. */
+type LinkedIds = ReadonlySet<string | undefined>
+const NO_LINKS: LinkedIds = new Set()
+
 /**
- * Each workout once, though several sources may have recorded it: the most complete copy, at the place of
- * the first one. Of equally complete copies the later one stays.
+ * Each workout once, though several sources may have recorded it: the linked copy or else the most complete
+ * one, at the place of the first. Of equally complete copies the later one stays.
  */
-export function dedupeDeviceWorkoutsForDisplay(workouts: readonly DeviceWorkout[]): DeviceWorkout[] {
+export function dedupeDeviceWorkoutsForDisplay(
+  workouts: readonly DeviceWorkout[],
+  linkedIds = NO_LINKS,
+): DeviceWorkout[] {
   const places: Place[] = []
   // Duplicates always share these four values, so a workout is compared with a handful and not with all.
   const alike = new Map<string, Place[]>()
@@ -22,9 +29,7 @@ export function dedupeDeviceWorkoutsForDisplay(workouts: readonly DeviceWorkout[
       places.push(place)
       candidates.push(place)
       alike.set(key, candidates)
-    } else if (
-      getDeviceWorkoutCompletenessScore(workout) >= getDeviceWorkoutCompletenessScore(held.workout)
-    ) {
+    } else if (isBetterCopy(workout, held.workout, linkedIds)) {
       held.workout = workout
     }
   }
@@ -36,8 +41,11 @@ interface Place {
 }
 
 /** Without duplicates, in the order in which they began. */
-export function getDisplayDeviceWorkoutsForDateItems(workouts: readonly DeviceWorkout[]): DeviceWorkout[] {
-  return dedupeDeviceWorkoutsForDisplay(workouts).sort((left, right) =>
+export function getDisplayDeviceWorkoutsForDateItems(
+  workouts: readonly DeviceWorkout[],
+  linkedIds = NO_LINKS,
+): DeviceWorkout[] {
+  return dedupeDeviceWorkoutsForDisplay(workouts, linkedIds).sort((left, right) =>
     compareText(left.startTime, right.startTime),
   )
 }
@@ -67,6 +75,12 @@ export const getDeviceWorkoutCompletenessScore = remember((workout: DeviceWorkou
     countPresent(limits)
   )
 })
+
+function isBetterCopy(copy: DeviceWorkout, held: DeviceWorkout, linkedIds: LinkedIds): boolean {
+  const isLinked = linkedIds.has(copy.id)
+  if (isLinked !== linkedIds.has(held.id)) return isLinked
+  return getDeviceWorkoutCompletenessScore(copy) >= getDeviceWorkoutCompletenessScore(held)
+}
 
 function isSameWorkout(left: DeviceWorkout, right: DeviceWorkout): boolean {
   return (

@@ -70,7 +70,7 @@ test.each([
 test('a response is acknowledged in the diary of a block that it is about', () => {
   const notes = serializeAthleteSessionDiary({ acknowledgedCoachResponseIds: ['entry'] })
   const result = { assignedPlanId: 'plan', assignedBlockId: 'second', notes } as ExecutionResult
-  const state = { data: { executionResults: [result] } }
+  const state = { data: { executionResults: [result] }, queue: [] }
   const entry = { id: 'entry', assignedPlanId: 'plan', assignedBlockIds: ['first', 'second'] }
 
   expect(isCoachDiaryResponseAcknowledged(state, entry)).toBe(true)

@@ -1,5 +1,6 @@
 import type { CoachDiaryResponse, CoachDiaryResponseDecision } from '../../types/diary'
 import type { MobileDataSnapshot } from '../../types/snapshot'
+import type { PendingSyncAction } from '../../types/sync'
 import type { CoachDiaryEntry } from '../../types/training'
 import { isOneOf } from '../guards'
 import { readReportedDiary } from '../training/session-notes'
@@ -61,17 +62,26 @@ export function isCoachDiaryResponseDecision(value: unknown): value is CoachDiar
   return isOneOf(COACH_DIARY_RESPONSE_DECISIONS, value)
 }
 
-/** The athlete's acknowledgement stands in the session diary of a block that the entry is about. */
+/**
+ * The athlete's acknowledgement stands in the session diary of a block that the entry is about. One that waits
+ * for the server counts as given: until it arrives, every read brings the diary without it.
+ */
 export function isCoachDiaryResponseAcknowledged(
-  state: { data: Pick<MobileDataSnapshot, 'executionResults'> },
+  state: { data: Pick<MobileDataSnapshot, 'executionResults'>; queue: readonly PendingSyncAction[] },
   entry: Pick<CoachDiaryEntry, 'id' | 'assignedPlanId' | 'assignedBlockIds'>,
 ): boolean {
+  if (state.queue.some(action => isWaitingAcknowledgement(action, entry.id))) return true
   return state.data.executionResults.some(result => {
     if (result.assignedPlanId !== entry.assignedPlanId) return false
     if (!entry.assignedBlockIds.includes(result.assignedBlockId)) return false
     const diary = readReportedDiary(result)
     return diary !== null && hasAcknowledgedCoachResponse(diary, entry.id)
   })
+}
+
+function isWaitingAcknowledgement({ kind, status, body }: PendingSyncAction, entryId: string): boolean {
+  const isWaiting = kind === 'coach-response-acknowledgement' && status !== 'invalid'
+  return isWaiting && body['coachDiaryEntryId'] === entryId
 }
 
 function isResponseOfThisVersion(record: Record<string, unknown>): boolean {

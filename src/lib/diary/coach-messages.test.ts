@@ -57,15 +57,15 @@ const { data } = stateOf({
 })
 
 it('puts unread answers first, and names the sessions that each message is about', () => {
-  const items = getAthleteCoachMessageItems({ data, session: signIn('athlete') })
+  const items = getAthleteCoachMessageItems({ data, queue: [], session: signIn('athlete') })
   expect(items.map(({ entry, sessionLabel, unread }) => [entry.id, sessionLabel, unread])).toEqual([
     ['newer', 'Неделя', true],
     ['older', 'Утро · Вечер', true],
     ['comment', 'Тренировка', false],
     ['read', 'Утро', false],
   ])
-  expect(getAthleteUnreadCoachMessageCount({ data, session: signIn('athlete') })).toBe(3)
-  expect(getAthleteUnreadCoachMessageCount({ data, session: signIn('coach') })).toBe(0)
+  expect(getAthleteUnreadCoachMessageCount({ data, queue: [], session: signIn('athlete') })).toBe(3)
+  expect(getAthleteUnreadCoachMessageCount({ data, queue: [], session: signIn('coach') })).toBe(0)
 })
 
 function signIn(role: UserRole): MobileSession {

@@ -1,6 +1,7 @@
 import type { CoachDiaryResponse } from '../../types/diary'
 import type { MobileSession } from '../../types/session'
 import type { HasSnapshot, MobileDataSnapshot } from '../../types/snapshot'
+import type { PendingSyncAction } from '../../types/sync'
 import type { AssignedPlan, CoachDiaryEntry } from '../../types/training'
 import { compareText } from '../compare-text'
 import { remember } from '../remember'
@@ -21,17 +22,21 @@ export interface AthleteCoachMessageItem {
   unread: boolean
 }
 
+/** An acknowledgement may stand in the data already, or still wait in the queue. */
+interface MessagesState extends HasSnapshot {
+  session: MobileSession
+  queue: PendingSyncAction[]
+}
+
 /** The signed-in athlete's messages: unread answers first, and the newest first among their like. */
-export function getAthleteCoachMessageItems(
-  state: HasSnapshot & { session: MobileSession },
-): AthleteCoachMessageItem[] {
+export function getAthleteCoachMessageItems(state: MessagesState): AthleteCoachMessageItem[] {
   const { user } = state.session
   if (user?.role !== 'athlete' || !user.athleteId) return []
-  return listMessageItems(state.data).filter(({ entry }) => entry.athleteId === user.athleteId)
+  return listMessageItems(state.data)(state.queue).filter(({ entry }) => entry.athleteId === user.athleteId)
 }
 
 /** Answers and changed prescriptions that the signed-in athlete has not yet confirmed. */
-export function getAthleteUnreadCoachMessageCount(state: HasSnapshot & { session: MobileSession }): number {
+export function getAthleteUnreadCoachMessageCount(state: MessagesState): number {
   if (state.session.user?.role !== 'athlete') return 0
   const changes = state.data.prescriptionChanges ?? []
   const unreadChanges = changes.filter(change => change.isCurrent && !change.acknowledgedAt)
@@ -40,16 +45,21 @@ export function getAthleteUnreadCoachMessageCount(state: HasSnapshot & { session
 
 /** The tab bar asks at every render, and the entries and reports of a season are many. */
 const listMessageItems = remember((data: MobileDataSnapshot) =>
-  data.coachDiaryEntries
-    .map(entry => toMessageItem({ data }, entry))
-    .sort(
-      (left, right) =>
-        Number(right.unread) - Number(left.unread) ||
-        compareText(right.entry.updatedAt, left.entry.updatedAt),
-    ),
+  remember((queue: PendingSyncAction[]) =>
+    data.coachDiaryEntries
+      .map(entry => toMessageItem({ data, queue }, entry))
+      .sort(
+        (left, right) =>
+          Number(right.unread) - Number(left.unread) ||
+          compareText(right.entry.updatedAt, left.entry.updatedAt),
+      ),
+  ),
 )
 
-function toMessageItem(state: HasSnapshot, entry: CoachDiaryEntry): AthleteCoachMessageItem {
+function toMessageItem(
+  state: Omit<MessagesState, 'session'>,
+  entry: CoachDiaryEntry,
+): AthleteCoachMessageItem {
   const plans = getAllAssignedPlansForAthlete(state, entry.athleteId)
   const plan = plans.find(({ id }) => id === entry.assignedPlanId) ?? null
   const response = parseCoachDiaryResponse(entry.notes)

@@ -17,7 +17,7 @@ import type { AppState } from '../../common/state'
 
 /** Everything that the coach has sent to the signed-in athlete. */
 export function renderAthleteCoachMessagesScreen(
-  state: Pick<AppState, 'data' | 'isBusy' | 'session'>,
+  state: Pick<AppState, 'data' | 'isBusy' | 'queue' | 'session'>,
 ): Markup {
   const { assignedPlanHistory, assignedPlans, prescriptionChanges = [] } = state.data
   const items = getAthleteCoachMessageItems(state)

@@ -14,7 +14,7 @@ import type { AppState } from '../../common/state'
 
 const SHOWN_ANSWERS = 3
 
-type State = Pick<AppState, 'data' | 'isBusy'>
+type State = Pick<AppState, 'data' | 'isBusy' | 'queue'>
 
 /** What the coach says of the whole day. */
 export function renderAthleteCoachDayNote(entry: CoachDiaryEntry | null): Markup | null {
