@@ -45,6 +45,12 @@ describe('each session stands once, in the list of its newest status', () => {
   })
 })
 
+test('a restored session returns to its place in the day', () => {
+  const at = (orderIndex: number) => makeSession(`${orderIndex}`, { orderIndex })
+  const { day } = normalizeAssignedSessionProjection(makePlan([at(1), at(2)], [at(0)]))
+  expect(day.sessions.map(({ id }) => id)).toEqual(['0', '1', '2'])
+})
+
 test('a confirmed status change replaces the stored copies and drops their adaptation', () => {
   const stored = makePlan([active()])
   const snapshot = {

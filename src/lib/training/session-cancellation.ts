@@ -21,9 +21,9 @@ export function getPlanSessionsWithHistory(plan: AssignedPlan): AssignedSession[
   return [...sessions.values()]
 }
 
-/** The same plan with each session in the one list that its status names. */
+/** The same plan with each session in the one list that its status names, a restored one at its old place. */
 export function normalizeAssignedSessionProjection(plan: AssignedPlan): AssignedPlan {
-  const sessions = getPlanSessionsWithHistory(plan)
+  const sessions = getPlanSessionsWithHistory(plan).sort((left, right) => left.orderIndex - right.orderIndex)
   return {
     ...plan,
     day: {

@@ -27,6 +27,7 @@ import { renderAthleteExecutionSession, type SessionCardState } from './session-
 const exercise = exerciseOf('squat', { targetReps: 5 })
 const session = sessionOf([blockOf('warm-up'), blockOf('strength', { exercises: [exercise] })], {
   id: 'morning',
+  name: 'Бег на ПАНО',
 })
 const plan = planOf({ sessions: [session] }, { athleteId: 'anna' })
 const signedIn = { session: { apiBaseUrl: 'https://server', sessionToken: null, user: ATHLETE } }
@@ -121,6 +122,12 @@ test.each<[string, Situation, status: string, locked: boolean]>([
   draw(situation)
   expect(text('summary .chip')).toBe(status)
   expect(isLocked()).toBe(locked)
+})
+
+it('has no control of its own in the head, which opens the card wherever it is tapped', () => {
+  draw({})
+  expect(text('summary strong')).toBe('Бег на ПАНО')
+  expect(document.querySelector('summary [role="button"]')).toBeNull()
 })
 
 it('names a draft, which leaves a saved report locked until it is edited', () => {

@@ -5,7 +5,6 @@ import { getExecutionResultForBlock } from '../../../lib/training/training-recor
 import type { AssignedPlan, AssignedSession } from '../../../types/training'
 import { lockWhileBusy, renderSaveLabel } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
-import { renderTrainingTextWithAbbreviationHints } from '../abbreviation-hints'
 import { type DayWorkouts, renderAthleteSessionDeviceWorkoutLinkSelect } from '../device-workout-links.view'
 import { renderAthleteSessionDiaryEditor } from '../report/diary-editor.view'
 import { renderExecutionBlockForm } from '../report/fact-form.view'
@@ -50,7 +49,7 @@ export function renderAthleteExecutionSession(
     data-execution-session-key="${key}" data-execution-session-id="${session.id}"
   >
     <summary><span>
-      <strong>${renderTrainingTextWithAbbreviationHints(session.name)}</strong>
+      <strong>${session.name}</strong>
       <small>${formatAthleteExerciseCount(taskCount)}</small>
       <span class="chip ${status.tone}">${options.isHistorical && 'Архив · '}${status.text}</span>
     </span></summary>
