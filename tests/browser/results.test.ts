@@ -123,6 +123,29 @@ test('a coach who chooses another day keeps the choice under the finger', async 
   expect(Math.abs((await readTop()) - top)).toBeLessThan(3)
 })
 
+test('a coach who has corrected a block still looks at that block', async () => {
+  const { page } = await run.visit({ as: 'athlete' })
+  await openResults(page)
+  await page.locator(CARD).last().locator('summary').first().click()
+  await page.getByRole('button', { name: 'По плану' }).click()
+  await page.getByRole('button', { name: 'Сохранить тренировку' }).click()
+  await page.getByText('Отчёт по тренировке сохранён').waitFor()
+
+  const { page: coach } = await run.visit({ as: 'coach' })
+  await openResults(coach)
+  await coach.getByLabel('Выбрать спортсмена').selectOption(ATHLETE)
+  const block = coach.locator('.plan-block:has([data-coach-execution-correction-form])').first()
+  const readTop = () => block.evaluate(element => element.getBoundingClientRect().top)
+  await block.getByText('Исправить факт выполнения').click()
+  await block.getByLabel('Причина исправления').fill('Уточнено вместе')
+  const save = block.getByRole('button', { name: 'Сохранить исправление' })
+  await save.scrollIntoViewIfNeeded()
+  const top = await readTop()
+  await save.click()
+  await block.getByText('История исправлений').waitFor()
+  expect(Math.abs((await readTop()) - top)).toBeLessThan(3)
+})
+
 async function openResults(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Факт', exact: true }).click()
   await page.getByRole('heading', { name: /^Выполнение/ }).waitFor()

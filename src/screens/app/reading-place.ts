@@ -1,5 +1,6 @@
 /** From the top of a screen down: what comes before the first of them grows and shrinks with every read. */
-const LANDMARKS = '[data-execution-date-filter], [data-execution-plan-group], [data-execution-session]'
+const LANDMARKS =
+  '[data-execution-date-filter], [data-execution-plan-group], [data-execution-session], [data-execution-session] .plan-block'
 
 /**
  * Whoever reads or taps in the lower part of a screen keeps it under the finger when a render changes the cards
@@ -8,16 +9,20 @@ const LANDMARKS = '[data-execution-date-filter], [data-execution-plan-group], [d
 export function holdReadingPlace(root: HTMLElement): () => void {
   if (window.scrollY === 0) return () => {}
   const tops = findLandmarkTops(root)
-  const index = tops.findIndex(top => top >= 0)
-  const held = index === -1 ? tops.length - 1 : index
+  // What is read belongs to the part that began last: whatever a save adds to its end pushes only the next away.
+  let held = 0
+  for (const [index, top] of tops.entries()) if (top < window.innerHeight / 2) held = index
   const before = tops[held]
   if (before === undefined || before >= window.innerHeight) return () => {}
   return () => {
-    const after = findLandmarkTops(root)[held]
-    if (after !== undefined && after !== before) window.scrollBy({ top: after - before, behavior: 'instant' })
+    const shift = (findLandmarkTops(root)[held] ?? before) - before
+    if (shift !== 0 && Number.isFinite(shift)) window.scrollBy({ top: shift, behavior: 'instant' })
   }
 }
 
 function findLandmarkTops(root: HTMLElement): number[] {
-  return [...root.querySelectorAll(LANDMARKS)].map(landmark => landmark.getBoundingClientRect().top)
+  return [...root.querySelectorAll(LANDMARKS)].map(landmark => {
+    const isShown = landmark.getClientRects().length > 0
+    return isShown ? landmark.getBoundingClientRect().top : Infinity
+  })
 }
