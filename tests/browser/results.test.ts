@@ -1,4 +1,4 @@
-import type { Page, Request } from 'playwright-core'
+import type { Locator, Page, Request } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { addDays, todayValue } from '../../src/lib/dates'
 import { serializeCoachDiaryResponse } from '../../src/lib/diary/coach-diary-response'
@@ -121,6 +121,25 @@ test('a coach who chooses another day keeps the choice under the finger', async 
   const top = await readTop()
   await choice.selectOption(addDays(todayValue(), 2))
   expect(Math.abs((await readTop()) - top)).toBeLessThan(3)
+})
+
+test('the sessions of a day are in sight at once, and a message leads to its own', async () => {
+  const { page } = await run.visit({ as: 'athlete' })
+  await page.setViewportSize({ width: 360, height: 740 })
+  const tabs = page.locator('.bottom-nav')
+  const expectInSight = (head: Locator) =>
+    expect
+      .poll(async () => {
+        const [place, limit] = await Promise.all([head.boundingBox(), tabs.boundingBox()])
+        return place && limit && place.y >= 0 && place.y + place.height <= limit.y
+      })
+      .toBe(true)
+  await openResults(page)
+  await expectInSight(page.locator(`${CARD} > summary`).first())
+
+  await tabs.getByRole('button', { name: 'Тренер' }).click()
+  await page.getByRole('button', { name: 'Открыть тренировку' }).first().click()
+  await expectInSight(page.locator(`${CARD}[open] > summary`))
 })
 
 test('a coach who has corrected a block still looks at that block', async () => {

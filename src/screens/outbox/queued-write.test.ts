@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { describe, expect, it, vi } from 'vitest'
-import { makePlan } from '../../../tests/records'
+import { blockOf, makePlan, sessionOf } from '../../../tests/records'
 import { ATHLETE, COACH, openSignedInApp } from '../../../tests/signed-in-app'
 import { loadFormDraft, saveFormDraft } from '../../storage/form-drafts'
 import { createEmptySnapshot } from '../../storage/snapshot'
@@ -66,10 +66,22 @@ it("leads a coach to the plan's day and athlete, past an open workout", () => {
   })
 })
 
+it('leads an athlete to the session that the report is about', () => {
+  const { app, press } = openWrite('execution', { assignedPlanId: 'plan', assignedBlockId: 'strength' })
+  press()
+  const open = app.root.querySelector<HTMLElement>('[data-execution-session-key][open]')
+  expect(open?.dataset['executionSessionId']).toBe('evening')
+})
+
 /** The application with one write in its queue, and what the button of that write does. */
 function openWrite(kind: SyncActionKind, body: object, user: MobileUser = ATHLETE) {
+  const plan = makePlan('plan', YESTERDAY)
+  const sessions = [sessionOf([blockOf('run')]), sessionOf([blockOf('strength')], { id: 'evening' })]
   const { app } = openSignedInApp(user, {
-    data: { ...createEmptySnapshot(), assignedPlans: [makePlan('plan', YESTERDAY)] },
+    data: {
+      ...createEmptySnapshot(),
+      assignedPlans: [{ ...plan, day: { ...plan.day, sessions } }],
+    },
     queue: [{ ...createPendingAction(kind, body, user.id, user.role), status: 'invalid' }],
   })
   const scope = {

@@ -3,12 +3,14 @@ import { isRecord } from '../../lib/guards'
 import { getReadinessDraftScope } from '../../lib/readiness/draft-scope'
 import { isoToLocalDateTime } from '../../lib/reported-time'
 import { isCoachRole } from '../../lib/selection'
+import { findExecutionSessionKey } from '../../lib/training/execution-session-key'
 import { getAssignedPlanById } from '../../lib/training/training-records'
 import { loadFormDraft, saveFormDraft } from '../../storage/form-drafts'
 import { getQueueItemsForOwner } from '../../sync/queue-owner'
 import type { FormDraftFields } from '../../types/form-draft'
 import type { PendingSyncAction } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
+import { scrollToOpenSession } from '../common/open-session'
 import { chooseReadinessDate } from '../common/readiness-date'
 import type { AppState } from '../common/state'
 
@@ -19,7 +21,7 @@ export function openQueuedWrite(app: MobileApp, id: string): void {
   const own = getQueueItemsForOwner(state.queue, user?.id ?? null, user?.role ?? null)
   const action = own.find(queued => queued.id === id)
   if (!action) return
-  const { assignedPlanId, athleteId, entryDate } = action.body
+  const { assignedBlockId, assignedPlanId, athleteId, entryDate } = action.body
   const plan = getAssignedPlanById(state, String(assignedPlanId))
   const day = normalizeDateValue(plan?.day.dayDate ?? String(entryDate))
   if (!day) return
@@ -29,7 +31,10 @@ export function openQueuedWrite(app: MobileApp, id: string): void {
   const chosenAthleteId = plan?.athleteId ?? (typeof athleteId === 'string' ? athleteId : null)
   const target: Partial<AppState> = isCoachRole(user?.role)
     ? { selectedScreen: 'athletes', selectedAthleteId: chosenAthleteId ?? state.selectedAthleteId }
-    : { selectedScreen: 'results' }
+    : {
+        selectedScreen: 'results',
+        executionOpenSessionKey: findExecutionSessionKey(state, String(assignedPlanId), [assignedBlockId]),
+      }
   // From here on the page is about the day, not about the queue.
   app.root.querySelector('details.queue-panel')?.removeAttribute('open')
   app.update({
@@ -43,7 +48,7 @@ export function openQueuedWrite(app: MobileApp, id: string): void {
     readinessEditMode: isReadiness,
     selectedDayDate: day,
   })
-  app.scrollToScreenTop()
+  scrollToOpenSession(app)
 }
 
 /** False when the day's draft is still what it was: the user keeps it, or the phone has no room. */

@@ -1,8 +1,8 @@
 import { onEach } from '../../../lib/hooks'
 import { isCoachRole } from '../../../lib/selection'
-import { athleteExecutionSessionKey } from '../../../lib/training/execution-session-key'
-import { getAssignedPlanById } from '../../../lib/training/training-records'
+import { findExecutionSessionKey } from '../../../lib/training/execution-session-key'
 import type { MobileApp } from '../../app/mobile-app'
+import { scrollToOpenSession } from '../../common/open-session'
 
 export function bindCoachMessageHooks(app: MobileApp, root: HTMLElement): void {
   onEach(root, 'data-athlete-coach-message-open-date', 'click', ({ dataset }) =>
@@ -19,18 +19,12 @@ export function bindCoachMessageHooks(app: MobileApp, root: HTMLElement): void {
 /** The session that the message is about stands open on its day. */
 function openMessageDay(app: MobileApp, day: string | undefined, entryId: string | undefined): void {
   if (!day) return
-  app.setQuietly({ executionOpenSessionKey: findSessionKey(app, entryId) })
-  app.refresh.updateSelectedDayDate(day, 'results')
-  app.scrollToScreenTop()
-}
-
-function findSessionKey({ state }: MobileApp, entryId: string | undefined): string | null {
+  const { state } = app
   const entry = state.data.coachDiaryEntries.find(({ id }) => id === entryId)
-  const plan = entry && getAssignedPlanById(state, entry.assignedPlanId)
-  const session = plan?.day.sessions.find(({ blocks }) =>
-    blocks.some(({ id }) => entry?.assignedBlockIds.includes(id)),
-  )
-  return plan && session ? athleteExecutionSessionKey(state, plan, session) : null
+  const key = entry && findExecutionSessionKey(state, entry.assignedPlanId, entry.assignedBlockIds)
+  app.setQuietly({ executionOpenSessionKey: key ?? null })
+  app.refresh.updateSelectedDayDate(day, 'results')
+  scrollToOpenSession(app)
 }
 
 function openPrescriptionDay(app: MobileApp, changeId: string | undefined): void {

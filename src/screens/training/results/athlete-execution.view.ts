@@ -79,10 +79,10 @@ export function renderAthleteExecutionDateFilter(
   selectedDate: string,
 ): Markup {
   return html`<div class="day-choice-fields">
-    <label>День тренировки
+    <label><span class="for-readers">День тренировки</span>
       <select data-execution-date-filter>${renderDayOptions(options, selectedDate)}</select>
     </label>
-    <label>Открыть другую дату
+    <label class="date-button"><span class="for-readers">Открыть другую дату</span>
       <input type="date" value="${selectedDate}" data-athlete-execution-date>
     </label>
     ${selectedDate !== todayValue() && html`<button class="secondary-action" type="button" data-athlete-execution-today>Сегодня</button>`}
@@ -94,14 +94,17 @@ export function renderAthleteExecutionWorkoutSync(
   selectedDate: string,
   workouts: readonly DeviceWorkout[],
 ): Markup {
-  const label = workouts.length > 0 ? 'Обновить тренировку' : 'Синхронизировать тренировку'
-  return html`<section class="card" data-athlete-execution-workout-sync>
+  const isEmpty = workouts.length === 0
+  const label = isEmpty ? 'Синхронизировать тренировку' : 'Обновить тренировку'
+  const explanation = html`
+    <p>${describeWorkouts(workouts.length)}</p>
+    <p>План и отметки выполнения не меняются автоматически.</p>`
+  return html`<section class="card ${isEmpty && 'is-line'}" data-athlete-execution-workout-sync>
     <div class="card-head">
       <h3>Тренировка с часов</h3>
-      <p>${describeWorkouts(workouts.length)}</p>
-      <p>План и отметки выполнения не меняются автоматически.</p>
+      ${isEmpty ? html`<div class="for-readers">${explanation}</div>` : explanation}
     </div>
-    ${renderDeviceHealthSyncActionButton(state, selectedDate, label, 'primary-action')}
+    ${renderDeviceHealthSyncActionButton(state, selectedDate, label, isEmpty ? 'text-action' : 'primary-action')}
   </section>`
 }
 

@@ -19,7 +19,7 @@ export function renderAthleteHistoryFooter(
     ${
       state.isOnline &&
       (hasMore || historyError) &&
-      html`<button class="secondary-action" type="button" data-athlete-history-more ${historyLoading && 'disabled'}>${
+      html`<button class="text-action" type="button" data-athlete-history-more ${historyLoading && 'disabled'}>${
         historyLoading ? 'Загрузка…' : getNextStep(historyError, coverage)
       }</button>`
     }`
