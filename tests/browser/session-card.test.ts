@@ -43,6 +43,8 @@ test('a saved report can be edited, though its minutes were shared out among the
 test('the head of a card stays under the finger while another card closes above it', async () => {
   const { page } = await run.visit({ as: 'athlete' })
   const [first, second] = [page.locator(HEAD).nth(0), page.locator(HEAD).nth(1)]
+  // So low that the head has room to stay in place: the page above it is short.
+  await page.setViewportSize({ width: 390, height: 500 })
   await openResults(page)
   await first.click()
   await page.locator(FACTS).first().locator('summary').click()

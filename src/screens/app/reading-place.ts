@@ -9,15 +9,24 @@ const LANDMARKS =
 export function holdReadingPlace(root: HTMLElement): () => void {
   if (window.scrollY === 0) return () => {}
   const tops = findLandmarkTops(root)
-  // What is read belongs to the part that began last: whatever a save adds to its end pushes only the next away.
-  let held = 0
-  for (const [index, top] of tops.entries()) if (top < window.innerHeight / 2) held = index
+  const held = findHeldLandmark(tops)
   const before = tops[held]
   if (before === undefined || before >= window.innerHeight) return () => {}
   return () => {
     const shift = (findLandmarkTops(root)[held] ?? before) - before
     if (shift !== 0 && Number.isFinite(shift)) window.scrollBy({ top: shift, behavior: 'instant' })
   }
+}
+
+/**
+ * The first that begins in the upper half of the screen. Lower down it is the next thing to read: what is read now
+ * belongs to the one before, and a save may add lines to the end of that.
+ */
+function findHeldLandmark(tops: readonly number[]): number {
+  const next = tops.findIndex(top => top >= 0)
+  if (next === -1) return tops.length - 1
+  const isRead = (tops[next] ?? 0) < window.innerHeight / 2
+  return isRead ? next : Math.max(0, next - 1)
 }
 
 function findLandmarkTops(root: HTMLElement): number[] {
