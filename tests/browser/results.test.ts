@@ -169,6 +169,8 @@ test('a coach who has corrected a block still looks at that block', async () => 
 async function openResults(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Факт', exact: true }).click()
   await page.getByRole('heading', { name: /^Выполнение/ }).waitFor()
+  // A new screen begins at its top, one frame after it was drawn.
+  await page.evaluate(() => new Promise(resolve => requestAnimationFrame(resolve)))
 }
 
 function isReport(request: Request): boolean {

@@ -54,7 +54,7 @@ test('the head of a card stays under the finger while another card closes above 
   const place = await second.boundingBox()
   await second.click()
   expect(await page.locator('[data-execution-session-key][open]').count()).toBe(1)
-  expect((await second.boundingBox())?.y).toBeCloseTo(place?.y ?? 0, 0)
+  await expect.poll(async () => (await second.boundingBox())?.y).toBeCloseTo(place?.y ?? 0, 0)
   await second.click()
   expect(await page.locator('[data-execution-session-key][open]').count()).toBe(0)
 })
