@@ -62,6 +62,24 @@ it.each([
   expect(app.text(`${JOURNAL} li strong`)).toContain(correction ? '2026-03-08' : '2026-03-09')
 })
 
+it('does not offer a new episode again that has arrived while another was edited', async () => {
+  const app = await openJournal()
+  await app.fill('[name=startDate]', '2026-03-09')
+  app.server.lose(EPISODE)
+  await app.press(SAVE)
+  await app.press('[data-journal-edit]')
+  await app.press('[data-journal-load]')
+  expect(countEpisodes()).toBe(4)
+
+  // The newest one stands first: it is the new one that is corrected now.
+  await app.press('[data-journal-edit]')
+  await app.fill('[name=startDate]', '2026-03-10')
+  await app.press(SAVE)
+  expect(app.text(`${JOURNAL} li strong`)).toContain('2026-03-10')
+  expect(app.text('[data-journal-episode] h4')).toBe('New entry')
+  expect(app.find<HTMLInputElement>('[name=startDate]').value).toBe('')
+})
+
 it('gives a new entry back after another episode was edited', async () => {
   const app = await openJournal()
   await app.fill('[name=startDate]', '2026-03-09')

@@ -29,6 +29,14 @@ test('an episode of the journal moves to an earlier week, and a render leaves it
   await episode.waitFor()
   await page.getByText('Влияние на тренировку: Умеренное').waitFor()
 
+  // What is wrong stands above the forms, and the button below them.
+  await page.route(/\/episodes\//, route => route.fulfill({ json: {} }))
+  await start.fill(first)
+  await save.click()
+  const alert = page.getByText('Не удалось сохранить или загрузить журнал')
+  await alert.waitFor()
+  expect(await alert.evaluate(text => text.getBoundingClientRect().top)).toBeGreaterThan(0)
+
   // Without a network the whole page is drawn anew, and the journal after it.
   await episode.evaluate(title => title.scrollIntoView({ block: 'center' }))
   const place = await page.evaluate(() => window.scrollY)

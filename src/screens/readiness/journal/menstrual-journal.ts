@@ -63,8 +63,7 @@ export class MenstrualJournalController {
     this.generation += 1
     this.owner = null
     this.athleteId = null
-    this.pendingCreateId = null
-    this.newDraft = {}
+    this.forgetNewEntry()
     this.view = { ...createView(), online: this.view.online, locale: this.view.locale }
     this.host?.replaceChildren()
     this.host = null
@@ -91,13 +90,19 @@ export class MenstrualJournalController {
       patch = this.describeFailure(error)
     }
     this.show({ ...patch, busy: false })
+    if (patch.error) this.showError()
+  }
+
+  /** It stands above the forms and the list, far from their buttons. Whoever has left the journal is not called back. */
+  private showError(): void {
+    if (!this.host || this.host.getBoundingClientRect().top >= 0) return
+    this.host.querySelector('[role=alert]')?.scrollIntoView({ block: 'nearest' })
   }
 
   private takeAnswer(state: MenstrualJournalState, resetDraft: boolean): Partial<JournalView> {
     const answered = { state, consentDraft: null, deleting: null }
     if (!state.consent.enabled) {
-      this.pendingCreateId = null
-      this.newDraft = {}
+      this.forgetNewEntry()
       return { ...answered, ...EMPTY_FORM }
     }
     if (!resetDraft) return { ...answered, ...this.findCreated(state, this.view) }
@@ -117,11 +122,17 @@ export class MenstrualJournalController {
    * What was typed since then corrects it.
    */
   private findCreated({ episodes }: MenstrualJournalState, { draft, editing }: EpisodeForm): EpisodeForm {
-    const created = editing ? null : episodes.find(({ id }) => id === this.pendingCreateId)
-    if (!created) return { draft, editing }
+    const created = episodes.find(({ id }) => id === this.pendingCreateId)
+    const isKnown = created && isSameEpisode(editing ? this.newDraft : draft, created)
+    if (isKnown) this.forgetNewEntry()
+    if (!created || editing) return { draft, editing }
     this.pendingCreateId = null
-    if (isSameEpisode(draft, created)) return EMPTY_FORM
-    return { draft, editing: draft.startDate ? created : null }
+    return isKnown ? EMPTY_FORM : { draft, editing: draft.startDate ? created : null }
+  }
+
+  private forgetNewEntry(): void {
+    this.pendingCreateId = null
+    this.newDraft = {}
   }
 
   /** Whoever may not see the journal any more does not go on seeing it; all that is typed stays. */
