@@ -53,8 +53,9 @@ it('shows the athlete’s last check-in, also one that lacks answers or is over'
     'Боль 2/10 самооценка',
   ])
 
-  openAthlete({ restingHr: null as unknown as number })
-  expect(readTexts('.metric-chart .chip')).toEqual(['без изменений', 'нет данных', 'нет данных'])
+  openAthlete({ score: null as unknown as number, restingHr: null as unknown as number })
+  expect(readTexts('.readiness-card .card-figure')).toEqual(['-'])
+  expect(readTexts('.metric-chart .chip')).toEqual(['нет данных', 'нет данных', 'нет данных'])
   expect(readTexts('.readiness-card .tile')).toEqual([
     'Пульс покоя -',
     'Вес - последний',

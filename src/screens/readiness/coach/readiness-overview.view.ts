@@ -46,7 +46,7 @@ export function renderCoachAthleteReadinessOverview(state: OverviewState, athlet
       <p class="kicker">Готовность</p>
       <h3>${readinessCopy[readinessLocale()].indicators}</h3>
       <p>${formatDate(latest.entryDate)} · ${formatReadinessContext(latest)}</p>
-      <strong class="card-figure">${latest.score}</strong>
+      <strong class="card-figure">${readFigure(latest.score) ?? '-'}</strong>
     </header>
     <span class="meter has-ticks" style="--value: ${latest.score}"></span>
     <p class="readiness-advice">${formatAthleteTodayRecommendation(latest)}</p>
