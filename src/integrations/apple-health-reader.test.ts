@@ -55,12 +55,42 @@ it('counts a workout once that three applications hold', async () => {
 })
 
 it('leaves the totals out when it cannot tell which workouts are copies', async () => {
-  const answers = { requestAuthorization: { granted: true }, readDailySummary: { workout: { count: 3 } } }
+  const day = { workout: { count: 3 }, rawPayload: { steps: 900 } }
+  const answers = { requestAuthorization: { granted: true }, readDailySummary: day }
   openPlugin({ ...answers, readDailyWorkouts: new Error('Query failed') })
   expect((await readAppleHealthDay(DAY)).summary.workout).toBeNull()
 
   openPlugin(answers)
   expect((await readAppleHealthDay(DAY)).summary.workout?.count).toBe(3)
+})
+
+it('has not read a day of nothing but workouts when they fail', async () => {
+  openPlugin({
+    requestAuthorization: { granted: true },
+    readDailySummary: { workout: { count: 3 } },
+    readDailyWorkouts: new Error('Query failed'),
+  })
+  await expect(readAppleHealthDay(DAY)).rejects.toThrow('Query failed')
+})
+
+it('takes a pulse of 0 for none', async () => {
+  const [startTime, endTime] = ['2026-03-11T10:00:00Z', '2026-03-11T11:00:00Z']
+  const run = (averageHeartRateBpm: number, sourceDevice: string) => ({
+    averageHeartRateBpm,
+    sourceDevice,
+    startTime,
+    endTime,
+    workoutType: sourceDevice,
+    samples: [{ sampleTime: startTime, heartRateBpm: averageHeartRateBpm }],
+  })
+  openPlugin({
+    requestAuthorization: { granted: true },
+    readDailySummary: { rawPayload: { steps: 900 } },
+    readDailyWorkouts: { workouts: [run(140, 'Watch'), run(0, 'Phone')] },
+  })
+  const { summary } = await readAppleHealthDay(DAY)
+  expect(summary.workout).toMatchObject({ averageHeartRateBpm: 140, count: 2 })
+  expect(summary.rawPayload).toMatchObject({ appleHealthWorkoutHeartRateSampleCount: 1 })
 })
 
 it('makes a record of whatever the plugin answers', async () => {
@@ -152,9 +182,12 @@ describe('a day that cannot be read says why', () => {
     await expect(readAppleHealthDailySummary(DAY)).rejects.toThrow(message)
   })
 
-  it('a failed question about the connection is no missing permission', async () => {
-    openPlugin({ ...empty, readConnectionStatus: new Error('Database is locked') })
-    await expect(readAppleHealthDailySummary(DAY, SILENTLY)).rejects.toThrow('Database is locked')
+  it.each([
+    [new Error('Database is locked'), 'Database is locked'],
+    [null, 'Apple Health прислал ответ, который не удалось прочитать.'],
+  ])('a failed question about the connection is no missing permission: %s', async (answer, message) => {
+    openPlugin({ ...empty, readConnectionStatus: answer })
+    await expect(readAppleHealthDailySummary(DAY, SILENTLY)).rejects.toThrow(message)
   })
 })
 

@@ -7,7 +7,6 @@ import {
   normalizeDailySummary,
   normalizeDeviceWorkouts,
 } from '../lib/device-health/health-records'
-import { isRecord } from '../lib/guards'
 import type {
   DeviceHealthDailySummary,
   DeviceWorkoutsPayload,
@@ -21,6 +20,7 @@ import {
   findAppleHealthPlugin,
   readAppleHealthConnectionStatus,
   requireAppleHealthAccess,
+  requireAppleHealthRecord,
 } from './apple-health'
 import type { HealthReadOptions } from './health-authorization'
 
@@ -34,7 +34,7 @@ export interface AppleHealthDay {
 
 /**
  * The day with its workouts, each counted once. When they cannot be read, the totals go as well: they would count
- * a workout again for every application that passed it on.
+ * a workout again for every application that passed it on. A day of which nothing is left then has not been read.
  */
 export async function readAppleHealthDay(
   entryDate: string,
@@ -45,8 +45,10 @@ export async function readAppleHealthDay(
   try {
     const workouts = await readAppleHealthDeviceWorkouts(entryDate, options)
     return { summary: reconcileAppleHealthWorkoutSummary(summary, workouts), workouts }
-  } catch {
-    return { summary: { ...summary, workout: null }, workouts: null }
+  } catch (error) {
+    const rest = { ...summary, workout: null }
+    if (!hasMeaningfulAppleHealthData(rest)) throw error
+    return { summary: rest, workouts: null }
   }
 }
 
@@ -65,7 +67,7 @@ export async function readAppleHealthDailySummary(
     status = await requireAppleHealthAccess(plugin, entryDate)
   }
   const answer = await askAppleHealth(() => plugin.readDailySummary?.({ entryDate }), 'чтение данных')
-  const summary = normalizeDailySummary(requireRecord(answer), entryDate, STORE)
+  const summary = normalizeDailySummary(requireAppleHealthRecord(answer), entryDate, STORE)
   const day = { ...summary, rawPayload: { ...summary.rawPayload, ...describeConnection(status) } }
   if (!hasMeaningfulAppleHealthData(day)) throw new Error(getAppleHealthEmptyStateMessage(status))
   return day
@@ -83,13 +85,8 @@ export async function readAppleHealthDeviceWorkouts(
   if (requestAuthorization) await askForAppleHealthAccess('Нет разрешения Apple Health на чтение тренировок.')
   else await requireAppleHealthAccess(plugin, entryDate)
   const answer = await askAppleHealth(() => plugin.readDailyWorkouts?.({ entryDate }), 'чтение тренировок')
-  const workouts = normalizeDeviceWorkouts(requireRecord(answer)['workouts'], entryDate, STORE)
+  const workouts = normalizeDeviceWorkouts(requireAppleHealthRecord(answer)['workouts'], entryDate, STORE)
   return { entryDate, provider: STORE.provider, workouts: dedupeAppleHealthWorkouts(workouts) }
-}
-
-function requireRecord(answer: unknown): Record<string, unknown> {
-  if (isRecord(answer)) return answer
-  throw new Error('Apple Health прислал ответ, который не удалось прочитать. Повторите синхронизацию.')
 }
 
 /** The state of the connection travels with the day, so that a day without data can be explained later. */

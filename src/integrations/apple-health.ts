@@ -2,7 +2,7 @@
 
 import { normalizeNumber } from '../lib/device-health/device-health-values'
 import { normalizeCount, normalizeNullableString } from '../lib/device-health/health-records'
-import { isGiven } from '../lib/guards'
+import { isGiven, isRecord } from '../lib/guards'
 import { type HealthAuthorization, readHealthAuthorization, toAnswerRecord } from './health-authorization'
 import { answerInTime, PLUGIN_AUTH_TIMEOUT_MS, PLUGIN_READ_TIMEOUT_MS } from './plugin-call'
 import { shellPlatform, shellPlugin } from './shell'
@@ -93,7 +93,7 @@ export async function readAppleHealthConnectionStatus(
   if (!plugin.readConnectionStatus) return null
   const options = { entryDate, lookbackDays: LOOKBACK_DAYS }
   const answer = await askAppleHealth(() => plugin.readConnectionStatus?.(options), 'проверку подключения')
-  const status = toAnswerRecord(answer)
+  const status = requireAppleHealthRecord(answer)
   const isSet = (...names: string[]): boolean => names.some(name => status[name] === true)
   const lookbackDays = Math.trunc(normalizeNumber(status['lookbackDays']) ?? LOOKBACK_DAYS)
   const recordTypes = Array.isArray(status['recentRecordTypes']) ? status['recentRecordTypes'] : []
@@ -120,6 +120,12 @@ export async function readAppleHealthConnectionStatus(
     ),
     selectedDateHasKnownSource: isSet('selectedDateHasKnownSource'),
   }
+}
+
+/** An answer that is no record says nothing, neither of the day nor of the permissions. */
+export function requireAppleHealthRecord(answer: unknown): Record<string, unknown> {
+  if (isRecord(answer)) return answer
+  throw new Error('Apple Health прислал ответ, который не удалось прочитать. Повторите синхронизацию.')
 }
 
 /** One call of the plugin, with an end. */

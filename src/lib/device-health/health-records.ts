@@ -12,6 +12,7 @@ import type {
   WorkoutSummary,
 } from '../../types/device-health'
 import { isGiven, isRecord } from '../guards'
+import { isPositiveNumber } from '../text'
 import { normalizeIsoTimestamp } from '../timestamp-utils'
 import { normalizeNumber } from './device-health-values'
 
@@ -50,6 +51,12 @@ export function normalizeCount(value: unknown): number {
   return Math.max(0, Math.trunc(normalizeNumber(value) ?? 0))
 }
 
+/** A pulse or an oxygen saturation. Plugins write 0 where nothing was measured, and it would spoil every average. */
+function normalizeReading(value: unknown): number | null {
+  const reading = normalizeNumber(value)
+  return isPositiveNumber(reading) ? reading : null
+}
+
 function normalizeSleepSummary(value: unknown): SleepSummary | null {
   if (!isRecord(value)) return null
   return {
@@ -67,21 +74,21 @@ function normalizeSleepSummary(value: unknown): SleepSummary | null {
 function normalizeHeartRateSummary(value: unknown): HeartRateSummary | null {
   if (!isRecord(value)) return null
   return {
-    averageBpm: normalizeNumber(value['averageBpm']),
-    hrvRmssdMs: normalizeNumber(value['hrvRmssdMs']),
-    maxBpm: normalizeNumber(value['maxBpm']),
-    minBpm: normalizeNumber(value['minBpm']),
-    restingBpm: normalizeNumber(value['restingBpm']),
+    averageBpm: normalizeReading(value['averageBpm']),
+    hrvRmssdMs: normalizeReading(value['hrvRmssdMs']),
+    maxBpm: normalizeReading(value['maxBpm']),
+    minBpm: normalizeReading(value['minBpm']),
+    restingBpm: normalizeReading(value['restingBpm']),
   }
 }
 
 function normalizeOxygenSaturationSummary(value: unknown): OxygenSaturationSummary | null {
   if (!isRecord(value)) return null
   return {
-    averagePercent: normalizeNumber(value['averagePercent']),
-    latestPercent: normalizeNumber(value['latestPercent']),
-    maxPercent: normalizeNumber(value['maxPercent']),
-    minPercent: normalizeNumber(value['minPercent']),
+    averagePercent: normalizeReading(value['averagePercent']),
+    latestPercent: normalizeReading(value['latestPercent']),
+    maxPercent: normalizeReading(value['maxPercent']),
+    minPercent: normalizeReading(value['minPercent']),
     sampleCount: normalizeCount(value['sampleCount']),
   }
 }
@@ -90,9 +97,9 @@ function normalizeWorkoutSummary(value: unknown): WorkoutSummary | null {
   if (!isRecord(value)) return null
   return {
     activeCalories: normalizeNumber(value['activeCalories']),
-    averageHeartRateBpm: normalizeNumber(value['averageHeartRateBpm']),
+    averageHeartRateBpm: normalizeReading(value['averageHeartRateBpm']),
     count: normalizeCount(value['count']),
-    maxHeartRateBpm: normalizeNumber(value['maxHeartRateBpm']),
+    maxHeartRateBpm: normalizeReading(value['maxHeartRateBpm']),
     totalDistanceMeters: normalizeNumber(value['totalDistanceMeters']),
     totalDurationMinutes: normalizeNumber(value['totalDurationMinutes']),
   }
@@ -122,13 +129,13 @@ function normalizeDeviceWorkout(
   const samples = Array.isArray(value['samples']) ? value['samples'] : []
   return {
     activeCalories: normalizeNumber(value['activeCalories']),
-    averageHeartRateBpm: normalizeNumber(value['averageHeartRateBpm']),
+    averageHeartRateBpm: normalizeReading(value['averageHeartRateBpm']),
     distanceMeters: normalizeNumber(value['distanceMeters']),
     durationMinutes: normalizeNumber(value['durationMinutes']),
     endTime,
     entryDate,
-    maxHeartRateBpm: normalizeNumber(value['maxHeartRateBpm']),
-    minHeartRateBpm: normalizeNumber(value['minHeartRateBpm']),
+    maxHeartRateBpm: normalizeReading(value['maxHeartRateBpm']),
+    minHeartRateBpm: normalizeReading(value['minHeartRateBpm']),
     provider,
     rawPayload: isRecord(value['rawPayload']) ? value['rawPayload'] : null,
     samples: samples.map(normalizeDeviceWorkoutSample).filter(isGiven),
@@ -148,8 +155,8 @@ function normalizeDeviceWorkoutSample(value: unknown): DeviceWorkoutSample | nul
   if (!isRecord(value) || !sampleTime) return null
   return {
     distanceMeters: normalizeNumber(value['distanceMeters']),
-    heartRateBpm: normalizeNumber(value['heartRateBpm']),
-    oxygenSaturationPercent: normalizeNumber(value['oxygenSaturationPercent']),
+    heartRateBpm: normalizeReading(value['heartRateBpm']),
+    oxygenSaturationPercent: normalizeReading(value['oxygenSaturationPercent']),
     paceSecondsPerKm: normalizeNumber(value['paceSecondsPerKm']),
     rawPayload: isRecord(value['rawPayload']) ? value['rawPayload'] : null,
     sampleTime,
