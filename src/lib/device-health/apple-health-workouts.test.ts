@@ -40,6 +40,11 @@ describe('copies of one run', () => {
     expect(dedupeAppleHealthWorkouts(folded)).toEqual(folded)
   })
 
+  it('become one when only the best of them lies near to both others', () => {
+    const best = run(12, 'com.huawei.health', { activeCalories: 300 })
+    expect(dedupeAppleHealthWorkouts([run(0, 'b.sync'), run(24, 'a.diary'), best])).toHaveLength(1)
+  })
+
   it('are not two runs that one application wrote', () => {
     expect(dedupeAppleHealthWorkouts([run(0, 'b.sync'), run(0, 'B.Sync')])).toHaveLength(2)
   })

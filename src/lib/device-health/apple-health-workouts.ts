@@ -12,6 +12,12 @@ const COPY_COUNT = 'appleHealthMirroredWorkoutCount'
 
 /** The most complete copy of each workout, in the order in which they began. */
 export function dedupeAppleHealthWorkouts(workouts: readonly DeviceWorkout[]): DeviceWorkout[] {
+  const kept = foldCopies(workouts)
+  // The better copy may match a workout that the one in whose place it stands did not.
+  return kept.length < workouts.length ? dedupeAppleHealthWorkouts(kept) : kept
+}
+
+function foldCopies(workouts: readonly DeviceWorkout[]): DeviceWorkout[] {
   const kept: DeviceWorkout[] = []
   for (const workout of workouts) {
     const place = kept.findIndex(other => areMirroredAppleHealthWorkouts(other, workout))
