@@ -10,6 +10,7 @@ import { isReadinessEntry } from '../../storage/sound-snapshot'
 import type { ReadinessEntry } from '../../types/readiness'
 import type { MobileApp } from '../app/mobile-app'
 import { chooseReadinessDate } from '../common/readiness-date'
+import { getChosenReadinessDate } from './shown-day'
 
 export class ReadinessActions {
   constructor(private readonly app: MobileApp) {}
@@ -27,6 +28,8 @@ export class ReadinessActions {
 
     const athleteId = app.state.session.user?.athleteId ?? null
     const clearDraft = captureBoundFormDraft(form)
+    // Midnight may pass before the answer.
+    const sentDay = chooseReadinessDate(payload.entryDate)
     const owner = app.captureTrainingOwner()
     const outcome = await app.outbox.submitOrQueue('readiness', payload, async idempotencyKey => {
       const answer = await owner.api.submitReadiness(payload, idempotencyKey, athleteId)
@@ -41,11 +44,11 @@ export class ReadinessActions {
       }
       clearDraft()
       this.enterEntries([entry])
-      this.lock(payload.entryDate)
+      this.lock(sentDay)
     })
     if (outcome !== 'queued') return
     clearDraft()
-    this.lock(payload.entryDate)
+    this.lock(sentDay)
     app.renderInBackground()
   }
 
@@ -62,9 +65,10 @@ export class ReadinessActions {
   }
 
   /** The day stays on the screen as it was sent, unless the athlete has gone on to another one. */
-  private lock(date: string): void {
-    const { readinessSelectedDate: shownDate = date } = this.app.state
-    if (shownDate === date) this.app.setQuietly({ readinessEditMode: false, ...chooseReadinessDate(date) })
+  private lock(sentDay: ReturnType<typeof chooseReadinessDate>): void {
+    const chosen = getChosenReadinessDate(this.app.state, todayValue())
+    const hasGoneOn = chosen !== null && chosen !== sentDay.readinessSelectedDate
+    if (!hasGoneOn) this.app.setQuietly({ readinessEditMode: false, ...sentDay })
   }
 }
 
