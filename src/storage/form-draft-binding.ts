@@ -4,6 +4,7 @@ import {
   emptyTexts,
   findDraftControls,
   readFields,
+  readInput,
   restoreFields,
 } from './form-draft-controls'
 import { showFieldErrors } from './form-draft-errors'
@@ -123,7 +124,7 @@ class FormDraftBinding {
   #save(): void {
     const day = this.#findControl('entryDate')?.value
     if (day && isValidScope({ ...this.#scope, day })) this.#scope = { ...this.#scope, day }
-    const isStored = saveFormDraft(this.#scope, readFields(this.controls))
+    const isStored = saveFormDraft(this.#scope, readInput(this.controls))
     const isHeld = hasMemoryOnlyFormDraft(this.#scope)
     this.#say(isStored ? STORED : isHeld ? FORM_DRAFT_MEMORY_WARNING : NOT_STORED)
     this.#discardButton.hidden = !isStored && !isHeld

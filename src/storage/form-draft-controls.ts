@@ -27,6 +27,18 @@ export function readFields(controls: readonly DraftControl[]): FormDraftFields {
   return fields
 }
 
+/** What somebody has put in. A value that the page offers is theirs once it is changed, or its box is ticked. */
+export function readInput(controls: readonly DraftControl[]): FormDraftFields {
+  const ticked = new Set(
+    controls.filter(control => isBox(control) && control.checked).map(({ name }) => name),
+  )
+  const isOffer = (control: DraftControl) =>
+    'confirmedBy' in control.dataset &&
+    !ticked.has(control.dataset['confirmedBy'] ?? '') &&
+    control.value === control.getAttribute('value')
+  return readFields(controls.filter(control => !isOffer(control)))
+}
+
 /** A control takes only what it can show; one that the saved input does not name stays as it was drawn. */
 export function restoreFields(controls: readonly DraftControl[], saved: FormDraftFields): void {
   for (const control of controls) {

@@ -82,7 +82,7 @@ function renderNumber(
       value="${values[name]}"
       ${numberInput({ min, max, step: isWhole ? 1 : 'any' })}
       required
-      ${isFromWatch && 'data-readiness-watch-field'}
+      ${isFromWatch && html`data-readiness-watch-field data-confirmed-by="confirmWatch"`}
       ${isLocked && 'disabled'}
     >
   </label>`
