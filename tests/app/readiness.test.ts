@@ -4,6 +4,7 @@ import { startApp, type TestApp } from './harness'
 const FORM = '[data-readiness-form]'
 const SAVE = `${FORM} .primary-action`
 const WRITE = 'POST /readiness'
+const SNAPSHOT = 'kaldrin.mobile.snapshot'
 const MORNING = {
   restingHr: '52',
   bodyWeight: '72,45',
@@ -163,4 +164,58 @@ it('says which figures are the watch’s, and no longer once they are typed over
   await app.fill(pulse ?? '', '')
   await app.press('[data-screen=readiness]')
   expect([value(app, 'restingHr'), status()]).toEqual([measured, expect.stringMatching(/^Часы: пульс/)])
+})
+
+it('locks a correction on the second day of an open page, and lets go of a day that ends before the answer', async () => {
+  const app = await openReadiness()
+  const save = async (answers: Partial<typeof MORNING>, arrival?: string) => {
+    await answer(app, answers)
+    const held = app.server.hold(WRITE)
+    await app.press(SAVE)
+    if (arrival) vi.setSystemTime(new Date(arrival))
+    held.release()
+    await app.wait(5_000)
+  }
+  await save(MORNING)
+  vi.setSystemTime(new Date('2026-03-12T23:58:00'))
+  await app.wait(5_000)
+  await save(MORNING)
+  await app.press('[data-readiness-edit]')
+  await save({ bodyWeight: '71' })
+  expect(app.text(`${FORM} [data-readiness-edit]`)).toBe('Редактировать готовность')
+
+  await app.press('[data-readiness-edit]')
+  await save({ bodyWeight: '70' }, '2026-03-13T00:00:05')
+  expect(app.text('.screen-head')).toContain('Сегодня: 13 мар. 2026 г.')
+})
+
+it('follows the watch in a half-filled questionnaire until its figures are confirmed', async () => {
+  const app = await openReadiness()
+  const reopenWith = async (restingBpm: number) => {
+    await app.close()
+    const stored = app.storage.getItem(SNAPSHOT) ?? ''
+    app.storage.setItem(SNAPSHOT, stored.replace(/"restingBpm":\d+/g, `"restingBpm":${restingBpm}`))
+    app.server.isConnected = false
+    await app.open()
+    await openScreen(app)
+  }
+  await answer(app, { sleepQuality: '4' })
+  await reopenWith(49)
+  expect([value(app, 'restingHr'), value(app, 'sleepQuality')]).toEqual(['49', '4'])
+  await app.press('[name=confirmWatch]')
+  await reopenWith(53)
+  expect(value(app, 'restingHr')).toBe('49')
+})
+
+it('says beside an older score that the answers after it wait', async () => {
+  const app = await openReadiness()
+  await answer(app)
+  await app.press(SAVE)
+  await app.goOffline()
+  await app.press('[data-readiness-edit]')
+  await answer(app, { feverFlag: 'true' })
+  await app.press(SAVE)
+  expect(app.text('.readiness-card')).toContain('Новые ответы ожидают отправки')
+  await app.press('[data-screen=dashboard]')
+  expect(app.text('.readiness-overview')).toContain('Новые ответы ожидают отправки')
 })

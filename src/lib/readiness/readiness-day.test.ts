@@ -86,7 +86,7 @@ test('a status follows the language of the device', () => {
 test.each([
   [[80], null, 'нужны ещё замеры', 'watch'],
   [[80, 80], 0, 'без изменений', 'watch'],
-  [[80, 83], 3, '+3 за период', 'watch'],
+  [[Number.NaN, 80, 83], 3, '+3 за период', 'watch'],
   [[80, 76], -4, '-4 за период', 'risk'],
   [[10, 20, 30, 50, 52, 54, 56, 58, 60, 62], 12, '+12 за период', 'good'],
 ])('the trend of %j', (scores, delta, text, trendClass) => {

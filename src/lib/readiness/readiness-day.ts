@@ -109,9 +109,14 @@ export function formatCoachReadinessDecision(dayData: Pick<CoachDayData, 'readin
   return formatAthleteTodayRecommendation(dayData.readinessEntry)
 }
 
+/** An entry may come without its index; it has no place in a comparison then. */
+export function hasScore({ score }: Pick<ReadinessEntry, 'score'>): boolean {
+  return Number.isFinite(score)
+}
+
 /** The change of the index over the last entries; null while there is nothing to compare. */
 export function getReadinessTrendDelta(entries: readonly Pick<ReadinessEntry, 'score'>[]): number | null {
-  const [first, ...later] = entries.slice(-TREND_ENTRIES)
+  const [first, ...later] = entries.filter(hasScore).slice(-TREND_ENTRIES)
   const last = later.at(-1)
   return first && last ? last.score - first.score : null
 }

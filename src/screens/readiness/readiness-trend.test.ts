@@ -27,6 +27,7 @@ it('draws the index of the last ten entries between the lines of 0 and 100', () 
   expect(drawPoints()).toBeUndefined()
   expect(drawPoints(50)).toBe('10.0,48.0')
   expect(drawPoints(130, -5, 67)).toBe('10.0,12.0 140.0,84.0 270.0,35.8')
+  expect(drawPoints(50, Number.NaN, 100)).toBe('10.0,48.0 270.0,12.0')
   expect(drawPoints(...Array(11).fill(80))?.split(' ')).toHaveLength(10)
   expect(
     renderReadinessTrendDots(entriesOf(...Array(8).fill(80)))
@@ -35,26 +36,21 @@ it('draws the index of the last ten entries between the lines of 0 and 100', () 
   ).toHaveLength(7)
 })
 
-it.each<[string, number[], string | null, RegExp]>([
-  ['asks for the first check-in', [], null, /Пока нет данных.*Сохрани первый чек-ин.*—/s],
-  ['does not ask for one that waits', [], 'Ожидает отправки', /Пока нет данных.*<p>Ожидает отправки<\/p>/s],
+it.each<[string, number[], boolean, RegExp]>([
+  ['asks for the first check-in', [], false, /Пока нет данных.*Сохрани первый чек-ин.*—/s],
+  ['does not ask for one that waits', [], true, /Пока нет данных.*<p>Ожидает отправки<\/p>/s],
   [
     'says twice that today is missing',
     [70, 74],
-    null,
+    false,
     /is-stale.*Архивная запись.*11 мар.*чек-ин не заполнен.*>74<.*чек-ин не заполнен.*is-good">\+4 за период/s,
   ],
-  [
-    'says of a waiting one that it waits',
-    [74],
-    'Ожидает отправки',
-    /· Ожидает.*>Ожидает отправки<.*нужны ещё замеры/s,
-  ],
-])('the card %s', (_case, scores, waiting, expected) => {
+  ['says of a waiting one that it waits', [74], true, /· Ожидает.*>Ожидает отправки<.*нужны ещё замеры/s],
+])('the card %s', (_case, scores, isTodayWaiting, expected) => {
   const entries = entriesOf(...scores).map(
     entry => ({ ...entry, explanation: [] }) as unknown as ReadinessEntry,
   )
-  const card = renderAthleteReadinessTrendCard(entries, null, waiting).toString()
+  const card = renderAthleteReadinessTrendCard(entries, null, isTodayWaiting).toString()
   expect(card).toMatch(expected)
   expect(card.match(/readiness-factor-row/g)?.length ?? 0).toBe(scores.length > 0 ? 5 : 0)
 })

@@ -9,6 +9,7 @@ import {
   getReadinessPriorityRows,
   getReadinessTrendClass,
   getReadinessTrendDelta,
+  hasScore,
   isReadinessEntryStale,
 } from '../../lib/readiness/readiness-day'
 import type { ReadinessEntry } from '../../types/readiness'
@@ -26,6 +27,10 @@ const GUIDES = [22, 48, 74]
 
 const CARD_FACTORS = 5
 
+export const READINESS_WAITS = 'Ожидает отправки'
+/** Stands beside a score that was saved before them. */
+export const NEWER_ANSWERS_WAIT = 'Новые ответы ожидают отправки'
+
 const LABELS: Record<CopyLanguage, string> = {
   ru: 'Тренд готовности',
   bg: 'Тенденция на готовността',
@@ -35,24 +40,24 @@ const LABELS: Record<CopyLanguage, string> = {
 type TrendEntry = Pick<ReadinessEntry, 'entryDate' | 'score' | 'status'>
 
 /**
- * The latest check-in, how the index has moved, and what wants attention. `waiting` speaks of a check-in of today that
- * is still on the phone: nobody is told then that it is missing.
+ * The latest check-in, how the index has moved, and what wants attention. While a check-in of today waits on the
+ * phone, nobody is told that it is missing, nor that an older score is the last word.
  */
 export function renderAthleteReadinessTrendCard(
   entries: readonly ReadinessEntry[],
   todayEntry: ReadinessEntry | null,
-  waiting: string | null = null,
+  isTodayWaiting = false,
 ): Markup {
   const latest = todayEntry ?? entries.at(-1)
-  return latest ? renderLatestEntry(latest, entries, waiting) : renderNoEntry(waiting)
+  return latest ? renderLatestEntry(latest, entries, isTodayWaiting) : renderNoEntry(isTodayWaiting)
 }
 
-function renderNoEntry(waiting: string | null): Markup {
+function renderNoEntry(isTodayWaiting: boolean): Markup {
   return html`<article class="card readiness-card is-missing-readiness">
     <header class="card-head">
       <p class="kicker">Тренд готовности</p>
       <h3>Пока нет данных</h3>
-      <p>${waiting ?? 'Сохрани первый чек-ин, и здесь появится динамика состояния.'}</p>
+      <p>${isTodayWaiting ? READINESS_WAITS : 'Сохрани первый чек-ин, и здесь появится динамика состояния.'}</p>
       <strong class="card-figure">—</strong>
     </header>
   </article>`
@@ -61,13 +66,13 @@ function renderNoEntry(waiting: string | null): Markup {
 function renderLatestEntry(
   latest: ReadinessEntry,
   entries: readonly ReadinessEntry[],
-  waiting: string | null,
+  isTodayWaiting: boolean,
 ): Markup {
   const locale = readinessLocale()
   const copy = readinessCopy[locale]
   const isStale = isReadinessEntryStale(latest)
   const delta = getReadinessTrendDelta(entries)
-  const context = (isStale && waiting) || formatReadinessContext(latest)
+  const context = isStale && isTodayWaiting ? READINESS_WAITS : formatReadinessContext(latest)
   return html`<article class="card readiness-card readiness-${latest.status} ${isStale && 'is-stale'}">
     <header class="card-head">
       <p class="kicker">${LABELS[locale]}</p>
@@ -76,7 +81,8 @@ function renderLatestEntry(
       <strong class="card-figure">${latest.score ?? '-'}</strong>
     </header>
     <span class="meter has-ticks" style="--value: ${latest.score}"></span>
-    ${isStale && html`<p class="note is-stale">${waiting ?? copy.missingToday}</p>`}
+    ${isStale && html`<p class="note is-stale">${isTodayWaiting ? READINESS_WAITS : copy.missingToday}</p>`}
+    ${!isStale && isTodayWaiting && html`<p class="note is-stale">${NEWER_ANSWERS_WAIT}</p>`}
     <div>
       <header class="card-head">
         <h4>Последние дни</h4>
@@ -90,7 +96,7 @@ function renderLatestEntry(
 
 /** The index over the last entries, oldest first; nothing without an entry. */
 export function renderReadinessTrendSvg(entries: readonly TrendEntry[], className: string): Markup | null {
-  const shown = entries.slice(-CHART_ENTRIES)
+  const shown = entries.filter(hasScore).slice(-CHART_ENTRIES)
   if (shown.length === 0) return null
   const points = shown.map(({ score, status }, index) => ({
     x: toCoordinate(LEFT + ((RIGHT - LEFT) * index) / Math.max(shown.length - 1, 1)),
@@ -109,6 +115,7 @@ export function renderReadinessTrendSvg(entries: readonly TrendEntry[], classNam
 /** The figures of the last entries, each below its point of the chart. */
 export function renderReadinessTrendDots(entries: readonly TrendEntry[]): Markup {
   return html`<div class="readiness-trend-dots">${entries
+    .filter(hasScore)
     .slice(-DOT_ENTRIES)
     .map(
       ({ entryDate, score, status }) =>

@@ -22,7 +22,7 @@ import { lockWhileBusy } from '../common/busy-controls'
 import { renderEmpty } from '../common/empty.view'
 import type { AppState } from '../common/state'
 import { renderReadinessFields } from './questionnaire.view'
-import { renderAthleteReadinessTrendCard } from './readiness-trend.view'
+import { READINESS_WAITS, renderAthleteReadinessTrendCard } from './readiness-trend.view'
 import { getShownReadinessDate } from './shown-day'
 import { renderReadinessSyncMenu } from './sync-menu.view'
 import {
@@ -32,7 +32,6 @@ import {
 } from './watch-autofill.view'
 
 const TREND_ENTRIES = 10
-const WAITING = 'Ожидает отправки'
 
 /** The day on the screen, with all that is known of it. */
 interface ShownDay {
@@ -64,7 +63,7 @@ export function renderReadinessScreen(state: AppState): Markup {
     ${renderAthleteReadinessTrendCard(
       getRecentReadinessEntriesForAthlete(state, athleteId, TREND_ENTRIES),
       todayEntry,
-      findWaitingReadiness(state, today) && WAITING,
+      findWaitingReadiness(state, today) !== null,
     )}
     <section class="card">
       ${renderDateChoice(day)}
@@ -95,7 +94,7 @@ function renderHead({ date, entry, today, waiting }: ShownDay): Markup {
     : copy.hint
   return html`<header class="screen-head">
     <h2>${copy.title}</h2>
-    <p>${date === today ? copy.today : copy.archive}: ${formatDate(date)} · ${waiting ? WAITING : state}</p>
+    <p>${date === today ? copy.today : copy.archive}: ${formatDate(date)} · ${waiting ? READINESS_WAITS : state}</p>
     ${saved && html`<p>${mobileReadinessRecommendation(saved, locale, today)}</p>`}
     <p class="muted">${copy.boundary}</p>
     ${saved && html`<p class="muted">${formatReadinessTiming(saved, locale)}</p>`}

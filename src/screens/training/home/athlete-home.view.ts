@@ -27,7 +27,12 @@ import type { CompetitionPlan } from '../../../types/training'
 import type { CoachDayData } from '../../../types/training-day'
 import type { AppState } from '../../common/state'
 import { renderReadinessFactorRow } from '../../readiness/readiness-factor-row.view'
-import { renderReadinessTrendDots, renderReadinessTrendSvg } from '../../readiness/readiness-trend.view'
+import {
+  NEWER_ANSWERS_WAIT,
+  READINESS_WAITS,
+  renderReadinessTrendDots,
+  renderReadinessTrendSvg,
+} from '../../readiness/readiness-trend.view'
 
 const SHOWN_FACTORS = 3
 
@@ -98,12 +103,13 @@ export function renderAthleteTodayReadinessOverview(
           readinessEntry
             ? html`
               <strong>${readinessEntry.score} · ${formatReadinessStatus(readinessEntry.status)}</strong>
-              <small>${formatReadinessFlags(readinessEntry)}</small>`
+              <small>${formatReadinessFlags(readinessEntry)}</small>
+              ${isReadinessWaiting && html`<small>${NEWER_ANSWERS_WAIT}</small>`}`
             : isMissing
               ? html`
               <strong>готовность не заполнена</strong>
               <small>заполни готовность до тренировки</small>`
-              : html`<strong>Ожидает отправки</strong>`
+              : html`<strong>${READINESS_WAITS}</strong>`
         }
       </div>
       <div class="tile">
