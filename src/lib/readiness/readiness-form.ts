@@ -1,4 +1,10 @@
-import type { ReadinessAnswers, ReadinessObservationContext, ReadinessPayload } from '../../types/readiness'
+import type { FormDraftFields } from '../../types/form-draft'
+import type {
+  ReadinessAnswers,
+  ReadinessEntry,
+  ReadinessObservationContext,
+  ReadinessPayload,
+} from '../../types/readiness'
 import { normalizeDateValue } from '../dates'
 import { parseNumber } from '../forms'
 import { isOneOf } from '../guards'
@@ -46,6 +52,22 @@ export function parseReadinessDraft(fields: ReadinessFormFields, today: string):
   if (!entryDate || entryDate > today || !numbers || !observationContext) return null
   if (illnessFlag === null || feverFlag === null) return null
   return { entryDate, ...numbers, illnessFlag, feverFlag, observationContext }
+}
+
+/** Whether a draft holds the very answers that were saved. */
+export function isSavedDraft(draft: FormDraftFields, entry: ReadinessEntry): boolean {
+  const { entryDate, assessment } = entry
+  const { observedAt = null, trainingRelation = 'unknown' } = assessment?.observationContext ?? {}
+  const texts = Object.entries(draft).filter(
+    (field): field is [string, string] => typeof field[1] === 'string',
+  )
+  const fields = { ...Object.fromEntries(texts), entryDate, originalObservedAt: observedAt ?? '' }
+  const { observationContext, ...answers } = parseReadinessDraft(fields, entryDate) ?? {}
+  return (
+    observationContext?.observedAt === observedAt &&
+    observationContext.trainingRelation === trainingRelation &&
+    Object.entries(answers).every(([name, answer]) => entry[name as keyof ReadinessEntry] === answer)
+  )
 }
 
 function readNumbers(fields: ReadinessFormFields): Pick<ReadinessAnswers, ReadinessNumber> | null {

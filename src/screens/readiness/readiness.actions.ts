@@ -2,10 +2,16 @@ import { MobileApiError } from '../../api/request'
 import { readinessLocale } from '../../lib/copy-language'
 import { todayValue } from '../../lib/dates'
 import { checkNumberFields } from '../../lib/number-fields'
+import { getReadinessDraftScope } from '../../lib/readiness/draft-scope'
 import { readinessCopy } from '../../lib/readiness/readiness.copy'
 import { upsertReadinessHistory } from '../../lib/readiness/readiness-day'
-import { parseReadinessDraft, type ReadinessFormFields } from '../../lib/readiness/readiness-form'
+import {
+  isSavedDraft,
+  parseReadinessDraft,
+  type ReadinessFormFields,
+} from '../../lib/readiness/readiness-form'
 import { captureBoundFormDraft } from '../../storage/form-draft-binding'
+import { clearFormDraft, loadFormDraft } from '../../storage/form-drafts'
 import { isReadinessEntry } from '../../storage/sound-snapshot'
 import type { ReadinessEntry } from '../../types/readiness'
 import type { MobileApp } from '../app/mobile-app'
@@ -61,7 +67,15 @@ export class ReadinessActions {
         readinessHistory: upsertReadinessHistory(data.readinessHistory, entry),
         savedAt: new Date().toISOString(),
       }))
+      this.dropSavedDraft(entry)
     }
+  }
+
+  /** A check-in that waited may have been opened again and left as it was: nothing of it is unsent any more. */
+  private dropSavedDraft(entry: ReadinessEntry): void {
+    const scope = getReadinessDraftScope(this.app.state.session, entry.entryDate)
+    const draft = scope && loadFormDraft(scope)
+    if (draft && isSavedDraft(draft, entry)) clearFormDraft(scope)
   }
 
   /** The day stays on the screen as it was sent, unless the athlete has gone on to another one. */
