@@ -141,13 +141,14 @@ interface View {
 function findViews(data: MobileDataSnapshot): View[] {
   const stored = loadStoredState()
   const ids = Object.values(data).flatMap(list => (Array.isArray(list) ? list.map(({ id }) => id) : []))
+  const metrics = ['pulse', 'sleep', 'steps'].map(watchDetailMetric => ({ watchDetailMetric }))
   const openings = Object.entries(createViewState()).flatMap(([field, closed]) => {
     const opened = closed === false ? [true] : closed === null && field.endsWith('Id') ? ids : []
     return opened.map(value => ({ [field]: value }))
   })
   const views = new Map<string, View>()
   for (const { id: selectedScreen } of getScreensForRole(stored.session.user?.role)) {
-    for (const opening of [{}, ...openings]) {
+    for (const opening of [{}, ...metrics, ...openings]) {
       for (const section of ['current', 'history'] as const) {
         const view = { patch: { ...opening, selectedScreen }, section }
         const page = draw(stored, view)

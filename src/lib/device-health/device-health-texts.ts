@@ -94,6 +94,13 @@ export function formatDeviceHealthHeartRateDetail(summary: Summary): string {
   return joinParts(isEstimated && 'пульс покоя рассчитан', ...rates) || 'нет пульса покоя'
 }
 
+/** The latest reading of the day. */
+export function formatDeviceHealthOxygenValue(summary: Summary): string {
+  const oxygen = summary?.oxygenSaturation
+  const percent = oxygen?.latestPercent ?? oxygen?.averagePercent
+  return isGiven(percent) ? `${formatLoadValue(percent)}%` : '-'
+}
+
 export function formatDeviceHealthOxygenDetail(summary: Summary): string {
   const oxygen = summary?.oxygenSaturation
   if (!oxygen?.sampleCount) return 'нет данных'

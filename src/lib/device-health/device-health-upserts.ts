@@ -9,6 +9,7 @@ import type {
 } from '../../types/device-health'
 import type { MobileDataSnapshot } from '../../types/snapshot'
 import { compareText } from '../compare-text'
+import { isRecord } from '../guards'
 import { compactDeviceWorkoutLinkForRuntime } from '../training/training-records'
 import { mergeDeviceHealthSummaryForStorage } from './device-health-merge'
 import { dropEmptyReadings } from './device-health-readings'
@@ -109,12 +110,19 @@ export function upsertDeviceWorkouts(
 
 /** Without duplicates, newest day and start first. */
 export function takeNewestDeviceWorkouts(workouts: readonly DeviceWorkout[]): DeviceWorkout[] {
-  return dedupeDeviceWorkoutsForDisplay(workouts)
+  return dedupeDeviceWorkoutsForDisplay(workouts.map(withSampleList))
     .sort(
       (left, right) =>
         compareText(right.entryDate, left.entryDate) || compareText(right.startTime, left.startTime),
     )
     .slice(0, MOST_WORKOUTS)
+}
+
+/** Every screen of a workout walks through its points, and an answer may lack the list or hold anything in it. */
+function withSampleList(workout: DeviceWorkout): DeviceWorkout {
+  const samples = Array.isArray(workout.samples) ? workout.samples : []
+  if (samples === workout.samples && samples.every(isRecord)) return workout
+  return { ...workout, samples: samples.filter(isRecord) }
 }
 
 /** Most answers leave the points of a workout out, which must not empty the graph that is open. */
@@ -125,7 +133,7 @@ export function keepDeviceWorkoutSamples(
   const loaded = new Map(items.filter(item => item.samples?.length).map(item => [item.id, item.samples]))
   return incoming.map(workout => {
     const samples = workout.id !== undefined && !workout.samples?.length && loaded.get(workout.id)
-    return samples ? { ...workout, samples } : workout
+    return samples ? { ...workout, samples } : withSampleList(workout)
   })
 }
 

@@ -1,9 +1,31 @@
 import type { DeviceHealthDailySummary, DirectWatchConfig } from '../../types/device-health'
+import { isRecord } from '../guards'
 import { getLatestIsoTimestamp } from '../timestamp-utils'
+import { readDeviceHealthRawText } from './device-health-values'
 
-/** When the linked watch was last read, by the background service or for its workouts. */
+type PluginRecord = Record<string, unknown> | null
+
+/** When the linked watch was last read, as the phone has noted it. An attempt that failed has read nothing. */
 export function getLatestDirectWatchConfigSyncAt(config: DirectWatchConfig): string | null {
-  return getLatestIsoTimestamp([config.lastServiceSyncedAt, config.lastActivitySyncAt])
+  const { lastActivitySyncAt, lastActivitySyncStatus, lastServiceSyncedAt } = config
+  return getLatestIsoTimestamp([
+    lastServiceSyncedAt,
+    lastActivitySyncStatus === 'error' ? null : lastActivitySyncAt,
+  ])
+}
+
+/** The same, when the phone's background service may have read the watch since the page last looked. */
+export function getLatestDirectWatchSyncAt(
+  config: DirectWatchConfig,
+  serviceStatus: PluginRecord,
+  coordinatorStatus: PluginRecord,
+): string | null {
+  const background = serviceStatus?.['backgroundSync']
+  return getLatestIsoTimestamp([
+    isRecord(background) ? readDeviceHealthRawText(background, 'serviceUpdatedAt') : null,
+    readDeviceHealthRawText(coordinatorStatus, 'lastSuccessfulAt'),
+    getLatestDirectWatchConfigSyncAt(config),
+  ])
 }
 
 /** When a day was last brought up to date: reading the watch proves its day current even when nothing was new. */

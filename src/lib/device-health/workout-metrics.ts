@@ -49,7 +49,7 @@ export interface WatchWorkoutMetrics {
 type FigureDetail = 'с часов' | 'примерно по шагам' | 'нет данных'
 
 /** A longer workout is not walked through at every render. */
-const SCANNED_SAMPLES_LIMIT = 600
+export const SCANNED_SAMPLES_LIMIT = 600
 const STRIDE_METERS = 0.75
 const MINUTE_MS = 60_000
 /** How far the day's samples are taken for the workout's when nobody knows its end. */

@@ -44,6 +44,11 @@ const BINDERS: readonly ((app: MobileApp, root: HTMLElement) => void)[] = [
   bindNutritionHooks,
 ]
 
+/** For the watch screen when it is drawn without the page around it. */
+export function bindWatchPanelEvents(app: MobileApp, panel: HTMLElement): void {
+  for (const bind of [bindDeviceHealthHooks, bindWatchHooks, bindWatchLinkHooks]) bind(app, panel)
+}
+
 /** Makes a freshly drawn page answer. */
 export function bindEvents(app: MobileApp, page: Markup): void {
   bindPage(page, () => {

@@ -131,7 +131,7 @@ export class MobileApp {
   /** Changes the watch screen alone; its charts and lists are too heavy for a full render at every tap. */
   updateWatchState(patch: Partial<AppState>): void {
     this.setQuietly(patch)
-    this.watch.renderWatchPanel()
+    this.renderCycle.renderWatchPanel()
   }
 
   updateDirectWatchDiagnostic(patch: Partial<DirectWatchDiagnosticState>): void {
@@ -178,7 +178,12 @@ export class MobileApp {
   }
 
   scrollToScreenTop(): void {
-    requestAnimationFrame(() => window.scrollTo(0, 0))
+    this.scrollToPlace(0)
+  }
+
+  /** On the next frame, when what was just drawn has its height. */
+  scrollToPlace(top: number): void {
+    requestAnimationFrame(() => window.scrollTo(0, top))
   }
 }
 

@@ -6,6 +6,7 @@ export type NestedViewKind = 'privacy' | 'coach-inbox-detail' | 'coach-device-wo
 /** Lets the phone's own back gesture leave a view that was opened on top of a screen. */
 export class NestedViews {
   private returnScreen: ScreenId = 'dashboard'
+  private returnPlace = 0
   /** The browser goes back a moment after it was asked to. */
   private isGoingBack = false
 
@@ -15,6 +16,7 @@ export class NestedViews {
   pushNestedHistory(kind: NestedViewKind): void {
     // An entry may be left of a view that was closed by a tab: what counts is where this one was opened.
     this.returnScreen = this.app.state.selectedScreen
+    this.returnPlace = window.scrollY
     history.pushState({ kaldrinNestedView: kind }, document.title)
     this.app.nestedHistoryDepth += 1
     this.isGoingBack = false
@@ -23,7 +25,7 @@ export class NestedViews {
   /** For the back controls inside a nested view. */
   closeNestedView(): void {
     if (this.app.nestedHistoryDepth === 0) {
-      this.close('dashboard')
+      this.close('dashboard', 0)
     } else if (!this.isGoingBack) {
       // The second tap of a double one would leave the application.
       this.isGoingBack = true
@@ -36,10 +38,10 @@ export class NestedViews {
     this.isGoingBack = false
     if (this.app.nestedHistoryDepth === 0) return
     this.app.nestedHistoryDepth -= 1
-    this.close(this.returnScreen)
+    this.close(this.returnScreen, this.returnPlace)
   }
 
-  private close(privacyLeadsTo: ScreenId): void {
+  private close(privacyLeadsTo: ScreenId, place: number): void {
     const { selectedScreen } = this.app.state
     this.app.update({
       coachDeviceWorkoutDetailId: null,
@@ -49,6 +51,6 @@ export class NestedViews {
       watchSettingsOpen: false,
       watchWorkoutDetailId: null,
     })
-    this.app.scrollToScreenTop()
+    this.app.scrollToPlace(place)
   }
 }

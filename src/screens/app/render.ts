@@ -1,6 +1,7 @@
 import { todayValue } from '../../lib/dates'
 import { hasActiveEditableControl } from '../../lib/forms'
 import { setMarkup } from '../../lib/markup'
+import { getActiveAthleteId } from '../../lib/selection'
 import { renderLogin } from '../account/session.view'
 import { showBusyState } from '../common/busy-controls'
 import { rememberParts, restoreParts } from '../common/kept-parts'
@@ -18,10 +19,12 @@ import {
 import type { PlansSection, PlansUiState } from '../training/plans-ui-state'
 import { resetMobileChartPayloads } from '../watch/charts/chart-payloads'
 import { mountMobileLineCharts } from '../watch/charts/line-charts'
-import { bindEvents } from './bind-events'
+import { isWatchSubscreenActive } from '../watch/watch-subscreen'
+import { bindEvents, bindWatchPanelEvents } from './bind-events'
 import type { MobileApp } from './mobile-app'
 import { holdReadingPlace } from './reading-place'
-import { holdScreenStart, showOpenTab } from './screen-start'
+import { renderScreen } from './screen.view'
+import { holdFocusIn, holdScreenStart, showOpenTab } from './screen-start'
 import { renderAppShell } from './shell.view'
 
 /**
@@ -57,6 +60,28 @@ export class RenderCycle {
   renderInBackground(): void {
     if (this.app.trainingPointerActive || hasActiveEditableControl()) this.owePage()
     else this.app.render()
+  }
+
+  /**
+   * A step inside the watch tab draws its panel alone: the header, the status lines and the tabs stay as they are,
+   * and a tap is answered at once on a day of ten thousand samples.
+   */
+  renderWatchPanel(): void {
+    const { root, state } = this.app
+    const panel = root.querySelector<HTMLElement>('.screen-panel')
+    const athleteId = getActiveAthleteId(state)
+    if (!panel || state.selectedScreen !== 'watches' || !athleteId) {
+      this.render()
+      return
+    }
+
+    const restoreFocus = holdFocusIn(panel)
+    root.querySelector('.mobile-shell')?.classList.toggle('is-watch-detail', isWatchSubscreenActive(state))
+    resetMobileChartPayloads()
+    setMarkup(panel, renderScreen(state, athleteId, this.app.nutrition.nutritionRecipeUi))
+    bindWatchPanelEvents(this.app, panel)
+    this.app.mountedLineCharts = mountMobileLineCharts(panel, this.app.mountedLineCharts)
+    restoreFocus()
   }
 
   private drawPage(description: string, plansUi: PlansUiState): void {

@@ -14,6 +14,22 @@ export function holdScreenStart(root: HTMLElement): () => void {
   }
 }
 
+/**
+ * For a panel that is drawn anew at a press inside it: the pressed control goes on where there is one again, else the
+ * new view is read from its start.
+ */
+export function holdFocusIn(panel: HTMLElement): () => void {
+  const pressed = document.activeElement
+  if (!pressed || pressed === panel || !panel.contains(pressed)) return () => {}
+  const hook = [...pressed.attributes].find(({ name }) => name.startsWith('data-watch'))
+  return () => {
+    const candidates = hook ? [...panel.querySelectorAll<HTMLElement>(`[${hook.name}]`)] : []
+    const same = candidates.find(control => control.getAttribute(hook?.name ?? '') === hook?.value)
+    if (same) same.focus({ preventScroll: true })
+    else if (panel.parentElement) focusScreenStart(panel.parentElement)
+  }
+}
+
 /** With large text the tabs are wider than the phone. */
 export function showOpenTab(root: HTMLElement): void {
   const bar = root.querySelector('.bottom-nav')
@@ -26,5 +42,5 @@ export function showOpenTab(root: HTMLElement): void {
 
 function findScreenStart(root: HTMLElement): HTMLElement | null {
   const panel = root.querySelector<HTMLElement>('.screen-panel')
-  return panel?.querySelector<HTMLElement>('h2') ?? panel
+  return panel?.querySelector<HTMLElement>('h2') ?? panel?.querySelector<HTMLElement>('h3') ?? panel
 }

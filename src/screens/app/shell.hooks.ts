@@ -33,8 +33,6 @@ const CLOSED_DETAILS: Partial<AppState> = {
   error: null,
   message: null,
   watchDetailMetric: null,
-  watchExpandedWorkoutGraphId: null,
-  watchExpandedWorkoutId: null,
   watchSettingsOpen: false,
   watchWorkoutDetailId: null,
   watchWorkoutHistoryOpen: false,

@@ -11,6 +11,7 @@ import type { DeviceWorkout } from '../../types/device-health'
 import type { CoachDayData } from '../../types/training-day'
 import { lockWhileBusy } from '../common/busy-controls'
 import { renderDeviceWorkoutSelect } from '../device-health/workout-select.view'
+import { renderDeviceWorkoutMetrics } from '../watch/workouts/parameter-panel.view'
 
 interface Target {
   target: DeviceWorkoutLinkTarget
@@ -85,11 +86,14 @@ function renderTarget(
       isBusy,
       isLocked: workouts.length === 0,
     })}
-    ${
-      linkedWorkout &&
-      html`<p><strong>${formatDeviceWorkoutTitle(linkedWorkout)}</strong> <small>устройство · ${formatTimeRange(linkedWorkout.startTime, linkedWorkout.endTime)}</small></p>`
-    }
+    ${linkedWorkout && renderLinkedWorkout(linkedWorkout)}
   </div>`
+}
+
+function renderLinkedWorkout(workout: DeviceWorkout): Markup {
+  return html`<p><strong>${formatDeviceWorkoutTitle(workout)}</strong> <small>устройство · ${formatTimeRange(workout.startTime, workout.endTime)}</small></p>
+    ${renderDeviceWorkoutMetrics(workout)}
+    <button class="secondary-action" type="button" data-coach-device-workout-detail="${workout.id}">Детали тренировки</button>`
 }
 
 function describeLinks(group: DeviceWorkoutLinkGroup, hasWorkouts: boolean): { text: string; tone: string } {

@@ -1,4 +1,5 @@
 import { todayValue } from '../../lib/dates'
+import type { WatchPeriod } from '../../lib/device-health/watch-periods'
 import type { NutritionCoachDraft } from '../../lib/nutrition/order-draft'
 import type { CoachReadinessChartMetric, CoachReadinessChartPeriod } from '../../storage/chart-preferences'
 import type { CoachAiReview } from '../../types/coach-review'
@@ -28,7 +29,6 @@ export type ScreenId =
   | 'privacy'
   | 'health-onboarding'
 
-export type WatchPeriod = 'day' | 'week' | 'month'
 export type CoachDailyPriorityFilter = 'all' | 'needs_response' | 'missing_report' | 'modified'
 
 /** The coach's typed and unsent reply to an inbox item. */
@@ -96,10 +96,10 @@ export interface ViewState {
   /** The day on which it was chosen. */
   readinessDateChosenOn?: string | undefined
   selectedDayDate: string
+  /** Opened workouts whose points have not come from the server. */
+  unloadedWorkoutIds: readonly string[]
   watchDetailMetric: string | null
   watchDetailPeriod: WatchPeriod
-  watchExpandedWorkoutGraphId: string | null
-  watchExpandedWorkoutId: string | null
   watchSettingsOpen: boolean
   watchWorkoutDetailId: string | null
   watchWorkoutHistoryOpen: boolean
@@ -154,10 +154,9 @@ export function createViewState(): ViewState {
     readinessSelectedDate: undefined,
     readinessDateChosenOn: undefined,
     selectedDayDate: todayValue(),
+    unloadedWorkoutIds: [],
     watchDetailMetric: null,
     watchDetailPeriod: 'day',
-    watchExpandedWorkoutGraphId: null,
-    watchExpandedWorkoutId: null,
     watchSettingsOpen: false,
     watchWorkoutDetailId: null,
     watchWorkoutHistoryOpen: false,

@@ -59,6 +59,11 @@ export function formatWatchSourceResolutionLabel(resolution: Resolution): string
   return resolution?.displayLabel || 'Источник будет выбран автоматически'
 }
 
+/** "Health Connect" of "Источник: Health Connect", for places that speak of the source anyway. */
+export function stripWatchSourcePrefix(label: string): string {
+  return label.replace(/^источник:\s*/i, '').trim() || label
+}
+
 export function formatWatchSourceResolutionDetail(resolution: Resolution): string {
   if (!resolution) {
     return 'KALDRIN QEV проверит Bluetooth, приложения здоровья и Health Connect перед синхронизацией.'

@@ -21,8 +21,6 @@ function openCoachWorkout(app: MobileApp, workoutId: string | undefined): void {
   app.update({
     coachDeviceWorkoutDetailId: workoutId,
     watchDetailMetric: null,
-    watchExpandedWorkoutGraphId: null,
-    watchExpandedWorkoutId: null,
     watchSettingsOpen: false,
     watchWorkoutDetailId: null,
     watchWorkoutHistoryOpen: false,

@@ -9,6 +9,7 @@ import {
   upsertDeviceWorkoutLinks,
   upsertDeviceWorkouts,
 } from '../../lib/device-health/device-health-upserts'
+import { areDeviceWorkoutSamplesMissing } from '../../lib/device-health/workout-context'
 import { toFriendlyError } from '../../lib/friendly-error'
 import { isCoachRole } from '../../lib/selection'
 import { isSample, isSummary, isWorkout, isWorkoutLink, keepSound } from '../../storage/sound-snapshot'
@@ -79,7 +80,10 @@ export class HealthWriteActions {
     const { user } = app.state.session
     const isCoach = isCoachRole(user?.role)
     const workout = getDeviceWorkoutById(app.state, isCoach ? null : user?.athleteId, workoutId)
-    if (!workout || (workout.samples?.length ?? 0) >= (workout.sampleCount ?? 0)) return
+    if (!workout || !areDeviceWorkoutSamplesMissing(workout)) return
+    if (app.state.unloadedWorkoutIds.includes(workoutId)) {
+      app.update({ error: null, unloadedWorkoutIds: this.noteUnloaded(workoutId, false) })
+    }
 
     const { api, isCurrent } = app.captureTrainingOwner()
     const { athleteId = '', entryDate } = workout
@@ -89,10 +93,19 @@ export class HealthWriteActions {
         : api.listDeviceWorkouts(entryDate))
       if (!isCurrent()) return
       this.enterWorkouts(answer)
-      app.renderInBackground()
+      const loaded = getDeviceWorkoutById(app.state, athleteId, workoutId)
+      const isLeftOut = loaded !== null && areDeviceWorkoutSamplesMissing(loaded)
+      app.updateInBackground({ unloadedWorkoutIds: this.noteUnloaded(workoutId, isLeftOut) })
     } catch (error) {
-      if (isCurrent()) app.updateInBackground({ error: toFriendlyError(error) })
+      if (!isCurrent()) return
+      const unloadedWorkoutIds = this.noteUnloaded(workoutId, true)
+      app.updateInBackground({ error: toFriendlyError(error), unloadedWorkoutIds })
     }
+  }
+
+  private noteUnloaded(workoutId: string, isUnloaded: boolean): string[] {
+    const others = this.app.state.unloadedWorkoutIds.filter(id => id !== workoutId)
+    return isUnloaded ? [...others, workoutId] : others
   }
 
   /** Whose reading it is. Their answers count only as long as they are there and agree to it. */

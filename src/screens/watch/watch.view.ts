@@ -1,5 +1,47 @@
-import type { Markup } from '../../lib/markup'
-import { renderScreenToCome } from '../common/screen-to-come.view'
+import { todayValue } from '../../lib/dates'
+import {
+  getDeviceHealthSamplesForDate,
+  getDeviceHealthSummaryForDate,
+  getDeviceWorkoutsForDate,
+  getRecentDeviceWorkouts,
+} from '../../lib/device-health/device-health-day'
+import { html, type Markup } from '../../lib/markup'
+import { renderEmpty } from '../common/empty.view'
 import type { AppState } from '../common/state'
+import { renderAppleHealthDisclosure } from '../device-health/apple-health-disclosure.view'
+import { renderWatchMetricDetailScreen } from './day/metric-detail.view'
+import { renderWatchParametersCard } from './day/parameters-card.view'
+import { renderWatchSettingsEntryCard, renderWatchSettingsScreen } from './settings.view'
+import { renderWatchWorkoutHistoryScreen } from './workouts/history.view'
+import { renderWatchWorkoutSummaryCard } from './workouts/summary-card.view'
+import { renderWatchWorkoutDetailScreen } from './workouts/workout-detail.view'
 
-export const renderWatchesScreen = (_state: AppState): Markup => renderScreenToCome()
+/** The athlete's watch, always of today: its main page, or what is open on top of it. */
+export function renderWatchesScreen(state: AppState): Markup {
+  const { user } = state.session
+  if (user?.role !== 'athlete') {
+    return renderEmpty(
+      'Часы подключает спортсмен',
+      'Тренер видит данные часов в карточке спортсмена после синхронизации.',
+    )
+  }
+  const { athleteId } = user
+  if (!athleteId) {
+    return renderEmpty('Профиль спортсмена не найден', 'Войдите под спортсменом, чтобы подключить часы.')
+  }
+  const date = todayValue()
+  if (state.watchDetailMetric) return renderWatchMetricDetailScreen(state, athleteId, date)
+  if (state.watchWorkoutDetailId) {
+    return renderWatchWorkoutDetailScreen(state, athleteId, state.watchWorkoutDetailId)
+  }
+  if (state.watchWorkoutHistoryOpen) return renderWatchWorkoutHistoryScreen(state, athleteId, date)
+  const summary = getDeviceHealthSummaryForDate(state, athleteId, date)
+  if (state.watchSettingsOpen) return renderWatchSettingsScreen(state, summary, date)
+
+  const pulse = getDeviceHealthSamplesForDate(state, athleteId, date, 'heart_rate')
+  const [latestWorkout] = getRecentDeviceWorkouts(state, athleteId, date, 1)
+  return html`${renderWatchParametersCard(summary, pulse, state, date)}
+    ${renderAppleHealthDisclosure(summary, 'watch')}
+    ${renderWatchWorkoutSummaryCard(getDeviceWorkoutsForDate(state, athleteId, date), latestWorkout, date)}
+    ${renderWatchSettingsEntryCard(state, summary)}`
+}

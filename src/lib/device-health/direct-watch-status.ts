@@ -1,0 +1,81 @@
+/** How the link to the athlete's watch stands, in a word or two. */
+import type { DirectWatchConfig } from '../../types/device-health'
+import { isPositiveNumber } from '../text'
+import { getLatestDirectWatchConfigSyncAt } from './watch-sync-time'
+
+/** What the plugin says of its background service; null while nobody has asked it. */
+type ServiceStatus = Record<string, unknown> | null
+
+const HISTORY_DAYS = 30
+
+/** Without word from the service itself, its last note on the phone counts for as long as it promised to run. */
+export function isDirectWatchServiceRunning(config: DirectWatchConfig, status: ServiceStatus): boolean {
+  if (status) return status['running'] === true
+  const until = Date.parse(config.lastServiceBridgeUntil ?? '')
+  return config.lastServiceStatus === 'running' && until > Date.now()
+}
+
+export function getDirectWatchServiceStatusKind(
+  config: DirectWatchConfig,
+  status: ServiceStatus,
+): 'setup' | 'running' | 'error' | 'stopped' {
+  if (!config.deviceId || !config.authKeyHex) return 'setup'
+  if (isDirectWatchServiceRunning(config, status)) return 'running'
+  return config.lastServiceStatus === 'error' ? 'error' : 'stopped'
+}
+
+export function formatDirectWatchServiceStatusLabel(
+  config: DirectWatchConfig,
+  status: ServiceStatus,
+): string {
+  switch (getDirectWatchServiceStatusKind(config, status)) {
+    case 'setup':
+      return config.deviceId ? 'нужен ключ' : 'часы не выбраны'
+    case 'running':
+      return 'подключено'
+    case 'error':
+      return formatDirectWatchUserError(config.lastServiceError)?.includes('Bluetooth занят')
+        ? 'Bluetooth занят'
+        : 'ошибка'
+    case 'stopped':
+      return getLatestDirectWatchConfigSyncAt(config) ? 'не подключено' : 'ещё не запускалось'
+  }
+}
+
+/** What the link itself says of a failure is for engineers. */
+export function formatDirectWatchUserError(message: string | null): string | null {
+  if (!message) return null
+  const text = message.toLowerCase()
+  return USER_ERRORS.find(([signs]) => signs.some(sign => text.includes(sign)))?.[1] ?? message
+}
+
+const USER_ERRORS: readonly [signs: string[], said: string][] = [
+  [
+    ['spp-канал занят', 'mi fitness', 'xiaomi mi connect', 'broken pipe'],
+    'Bluetooth занят другим приложением или системной службой Xiaomi. Закройте Mi Fitness/Gadgetbridge и повторите синхронизацию.',
+  ],
+  [['auth'], 'Часы не прошли авторизацию. Проверьте ключ и подключение часов.'],
+  [['crc'], 'Часы отдали повреждённый пакет данных. Повторите синхронизацию рядом с телефоном.'],
+]
+
+/** "7/12": how many days of the last month the phone has from the watch, of those that the watch still holds. */
+export function formatDirectWatchHistoryProgress(config: DirectWatchConfig): string {
+  const total = Math.max(1, config.lastHistorySyncTotalDays ?? HISTORY_DAYS)
+  const read = Math.min(total, config.lastHistorySyncSuccessDays ?? 0)
+  const { lastHistorySyncAvailableDays: days } = config
+  const available = isPositiveNumber(days) ? days : null
+  switch (config.lastHistorySyncStatus) {
+    case 'running':
+      return available
+        ? `${Math.min(read, available)}/${available}`
+        : `${Math.min(total, config.lastHistorySyncCompletedDays ?? 0)}/${total}`
+    case 'completed':
+      return `${read || total}/${total}`
+    case 'partial':
+      return `${read}/${available ?? total}`
+    case 'error':
+      return 'ошибка'
+    case null:
+      return `0/${HISTORY_DAYS}`
+  }
+}

@@ -1,0 +1,208 @@
+/** One metric of the watch over a day, a week or a month. */
+import type { DeviceHealthDailySummary, DeviceHealthSampleMetric } from '../../types/device-health'
+import type { HasSnapshot } from '../../types/snapshot'
+import { compareText } from '../compare-text'
+import { formatShortDate } from '../dates'
+import { isGiven } from '../guards'
+import { formatLoadValue } from '../training/execution-texts'
+import { compareDeviceHealthSummaries } from './device-health-day'
+import { normalizeDeviceHealthDailySummaryForStorage } from './device-health-sleep'
+import { formatWatchSleepGridValue, getDeviceRestingHeartRateValue } from './device-health-texts'
+import {
+  formatDurationHours,
+  getWatchStepCount,
+  hasDisplayableDeviceHealthSummary,
+  readDeviceHealthRawNumber,
+} from './device-health-values'
+import { formatWatchSleepWindow } from './watch-day-texts'
+import type { WatchPeriod } from './watch-periods'
+
+export type WatchDetailMetric = 'pulse' | 'sleep' | 'oxygen' | 'steps' | 'stress' | 'load'
+
+interface MetricRules {
+  title: string
+  /** The samples that a day of it is drawn from. */
+  sampleMetric?: DeviceHealthSampleMetric
+  read: (summary: DeviceHealthDailySummary) => number | null | undefined
+  format: (value: number) => string
+}
+
+export interface WatchMetricStat {
+  label: string
+  value: string
+  detail?: string
+}
+
+/** One day of a week or a month. */
+export interface WatchMetricTrendPoint {
+  date: string
+  value: number | null
+  displayValue: string
+  label: string
+}
+
+const METRICS: Record<WatchDetailMetric, MetricRules> = {
+  pulse: {
+    title: 'Пульс',
+    sampleMetric: 'heart_rate',
+    read: summary => summary.heartRate?.averageBpm ?? getDeviceRestingHeartRateValue(summary),
+    format: formatLoadValue,
+  },
+  sleep: {
+    title: 'Сон',
+    read: ({ sleep }) => (isGiven(sleep?.durationMinutes) ? sleep.durationMinutes / 60 : null),
+    format: hours => formatDurationHours(Math.round(hours * 60)),
+  },
+  oxygen: {
+    title: 'Кислород',
+    sampleMetric: 'oxygen_saturation',
+    read: ({ oxygenSaturation }) => oxygenSaturation?.averagePercent ?? oxygenSaturation?.latestPercent,
+    format: value => `${formatLoadValue(value)}%`,
+  },
+  steps: {
+    title: 'Шаги',
+    read: getWatchStepCount,
+    format: value => Math.round(value).toLocaleString('ru-RU'),
+  },
+  stress: {
+    title: 'Стресс',
+    sampleMetric: 'stress',
+    read: ({ rawPayload }) => readDeviceHealthRawNumber(rawPayload, 'stressAvg'),
+    format: formatLoadValue,
+  },
+  load: {
+    title: 'Нагрузка',
+    read: ({ rawPayload }) =>
+      readDeviceHealthRawNumber(rawPayload, 'trainingLoadDay') ??
+      readDeviceHealthRawNumber(rawPayload, 'vitality'),
+    format: formatLoadValue,
+  },
+}
+
+/** Pulse for whatever is no metric. */
+export function toWatchDetailMetric(value: string | null): WatchDetailMetric {
+  return value !== null && Object.hasOwn(METRICS, value) ? (value as WatchDetailMetric) : 'pulse'
+}
+
+export function getWatchDetailTitle(metric: WatchDetailMetric): string {
+  return METRICS[metric].title
+}
+
+export function getWatchDetailSampleMetric(metric: WatchDetailMetric): DeviceHealthSampleMetric | null {
+  return METRICS[metric].sampleMetric ?? null
+}
+
+export function getWatchMetricNumericValue(
+  summary: DeviceHealthDailySummary | null,
+  metric: WatchDetailMetric,
+): number | null {
+  return (summary && METRICS[metric].read(summary)) ?? null
+}
+
+export function formatWatchMetricNumberValue(
+  metric: WatchDetailMetric,
+  value: number | null | undefined,
+): string {
+  return isGiven(value) && Number.isFinite(value) ? METRICS[metric].format(value) : '-'
+}
+
+/** Every source's record of those days: by day, and the better one first, as a single day is chosen. */
+export function getDeviceHealthSummariesForDates(
+  { data }: HasSnapshot,
+  athleteId: string | null,
+  dates: readonly string[],
+): DeviceHealthDailySummary[] {
+  const wanted = new Set(dates)
+  return data.deviceHealthSummaries
+    .filter(summary => wanted.has(summary.entryDate) && (!athleteId || summary.athleteId === athleteId))
+    .map(normalizeDeviceHealthDailySummaryForStorage)
+    .sort(
+      (left, right) =>
+        compareText(left.entryDate, right.entryDate) ||
+        Number(hasDisplayableDeviceHealthSummary(right)) - Number(hasDisplayableDeviceHealthSummary(left)) ||
+        compareDeviceHealthSummaries(left, right),
+    )
+}
+
+/** What tells of a metric on a day: the best source that has it, else the best one. */
+export function findWatchMetricSummary(
+  summaries: readonly DeviceHealthDailySummary[],
+  metric: WatchDetailMetric,
+  date: string,
+): DeviceHealthDailySummary | null {
+  const ofDay = summaries.filter(summary => summary.entryDate === date)
+  return ofDay.find(summary => getWatchMetricNumericValue(summary, metric) !== null) ?? ofDay[0] ?? null
+}
+
+export function buildWatchMetricTrend(
+  metric: WatchDetailMetric,
+  periodDates: readonly string[],
+  summaries: readonly DeviceHealthDailySummary[],
+): WatchMetricTrendPoint[] {
+  return periodDates.map(date => {
+    const value = getWatchMetricNumericValue(findWatchMetricSummary(summaries, metric, date), metric)
+    const displayValue = value === null ? 'нет' : formatWatchMetricNumberValue(metric, value)
+    return { date, value, displayValue, label: formatShortDate(date) }
+  })
+}
+
+/** The three figures above the chart. */
+export function buildWatchMetricStats(
+  metric: WatchDetailMetric,
+  period: WatchPeriod,
+  summary: DeviceHealthDailySummary | null,
+  trend: readonly WatchMetricTrendPoint[],
+): WatchMetricStat[] {
+  const format = (value: number | null | undefined) => formatWatchMetricNumberValue(metric, value)
+  if (period === 'day' && metric === 'sleep') return describeNight(summary)
+  if (period === 'day' && metric === 'pulse') {
+    const { averageBpm, maxBpm, minBpm } = summary?.heartRate ?? {}
+    return [
+      { label: 'Мин', value: format(minBpm) },
+      { label: 'Сред', value: format(averageBpm ?? getDeviceRestingHeartRateValue(summary)) },
+      { label: 'Макс', value: format(maxBpm) },
+    ]
+  }
+  if (period === 'day' && metric === 'oxygen') {
+    const { averagePercent, latestPercent, maxPercent, minPercent } = summary?.oxygenSaturation ?? {}
+    return [
+      { label: 'Мин', value: format(minPercent) },
+      { label: 'Сред', value: format(averagePercent ?? latestPercent) },
+      { label: 'Макс', value: format(maxPercent) },
+    ]
+  }
+  return describePeriod(period, trend, format)
+}
+
+function describeNight(summary: DeviceHealthDailySummary | null): WatchMetricStat[] {
+  const { deepMinutes, remMinutes } = summary?.sleep ?? {}
+  return [
+    { label: 'Всего', value: formatWatchSleepGridValue(summary), detail: formatWatchSleepWindow(summary) },
+    { label: 'Глубокий', value: deepMinutes ? formatDurationHours(deepMinutes) : '-' },
+    { label: 'REM', value: remMinutes ? formatDurationHours(remMinutes) : '-' },
+  ]
+}
+
+function describePeriod(
+  period: WatchPeriod,
+  trend: readonly WatchMetricTrendPoint[],
+  format: (value: number | null) => string,
+): WatchMetricStat[] {
+  const values = trend.map(({ value }) => value).filter(isGiven)
+  const highest = values.length > 0 ? Math.max(...values) : null
+  if (period !== 'day') {
+    const mean = values.reduce((sum, value) => sum + value, 0) / values.length
+    return [
+      { label: 'Сред', value: format(mean) },
+      { label: 'Макс', value: format(highest) },
+      { label: 'Дней', value: `${values.length}/${trend.length}`, detail: 'с данными' },
+    ]
+  }
+  return highest === null
+    ? [
+        { label: 'Сегодня', value: '-' },
+        { label: 'Макс', value: '-' },
+        { label: 'Дней', value: '0' },
+      ]
+    : ['Значение', 'Мин', 'Макс'].map(label => ({ label, value: format(highest) }))
+}

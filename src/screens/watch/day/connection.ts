@@ -1,0 +1,72 @@
+/** Where the figures of the day come from, and how the link to that source stands. */
+import { isAppleHealthRuntime } from '../../../integrations/apple-health'
+import { isDirectWatchRuntime } from '../../../integrations/direct-watch/plugin'
+import { formatDateTime } from '../../../lib/dates'
+import {
+  formatDirectWatchServiceStatusLabel,
+  getDirectWatchServiceStatusKind,
+} from '../../../lib/device-health/direct-watch-status'
+import {
+  getLatestDirectWatchConfigSyncAt,
+  getWatchDisplaySyncedAt,
+} from '../../../lib/device-health/watch-sync-time'
+import { loadDirectWatchConfig } from '../../../storage/direct-watch-config'
+import type { DeviceHealthDailySummary, DirectWatchConfig } from '../../../types/device-health'
+import type { AppState } from '../../common/state'
+import {
+  formatWatchProviderLabel,
+  formatWatchSourceResolutionLabel,
+  stripWatchSourcePrefix,
+} from '../../common/watch-source-texts'
+
+export interface WatchConnection {
+  source: string
+  device: string
+  status: string
+  kind: 'setup' | 'running' | 'error' | 'stopped'
+  updated: string
+}
+
+export function describeWatchConnection(
+  summary: DeviceHealthDailySummary | null,
+  { directWatchDiagnostic, watchSourceResolution }: AppState,
+): WatchConnection {
+  const config = isDirectWatchRuntime() ? loadDirectWatchConfig() : null
+  const syncedAt = getWatchDisplaySyncedAt(summary, config)
+  const resolved = formatWatchSourceResolutionLabel(watchSourceResolution)
+  const source = summary ? `${formatWatchProviderLabel(summary)} · ${formatDateTime(syncedAt)}` : resolved
+  const updated = describeUpdate(syncedAt)
+  const kind = summary ? 'running' : 'setup'
+
+  const isHealthConnect =
+    watchSourceResolution?.preferredProvider === 'health-connect' || summary?.provider === 'health-connect'
+  if (isHealthConnect) {
+    return { source, device: stripWatchSourcePrefix(resolved), status: 'Health Connect', kind, updated }
+  }
+  if (config) {
+    const { serviceStatus } = directWatchDiagnostic
+    return {
+      source,
+      device: nameWatch(config),
+      status: formatDirectWatchServiceStatusLabel(config, serviceStatus),
+      kind: getDirectWatchServiceStatusKind(config, serviceStatus),
+      updated: describeUpdate(getLatestDirectWatchConfigSyncAt(config) ?? syncedAt),
+    }
+  }
+  const status = isAppleHealthRuntime() ? 'Apple Health' : summary ? 'обновлено' : 'нет данных'
+  return {
+    source,
+    device: formatWatchProviderLabel(summary, watchSourceResolution),
+    status,
+    kind,
+    updated,
+  }
+}
+
+function nameWatch({ deviceId, deviceName }: DirectWatchConfig): string {
+  return deviceName ?? (deviceId ? 'Часы выбраны' : 'Часы не выбраны')
+}
+
+function describeUpdate(moment: string | null): string {
+  return moment ? `Обновлено ${formatDateTime(moment)}` : 'После синхронизации здесь появятся данные часов'
+}

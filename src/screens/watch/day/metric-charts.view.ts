@@ -1,0 +1,85 @@
+import { formatDurationHours } from '../../../lib/device-health/device-health-values'
+import type { WatchDetailMetric, WatchMetricTrendPoint } from '../../../lib/device-health/watch-metrics'
+import type { WatchPeriod } from '../../../lib/device-health/watch-periods'
+import { isGiven } from '../../../lib/guards'
+import { html, type Markup } from '../../../lib/markup'
+import { isPositiveNumber } from '../../../lib/text'
+import type { DeviceHealthDailySummary, DeviceHealthSample } from '../../../types/device-health'
+import { type MobileChartPayload, renderMobileLineChart } from '../charts/chart-payloads'
+import { buildWatchHeartRateChartPayload, buildWatchSampleChartPayload } from '../charts/day-charts'
+import { renderFigure } from '../figure-tile.view'
+
+type Summary = DeviceHealthDailySummary | null
+type Samples = readonly DeviceHealthSample[]
+
+const LINE_HEIGHT = 274
+const TALLEST_BAR = 124
+const SHORTEST_BAR = 12
+const EMPTY_BAR = 8
+
+export function renderWatchDetailPulseChart(summary: Summary, samples: Samples): Markup {
+  const payload = buildWatchHeartRateChartPayload(summary, samples)
+  return renderLine(
+    payload,
+    'is-pulse',
+    'После синхронизации здесь появится подробный график пульса за день.',
+  )
+}
+
+export function renderWatchDetailSampleChart(
+  metric: 'oxygen' | 'stress',
+  summary: Summary,
+  samples: Samples,
+): Markup {
+  const entryDate = summary?.entryDate ?? samples[0]?.entryDate ?? null
+  const payload = buildWatchSampleChartPayload(metric, entryDate, samples)
+  const name = metric === 'oxygen' ? 'SpO₂' : 'стресс'
+  return renderLine(payload, `is-${metric}`, `После синхронизации здесь появится график ${name} за день.`)
+}
+
+function renderLine(payload: MobileChartPayload | null, className: string, emptyText: string): Markup {
+  return payload ? renderMobileLineChart(payload, className, LINE_HEIGHT) : renderEmptyNote(emptyText)
+}
+
+/** How the night was divided. The time awake is no part of it. */
+export function renderWatchDetailSleepChart(summary: Summary): Markup {
+  const { deepMinutes, lightMinutes, remMinutes } = summary?.sleep ?? {}
+  const stages = [
+    { name: 'Глубокий', className: 'is-deep', minutes: deepMinutes ?? 0 },
+    { name: 'REM', className: 'is-rem', minutes: remMinutes ?? 0 },
+    { name: 'Лёгкий', className: 'is-light', minutes: lightMinutes ?? 0 },
+  ].filter(({ minutes }) => isPositiveNumber(minutes))
+  if (stages.length === 0) return renderEmptyNote('Детализация сна появится после синхронизации.')
+  return html`<div class="watch-detail-sleep-chart">
+    <div class="watch-stage-bar" aria-hidden="true">${stages.map(({ className, minutes }) => html`<i class="${className}" style="flex: ${minutes}"></i>`)}</div>
+    <div class="watch-detail-sleep-grid">${stages.map(
+      ({ className, minutes, name }) =>
+        html`<div class="tile ${className}"><span>${name}</span> <strong>${renderFigure(formatDurationHours(minutes))}</strong></div>`,
+    )}</div>
+  </div>`
+}
+
+/** A bar for every day; a month is wider than the phone and begins with today in view. */
+export function renderWatchDetailTrendChart(
+  metric: WatchDetailMetric,
+  trend: readonly WatchMetricTrendPoint[],
+  period: WatchPeriod,
+): Markup {
+  const values = trend.map(({ value }) => value).filter(isGiven)
+  const bottom = Math.min(0, ...values)
+  const range = Math.max(1, Math.max(1, ...values) - bottom)
+  const getHeight = (value: number | null) =>
+    value === null ? EMPTY_BAR : Math.max(SHORTEST_BAR, Math.round(((value - bottom) / range) * TALLEST_BAR))
+  return html`${values.length === 0 && renderEmptyNote('Данных за выбранный период пока нет.')}
+    <div class="watch-detail-trend-scroll" role="group" aria-label="По дням" tabindex="0" data-keep="trend ${metric} ${period}">
+      <div class="watch-detail-trend-chart is-${metric} is-${period}">${trend.map(
+        ({ displayValue, label, value }) =>
+          html`<div class="${value === null && 'is-empty'}"><i style="block-size: ${getHeight(value)}px"></i><strong>${displayValue}</strong> <small>${label}</small></div>`,
+      )}</div>
+    </div>
+    <p class="watch-detail-trend-legend" aria-hidden="true"><span>есть данные</span> <span class="is-empty">нет данных</span></p>`
+}
+
+function renderEmptyNote(text: string): Markup {
+  return html`<p class="watch-empty-note">${text}</p>`
+}

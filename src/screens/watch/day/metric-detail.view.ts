@@ -1,0 +1,127 @@
+/** One metric of the watch: three figures and a picture of the day, the week or the month. */
+import { getDeviceHealthSamplesForDate } from '../../../lib/device-health/device-health-day'
+import {
+  formatDeviceHealthHeartRateDetail,
+  formatDeviceHealthOxygenDetail,
+  formatDeviceHealthSleepDetail,
+} from '../../../lib/device-health/device-health-texts'
+import { formatWatchStepsDetail } from '../../../lib/device-health/watch-day-texts'
+import {
+  buildWatchMetricStats,
+  buildWatchMetricTrend,
+  findWatchMetricSummary,
+  getDeviceHealthSummariesForDates,
+  getWatchDetailSampleMetric,
+  getWatchDetailTitle,
+  getWatchMetricNumericValue,
+  toWatchDetailMetric,
+  type WatchDetailMetric,
+  type WatchMetricTrendPoint,
+} from '../../../lib/device-health/watch-metrics'
+import {
+  formatWatchDetailPeriodLabel,
+  getWatchDetailPeriodDates,
+  type WatchPeriod,
+} from '../../../lib/device-health/watch-periods'
+import { isGiven } from '../../../lib/guards'
+import { html, type Markup } from '../../../lib/markup'
+import { formatRussianCount } from '../../../lib/text'
+import { formatCalendarDayCountLabel } from '../../../lib/training/execution-texts'
+import type { DeviceHealthDailySummary, DeviceHealthSample } from '../../../types/device-health'
+import type { AppState } from '../../common/state'
+import { formatReadinessDeviceHealthSyncLabel } from '../../common/watch-source-texts'
+import { renderDetailHead, renderPeriodTabs } from '../detail-head.view'
+import { renderFigureTile } from '../figure-tile.view'
+import {
+  renderWatchDetailPulseChart,
+  renderWatchDetailSampleChart,
+  renderWatchDetailSleepChart,
+  renderWatchDetailTrendChart,
+} from './metric-charts.view'
+
+interface MetricDetail {
+  metric: WatchDetailMetric
+  period: WatchPeriod
+  /** What tells of the metric today. */
+  summary: DeviceHealthDailySummary | null
+  /** Today's, for a metric that a day is drawn of. */
+  samples: readonly DeviceHealthSample[]
+  trend: readonly WatchMetricTrendPoint[]
+}
+
+export function renderWatchMetricDetailScreen(
+  state: AppState,
+  athleteId: string | null,
+  date: string,
+): Markup {
+  const metric = toWatchDetailMetric(state.watchDetailMetric)
+  const period = state.watchDetailPeriod
+  const periodDates = getWatchDetailPeriodDates(date, period)
+  const summaries = getDeviceHealthSummariesForDates(state, athleteId, periodDates)
+  const sampleMetric = period === 'day' ? getWatchDetailSampleMetric(metric) : null
+  return html`<section class="watch-detail-screen">
+    ${renderDetailHead(getWatchDetailTitle(metric), html`data-watch-detail-back`)}
+    <p class="watch-detail-date">${formatWatchDetailPeriodLabel(date, period)}</p>
+    ${renderPeriodTabs('Период', html`data-watch-detail-period`, period)}
+    ${renderWatchMetricDetailBody({
+      metric,
+      period,
+      summary: findWatchMetricSummary(summaries, metric, date),
+      samples: sampleMetric ? getDeviceHealthSamplesForDate(state, athleteId, date, sampleMetric) : [],
+      trend: buildWatchMetricTrend(metric, periodDates, summaries),
+    })}
+  </section>`
+}
+
+function renderWatchMetricDetailBody(detail: MetricDetail): Markup {
+  const { metric, period, summary, trend } = detail
+  return html`<div class="watch-detail-card is-${metric}">
+    <div class="watch-detail-stat-grid">${buildWatchMetricStats(metric, period, summary, trend).map(stat =>
+      renderFigureTile(stat.label, stat.value, stat.detail),
+    )}</div>
+    <p class="watch-detail-subtitle">${formatWatchMetricDetailSubtitle(detail)}</p>
+    ${renderChart(detail)}
+  </div>`
+}
+
+function renderChart({ metric, period, samples, summary, trend }: MetricDetail): Markup {
+  if (period === 'day' && metric === 'pulse') return renderWatchDetailPulseChart(summary, samples)
+  if (period === 'day' && metric === 'sleep') return renderWatchDetailSleepChart(summary)
+  if (period === 'day' && (metric === 'oxygen' || metric === 'stress')) {
+    return renderWatchDetailSampleChart(metric, summary, samples)
+  }
+  return renderWatchDetailTrendChart(metric, trend, period)
+}
+
+function formatWatchMetricDetailSubtitle({ metric, period, samples, summary, trend }: MetricDetail): string {
+  if (period !== 'day') {
+    const count = trend.filter(({ value }) => isGiven(value)).length
+    return `Данные: ${count}/${trend.length} ${formatCalendarDayCountLabel(trend.length)}. Пустые дни показаны серым.`
+  }
+  if (metric === 'pulse' && samples.length > 0) {
+    const points = formatRussianCount(samples.length, 'точка', 'точки', 'точек')
+    return `${samples.length.toLocaleString('ru-RU')} ${points} за день · ${formatReadinessDeviceHealthSyncLabel(summary)}`
+  }
+  return formatWatchMetricDayDetail(metric, summary)
+}
+
+function formatWatchMetricDayDetail(
+  metric: WatchDetailMetric,
+  summary: DeviceHealthDailySummary | null,
+): string {
+  const isMissing = getWatchMetricNumericValue(summary, metric) === null
+  switch (metric) {
+    case 'pulse':
+      return formatDeviceHealthHeartRateDetail(summary)
+    case 'sleep':
+      return formatDeviceHealthSleepDetail(summary)
+    case 'oxygen':
+      return formatDeviceHealthOxygenDetail(summary)
+    case 'steps':
+      return formatWatchStepsDetail(summary)
+    case 'stress':
+      return isMissing ? 'часы не передали стресс' : 'среднее значение за день'
+    case 'load':
+      return isMissing ? 'часы не передали нагрузку' : 'дневная нагрузка'
+  }
+}

@@ -1,0 +1,154 @@
+/** Today at a glance: the link to the watch, three rings, and a tile for every metric. */
+import { formatDate } from '../../../lib/dates'
+import {
+  formatDeviceHealthHeartRateDetail,
+  formatDeviceHealthOxygenDetail,
+  formatDeviceHealthOxygenValue,
+  formatDeviceHealthRestingHrValue,
+  formatDeviceHealthSleepDetail,
+  formatWatchSleepGridValue,
+  getDeviceRestingHeartRateValue,
+} from '../../../lib/device-health/device-health-texts'
+import {
+  formatWatchOptionalNumber,
+  formatWatchStepsDetail,
+  formatWatchStepsValue,
+  getWatchSleepProgress,
+} from '../../../lib/device-health/watch-day-texts'
+import {
+  findWatchMetricSummary,
+  getDeviceHealthSummariesForDates,
+  getWatchMetricNumericValue,
+  type WatchDetailMetric,
+} from '../../../lib/device-health/watch-metrics'
+import { html, type Markup } from '../../../lib/markup'
+import type { DeviceHealthDailySummary, DeviceHealthSample } from '../../../types/device-health'
+import { lockWhileReading } from '../../common/busy-controls'
+import type { AppState } from '../../common/state'
+import { describeWatchConnection } from './connection'
+import { renderWatchMetricPreview } from './metric-preview.view'
+
+type Summary = DeviceHealthDailySummary | null
+/** Several sources may tell of a day: each figure comes from the best one that has it. */
+type FindSummary = (metric: WatchDetailMetric) => Summary
+
+/** A resting pulse that fills the ring, and the one that it shows until there is any. */
+const [FULL_PULSE, USUAL_PULSE] = [150, 64]
+/** Less than this would pass for an empty ring. */
+const LEAST_SHARE = 8
+
+export function renderWatchParametersCard(
+  summary: Summary,
+  samples: readonly DeviceHealthSample[],
+  state: AppState,
+  date: string,
+): Markup {
+  const ofDay = summary ? getDeviceHealthSummariesForDates(state, summary.athleteId ?? null, [date]) : []
+  const find: FindSummary = metric => findWatchMetricSummary(ofDay, metric, date)
+  const { device, kind, source, status, updated } = describeWatchConnection(summary, state)
+  return html`<section class="card">
+      <header class="watch-head">
+        <h2>Часы</h2>
+        <span class="chip">${formatDate(date)}</span>
+        <p>${source}</p>
+      </header>
+      <div class="watch-today">
+        ${renderRings(find)}
+        <dl>${listHeadlines(find).map(
+          ([metric, label, value, detail]) =>
+            html`<div class="is-${metric}"><dt>${label}</dt> <dd><span class="figure">${value}</span> <small>${detail}</small></dd></div>`,
+        )}</dl>
+      </div>
+      <div class="watch-source is-${kind}">
+        <p><strong>${status}</strong> ${device !== status && html`<small>${device}</small>`} <small>${updated}</small></p>
+        ${state.session.user?.role === 'athlete' && renderSyncButton(state, date)}
+      </div>
+    </section>
+    <div class="watch-tiles">${listTiles(find).map(
+      ({ detail, icon, kind, label, value }) =>
+        html`<button class="tile is-${kind}" type="button" data-watch-detail="${kind}"><span class="icon" aria-hidden="true">${icon}</span> <span>${label}</span> <strong>${value}</strong> <small>${detail}</small>
+        ${renderWatchMetricPreview(kind, find(kind), samples)}
+      </button>`,
+    )}</div>`
+}
+
+function renderSyncButton(state: AppState, date: string): Markup {
+  return html`<button class="secondary-action" type="button" data-device-health-sync data-device-health-date="${date}" ${lockWhileReading(state)}>${state.isReadingDevice ? 'Обновление' : 'Обновить'}</button>`
+}
+
+function listHeadlines(
+  find: FindSummary,
+): [metric: WatchDetailMetric, label: string, value: string, detail: string][] {
+  return [
+    ['pulse', 'Пульс', formatDeviceHealthRestingHrValue(find('pulse')), 'покой'],
+    ['oxygen', 'SpO2', formatDeviceHealthOxygenValue(find('oxygen')), 'сатурация'],
+    ['steps', 'Шаги', formatWatchStepsValue(find('steps')), 'сегодня'],
+  ]
+}
+
+interface Tile {
+  kind: WatchDetailMetric
+  icon: string
+  label: string
+  value: string
+  detail: string
+}
+
+function listTiles(find: FindSummary): Tile[] {
+  const stress = getWatchMetricNumericValue(find('stress'), 'stress')
+  const tiles: Tile[] = [
+    {
+      kind: 'pulse',
+      icon: '♥',
+      label: 'Пульс',
+      value: formatDeviceHealthRestingHrValue(find('pulse')),
+      detail: formatDeviceHealthHeartRateDetail(find('pulse')),
+    },
+    {
+      kind: 'sleep',
+      icon: '◔',
+      label: 'Сон',
+      value: formatWatchSleepGridValue(find('sleep')),
+      detail: formatDeviceHealthSleepDetail(find('sleep')),
+    },
+    {
+      kind: 'oxygen',
+      icon: 'O₂',
+      label: 'SpO₂',
+      value: formatDeviceHealthOxygenValue(find('oxygen')),
+      detail: formatDeviceHealthOxygenDetail(find('oxygen')),
+    },
+    {
+      kind: 'steps',
+      icon: '↥',
+      label: 'Шаги',
+      value: formatWatchStepsValue(find('steps')),
+      detail: formatWatchStepsDetail(find('steps')),
+    },
+    {
+      kind: 'stress',
+      icon: '−',
+      label: 'Стресс',
+      value: formatWatchOptionalNumber(stress),
+      detail: 'среднее значение за день',
+    },
+  ]
+  return tiles.filter(({ kind }) => kind !== 'stress' || stress !== null)
+}
+
+/** From the outside in. */
+function renderRings(find: FindSummary): Markup {
+  const pulse = getDeviceRestingHeartRateValue(find('pulse')) ?? USUAL_PULSE
+  const { averagePercent, latestPercent } = find('oxygen')?.oxygenSaturation ?? {}
+  const rings: [series: string, radius: number, share: number][] = [
+    ['pulse', 52, (pulse / FULL_PULSE) * 100],
+    ['sleep', 40, getWatchSleepProgress(find('sleep'))],
+    ['oxygen', 28, latestPercent ?? averagePercent ?? 0],
+  ]
+  return html`<svg class="watch-rings" viewBox="0 0 120 120" role="img" aria-label="Пульс, сон и SpO₂ за сегодня">${rings.map(
+    ([series, radius, share]) => {
+      const shown = Math.max(LEAST_SHARE, Math.min(100, Math.round(share)))
+      return html`<circle class="is-${series}" cx="60" cy="60" r="${radius}"/><circle class="is-${series} is-value" cx="60" cy="60" r="${radius}" pathLength="100" stroke-dasharray="${shown} 100"/>`
+    },
+  )}</svg>`
+}

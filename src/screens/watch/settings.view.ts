@@ -1,0 +1,81 @@
+/** Where the data of the watch comes from, and what to do when it does not. */
+import { isAppleHealthRuntime } from '../../integrations/apple-health'
+import { isDirectWatchRuntime } from '../../integrations/direct-watch/plugin'
+import { formatDateTime } from '../../lib/dates'
+import {
+  formatDirectWatchHistoryProgress,
+  formatDirectWatchServiceStatusLabel,
+  getDirectWatchServiceStatusKind,
+} from '../../lib/device-health/direct-watch-status'
+import { getLatestDirectWatchConfigSyncAt } from '../../lib/device-health/watch-sync-time'
+import { html, type Markup } from '../../lib/markup'
+import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
+import type { DeviceHealthDailySummary } from '../../types/device-health'
+import type { AppState } from '../common/state'
+import {
+  formatWatchProviderLabel,
+  formatWatchSourceDescription,
+  formatWatchSourceHint,
+} from '../common/watch-source-texts'
+import { renderAppleHealthDisclosure } from '../device-health/apple-health-disclosure.view'
+import { renderHealthConnectDiagnostics } from '../device-health/health-connect-diagnostics.view'
+import { renderDeviceHealthSyncActionButton } from '../device-health/sync-button.view'
+import { renderHealthSyncObservabilityPanel } from '../device-health/sync-report.view'
+import { renderWatchSyncPanel } from '../watch-link/watch-sync-panel.view'
+import { renderDetailHead } from './detail-head.view'
+
+type Summary = DeviceHealthDailySummary | null
+
+export function renderWatchSettingsEntryCard(state: AppState, summary: Summary): Markup {
+  const { kind, line } = isDirectWatchRuntime()
+    ? describeDirectWatch(state)
+    : { kind: null, line: formatWatchSourceHint(summary) }
+  return html`<button class="card watch-settings-entry ${kind && `is-${kind}`}" type="button" data-watch-settings-open>
+    <strong>Настройка часов</strong> <small>${line}</small>
+    <span class="way-on" aria-hidden="true">›</span>
+  </button>`
+}
+
+function describeDirectWatch({ directWatchDiagnostic: { serviceStatus } }: AppState) {
+  const config = loadDirectWatchConfig()
+  const { deviceId, deviceName, lastHistorySyncedAt, lastHistorySyncStatus } = config
+  const syncedAt = getLatestDirectWatchConfigSyncAt(config)
+  const hasHistory = lastHistorySyncStatus === 'running' || lastHistorySyncedAt !== null
+  const parts = [
+    deviceName ?? (deviceId ? 'часы выбраны' : 'часы не выбраны'),
+    formatDirectWatchServiceStatusLabel(config, serviceStatus),
+    syncedAt ? formatDateTime(syncedAt) : 'ещё не было',
+    hasHistory && `история ${formatDirectWatchHistoryProgress(config)}`,
+  ]
+  return {
+    kind: getDirectWatchServiceStatusKind(config, serviceStatus),
+    line: parts.filter(Boolean).join(' · '),
+  }
+}
+
+export function renderWatchSettingsScreen(state: AppState, summary: Summary, date: string): Markup {
+  return html`<section class="watch-detail-screen">
+    ${renderDetailHead('Настройка часов', html`data-watch-settings-back`)}
+    <p class="watch-detail-date">Синхронизация, погода и подключение</p>
+    ${isDirectWatchRuntime() ? renderWatchSyncPanel(state, date) : renderWatchSettingsPanel(state, summary, date)}
+  </section>`
+}
+
+/** For a phone that reads its own health store. */
+function renderWatchSettingsPanel(state: AppState, summary: Summary, date: string): Markup {
+  const resolution = state.watchSourceResolution
+  const store = isAppleHealthRuntime() ? 'Apple Health' : 'Health Connect'
+  return html`<details class="card" data-keep="watch-settings">
+    <summary><span>Настройка часов <small>${formatWatchSourceHint(summary, resolution)}</small></span></summary>
+    <div class="stack">
+      <p class="note"><strong>${formatWatchProviderLabel(summary, resolution)}</strong> ${formatWatchSourceDescription(summary, resolution)}</p>
+      ${
+        state.session.user?.role === 'athlete' &&
+        html`${renderDeviceHealthSyncActionButton(state, date, 'Синхронизировать сейчас', 'primary-action')}
+        <p class="muted">KALDRIN QEV читает разрешённые показатели из ${store}. Приложение часов должно сначала записать их в ${store}.</p>`
+      }
+      ${renderHealthSyncObservabilityPanel(state, summary, date)}
+      ${isAppleHealthRuntime() ? renderAppleHealthDisclosure(summary, 'full') : renderHealthConnectDiagnostics(summary)}
+    </div>
+  </details>`
+}

@@ -1,0 +1,39 @@
+import {
+  formatDeviceWorkoutDuration,
+  formatDistanceMeters,
+} from '../../../lib/device-health/device-health-values'
+import {
+  formatCalories,
+  formatWatchWorkoutSummaryHint,
+  formatWorkoutCount,
+  summarizeWatchWorkouts,
+} from '../../../lib/device-health/workout-history'
+import { html, type Markup } from '../../../lib/markup'
+import type { DeviceWorkout } from '../../../types/device-health'
+import { renderFigureTile } from '../figure-tile.view'
+
+/** What today's workouts come to, and the way to all others. */
+export function renderWatchWorkoutSummaryCard(
+  todayWorkouts: readonly DeviceWorkout[],
+  latestWorkout: DeviceWorkout | undefined,
+  date: string,
+): Markup {
+  const { activeCalories, distanceMeters, durationMinutes } = summarizeWatchWorkouts(todayWorkouts)
+  const count = todayWorkouts.length
+  const figures: [label: string, figure: number, format: (figure: number) => string][] = [
+    ['Время', durationMinutes, formatDeviceWorkoutDuration],
+    ['Калории', activeCalories, formatCalories],
+    ['Дистанция', distanceMeters, formatDistanceMeters],
+  ]
+  return html`<section class="card">
+    <header class="card-head">
+      <p class="kicker">Тренировки</p>
+      <h3>${count > 0 ? formatWorkoutCount(count) : 'Сегодня нет тренировок'}</h3>
+      <p>${formatWatchWorkoutSummaryHint(todayWorkouts, latestWorkout, date)}</p>
+      <button class="secondary-action" type="button" data-watch-workouts-open>Открыть</button>
+    </header>
+    <div class="tiles">${figures.map(([label, figure, format]) =>
+      renderFigureTile(label, figure > 0 ? format(figure) : 'нет данных'),
+    )}</div>
+  </section>`
+}

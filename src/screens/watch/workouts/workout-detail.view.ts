@@ -1,0 +1,86 @@
+import { formatDate } from '../../../lib/dates'
+import { getDeviceWorkoutById } from '../../../lib/device-health/device-health-day'
+import {
+  formatDeviceWorkoutTimeLabel,
+  formatDeviceWorkoutTypeLabel,
+} from '../../../lib/device-health/device-workout-texts'
+import {
+  areDeviceWorkoutSamplesMissing,
+  getWatchWorkoutDetailContext,
+} from '../../../lib/device-health/workout-context'
+import { buildDeviceWorkoutGraphSeries } from '../../../lib/device-health/workout-graph-series'
+import { html, type Markup } from '../../../lib/markup'
+import { formatRussianCount } from '../../../lib/text'
+import type { DeviceWorkout } from '../../../types/device-health'
+import { renderEmpty } from '../../common/empty.view'
+import type { AppState } from '../../common/state'
+import { renderDetailHead } from '../detail-head.view'
+import { renderDeviceWorkoutSeriesDetailGraph } from './heart-rate-detail.view'
+import { renderWatchWorkoutParameterPanel } from './parameter-panel.view'
+import { renderDeviceWorkoutGraph, renderDeviceWorkoutSeriesGraph } from './workout-graphs.view'
+
+/** What differs between an athlete's screen and a coach's. */
+export interface WorkoutScreen {
+  backHook: Markup
+  className?: string
+  notFound: string
+}
+
+const OWN: WorkoutScreen = {
+  backHook: html`data-watch-workout-detail-back`,
+  notFound: 'Синхронизируйте часы ещё раз, чтобы обновить список тренировок.',
+}
+
+export function renderWatchWorkoutDetailScreen(
+  state: AppState,
+  athleteId: string | null,
+  workoutId: string,
+): Markup {
+  return renderWorkoutScreen(state, getDeviceWorkoutById(state, athleteId, workoutId), OWN)
+}
+
+export function renderWorkoutScreen(
+  state: AppState,
+  workout: DeviceWorkout | null,
+  { backHook, className, notFound }: WorkoutScreen,
+): Markup {
+  if (!workout) {
+    return html`<section class="watch-detail-screen ${className}">
+      ${renderDetailHead('Тренировка', backHook)}
+      ${renderEmpty('Тренировка не найдена', notFound)}
+    </section>`
+  }
+  const context = getWatchWorkoutDetailContext(state, workout.athleteId, workout)
+  // The heart rate comes first wherever there is any.
+  const series = buildDeviceWorkoutGraphSeries(workout, context)
+  const [main, ...others] = series
+  const isWaiting = areDeviceWorkoutSamplesMissing(workout)
+  return html`<section class="watch-detail-screen ${className}">
+    ${renderDetailHead(formatDeviceWorkoutTypeLabel(workout), backHook)}
+    <p class="watch-detail-date">${formatDate(workout.entryDate)} · ${formatDeviceWorkoutTimeLabel(workout)}</p>
+    ${renderWatchWorkoutParameterPanel(workout, context, series)}
+    <div class="watch-detail-card">
+      ${isWaiting && renderSamplesNote(state, workout)}
+      ${main ? renderDeviceWorkoutSeriesDetailGraph(main, workout) : !isWaiting && renderDeviceWorkoutGraph(workout, context, [])}
+    </div>
+    ${others.map(other => html`<div class="watch-detail-card">${renderDeviceWorkoutSeriesGraph(other, workout)}</div>`)}
+  </section>`
+}
+
+/** The points of a workout are on their way, or have not come. */
+function renderSamplesNote(
+  { unloadedWorkoutIds }: AppState,
+  { id = '', sampleCount = 0 }: DeviceWorkout,
+): Markup {
+  if (unloadedWorkoutIds.includes(id)) {
+    return html`<section class="watch-workout-data-note stack">
+      <strong>Точки тренировки не загрузились.</strong>
+      <button class="secondary-action" type="button" data-device-workout-reload="${id}">Повторить</button>
+    </section>`
+  }
+  const points = formatRussianCount(sampleCount, 'точки', 'точек', 'точек')
+  return html`<section class="watch-workout-data-note">
+    <strong>Загружаю точки тренировки</strong>
+    <p>Краткие данные уже показаны. График пульса появится после загрузки ${sampleCount.toLocaleString('ru-RU')} ${points} с сервера.</p>
+  </section>`
+}
