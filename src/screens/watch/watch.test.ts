@@ -1,0 +1,50 @@
+// @vitest-environment happy-dom
+import { expect, it, vi } from 'vitest'
+import { makeSummary } from '../../../tests/records'
+import { ATHLETE, openSignedInApp } from '../../../tests/signed-in-app'
+import { todayValue } from '../../lib/dates'
+import { createEmptySnapshot } from '../../storage/snapshot'
+import type { DeviceHealthDailySummary } from '../../types/device-health'
+
+function openWatch(deviceHealthSummaries: DeviceHealthDailySummary[] = []) {
+  const data = { ...createEmptySnapshot(), deviceHealthSummaries }
+  const { app } = openSignedInApp(ATHLETE, { data, selectedScreen: 'watches' })
+  const read = (selector: string) =>
+    [...app.root.querySelectorAll(selector)].map(element => element.textContent?.replace(/\s+/g, ' ').trim())
+  const press = (selector: string) => app.root.querySelector<HTMLElement>(selector)?.click()
+  return { app, press, read }
+}
+
+it('moves inside the tab without touching the page around it, and every control answers once', () => {
+  const { app, press } = openWatch()
+  const sync = vi.spyOn(app.deviceHealth, 'syncDeviceHealth').mockResolvedValue(null)
+  const tabs = app.root.querySelector('.bottom-nav')
+  press('[data-watch-workouts-open]')
+  expect(app.root.querySelector('.is-watch-detail')).not.toBeNull()
+  press('[data-watch-workouts-back]')
+  press('[data-device-health-sync]')
+  expect(sync.mock.calls).toEqual([[todayValue()]])
+  expect(app.root.querySelector('.is-watch-detail')).toBeNull()
+  expect(app.root.querySelector('.bottom-nav')).toBe(tabs)
+})
+
+it('shows a day without data as such', () => {
+  const { app, read } = openWatch()
+  expect(read('.watch-source p')).toEqual([
+    'нет данных Health Connect После синхронизации здесь появятся данные часов',
+  ])
+  expect(read('.watch-tiles strong')).toEqual(['-', '-', '-', '-'])
+  const rings = [...app.root.querySelectorAll('.is-value')]
+  expect(rings.map(ring => ring.getAttribute('stroke-dasharray'))).toEqual(['43 100', '8 100', '8 100'])
+})
+
+it('shows the same figure on a tile and behind it, whichever source it comes from', () => {
+  const entryDate = todayValue()
+  const heartRate = { restingBpm: 52, averageBpm: 70 } as DeviceHealthDailySummary['heartRate']
+  const watch = makeSummary({ entryDate, provider: 'direct-watch', heartRate, rawPayload: { stressAvg: 0 } })
+  const phone = makeSummary({ entryDate, rawPayload: { steps: 900 } })
+  const { press, read } = openWatch([phone, watch])
+  expect(read('.watch-tiles strong')).toEqual(['52', '-', '-', '900', '0'])
+  press('[data-watch-detail=steps]')
+  expect(read('.watch-detail-trend-chart strong')).toEqual(['900'])
+})

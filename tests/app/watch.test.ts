@@ -1,0 +1,45 @@
+import { expect, it } from 'vitest'
+import { startApp } from './harness'
+
+const EVENING = '2026-03-11T21:00:00'
+const OPEN = '[data-watch-workout-open]'
+const NOTE = '.watch-workout-data-note'
+const POINTS = 'GET /device-health/workouts'
+
+async function openWatch() {
+  const app = await startApp({ as: 'artyom@kaldrin.example', now: EVENING })
+  await app.press('.bottom-nav [data-screen=watches]')
+  return app
+}
+
+it('leads back from a workout to the history as it was, and from there to the day', async () => {
+  const app = await openWatch()
+  await app.press('[data-watch-workouts-open]')
+  await app.press('[data-watch-workouts-period=week]')
+  await app.press(OPEN)
+  await app.press('[data-watch-workout-detail-back]')
+  expect(app.text('.watch-detail-period-tabs .is-active')).toBe('Неделя')
+  await app.press('[data-watch-workouts-back]')
+  await app.press('[data-watch-detail=sleep]')
+  expect(app.text('.watch-detail-period-tabs .is-active')).toBe('День')
+  await app.press('.bottom-nav [data-screen=watches]')
+  expect(app.has('.watch-rings')).toBe(true)
+})
+
+it('offers the points of a workout again when they have not come, and says when they are on their way', async () => {
+  const app = await openWatch()
+  await app.press('[data-watch-workouts-open]')
+  app.server.refuse(POINTS, 500)
+  await app.press(OPEN)
+  expect(app.text(NOTE)).toContain('Точки тренировки не загрузились.')
+
+  const held = app.server.hold(POINTS)
+  await app.press('[data-device-workout-reload]')
+  expect(app.text(NOTE)).toContain('Загружаю точки тренировки')
+  expect(app.text()).not.toContain('Графики пока недоступны')
+  expect(app.text('.status-error')).toBe('')
+  held.release()
+  await app.settled()
+  expect(app.has(NOTE)).toBe(false)
+  expect(app.text('.is-approved-detail')).toContain('ТОЧКИ ТРЕНИРОВКИ')
+})

@@ -1,0 +1,105 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { BrowserRun, findBarriers } from './harness'
+
+/** Both trainings of the day are over. */
+const EVENING = new Date('2026-03-11T21:00:00')
+
+let run: BrowserRun
+beforeAll(async () => {
+  run = await BrowserRun.start(EVENING)
+})
+afterAll(() => run.stop())
+
+const openTab = (page: Page, name: string) =>
+  page.locator('.bottom-nav').getByRole('button', { name, exact: true }).click()
+const getPlace = (page: Page) => page.evaluate(() => window.scrollY)
+
+async function openWatch(): Promise<Page> {
+  const { page } = await run.visit({ as: 'athlete' })
+  await page.setViewportSize({ width: 360, height: 740 })
+  await openTab(page, 'Часы')
+  await page.locator('.watch-rings').waitFor()
+  return page
+}
+
+test('an athlete goes from the day down to a workout, and comes back to each place', async () => {
+  const page = await openWatch()
+  expect(await findBarriers(page)).toEqual([])
+
+  await page.getByRole('button', { name: /^Шаги/ }).click()
+  await page.getByRole('tab', { name: 'Месяц' }).click()
+  // Thirty days are wider than the phone: the last one is in view.
+  const today = await page.locator('.watch-detail-trend-chart > :last-child').boundingBox()
+  expect((today?.x ?? 360) + (today?.width ?? 0)).toBeLessThanOrEqual(360)
+  expect(await findBarriers(page)).toEqual([])
+  await page.getByRole('button', { name: 'Назад' }).click()
+
+  await page.getByRole('button', { name: 'Открыть' }).click()
+  await page.getByRole('tab', { name: 'Месяц' }).click()
+  const ride = page.getByRole('button', { name: /^Велотренировка/ })
+  await ride.scrollIntoViewIfNeeded()
+  const place = await getPlace(page)
+  expect(place).toBeGreaterThan(0)
+  await ride.click()
+  await page.getByRole('img', { name: 'График пульса тренировки' }).waitFor()
+  await page.getByText('Темп', { exact: true }).waitFor()
+  expect(await getPlace(page)).toBe(0)
+  expect(await findBarriers(page)).toEqual([])
+  await page.getByRole('button', { name: 'Назад' }).click()
+  await expect.poll(() => getPlace(page)).toBe(place)
+})
+
+test('a coach opens the workout behind a training, and comes back to that training', async () => {
+  const { page } = await run.visit({ as: 'coach' })
+  await page.setViewportSize({ width: 360, height: 740 })
+  await openTab(page, 'Факт')
+  const details = page.getByRole('button', { name: 'Детали тренировки' }).first()
+  // The first reads draw the page anew, and its cards grow.
+  await page.waitForLoadState('networkidle')
+  await details.scrollIntoViewIfNeeded()
+  const place = await getPlace(page)
+  expect(place).toBeGreaterThan(0)
+  await details.click()
+  await page.getByText('Зоны ЧСС').waitFor()
+  expect(await findBarriers(page)).toEqual([])
+  await page.goBack()
+  await details.waitFor()
+  await expect.poll(() => getPlace(page)).toBe(place)
+})
+
+test('a chart that a finger has zoomed stays as it is while the data is read again', async () => {
+  const page = await openWatch()
+  await page.getByRole('button', { name: /^Пульс/ }).click()
+  const box = await page.locator('.u-over').boundingBox()
+  if (!box) throw new Error('The pulse has no chart')
+  await page.mouse.move(box.x + 40, box.y + 60)
+  await page.mouse.down()
+  await page.mouse.move(box.x + 160, box.y + 60, { steps: 4 })
+  await page.mouse.up()
+  const reset = page.getByRole('button', { name: 'Весь график' })
+  await reset.waitFor()
+  const drawing = await page.locator('.mobile-line-plot canvas').elementHandle()
+  const lost = await page.evaluate(canvas => {
+    let times = 0
+    for (let refresh = 0; refresh < 20; refresh += 1) {
+      window.dispatchEvent(new Event('offline'))
+      if (!canvas?.isConnected) times += 1
+    }
+    return times
+  }, drawing)
+  expect(lost).toBe(0)
+  expect(await reset.isVisible()).toBe(true)
+})
+
+test('with text at 200 % nothing of the watch is wider than the phone', async () => {
+  const page = await openWatch()
+  await page.addStyleTag({ content: 'html { font-size: 32px }' })
+  const overflows = () => page.evaluate(() => document.documentElement.scrollWidth > window.innerWidth)
+  expect(await overflows()).toBe(false)
+  await page.getByRole('button', { name: 'Открыть' }).click()
+  await page.getByRole('tab', { name: 'Месяц' }).click()
+  await page.getByRole('button', { name: /^Велотренировка/ }).click()
+  await page.getByText('Темп', { exact: true }).waitFor()
+  expect(await overflows()).toBe(false)
+})
