@@ -51,7 +51,7 @@ export function normalizeCount(value: unknown): number {
   return Math.max(0, Math.trunc(normalizeNumber(value) ?? 0))
 }
 
-/** A pulse or an oxygen saturation. Plugins write 0 where nothing was measured, and it would spoil every average. */
+/** A figure of the heart or of the oxygen. Plugins write 0 where nothing was measured, which would spoil averages. */
 function normalizeReading(value: unknown): number | null {
   const reading = normalizeNumber(value)
   return isPositiveNumber(reading) ? reading : null
