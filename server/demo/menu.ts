@@ -1,6 +1,9 @@
+import { getNutritionRestrictionWarnings } from '../../src/lib/nutrition/restriction-warnings'
 import type { NutritionMeal, NutritionMealKind, NutritionMenuItem } from '../../src/types/nutrition'
 
-type Dish = [name: string, grams: number, allergens?: string[]]
+type Dish = [name: string, grams: number, allergens?: string[], instead?: Substitute]
+/** For those who may not have the dish. */
+type Substitute = [name: string, allergens?: string[]]
 
 interface MealRecipe {
   kind: NutritionMealKind
@@ -18,18 +21,18 @@ const MEALS: MealRecipe[] = [
     serviceTime: '08:30',
     choices: [
       [
-        ['Овсяная каша с бананом', 320, ['молоко', 'глютен']],
-        ['Омлет из трёх яиц', 180, ['яйца', 'молоко']],
+        ['Овсяная каша с бананом', 320, ['молоко', 'глютен'], ['Овсяная каша на воде', ['глютен']]],
+        ['Омлет из трёх яиц', 180, ['яйца', 'молоко'], ['Яйца варёные', ['яйца']]],
         ['Чай с лимоном', 250],
       ],
       [
         ['Гречка с яйцом пашот', 330, ['яйца']],
-        ['Сырники с ягодами', 200, ['молоко', 'яйца', 'глютен']],
-        ['Какао', 250, ['молоко']],
+        ['Сырники с ягодами', 200, ['молоко', 'яйца', 'глютен'], ['Тыква печёная с ягодами']],
+        ['Какао', 250, ['молоко'], ['Чай']],
       ],
       [
-        ['Рисовая каша с курагой', 320, ['молоко']],
-        ['Тост с индейкой и сыром', 170, ['глютен', 'молоко']],
+        ['Рисовая каша с курагой', 320, ['молоко'], ['Рис с курагой']],
+        ['Тост с индейкой и сыром', 170, ['глютен', 'молоко'], ['Тост с индейкой', ['глютен']]],
         ['Чай', 250],
       ],
     ],
@@ -47,13 +50,13 @@ const MEALS: MealRecipe[] = [
         ['Салат из свежих овощей', 150],
       ],
       [
-        ['Борщ со сметаной', 300, ['молоко']],
+        ['Борщ со сметаной', 300, ['молоко'], ['Борщ']],
         ['Говядина тушёная', 170],
         ['Гречка', 220],
         ['Винегрет', 150],
       ],
       [
-        ['Уха', 300, ['рыба']],
+        ['Уха', 300, ['рыба'], ['Суп куриный']],
         ['Индейка на гриле', 180],
         ['Паста с томатами', 240, ['глютен']],
         ['Салат с зеленью', 150],
@@ -67,7 +70,7 @@ const MEALS: MealRecipe[] = [
     choices: [
       [
         ['Банан', 130],
-        ['Йогурт питьевой', 250, ['молоко']],
+        ['Йогурт питьевой', 250, ['молоко'], ['Кисель ягодный']],
       ],
       [
         ['Рисовые хлебцы с мёдом', 80],
@@ -75,7 +78,7 @@ const MEALS: MealRecipe[] = [
       ],
       [
         ['Финики и орехи', 70, ['орехи']],
-        ['Кефир', 250, ['молоко']],
+        ['Кефир', 250, ['молоко'], ['Компот']],
       ],
     ],
   },
@@ -85,44 +88,58 @@ const MEALS: MealRecipe[] = [
     serviceTime: '19:45',
     choices: [
       [
-        ['Треска, запечённая с овощами', 230, ['рыба']],
-        ['Картофельное пюре', 220, ['молоко']],
-        ['Творог с мёдом', 150, ['молоко']],
+        ['Треска, запечённая с овощами', 230, ['рыба'], ['Куриная грудка с овощами']],
+        ['Картофельное пюре', 220, ['молоко'], ['Картофель отварной']],
+        ['Творог с мёдом', 150, ['молоко'], ['Яблоко печёное с мёдом']],
       ],
       [
         ['Котлеты из индейки на пару', 200, ['яйца']],
         ['Булгур с овощами', 230, ['глютен']],
-        ['Кефир', 250, ['молоко']],
+        ['Кефир', 250, ['молоко'], ['Компот']],
       ],
       [
         ['Плов с курицей', 350],
         ['Салат из капусты', 150],
-        ['Творожная запеканка', 160, ['молоко', 'яйца']],
+        ['Творожная запеканка', 160, ['молоко', 'яйца'], ['Груша']],
       ],
     ],
   },
 ]
 
-/** The kitchen's menu of one day, with portions for the athlete's weight. */
-export function createMeals(orderId: string, dayNumber: number, portion: number): NutritionMeal[] {
+/** The kitchen's menu of one day, with portions for the athlete's weight and nothing that the athlete may not have. */
+export function createMeals(
+  orderId: string,
+  dayNumber: number,
+  portion: number,
+  restrictionCodes: readonly string[],
+): NutritionMeal[] {
   return MEALS.map(({ kind, label, serviceTime, note, choices }) => ({
     id: `${orderId}-${kind}`,
     kind,
     label,
     serviceTime,
     note: note ?? null,
-    items: (choices[Math.abs(dayNumber) % 3] ?? choices[0]).map(
-      ([name, grams, allergens = []], index): NutritionMenuItem => ({
+    items: (choices[Math.abs(dayNumber) % 3] ?? choices[0]).map((dish, index): NutritionMenuItem => {
+      const [name, allergens = []] = chooseDish(dish, restrictionCodes)
+      return {
         id: `${orderId}-${kind}-${index + 1}`,
         name,
-        portionGrams: Math.round((grams * portion) / 10) * 10,
+        portionGrams: Math.round((dish[1] * portion) / 10) * 10,
         allergens,
         allergensConfirmed: true,
         recipeConfirmed: true,
         recipeReference: 'Сборник рецептур базы «Олимп»',
         recipeVersion: '2',
         note: null,
-      }),
-    ),
+      }
+    }),
   }))
+}
+
+function chooseDish(
+  [name, , allergens = [], instead]: Dish,
+  restrictionCodes: readonly string[],
+): Substitute {
+  const isDoubtful = getNutritionRestrictionWarnings(restrictionCodes, name, allergens).length > 0
+  return isDoubtful && instead ? instead : [name, allergens]
 }

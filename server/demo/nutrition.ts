@@ -79,7 +79,7 @@ function createVersion(
       confirmedByCoachUserId: isConfirmed ? 'user-trener' : null,
       confirmedAt: isConfirmed ? at(addDays(serviceDate, -1), '16:00') : null,
     },
-    menu: { meals: createMeals(orderId, dayNumber, 0.55 + weightClass / 160) },
+    menu: { meals: createMeals(orderId, dayNumber, 0.55 + weightClass / 160, codes) },
     kitchenRestrictionCodes: codes,
     restrictionNotes: notes,
   }

@@ -20,6 +20,7 @@ it.each([
   ['vegetarian', 'Суп без мяса', false],
   ['vegetarian', 'Meat-free lasagne', false],
   ['halal', 'Свинина', false],
+  ['pork_free', 'Сви\u00adни\u200bна', true],
 ])('%s and "%s": %s', (code, name, expected) => {
   expect(hasNutritionRestrictionConflict([code], name)).toBe(expected)
 })

@@ -3,7 +3,8 @@ import {
   NUTRITION_RESTRICTION_CONFLICT_PATTERNS,
   NUTRITION_RESTRICTION_FREE_CLAIM_PATTERNS,
 } from './restriction-words'
-import { NUTRITION_KITCHEN_RESTRICTION_CODES, type NutritionKitchenRestrictionCode } from './vocabulary'
+import { normalizeNutritionSafetyText } from './safety-text'
+import { isNutritionKitchenRestrictionCode, NUTRITION_KITCHEN_RESTRICTION_CODES } from './vocabulary'
 
 /** Whether a dish, by its name or its declared allergens, breaks one of the chosen restrictions. */
 export function hasNutritionRestrictionConflict(
@@ -14,31 +15,30 @@ export function hasNutritionRestrictionConflict(
   const name = normalizeNutritionSafetyText(itemName)
   const declared = allergens.map(normalizeNutritionSafetyText)
   return kitchenRestrictionCodes.filter(isNutritionKitchenRestrictionCode).some(code => {
-    if (declared.some(allergen => namesIngredient(allergen, code))) return true
-    return code === 'vegetarian' ? namesMeat(name) : namesIngredient(name, code)
+    const ingredient = NUTRITION_RESTRICTION_CONFLICT_PATTERNS[code]
+    const freeClaim = NUTRITION_RESTRICTION_FREE_CLAIM_PATTERNS[code]
+    const names = (text: string) => nutritionTextContainsRestrictedIngredient(text, ingredient, freeClaim)
+    if (declared.some(names)) return true
+    return code === 'vegetarian'
+      ? NUTRITION_NON_VEGETARIAN_PATTERN.test(removeAllNutritionRestrictionFreeClaims(name))
+      : names(name)
   })
 }
 
-export function isNutritionKitchenRestrictionCode(value: string): value is NutritionKitchenRestrictionCode {
-  return NUTRITION_KITCHEN_RESTRICTION_CODES.some(code => code === value)
-}
-
-/** One form for every text that is searched for words. */
-export function normalizeNutritionSafetyText(text: string): string {
-  return text.normalize('NFKC').toLowerCase().replace(/\s+/g, ' ').trim()
-}
-
-function namesIngredient(text: string, code: NutritionKitchenRestrictionCode): boolean {
-  return NUTRITION_RESTRICTION_CONFLICT_PATTERNS[code]?.test(withoutFreeClaims(text, code)) ?? false
-}
-
-function namesMeat(text: string): boolean {
-  return NUTRITION_NON_VEGETARIAN_PATTERN.test(
-    NUTRITION_KITCHEN_RESTRICTION_CODES.reduce(withoutFreeClaims, text),
-  )
-}
-
 /** "Gluten-free bread" names gluten and holds none. */
-function withoutFreeClaims(text: string, code: NutritionKitchenRestrictionCode): string {
-  return text.replace(NUTRITION_RESTRICTION_FREE_CLAIM_PATTERNS[code], ' ')
+export function nutritionTextContainsRestrictedIngredient(
+  normalizedText: string,
+  ingredientPattern: RegExp | null,
+  freeClaimPattern: RegExp | null,
+): boolean {
+  if (!ingredientPattern) return false
+  const text = freeClaimPattern ? normalizedText.replace(freeClaimPattern, ' ') : normalizedText
+  return ingredientPattern.test(text)
+}
+
+export function removeAllNutritionRestrictionFreeClaims(normalizedText: string): string {
+  return NUTRITION_KITCHEN_RESTRICTION_CODES.reduce(
+    (text, code) => text.replace(NUTRITION_RESTRICTION_FREE_CLAIM_PATTERNS[code], ' '),
+    normalizedText,
+  )
 }

@@ -1,4 +1,4 @@
-import type { NutritionKitchenRestrictionCode } from './vocabulary'
+import { mapNutritionRestrictions, type NutritionKitchenRestrictionCode } from './vocabulary'
 
 /** What names a forbidden ingredient, and what only says that a dish is free of it. */
 interface RestrictionWords {
@@ -105,12 +105,14 @@ const RESTRICTION_WORDS: Record<NutritionKitchenRestrictionCode, RestrictionWord
   },
 }
 
-export const NUTRITION_RESTRICTION_CONFLICT_PATTERNS = mapCodes(({ words, stems }) =>
-  words.length > 0 ? matchWords(words, stems) : null,
-)
+export const NUTRITION_RESTRICTION_CONFLICT_PATTERNS = mapNutritionRestrictions(code => {
+  const { words, stems } = RESTRICTION_WORDS[code]
+  return words.length > 0 ? matchWords(words, stems) : null
+})
 
 /** Free-of claims, found anywhere, also inside a longer word. */
-export const NUTRITION_RESTRICTION_FREE_CLAIM_PATTERNS = mapCodes(({ freeOf, without, otherClaims = [] }) => {
+export const NUTRITION_RESTRICTION_FREE_CLAIM_PATTERNS = mapNutritionRestrictions(code => {
+  const { freeOf, without, otherClaims = [] } = RESTRICTION_WORDS[code]
   const claims = [`(?:${anyOf(freeOf)})[-\\s]?free`, `без[-\\s]*(?:${anyOf(without)})`, ...otherClaims]
   return new RegExp(anyOf(claims), 'giu')
 })
@@ -143,19 +145,15 @@ export const NUTRITION_NON_VEGETARIAN_PATTERN = matchWords(
   ],
 )
 
-/** `\b` knows no Cyrillic and old web views no look-behind: the character before belongs to the match. */
+/**
+ * `\b` knows no Cyrillic and old web views no look-behind: the character before belongs to the match. Every text that
+ * is searched is in lower case; a pattern that ignored case as well would take three times as long to prepare.
+ */
 function matchWords(words: readonly string[], stems: readonly string[]): RegExp {
   const wholeWord = `(?:${anyOf(words)})(?![\\p{L}\\p{N}])`
-  return new RegExp(`(?:^|[^\\p{L}\\p{N}])(?:${anyOf([wholeWord, ...stems])})`, 'iu')
+  return new RegExp(`(?:^|[^\\p{L}\\p{N}])(?:${anyOf([wholeWord, ...stems])})`, 'u')
 }
 
 function anyOf(parts: readonly string[]): string {
   return parts.join('|').replaceAll(' ', '\\s+')
-}
-
-function mapCodes<Result>(
-  build: (words: RestrictionWords) => Result,
-): Record<NutritionKitchenRestrictionCode, Result> {
-  const entries = Object.entries(RESTRICTION_WORDS).map(([code, words]) => [code, build(words)])
-  return Object.fromEntries(entries) as Record<NutritionKitchenRestrictionCode, Result>
 }

@@ -1,6 +1,23 @@
-import type { NutritionNutrientKey } from '../../types/nutrition'
+import type { NutritionMealKind, NutritionNutrientKey } from '../../types/nutrition'
+import { isOneOf } from '../guards'
 
 /** The order of each table is the order in which its entries are offered. */
+
+export const NUTRITION_MEAL_KIND_LABELS: Record<NutritionMealKind, string> = {
+  breakfast: 'Завтрак',
+  morning_snack: 'Утренний перекус',
+  lunch: 'Обед',
+  afternoon_snack: 'Дневной перекус',
+  dinner: 'Ужин',
+  evening_snack: 'Вечерний перекус',
+  custom: 'Приём пищи',
+}
+
+const MEAL_KINDS = Object.keys(NUTRITION_MEAL_KIND_LABELS) as NutritionMealKind[]
+
+export function parseNutritionMealKind(value: unknown): NutritionMealKind | null {
+  return isOneOf(MEAL_KINDS, value) ? value : null
+}
 
 export const NUTRITION_KITCHEN_RESTRICTION_LABELS = {
   dairy_free: 'Без молочных продуктов',
@@ -22,6 +39,26 @@ export type NutritionKitchenRestrictionCode = keyof typeof NUTRITION_KITCHEN_RES
 export const NUTRITION_KITCHEN_RESTRICTION_CODES = Object.keys(
   NUTRITION_KITCHEN_RESTRICTION_LABELS,
 ) as NutritionKitchenRestrictionCode[]
+
+export function isNutritionKitchenRestrictionCode(value: unknown): value is NutritionKitchenRestrictionCode {
+  return NUTRITION_KITCHEN_RESTRICTION_CODES.some(code => code === value)
+}
+
+/** Known codes, each once. Anything else could hide a restriction, so nothing is cooked from it. */
+export function isNutritionRestrictionList(codes: unknown): codes is NutritionKitchenRestrictionCode[] {
+  return (
+    Array.isArray(codes) &&
+    codes.every(isNutritionKitchenRestrictionCode) &&
+    new Set(codes).size === codes.length
+  )
+}
+
+export function mapNutritionRestrictions<Result>(
+  build: (code: NutritionKitchenRestrictionCode) => Result,
+): Record<NutritionKitchenRestrictionCode, Result> {
+  const entries = NUTRITION_KITCHEN_RESTRICTION_CODES.map(code => [code, build(code)])
+  return Object.fromEntries(entries) as Record<NutritionKitchenRestrictionCode, Result>
+}
 
 export const NUTRITION_RECIPE_NUTRIENT_LABELS: Record<NutritionNutrientKey, string> = {
   energyKcal: 'Ккал',

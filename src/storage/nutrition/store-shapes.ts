@@ -1,11 +1,8 @@
 import { normalizeDateValue } from '../../lib/dates'
 import { isOneOf, isRecord } from '../../lib/guards'
-import {
-  MOBILE_NUTRITION_IDENTIFIER_PATTERN,
-  MOBILE_NUTRITION_MAX_IDENTIFIER_LENGTH,
-  type NutritionMealKind,
-  type NutritionNutrientKey,
-} from '../../types/nutrition'
+import { isValidNutritionDraftIdentifier } from '../../lib/nutrition/draft-text'
+import { parseNutritionMealKind } from '../../lib/nutrition/vocabulary'
+import type { NutritionMealKind, NutritionNutrientKey } from '../../types/nutrition'
 
 /** The newest drafts of an owner that survive a load or a save. */
 export const MAX_NUTRITION_COACH_DRAFTS = 40
@@ -43,15 +40,6 @@ export const NUTRITION_RECIPE_NUTRIENT_MAXIMUMS: Readonly<Record<NutritionNutrie
   sodiumMg: 1_000_000,
 }
 
-const MEAL_KINDS: readonly NutritionMealKind[] = [
-  'breakfast',
-  'morning_snack',
-  'lunch',
-  'afternoon_snack',
-  'dinner',
-  'evening_snack',
-  'custom',
-]
 const MAX_LIST_TEXT_LENGTH = 100
 const MAX_CACHE_OWNER_LENGTH = 160
 const ISO_TIMESTAMP = /^\d{4}-\d{2}-\d{2}(T\d{2}:\d{2}(:\d{2}(\.\d+)?)?(Z|[+-]\d{2}:\d{2})?)?$/
@@ -96,11 +84,7 @@ export function sameLocalTextArray(left: unknown, right: readonly string[]): lef
 }
 
 export function isLocalNutritionIdentifier(value: unknown): value is string {
-  return (
-    isLocalText(value, MOBILE_NUTRITION_MAX_IDENTIFIER_LENGTH) &&
-    value === value.trim() &&
-    MOBILE_NUTRITION_IDENTIFIER_PATTERN.test(value)
-  )
+  return typeof value === 'string' && isValidNutritionDraftIdentifier(value)
 }
 
 export function isNullableNutritionIdentifier(value: unknown): value is string | null {
@@ -135,7 +119,7 @@ export function isValidLocalDate(value: unknown): value is string {
 }
 
 export function isNutritionMealKindValue(value: unknown): value is NutritionMealKind {
-  return isOneOf(MEAL_KINDS, value)
+  return parseNutritionMealKind(value) !== null
 }
 
 export function isNutritionRecipeCreatorRole(value: unknown): value is 'coach' | 'canteen' | 'admin' {
