@@ -1,4 +1,5 @@
 import type { NutritionMealKind, NutritionNutrientKey } from '../../types/nutrition'
+import type { NutritionRecipeSourceType, NutritionRecipeStatus } from '../../types/nutrition-recipe'
 import { isOneOf } from '../guards'
 
 /** The order of each table is the order in which its entries are offered. */
@@ -69,19 +70,23 @@ export const NUTRITION_RECIPE_NUTRIENT_LABELS: Record<NutritionNutrientKey, stri
   sodiumMg: 'Натрий, мг',
 }
 
-export const NUTRITION_RECIPE_STATUS_LABELS = {
+export const NUTRITION_RECIPE_STATUS_LABELS: Record<NutritionRecipeStatus, string> = {
   draft: 'Черновик',
   verified: 'Проверено',
   retired: 'Выведено',
-} as const
+}
 
-export const NUTRITION_RECIPE_SOURCE_LABELS = {
+export const NUTRITION_RECIPE_SOURCE_LABELS: Record<NutritionRecipeSourceType, string> = {
   canteen_recipe: 'Технологическая карта столовой',
   manufacturer_label: 'Маркировка производителя',
   laboratory: 'Лабораторный анализ',
   reference_database: 'Справочная база',
   manual: 'Ручной источник',
-} as const
+}
+
+export function isNutritionRecipeSourceType(value: unknown): value is NutritionRecipeSourceType {
+  return typeof value === 'string' && Object.hasOwn(NUTRITION_RECIPE_SOURCE_LABELS, value)
+}
 
 export const NUTRITION_DAILY_TARGET_CONTEXT_OPTIONS = [
   { value: 'rest_recovery', label: 'Восстановление' },

@@ -115,7 +115,7 @@ export class SessionActions {
     const userId = app.state.session.user?.id
     const client = app.connection.client()
     const generation = this.leaveFormerUser()
-    app.nutrition.cancelNutritionDraftPersistence()
+    app.nutrition.draftStore.cancelNutritionDraftPersistence()
     if (userId) {
       clearNutritionCoachDrafts(userId)
       clearNutritionRecipeCatalogCache(userId)

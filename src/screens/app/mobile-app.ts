@@ -146,7 +146,7 @@ export class MobileApp {
       this.state.savingKey = patch.savingKey ?? null
     }
     if ('message' in patch) this.statusLines.beginStay()
-    if ('nutritionDrafts' in patch) this.nutrition.persistNutritionDrafts()
+    if ('nutritionDrafts' in patch) this.nutrition.draftStore.persistNutritionDrafts()
   }
 
   /**

@@ -35,7 +35,7 @@ function openSectionsAround(field: EventTarget | null): void {
 
 /** A phone may end a hidden page without another word. */
 function storeTypedNutrition(app: MobileApp): void {
-  app.nutrition.persistNutritionDrafts(true)
+  app.nutrition.draftStore.persistNutritionDrafts(true)
   app.nutrition.persistNutritionWeek()
 }
 

@@ -1,11 +1,11 @@
 import { todayValue } from '../../lib/dates'
 import type { WatchPeriod } from '../../lib/device-health/watch-periods'
-import type { NutritionCoachDraft } from '../../lib/nutrition/order-draft'
 import type { CoachReadinessChartMetric, CoachReadinessChartPeriod } from '../../storage/chart-preferences'
 import type { CoachAiReview } from '../../types/coach-review'
 import type { HealthSyncReliabilityState, WatchSourceResolution } from '../../types/device-health'
 import type { DirectWatchDiagnosticState } from '../../types/direct-watch'
 import type { NutritionInvitationReceipt } from '../../types/nutrition'
+import type { NutritionCoachDraft } from '../../types/nutrition-draft'
 import type {
   AccountDeletionRequest,
   HealthDataConsent,

@@ -1,5 +1,8 @@
+import type { NutritionCoachDraft } from '../../types/nutrition-draft'
 import type { MobileApp } from '../app/mobile-app'
 import { createInitialNutritionRecipeUiState } from './nutrition-ui'
+import { DraftStoreActions } from './order/draft-store.actions'
+import { DraftActions } from './order/drafts.actions'
 
 /** The door to everything about food. */
 export class NutritionActions {
@@ -10,7 +13,13 @@ export class NutritionActions {
   nutritionRecipePortionSequence = 0
   personalNutritionWeekSequence = 0
 
-  constructor(readonly app: MobileApp) {}
+  readonly drafts: DraftActions
+  readonly draftStore: DraftStoreActions
+
+  constructor(readonly app: MobileApp) {
+    this.drafts = new DraftActions(app)
+    this.draftStore = new DraftStoreActions(app)
+  }
 
   /** Ends every read for the former user and closes what they had open. */
   leaveFormerUser(): void {
@@ -19,10 +28,7 @@ export class NutritionActions {
     this.nutritionRecipeUi = createInitialNutritionRecipeUiState()
   }
 
-  persistNutritionDrafts(_immediate = false): boolean {
-    return true
-  }
-  cancelNutritionDraftPersistence(): void {}
+  rememberNutritionWeekDraft(_draft: NutritionCoachDraft): void {}
   persistNutritionWeek(): boolean {
     return true
   }

@@ -1,3 +1,122 @@
-import type { NutritionCoachDraft } from '../../lib/nutrition/order-draft'
+import { isRecord } from '../../lib/guards'
+import { getNutritionDraftStorageOrder, isIsoStorageTimestamp } from '../../lib/nutrition/shapes'
+import type { NutritionCoachDraft } from '../../types/nutrition-draft'
+import { readJson } from '../json-records'
+import { storeFirst } from '../store-first'
+import { normalizeNutritionCoachDraft } from './draft-shapes'
+import {
+  getNutritionCoachDraftsKey,
+  MAX_NUTRITION_COACH_DRAFTS,
+  NUTRITION_COACH_DRAFTS_VERSION,
+} from './store-records'
 
-export const loadNutritionCoachDrafts = (_ownerUserId: string): Record<string, NutritionCoachDraft> => ({})
+export interface NutritionCoachDraftsSaveResult {
+  ok: boolean
+  reason?: 'missing_owner' | 'invalid_draft' | 'storage_unavailable'
+  storedCount: number
+  /** Left out for lack of room: the drafts that were changed longest ago. */
+  evictedKeys?: string[]
+  /** Drafts that cannot be kept as they are. Their last sound copy stays. */
+  refusedKeys?: string[]
+}
+
+/** Null for one that cannot be kept as it is. */
+interface TypedDraft {
+  key: string
+  draft: NutritionCoachDraft | null
+}
+
+interface StoredDraft {
+  key: string
+  draft: NutritionCoachDraft
+  /** When its content changed last. */
+  updatedAt: string
+  isRefused: boolean
+}
+
+/** Damaged drafts are left out one by one; the oldest come first. */
+export function loadNutritionCoachDrafts(ownerUserId: string): Record<string, NutritionCoachDraft> {
+  if (!ownerUserId) return {}
+  const record = readJson(getNutritionCoachDraftsKey(ownerUserId), null)
+  if (!isRecord(record) || record.version !== NUTRITION_COACH_DRAFTS_VERSION) return {}
+  const { drafts, updatedAtByKey } = readParts(record)
+  const sound = Object.keys(drafts).flatMap((key, position) => {
+    const draft = readDraft(drafts, key)
+    const order = getNutritionDraftStorageOrder(readOwn(updatedAtByKey, key), position)
+    return draft ? [{ key, draft, order }] : []
+  })
+  sound.sort((left, right) => left.order - right.order)
+  return Object.fromEntries(sound.slice(-MAX_NUTRITION_COACH_DRAFTS).map(({ key, draft }) => [key, draft]))
+}
+
+/** Stores every draft that can be kept: a mistake in one menu must not cost the coach the others. */
+export function saveNutritionCoachDrafts(
+  drafts: Readonly<Record<string, NutritionCoachDraft>>,
+  ownerUserId: string | null,
+): NutritionCoachDraftsSaveResult {
+  if (!ownerUserId) return { ok: false, reason: 'missing_owner', storedCount: 0 }
+  const storageKey = getNutritionCoachDraftsKey(ownerUserId)
+  try {
+    const typed = Object.keys(drafts).map(key => ({ key, draft: readDraft(drafts, key) }))
+    const entries = prepare(typed, readParts(readJson(storageKey, null)))
+    const kept = entries.slice(-MAX_NUTRITION_COACH_DRAFTS)
+    if (kept.length === 0) localStorage.removeItem(storageKey)
+    else if (!storeFirst(storageKey, writeRecord(kept))) throw new Error('The storage is full')
+
+    const evictedKeys = entries
+      .filter(entry => !kept.includes(entry) && !entry.isRefused)
+      .map(({ key }) => key)
+    const refusedKeys = typed.filter(({ draft }) => !draft).map(({ key }) => key)
+    return {
+      ok: refusedKeys.length === 0,
+      storedCount: kept.length,
+      ...(evictedKeys.length > 0 && { evictedKeys }),
+      ...(refusedKeys.length > 0 && { reason: 'invalid_draft', refusedKeys }),
+    }
+  } catch {
+    return { ok: false, reason: 'storage_unavailable', storedCount: 0 }
+  }
+}
+
+/** Oldest first. A draft that has not changed keeps its time, however often it is saved. */
+function prepare(typed: readonly TypedDraft[], stored: StoredParts): StoredDraft[] {
+  const now = new Date().toISOString()
+  const entries = typed.flatMap(({ key, draft: sound }): StoredDraft[] => {
+    const previous = readDraft(stored.drafts, key)
+    const draft = sound ?? previous
+    if (!draft) return []
+    const previousTime = readOwn(stored.updatedAtByKey, key)
+    const isSame = JSON.stringify(draft) === JSON.stringify(previous)
+    const updatedAt = isSame && isIsoStorageTimestamp(previousTime) ? previousTime : now
+    return [{ key, draft, updatedAt, isRefused: !sound }]
+  })
+  return entries.sort((left, right) => Date.parse(left.updatedAt) - Date.parse(right.updatedAt))
+}
+
+function writeRecord(entries: readonly StoredDraft[]): string {
+  return JSON.stringify({
+    drafts: Object.fromEntries(entries.map(({ key, draft }) => [key, draft])),
+    updatedAtByKey: Object.fromEntries(entries.map(({ key, updatedAt }) => [key, updatedAt])),
+    version: NUTRITION_COACH_DRAFTS_VERSION,
+  })
+}
+
+type StoredParts = Record<'drafts' | 'updatedAtByKey', Record<string, unknown>>
+
+function readParts(record: unknown): StoredParts {
+  const { drafts, updatedAtByKey } = isRecord(record) ? record : {}
+  return {
+    drafts: isRecord(drafts) ? drafts : {},
+    updatedAtByKey: isRecord(updatedAtByKey) ? updatedAtByKey : {},
+  }
+}
+
+function readDraft(drafts: Readonly<Record<string, unknown>>, key: string): NutritionCoachDraft | null {
+  const draft = normalizeNutritionCoachDraft(readOwn(drafts, key))
+  return draft?.key === key ? draft : null
+}
+
+/** An order may be called "constructor". */
+function readOwn(record: Readonly<Record<string, unknown>>, key: string): unknown {
+  return Object.hasOwn(record, key) ? record[key] : undefined
+}

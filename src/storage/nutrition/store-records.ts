@@ -10,6 +10,12 @@ export const NUTRITION_COACH_DRAFTS_VERSION = 1
 /** A stored catalog of another version reads as no catalog. */
 export const NUTRITION_RECIPE_CATALOG_CACHE_VERSION = 1
 
+/** The newest drafts of an owner that survive a load or a save. */
+export const MAX_NUTRITION_COACH_DRAFTS = 40
+/** A larger catalog is used but not stored. */
+export const MAX_NUTRITION_RECIPE_CATALOG_RECIPES = 1_000
+export const MAX_NUTRITION_RECIPE_VERSIONS_PER_RECIPE = 100
+
 export function getNutritionCoachDraftsKey(ownerUserId: string): string {
   return NUTRITION_COACH_DRAFTS_KEY_PREFIX + encodeURIComponent(ownerUserId)
 }

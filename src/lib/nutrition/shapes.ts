@@ -1,44 +1,8 @@
-import { normalizeDateValue } from '../../lib/dates'
-import { isOneOf, isRecord } from '../../lib/guards'
-import { isValidNutritionDraftIdentifier } from '../../lib/nutrition/draft-text'
-import { parseNutritionMealKind } from '../../lib/nutrition/vocabulary'
-import type { NutritionMealKind, NutritionNutrientKey } from '../../types/nutrition'
-
-/** The newest drafts of an owner that survive a load or a save. */
-export const MAX_NUTRITION_COACH_DRAFTS = 40
-/** A larger catalog is used but not stored. */
-export const MAX_NUTRITION_RECIPE_CATALOG_RECIPES = 1_000
-export const MAX_NUTRITION_RECIPE_VERSIONS_PER_RECIPE = 100
-
-export const NUTRITION_RECIPE_CALCULATION_VERSION = 'portion-v1'
-export const NUTRITION_RECIPE_STATUSES = ['draft', 'verified', 'retired'] as const
-
-/** The order of nutrients everywhere in the recipe catalog. */
-export const NUTRITION_RECIPE_NUTRIENT_KEYS = [
-  'energyKcal',
-  'proteinG',
-  'carbohydrateG',
-  'fatG',
-  'fiberG',
-  'sodiumMg',
-] as const satisfies readonly NutritionNutrientKey[]
-
-export const NUTRITION_RECIPE_REQUIRED_NUTRIENT_KEYS = [
-  'energyKcal',
-  'proteinG',
-  'carbohydrateG',
-  'fatG',
-] as const satisfies readonly NutritionNutrientKey[]
-
-/** The most that 100 g of a dish can hold. */
-export const NUTRITION_RECIPE_NUTRIENT_MAXIMUMS: Readonly<Record<NutritionNutrientKey, number>> = {
-  energyKcal: 10_000,
-  proteinG: 1_000,
-  carbohydrateG: 1_000,
-  fatG: 1_000,
-  fiberG: 1_000,
-  sodiumMg: 1_000_000,
-}
+import type { NutritionMealKind } from '../../types/nutrition'
+import { normalizeDateValue } from '../dates'
+import { isOneOf, isRecord } from '../guards'
+import { isValidNutritionDraftIdentifier } from './draft-text'
+import { parseNutritionMealKind } from './vocabulary'
 
 const MAX_LIST_TEXT_LENGTH = 100
 const MAX_CACHE_OWNER_LENGTH = 160

@@ -12,7 +12,7 @@ import {
   isStrictIsoTimestamp,
   isValidLocalDate,
   sameLocalTextArray,
-} from './store-shapes'
+} from './shapes'
 
 const UNSOUND = [null, undefined, 5, [], {}, true]
 

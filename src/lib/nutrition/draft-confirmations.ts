@@ -1,0 +1,105 @@
+import type { NutritionCoachDraft, NutritionCoachDraftItem } from '../../types/nutrition-draft'
+
+/** What a coach confirms of a whole menu. Recipes and allergens are confirmed of each dish besides. */
+type Confirmation = 'allergens' | 'recipes' | 'restrictions'
+
+const WITHDRAWN_BY_ITEM_FIELD = new Map<string, Confirmation[]>([
+  ['name', ['recipes', 'allergens']],
+  ['portionGrams', ['recipes']],
+  ['recipeReference', ['recipes', 'allergens']],
+  ['recipeVersion', ['recipes', 'allergens']],
+  ['note', ['recipes', 'allergens']],
+  ['allergens', ['allergens']],
+])
+
+/**
+ * Whoever changes a menu has to look at it again: takes back what the coach had confirmed of the part that the
+ * changed control belongs to. The boxes on the page follow at once, without a render, so that typing can go on.
+ */
+export function invalidateNutritionDraftConfirmations(
+  draft: NutritionCoachDraft,
+  changedTarget: Element,
+): NutritionCoachDraft {
+  const changed = withdraw(draft, changedTarget)
+  const form = changedTarget.closest<HTMLElement>('[data-nutrition-draft-form]')
+  if (form && changed !== draft) untickWithdrawn(form, changed)
+  return changed
+}
+
+/** For another kitchen or other restrictions: no dish can stay as confirmed, nor as chosen from the catalog. */
+export function withdrawAllNutritionConfirmations(draft: NutritionCoachDraft): NutritionCoachDraft {
+  return {
+    ...withdrawOfMenu(draft, ['allergens', 'recipes', 'restrictions']),
+    meals: draft.meals.map(meal => ({
+      ...meal,
+      items: meal.items.map(item => ({
+        ...item,
+        allergensConfirmed: false,
+        catalogRecipeSnapshot: null,
+        catalogRecipeVersionId: null,
+        recipeConfirmed: false,
+      })),
+    })),
+  }
+}
+
+export function withdrawOfMenu(
+  draft: NutritionCoachDraft,
+  confirmations: readonly Confirmation[],
+): NutritionCoachDraft {
+  const isKept = (name: Confirmation): boolean => !confirmations.includes(name)
+  return {
+    ...draft,
+    allergensConfirmed: draft.allergensConfirmed && isKept('allergens'),
+    recipesConfirmed: draft.recipesConfirmed && isKept('recipes'),
+    restrictionsConfirmed: draft.restrictionsConfirmed && isKept('restrictions'),
+  }
+}
+
+function withdraw(draft: NutritionCoachDraft, target: Element): NutritionCoachDraft {
+  if (target.matches('[data-nutrition-kitchen-restriction], [data-nutrition-canteen-select]')) {
+    return withdrawAllNutritionConfirmations(draft)
+  }
+  if (target.matches('[data-nutrition-restrictions]')) return withdrawOfMenu(draft, ['restrictions'])
+  if (target.matches('[data-nutrition-meal-field]')) return withdrawOfMenu(draft, ['recipes'])
+
+  const withdrawn = WITHDRAWN_BY_ITEM_FIELD.get(target.getAttribute('data-nutrition-item-field') ?? '')
+  if (!withdrawn) return draft
+  const itemId = target.closest('[data-nutrition-item-id]')?.getAttribute('data-nutrition-item-id')
+  return {
+    ...withdrawOfMenu(draft, withdrawn),
+    meals: draft.meals.map(meal => ({
+      ...meal,
+      items: meal.items.map(item => (item.id === itemId ? withdrawOfItem(item, withdrawn) : item)),
+    })),
+  }
+}
+
+/** A dish of the catalog was confirmed by whoever verified its recipe. */
+function withdrawOfItem(
+  item: NutritionCoachDraftItem,
+  withdrawn: readonly Confirmation[],
+): NutritionCoachDraftItem {
+  if (item.catalogRecipeVersionId) return item
+  return {
+    ...item,
+    allergensConfirmed: item.allergensConfirmed && !withdrawn.includes('allergens'),
+    recipeConfirmed: item.recipeConfirmed && !withdrawn.includes('recipes'),
+  }
+}
+
+function untickWithdrawn(form: HTMLElement, draft: NutritionCoachDraft): void {
+  const untick = (scope: Element | undefined, selector: string, isConfirmed: boolean): void => {
+    const box = scope?.querySelector<HTMLInputElement>(selector)
+    if (box && !isConfirmed) box.checked = false
+  }
+  untick(form, '[data-nutrition-confirmation="allergens"]', draft.allergensConfirmed)
+  untick(form, '[data-nutrition-confirmation="recipes"]', draft.recipesConfirmed)
+  untick(form, '[data-nutrition-confirmation="restrictions"]', draft.restrictionsConfirmed)
+  const elements = [...form.querySelectorAll('[data-nutrition-draft-item]')]
+  for (const item of draft.meals.flatMap(meal => meal.items)) {
+    const element = elements.find(candidate => candidate.getAttribute('data-nutrition-item-id') === item.id)
+    untick(element, '[data-nutrition-item-field="allergensConfirmed"]', item.allergensConfirmed)
+    untick(element, '[data-nutrition-item-field="recipeConfirmed"]', item.recipeConfirmed)
+  }
+}

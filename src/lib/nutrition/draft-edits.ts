@@ -1,0 +1,81 @@
+import { MOBILE_NUTRITION_MAX_ITEMS_PER_MEAL, MOBILE_NUTRITION_MAX_MEALS } from '../../types/nutrition'
+import type { NutritionCoachDraft, NutritionCoachDraftMeal } from '../../types/nutrition-draft'
+import { createNutritionDraftEntityId } from './day-rules'
+import { withdrawOfMenu } from './draft-confirmations'
+import { isNutritionServiceTime } from './draft-text'
+import { createEmptyNutritionCoachItem } from './order-draft'
+import { parseNutritionMealKind } from './vocabulary'
+
+/** The changed draft, or the words in which the change is refused. */
+type Edit = NutritionCoachDraft | string
+
+const UNREADABLE = 'Не удалось прочитать черновик рациона.'
+
+export function addItem(draft: NutritionCoachDraft | null, mealId: string): Edit {
+  if (!draft) return UNREADABLE
+  const meal = draft.meals.find(({ id }) => id === mealId)
+  if (!meal) return 'Приём пищи уже изменён. Повторите действие.'
+  if (meal.items.length >= MOBILE_NUTRITION_MAX_ITEMS_PER_MEAL) {
+    return `В одном приёме пищи можно добавить не более ${MOBILE_NUTRITION_MAX_ITEMS_PER_MEAL} блюд.`
+  }
+  return replaceItems(draft, mealId, [...meal.items, createEmptyNutritionCoachItem()])
+}
+
+export function removeItem(draft: NutritionCoachDraft | null, mealId: string, itemId: string): Edit {
+  const meal = draft?.meals.find(({ id }) => id === mealId)
+  if (!draft || !meal) return 'Блюдо уже изменено. Повторите действие.'
+  if (meal.items.length <= 1) return 'В приёме пищи должно остаться хотя бы одно блюдо.'
+  return replaceItems(
+    draft,
+    mealId,
+    meal.items.filter(({ id }) => id !== itemId),
+  )
+}
+
+/** The texts of the controls for a new meal. */
+export type NewMeal = Record<'kind' | 'label' | 'serviceTime', string>
+
+export function addMeal(draft: NutritionCoachDraft | null, typed: NewMeal): Edit {
+  if (!draft) return UNREADABLE
+  if (draft.meals.length >= MOBILE_NUTRITION_MAX_MEALS) {
+    return `В одном рационе можно добавить не более ${MOBILE_NUTRITION_MAX_MEALS} приёмов пищи.`
+  }
+  const kind = parseNutritionMealKind(typed.kind)
+  const label = typed.label.trim()
+  if (!kind || !label || !isNutritionServiceTime(typed.serviceTime)) {
+    return 'Для нового приёма пищи выберите тип, название и корректное время.'
+  }
+  const meal: NutritionCoachDraftMeal = {
+    id: createNutritionDraftEntityId('meal'),
+    items: [createEmptyNutritionCoachItem()],
+    kind,
+    label,
+    note: '',
+    serviceTime: typed.serviceTime,
+  }
+  return replaceMeals(draft, [...draft.meals, meal])
+}
+
+export function removeMeal(draft: NutritionCoachDraft | null, mealId: string): Edit {
+  if (!draft) return UNREADABLE
+  if (draft.meals.length <= 1) return 'В рационе должен остаться хотя бы один приём пищи.'
+  return replaceMeals(
+    draft,
+    draft.meals.filter(({ id }) => id !== mealId),
+  )
+}
+
+function replaceItems(
+  draft: NutritionCoachDraft,
+  mealId: string,
+  items: NutritionCoachDraftMeal['items'],
+): NutritionCoachDraft {
+  return replaceMeals(
+    draft,
+    draft.meals.map(meal => (meal.id === mealId ? { ...meal, items } : meal)),
+  )
+}
+
+function replaceMeals(draft: NutritionCoachDraft, meals: NutritionCoachDraftMeal[]): NutritionCoachDraft {
+  return { ...withdrawOfMenu(draft, ['allergens', 'recipes']), meals }
+}

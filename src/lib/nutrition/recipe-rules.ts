@@ -1,0 +1,128 @@
+import type { NutritionNutrientKey } from '../../types/nutrition'
+import { isOneOf, isRecord } from '../guards'
+import { NUTRITION_RECIPE_NUTRIENT_KEYS, NUTRITION_RECIPE_NUTRIENT_MAXIMUMS } from './nutrients'
+import {
+  hasLocalMaximumDecimals,
+  isLocalAmount,
+  isLocalBoundedText,
+  isLocalRecipeTextList,
+  isStrictIsoTimestamp,
+  normalizeLocalComparableText,
+} from './shapes'
+import { isNutritionRecipeSourceType } from './vocabulary'
+
+const MOST_INGREDIENTS = 100
+const MOST_ALLERGENS = 30
+const LONGEST_NAME = 160
+const HEAVIEST_GRAMS = 100_000
+
+/** Names what is wrong with the content of a recipe; nothing when it may be kept. */
+export function validateNutritionRecipeDraft(input: unknown): string[] {
+  if (!isRecord(input)) return ['shape']
+  return [
+    ...unless(isLocalBoundedText(input.name, 1, LONGEST_NAME), 'name'),
+    ...unless(isGrams(input.yieldGrams, 1), 'yieldGrams'),
+    ...validateIngredients(input.ingredients),
+    ...unless(isLocalRecipeTextList(input.allergens, MOST_ALLERGENS), 'allergens'),
+    ...unless(typeof input.allergensConfirmed === 'boolean', 'allergensConfirmed'),
+    ...validateNutrients(input.nutrientsPer100g),
+    ...validateProvenance(input.provenance),
+  ]
+}
+
+/** The same, and what a coach could not vouch for: everything that the recipe says needs a source that proves it. */
+export function getNutritionRecipeVerificationIssues(input: unknown): string[] {
+  const issues = validateNutritionRecipeDraft(input)
+  if (!isRecord(input)) return issues
+  const provenance = isRecord(input.provenance) ? input.provenance : {}
+  const evidence = isRecord(provenance.evidenceScope) ? provenance.evidenceScope : {}
+  const nutrients = isRecord(input.nutrientsPer100g) ? input.nutrientsPer100g : {}
+  const proven: unknown[] = Array.isArray(evidence.nutrientKeys) ? evidence.nutrientKeys : []
+  const isUnproven = (key: NutritionNutrientKey): boolean =>
+    nutrients[key] !== null && nutrients[key] !== undefined && !proven.includes(key)
+  return [
+    ...issues,
+    ...unless(input.allergensConfirmed === true, 'allergensConfirmed'),
+    ...unless(evidence.ingredients === true, 'evidenceScope.ingredients'),
+    ...unless(evidence.allergens === true, 'evidenceScope.allergens'),
+    ...unless(declaresAllergensOfIngredients(input), 'allergens'),
+    ...NUTRITION_RECIPE_NUTRIENT_KEYS.filter(isUnproven).map(key => `evidenceScope.nutrientKeys.${key}`),
+  ]
+}
+
+function declaresAllergensOfIngredients({ allergens, ingredients }: Record<string, unknown>): boolean {
+  const declared = new Set(readComparableTexts(allergens))
+  const contained = Array.isArray(ingredients) ? ingredients.filter(isRecord) : []
+  return contained
+    .flatMap(ingredient => readComparableTexts(ingredient.allergens))
+    .every(text => declared.has(text))
+}
+
+function readComparableTexts(list: unknown): string[] {
+  if (!Array.isArray(list)) return []
+  return list.filter(text => typeof text === 'string').map(normalizeLocalComparableText)
+}
+
+function validateIngredients(ingredients: unknown): string[] {
+  if (!Array.isArray(ingredients) || ingredients.length < 1 || ingredients.length > MOST_INGREDIENTS) {
+    return ['ingredients']
+  }
+  const ids = new Set<unknown>()
+  return ingredients.flatMap((ingredient: unknown, index) => {
+    const code = `ingredients.${index}`
+    if (!isRecord(ingredient)) return [code]
+    const { allergens, amountGrams, id, name } = ingredient
+    const isNew = !ids.has(id)
+    ids.add(id)
+    return [
+      ...unless(isLocalBoundedText(id, 1, 100) && isNew, `${code}.id`),
+      ...unless(isLocalBoundedText(name, 1, LONGEST_NAME), `${code}.name`),
+      ...unless(isGrams(amountGrams, 0.01), `${code}.amountGrams`),
+      ...unless(isLocalRecipeTextList(allergens, MOST_ALLERGENS), `${code}.allergens`),
+    ]
+  })
+}
+
+function validateNutrients(nutrients: unknown): string[] {
+  if (!isRecord(nutrients)) return ['nutrientsPer100g']
+  return NUTRITION_RECIPE_NUTRIENT_KEYS.flatMap(key => {
+    const value = nutrients[key]
+    const isSound =
+      value === null ||
+      (isLocalAmount(value, 0, NUTRITION_RECIPE_NUTRIENT_MAXIMUMS[key]) && hasLocalMaximumDecimals(value, 3))
+    return unless(isSound, `nutrientsPer100g.${key}`)
+  })
+}
+
+function validateProvenance(provenance: unknown): string[] {
+  if (!isRecord(provenance)) return ['provenance']
+  const { checkedAt, evidenceScope, sourceName, sourceReference, sourceType } = provenance
+  return [
+    ...unless(isNutritionRecipeSourceType(sourceType), 'provenance.sourceType'),
+    ...unless(isLocalBoundedText(sourceName, 1, LONGEST_NAME), 'provenance.sourceName'),
+    ...unless(
+      sourceReference === null || isLocalBoundedText(sourceReference, 1, 500),
+      'provenance.sourceReference',
+    ),
+    ...unless(isStrictIsoTimestamp(checkedAt), 'provenance.checkedAt'),
+    ...unless(isEvidenceScope(evidenceScope), 'provenance.evidenceScope'),
+  ]
+}
+
+function isEvidenceScope(scope: unknown): boolean {
+  if (!isRecord(scope) || !Array.isArray(scope.nutrientKeys)) return false
+  return (
+    typeof scope.ingredients === 'boolean' &&
+    typeof scope.allergens === 'boolean' &&
+    scope.nutrientKeys.every(key => isOneOf(NUTRITION_RECIPE_NUTRIENT_KEYS, key)) &&
+    new Set(scope.nutrientKeys).size === scope.nutrientKeys.length
+  )
+}
+
+function isGrams(value: unknown, least: number): boolean {
+  return isLocalAmount(value, least, HEAVIEST_GRAMS) && hasLocalMaximumDecimals(value, 2)
+}
+
+function unless(isSound: boolean, code: string): string[] {
+  return isSound ? [] : [code]
+}

@@ -1,0 +1,68 @@
+import {
+  NUTRITION_CONFLICT_DRAFT_STORAGE_ERROR,
+  NUTRITION_DRAFT_EVICTION_WARNING,
+  NUTRITION_DRAFT_STORAGE_ERROR,
+  NUTRITION_POST_WRITE_DRAFT_STORAGE_ERROR,
+} from '../../../lib/nutrition/messages'
+import { isCoachRole } from '../../../lib/selection'
+import { saveNutritionCoachDrafts } from '../../../storage/nutrition/order-drafts'
+import type { MobileApp } from '../../app/mobile-app'
+
+/** A burst of keystrokes is stored once. */
+const SAVE_DELAY_MS = 250
+
+const STORAGE_ERRORS: readonly (string | null)[] = [
+  NUTRITION_DRAFT_STORAGE_ERROR,
+  NUTRITION_POST_WRITE_DRAFT_STORAGE_ERROR,
+  NUTRITION_CONFLICT_DRAFT_STORAGE_ERROR,
+]
+
+/** Keeps on the phone what a coach has typed of a menu. */
+export class DraftStoreActions {
+  #timer: number | null = null
+
+  constructor(private readonly app: MobileApp) {}
+
+  /**
+   * Stores the drafts now or in a moment. False when they are not safe on the phone; with a key, when that one draft
+   * is not: a menu must not wait for the mistake in another.
+   */
+  persistNutritionDrafts(immediate = false, key?: string): boolean {
+    this.cancelNutritionDraftPersistence()
+    if (!isCoachRole(this.app.state.session.user?.role)) return true
+    if (immediate) return this.commit(key)
+    this.#timer = window.setTimeout(() => this.commit(), SAVE_DELAY_MS)
+    return true
+  }
+
+  cancelNutritionDraftPersistence(): void {
+    if (this.#timer !== null) window.clearTimeout(this.#timer)
+    this.#timer = null
+  }
+
+  /** Nothing here may draw the page under somebody who types. */
+  private commit(key?: string): boolean {
+    this.#timer = null
+    const { error, nutritionDrafts, session } = this.app.state
+    if (!session.user || !isCoachRole(session.user.role)) return true
+    const {
+      evictedKeys = [],
+      ok,
+      refusedKeys = [],
+    } = saveNutritionCoachDrafts(nutritionDrafts, session.user.id)
+    if (evictedKeys.length > 0) {
+      const kept = Object.entries(nutritionDrafts).filter(([draftKey]) => !evictedKeys.includes(draftKey))
+      // Past `setQuietly`, which would store them once more.
+      this.app.state.nutritionDrafts = Object.fromEntries(kept)
+    }
+    const hasStorageError = STORAGE_ERRORS.includes(error)
+    if (!ok) {
+      if (!hasStorageError) this.app.updateInBackground({ error: NUTRITION_DRAFT_STORAGE_ERROR })
+    } else if (evictedKeys.length > 0) {
+      this.app.updateInBackground({ error: NUTRITION_DRAFT_EVICTION_WARNING })
+    } else if (hasStorageError) {
+      this.app.updateInBackground({ error: null })
+    }
+    return ok || (key !== undefined && refusedKeys.length > 0 && !refusedKeys.includes(key))
+  }
+}

@@ -1,0 +1,83 @@
+import {
+  invalidateNutritionDraftConfirmations,
+  withdrawAllNutritionConfirmations,
+} from '../../../lib/nutrition/draft-confirmations'
+import { addItem, addMeal, removeItem, removeMeal } from '../../../lib/nutrition/draft-edits'
+import { captureNutritionCoachDraft } from '../../../lib/nutrition/draft-form'
+import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
+import type { MobileApp } from '../../app/mobile-app'
+
+/** Days of the week planner keep their drafts in its workspace. */
+const WEEK_KEY_PREFIX = 'week:'
+
+/** What a coach does to a menu before it is saved: the page holds the form, the state its last reading. */
+export class DraftActions {
+  constructor(private readonly app: MobileApp) {}
+
+  /**
+   * At every keystroke: keeps what the form says, without a render. Only other restrictions draw the page, since the
+   * choices from the catalog that it still shows would come back with the next keystroke.
+   */
+  rememberNutritionDraft(form: HTMLElement, changedTarget?: Element): NutritionCoachDraft | null {
+    const captured = captureNutritionCoachDraft(form)
+    if (!captured) return null
+    const draft = changedTarget ? invalidateNutritionDraftConfirmations(captured, changedTarget) : captured
+    if (draft.key.startsWith(WEEK_KEY_PREFIX)) this.app.nutrition.rememberNutritionWeekDraft(draft)
+    else this.app.setQuietly({ nutritionDrafts: this.withDraft(draft) })
+    if (changedTarget?.matches('[data-nutrition-kitchen-restriction]')) this.app.render()
+    return draft
+  }
+
+  replaceNutritionDraft(draft: NutritionCoachDraft): void {
+    if (draft.key.startsWith(WEEK_KEY_PREFIX)) {
+      this.app.nutrition.rememberNutritionWeekDraft(draft)
+      this.app.update({ message: null })
+    } else {
+      this.app.update({ error: null, message: null, nutritionDrafts: this.withDraft(draft) })
+    }
+  }
+
+  addNutritionDraftItem(form: HTMLElement, mealId: string): void {
+    this.edit(addItem(this.rememberNutritionDraft(form), mealId))
+  }
+
+  removeNutritionDraftItem(form: HTMLElement, mealId: string, itemId: string): void {
+    this.edit(removeItem(this.rememberNutritionDraft(form), mealId, itemId))
+  }
+
+  addNutritionDraftMeal(form: HTMLElement): void {
+    const read = (hook: string): string => form.querySelector<HTMLInputElement>(`[${hook}]`)?.value ?? ''
+    const typed = {
+      kind: read('data-nutrition-new-meal-kind'),
+      label: read('data-nutrition-new-meal-label'),
+      serviceTime: read('data-nutrition-new-meal-time'),
+    }
+    this.edit(addMeal(this.rememberNutritionDraft(form), typed))
+  }
+
+  removeNutritionDraftMeal(form: HTMLElement, mealId: string): void {
+    this.edit(removeMeal(this.rememberNutritionDraft(form), mealId))
+  }
+
+  /** Another kitchen cooks from other recipes. */
+  changeNutritionDraftCanteen(select: HTMLElement): void {
+    const form = select.closest<HTMLElement>('[data-nutrition-draft-form]')
+    const draft = form && captureNutritionCoachDraft(form)
+    if (!draft) return
+    this.app.update({
+      error: null,
+      message: 'Столовая изменена. Рецептуры и подтверждения нужно выбрать заново.',
+      nutritionDrafts: this.withDraft(withdrawAllNutritionConfirmations(draft)),
+    })
+    this.app.nutrition.refreshNutritionRecipeCatalog(draft.canteenId, true)
+  }
+
+  private edit(edited: NutritionCoachDraft | string): void {
+    if (typeof edited === 'string') this.app.update({ error: edited })
+    else this.replaceNutritionDraft(edited)
+  }
+
+  private withDraft(draft: NutritionCoachDraft): Record<string, NutritionCoachDraft> {
+    return { ...this.app.state.nutritionDrafts, [draft.key]: draft }
+  }
+}
