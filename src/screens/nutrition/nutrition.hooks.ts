@@ -1,4 +1,7 @@
 import type { MobileApp } from '../app/mobile-app'
+import { bindCatalogChoiceHooks } from './order/catalog-choice.hooks'
 
 /** Orders, targets, recipes and the week of food. */
-export function bindNutritionHooks(_app: MobileApp, _root: HTMLElement): void {}
+export function bindNutritionHooks(app: MobileApp, root: HTMLElement): void {
+  bindCatalogChoiceHooks(app, root)
+}

@@ -1,4 +1,8 @@
 import {
+  chooseCatalogRecipe,
+  getVerifiedNutritionRecipeVersions,
+} from '../../../lib/nutrition/catalog-choice'
+import {
   invalidateNutritionDraftConfirmations,
   withdrawAllNutritionConfirmations,
 } from '../../../lib/nutrition/draft-confirmations'
@@ -16,11 +20,12 @@ export class DraftActions {
 
   /**
    * At every keystroke: keeps what the form says, without a render. Only other restrictions draw the page, since the
-   * choices from the catalog that it still shows would come back with the next keystroke.
+   * choices from the catalog that it still shows would come back with the next keystroke. A choice from the catalog
+   * is kept by `applyNutritionCatalogSelection`, once it is known to be one.
    */
   rememberNutritionDraft(form: HTMLElement, changedTarget?: Element): NutritionCoachDraft | null {
     const captured = captureNutritionCoachDraft(form)
-    if (!captured) return null
+    if (!captured || changedTarget?.matches('[data-nutrition-catalog-recipe]')) return captured
     const draft = changedTarget ? invalidateNutritionDraftConfirmations(captured, changedTarget) : captured
     if (draft.key.startsWith(WEEK_KEY_PREFIX)) this.app.nutrition.rememberNutritionWeekDraft(draft)
     else this.app.setQuietly({ nutritionDrafts: this.withDraft(draft) })
@@ -70,6 +75,32 @@ export class DraftActions {
       nutritionDrafts: this.withDraft(withdrawAllNutritionConfirmations(draft)),
     })
     this.app.nutrition.refreshNutritionRecipeCatalog(draft.canteenId, true)
+  }
+
+  /** Takes a dish from the canteen's catalog, or gives it back to the coach. */
+  applyNutritionCatalogSelection(select: HTMLSelectElement): void {
+    const { app } = this
+    const form = select.closest<HTMLElement>('[data-nutrition-draft-form]')
+    const itemId = select.closest<HTMLElement>('[data-nutrition-draft-item]')?.dataset['nutritionItemId']
+    const read = form && captureNutritionCoachDraft(form)
+    if (!read || !itemId) return
+    const catalog = app.nutrition.nutritionRecipeUi.catalogs.get(read.canteenId)?.catalog
+    const choices = catalog ? getVerifiedNutritionRecipeVersions(catalog) : []
+    const choice = choices.find(({ version }) => version.id === select.value) ?? null
+    if (select.value && !choice) {
+      app.update({ error: 'Проверенная версия недоступна. Обновите каталог столовой.', message: null })
+      return
+    }
+
+    const draft = chooseCatalogRecipe(read, itemId, choice)
+    if (draft.key.startsWith(WEEK_KEY_PREFIX)) {
+      this.replaceNutritionDraft(draft)
+      return
+    }
+    const message = choice
+      ? 'Проверенная версия выбрана. Перед отправкой заново подтвердите рацион.'
+      : 'Выбран ручной ввод рецептуры.'
+    app.update({ error: null, message, nutritionDrafts: this.withDraft(draft) })
   }
 
   private edit(edited: NutritionCoachDraft | string): void {

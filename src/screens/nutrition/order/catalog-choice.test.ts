@@ -1,0 +1,101 @@
+// @vitest-environment happy-dom
+import { expect, it } from 'vitest'
+import { drawMenuForm } from '../../../../tests/menu-form'
+import { createRecipeCatalog, createRecipeVersion } from '../../../../tests/recipes'
+import { COACH, openSignedInApp } from '../../../../tests/signed-in-app'
+import { getVerifiedNutritionRecipeVersions } from '../../../lib/nutrition/catalog-choice'
+import { createDefaultNutritionCoachDraft } from '../../../lib/nutrition/order-draft'
+import type { NutritionRecipeVersion } from '../../../types/nutrition-recipe'
+import { bindCatalogChoiceHooks } from './catalog-choice.hooks'
+
+/** The first dish of a menu that is confirmed as a whole. */
+function openDish() {
+  const { app } = openSignedInApp(COACH)
+  const catalog = createRecipeCatalog(
+    createRecipeVersion(),
+    createRecipeVersion({ id: 'old', version: 1, allergens: [] }),
+  )
+  app.nutrition.nutritionRecipeUi.catalogs = new Map([
+    ['kitchen', { catalog, savedAt: '2026-03-11T08:00:00.000Z', source: 'network' }],
+  ])
+  const draft = createDefaultNutritionCoachDraft('a', 'anna', 'kitchen', '2026-03-11')
+  Object.assign(draft.meals[0]?.items[0] ?? {}, { name: 'Каша', portionGrams: '150', note: 'Тёплая' })
+  const confirmed = {
+    ...draft,
+    allergensConfirmed: true,
+    recipesConfirmed: true,
+    restrictionsConfirmed: true,
+  }
+  app.update({ nutritionDrafts: { a: confirmed } })
+
+  const choose = (versionId: string): void => {
+    const form = drawMenuForm(app.state.nutritionDrafts.a ?? draft)
+    const select = form.querySelector<HTMLSelectElement>('[data-nutrition-catalog-recipe]')
+    if (!select) throw new Error('no choice')
+    const option = document.createElement('option')
+    option.value = versionId
+    select.add(option)
+    bindCatalogChoiceHooks(app, form)
+    // The form keeps what is typed at every event that reaches it.
+    const remember = (event: Event) =>
+      app.nutrition.drafts.rememberNutritionDraft(form, event.target as Element)
+    for (const event of ['input', 'change']) form.addEventListener(event, remember)
+    select.value = versionId
+    for (const event of ['input', 'change']) select.dispatchEvent(new Event(event, { bubbles: true }))
+  }
+  return { app, choose, dish: () => app.state.nutritionDrafts.a?.meals[0]?.items[0] }
+}
+
+it('a dish is taken from the catalog and given back', () => {
+  const { app, choose, dish } = openDish()
+  choose('buckwheat-v2')
+  expect(dish()).toMatchObject({
+    allergens: 'молоко',
+    allergensConfirmed: true,
+    catalogRecipeSnapshot: null,
+    catalogRecipeVersionId: 'buckwheat-v2',
+    name: 'Гречка с грибами',
+    note: 'Тёплая',
+    portionGrams: '150',
+    recipeConfirmed: true,
+    recipeReference: 'catalog:buckwheat',
+    recipeVersion: 'v2',
+  })
+  const confirmations = { allergensConfirmed: false, recipesConfirmed: false, restrictionsConfirmed: true }
+  expect(app.state.nutritionDrafts.a).toMatchObject(confirmations)
+  expect(app.state.message).toBe('Проверенная версия выбрана. Перед отправкой заново подтвердите рацион.')
+
+  choose('')
+  expect(dish()).toMatchObject({
+    catalogRecipeVersionId: null,
+    name: 'Гречка с грибами',
+    recipeConfirmed: false,
+  })
+  expect(app.state.message).toBe('Выбран ручной ввод рецептуры.')
+})
+
+it('a refused choice leaves the dish as it was', () => {
+  const { app, choose, dish } = openDish()
+  choose('buckwheat-v2')
+  const before = dish()
+  choose('old')
+  expect(app.state.error).toBe('Проверенная версия недоступна. Обновите каталог столовой.')
+  expect(dish()).toEqual(before)
+})
+
+it('only what today’s rules allow is offered, by name, the newest first', () => {
+  const create = (id: string, version: number, change: Partial<NutritionRecipeVersion> = {}) =>
+    createRecipeVersion({ id, version, ...change })
+  const catalog = createRecipeCatalog(
+    create('retired', 1, { status: 'retired' }),
+    create('unsafe', 2, { name: 'Каша после сауны' }),
+    create('older', 3),
+    create('newer', 4),
+    create('first', 5, { name: 'Борщ' }),
+  )
+  expect(getVerifiedNutritionRecipeVersions(catalog).map(({ version }) => version.id)).toEqual([
+    'first',
+    'newer',
+    'older',
+  ])
+})
