@@ -1,3 +1,5 @@
+import { addDays, normalizeDateValue } from '../dates'
+
 export interface NutritionWeekWorkspace {
   athleteId: string
   canteenId: string
@@ -6,3 +8,17 @@ export interface NutritionWeekWorkspace {
 
 export const nutritionWeekKey = (week: NutritionWeekWorkspace): string =>
   JSON.stringify([week.athleteId, week.canteenId, week.startDate])
+
+const DAYS_OF_WEEK = 7
+
+export function isNutritionWeekDate(text: string): boolean {
+  return normalizeDateValue(text) !== null
+}
+
+/** Any day may begin a week. Throws what to tell the coach about a start that makes none. */
+export function nutritionWeekDates(startDate: string): string[] {
+  if (!isNutritionWeekDate(startDate)) throw new Error('Укажите корректную дату начала недели.')
+  const dates = Array.from({ length: DAYS_OF_WEEK }, (_, offset) => addDays(startDate, offset))
+  if (!dates.every(isNutritionWeekDate)) throw new Error('Неделя выходит за поддерживаемый диапазон дат.')
+  return dates
+}
