@@ -1,10 +1,11 @@
 // @vitest-environment happy-dom
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { drawMenuForm } from '../../../../tests/menu-form'
 import { createRecipeCatalog, createRecipeVersion } from '../../../../tests/recipes'
 import { COACH, openSignedInApp } from '../../../../tests/signed-in-app'
 import { getVerifiedNutritionRecipeVersions } from '../../../lib/nutrition/catalog-choice'
 import { createDefaultNutritionCoachDraft } from '../../../lib/nutrition/order-draft'
+import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { NutritionRecipeVersion } from '../../../types/nutrition-recipe'
 import { bindCatalogChoiceHooks } from './catalog-choice.hooks'
 
@@ -81,6 +82,18 @@ it('a refused choice leaves the dish as it was', () => {
   choose('old')
   expect(app.state.error).toBe('Проверенная версия недоступна. Обновите каталог столовой.')
   expect(dish()).toEqual(before)
+})
+
+it('other restrictions undo every choice, also on the page', () => {
+  const { app, choose, dish } = openDish()
+  choose('buckwheat-v2')
+  const render = vi.spyOn(app, 'render')
+  const form = drawMenuForm(app.state.nutritionDrafts.a as NutritionCoachDraft)
+  const box = form.querySelector('[data-nutrition-kitchen-restriction]') as HTMLInputElement
+  box.checked = true
+  app.nutrition.drafts.rememberNutritionDraft(form, box)
+  expect(dish()).toMatchObject({ catalogRecipeVersionId: null, recipeConfirmed: false })
+  expect(render).toHaveBeenCalledOnce()
 })
 
 it('only what today’s rules allow is offered, by name, the newest first', () => {

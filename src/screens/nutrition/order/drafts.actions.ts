@@ -19,9 +19,9 @@ export class DraftActions {
   constructor(private readonly app: MobileApp) {}
 
   /**
-   * At every keystroke: keeps what the form says, without a render. Only other restrictions draw the page, since the
-   * choices from the catalog that it still shows would come back with the next keystroke. A choice from the catalog
-   * is kept by `applyNutritionCatalogSelection`, once it is known to be one.
+   * At every keystroke: keeps what the form says, without a render. Only restrictions that undo a choice from the
+   * catalog draw the page, or the next keystroke would read that choice back. The choice itself is left to
+   * `applyNutritionCatalogSelection`, which first looks whether there is such a recipe.
    */
   rememberNutritionDraft(form: HTMLElement, changedTarget?: Element): NutritionCoachDraft | null {
     const captured = captureNutritionCoachDraft(form)
@@ -29,7 +29,9 @@ export class DraftActions {
     const draft = changedTarget ? invalidateNutritionDraftConfirmations(captured, changedTarget) : captured
     if (draft.key.startsWith(WEEK_KEY_PREFIX)) this.app.nutrition.rememberNutritionWeekDraft(draft)
     else this.app.setQuietly({ nutritionDrafts: this.withDraft(draft) })
-    if (changedTarget?.matches('[data-nutrition-kitchen-restriction]')) this.app.render()
+    if (changedTarget?.matches('[data-nutrition-kitchen-restriction]') && hasCatalogChoice(captured)) {
+      this.app.render()
+    }
     return draft
   }
 
@@ -111,4 +113,8 @@ export class DraftActions {
   private withDraft(draft: NutritionCoachDraft): Record<string, NutritionCoachDraft> {
     return { ...this.app.state.nutritionDrafts, [draft.key]: draft }
   }
+}
+
+function hasCatalogChoice({ meals }: NutritionCoachDraft): boolean {
+  return meals.some(({ items }) => items.some(item => item.catalogRecipeVersionId))
 }
