@@ -220,6 +220,17 @@ it('says beside an older score that the answers after it wait', async () => {
   expect(app.text('.readiness-overview')).toContain('Новые ответы ожидают отправки')
 })
 
+it('keeps no draft of a check-in that arrived while the phone closed the page', async () => {
+  const app = await openReadiness()
+  await answer(app)
+  app.server.hold(WRITE)
+  await app.press(SAVE)
+  await app.close()
+  await app.open()
+  await openScreen(app)
+  expect(app.text(`${FORM} [data-readiness-edit]`)).toBe('Редактировать готовность')
+})
+
 it('keeps no draft of a check-in that was opened again, left as it was and sent', async () => {
   const app = await openReadiness()
   await app.goOffline()

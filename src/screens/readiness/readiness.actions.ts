@@ -4,7 +4,7 @@ import { todayValue } from '../../lib/dates'
 import { checkNumberFields } from '../../lib/number-fields'
 import { getReadinessDraftScope } from '../../lib/readiness/draft-scope'
 import { readinessCopy } from '../../lib/readiness/readiness.copy'
-import { upsertReadinessHistory } from '../../lib/readiness/readiness-day'
+import { getReadinessEntriesForAthlete, upsertReadinessHistory } from '../../lib/readiness/readiness-day'
 import {
   isSavedDraft,
   parseReadinessDraft,
@@ -12,7 +12,9 @@ import {
 } from '../../lib/readiness/readiness-form'
 import { captureBoundFormDraft } from '../../storage/form-draft-binding'
 import { clearFormDraft, loadFormDraft } from '../../storage/form-drafts'
+import { loadQueue } from '../../storage/local-store'
 import { isReadinessEntry } from '../../storage/sound-snapshot'
+import { findWaitingReadiness } from '../../sync/waiting-readiness'
 import type { ReadinessEntry } from '../../types/readiness'
 import type { MobileApp } from '../app/mobile-app'
 import { chooseReadinessDate } from '../common/readiness-date'
@@ -67,15 +69,24 @@ export class ReadinessActions {
         readinessHistory: upsertReadinessHistory(data.readinessHistory, entry),
         savedAt: new Date().toISOString(),
       }))
-      this.dropSavedDraft(entry)
     }
+    this.dropSavedDrafts()
   }
 
-  /** A check-in that waited may have been opened again and left as it was: nothing of it is unsent any more. */
-  private dropSavedDraft(entry: ReadinessEntry): void {
-    const scope = getReadinessDraftScope(this.app.state.session, entry.entryDate)
-    const draft = scope && loadFormDraft(scope)
-    if (draft && isSavedDraft(draft, entry)) clearFormDraft(scope)
+  /**
+   * A check-in may have arrived just as the phone closed the page, or have been opened again from the queue and left
+   * as it was: nothing of it is unsent any more. While another version is on its way, its draft may be the newer one.
+   */
+  dropSavedDrafts(): void {
+    const { data, isBusy, session } = this.app.state
+    if (isBusy) return
+    const queue = loadQueue()
+    for (const entry of getReadinessEntriesForAthlete({ data }, session.user?.athleteId)) {
+      const scope = getReadinessDraftScope(session, entry.entryDate)
+      const draft = scope && loadFormDraft(scope)
+      const isWaiting = findWaitingReadiness({ queue, session }, entry.entryDate) !== null
+      if (draft && !isWaiting && isSavedDraft(draft, entry)) clearFormDraft(scope)
+    }
   }
 
   /** The day stays on the screen as it was sent, unless the athlete has gone on to another one. */

@@ -176,6 +176,7 @@ export class RefreshActions {
     const selectedAthleteId = resolveSelectedAthleteId(user, data, state.selectedAthleteId)
     app.trainingResponses.clear()
     app.changeData(() => data)
+    app.readiness.dropSavedDrafts()
     tryToStore(() => saveSelectedAthleteId(selectedAthleteId))
     // What the user has requested or cancelled since the refresh began is newer than its answer.
     const isAnswerNewest = state.accountDeletionRequest === refresh.accountDeletionRequest
