@@ -98,6 +98,17 @@ it.each([
   expect(app.text('.screen-head')).toMatch(/Индекс \d+\/100/)
 })
 
+it('shows a saved check-in whose index and status did not come with it', async () => {
+  const app = await openReadiness()
+  await answer(app)
+  const entry = { athleteId: app.user?.athleteId, entryDate: '2026-03-11', explanation: [], score: null }
+  app.server.answer(WRITE, { entry })
+  app.server.hold('GET /readiness/day')
+  await app.press(SAVE)
+  expect(app.text('.screen-head')).toContain('Индекс -/100')
+  expect(document.body.innerHTML).not.toMatch(/null|undefined|NaN/)
+})
+
 it('keeps every answer of a refused check-in', async () => {
   const app = await openReadiness()
   await answer(app)

@@ -90,7 +90,7 @@ function renderHead({ date, entry, today, waiting }: ShownDay): Markup {
   const copy = readinessCopy[locale]
   const saved = waiting ? null : entry
   const state = saved
-    ? `${copy.index} ${saved.score ?? '-'}/100 · ${formatReadinessStatus(saved.status)}`
+    ? html`${copy.index} ${saved.score ?? '-'}/100 · ${formatReadinessStatus(saved.status)}`
     : copy.hint
   return html`<header class="screen-head">
     <h2>${copy.title}</h2>
