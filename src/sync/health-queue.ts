@@ -1,5 +1,6 @@
 import { isHealthDataSyncAction } from '../privacy/health-data-consent'
 import type { PendingSyncAction } from '../types/sync'
+import { getHealthSyncQueueIdentity, isWaitingToReplace } from './queue-actions'
 import { getPendingQueueItems } from './queue-owner'
 
 export function getPendingHealthQueueCount(
@@ -30,6 +31,16 @@ export function getMaxPendingHealthQueueAttempts(
 ): number {
   const waiting = getPendingHealthQueueItems(queue, ownerUserId, ownerUserRole)
   return Math.max(0, ...waiting.map(({ attempts }) => attempts))
+}
+
+/** The waiting write whose place a new one of the same day and source will take. */
+export function findWaitingHealthDay(
+  queue: readonly PendingSyncAction[],
+  day: object,
+  ownerUserId: string | null = null,
+): PendingSyncAction | undefined {
+  const record = getHealthSyncQueueIdentity({ kind: 'device-health', ownerUserId, body: { ...day } })
+  return queue.find(queued => record !== null && isWaitingToReplace(record, queued))
 }
 
 function getPendingHealthQueueItems(

@@ -12,7 +12,9 @@ import {
 import { areDeviceWorkoutSamplesMissing } from '../../lib/device-health/workout-context'
 import { toFriendlyError } from '../../lib/friendly-error'
 import { isCoachRole } from '../../lib/selection'
+import { loadQueue } from '../../storage/local-store'
 import { isSample, isSummary, isWorkout, isWorkoutLink, keepSound } from '../../storage/sound-snapshot'
+import { findWaitingHealthDay } from '../../sync/health-queue'
 import type {
   DeviceHealthDailySummary,
   DeviceHealthPayload,
@@ -50,8 +52,8 @@ export class HealthWriteActions {
     options: SubmitOptions = {},
   ): Promise<SubmitOutcome> {
     const { app } = this
-    const { api, isCurrent } = this.captureAthlete(options)
-    const body = normalizeDeviceHealthPayloadForSubmit(payload, app.state.data)
+    const { api, isCurrent, ownerId } = this.captureAthlete(options)
+    const body = normalizeDeviceHealthPayloadForSubmit(joinWaitingDay(payload, ownerId), app.state.data)
     const send = async (idempotencyKey: string): Promise<void> => {
       const answer = await api.submitDeviceHealthSummary(body, idempotencyKey)
       const [summary] = keepSound([answer?.summary], isSummary)
@@ -152,6 +154,15 @@ export class HealthWriteActions {
       savedAt: new Date().toISOString(),
     }))
   }
+}
+
+/**
+ * The write takes the place of one that still waits for the same day and source, and may be the only one to hold the
+ * night: by noon a phone may have forgotten it.
+ */
+function joinWaitingDay(reading: DeviceHealthPayload, ownerId: string | undefined): DeviceHealthPayload {
+  const waiting = findWaitingHealthDay(loadQueue(), reading, ownerId)
+  return waiting ? mergeDeviceHealthSummaryForStorage({ ...reading, ...waiting.body }, reading) : reading
 }
 
 /** The day's points of every metric that the write carried. What cannot be read stays as the phone has it. */

@@ -4,7 +4,12 @@ import { makeSummary, makeWorkout, makeWorkoutSamples } from '../../../tests/rec
 import { ATHLETE, COACH, openSignedInApp, settle } from '../../../tests/signed-in-app'
 import { grantHealthDataConsent } from '../../privacy/health-data-consent'
 import { createEmptySnapshot } from '../../storage/snapshot'
-import type { DeviceHealthSample, DeviceHealthSampleMetric } from '../../types/device-health'
+import type {
+  DeviceHealthPayload,
+  DeviceHealthSample,
+  DeviceHealthSampleMetric,
+  SleepSummary,
+} from '../../types/device-health'
 
 const DAY = '2026-03-11'
 const consented = { healthDataConsent: grantHealthDataConsent() }
@@ -56,6 +61,23 @@ it.each([{}, { summary: 5, workouts: [{}] }, []])('sends nothing twice over the 
   await settle(server)
   expect(await ends).toEqual(['submitted', 'submitted'])
   expect(app.state.data).toMatchObject({ deviceHealthSummaries: [], deviceWorkouts: [] })
+})
+
+it('does not lose a night that still waits for the server', async () => {
+  const { app, records, server } = openSignedInApp(ATHLETE, consented)
+  const path = '/device-health/daily-summaries'
+  const { id, athleteId, ...day } = makeSummary({ entryDate: DAY })
+  const sleep = { durationMinutes: 420 } as SleepSummary
+  const submit = async (reading: Partial<DeviceHealthPayload>) => {
+    const end = app.healthWrites.submitDeviceHealthPayload({ ...day, ...reading }, { silent: true })
+    await settle(server)
+    return end
+  }
+  expect(await submit({ sleep, rawPayload: { steps: 100 } })).toBe('queued')
+  records[path] = {}
+  expect(await submit({ sleep: null, rawPayload: { steps: 5000 } })).toBe('submitted')
+  expect(server.seen(`POST ${path}`).at(-1)?.body).toMatchObject({ sleep, rawPayload: { steps: 5000 } })
+  expect(app.state.queue).toEqual([])
 })
 
 it('gives each open workout its points, whichever answer comes first', async () => {
