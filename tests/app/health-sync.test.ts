@@ -140,6 +140,41 @@ it('reads the phone also when it has no room for the record of it', async () => 
   expect(app.text('.status-message')).toContain('Сохранено на сервере.')
 })
 
+it('asks for room on a full phone that cannot keep what it has read', async () => {
+  const { app } = await openResults()
+  await app.goOffline()
+  app.storage.isFull = true
+  await app.press(SYNC)
+  expect(app.text('.status-error')).toContain('Очередь не сохранена на телефоне.')
+})
+
+it('does not blame a saved day for a read that fails after it', async () => {
+  const { app } = await openResults()
+  app.server.refuse('GET /auth/me', 500)
+  await app.press(SYNC)
+  expect(app.text('.status-message')).toContain('Сохранено на сервере.')
+  expect(app.text('.status-error')).toBe('')
+})
+
+it('does not say "saved" over another screen, and frees its button beside a field in use', async () => {
+  const { app, store } = await openResults()
+  const label = app.text(SYNC)
+  const reading = holdCall(store, 'readDailySummary')
+  await app.press(SYNC)
+  expect(app.text(SYNC)).toBe('Синхронизация...')
+  app.find('[data-athlete-execution-date]').focus()
+  reading.release()
+  await app.settled()
+  expect(app.text(SYNC)).toBe(label)
+
+  const second = holdCall(store, 'readDailySummary')
+  await app.press(SYNC)
+  await app.press('[data-screen=dashboard]')
+  second.release()
+  await app.settled()
+  expect(app.text('.status-message')).toBe('')
+})
+
 it('leaves the rest of the application free, and answers a second wish', async () => {
   const { app, store } = await openResults({
     [RECORD]: { ...createDefaultHealthSyncReliabilityState(), lastSuccessAt: MORNING },

@@ -2,6 +2,7 @@ import { html, type Markup } from '../../lib/markup'
 import type { AppState } from './state'
 
 const SAVING = 'Сохранение...'
+const READING = 'Синхронизация...'
 
 /**
  * The attributes of a control that takes no press while an operation runs; `isLocked` says that it must wait for
@@ -20,6 +21,14 @@ function isReadingLocked({ isBusy, isReadingDevice }: Pick<AppState, 'isBusy' | 
   return isBusy || isReadingDevice
 }
 
+/** The label of a button that starts one. */
+export function renderReadingLabel(
+  { isReadingDevice }: Pick<AppState, 'isReadingDevice'>,
+  label: string,
+): Markup {
+  return html`<span data-reading-label="${label}">${isReadingDevice ? READING : label}</span>`
+}
+
 /** The label of a save button, which tells only of the save that it has started itself. */
 export function renderSaveLabel(
   { savingKey }: Pick<AppState, 'savingKey'>,
@@ -34,7 +43,7 @@ export function showBusyState(
   root: HTMLElement,
   state: Pick<AppState, 'isBusy' | 'isReadingDevice' | 'savingKey'>,
 ): void {
-  const { isBusy, savingKey } = state
+  const { isBusy, isReadingDevice, savingKey } = state
   for (const control of root.querySelectorAll<HTMLButtonElement>('[data-locked-while-busy]')) {
     control.disabled = isBusy
   }
@@ -42,7 +51,13 @@ export function showBusyState(
     control.disabled = isReadingLocked(state)
   }
   for (const label of root.querySelectorAll<HTMLElement>('[data-save-key]')) {
-    const text = label.dataset['saveKey'] === savingKey ? SAVING : label.dataset['saveLabel']
-    if (text !== undefined && label.textContent !== text) label.textContent = text
+    showText(label, label.dataset['saveKey'] === savingKey ? SAVING : label.dataset['saveLabel'])
   }
+  for (const label of root.querySelectorAll<HTMLElement>('[data-reading-label]')) {
+    showText(label, isReadingDevice ? READING : label.dataset['readingLabel'])
+  }
+}
+
+function showText(label: HTMLElement, text: string | undefined): void {
+  if (text !== undefined && label.textContent !== text) label.textContent = text
 }

@@ -16,7 +16,6 @@ import type { WatchSourceResolution } from '../../types/device-health'
 import {
   DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE,
   getSyncOutcome,
-  NOT_SYNCED,
   type SyncRun,
   type SyncRunEnd,
 } from './sync-run'
@@ -80,7 +79,7 @@ async function readWatch(
   return {
     outcome,
     provider: 'direct_watch',
-    said: outcome === 'failed' ? { error: NOT_SYNCED } : { message },
+    said: outcome === 'failed' ? run.describeFailure() : { message },
   }
 }
 
@@ -94,7 +93,7 @@ async function readHealthConnect(run: SyncRun, { displayLabel }: WatchSourceReso
   assertAutoDeviceHealthPayloadHasData('health-connect', summary, workouts)
   const outcome = getSyncOutcome(await run.submit(summary, workouts))
   await run.readAgain()
-  const said = outcome === 'failed' ? { error: NOT_SYNCED } : { message: 'Health Connect синхронизирован.' }
+  const said = outcome === 'failed' ? run.describeFailure() : { message: 'Health Connect синхронизирован.' }
   return { outcome, provider: 'health_connect', said }
 }
 

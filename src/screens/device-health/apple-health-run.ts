@@ -7,7 +7,7 @@ import {
 import { getAppleHealthReconciliationDates } from '../../lib/device-health/apple-health-workout-totals'
 import type { DeviceHealthDailySummary } from '../../types/device-health'
 import type { SubmitOutcome } from '../../types/sync'
-import { getSyncOutcome, NOT_SYNCED, type SyncRun, type SyncRunEnd } from './sync-run'
+import { getSyncOutcome, type SyncRun, type SyncRunEnd } from './sync-run'
 
 /** Reads the day, and for whoever has asked for it also the day before, which a watch may complete in the morning. */
 export async function runAppleHealthSync(run: SyncRun): Promise<SyncRunEnd> {
@@ -35,7 +35,7 @@ export async function runAppleHealthSync(run: SyncRun): Promise<SyncRunEnd> {
   const outcome = getSyncOutcome(outcomes)
   const said =
     outcome === 'failed'
-      ? { error: NOT_SYNCED }
+      ? run.describeFailure()
       : { message: describeSuccess(day.summary, outcomes[0], isDayBeforeUpdated) }
   return { outcome, provider: 'apple_health', said }
 }

@@ -10,7 +10,6 @@ import { beginHealthSyncRecord, decideHealthSync, recordRefusal } from './sync-r
 import {
   type DeviceHealthSyncResult,
   DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE,
-  NOT_SYNCED,
   SyncRun,
   type SyncRunEnd,
 } from './sync-run'
@@ -119,9 +118,11 @@ export class DeviceHealthActions {
     if (!run.isCurrent()) return null
     recordEnd({ outcome, provider })
     if (!run.isSilent) {
-      // The reading took its time: the lines may tell of a report that was saved or refused meanwhile.
+      // The reading took its time: the lines may tell of a report that was saved or refused meanwhile. On another
+      // screen "saved" would be read as said of what is typed there.
       const ownMessage = app.state.message === run.message && { message: null }
-      app.updateInBackground({ isReadingDevice: false, ...ownMessage, ...said })
+      const isHeard = said.error !== undefined || app.state.selectedScreen === run.screen
+      app.updateInBackground({ isReadingDevice: false, ...ownMessage, ...(isHeard && said) })
     }
     return { outcome, provider }
   }
@@ -132,7 +133,7 @@ export class DeviceHealthActions {
     } catch (error) {
       // Both roads know what a source can do; this is a fault of their own.
       this.app.errorReports.reportClientError('unhandled-rejection', error)
-      return { outcome: 'failed', provider: run.provider, said: { error: NOT_SYNCED } }
+      return { outcome: 'failed', provider: run.provider, said: run.describeFailure() }
     }
   }
 

@@ -79,7 +79,8 @@ export class HealthWriteActions {
   /** Fetches the points of a workout that somebody looks at: the phone's copy keeps workouts without them. */
   async hydrateDeviceWorkoutSamples(workoutId: string): Promise<void> {
     const { app } = this
-    const { user } = app.state.session
+    const { selectedScreen, session } = app.state
+    const { user } = session
     const isCoach = isCoachRole(user?.role)
     const workout = getDeviceWorkoutById(app.state, isCoach ? null : user?.athleteId, workoutId)
     if (!workout || !areDeviceWorkoutSamplesMissing(workout)) return
@@ -100,8 +101,11 @@ export class HealthWriteActions {
       app.updateInBackground({ unloadedWorkoutIds: this.noteUnloaded(workoutId, isLeftOut) })
     } catch (error) {
       if (!isCurrent()) return
-      const unloadedWorkoutIds = this.noteUnloaded(workoutId, true)
-      app.updateInBackground({ error: toFriendlyError(error), unloadedWorkoutIds })
+      const isInView = app.state.selectedScreen === selectedScreen
+      app.updateInBackground({
+        unloadedWorkoutIds: this.noteUnloaded(workoutId, true),
+        ...(isInView && { error: toFriendlyError(error) }),
+      })
     }
   }
 

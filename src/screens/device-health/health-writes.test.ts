@@ -102,3 +102,16 @@ it('gives each open workout its points, whichever answer comes first', async () 
   await app.healthWrites.hydrateDeviceWorkoutSamples('run')
   expect(server.seen(`GET ${path}`)).toHaveLength(2)
 })
+
+it('does not tell on another screen that the points of a workout are missing', async () => {
+  const deviceWorkouts = [makeWorkout({ id: 'run', sampleCount: 2 })]
+  const { app, server } = openSignedInApp(COACH, { data: { ...createEmptySnapshot(), deviceWorkouts } })
+  await app.healthWrites.hydrateDeviceWorkoutSamples('run')
+  expect(app.state.error).toBe('Ошибка API 500')
+  const answer = server.hold('GET /coach/athletes/anna/device-workouts')
+  const end = app.healthWrites.hydrateDeviceWorkoutSamples('run')
+  app.update({ selectedScreen: 'inbox', error: null })
+  answer.release()
+  await end
+  expect(app.state.error).toBe(null)
+})

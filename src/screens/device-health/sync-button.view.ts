@@ -1,5 +1,5 @@
 import { html, type Markup } from '../../lib/markup'
-import { lockWhileReading } from '../common/busy-controls'
+import { lockWhileReading, renderReadingLabel } from '../common/busy-controls'
 import type { AppState } from '../common/state'
 
 /** Fetches one day from the athlete's watch or health app. */
@@ -9,5 +9,5 @@ export function renderDeviceHealthSyncActionButton(
   label = 'Синхронизировать часы',
   buttonClass = 'secondary-action',
 ): Markup {
-  return html`<button class="${buttonClass}" type="button" data-device-health-sync data-device-health-date="${date}" ${lockWhileReading(state)}>${state.isReadingDevice ? 'Синхронизация...' : label}</button>`
+  return html`<button class="${buttonClass}" type="button" data-device-health-sync data-device-health-date="${date}" ${lockWhileReading(state)}>${renderReadingLabel(state, label)}</button>`
 }

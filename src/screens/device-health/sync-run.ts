@@ -21,7 +21,7 @@ export interface SyncRunEnd extends DeviceHealthSyncResult {
 
 export const DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE =
   'Часы уже синхронизируются. Данные обновятся автоматически.'
-export const NOT_SYNCED = 'Не удалось синхронизировать'
+const NOT_SYNCED = 'Не удалось синхронизировать'
 
 /**
  * One reading of a day for one athlete, from the press or the tick to its end. Reading a watch takes minutes in which
@@ -32,6 +32,8 @@ export class SyncRun {
   provider: HealthSyncProvider = 'unknown'
   /** What the status line says of it, until another operation says something else. */
   message = 'Синхронизирую данные часов...'
+  /** Where its end is waited for. */
+  readonly screen: AppState['selectedScreen']
   /** Settles with its end. */
   settled: Promise<unknown> = Promise.resolve()
 
@@ -42,7 +44,9 @@ export class SyncRun {
     readonly isSilent: boolean,
     /** False for good once the athlete has left, or has taken back the consent under which the run began. */
     readonly isCurrent: () => boolean,
-  ) {}
+  ) {
+    this.screen = app.state.selectedScreen
+  }
 
   /** Says what happens now. */
   tell(message: string): void {
@@ -62,10 +66,22 @@ export class SyncRun {
     return outcomes
   }
 
-  /** What the server has made of the writes. A read that stalls must not keep the next run waiting. */
+  /**
+   * What the server has made of the writes. A read that stalls must not keep the next run waiting, and one that fails
+   * must not look like a failure of the writes.
+   */
   async readAgain(): Promise<void> {
     if (!this.isCurrent() || !navigator.onLine) return
-    await endInTime(this.app.refresh.refreshData(true)).catch(() => {})
+    const { refresh, state } = this.app
+    const { error } = state
+    await endInTime(refresh.refreshData(true)).catch(() => {})
+    const isOfRead = state.error !== error && refresh.isFailureShown()
+    if (isOfRead && !this.isSilent && this.isCurrent()) this.app.setQuietly({ error })
+  }
+
+  /** A reason that stands there already says more: the phone may have had no room for the write. */
+  describeFailure(): SyncRunEnd['said'] {
+    return { error: this.app.state.error ?? NOT_SYNCED }
   }
 }
 

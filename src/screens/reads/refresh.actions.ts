@@ -71,6 +71,11 @@ export class RefreshActions {
     if (patch.selectedAthleteId !== refresh.selection.selectedAthleteId) app.reads.readShownHistory()
   }
 
+  /** Whether the error line tells of a failed refresh. */
+  isFailureShown(): boolean {
+    return this.said.error !== null && this.said.error === this.app.state.error
+  }
+
   /** An athlete given as null is a choice of nobody; left out, the present one stays. */
   updateSelectedDayDate(
     date: string | null,
