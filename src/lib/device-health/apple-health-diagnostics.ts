@@ -157,9 +157,9 @@ function getMetricSampleCount(
     case 'resting_heart_rate':
       return Number(isGiven(heartRate?.restingBpm))
     case 'oxygen_saturation':
-      return oxygenSaturation?.sampleCount ?? 0
+      return readCount({ ...oxygenSaturation }, 'sampleCount') ?? 0
     case 'workouts':
-      return workout?.count ?? 0
+      return readCount({ ...workout }, 'count') ?? 0
     case 'workout_heart_rate':
       return 0
   }

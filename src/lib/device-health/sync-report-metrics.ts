@@ -94,9 +94,15 @@ const COUNTERS: Record<HealthSyncMetric, (day: ProviderDay) => number> = {
   resting_heart_rate: ({ raw, summary }) =>
     readCount(raw, 'restingHeartRateRecordCount') ?? Number(isGiven(summary?.heartRate?.restingBpm)),
   oxygen_saturation: ({ raw, summary }) =>
-    readCount(raw, 'oxygenSaturationRecordCount') ?? Math.max(0, summary?.oxygenSaturation?.sampleCount ?? 0),
+    readCount(raw, 'oxygenSaturationRecordCount') ??
+    readCount({ ...summary?.oxygenSaturation }, 'sampleCount') ??
+    0,
   workouts: ({ raw, summary, workouts }) =>
-    Math.max(readCount(raw, 'exerciseRecordCount') ?? 0, summary?.workout?.count ?? 0, workouts.length),
+    Math.max(
+      readCount(raw, 'exerciseRecordCount') ?? 0,
+      readCount({ ...summary?.workout }, 'count') ?? 0,
+      workouts.length,
+    ),
   workout_heart_rate: ({ workouts }) =>
     workouts.reduce((total, workout) => total + countHeartRates(workout), 0),
 }
@@ -136,9 +142,9 @@ function getStatus(
 }
 
 /** The phone and the server keep most workouts without their points and tell only how many there were. */
-function countHeartRates({ averageHeartRateBpm, sampleCount = 0, samples }: DeviceWorkout): number {
+function countHeartRates({ averageHeartRateBpm, sampleCount, samples }: DeviceWorkout): number {
   if (samples?.length) return samples.filter(sample => isGiven(sample.heartRateBpm)).length
-  return isGiven(averageHeartRateBpm) ? Math.max(0, sampleCount) : 0
+  return isGiven(averageHeartRateBpm) ? (readCount({ sampleCount }, 'sampleCount') ?? 0) : 0
 }
 
 function hasKnownSource({ provider, raw, summary }: ProviderDay): boolean {

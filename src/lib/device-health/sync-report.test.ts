@@ -77,6 +77,12 @@ it('counts the pulse of trainings, also of those that are kept without their poi
   ])
 })
 
+it.each(['apple-health', 'health-connect'])('takes a count of %s in no known form for none', provider => {
+  const damaged = { oxygenSaturation: { sampleCount: 'many' }, workout: { count: {} } }
+  const { metrics } = build({ provider, ...(damaged as object) })
+  expect(metrics.map(({ sampleCount }) => sampleCount)).toEqual([0, 0, 0, 0, 0, 0, 0])
+})
+
 it('tells the latest events and how many writes wait', () => {
   const write = (hours: number, fields: Partial<PendingSyncAction> = {}) =>
     ({

@@ -101,3 +101,14 @@ it.each(['/device-health/daily-summaries', '/device-health/workouts'])(
     expect(state.error).toBe('Не удалось синхронизировать')
   },
 )
+
+it('reads the next time although the page could not be drawn at the first', async () => {
+  const { app, server } = openSignedInApp(ATHLETE, { healthDataConsent: grantHealthDataConsent() })
+  vi.spyOn(app, 'render').mockImplementationOnce(() => {
+    throw new Error('The page cannot be drawn')
+  })
+  await expect(app.deviceHealth.syncDeviceHealth(todayValue())).rejects.toThrow()
+  const end = app.deviceHealth.syncDeviceHealth(todayValue())
+  await settle(server)
+  expect(await end).toEqual({ outcome: 'failed', provider: 'unknown' })
+})

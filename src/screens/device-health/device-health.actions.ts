@@ -92,7 +92,6 @@ export class DeviceHealthActions {
     former: SyncRun | null,
   ): Promise<DeviceHealthSyncResult | null> {
     this.run = run
-    if (!run.isSilent) this.app.update({ error: null, isReadingDevice: true, message: run.message })
     const end = this.carryOut(run, trigger, former)
     run.settled = end.catch(() => undefined)
     return end
@@ -104,7 +103,10 @@ export class DeviceHealthActions {
     former: SyncRun | null,
   ): Promise<DeviceHealthSyncResult | null> {
     try {
-      if (!run.isSilent) await Promise.all([former?.settled, this.app.queue.lastFlush])
+      if (!run.isSilent) {
+        this.app.update({ error: null, isReadingDevice: true, message: run.message })
+        await Promise.all([former?.settled, this.app.queue.lastFlush])
+      }
       return run.isCurrent() ? await this.read(run, trigger) : null
     } finally {
       this.leave(run)
