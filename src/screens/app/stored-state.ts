@@ -1,7 +1,7 @@
 import { readRuntimeConfig } from '../../config'
 import { clearDirectWatchRawCacheEntries } from '../../integrations/direct-watch/raw-cache'
+import { buildCoachAiReviewByDay } from '../../lib/coach-review/reviews'
 import { createMobileConnectionState } from '../../lib/connection-status'
-import { buildCoachAiReviewByDay } from '../../lib/training/coach-ai-reviews'
 import { isHealthDataConsentGranted, removeQueuedHealthDataActions } from '../../privacy/health-data-consent'
 import {
   loadCoachReadinessChartMetrics,

@@ -1,5 +1,5 @@
+import { buildCoachDayDataQuality } from '../../lib/coach-review/data-quality'
 import { html, type Markup } from '../../lib/markup'
-import { buildCoachDayDataQuality } from '../../lib/training/coach-review-rules'
 import type { CoachDayData } from '../../types/training-day'
 import { renderBullets } from '../common/bullets.view'
 

@@ -1,4 +1,5 @@
 import { MobileApiError } from '../../api/request'
+import { buildCoachAiReviewByDay } from '../../lib/coach-review/reviews'
 import {
   confirmMobileSessionIdentity,
   isMobileSessionIdentity,
@@ -9,7 +10,6 @@ import { blurActiveControl } from '../../lib/forms'
 import { toFriendlyError } from '../../lib/friendly-error'
 import { isRecord } from '../../lib/guards'
 import { resolveSelectedAthleteId } from '../../lib/selection'
-import { buildCoachAiReviewByDay } from '../../lib/training/coach-ai-reviews'
 import { tryToStore } from '../../storage/json-records'
 import { saveSelectedAthleteId } from '../../storage/local-store'
 import { mergeMobileAppDataLoadResult, normalizeMobileDataSnapshot } from '../../storage/snapshot'

@@ -1,3 +1,4 @@
+import { getCoachAiReviewsForDay, getCoachDayAiReviewKey } from '../../../lib/coach-review/reviews'
 import { formatDate } from '../../../lib/dates'
 import {
   formatDeviceHealthHeartRateDetail,
@@ -9,7 +10,6 @@ import {
 } from '../../../lib/device-health/device-health-texts'
 import { html, type Markup } from '../../../lib/markup'
 import { formatReadinessStatus } from '../../../lib/readiness/readiness-day'
-import { getCoachAiReviewsForDay, getCoachDayAiReviewKey } from '../../../lib/training/coach-ai-reviews'
 import { getCoachDayCleanSummary } from '../../../lib/training/coach-day-data'
 import {
   formatCoachTodayExerciseBreakdown,

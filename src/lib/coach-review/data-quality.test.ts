@@ -2,14 +2,14 @@ import { expect, test } from 'vitest'
 import { blockOf, linkOf, planOf, resultOf, stateOf } from '../../../tests/records'
 import type { HeartRateSummary, SleepSummary } from '../../types/device-health'
 import type { MobileDataSnapshot } from '../../types/snapshot'
-import { getCoachDayCleanSummary } from './coach-day-data'
+import { getCoachDayCleanSummary } from '../training/coach-day-data'
 import {
   addOfflineCoachAiDataQualityActions,
   buildCoachDayAiLimitations,
   buildCoachDayDataQuality,
   isDeviceRestingHrHigh,
   isDeviceSleepLow,
-} from './coach-review-rules'
+} from './data-quality'
 
 const DAY = '2026-03-11'
 const readDay = (data: Partial<MobileDataSnapshot> = {}) =>

@@ -7,7 +7,7 @@ import {
   getCoachAiReviewsForDay,
   getCoachDayAiPayloadFingerprint,
   hasCoachAiExplicitWeightCutSignal,
-} from './coach-ai-reviews'
+} from './reviews'
 
 const reviewOf = (id: string, generatedAt: string, fields: Partial<CoachAiReview> = {}): CoachAiReview => ({
   id,
