@@ -67,6 +67,7 @@ const ENDPOINTS: Record<string, UserRole[]> = {
   'GET /coach/athletes': COACHES,
   'GET /coach/ai-day-reviews': COACHES,
   'GET /coach/ai-day-review/status': COACHES,
+  'POST /coach/athletes/:athleteId/ai-day-review': COACHES,
   'GET /nutrition/day': EVERYONE,
 }
 

@@ -56,6 +56,8 @@ export interface ServerAppOptions {
   pageFolder?: string
   phoneFolder?: string
   log?: (message: string) => void
+  /** How long the review of a day takes, in milliseconds: a real one is written by a language model. */
+  reviewTime?: number
 }
 
 export interface DemoSignIn {
@@ -87,7 +89,7 @@ export function createServerApp(options: ServerAppOptions = {}): ServerApp {
   } = options
   const isLasting = path !== ':memory:'
   const database = isLasting ? openDataFile(path) : openDatabase()
-  const server = new Server(database, now, log)
+  const server = new Server(database, now, log, options.reviewTime)
 
   if (!isLasting) copyDemoTeam(database, server)
   server.records.together(() => {

@@ -7,6 +7,8 @@ import { DataFileError, removeDataFile } from './database'
 
 export const port = Number(process.env['PORT'] || 8787)
 const dataFile = process.env['KALDRIN_DATA'] || 'data/kaldrin.db'
+/** Long enough to see what the coach sees meanwhile. */
+const REVIEW_MS = 2500
 const chosenPassword = process.env['KALDRIN_DEMO_PASSWORD']
 
 const ROLES: [UserRole, string][] = [
@@ -32,7 +34,11 @@ function start(): void {
   if (!Number.isInteger(port) || port < 1 || port > 65_535) {
     stop(`PORT must be a number from 1 to 65535: ${process.env['PORT']}`)
   }
-  const app = createServerApp({ database: dataFile, demoPassword: chosenPassword || makePassword() })
+  const app = createServerApp({
+    database: dataFile,
+    demoPassword: chosenPassword || makePassword(),
+    reviewTime: REVIEW_MS,
+  })
   const server = createServer(getRequestListener(app.fetch))
   server.on('error', (error: NodeJS.ErrnoException) => stop(describeListenError(error)))
   // Only this computer can reach it.

@@ -20,6 +20,8 @@ export class Server {
     database: DatabaseFile,
     readonly now: () => Date,
     private readonly writeLine: (message: string) => void,
+    /** How long a review of a day is awaited, in milliseconds. */
+    readonly reviewTime = 0,
   ) {
     this.records = new Records(database, now)
     this.accounts = new Accounts(database, now)

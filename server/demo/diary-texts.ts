@@ -1,4 +1,9 @@
-import type { CoachDiaryResponseDecision, DiaryBlocker, DiaryCompletion } from '../../src/types/diary'
+import type {
+  CoachDiaryResponseDecision,
+  DiaryBlocker,
+  DiaryCompletion,
+  DiaryRestrictionChange,
+} from '../../src/types/diary'
 import type { Texts, WorkoutType } from './session-recipe'
 
 /** In the texts, "{ся|ась}" holds the ending for a man and the one for a woman. */
@@ -15,6 +20,8 @@ export interface Setback {
   /** Part of the planned minutes that was trained. */
   share: number
   minutesLate?: number
+  /** Where it hurts more than before. */
+  painChange?: DiaryRestrictionChange
 }
 
 type Setbacks = readonly [Setback, ...Setback[]]
@@ -129,7 +136,16 @@ interface ToldReport extends Setback {
   answer?: { decision: CoachDiaryResponseDecision; message: string }
 }
 
-/** Yesterday's reports that the first look at the team meets; the coach's day reviews speak of them. */
+/** This morning's report that no coach may miss. */
+export const TODAY: Partial<Record<string, ToldReport>> = {
+  ilya: {
+    trouble: 'pain_or_restriction',
+    painChange: 'worsened',
+    ...cutShort('Колено разболелось на втором подходе, ноги дальше не нагружал.', 0.6),
+  },
+}
+
+/** Yesterday's reports that the first look at the team meets. */
 export const YESTERDAY: Partial<Record<string, ToldReport>> = {
   artyom: {
     trouble: 'fatigue',

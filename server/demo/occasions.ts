@@ -2,13 +2,12 @@ import { addDays } from '../../src/lib/dates'
 import type { AssignedExercise, AssignedPlan, ExercisePrescription } from '../../src/types/training'
 import type { Server } from '../server'
 import { at } from './calendar'
-import { ASSISTANT_COACH, DEMO_ATHLETES, HEAD_COACH } from './people'
+import { ASSISTANT_COACH, HEAD_COACH } from './people'
 
-/** What stands out from the daily run: changed prescriptions, a corrected report and the coach's day reviews. */
+/** What stands out from the daily run: changed prescriptions and a corrected report. */
 export function createOccasions(server: Server): void {
   createPrescriptionChanges(server)
   createCorrection(server)
-  createReviews(server)
 }
 
 interface DemoChange {
@@ -111,55 +110,4 @@ function createCorrection({ records, today }: Server): void {
       },
     ],
   })
-}
-
-const REVIEWS: { athlete: string; observation: string; riskNotes: string[]; tomorrowActions: string[] }[] = [
-  {
-    athlete: 'magomed',
-    observation:
-      'Контрольные схватки проведены полностью, но тяжелее плана: RPE 9 при падающей третью неделю готовности. Пульс покоя выше обычного, сон короче.',
-    riskNotes: ['Усталость копится три недели подряд', 'Жалобы на скорость в начале схваток'],
-    tomorrowActions: [
-      'Снять силовой блок, оставить технику без сопротивления',
-      'Поговорить о сне до вечерней тренировки',
-      'Вернуть спарринги, когда готовность два дня подряд выше 80',
-    ],
-  },
-  {
-    athlete: 'alina',
-    observation:
-      'Работа в темпе, концовки выиграны. Вес идёт вниз по графику, готовность колеблется у границы жёлтой зоны.',
-    riskNotes: ['Снижение веса совпадает с ударной неделей'],
-    tomorrowActions: ['Питание по плану врача, без пропуска завтрака', 'В силовой убрать по одному подходу'],
-  },
-]
-
-function createReviews({ records, today }: Server): void {
-  const entryDate = addDays(today(), -1)
-  for (const { athlete: login, ...review } of REVIEWS) {
-    const athlete = DEMO_ATHLETES.find(candidate => candidate.login === login)
-    if (!athlete) continue
-    records.save('ai-review', {
-      id: `review-${login}-${entryDate}`,
-      athleteId: athlete.id,
-      entryDate,
-      generatedAt: at(entryDate, '21:30'),
-      source: 'server-rules',
-      ...review,
-      // A review keeps the day that it judged; the coach's screen tells when the day has changed since.
-      dayPayload: {
-        athlete: { displayName: athlete.fullName, discipline: athlete.discipline },
-        date: entryDate,
-        dataQuality: {
-          missing: [],
-          available: [],
-          actions: [],
-          signals: [],
-          status: 'complete',
-          statusLabel: 'Данных достаточно',
-        },
-        limitations: [],
-      },
-    })
-  }
 }

@@ -58,7 +58,12 @@ export function createReport(
     successfulAspects:
       course.trouble === 'none' ? [chance.pick(['coach_task', 'movement_quality', 'working_pace'])] : [],
     blockers: [course.trouble],
-    restriction: { bodyArea: 'knee', side: 'right', change: 'unchanged', impact: IMPACTS[course.completion] },
+    restriction: {
+      bodyArea: 'knee',
+      side: 'right',
+      change: course.painChange ?? 'unchanged',
+      impact: IMPACTS[course.completion],
+    },
     comment: inflect(course.comment, isWoman(athlete)),
     acknowledgedCoachResponseIds: isRead ? [answer.id] : [],
   })

@@ -3,7 +3,7 @@ import type { DiaryBlocker } from '../../src/types/diary'
 import type { AssignedPlan, AssignedSession } from '../../src/types/training'
 import type { AthleteDay } from './athlete-days'
 import { minutesAfter } from './calendar'
-import { SETBACKS, type Setback, YESTERDAY } from './diary-texts'
+import { SETBACKS, type Setback, TODAY, YESTERDAY } from './diary-texts'
 import { type Character, type DemoAthlete, isInjured } from './people'
 import type { Chance } from './random'
 import type { SessionRecipe } from './session-recipe'
@@ -44,7 +44,7 @@ export function createCourse(
   plannedStart: string,
   chance: Chance,
 ): SessionCourse {
-  const told = isYesterday(day) ? YESTERDAY[athlete.login] : undefined
+  const told = (isYesterday(day) ? YESTERDAY : day.offset === 0 ? TODAY : {})[athlete.login]
   const trouble = told?.trouble ?? pickTrouble(athlete, day, chance)
   const setback = told ?? pickSetback(trouble, recipe, chance)
   const hardness = HARDNESS[trouble] * (isOverreached(athlete, day) ? 1.05 : 1) * chance.between(0.96, 1.04)

@@ -16,6 +16,7 @@ import { type Character, DEMO_ATHLETES, type DemoAthlete, WATCHES, type Watch } 
 import { createPlan } from './plans'
 import { Chance } from './random'
 import { createComment, createReport, type SessionReport } from './reports'
+import { createReviews } from './reviews'
 import { createCourse, isYesterday, type SessionCourse, type TrainedSession } from './session-course'
 import { getHeldSessions } from './week'
 
@@ -39,7 +40,7 @@ const DAYS_WITH_WATCH = 42
 /** Who has already answered this morning's questions; the others can do so at the first look. */
 const ANSWERED_TODAY = ['magomed', 'alina', 'ilya', 'daria', 'zaur', 'kirill', 'vera', 'ruslan']
 /** Who has already reported this morning's session. */
-const REPORTED_TODAY = ['daria', 'ruslan']
+const REPORTED_TODAY = ['daria', 'ruslan', 'ilya']
 
 /** Fills an empty database with a team in the middle of its season. */
 export function createDemoTeam(server: Server): void {
@@ -55,6 +56,7 @@ export function createDemoTeam(server: Server): void {
   }
   createCompetitions(server)
   createOccasions(server)
+  createReviews(server)
   createNutrition(server)
   createCycleJournal(server)
 }

@@ -15,15 +15,5 @@ export function teamRoutes({ records }: Server): Hono<SignedIn> {
     return c.json({ athletes })
   })
 
-  routes.get('/coach/ai-day-reviews', c => {
-    requireCoach(c)
-    return c.json({ reviews: records.list('ai-review') })
-  })
-
-  routes.get('/coach/ai-day-review/status', c => {
-    requireCoach(c)
-    return c.json({ status: { configured: false, source: 'server-rules' } })
-  })
-
   return routes
 }

@@ -36,11 +36,14 @@ export function blurActiveControl(): void {
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
 }
 
-/** A button counts as well: replacing it would cost a keyboard user the place on the page. */
+/**
+ * A button counts as well: replacing it would cost a keyboard user the place on the page, unless it has a name by
+ * which the next page gives the focus back.
+ */
 export function hasActiveEditableControl(): boolean {
   const focused = document.activeElement
   if (!(focused instanceof HTMLElement)) return false
-  return focused.matches('input, textarea, select, button') || focused.isContentEditable
+  return focused.matches('input, textarea, select, button:not([data-keep])') || focused.isContentEditable
 }
 
 /** Ticked boxes and chosen options do not count: they are set again in a moment. */

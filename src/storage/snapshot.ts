@@ -64,6 +64,7 @@ export function normalizeMobileDataSnapshot(snapshot: MobileDataSnapshot): Mobil
     ...sound,
     assignedPlans,
     assignedPlanHistory: keepOnePerId(elapsedPlans).map(normalizeAssignedSessionProjection),
+    coachAiReviews: takeNewestCoachAiReviews(sound.coachAiReviews),
     deviceWorkoutLinks: sound.deviceWorkoutLinks.map(compactDeviceWorkoutLinkForRuntime),
     deviceWorkouts: takeNewestDeviceWorkouts(sound.deviceWorkouts),
   }
@@ -80,7 +81,11 @@ export function upsertCoachAiReviewHistory(
       : item.athleteId === review.athleteId &&
         item.entryDate === review.entryDate &&
         item.generatedAt === review.generatedAt
-  return [review, ...items.filter(item => !isReplaced(item))]
+  return takeNewestCoachAiReviews([review, ...items.filter(item => !isReplaced(item))])
+}
+
+function takeNewestCoachAiReviews(reviews: readonly CoachAiReview[]): CoachAiReview[] {
+  return reviews
     .filter(item => item.source !== 'local-rules')
     .sort((left, right) => compareText(right.generatedAt, left.generatedAt))
     .slice(0, MOST_REVIEWS)

@@ -61,7 +61,7 @@ export function keepSoundRecords(snapshot: MobileDataSnapshot): MobileDataSnapsh
 
 type Check = (value: unknown) => boolean
 
-const isAthlete = hasFields<CoachAthlete>({ athleteId: isText })
+const isAthlete = hasFields<CoachAthlete>({ athleteId: isText, fullName: isMissingOr(isText) })
 const isCompetition = hasFields<Competition>({ id: isText })
 
 const isExercise = hasFields<AssignedExercise>({ id: isText, name: isText, notes: isMissingOr(isText) })
@@ -75,6 +75,7 @@ const isSession = hasFields<AssignedSession>({ id: isText, name: isText, blocks:
 export const isPlan = hasFields<AssignedPlan>({
   id: isText,
   athleteId: isText,
+  athleteName: isMissingOr(isText),
   day: hasFields<AssignedPlanDay>({
     dayDate: isText,
     label: isMissingOr(isText),
@@ -107,7 +108,7 @@ const isPrescriptionChange = hasFields<PrescriptionChange>({
   before: isRecord,
   after: isRecord,
 })
-export const isDiaryEntry = hasFields<CoachDiaryEntry>({
+const hasDiaryFields = hasFields<CoachDiaryEntry>({
   id: isText,
   entryDate: isText,
   updatedAt: isText,
@@ -115,7 +116,16 @@ export const isDiaryEntry = hasFields<CoachDiaryEntry>({
   assignedBlockIds: isListOf(isText),
   assignedExerciseIds: isListOf(isText),
 })
-const isReview = hasFields<CoachAiReview>({ athleteId: isText, entryDate: isText, generatedAt: isText })
+export const isDiaryEntry = (value: unknown): value is CoachDiaryEntry => hasDiaryFields(value)
+const hasReviewFields = hasFields<CoachAiReview>({
+  athleteId: isText,
+  entryDate: isText,
+  generatedAt: isText,
+  observation: isText,
+  riskNotes: isListOf(isText),
+  tomorrowActions: isListOf(isText),
+})
+export const isReview = (value: unknown): value is CoachAiReview => hasReviewFields(value)
 
 const hasReadinessFields = hasFields<ReadinessEntry>({
   athleteId: isText,

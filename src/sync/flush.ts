@@ -107,6 +107,7 @@ function summarize(processed: readonly ProcessedAction[], queue: PendingSyncActi
     healthFailedCount: countHealthData(ofEnd('failed')),
     executionAcknowledgements: accepted.flatMap(({ action, result }) => (result ? [{ action, result }] : [])),
     readinessEntries: accepted.flatMap(({ entry }) => entry ?? []),
+    coachDiaryEntries: accepted.flatMap(({ coachEntry }) => coachEntry ?? []),
     queue,
   }
 }

@@ -9,10 +9,10 @@ import {
 } from '../lib/permissions'
 import { translateApiErrorMessage } from '../lib/server-messages'
 import { isHealthDataSyncAction } from '../privacy/health-data-consent'
-import { isReadinessEntry } from '../storage/sound-snapshot'
+import { isDiaryEntry, isReadinessEntry } from '../storage/sound-snapshot'
 import type { ReadinessEntry } from '../types/readiness'
 import type { PendingSyncAction } from '../types/sync'
-import type { ExecutionResult } from '../types/training'
+import type { CoachDiaryEntry, ExecutionResult } from '../types/training'
 import { getReplacedRecord, isPendingSyncActionDue } from './queue-actions'
 import { takeQueuedTurn } from './record-turns'
 
@@ -27,6 +27,8 @@ export interface ProcessedAction {
   result?: ExecutionResult
   /** The check-in that it made of a questionnaire; without one the next read brings it. */
   entry?: ReadinessEntry
+  /** The same for what a coach has written. */
+  coachEntry?: CoachDiaryEntry
 }
 
 const FINAL_STATUSES = new Set<number | null>([400, 403, 404, 409, 422])
@@ -65,8 +67,10 @@ export async function sendAction(
     )
     const accepted: ProcessedAction = { action, end: 'accepted', next: null }
     if (action.kind === 'execution') return { ...accepted, result: readExecutionResult(answer, body) }
-    const entry = action.kind === 'readiness' && isRecord(answer) ? answer['entry'] : null
-    return isReadinessEntry(entry) ? { ...accepted, entry } : accepted
+    const entry = isRecord(answer) ? answer['entry'] : null
+    if (action.kind === 'readiness' && isReadinessEntry(entry)) return { ...accepted, entry }
+    if (action.kind === 'coach-diary' && isDiaryEntry(entry)) return { ...accepted, coachEntry: entry }
+    return accepted
   } catch (error) {
     return settleFailure(action, error, now)
   }

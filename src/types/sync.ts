@@ -1,5 +1,5 @@
 import type { ReadinessEntry } from './readiness'
-import type { ExecutionResult } from './training'
+import type { CoachDiaryEntry, ExecutionResult } from './training'
 
 export type SyncActionKind =
   | 'readiness'
@@ -46,6 +46,8 @@ export interface SyncFlushResult {
   executionAcknowledgements: ExecutionAcknowledgement[]
   /** The check-ins that the server has made of the accepted questionnaires. */
   readinessEntries: ReadinessEntry[]
+  /** The records of the accepted entries of a coach. */
+  coachDiaryEntries: CoachDiaryEntry[]
   queue: PendingSyncAction[]
 }
 

@@ -3,6 +3,9 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ServerApp } from '../../server/app'
 import { MobileApiClient } from '../../src/api/client'
 import { DEFAULT_DOMAINS } from '../../src/api/training-data'
+import { getCoachDiaryInboxSignals } from '../../src/lib/coach-review/inbox'
+import { buildOfflineCoachDayAiReview } from '../../src/lib/coach-review/offline-review'
+import { getCoachDayCleanSummary } from '../../src/lib/training/coach-day-data'
 import { renderAppShell } from '../../src/screens/app/shell.view'
 import { loadStoredState } from '../../src/screens/app/stored-state'
 import { type AppState, createAppState, createViewState } from '../../src/screens/common/state'
@@ -81,6 +84,11 @@ async function storeSmallSnapshot(role: Role): Promise<MobileDataSnapshot> {
     const day = { athleteId, entryDate: SUNDAY, planMode: 'day', domains } as const
     data = mergeTrainingData(data, await client.loadTrainingData(role, day))
   }
+  if (role === 'coach') {
+    const { dayPayload } = buildOfflineCoachDayAiReview(getCoachDayCleanSummary({ data }, athleteId, SUNDAY))
+    const { review } = await client.generateCoachDayAiReview(athleteId, SUNDAY, dayPayload)
+    data = { ...data, coachAiReviews: [review] }
+  }
   server.close()
 
   const small = thinOut(data, blockIds) as MobileDataSnapshot
@@ -140,7 +148,8 @@ interface View {
 /** Whatever can be seen of the data: each screen as it is, and with each of its details open. */
 function findViews(data: MobileDataSnapshot): View[] {
   const stored = loadStoredState()
-  const ids = Object.values(data).flatMap(list => (Array.isArray(list) ? list.map(({ id }) => id) : []))
+  const records = [...Object.values(data), getCoachDiaryInboxSignals({ ...stored, data })]
+  const ids = records.flatMap(list => (Array.isArray(list) ? list.map(({ id }) => id) : []))
   const metrics = ['pulse', 'sleep', 'steps'].map(watchDetailMetric => ({ watchDetailMetric }))
   const openings = Object.entries(createViewState()).flatMap(([field, closed]) => {
     const opened = closed === false ? [true] : closed === null && field.endsWith('Id') ? ids : []

@@ -1,3 +1,8 @@
+import type {
+  CoachDayDataQuality,
+  CoachDayDataQualitySignal,
+  CoachDayDataQualityStatus,
+} from '../../types/coach-review'
 import type { DeviceHealthDailySummary } from '../../types/device-health'
 import type { CoachDayData } from '../../types/training-day'
 import {
@@ -5,27 +10,6 @@ import {
   hasDeviceRestingHeartRateData,
   hasDeviceSleepData,
 } from '../device-health/device-health-values'
-
-export type CoachDayDataQualityStatus = 'complete' | 'partial' | 'insufficient'
-
-/** One kind of data that a day should have, and what to do when it lacks it. */
-export interface CoachDayDataQualitySignal {
-  action: string
-  key: string
-  label: string
-  present: boolean
-}
-
-/** How much is known of a day. It is also sent with the day when the server reviews it. */
-export interface CoachDayDataQuality {
-  /** One advice for each missing signal. */
-  actions: string[]
-  available: string[]
-  missing: string[]
-  signals: CoachDayDataQualitySignal[]
-  status: CoachDayDataQualityStatus
-  statusLabel: string
-}
 
 type DayFacts = Pick<
   CoachDayData,

@@ -1,12 +1,223 @@
-import type { HasSnapshot } from '../../types/snapshot'
+import type { AthleteSessionDiary, CoachDiaryResponse } from '../../types/diary'
+import type { MobileSession } from '../../types/session'
+import type { HasSnapshot, MobileDataSnapshot } from '../../types/snapshot'
+import type { PendingSyncAction } from '../../types/sync'
+import type { AssignedPlan, AssignedSession, CoachDiaryEntry, ExecutionResult } from '../../types/training'
+import { compareText } from '../compare-text'
+import {
+  type DiaryReviewReason,
+  getAthleteSessionDiaryManualReviewReasons,
+  hasAcknowledgedCoachResponse,
+} from '../diary/athlete-session-diary'
+import { parseCoachDiaryResponse } from '../diary/coach-diary-response'
+import { groupBy, keepOnePerId } from '../lists'
+import { remember, rememberVariants } from '../remember'
+import { readReportedDiary } from '../training/session-notes'
+import { getKnownPlans } from '../training/training-records'
 
-/** A report that waits for the coach's answer. */
+/** In the order in which the inbox lists them. */
+const STATUSES = ['needs_response', 'response_queued', 'responded', 'informational', 'acknowledged'] as const
+const PRIORITIES = ['urgent', 'review', 'normal'] as const
+
+export type CoachDiaryInboxStatus = (typeof STATUSES)[number]
+export type CoachDiaryInboxPriority = (typeof PRIORITIES)[number]
+
+/** One session that an athlete has reported, with what the coach has answered. */
 export interface CoachDiaryInboxSignal {
   id: string
   athleteId: string
+  athleteName: string
   assignedPlanId: string
   trainingDate: string
+  sessionId: string
+  sessionName: string
+  assignedBlockIds: string[]
+  /** Newest first. */
+  executionResultIds: string[]
+  /** The newest report of the session, which an answer names. */
   sourceExecutionResultId: string
+  updatedAt: string
+  diary: AthleteSessionDiary
+  manualReviewReasons: DiaryReviewReason[]
+  priority: CoachDiaryInboxPriority
+  status: CoachDiaryInboxStatus
+  responseEntry: CoachDiaryEntry | null
+  response: CoachDiaryResponse | null
 }
 
-export const getCoachDiaryInboxSignals = (_state: HasSnapshot): CoachDiaryInboxSignal[] => []
+interface InboxInput extends Pick<MobileDataSnapshot, 'athletes' | 'coachDiaryEntries' | 'executionResults'> {
+  assignedPlans: readonly AssignedPlan[]
+  /** The reports whose answer waits in the queue. */
+  pendingResponseSourceExecutionResultIds?: ReadonlySet<string>
+}
+
+type InboxState = HasSnapshot & { queue: readonly PendingSyncAction[]; session: MobileSession }
+
+/** The reports of every athlete and day that the phone holds. */
+export function getCoachDiaryInboxSignals({ data, queue, session }: InboxState): CoachDiaryInboxSignal[] {
+  const pending = findPendingAnswers(queue, session.user?.id)
+  return signalsOfSnapshot(data, JSON.stringify(pending), () =>
+    buildCoachDiaryInboxSignals({
+      ...data,
+      assignedPlans: keepOnePerId(getKnownPlans(data)),
+      pendingResponseSourceExecutionResultIds: new Set(pending),
+    }),
+  )
+}
+
+/** Every render asks, and the reports of a season are many. */
+const signalsOfSnapshot = rememberVariants<MobileDataSnapshot, CoachDiaryInboxSignal[]>(2)
+
+/** What owes the coach's answer comes first, the urgent before the rest and the newest before the older. */
+export function buildCoachDiaryInboxSignals(input: InboxInput): CoachDiaryInboxSignal[] {
+  const answers = groupBy(input.coachDiaryEntries.filter(readResponse), entry =>
+    describeDay(entry, entry.entryDate),
+  )
+  const isPending = (id: string) => input.pendingResponseSourceExecutionResultIds?.has(id) === true
+  return groupReports(input)
+    .map(group => finalizeSignal(group, answers.get(describeDay(group, group.trainingDate)) ?? [], isPending))
+    .sort(compareSignals)
+}
+
+const STATUS_LABELS: Record<CoachDiaryInboxStatus, string> = {
+  needs_response: 'Нужен ответ',
+  response_queued: 'Ожидает отправки',
+  responded: 'Ждём спортсмена',
+  acknowledged: 'Закрыто',
+  informational: 'Получен',
+}
+
+export function formatCoachDiaryInboxStatus(status: CoachDiaryInboxStatus): string {
+  return STATUS_LABELS[status]
+}
+
+interface Report {
+  result: ExecutionResult
+  diary: AthleteSessionDiary
+}
+
+/** The reports of one session. */
+interface ReportGroup
+  extends Pick<
+    CoachDiaryInboxSignal,
+    'id' | 'athleteId' | 'athleteName' | 'assignedPlanId' | 'trainingDate' | 'sessionId' | 'sessionName'
+  > {
+  blockIds: Set<string>
+  reports: [Report, ...Report[]]
+}
+
+function groupReports({ assignedPlans, athletes, executionResults }: InboxInput): ReportGroup[] {
+  const plans = new Map(assignedPlans.map(plan => [plan.id, plan]))
+  const names = new Map(athletes.map(({ athleteId, fullName }) => [athleteId, fullName]))
+  const groups = new Map<string, ReportGroup>()
+  for (const result of executionResults) {
+    const plan = plans.get(result.assignedPlanId)
+    const session = plan && sessionsByBlock(plan).get(result.assignedBlockId)
+    const diary = session && readReportedDiary(result)
+    if (!diary) continue
+
+    const id = `${plan.id}:${session.id}`
+    const group = groups.get(id)
+    if (group) {
+      group.blockIds.add(result.assignedBlockId)
+      group.reports.push({ result, diary })
+      continue
+    }
+    const { athleteId } = result
+    groups.set(id, {
+      id,
+      athleteId,
+      athleteName: names.get(athleteId) || plan.athleteName || 'Спортсмен',
+      assignedPlanId: plan.id,
+      trainingDate: result.trainingDate || plan.day.dayDate,
+      sessionId: session.id,
+      sessionName: session.name,
+      blockIds: new Set([result.assignedBlockId]),
+      reports: [{ result, diary }],
+    })
+  }
+  return [...groups.values()]
+}
+
+/** A session that was called off after its report keeps it. */
+const sessionsByBlock = remember(({ day }: AssignedPlan) => {
+  const sessions = new Map<string, AssignedSession>()
+  for (const session of [...(day.sessions ?? []), ...(day.cancelledSessions ?? [])]) {
+    for (const { id } of session.blocks) if (!sessions.has(id)) sessions.set(id, session)
+  }
+  return sessions
+})
+
+function finalizeSignal(
+  { blockIds, reports, ...group }: ReportGroup,
+  answersOfDay: readonly CoachDiaryEntry[],
+  isPending: (executionResultId: string) => boolean,
+): CoachDiaryInboxSignal {
+  const [latest] = reports.sort((left, right) => compareText(right.result.updatedAt, left.result.updatedAt))
+  const executionResultIds = reports.map(({ result }) => result.id)
+  const [responseEntry = null] = answersOfDay
+    .filter(
+      entry =>
+        executionResultIds.includes(readResponse(entry)?.sourceExecutionResultId ?? '') ||
+        entry.assignedBlockIds.some(id => blockIds.has(id)),
+    )
+    .sort((left, right) => compareText(right.updatedAt, left.updatedAt))
+  const manualReviewReasons = getAthleteSessionDiaryManualReviewReasons(latest.diary)
+
+  const readStatus = (): CoachDiaryInboxStatus => {
+    if (responseEntry) {
+      const isRead = reports.some(({ diary }) => hasAcknowledgedCoachResponse(diary, responseEntry.id))
+      return isRead ? 'acknowledged' : 'responded'
+    }
+    if (executionResultIds.some(isPending)) return 'response_queued'
+    return manualReviewReasons.length > 0 ? 'needs_response' : 'informational'
+  }
+  return {
+    ...group,
+    assignedBlockIds: [...blockIds],
+    executionResultIds,
+    sourceExecutionResultId: latest.result.id,
+    updatedAt: latest.result.updatedAt,
+    diary: latest.diary,
+    manualReviewReasons,
+    priority: resolvePriority(latest.diary, manualReviewReasons),
+    status: readStatus(),
+    responseEntry,
+    response: responseEntry && readResponse(responseEntry),
+  }
+}
+
+function resolvePriority(
+  { restriction }: AthleteSessionDiary,
+  reasons: readonly DiaryReviewReason[],
+): CoachDiaryInboxPriority {
+  if (restriction?.change === 'worsened' || restriction?.impact === 'stopped_session') return 'urgent'
+  return reasons.length > 0 ? 'review' : 'normal'
+}
+
+function compareSignals(left: CoachDiaryInboxSignal, right: CoachDiaryInboxSignal): number {
+  return (
+    STATUSES.indexOf(left.status) - STATUSES.indexOf(right.status) ||
+    PRIORITIES.indexOf(left.priority) - PRIORITIES.indexOf(right.priority) ||
+    compareText(right.updatedAt, left.updatedAt)
+  )
+}
+
+/** A refused answer waits no more, and another user's has not been given by this coach. */
+function findPendingAnswers(queue: readonly PendingSyncAction[], userId: string | undefined): string[] {
+  return queue.flatMap(({ body, kind, ownerUserId, status }) => {
+    if (kind !== 'coach-diary' || ownerUserId !== userId || status === 'invalid') return []
+    const { notes } = body
+    return parseCoachDiaryResponse(typeof notes === 'string' ? notes : null)?.sourceExecutionResultId ?? []
+  })
+}
+
+const readResponse = remember((entry: CoachDiaryEntry) => parseCoachDiaryResponse(entry.notes))
+
+/** An answer belongs to the athlete, the plan and the day of the report. */
+function describeDay(
+  { athleteId, assignedPlanId }: Pick<CoachDiaryEntry, 'athleteId' | 'assignedPlanId'>,
+  day: string,
+): string {
+  return JSON.stringify([athleteId, assignedPlanId, day])
+}

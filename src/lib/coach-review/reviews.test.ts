@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import type { CoachAiReview } from '../../types/coach-review'
+import { hasCoachAiExplicitWeightCutSignal } from './analysis-texts'
+import { getCoachDayAiPayloadFingerprint } from './review-staleness'
 import {
   buildCoachAiReviewByDay,
   buildCoachAiReviewMissingItems,
   formatCoachDayAiReviewSourceWithFramework,
   getCoachAiReviewsForDay,
-  getCoachDayAiPayloadFingerprint,
-  hasCoachAiExplicitWeightCutSignal,
 } from './reviews'
 
 const reviewOf = (id: string, generatedAt: string, fields: Partial<CoachAiReview> = {}): CoachAiReview => ({

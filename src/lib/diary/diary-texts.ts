@@ -14,11 +14,11 @@ import {
 } from './diary-labels'
 
 /** A stored session note in one line; a plain comment reads as it was written. */
-export function formatAthleteSessionDiaryForCoach(storedNote: string): string {
+export function formatAthleteSessionDiaryForCoach(storedNote: string, language = readinessLocale()): string {
   const diary = parseAthleteSessionDiary(storedNote)
   if (!diary) return storedNote.trim()
 
-  const copy = readinessCopy[readinessLocale()]
+  const copy = readinessCopy[language]
   const { actualStartedAt, scheduleChanged, actualDurationMinutes, actualRpe, restriction, comment } = diary
   const parts = [ATHLETE_DIARY_COMPLETION_LABELS[diary.completion]]
   if (actualStartedAt !== null) parts.push(`${copy.actualStart} ${formatDateTime(actualStartedAt)}`)

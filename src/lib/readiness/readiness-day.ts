@@ -79,12 +79,12 @@ export function isReadinessEntryStale(entry: ReadinessEntry, referenceDate = tod
   return !isCurrentReadiness(entry, referenceDate)
 }
 
-export function formatReadinessStatus(status: string): string {
-  return isOneOf(['green', 'yellow', 'red'], status) ? readinessCopy[readinessLocale()][status] : status
+export function formatReadinessStatus(status: string, language = readinessLocale()): string {
+  return isOneOf(['green', 'yellow', 'red'], status) ? readinessCopy[language][status] : status
 }
 
-export function formatReadinessFlags(entry: ReadinessEntry): string {
-  return mobileReadinessReasonLabels(entry, readinessLocale()).join(' · ')
+export function formatReadinessFlags(entry: ReadinessEntry, language = readinessLocale()): string {
+  return mobileReadinessReasonLabels(entry, language).join(' · ')
 }
 
 /** What wants attention first. */

@@ -1,5 +1,6 @@
 import type { HasSnapshot, MobileDataSnapshot } from '../../types/snapshot'
 import type { CoachDayData } from '../../types/training-day'
+import { type CopyLanguage, readinessLocale } from '../copy-language'
 import { readDeviceEvidence } from '../device-health/device-evidence'
 import {
   getDeviceHealthSummaryForDate,
@@ -17,11 +18,19 @@ import { getExecutionDayNoteForGroups } from './session-notes'
 
 const NO_COACH_NOTE = 'Комментария тренера за выбранный день пока нет.'
 
-/** Everything that is known of one athlete's day, from both sides and from the devices. */
-export function getCoachDayCleanSummary(state: HasSnapshot, athleteId: string, date: string): CoachDayData {
+/**
+ * Everything that is known of one athlete's day, from both sides and from the devices. A screen shows it in the
+ * language of the phone; what leaves the phone names its own.
+ */
+export function getCoachDayCleanSummary(
+  state: HasSnapshot,
+  athleteId: string,
+  date: string,
+  language = readinessLocale(),
+): CoachDayData {
   const days = daysOfSnapshot(state.data)
-  const key = `${date} ${athleteId}`
-  const day = days.get(key) ?? readCoachDay(state, athleteId, date)
+  const key = `${date} ${language} ${athleteId}`
+  const day = days.get(key) ?? readCoachDay(state, athleteId, date, language)
   days.set(key, day)
   return day
 }
@@ -29,11 +38,16 @@ export function getCoachDayCleanSummary(state: HasSnapshot, athleteId: string, d
 /** Most renders show a day of the same snapshot again. */
 const daysOfSnapshot = remember((_: MobileDataSnapshot) => new Map<string, CoachDayData>())
 
-function readCoachDay(state: HasSnapshot, athleteId: string, date: string): CoachDayData {
+function readCoachDay(
+  state: HasSnapshot,
+  athleteId: string,
+  date: string,
+  language: CopyLanguage,
+): CoachDayData {
   const athlete = state.data.athletes.find(candidate => candidate.athleteId === athleteId) ?? null
   const plans = getAssignedPlansForDate(state, athleteId, date)
   const groups = getExecutionPlanGroups(plans)
-  const summary = getCoachDaySummary(state, athleteId, date)
+  const summary = getCoachDaySummary(state, athleteId, date, language)
   const deviceWorkoutLinks = getDeviceWorkoutLinksForDate(state, athleteId, date)
   const evidence = readDeviceEvidence(deviceWorkoutLinks)
 
@@ -52,7 +66,7 @@ function readCoachDay(state: HasSnapshot, athleteId: string, date: string): Coac
     date,
     plans,
     summary,
-    blocks: facts.map(fact => toCoachDayBlockRow(fact, evidence)),
+    blocks: facts.map(fact => toCoachDayBlockRow(fact, evidence, language)),
     readinessEntry: getReadinessEntryForDate(state, athleteId, date),
     deviceHealthSummary: getDeviceHealthSummaryForDate(state, athleteId, date),
     deviceWorkouts: getDeviceWorkoutsForDate(state, athleteId, date),
@@ -60,6 +74,6 @@ function readCoachDay(state: HasSnapshot, athleteId: string, date: string): Coac
     hasExecutionMarks: facts.some(fact => fact.result !== null),
     latestDiaryEntry: summary.latestDiaryEntry,
     coachNote: getCoachDiaryDisplayText(summary.latestDiaryEntry?.notes) || NO_COACH_NOTE,
-    athleteExecutionNote: getExecutionDayNoteForGroups(state, groups),
+    athleteExecutionNote: getExecutionDayNoteForGroups(state, groups, language),
   }
 }

@@ -1,6 +1,6 @@
 import type { AssignedExercise } from '../../types/training'
 import type { CoachDayBlockRow, CoachDayExerciseRow } from '../../types/training-day'
-import { readinessLocale } from '../copy-language'
+import type { CopyLanguage } from '../copy-language'
 import {
   type DeviceEvidence,
   getCountedBlockStatus,
@@ -18,10 +18,14 @@ import { roundLoad } from './training-load'
 import { getExerciseResult } from './training-records'
 
 /** One block as a coach reads it; of a cancelled one only what was done still stands. */
-export function toCoachDayBlockRow(fact: BlockFact, evidence: DeviceEvidence): CoachDayBlockRow {
+export function toCoachDayBlockRow(
+  fact: BlockFact,
+  evidence: DeviceEvidence,
+  language: CopyLanguage,
+): CoachDayBlockRow {
   const { item, plannedLoad, result } = fact
   const { block, plan, sessionName } = item
-  const cancelled = getCancelledText(fact)
+  const cancelled = getCancelledText(fact, language)
   const status = getCountedBlockStatus(evidence, fact)
   const confirmedLoad = plannedLoad * getShareDoneByDevice(evidence, block)
   const exercises = getSortedBlockExercises(block).filter(
@@ -38,7 +42,7 @@ export function toCoachDayBlockRow(fact: BlockFact, evidence: DeviceEvidence): C
     actualLoad: result ? fact.actualLoad : roundLoad(confirmedLoad),
     status,
     statusLabel: getExecutionDayStatusLabel(status),
-    exercises: exercises.map(exercise => toExerciseRow(fact, evidence, exercise)),
+    exercises: exercises.map(exercise => toExerciseRow(fact, evidence, exercise, cancelled)),
   }
 }
 
@@ -51,9 +55,9 @@ function toExerciseRow(
   fact: BlockFact,
   evidence: DeviceEvidence,
   exercise: AssignedExercise,
+  cancelled: string | null,
 ): CoachDayExerciseRow {
   const row = getExerciseResult(fact.result, exercise.id)
-  const cancelled = getCancelledText(fact)
   const status = getCountedExerciseStatus(evidence, fact, exercise.id)
   const hasDeviceLink = isExerciseDoneByDevice(evidence, fact.item.block.id, exercise.id)
   return {
@@ -76,8 +80,8 @@ function isExerciseRecorded(fact: BlockFact, evidence: DeviceEvidence, exercise:
   )
 }
 
-function getCancelledText(fact: BlockFact): string | null {
-  return fact.isActive ? null : sessionCancellationCopy[readinessLocale()].cancelled
+function getCancelledText(fact: BlockFact, language: CopyLanguage): string | null {
+  return fact.isActive ? null : sessionCancellationCopy[language].cancelled
 }
 
 /** A field that the block lacks stays absent in the row: the day analysis compares the records as text. */

@@ -26,7 +26,12 @@ import { getCoachDiaryEntriesForAthleteDate } from './training-records'
  * One athlete's whole day. Work reported or recorded by a device before a session was cancelled still
  * counts as done, but leaves nothing to do.
  */
-export function getCoachDaySummary(state: HasSnapshot, athleteId: string, date: string): CoachDaySummary {
+export function getCoachDaySummary(
+  state: HasSnapshot,
+  athleteId: string,
+  date: string,
+  language = readinessLocale(),
+): CoachDaySummary {
   const plans = getAssignedPlansForDate(state, athleteId, date)
   const groups = getExecutionPlanGroups(plans)
   const facts = groups.flatMap(({ plan }) => readBlockFacts(state, plan))
@@ -44,7 +49,7 @@ export function getCoachDaySummary(state: HasSnapshot, athleteId: string, date: 
   return {
     status,
     statusLabel: isCancelled
-      ? sessionCancellationCopy[readinessLocale()].cancelled
+      ? sessionCancellationCopy[language].cancelled
       : getCoachTodayDayStatusLabel(status),
     planCount: plans.filter(plan => plan.day.sessions.length > 0).length,
     sessionCount: groups.reduce((count, { plan }) => count + plan.day.sessions.length, 0),

@@ -3,6 +3,7 @@ import type { HasSnapshot } from '../../types/snapshot'
 import type { AssignedSession, ExecutionResult } from '../../types/training'
 import type { ExecutionPlanGroup } from '../../types/training-day'
 import { compareText } from '../compare-text'
+import { readinessLocale } from '../copy-language'
 import {
   addAcknowledgedCoachResponses,
   parseAthleteSessionDiary,
@@ -34,11 +35,13 @@ export function getExecutionSessionStoredNote(
 export function getExecutionDayNoteForGroups(
   state: HasSnapshot,
   groups: readonly ExecutionPlanGroup[],
+  language = readinessLocale(),
 ): string {
   const namesByNote = new Map<string, string>()
   for (const { plan } of groups) {
     for (const session of getPlanSessionsWithHistory(plan)) {
-      const note = formatAthleteSessionDiaryForCoach(getExecutionSessionStoredNote(state, plan.id, session))
+      const storedNote = getExecutionSessionStoredNote(state, plan.id, session)
+      const note = formatAthleteSessionDiaryForCoach(storedNote, language)
       if (note && !namesByNote.has(note)) namesByNote.set(note, formatExecutionSessionDiaryName(session.name))
     }
   }

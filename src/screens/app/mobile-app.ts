@@ -5,6 +5,7 @@ import { AccountActions } from '../account/account.actions'
 import { ConsentActions } from '../account/consent.actions'
 import { PushActions } from '../account/push.actions'
 import { SessionActions } from '../account/session.actions'
+import { CoachReviewActions } from '../coach-review/coach-review.actions'
 import type { AppState } from '../common/state'
 import { captureTrainingOwner, type TrainingOwner } from '../common/training-owner'
 import { DeviceHealthActions } from '../device-health/device-health.actions'
@@ -65,6 +66,7 @@ export class MobileApp {
   readonly deviceHealth = new DeviceHealthActions(this)
   readonly healthWrites = new HealthWriteActions(this)
   readonly directWatch = new DirectWatchActions(this)
+  readonly coachReview = new CoachReviewActions(this)
   readonly nutrition = new NutritionActions(this)
 
   /** Raised by every change of the signed-in user and by nothing else. */

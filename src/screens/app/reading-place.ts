@@ -1,6 +1,14 @@
 /** From the top of a screen down: what comes before the first of them grows and shrinks with every read. */
 const LANDMARKS =
   '[data-execution-date-filter], [data-execution-plan-group], [data-execution-session], [data-execution-session] .plan-block'
+/** The rows of a list that is ordered by what is most urgent, each with its name in the attribute. */
+const RANKED_ROWS = '[data-coach-priority-athlete], [data-coach-inbox-signal]'
+
+interface Landmark {
+  /** A ranked row is found again by its name, any other landmark by its place. */
+  name: string | number
+  top: number
+}
 
 /**
  * Whoever reads or taps in the lower part of a screen keeps it under the finger when a render changes the cards
@@ -8,12 +16,11 @@ const LANDMARKS =
  */
 export function holdReadingPlace(root: HTMLElement): () => void {
   if (window.scrollY === 0) return () => {}
-  const tops = findLandmarkTops(root)
-  const held = findHeldLandmark(tops)
-  const before = tops[held]
-  if (before === undefined || before >= window.innerHeight) return () => {}
+  const held = findHeldLandmark(findLandmarks(root))
+  if (!held || held.top >= window.innerHeight) return () => {}
   return () => {
-    const shift = (findLandmarkTops(root)[held] ?? before) - before
+    const now = findLandmarks(root).find(({ name }) => name === held.name) ?? held
+    const shift = now.top - held.top
     if (shift !== 0 && Number.isFinite(shift)) window.scrollBy({ top: shift, behavior: 'instant' })
   }
 }
@@ -22,16 +29,21 @@ export function holdReadingPlace(root: HTMLElement): () => void {
  * The first that begins in the upper half of the screen. Lower down it is the next thing to read: what is read now
  * belongs to the one before, and a save may add lines to the end of that.
  */
-function findHeldLandmark(tops: readonly number[]): number {
-  const next = tops.findIndex(top => top >= 0)
-  if (next === -1) return tops.length - 1
-  const isRead = (tops[next] ?? 0) < window.innerHeight / 2
-  return isRead ? next : Math.max(0, next - 1)
+function findHeldLandmark(landmarks: readonly Landmark[]): Landmark | undefined {
+  const next = landmarks.findIndex(({ top }) => top >= 0)
+  if (next === -1) return landmarks.at(-1)
+  const isRead = (landmarks[next]?.top ?? 0) < window.innerHeight / 2
+  return landmarks[isRead ? next : Math.max(0, next - 1)]
 }
 
-function findLandmarkTops(root: HTMLElement): number[] {
-  return [...root.querySelectorAll(LANDMARKS)].map(landmark => {
+function findLandmarks(root: HTMLElement): Landmark[] {
+  const landmarks = [...root.querySelectorAll<HTMLElement>(`${LANDMARKS}, ${RANKED_ROWS}`)]
+  return landmarks.map((landmark, place) => {
+    const { coachInboxSignal, coachPriorityAthlete } = landmark.dataset
     const isShown = landmark.getClientRects().length > 0
-    return isShown ? landmark.getBoundingClientRect().top : Infinity
+    return {
+      name: coachPriorityAthlete ?? coachInboxSignal ?? place,
+      top: isShown ? landmark.getBoundingClientRect().top : Infinity,
+    }
   })
 }

@@ -1,5 +1,61 @@
-import type { Markup } from '../../lib/markup'
-import { renderScreenToCome } from '../common/screen-to-come.view'
+import { type CoachDiaryInboxSignal, getCoachDiaryInboxSignals } from '../../lib/coach-review/inbox'
+import { formatDate, formatTime } from '../../lib/dates'
+import { formatAthleteDiaryRestriction } from '../../lib/diary/diary-texts'
+import { html, type Markup } from '../../lib/markup'
+import { formatAthleteInitials } from '../../lib/text'
+import { renderCoachDayControl } from '../common/day-control.view'
+import { renderEmpty } from '../common/empty.view'
 import type { AppState } from '../common/state'
+import { renderCoachDiaryInboxDetail } from './inbox-detail.view'
+import { renderCoachDiaryInboxStatus } from './inbox-status.view'
 
-export const renderCoachDiaryInboxScreen = (_state: AppState): Markup => renderScreenToCome()
+/** The athletes' reports of the chosen day, or the one that the coach has opened. */
+export function renderCoachDiaryInboxScreen(state: AppState): Markup {
+  const { coachDiaryInboxSignalId, selectedDayDate } = state
+  const signals = getCoachDiaryInboxSignals(state).filter(
+    ({ trainingDate }) => trainingDate === selectedDayDate,
+  )
+  const opened = signals.find(({ id }) => id === coachDiaryInboxSignalId)
+  if (opened) return renderCoachDiaryInboxDetail(state, opened)
+  return html`
+    <header class="screen-head">
+      <h2>Входящие</h2>
+      <p>${formatDate(selectedDayDate)} · отчёты спортсменов и ответы тренера</p>
+    </header>
+    ${renderCoachDayControl(state, null)}
+    ${renderSummary(signals)}
+    ${
+      signals.length > 0
+        ? html`<section class="card rows" aria-label="Отчёты спортсменов">${signals.map(renderCoachDiaryInboxRow)}</section>`
+        : renderEmpty(
+            'Входящих отчётов нет',
+            'За выбранный день спортсмены ещё не отправляли структурированные отчёты.',
+          )
+    }`
+}
+
+export function renderCoachDiaryInboxRow(signal: CoachDiaryInboxSignal): Markup {
+  const { athleteId, athleteName, diary, id, priority, sessionName, status, updatedAt } = signal
+  const isUrgent = priority === 'urgent' && status === 'needs_response'
+  return html`<button class="inbox-row ${isUrgent && 'is-urgent'}" type="button" data-coach-inbox-signal="${id}" data-coach-inbox-athlete="${athleteId}">
+    <span class="initials" aria-hidden="true">${formatAthleteInitials(athleteName)}</span>
+    <strong>${athleteName}</strong>
+    <span>${sessionName}</span>
+    <small>${diary.restriction ? formatAthleteDiaryRestriction(diary.restriction) : 'Новых ограничений не отмечено'}</small>
+    ${renderCoachDiaryInboxStatus(status)} <time datetime="${updatedAt}">${formatTime(updatedAt)}</time>
+  </button>`
+}
+
+function renderSummary(signals: readonly CoachDiaryInboxSignal[]): Markup {
+  const count = (isCounted: (signal: CoachDiaryInboxSignal) => boolean) => signals.filter(isCounted).length
+  const isOwed = ({ status }: CoachDiaryInboxSignal) => status === 'needs_response'
+  const tiles: [tone: string, label: string, count: number][] = [
+    ['is-risk', 'нужен ответ', count(isOwed)],
+    ['is-watch', 'срочно', count(signal => isOwed(signal) && signal.priority === 'urgent')],
+    ['', 'ждём спортсмена', count(({ status }) => status === 'responded' || status === 'response_queued')],
+  ]
+  return html`<section class="card tiles" aria-label="Сводка входящих">${tiles.map(
+    ([tone, label, value]) =>
+      html`<div class="tile ${tone}"><strong>${value}</strong> <span>${label}</span></div>`,
+  )}</section>`
+}

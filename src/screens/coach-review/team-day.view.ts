@@ -1,6 +1,124 @@
-import type { Markup } from '../../lib/markup'
-import { renderScreenToCome } from '../common/screen-to-come.view'
+import {
+  buildCoachDailyPriorities,
+  COACH_DAILY_PRIORITY_FILTERS,
+  type CoachDailyPriority,
+} from '../../lib/coach-review/daily-priorities'
+import { buildCoachDayDataQuality } from '../../lib/coach-review/data-quality'
+import { getCoachDiaryInboxSignals } from '../../lib/coach-review/inbox'
+import { formatDate, todayValue } from '../../lib/dates'
+import { html, type Markup } from '../../lib/markup'
+import { formatReadinessStatus, getReadinessEntryForDate } from '../../lib/readiness/readiness-day'
+import { isCoachRole } from '../../lib/selection'
+import { getCoachDayCleanSummary } from '../../lib/training/coach-day-data'
+import { formatAssignedDayCountLabel } from '../../lib/training/execution-texts'
+import { getPlansForAthlete } from '../../lib/training/plan-selectors'
+import { getKnownPlans } from '../../lib/training/training-records'
+import type { ReadinessEntry } from '../../types/readiness'
+import type { CoachDaySummary } from '../../types/training-day'
+import { renderCoachDayControl } from '../common/day-control.view'
+import { renderEmpty } from '../common/empty.view'
 import type { AppState } from '../common/state'
 
-export const renderCoachTeamDashboardScreen = (_state: AppState, _selectedDayDate: string): Markup =>
-  renderScreenToCome()
+const LIST_ID = 'coach-team-priority-list'
+/** The coach's own task is no reason to open an athlete's day. */
+const COACH_COMMENT_ACTION = 'Добавьте короткий комментарий тренера по дню.'
+
+/** The coach's first look: who needs an answer, who has not reported, who has changed something. */
+export function renderCoachTeamDashboardScreen(state: AppState, selectedDayDate: string): Markup {
+  const { athletes } = state.data
+  const readyCount = athletes.filter(({ athleteId }) =>
+    getReadinessEntryForDate(state, athleteId, selectedDayDate),
+  ).length
+  const plannedCount = athletes.filter(({ athleteId }) =>
+    getPlansForAthlete(state, athleteId).some(({ day }) => day.dayDate === selectedDayDate),
+  ).length
+  return html`
+    <header class="screen-head">
+      <h2>Команда</h2>
+      <p>${formatDate(selectedDayDate)} · готовность ${readyCount}/${athletes.length} · планы ${plannedCount}/${athletes.length}</p>
+    </header>
+    ${renderCoachDayControl(state, null)}
+    ${renderCoachTeamDayPanel(state, selectedDayDate)}`
+}
+
+export function renderCoachTeamDayPanel(state: AppState, selectedDayDate: string): Markup | null {
+  const { coachDailyPriorityFilter, data, session } = state
+  if (!isCoachRole(session.user?.role) || data.athletes.length === 0) return null
+  const { counts, rows } = buildCoachDailyPriorities({
+    athletes: data.athletes,
+    assignedPlans: getKnownPlans(data),
+    executionResults: data.executionResults,
+    signals: getCoachDiaryInboxSignals(state),
+    selectedDate: selectedDayDate,
+    today: todayValue(),
+    filter: coachDailyPriorityFilter,
+  })
+  return html`<section class="stack" aria-label="Приоритеты команды за выбранный день">
+    <header class="card-head section-head">
+      <p class="kicker">Команда за день</p>
+      <h3>${formatDate(selectedDayDate)}</h3>
+      <strong class="card-figure">${counts.all}</strong>
+    </header>
+    <div class="choices" role="group" aria-label="Фильтр приоритетов команды">${COACH_DAILY_PRIORITY_FILTERS.map(
+      ({ id, label }) =>
+        html`<button type="button" aria-pressed="${String(id === coachDailyPriorityFilter)}" aria-controls="${LIST_ID}" data-coach-priority-filter="${id}" data-keep="team ${id}">${label} ${counts[id]}</button>`,
+    )}</div>
+    <p class="muted" role="status" aria-live="polite" aria-atomic="true">Показано: ${rows.length} из ${counts.all}. Сначала отчёты, ожидающие ответа. Счётчики — число спортсменов.</p>
+    <div class="stack" id="${LIST_ID}">${
+      rows.length > 0
+        ? rows.map(priority => renderPriority(state, priority))
+        : renderEmpty('По этому фильтру никого нет', 'Выберите другой фильтр или дату.')
+    }</div>
+  </section>`
+}
+
+function renderPriority(state: AppState, priority: CoachDailyPriority): Markup {
+  const { athleteId, athleteName, date, reasons, responseSignalId } = priority
+  const dayData = getCoachDayCleanSummary(state, athleteId, date)
+  const { readinessEntry, summary } = dayData
+  const { actions, status } = buildCoachDayDataQuality(dayData)
+  const advice = reasons.join(' ') || actions.find(action => action !== COACH_COMMENT_ACTION)
+  const action = responseSignalId ? 'Открыть отчёт' : 'Открыть день'
+  return html`<article class="card priority-row ${getOutline(status, readinessEntry)}" data-coach-priority-athlete="${athleteId}">
+    <header class="card-head">
+      <h3>${athleteName}</h3>
+      <span class="chip is-${summary.status}">${summary.statusLabel}</span>
+    </header>
+    <p class="figure-line">${renderReadiness(readinessEntry)} ${renderPlanCount(summary)} ${renderCompletion(summary)}</p>
+    ${advice && html`<p>${advice}</p>`}
+    <button
+      class="${responseSignalId ? 'primary-action' : 'text-action'}"
+      type="button"
+      aria-label="${action}: ${athleteName}, ${formatDate(date)}"
+      data-coach-priority-open="${athleteId}"
+      data-coach-priority-date="${date}"
+      ${responseSignalId && html`data-coach-priority-signal="${responseSignalId}"`}
+    >${action}</button>
+  </article>`
+}
+
+/** Much data about a bad morning is no good news. */
+function getOutline(status: string, readinessEntry: ReadinessEntry | null): string {
+  const isCalm = status === 'complete' && readinessEntry?.status !== 'red'
+  return isCalm || status === 'insufficient' ? `is-${status}` : ''
+}
+
+function renderReadiness(entry: ReadinessEntry | null): Markup {
+  return entry
+    ? html`<span class="readiness-${entry.status}">Гот. <strong>${entry.score}</strong> ${formatReadinessStatus(entry.status)}</span>`
+    : html`<span>Гот. <strong>-</strong></span>`
+}
+
+function renderPlanCount({ planCount }: CoachDaySummary): Markup {
+  return planCount === 0
+    ? html`<span>План нет плана</span>`
+    : html`<span>План <strong>${planCount}</strong> ${formatAssignedDayCountLabel(planCount)}</span>`
+}
+
+function renderCompletion(summary: CoachDaySummary): Markup {
+  const [done, total] =
+    summary.exerciseCount > 0
+      ? [summary.completedExerciseCount, summary.exerciseCount]
+      : [summary.completedBlockCount, summary.blockCount]
+  return html`<span>Вып. <strong>${done}/${total}</strong></span>`
+}

@@ -38,6 +38,11 @@ export function renderSaveLabel(
   return html`<span data-save-key="${key}" data-save-label="${label}">${savingKey === key ? SAVING : label}</span>`
 }
 
+/** The label of a button that does one thing, and says so while it takes no press. */
+export function renderBusyLabel(isBusy: boolean, label: string, busyLabel: string): Markup {
+  return html`<span data-idle-label="${label}" data-busy-label="${busyLabel}">${isBusy ? busyLabel : label}</span>`
+}
+
 /** Puts right what depends on a running operation, for as long as a field in use keeps the page from being drawn. */
 export function showBusyState(
   root: HTMLElement,
@@ -55,6 +60,9 @@ export function showBusyState(
   }
   for (const label of root.querySelectorAll<HTMLElement>('[data-reading-label]')) {
     showText(label, isReadingDevice ? READING : label.dataset['readingLabel'])
+  }
+  for (const label of root.querySelectorAll<HTMLElement>('[data-busy-label]')) {
+    label.textContent = label.dataset[isBusy ? 'busyLabel' : 'idleLabel'] ?? ''
   }
 }
 

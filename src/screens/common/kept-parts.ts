@@ -1,11 +1,13 @@
 /**
  * A full render draws the page anew. What a part of the page bears in `data-keep` names what it is about, its
  * record's version included, and whatever bears the same name on the next page is left as it was: open or closed,
- * scrolled, and in a form every typed text, tick and choice. A form with a stored draft needs no name.
+ * scrolled, and in a form every typed text, tick and choice. A form with a stored draft needs no name. A button with
+ * a name keeps the focus, and does not hold the page back for it.
  */
 export type KeptParts = ReadonlyMap<string, KeptPart>
 
 interface KeptPart {
+  isFocused: boolean
   isOpen: boolean | null
   scroll: { left: number; top: number } | null
   controls: ReadonlyMap<string, KeptControl> | null
@@ -24,6 +26,7 @@ export function restoreParts(root: ParentNode, kept: KeptParts): void {
   for (const part of kept.size > 0 ? findParts(root) : []) {
     const known = kept.get(getName(part))
     if (!known) continue
+    if (known.isFocused) part.focus({ preventScroll: true })
     if (known.isOpen !== null && part instanceof HTMLDetailsElement) part.open = known.isOpen
     if (known.scroll) part.scrollTo({ ...known.scroll, behavior: 'instant' })
     if (known.controls && part instanceof HTMLFormElement) restoreControls(part, known.controls)
@@ -55,9 +58,16 @@ function getName(part: HTMLElement): string {
 }
 
 function readPart(part: HTMLElement): KeptPart {
-  if (part instanceof HTMLDetailsElement) return { isOpen: part.open, scroll: null, controls: null }
-  if (part instanceof HTMLFormElement) return { isOpen: null, scroll: null, controls: readChanges(part) }
-  return { isOpen: null, scroll: { left: part.scrollLeft, top: part.scrollTop }, controls: null }
+  const kept: KeptPart = {
+    isFocused: part === document.activeElement,
+    isOpen: null,
+    scroll: null,
+    controls: null,
+  }
+  if (part instanceof HTMLButtonElement) return kept
+  if (part instanceof HTMLDetailsElement) return { ...kept, isOpen: part.open }
+  if (part instanceof HTMLFormElement) return { ...kept, controls: readChanges(part) }
+  return { ...kept, scroll: { left: part.scrollLeft, top: part.scrollTop } }
 }
 
 function describe(form: HTMLFormElement): string {

@@ -1,3 +1,4 @@
+import type { CoachDailyPriorityFilter } from '../../lib/coach-review/daily-priorities'
 import { todayValue } from '../../lib/dates'
 import type { WatchPeriod } from '../../lib/device-health/watch-periods'
 import type { CoachReadinessChartMetric, CoachReadinessChartPeriod } from '../../storage/chart-preferences'
@@ -28,8 +29,6 @@ export type ScreenId =
   | 'messages'
   | 'privacy'
   | 'health-onboarding'
-
-export type CoachDailyPriorityFilter = 'all' | 'needs_response' | 'missing_report' | 'modified'
 
 /** The coach's typed and unsent reply to an inbox item. */
 export interface CoachDiaryResponseDraft {

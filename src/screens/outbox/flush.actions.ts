@@ -132,6 +132,7 @@ export class FlushActions {
     if (result.consentBlockedCount > 0) clearDirectWatchRawCacheEntries()
 
     app.readiness.enterEntries(result.readinessEntries)
+    app.coachDiary.enterEntries(result.coachDiaryEntries)
     if (!this.enterReports(flush, result)) {
       app.updateInBackground({ queue, isSyncing: false, message: null, error: NOT_COPIED })
       return

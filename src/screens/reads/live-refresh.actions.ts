@@ -11,6 +11,8 @@ import { FULL_DATA_REFRESH_INTERVAL_MS, isWithinLast, LIVE_DATA_REFRESH_TICK_MS 
 /** They show the whole team, not only the chosen athlete. */
 const OVERVIEW_SCREENS: ReadonlySet<ScreenId> = new Set<ScreenId>(['dashboard', 'athletes', 'inbox'])
 const OVERVIEW_DOMAINS: readonly TrainingDomain[] = ['execution', 'readiness', 'diary']
+/** The plans of days gone by come with no other read of the team, and a report without its plan is not shown. */
+const PAST_OVERVIEW_DOMAINS: readonly TrainingDomain[] = ['plans', ...OVERVIEW_DOMAINS]
 const MOST_OVERVIEW_READS = 3
 
 /** Keeps the data current while the user leaves the page alone, and the page still while they do not. */
@@ -72,19 +74,21 @@ export class LiveRefreshActions {
 
   private startReads(): void {
     const { app } = this
-    const { selectedScreen, session } = app.state
+    const { selectedScreen } = app.state
     if (TRAINING_SCREENS.has(selectedScreen)) app.reads.refreshTrainingData()
     app.coachMessages.readMessageDays()
-    if (isCoachRole(session.user?.role) && OVERVIEW_SCREENS.has(selectedScreen)) this.readOverview()
+    this.readOverview()
     if (!isWithinLast(FULL_DATA_REFRESH_INTERVAL_MS, app.lastFullRefreshAt)) app.refresh.refreshData(true)
   }
 
   /** The other athletes of the team, a few at a time, for as long as the coach stays with the same view. */
-  private async readOverview(): Promise<void> {
-    if (this.overviewRefreshInFlight) return
+  async readOverview(): Promise<void> {
     const { app } = this
+    const { data, selectedAthleteId, selectedDayDate, selectedScreen, session } = app.state
+    const isOverview = isCoachRole(session.user?.role) && OVERVIEW_SCREENS.has(selectedScreen)
+    if (!isOverview || this.overviewRefreshInFlight) return
     const owner = app.captureTrainingOwner()
-    const { data, selectedAthleteId, selectedDayDate, selectedScreen } = app.state
+    const domains = selectedDayDate < todayValue() ? PAST_OVERVIEW_DOMAINS : OVERVIEW_DOMAINS
     const waiting = data.athletes.map(({ athleteId }) => athleteId).filter(id => id !== selectedAthleteId)
     const isWanted = () =>
       owner.isCurrent() &&
@@ -97,7 +101,7 @@ export class LiveRefreshActions {
       while (isWanted()) {
         const athleteId = waiting.shift()
         if (!athleteId) return
-        await app.reads.refreshTrainingData({ athleteId, domains: OVERVIEW_DOMAINS, planMode: 'day' })
+        await app.reads.refreshTrainingData({ athleteId, domains, planMode: 'day' })
       }
     }
     this.overviewRefreshInFlight = true

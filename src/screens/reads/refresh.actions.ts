@@ -12,7 +12,11 @@ import { isRecord } from '../../lib/guards'
 import { resolveSelectedAthleteId } from '../../lib/selection'
 import { tryToStore } from '../../storage/json-records'
 import { saveSelectedAthleteId } from '../../storage/local-store'
-import { mergeMobileAppDataLoadResult, normalizeMobileDataSnapshot } from '../../storage/snapshot'
+import {
+  mergeMobileAppDataLoadResult,
+  normalizeMobileDataSnapshot,
+  upsertCoachAiReviewHistory,
+} from '../../storage/snapshot'
 import type { MobileUser } from '../../types/session'
 import type { AppDataLoadResult, MobileDataSnapshot } from '../../types/snapshot'
 import type { MobileApp } from '../app/mobile-app'
@@ -35,6 +39,7 @@ interface Refresh {
   appliedBefore: number
   selection: RefreshSelection
   accountDeletionRequest: AppState['accountDeletionRequest']
+  aiReviewByDay: AppState['aiReviewByDay']
 }
 
 /** The broad read of everything that a role sees, and the choice of the day. */
@@ -109,6 +114,7 @@ export class RefreshActions {
       app.nutrition.refreshNutritionData(true)
     } else if (TRAINING_SCREENS.has(screen)) {
       app.reads.refreshTrainingData({ force: true, planMode: 'day' })
+      app.live.readOverview()
       app.reads.readShownHistory()
       // Watch data and the adapted plan come with a full refresh only: the next tick brings them.
       app.lastFullRefreshAt = 0
@@ -119,7 +125,8 @@ export class RefreshActions {
 
   private begin(isSilent: boolean): Refresh {
     const { app } = this
-    const { accountDeletionRequest, selectedAthleteId, selectedDayDate, selectedScreen } = app.state
+    const { accountDeletionRequest, aiReviewByDay, selectedAthleteId, selectedDayDate, selectedScreen } =
+      app.state
     this.dataRefreshSequence += 1
     app.nutrition.nutritionRefreshSequence += 1
     app.lastFullRefreshAt = Date.now()
@@ -132,6 +139,7 @@ export class RefreshActions {
       appliedBefore: app.trainingApplyGeneration,
       selection: { selectedAthleteId, selectedDayDate, selectedScreen },
       accountDeletionRequest,
+      aiReviewByDay,
     }
   }
 
@@ -177,7 +185,10 @@ export class RefreshActions {
       return null
     }
 
-    const data = this.mergeLoad(refresh, load)
+    const newReviews = findNewReviews(refresh.aiReviewByDay, state.aiReviewByDay)
+    const merged = this.mergeLoad(refresh, load)
+    const coachAiReviews = Object.values(newReviews).reduce(upsertCoachAiReviewHistory, merged.coachAiReviews)
+    const data: MobileDataSnapshot = { ...merged, coachAiReviews }
     const selectedAthleteId = resolveSelectedAthleteId(user, data, state.selectedAthleteId)
     app.trainingResponses.clear()
     app.changeData(() => data)
@@ -194,7 +205,11 @@ export class RefreshActions {
     return {
       accountDeletionConfirmationOpen: isConfirming,
       accountDeletionRequest,
-      aiReviewByDay: { ...state.aiReviewByDay, ...buildCoachAiReviewByDay(data.coachAiReviews) },
+      aiReviewByDay: {
+        ...state.aiReviewByDay,
+        ...buildCoachAiReviewByDay(data.coachAiReviews),
+        ...newReviews,
+      },
       coachAiStatus,
       data,
       selectedAthleteId,
@@ -261,4 +276,12 @@ export class RefreshActions {
   private ownsNutrition(refresh: Refresh): boolean {
     return refresh.nutritionSequence === this.app.nutrition.nutritionRefreshSequence
   }
+}
+
+/** What has been made since a refresh began, which its list of reviews may lack. */
+function findNewReviews(
+  before: AppState['aiReviewByDay'],
+  now: AppState['aiReviewByDay'],
+): AppState['aiReviewByDay'] {
+  return Object.fromEntries(Object.entries(now).filter(([day, review]) => before[day] !== review))
 }

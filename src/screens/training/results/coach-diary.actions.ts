@@ -36,7 +36,7 @@ export class CoachDiaryActions {
       if (!isDiaryEntry(entry) || entry.assignedPlanId !== payload.assignedPlanId) {
         throw new Error('The answer lacks the entry')
       }
-      if (owner.isCurrent()) this.enter(entry)
+      if (owner.isCurrent()) this.enterEntries([entry])
     })
     if (outcome === 'skipped') return
 
@@ -82,10 +82,12 @@ export class CoachDiaryActions {
     })
   }
 
-  private enter(entry: CoachDiaryEntry): void {
+  /** Before the next read brings them: a report whose answer has left the queue would ask for another one. */
+  enterEntries(entries: readonly CoachDiaryEntry[]): void {
+    if (entries.length === 0) return
     this.app.changeData(data => ({
       ...data,
-      coachDiaryEntries: upsertById(data.coachDiaryEntries, entry),
+      coachDiaryEntries: entries.reduce<CoachDiaryEntry[]>(upsertById, data.coachDiaryEntries),
       savedAt: new Date().toISOString(),
     }))
   }

@@ -58,7 +58,12 @@ export function renderCoachExecutionReviewSummary(
     </section>
     ${renderCoachDayDataQualityCard(dayData)}
     ${renderCoachDeviceWorkoutPanel(dayData, state.isBusy)}
-    ${renderCoachAiReviewCard(dayData, review, reviews, state.isBusy)}`
+    ${renderCoachAiReviewCard(
+      getCoachDayCleanSummary(state, athleteId, selectedDayDate, 'ru'),
+      review,
+      reviews,
+      state.isBusy,
+    )}`
 }
 
 export function renderCoachExecutionReviewMetric(label: string, value: string, detail: string): Markup {

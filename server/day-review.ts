@@ -1,0 +1,66 @@
+import { readReviewedDay } from '../src/lib/coach-review/reviewed-day'
+import { formatLoadValue } from '../src/lib/training/execution-texts'
+import type { CoachAiReview } from '../src/types/coach-review'
+import { Input } from './input'
+
+type Review = Pick<CoachAiReview, 'observation' | 'riskNotes' | 'tomorrowActions'>
+
+/** So much of the planned load may be missing or added before it is worth a word. */
+const USUAL_LOAD_DIFFERENCE = 0.1
+const SHORT_SLEEP_MINUTES = 360
+
+/** Reads a day by fixed rules, from nothing but what the coach's phone has sent. */
+export function reviewDay(dayPayload: Record<string, unknown>): Review {
+  const { context, load, missing } = readReviewedDay({ dayPayload })
+  const day = new Input(dayPayload)
+  const readiness = day.inputOrNull('readiness')
+  const isTired = readiness ? readiness.text('status') !== 'green' : false
+  const sleepMinutes = day
+    .inputOrNull('deviceHealth')
+    ?.inputOrNull('sleep')
+    ?.numberOrNull('durationMinutes', 0, 1440)
+  const isShortOfSleep = sleepMinutes != null && sleepMinutes < SHORT_SLEEP_MINUTES
+  const planned = load.planned ?? 0
+  const excess = planned > 0 ? (load.delta ?? 0) / planned : 0
+  const hard = context?.blocks.filter(block => block.contactIntensity === 'high') ?? []
+  const zones = context?.localLoadZones.slice(0, 2).join(' и ')
+
+  const risks = [
+    readiness?.text('status') === 'red' && 'Готовность в красной зоне.',
+    readiness?.text('status') === 'yellow' && 'Готовность ниже обычной.',
+    isShortOfSleep && 'Сон короче шести часов.',
+    excess > USUAL_LOAD_DIFFERENCE && 'Нагрузка заметно выше плана.',
+    excess < -USUAL_LOAD_DIFFERENCE && 'Часть плановой нагрузки не набрана.',
+    hard[0] && `Тяжёлый контакт: ${hard[0].blockName}.`,
+  ]
+  const actions = [
+    context?.technicalFocus[0]
+      ? `Оставить в плане: ${context.technicalFocus[0]}.`
+      : 'Оставить следующий день по плану.',
+    (isTired || isShortOfSleep) && 'Проверить сон, пульс покоя и самочувствие до разминки.',
+    zones && hard.length > 0 && `Проверить свежесть перед похожим блоком: ${zones}.`,
+    isTired || excess > USUAL_LOAD_DIFFERENCE ? 'Не добавлять объём.' : 'Не добавлять работу сверх плана.',
+    missing.length > 0 && `Вернуться к нагрузке, когда появятся данные: ${missing.slice(0, 2).join(', ')}.`,
+  ]
+  return {
+    observation: [describeWork(day), describeRecovery(readiness)].filter(Boolean).join(' '),
+    riskNotes: risks.filter(text => typeof text === 'string'),
+    tomorrowActions: actions.filter(text => typeof text === 'string'),
+  }
+}
+
+function describeWork(day: Input): string {
+  const execution = day.inputOrNull('execution')
+  const load = day.inputOrNull('load')
+  const [exercises, blocks] = [execution?.inputOrNull('exercises'), execution?.inputOrNull('blocks')]
+  const counts = exercises?.numberOrNull('total', 0, 10_000) ? exercises : blocks
+  if (!counts || !load || execution?.text('status') === 'no-plan') return 'Плана на этот день нет.'
+  const [actual, planned] = ['actual', 'planned'].map(name => formatLoadValue(load.number(name, 0, 1e6)))
+  const done = `${counts.number('completed', 0, 10_000)} из ${counts.number('total', 0, 10_000)}`
+  const unit = counts === exercises ? 'упражнений' : 'блоков'
+  return `Выполнено ${done} ${unit}, нагрузка ${actual} при плане ${planned}.`
+}
+
+function describeRecovery(readiness: Input | null): string {
+  return readiness ? `Готовность ${readiness.number('score', 0, 100)}: ${readiness.note('flags')}.` : ''
+}

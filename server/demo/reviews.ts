@@ -1,0 +1,63 @@
+import { buildCoachDayAiPayload } from '../../src/lib/coach-review/day-payload'
+import { addDays } from '../../src/lib/dates'
+import { getCoachDayCleanSummary } from '../../src/lib/training/coach-day-data'
+import type { MobileDataSnapshot } from '../../src/types/snapshot'
+import { reviewDay } from '../day-review'
+import type { Records } from '../records'
+import type { Server } from '../server'
+import { at } from './calendar'
+
+/** Yesterday's reviews, one of them from before the training of the day. */
+const REVIEWS = [
+  { athleteId: 'athlete-magomed', time: '21:30' },
+  { athleteId: 'athlete-alina', time: '21:40' },
+  { athleteId: 'athlete-artyom', time: '10:30' },
+]
+
+export function createReviews({ records, today }: Server): void {
+  const entryDate = addDays(today(), -1)
+  for (const { athleteId, time } of REVIEWS) {
+    const generatedAt = at(entryDate, time)
+    const data = readDay(records, athleteId, entryDate, generatedAt)
+    const dayPayload = {
+      ...buildCoachDayAiPayload(getCoachDayCleanSummary({ data }, athleteId, entryDate, 'ru')),
+    }
+    records.save('ai-review', {
+      id: `review-${athleteId}-${entryDate}`,
+      athleteId,
+      entryDate,
+      generatedAt,
+      source: 'server-rules',
+      ...reviewDay(dayPayload),
+      dayPayload,
+    })
+  }
+}
+
+/** What a coach's phone held of the day at that moment. */
+function readDay(records: Records, athleteId: string, day: string, moment: string): MobileDataSnapshot {
+  const ofDay = { athleteId, day }
+  const workouts = new Map(records.list('device-workout', ofDay).map(workout => [workout.id, workout]))
+  return {
+    savedAt: moment,
+    adaptedPlan: null,
+    athletes: records.list('athlete', { athleteId }),
+    assignedPlans: records.list('plan', ofDay),
+    assignedPlanHistory: [],
+    coachAiReviews: [],
+    coachDiaryEntries: records.list('diary', ofDay),
+    competitions: [],
+    competitionPlans: [],
+    deviceHealthSummaries: records.list('device-summary', ofDay),
+    deviceHealthSamples: [],
+    deviceWorkoutLinks: records.list('device-workout-link', { athleteId }).flatMap(link => {
+      const workout = workouts.get(link.deviceWorkoutId)
+      return workout ? [{ ...link, workout: { ...workout, samples: [] } }] : []
+    }),
+    deviceWorkouts: [...workouts.values()].map(workout => ({ ...workout, samples: [] })),
+    readinessEntry: null,
+    readinessHistory: records.list('readiness', ofDay),
+    executionResults: records.list('execution', ofDay).filter(({ updatedAt }) => updatedAt <= moment),
+    nutrition: null,
+  }
+}

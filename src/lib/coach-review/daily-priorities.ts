@@ -1,0 +1,204 @@
+import type { CoachAthlete } from '../../types/coach-review'
+import type { AssignedPlan, AssignedSession, ExecutionResult } from '../../types/training'
+import { compareText } from '../compare-text'
+import { groupBy, keepOnePerId } from '../lists'
+import { isMobileLoadBearingPlanBlock } from '../training/plan-rows'
+import type { CoachDiaryInboxSignal } from './inbox'
+
+export type CoachDailyPriorityFilter = 'all' | 'needs_response' | 'missing_report' | 'modified'
+
+/** What an athlete's day asks of the coach. */
+export interface CoachDailyPriority {
+  athleteId: string
+  athleteName: string
+  date: string
+  needsResponseCount: number
+  hasUrgentResponse: boolean
+  missingReportCount: number
+  modifiedReportCount: number
+  /** The report to open first. */
+  responseSignalId: string | null
+  reasons: string[]
+}
+
+interface FilterRule {
+  id: CoachDailyPriorityFilter
+  label: string
+  keeps: (priority: CoachDailyPriority) => boolean
+}
+
+/** In the order in which they are offered. */
+export const COACH_DAILY_PRIORITY_FILTERS: readonly FilterRule[] = [
+  { id: 'all', label: 'Все', keeps: () => true },
+  { id: 'needs_response', label: 'Нужен ответ', keeps: priority => priority.needsResponseCount > 0 },
+  { id: 'missing_report', label: 'Нет отчёта', keeps: priority => priority.missingReportCount > 0 },
+  { id: 'modified', label: 'С изменениями', keeps: priority => priority.modifiedReportCount > 0 },
+]
+
+export function isCoachDailyPriorityFilter(value: unknown): value is CoachDailyPriorityFilter {
+  return COACH_DAILY_PRIORITY_FILTERS.some(({ id }) => id === value)
+}
+
+export interface CoachDailyPrioritiesInput {
+  athletes: readonly CoachAthlete[]
+  assignedPlans: readonly AssignedPlan[]
+  executionResults: readonly ExecutionResult[]
+  /** Of every day, in the order of the inbox. */
+  signals: readonly CoachDiaryInboxSignal[]
+  selectedDate: string
+  today: string
+  filter?: CoachDailyPriorityFilter
+}
+
+/** Whom the coach should look at first, and how many athletes each filter would keep. */
+export function buildCoachDailyPriorities(input: CoachDailyPrioritiesInput): {
+  counts: Record<CoachDailyPriorityFilter, number>
+  rows: CoachDailyPriority[]
+} {
+  const { filter = 'all', selectedDate } = input
+  const plans = groupBy(
+    keepOnePerId(input.assignedPlans.filter(({ day }) => day.dayDate === selectedDate)),
+    plan => plan.athleteId,
+  )
+  const signals = groupBy(
+    input.signals.filter(({ trainingDate }) => trainingDate === selectedDate),
+    signal => signal.athleteId,
+  )
+  const isReported = findReports(input)
+  const priorities = [...new Map(input.athletes.map(athlete => [athlete.athleteId, athlete])).values()]
+    .map(athlete => {
+      const ownPlans = plans.get(athlete.athleteId) ?? []
+      const ownSignals = (signals.get(athlete.athleteId) ?? []).filter(signal =>
+        ownPlans.some(({ id }) => id === signal.assignedPlanId),
+      )
+      // Nobody owes a report of a day to come.
+      const missing =
+        selectedDate > input.today ? [] : ownPlans.flatMap(plan => findUnreportedSessions(plan, isReported))
+      return toPriority(athlete, selectedDate, ownSignals, missing.length)
+    })
+    .sort(comparePriorities)
+  const count = (id: CoachDailyPriorityFilter) => keepFiltered(priorities, id).length
+  return {
+    counts: {
+      all: count('all'),
+      needs_response: count('needs_response'),
+      missing_report: count('missing_report'),
+      modified: count('modified'),
+    },
+    rows: keepFiltered(priorities, filter),
+  }
+}
+
+/** The lower, the sooner. */
+export function priorityRank(priority: CoachDailyPriority): number {
+  if (priority.hasUrgentResponse) return -1
+  if (priority.needsResponseCount > 0) return 0
+  if (priority.missingReportCount > 0) return 1
+  return priority.modifiedReportCount > 0 ? 2 : 3
+}
+
+function toPriority(
+  { athleteId, fullName }: CoachAthlete,
+  date: string,
+  signals: readonly CoachDiaryInboxSignal[],
+  missingReportCount: number,
+): CoachDailyPriority {
+  const owed = signals.filter(({ status }) => status === 'needs_response').sort(compareOwed)
+  const changed = signals.filter(({ diary }) => diary.completion !== 'completed')
+  return {
+    athleteId,
+    athleteName: fullName,
+    date,
+    needsResponseCount: owed.length,
+    hasUrgentResponse: owed.some(isUrgent),
+    missingReportCount,
+    modifiedReportCount: changed.length,
+    responseSignalId: owed[0]?.id ?? null,
+    reasons: [
+      ...explainOwed(owed),
+      ...(missingReportCount > 0
+        ? [`Не получен отчёт по тренировкам: ${missingReportCount}. Это не отметка о пропуске.`]
+        : []),
+      ...explainChanged(changed),
+    ],
+  }
+}
+
+/** Of what troubled the athletes only the gravest is named. */
+function explainOwed(owed: readonly CoachDiaryInboxSignal[]): string[] {
+  if (owed.length === 0) return []
+  const count = `Нужен ответ на отчёты: ${owed.length}.`
+  if (owed.some(({ diary }) => diary.blockers.includes('pain_or_restriction'))) {
+    return [count, 'Спортсмен сообщил о боли или ограничении; требуется ответ тренера.']
+  }
+  if (owed.some(({ diary }) => diary.blockers.includes('fatigue'))) {
+    return [count, 'Спортсмен сообщил об усталости.']
+  }
+  if (owed.some(({ manualReviewReasons }) => manualReviewReasons.includes('very_high_actual_rpe'))) {
+    return [count, 'Спортсмен указал высокий фактический RPE.']
+  }
+  return [count]
+}
+
+const CHANGE_LABELS = {
+  completed: '',
+  modified: 'с изменениями',
+  partial: 'частично',
+  missed: 'не выполнена',
+}
+
+function explainChanged(changed: readonly CoachDiaryInboxSignal[]): string[] {
+  const labels = new Set(changed.map(({ diary }) => CHANGE_LABELS[diary.completion]))
+  return labels.size > 0 ? [`Спортсмен отметил: ${[...labels].join(', ')}.`] : []
+}
+
+type IsReported = (plan: AssignedPlan, assignedBlockId: string) => boolean
+
+function findReports({ executionResults, selectedDate }: CoachDailyPrioritiesInput): IsReported {
+  const describe = (...ids: string[]) => JSON.stringify(ids)
+  const reported = new Set(
+    executionResults
+      .filter(({ trainingDate }) => !trainingDate || trainingDate === selectedDate)
+      .map(result => describe(result.athleteId, result.assignedPlanId, result.assignedBlockId)),
+  )
+  return (plan, assignedBlockId) => reported.has(describe(plan.athleteId, plan.id, assignedBlockId))
+}
+
+/** A session of notes and recovery rows alone asks for no report. */
+function findUnreportedSessions(plan: AssignedPlan, isReported: IsReported): AssignedSession[] {
+  return plan.day.sessions.filter(({ blocks }) => {
+    const reportable = blocks.filter(isMobileLoadBearingPlanBlock)
+    return reportable.length > 0 && !reportable.some(({ id }) => isReported(plan, id))
+  })
+}
+
+function keepFiltered(
+  priorities: readonly CoachDailyPriority[],
+  filter: CoachDailyPriorityFilter,
+): CoachDailyPriority[] {
+  const rule = COACH_DAILY_PRIORITY_FILTERS.find(({ id }) => id === filter)
+  return priorities.filter(priority => rule?.keeps(priority))
+}
+
+/** Who has waited longest for an answer comes first. */
+function compareOwed(left: CoachDiaryInboxSignal, right: CoachDiaryInboxSignal): number {
+  return (
+    Number(isUrgent(right)) - Number(isUrgent(left)) ||
+    compareText(left.updatedAt, right.updatedAt) ||
+    compareText(left.id, right.id)
+  )
+}
+
+const names = new Intl.Collator('ru')
+
+function comparePriorities(left: CoachDailyPriority, right: CoachDailyPriority): number {
+  return (
+    priorityRank(left) - priorityRank(right) ||
+    names.compare(left.athleteName, right.athleteName) ||
+    compareText(left.athleteId, right.athleteId)
+  )
+}
+
+function isUrgent({ priority }: CoachDiaryInboxSignal): boolean {
+  return priority === 'urgent'
+}

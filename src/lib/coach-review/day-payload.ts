@@ -1,0 +1,246 @@
+import type {
+  CoachDayAiDeviceHealth,
+  CoachDayAiLinkedWorkout,
+  CoachDayAiPayload,
+  CoachDayAiPlanBlock,
+} from '../../types/coach-review'
+import type { DeviceWorkoutLink } from '../../types/device-health'
+import type { CoachDayBlockRow, CoachDayData, CoachDaySummary } from '../../types/training-day'
+import { getDeviceHealthStatus } from '../device-health/device-health-status'
+import {
+  getCoachDeviceWorkoutLinkGroups,
+  getDeviceWorkoutLinkGroupForBlocks,
+} from '../device-health/device-workout-links'
+import { hasDeviceWorkoutGraph } from '../device-health/workout-graph-presence'
+import { formatReadinessFlags, formatReadinessStatus } from '../readiness/readiness-day'
+import { formatLoadValue } from '../training/execution-texts'
+import { roundLoad } from '../training/training-load'
+import { compactDeviceWorkoutLinkForRuntime } from '../training/training-records'
+import { buildCoachDayAiAnalysisContext } from './analysis-context'
+import { buildCoachDayAiLimitations, buildCoachDayDataQuality } from './data-quality'
+
+/**
+ * What the server reviews. The same day gives the same payload on every phone and after every start, or a review
+ * would look out of date: build it from the day's record in Russian, and put no clock reading into it.
+ */
+export function buildCoachDayAiPayload(dayData: CoachDayData): CoachDayAiPayload {
+  const { athlete, athleteName, blocks, coachNote, date, latestDiaryEntry, readinessEntry, summary } = dayData
+  const dataQuality = buildCoachDayDataQuality(dayData)
+  return {
+    athlete: {
+      displayName: athleteName,
+      discipline: athlete?.discipline || null,
+      sport: athlete?.sport || null,
+      weightClass: athlete?.weightClass || null,
+    },
+    coachComment: latestDiaryEntry && coachNote,
+    analysisContext: buildCoachDayAiAnalysisContext(dayData),
+    dataQuality,
+    date,
+    deviceHealth: buildCoachDayAiDeviceHealth(dayData),
+    limitations: buildCoachDayAiLimitations(dataQuality),
+    execution: {
+      blocks: {
+        completed: summary.completedBlockCount,
+        missed: summary.missedBlockCount,
+        partial: summary.partialBlockCount,
+        total: summary.blockCount,
+      },
+      exercises: {
+        completed: summary.completedExerciseCount,
+        missed: summary.missedExerciseCount,
+        partial: summary.partialExerciseCount,
+        total: summary.exerciseCount,
+      },
+      status: summary.status,
+      statusLabel: summary.statusLabel,
+    },
+    load: {
+      actual: summary.actualLoad,
+      delta: getLoadDelta(summary),
+      deviceConfirmed: summary.deviceConfirmedLoad,
+      explanation: explainLoad(dayData),
+      manualActual: summary.manualActualLoad,
+      planned: summary.plannedLoad,
+    },
+    plan: {
+      blocks: blocks.map(toPlanBlock),
+      count: summary.planCount,
+      templates: summary.templateNames,
+    },
+    readiness: readinessEntry && {
+      flags: formatReadinessFlags(readinessEntry, 'ru'),
+      score: readinessEntry.score,
+      status: readinessEntry.status,
+      statusLabel: formatReadinessStatus(readinessEntry.status, 'ru'),
+    },
+  }
+}
+
+interface LoadExplanationInput
+  extends Pick<
+    CoachDaySummary,
+    'actualLoad' | 'actualLoadIsEstimated' | 'deviceConfirmedLoad' | 'manualActualLoad' | 'plannedLoad'
+  > {
+  hasExecutionMarks: boolean
+  /** How many sessions or blocks a device workout could stand for, and for how many one does. */
+  linkableDeviceTargets: number
+  fullyLinkedDeviceTargets: number
+}
+
+export function buildCoachDayAiLoadExplanation(input: LoadExplanationInput): string[] {
+  const { actualLoad, deviceConfirmedLoad, linkableDeviceTargets, manualActualLoad, plannedLoad } = input
+  const delta = getLoadDelta(input)
+  const marks = !input.hasExecutionMarks
+    ? 'ручные отметки выполнения не сохранены'
+    : input.actualLoadIsEstimated
+      ? 'расчётный: точные фактические значения заполнены не полностью'
+      : 'из сохранённых фактических значений'
+  const links =
+    linkableDeviceTargets > 0
+      ? `${input.fullyLinkedDeviceTargets}/${linkableDeviceTargets} плановых целей связано`
+      : 'в плане нет цели для привязки тренировки'
+  const source =
+    deviceConfirmedLoad > manualActualLoad
+      ? 'по связанной тренировке устройства'
+      : 'без повторного суммирования ручных и device-данных'
+  const difference =
+    delta === 0
+      ? 'единиц нагрузки'
+      : delta > 0
+        ? 'выше плана; проверьте длительность/RPE или дополнительную работу'
+        : 'ниже плана; часть задач не выполнена или не отмечена'
+  return [
+    `Плановая: ${formatLoadValue(plannedLoad)} из назначенных блоков плана.`,
+    `Факт по отметкам: ${formatLoadValue(manualActualLoad)} ${marks}.`,
+    `Подтверждено устройством: ${formatLoadValue(deviceConfirmedLoad)} · ${links}.`,
+    `Итоговый факт: ${formatLoadValue(actualLoad)} ${source}.`,
+    `Расхождение: ${formatLoadValue(Math.abs(delta))} ${difference}.`,
+  ]
+}
+
+export function buildCoachDayAiDeviceHealth({
+  blocks,
+  deviceHealthSummary,
+  deviceWorkoutLinks,
+}: Pick<
+  CoachDayData,
+  'blocks' | 'deviceHealthSummary' | 'deviceWorkoutLinks'
+>): CoachDayAiDeviceHealth | null {
+  const linkedWorkouts = deviceWorkoutLinks.map(link => toLinkedWorkout(link, blocks))
+  if (!deviceHealthSummary && linkedWorkouts.length === 0) return null
+  const { heartRate, oxygenSaturation, sleep, sourceDevice, syncedAt, workout } = deviceHealthSummary ?? {}
+  const { missing, statusLabel } = deviceHealthSummary
+    ? getDeviceHealthStatus(deviceHealthSummary)
+    : { missing: [], statusLabel: 'Тренировка устройства связана' }
+  return {
+    heartRate: heartRate
+      ? {
+          averageBpm: heartRate.averageBpm,
+          hrvRmssdMs: heartRate.hrvRmssdMs,
+          maxBpm: heartRate.maxBpm,
+          minBpm: heartRate.minBpm,
+          restingBpm: heartRate.restingBpm,
+        }
+      : null,
+    linkedWorkouts,
+    missing,
+    oxygenSaturation: oxygenSaturation
+      ? {
+          averagePercent: oxygenSaturation.averagePercent,
+          latestPercent: oxygenSaturation.latestPercent,
+          maxPercent: oxygenSaturation.maxPercent,
+          minPercent: oxygenSaturation.minPercent,
+          sampleCount: oxygenSaturation.sampleCount,
+        }
+      : null,
+    sleep: sleep
+      ? {
+          awakeMinutes: sleep.awakeMinutes,
+          deepMinutes: sleep.deepMinutes,
+          durationMinutes: sleep.durationMinutes,
+          lightMinutes: sleep.lightMinutes,
+          remMinutes: sleep.remMinutes,
+          score: sleep.score,
+        }
+      : null,
+    sourceDevice: sourceDevice ?? linkedWorkouts[0]?.sourceDevice ?? null,
+    statusLabel,
+    syncedAt: syncedAt ?? null,
+    workout: workout
+      ? {
+          activeCalories: workout.activeCalories,
+          averageHeartRateBpm: workout.averageHeartRateBpm,
+          count: workout.count,
+          maxHeartRateBpm: workout.maxHeartRateBpm,
+          totalDistanceMeters: workout.totalDistanceMeters,
+          totalDurationMinutes: workout.totalDurationMinutes,
+        }
+      : null,
+  }
+}
+
+/** The workout's own figures alone count: its samples are on the phone only until the next start. */
+function toLinkedWorkout(
+  link: DeviceWorkoutLink,
+  blocks: readonly CoachDayBlockRow[],
+): CoachDayAiLinkedWorkout {
+  const { workout } = compactDeviceWorkoutLinkForRuntime(link)
+  return {
+    averageHeartRateBpm: workout.averageHeartRateBpm,
+    distanceMeters: workout.distanceMeters,
+    durationMinutes: workout.durationMinutes,
+    endTime: workout.endTime,
+    hasDistance: workout.distanceMeters != null,
+    hasGraph: hasDeviceWorkoutGraph(workout),
+    hasHeartRate: workout.averageHeartRateBpm != null,
+    // No workout has a figure of its own for it.
+    hasSpO2: false,
+    linkedToPlan: true,
+    linkStatusLabel: 'связано с блоком плана',
+    maxHeartRateBpm: workout.maxHeartRateBpm,
+    planBlockId: link.assignedBlockId,
+    planBlockName: blocks.find(({ assignedBlockId }) => assignedBlockId === link.assignedBlockId)?.name ?? '',
+    sourceDevice: workout.sourceDevice,
+    startTime: workout.startTime,
+    workoutId: workout.id,
+    workoutType: workout.workoutType,
+  }
+}
+
+function toPlanBlock(block: CoachDayBlockRow): CoachDayAiPlanBlock {
+  const { actualLoad, exercises, name, plannedLoad, sessionName, status } = block
+  return {
+    actualLoad,
+    exercises: exercises.map(exercise => ({
+      actual: exercise.actualDetails,
+      name: exercise.name,
+      plannedControl: exercise.plannedControl,
+      plannedWork: exercise.plannedWork,
+      status: exercise.status,
+    })),
+    name,
+    plannedLoad,
+    sessionName,
+    status,
+  }
+}
+
+function explainLoad({ blocks, deviceWorkoutLinks, hasExecutionMarks, summary }: CoachDayData): string[] {
+  const targets = getCoachDeviceWorkoutLinkGroups(blocks).map(({ assignedBlockIds }) =>
+    getDeviceWorkoutLinkGroupForBlocks(deviceWorkoutLinks, assignedBlockIds),
+  )
+  return buildCoachDayAiLoadExplanation({
+    ...summary,
+    hasExecutionMarks,
+    linkableDeviceTargets: targets.length,
+    fullyLinkedDeviceTargets: targets.filter(target => target.isFullyLinked).length,
+  })
+}
+
+function getLoadDelta({
+  actualLoad,
+  plannedLoad,
+}: Pick<CoachDaySummary, 'actualLoad' | 'plannedLoad'>): number {
+  return roundLoad(actualLoad - plannedLoad)
+}

@@ -1,0 +1,86 @@
+import type { CoachAiReview } from '../../types/coach-review'
+import { readReviewedDay } from './reviewed-day'
+
+export interface CoachAiReviewConfidence {
+  label: string
+  level: 'high' | 'medium' | 'low'
+  reason: string
+}
+
+export interface CoachAiReviewDecision {
+  detail: string
+  label: string
+  text: string
+  tone: 'normal' | 'caution' | 'risk'
+}
+
+const MOST_MISSING_FOR_MEDIUM = 5
+const NAMED_MISSING = 6
+const SAME_LOAD = 0.1
+
+const HARD_RISK = /красн|критич|травм|боль|не\s+усиливать|снизить|снижен|risk|critical/
+const WANTS_A_LOOK = /провер|данн|восстанов|готов/
+
+const DECISION_LABELS: Record<CoachAiReviewDecision['tone'], string> = {
+  normal: 'Норма',
+  caution: 'Осторожно',
+  risk: 'Риск',
+}
+
+/** How far a review can be trusted follows from what was missing when it was made. */
+export function buildCoachAiReviewConfidence(
+  review: Pick<CoachAiReview, 'dayPayload'>,
+): CoachAiReviewConfidence {
+  const { missing } = readReviewedDay(review)
+  if (missing.length === 0) {
+    const reason = 'План, выполнение и контекст восстановления достаточны для уверенного разбора.'
+    return { label: 'Высокая', level: 'high', reason }
+  }
+  const reason = `Не хватает: ${missing.slice(0, NAMED_MISSING).join(', ')}.`
+  return missing.length <= MOST_MISSING_FOR_MEDIUM
+    ? { label: 'Средняя', level: 'medium', reason }
+    : { label: 'Низкая', level: 'low', reason }
+}
+
+export function buildCoachAiReviewDecision(
+  review: CoachAiReview,
+  confidenceLevel: CoachAiReviewConfidence['level'],
+): CoachAiReviewDecision {
+  const { executionStatus, load, missing } = readReviewedDay(review)
+  const isEstimated = missing.some(label => label.toLowerCase().includes('фактические значения нагрузки'))
+  const isAsPlanned =
+    executionStatus === 'completed' && load.delta !== null && Math.abs(load.delta) < SAME_LOAD
+  const isHardRisk = HARD_RISK.test(review.riskNotes.join(' ').toLowerCase())
+  const isCaution =
+    confidenceLevel !== 'high' ||
+    load.delta !== 0 ||
+    WANTS_A_LOOK.test(review.tomorrowActions.join(' ').toLowerCase())
+  const tone = isHardRisk || confidenceLevel === 'low' ? 'risk' : isCaution ? 'caution' : 'normal'
+  const decision = { label: DECISION_LABELS[tone], tone } as const
+
+  if (isEstimated) {
+    return {
+      ...decision,
+      detail: 'Фактическая нагрузка расчётная · запросите подходы, повторы, вес или длительность',
+      text: 'Выполнение отмечено, но точное совпадение с планом не подтверждено фактическими значениями.',
+    }
+  }
+  if (isAsPlanned) {
+    return {
+      ...decision,
+      detail: 'День зачтён · следующий день решать по восстановлению',
+      text:
+        confidenceLevel === 'high'
+          ? 'Факт совпал с планом; следующий день можно вести по плановой логике.'
+          : 'Факт совпал с планом, но без данных восстановления следующий день нельзя усиливать автоматически.',
+    }
+  }
+  return {
+    ...decision,
+    detail:
+      executionStatus === 'partial'
+        ? 'Частичное выполнение · проверьте, почему план не закрыт полностью'
+        : 'Разберите день перед изменением следующей нагрузки',
+    text: review.observation,
+  }
+}

@@ -1,0 +1,50 @@
+import type { CoachAiReview, CoachDayAiPayload } from '../../types/coach-review'
+import { isRecord } from '../guards'
+import { readReviewedDay } from './reviewed-day'
+
+/** Equal for equal content in any order of members. */
+export function getCoachDayAiPayloadFingerprint(payload: object): string {
+  return JSON.stringify(sortJsonForFingerprint(payload))
+}
+
+export function sortJsonForFingerprint(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(sortJsonForFingerprint)
+  if (!isRecord(value)) return value
+  return Object.fromEntries(
+    Object.keys(value)
+      .sort()
+      .map(key => [key, sortJsonForFingerprint(value[key])]),
+  )
+}
+
+/** Whether the day has changed since it was reviewed. A watch that was read again has changed nothing by itself. */
+export function isCoachAiReviewStale(
+  { dayPayload }: Pick<CoachAiReview, 'dayPayload'>,
+  currentPayload: CoachDayAiPayload,
+): boolean {
+  const [reviewed, current] = [dayPayload, currentPayload].map(payload =>
+    getCoachDayAiPayloadFingerprint(withoutSyncTime(payload)),
+  )
+  return reviewed !== current
+}
+
+export function buildCoachAiReviewStaleReason(
+  review: Pick<CoachAiReview, 'dayPayload'>,
+  currentPayload: CoachDayAiPayload,
+): string {
+  const { context, load, missing } = readReviewedDay(review)
+  const current = readReviewedDay({ dayPayload: currentPayload })
+  if (!context) return 'Разбор устарел: обновилась методика KALDRIN QEV для анализа борьбы.'
+  if (load.actual !== current.load.actual || load.planned !== current.load.planned) {
+    return 'Разбор устарел: изменилась нагрузка план/факт.'
+  }
+  if (JSON.stringify(missing) !== JSON.stringify(current.missing)) {
+    return 'Разбор устарел: изменился набор доступных данных.'
+  }
+  return 'Разбор устарел: выбранный день обновился после последнего разбора.'
+}
+
+function withoutSyncTime(payload: object): object {
+  const deviceHealth = isRecord(payload) ? payload['deviceHealth'] : null
+  return isRecord(deviceHealth) ? { ...payload, deviceHealth: { ...deviceHealth, syncedAt: null } } : payload
+}

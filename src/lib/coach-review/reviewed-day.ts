@@ -1,0 +1,99 @@
+import type {
+  CoachAiReview,
+  CoachDayAiAnalysisBlock,
+  CoachDayAiAnalysisContext,
+} from '../../types/coach-review'
+import type { ExecutionStatus } from '../../types/training-day'
+import { isRecord } from '../guards'
+import { remember } from '../remember'
+
+/**
+ * The day that a review was made from, as far as the coach's card speaks of it. The stored payload may be of an
+ * older version or damaged: what is missing there is empty or null here.
+ */
+export interface ReviewedDay {
+  /** Null in reviews from before the analysis of wrestling. */
+  context: ReviewedContext | null
+  missing: string[]
+  executionStatus: unknown
+  load: Record<'actual' | 'delta' | 'planned', number | null>
+  planBlocks: ReviewedPlanBlock[]
+}
+
+interface ReviewedContext
+  extends Record<'energySystems' | 'localLoadZones' | 'primaryIntents' | 'technicalFocus', string[]>,
+    Pick<CoachDayAiAnalysisContext, 'frameworkVersion'> {
+  blocks: ReviewedBlock[]
+}
+
+export interface ReviewedBlock
+  extends Record<'blockName' | 'contactIntensity' | 'energySystem' | 'intent', string>,
+    Pick<CoachDayAiAnalysisBlock, 'localZones'> {}
+
+export interface ReviewedPlanBlock {
+  name: string
+  status: ExecutionStatus | string
+  actualLoad: number | null
+  plannedLoad: number | null
+}
+
+export function readReviewedDay({ dayPayload }: Pick<CoachAiReview, 'dayPayload'>): ReviewedDay {
+  return isRecord(dayPayload) ? readPayload(dayPayload) : readPayload({})
+}
+
+const readPayload = remember((payload: Record<string, unknown>): ReviewedDay => {
+  const load = readRecord(payload['load'])
+  return {
+    context: isRecord(payload['analysisContext']) ? readContext(payload['analysisContext']) : null,
+    missing: readTexts(readRecord(payload['dataQuality'])['missing']),
+    executionStatus: readRecord(payload['execution'])['status'],
+    load: {
+      actual: readNumber(load['actual']),
+      delta: readNumber(load['delta']),
+      planned: readNumber(load['planned']),
+    },
+    planBlocks: readRecords(readRecord(payload['plan'])['blocks']).map(block => ({
+      name: readText(block['name']),
+      status: readText(block['status']),
+      actualLoad: readNumber(block['actualLoad']),
+      plannedLoad: readNumber(block['plannedLoad']),
+    })),
+  }
+})
+
+function readContext(context: Record<string, unknown>): ReviewedContext {
+  return {
+    blocks: readRecords(context['blocks']).map(block => ({
+      blockName: readText(block['blockName']),
+      contactIntensity: readText(block['contactIntensity']),
+      energySystem: readText(block['energySystem']),
+      intent: readText(block['intent']),
+      localZones: readTexts(block['localZones']),
+    })),
+    energySystems: readTexts(context['energySystems']),
+    frameworkVersion: readText(context['frameworkVersion']),
+    localLoadZones: readTexts(context['localLoadZones']),
+    primaryIntents: readTexts(context['primaryIntents']),
+    technicalFocus: readTexts(context['technicalFocus']),
+  }
+}
+
+function readRecord(value: unknown): Record<string, unknown> {
+  return isRecord(value) ? value : {}
+}
+
+function readRecords(value: unknown): Record<string, unknown>[] {
+  return Array.isArray(value) ? value.filter(isRecord) : []
+}
+
+function readTexts(value: unknown): string[] {
+  return Array.isArray(value) ? value.filter(item => typeof item === 'string') : []
+}
+
+function readText(value: unknown): string {
+  return typeof value === 'string' ? value : ''
+}
+
+function readNumber(value: unknown): number | null {
+  return typeof value === 'number' ? value : null
+}

@@ -1,0 +1,71 @@
+import { MobileApiError } from '../../api/request'
+import { buildOfflineCoachDayAiReview } from '../../lib/coach-review/offline-review'
+import { getCoachDayAiReviewKey } from '../../lib/coach-review/reviews'
+import { toFriendlyError } from '../../lib/friendly-error'
+import { getCoachDayCleanSummary } from '../../lib/training/coach-day-data'
+import { upsertCoachAiReviewHistory } from '../../storage/snapshot'
+import { isReview } from '../../storage/sound-snapshot'
+import type { CoachAiReview } from '../../types/coach-review'
+import type { MobileApp } from '../app/mobile-app'
+import type { AppState } from '../common/state'
+import { beginOperation } from '../common/user-operation'
+
+const DRAFT_SHOWN = 'Показан локальный черновой разбор. План и дневник не изменены.'
+
+export class CoachReviewActions {
+  constructor(private readonly app: MobileApp) {}
+
+  /** Has the server review an athlete's day. Without it the phone says what it can by itself. */
+  async generateCoachAiReview(athleteId: string | null, entryDate: string): Promise<void> {
+    const { app } = this
+    if (app.state.isBusy) return
+    if (!athleteId) return app.update({ error: 'Выберите спортсмена для разбора ИИ.' })
+
+    const draft = buildOfflineCoachDayAiReview(getCoachDayCleanSummary(app.state, athleteId, entryDate, 'ru'))
+    if (!app.state.isOnline) {
+      app.update({
+        ...this.show(draft),
+        error: null,
+        message: 'Нет сети: показан локальный черновой разбор. План и дневник не изменены.',
+      })
+      return
+    }
+
+    const operation = beginOperation(app, { patch: { message: 'Формирую разбор ИИ на сервере...' } })
+    const { api, isCurrent } = operation.owner
+    try {
+      const answer = await api.generateCoachDayAiReview(athleteId, entryDate, draft.dayPayload)
+      if (!isCurrent()) return
+      const review = readReview(answer?.review, draft)
+      app.changeData(data => ({
+        ...data,
+        coachAiReviews: upsertCoachAiReviewHistory(data.coachAiReviews, review),
+        savedAt: new Date().toISOString(),
+      }))
+      operation.end(this.show(review), {
+        error: null,
+        message: 'Разбор дня сформирован. План и дневник не изменены.',
+      })
+    } catch (error) {
+      if (!isCurrent()) return
+      operation.end(this.show(draft), { error: describeFailure(error), message: DRAFT_SHOWN })
+    }
+  }
+
+  private show(review: CoachAiReview): Pick<AppState, 'aiReviewByDay'> {
+    const key = getCoachDayAiReviewKey(review.athleteId, review.entryDate)
+    return { aiReviewByDay: { ...this.app.state.aiReviewByDay, [key]: review } }
+  }
+}
+
+/** A review of somebody else's day would be read as one of this. */
+function readReview(review: unknown, { athleteId, entryDate }: CoachAiReview): CoachAiReview {
+  if (isReview(review) && review.athleteId === athleteId && review.entryDate === entryDate) return review
+  throw new Error('The answer lacks the review')
+}
+
+function describeFailure(error: unknown): string {
+  return error instanceof MobileApiError
+    ? `Серверный разбор недоступен: ${toFriendlyError(error)}`
+    : 'Серверный разбор недоступен.'
+}

@@ -1,0 +1,78 @@
+import type { CoachDiaryInboxSignal } from '../../lib/coach-review/inbox'
+import { formatDateTime } from '../../lib/dates'
+import { COACH_DIARY_RESPONSE_DECISIONS } from '../../lib/diary/coach-diary-response'
+import { COACH_DIARY_RESPONSE_DECISION_LABELS } from '../../lib/diary/diary-labels'
+import { html, type Markup } from '../../lib/markup'
+import { lockWhileBusy, renderBusyLabel } from '../common/busy-controls'
+import type { CoachDiaryResponseDraft } from '../common/state'
+
+const LONGEST_ANSWER = 2000
+
+/** What the coach has decided, or the form to do so. */
+export function renderCoachInboxDecisionArea(
+  signal: CoachDiaryInboxSignal,
+  isBusy: boolean,
+  draft: CoachDiaryResponseDraft | null,
+): Markup {
+  const { response, responseEntry, status } = signal
+  if (response && responseEntry) {
+    return html`<section class="card">
+      <header class="card-head">
+        <p class="kicker">Решение тренера</p>
+        <h3>${COACH_DIARY_RESPONSE_DECISION_LABELS[response.decision]}</h3>
+        ${
+          status === 'acknowledged'
+            ? html`<span class="chip is-good">Ознакомился</span>`
+            : html`<span class="chip is-watch">Ждём ознакомления</span>`
+        }
+      </header>
+      <p class="quote">${response.message}</p>
+      <small>${responseEntry.coachName} · ${formatDateTime(responseEntry.updatedAt)}</small>
+      <p class="muted">План не изменён автоматически. Корректировка плана выполняется тренером отдельно.</p>
+    </section>`
+  }
+  if (status === 'response_queued') {
+    return html`<section class="card">
+      <header class="card-head">
+        <p class="kicker">Решение тренера</p>
+        <h3>Ожидает отправки</h3>
+      </header>
+      <p>Ответ сохранён в офлайн-очереди и будет отправлен спортсмену после восстановления связи.</p>
+    </section>`
+  }
+  const isDraftOfThis = draft?.sourceExecutionResultId === signal.sourceExecutionResultId
+  return renderResponseForm(signal, isBusy, isDraftOfThis ? draft : null)
+}
+
+/** What was typed is kept by the form's stored draft, which also outlives the application. */
+function renderResponseForm(
+  signal: CoachDiaryInboxSignal,
+  isBusy: boolean,
+  draft: CoachDiaryResponseDraft | null,
+): Markup {
+  const hidden = [
+    ['athleteId', signal.athleteId],
+    ['assignedPlanId', signal.assignedPlanId],
+    ['entryDate', signal.trainingDate],
+    ['scope', 'tasks'],
+    ['sourceExecutionResultId', signal.sourceExecutionResultId],
+    ...signal.assignedBlockIds.map(id => ['assignedBlockIds', id]),
+  ]
+  return html`<form class="card" data-coach-diary-form data-coach-inbox-response-form>
+    ${hidden.map(([name, value]) => html`<input type="hidden" name="${name}" value="${value}">`)}
+    <header class="card-head">
+      <p class="kicker">Решение тренера</p>
+      <h3>Что делать дальше?</h3>
+    </header>
+    <fieldset class="options">
+      <legend>Выберите действие</legend>
+      ${COACH_DIARY_RESPONSE_DECISIONS.map(
+        decision =>
+          html`<label class="check"><input type="radio" name="decision" value="${decision}" required ${decision === draft?.decision && 'checked'}> <span>${COACH_DIARY_RESPONSE_DECISION_LABELS[decision]}</span></label>`,
+      )}
+    </fieldset>
+    <label>Ответ спортсмену<textarea name="notes" rows="5" maxlength="${LONGEST_ANSWER}" required placeholder="Коротко напишите, что спортсмену делать дальше">${draft?.message}</textarea></label>
+    <p class="muted">План не меняется автоматически. Любую корректировку тренер подтверждает отдельно.</p>
+    <button class="primary-action" ${lockWhileBusy(isBusy)}>${renderBusyLabel(isBusy, 'Отправить спортсмену', 'Отправка...')}</button>
+  </form>`
+}

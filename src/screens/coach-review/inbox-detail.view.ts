@@ -1,0 +1,87 @@
+import type { CoachDiaryInboxSignal } from '../../lib/coach-review/inbox'
+import { readinessLocale } from '../../lib/copy-language'
+import { formatDate, formatDateTime, formatTime } from '../../lib/dates'
+import { ATHLETE_DIARY_COMPLETION_LABELS } from '../../lib/diary/diary-labels'
+import {
+  formatAthleteDiaryBlockers,
+  formatAthleteDiaryRestriction,
+  formatAthleteDiarySuccesses,
+} from '../../lib/diary/diary-texts'
+import { html, type Markup } from '../../lib/markup'
+import { readinessCopy } from '../../lib/readiness/readiness.copy'
+import { formatReadinessNumber, getReadinessEntryForDate } from '../../lib/readiness/readiness-day'
+import { formatReadinessTiming } from '../../lib/readiness/readiness-timing'
+import type { AthleteSessionDiary } from '../../types/diary'
+import type { ReadinessEntry } from '../../types/readiness'
+import type { AppState } from '../common/state'
+import { renderCoachInboxDecisionArea } from './inbox-decision.view'
+import { renderCoachDiaryInboxStatus } from './inbox-status.view'
+
+/** One report with what is needed to answer it: how the session went, and how the athlete felt that day. */
+export function renderCoachDiaryInboxDetail(state: AppState, signal: CoachDiaryInboxSignal): Markup {
+  const { athleteId, athleteName, diary, sessionName, status, trainingDate, updatedAt } = signal
+  const readinessEntry = getReadinessEntryForDate(state, athleteId, trainingDate)
+  return html`
+    <button class="text-action" type="button" data-coach-inbox-back>← Все входящие</button>
+    <header class="card-head section-head">
+      <p class="kicker">Отчёт спортсмена · ${formatTime(updatedAt)}</p>
+      <h2>${athleteName}</h2>
+      <p class="is-wide">${formatDate(trainingDate)} · ${sessionName}</p>
+      ${renderCoachDiaryInboxStatus(status)}
+    </header>
+    ${renderReport(diary)}
+    ${readinessEntry && renderCoachInboxReadiness(readinessEntry)}
+    ${renderCoachInboxDecisionArea(signal, state.isBusy, state.coachDiaryResponseDraft)}`
+}
+
+export function renderCoachInboxReadiness(entry: ReadinessEntry): Markup {
+  const locale = readinessLocale()
+  const tiles: [label: string, value: string, unit: string][] = [
+    ['Индекс готовности', `${entry.score}`, '/100'],
+    ['Сон', formatReadinessNumber(entry.sleepHours), ' ч'],
+    ['Самочувствие', `${entry.generalFeeling}`, '/5'],
+    ['Боль', `${entry.painLevel}`, '/10'],
+  ]
+  return html`<section class="card">
+    <p class="kicker">Оценка состояния · ${formatDate(entry.entryDate)}</p>
+    <div class="tiles is-four">${tiles.map(
+      ([label, value, unit]) =>
+        html`<p class="tile">${label} <strong><span>${value}<span class="unit">${unit}</span></span></strong></p>`,
+    )}</div>
+    <p class="muted">${formatReadinessTiming(entry, locale)}</p>
+    <p class="muted">${readinessCopy[locale].timingLimit}</p>
+  </section>`
+}
+
+function renderReport(diary: AthleteSessionDiary): Markup {
+  const { actualMinutes, actualStart, no, scheduleChanged, unknownContext, yes } =
+    readinessCopy[readinessLocale()]
+  const { actualDurationMinutes: minutes, actualRpe, actualStartedAt, comment, restriction } = diary
+  const isMoved = diary.scheduleChanged
+  const facts: [label: string, value: string][] = [
+    [actualMinutes, minutes === null ? unknownContext : `${minutes} мин`],
+    [actualStart, actualStartedAt === null ? unknownContext : formatDateTime(actualStartedAt)],
+    [scheduleChanged, isMoved === null ? unknownContext : isMoved ? yes : no],
+    ['Получилось', formatAthleteDiarySuccesses(diary)],
+    ['Помешало', formatAthleteDiaryBlockers(diary)],
+    ['Источник', 'спортсмен, вручную'],
+  ]
+  return html`<section class="card">
+    <header class="card-head">
+      <p class="kicker">Выполнение</p>
+      <h3>${ATHLETE_DIARY_COMPLETION_LABELS[diary.completion]}</h3>
+      <span class="chip">${actualRpe === null ? 'RPE не указан' : `RPE ${actualRpe}/10`}</span>
+    </header>
+    ${
+      restriction &&
+      html`<p class="note is-risk"><strong>Ограничение требует внимания</strong> ${formatAthleteDiaryRestriction(restriction)}</p>`
+    }
+    <dl class="rows">${facts.map(
+      ([label, value]) => html`<div class="row"><dt>${label}</dt><dd>${value}</dd></div>`,
+    )}</dl>
+    <div>
+      <strong>Комментарий спортсмена</strong>
+      <p class="quote">${comment || 'Комментарий не добавлен.'}</p>
+    </div>
+  </section>`
+}
