@@ -37,15 +37,20 @@ export function reviewDay(dayPayload: Record<string, unknown>): Review {
     context?.technicalFocus[0]
       ? `Оставить в плане: ${context.technicalFocus[0]}.`
       : 'Оставить следующий день по плану.',
-    (isTired || isShortOfSleep) && 'Проверить сон, пульс покоя и самочувствие до разминки.',
-    zones && hard.length > 0 && `Проверить свежесть перед похожим блоком: ${zones}.`,
+    isTired || isShortOfSleep
+      ? 'Проверить сон, пульс покоя и самочувствие до разминки.'
+      : zones && hard.length > 0
+        ? `Проверить свежесть перед похожим блоком: ${zones}.`
+        : 'Начать с обычной разминки.',
     isTired || excess > USUAL_LOAD_DIFFERENCE ? 'Не добавлять объём.' : 'Не добавлять работу сверх плана.',
-    missing.length > 0 && `Вернуться к нагрузке, когда появятся данные: ${missing.slice(0, 2).join(', ')}.`,
+    missing.length > 0
+      ? `Вернуться к нагрузке, когда появятся данные: ${missing.slice(0, 2).join(', ')}.`
+      : 'После следующей тренировки сравнить нагрузку с планом.',
   ]
   return {
     observation: [describeWork(day), describeRecovery(readiness)].filter(Boolean).join(' '),
     riskNotes: risks.filter(text => typeof text === 'string'),
-    tomorrowActions: actions.filter(text => typeof text === 'string'),
+    tomorrowActions: actions,
   }
 }
 
@@ -62,5 +67,7 @@ function describeWork(day: Input): string {
 }
 
 function describeRecovery(readiness: Input | null): string {
-  return readiness ? `Готовность ${readiness.number('score', 0, 100)}: ${readiness.note('flags')}.` : ''
+  if (!readiness) return ''
+  const reasons = readiness.text('status') === 'green' ? '' : ` (${readiness.note('flags').toLowerCase()})`
+  return `Готовность ${readiness.number('score', 0, 100)}${reasons}.`
 }

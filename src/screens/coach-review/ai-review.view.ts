@@ -83,11 +83,11 @@ function renderReview(
       ({ detail, label, value }) =>
         html`<p class="tile is-text">${label} <strong>${value}</strong> <small>${detail}</small></p>`,
     )}</div>
-    <section>
+    <section class="review-part">
       <h4>Что видно</h4>
       <p>${review.observation}</p>
     </section>
-    <section>
+    <section class="review-part">
       <h4>Чего не хватает для точности</h4>
       ${renderBullets(ui.missingItems)}
     </section>
@@ -104,12 +104,12 @@ function renderReview(
 
 function renderDecision({ confidence, decision }: CoachAiReviewUi): Markup {
   return html`
-    <section class="review-decision">
+    <section class="review-part">
       <h4>Главное решение</h4>
       <p class="chip-line"><span class="chip ${TONES[decision.tone]}">${decision.label}</span> <small>${decision.detail}</small></p>
       <p><strong>${decision.text}</strong></p>
     </section>
-    <section class="review-decision">
+    <section class="review-part">
       <h4>Уверенность вывода</h4>
       <p class="chip-line"><span class="chip ${TONES[confidence.level]}">${confidence.label}</span></p>
       <p>${confidence.reason}</p>

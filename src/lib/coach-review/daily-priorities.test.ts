@@ -1,0 +1,118 @@
+import { expect, test } from 'vitest'
+import { blockOf, planOf, resultOf, sessionOf } from '../../../tests/records'
+import type { AssignedBlock } from '../../types/training'
+import { type AthleteSessionDiaryInput, createAthleteSessionDiary } from '../diary/athlete-session-diary'
+import { buildCoachDailyPriorities, type CoachDailyPriorityFilter } from './daily-priorities'
+import type { CoachDiaryInboxSignal } from './inbox'
+
+const DAY = '2026-03-11'
+type Input = Parameters<typeof buildCoachDailyPriorities>[0]
+
+const build = (input: Partial<Input>) =>
+  buildCoachDailyPriorities({
+    athletes: [{ athleteId: 'athlete', fullName: 'Анна' }],
+    assignedPlans: [planOf([blockOf('run')])],
+    executionResults: [],
+    signals: [],
+    selectedDate: DAY,
+    today: DAY,
+    ...input,
+  })
+
+const signalOf = (
+  id: string,
+  diary: AthleteSessionDiaryInput,
+  fields: Partial<CoachDiaryInboxSignal> = {},
+): CoachDiaryInboxSignal =>
+  ({
+    id,
+    athleteId: 'athlete',
+    assignedPlanId: 'plan',
+    trainingDate: DAY,
+    updatedAt: `${DAY}T10:00:00.000Z`,
+    manualReviewReasons: [],
+    priority: 'review',
+    status: 'needs_response',
+    ...fields,
+    diary: createAthleteSessionDiary({ completion: 'completed', ...diary }),
+  }) as CoachDiaryInboxSignal
+
+test.each<[string, AssignedBlock[], Partial<Input>, number]>([
+  ['without a report', [blockOf('run'), blockOf('squat')], {}, 1],
+  ['reported in one block', [blockOf('run'), blockOf('squat')], { executionResults: [resultOf('squat')] }, 0],
+  [
+    'reported by a server that names no day',
+    [blockOf('run')],
+    { executionResults: [resultOf('run', { trainingDate: '' })] },
+    0,
+  ],
+  [
+    'reported for another day',
+    [blockOf('run')],
+    { executionResults: [resultOf('run', { trainingDate: '2026-03-10' })] },
+    1,
+  ],
+  [
+    'of notes alone',
+    [blockOf('talk', { rowKind: 'note' }), blockOf('sleep', { rowKind: 'recovery' })],
+    {},
+    0,
+  ],
+  ['of a day to come', [blockOf('run')], { today: '2026-03-10' }, 0],
+])('a session %s', (_, blocks, input, missingReportCount) => {
+  const assignedPlans = [planOf({ sessions: [sessionOf(blocks)] })]
+  expect(build({ assignedPlans, ...input }).rows).toMatchObject([{ missingReportCount }])
+})
+
+test('names the gravest trouble once, what is missing and what was changed', () => {
+  const signals = [
+    signalOf('calm', { completion: 'partial' }, { status: 'acknowledged' }),
+    signalOf('tired', { completion: 'modified', blockers: ['fatigue'] }),
+    signalOf('hurt', { completion: 'partial', blockers: ['pain_or_restriction'] }),
+    signalOf('yesterday', { completion: 'missed' }, { trainingDate: '2026-03-10' }),
+  ]
+  const [row] = build({ signals }).rows
+  expect(row?.reasons).toEqual([
+    'Нужен ответ на отчёты: 2.',
+    'Спортсмен сообщил о боли или ограничении; требуется ответ тренера.',
+    'Не получен отчёт по тренировкам: 1. Это не отметка о пропуске.',
+    'Спортсмен отметил: частично, с изменениями.',
+  ])
+})
+
+test('opens the urgent report first, and of its like the one that has waited longest', () => {
+  const at = (hour: number, fields = {}) => ({ updatedAt: `${DAY}T${hour}:00:00.000Z`, ...fields })
+  const waiting = [signalOf('late', {}, at(12)), signalOf('early', {}, at(10))]
+  expect(build({ signals: waiting }).rows[0]?.responseSignalId).toBe('early')
+  const urgent = signalOf('urgent', {}, at(13, { priority: 'urgent' }))
+  expect(build({ signals: [...waiting, urgent] }).rows[0]?.responseSignalId).toBe('urgent')
+})
+
+test('ranks the team and counts athletes for every filter', () => {
+  const names = ['Юля', 'Ёлка', 'Егор', 'Жанна', 'Борис', 'Анна']
+  const athletes = names.map(fullName => ({ athleteId: fullName, fullName }))
+  const of = (name: string) => ({ athleteId: name, assignedPlanId: name })
+  const input = {
+    athletes,
+    assignedPlans: names
+      .filter(name => name !== 'Анна')
+      .map(name => planOf([blockOf('run')], { id: name, athleteId: name })),
+    executionResults: ['Юля', 'Жанна', 'Борис'].map(name => resultOf('run', of(name))),
+    signals: [
+      signalOf('1', {}, of('Жанна')),
+      signalOf('2', {}, of('Жанна')),
+      signalOf('3', {}, { ...of('Юля'), priority: 'urgent' }),
+      signalOf('4', { completion: 'modified' }, { ...of('Борис'), status: 'responded' }),
+    ],
+  }
+  const readNames = (filter: CoachDailyPriorityFilter) =>
+    build({ ...input, filter }).rows.map(({ athleteName }) => athleteName)
+  expect(readNames('all')).toEqual(['Юля', 'Жанна', 'Егор', 'Ёлка', 'Борис', 'Анна'])
+  expect(readNames('missing_report')).toEqual(['Егор', 'Ёлка'])
+  expect(build({ ...input, filter: 'modified' }).counts).toEqual({
+    all: 6,
+    needs_response: 2,
+    missing_report: 2,
+    modified: 1,
+  })
+})

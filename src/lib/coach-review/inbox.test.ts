@@ -1,0 +1,127 @@
+import { expect, test } from 'vitest'
+import { blockOf, diaryEntryOf, planOf, resultOf, sessionOf, stateOf } from '../../../tests/records'
+import type { MobileSession } from '../../types/session'
+import type { PendingSyncAction } from '../../types/sync'
+import { type AthleteSessionDiaryInput, serializeAthleteSessionDiary } from '../diary/athlete-session-diary'
+import { serializeCoachDiaryResponse } from '../diary/coach-diary-response'
+import { buildCoachDiaryInboxSignals, getCoachDiaryInboxSignals } from './inbox'
+
+const run = sessionOf([blockOf('warm-up'), blockOf('run')], { id: 'morning', name: 'Кросс' })
+const plan = planOf({ sessions: [run] }, { athleteName: 'Анна' })
+
+const report = (blockId: string, hour: number, diary: AthleteSessionDiaryInput = {}) =>
+  resultOf(blockId, {
+    id: `report_of_${blockId}`,
+    notes: serializeAthleteSessionDiary({ completion: 'completed', ...diary }),
+    updatedAt: `2026-03-11T${hour}:00:00.000Z`,
+  })
+const answer = (sourceExecutionResultId: string) =>
+  serializeCoachDiaryResponse({ sourceExecutionResultId, decision: 'no_change', message: 'Так держать' })
+
+const read = (input: Partial<Parameters<typeof buildCoachDiaryInboxSignals>[0]>) =>
+  buildCoachDiaryInboxSignals({
+    assignedPlans: [plan],
+    athletes: [],
+    coachDiaryEntries: [],
+    executionResults: [],
+    ...input,
+  })
+
+const hurt = (change: string, impact = 'reduced_session') => ({
+  blockers: ['pain_or_restriction'],
+  restriction: { bodyArea: 'knee', side: 'left', change, impact },
+})
+
+test.each<[string, AthleteSessionDiaryInput, status: string, priority: string]>([
+  ['as planned', {}, 'informational', 'normal'],
+  [
+    'cut short for want of time',
+    { completion: 'partial', blockers: ['time_or_conditions'] },
+    'informational',
+    'normal',
+  ],
+  ['at the limit', { actualRpe: 9 }, 'needs_response', 'review'],
+  ['with an old pain', hurt('unchanged'), 'needs_response', 'review'],
+  ['with a pain that grew', hurt('worsened'), 'needs_response', 'urgent'],
+  ['that pain has ended', hurt('improved', 'stopped_session'), 'needs_response', 'urgent'],
+])('a session %s', (_, diary, status, priority) => {
+  expect(read({ executionResults: [report('run', 10, diary)] })).toMatchObject([{ status, priority }])
+})
+
+test('a session is one signal, and its newest report speaks for it', () => {
+  const executionResults = [
+    report('warm-up', 10, { completion: 'missed' }),
+    report('run', 11, { completion: 'modified' }),
+    resultOf('run', { notes: 'без анкеты' }),
+    { ...report('run', 12), assignedPlanId: 'unknown' },
+  ]
+  const [signal, ...others] = read({ executionResults })
+  expect(others).toEqual([])
+  expect(signal).toMatchObject({
+    id: 'plan:morning',
+    athleteName: 'Анна',
+    trainingDate: '2026-03-11',
+    assignedBlockIds: ['warm-up', 'run'],
+    executionResultIds: ['report_of_run', 'report_of_warm-up'],
+    sourceExecutionResultId: 'report_of_run',
+    manualReviewReasons: ['modified_session'],
+  })
+})
+
+test('a session that was called off after its report keeps it', () => {
+  const cancelled = planOf({ cancelledSessions: [{ ...run, status: 'cancelled' }] })
+  const signals = read({ assignedPlans: [cancelled], executionResults: [report('run', 10)] })
+  expect(signals).toMatchObject([{ sessionName: 'Кросс', athleteName: 'Спортсмен' }])
+})
+
+test('the newest answer counts, until the athlete has read it', () => {
+  const entry = (id: string, hour: number, fields: object = {}) =>
+    diaryEntryOf(answer('another'), ['run'], { id, updatedAt: `2026-03-11T${hour}:00:00.000Z`, ...fields })
+  const coachDiaryEntries = [
+    entry('first', 12),
+    entry('second', 13),
+    entry('other day', 14, { entryDate: '2026-03-10' }),
+    entry('other blocks', 15, { assignedBlockIds: [] }),
+    entry('comment', 16, { notes: 'Хорошая работа' }),
+  ]
+  const readStatus = (acknowledgedCoachResponseIds: string[]) =>
+    read({
+      coachDiaryEntries,
+      executionResults: [
+        report('run', 11, { actualRpe: 10 }),
+        report('warm-up', 10, { acknowledgedCoachResponseIds }),
+      ],
+      pendingResponseSourceExecutionResultIds: new Set(['report_of_run']),
+    })
+  expect(readStatus(['first'])).toMatchObject([{ status: 'responded', responseEntry: { id: 'second' } }])
+  expect(readStatus(['second'])).toMatchObject([{ status: 'acknowledged', priority: 'review' }])
+})
+
+test('an answer in the queue counts for its own coach, unless the server has refused it', () => {
+  const state = stateOf({ assignedPlans: [plan], executionResults: [report('run', 10, { actualRpe: 10 })] })
+  const session = { user: { id: 'coach' } } as MobileSession
+  const action = { kind: 'coach-diary', ownerUserId: 'coach', body: { notes: answer('report_of_run') } }
+  const readStatus = (fields: object) =>
+    getCoachDiaryInboxSignals({
+      ...state,
+      session,
+      queue: [{ ...action, ...fields } as unknown as PendingSyncAction],
+    })[0]?.status
+  expect(readStatus({})).toBe('response_queued')
+  expect(readStatus({ ownerUserId: 'assistant' })).toBe('needs_response')
+  expect(readStatus({ status: 'invalid' })).toBe('needs_response')
+})
+
+test('what is owed comes first, the urgent before the rest and the newest before the older', () => {
+  const sessions = ['a', 'b', 'c', 'd', 'e'].map(id => sessionOf([blockOf(id)], { id }))
+  const executionResults = [
+    report('a', 18),
+    report('b', 10, { actualRpe: 10 }),
+    report('c', 11, { actualRpe: 10 }),
+    report('d', 9, hurt('worsened')),
+    report('e', 19, hurt('worsened')),
+  ]
+  const coachDiaryEntries = [diaryEntryOf(answer('report_of_e'), [])]
+  const signals = read({ assignedPlans: [planOf({ sessions })], coachDiaryEntries, executionResults })
+  expect(signals.map(({ sessionId }) => sessionId)).toEqual(['d', 'c', 'b', 'e', 'a'])
+})

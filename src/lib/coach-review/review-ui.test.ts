@@ -1,0 +1,173 @@
+import { expect, test } from 'vitest'
+import { blockOf, makeSummary, planOf, resultOf, stateOf } from '../../../tests/records'
+import type { CoachAiReview } from '../../types/coach-review'
+import type { SleepSummary } from '../../types/device-health'
+import type { MobileDataSnapshot } from '../../types/snapshot'
+import { getCoachDayCleanSummary } from '../training/coach-day-data'
+import { buildCoachDayAiPayload } from './day-payload'
+import { buildCoachAiReviewConfidence, buildCoachAiReviewDecision } from './review-decision'
+import { buildCoachAiReviewStaleReason, isCoachAiReviewStale } from './review-staleness'
+import {
+  buildCoachAiReviewMethodItems,
+  buildCoachAiReviewTomorrowItems,
+  buildCoachAiReviewUi,
+} from './review-ui'
+
+const reviewOf = (dayPayload: object, fields: Partial<CoachAiReview> = {}): CoachAiReview => ({
+  athleteId: 'athlete',
+  entryDate: '2026-03-11',
+  generatedAt: '2026-03-11T20:00:00.000Z',
+  source: 'model',
+  observation: 'Наблюдение',
+  riskNotes: [],
+  tomorrowActions: [],
+  dayPayload,
+  ...fields,
+})
+
+const plan = planOf([blockOf('Схватки', { targetDurationMinutes: 30, targetRpe: 8 }), blockOf('Кросс')])
+const device = {
+  athleteId: 'athlete',
+  entryDate: '2026-03-11',
+  sleep: { durationMinutes: 450 } as SleepSummary,
+}
+const before: Partial<MobileDataSnapshot> = {
+  assignedPlans: [plan],
+  deviceHealthSummaries: [makeSummary(device)],
+}
+const buildPayload = (data: Partial<MobileDataSnapshot>) =>
+  buildCoachDayAiPayload(getCoachDayCleanSummary(stateOf(data), 'athlete', '2026-03-11', 'ru'))
+
+test('a review holds while its day is the same, in whatever order a server writes it', () => {
+  const reverse = (value: unknown): unknown => {
+    if (Array.isArray(value)) return value.map(reverse)
+    if (typeof value !== 'object' || value === null) return value
+    return Object.fromEntries(
+      Object.entries(value)
+        .reverse()
+        .map(([key, part]) => [key, reverse(part)]),
+    )
+  }
+  const returned = reverse(JSON.parse(JSON.stringify(buildPayload(before)))) as object
+  expect(isCoachAiReviewStale(reviewOf(returned), buildPayload(before))).toBe(false)
+
+  const syncedAgain = [makeSummary({ ...device, syncedAt: '2026-03-11T23:00:00Z' })]
+  const synced = buildPayload({ ...before, deviceHealthSummaries: syncedAgain })
+  expect(isCoachAiReviewStale(reviewOf(returned), synced)).toBe(false)
+})
+
+test.each<[string, Partial<MobileDataSnapshot>, string]>([
+  [
+    'one more mark',
+    { executionResults: [resultOf('Схватки', { durationMinutes: 30, rpe: 9 })] },
+    'изменилась нагрузка план/факт.',
+  ],
+  ['a watch without its data', { deviceHealthSummaries: [] }, 'изменился набор доступных данных.'],
+  [
+    'another name',
+    { assignedPlans: [{ ...plan, templateName: 'Сбор' }] },
+    'выбранный день обновился после последнего разбора.',
+  ],
+])('%s makes a review out of date', (_, change, reason) => {
+  const review = reviewOf(buildPayload(before))
+  const payload = buildPayload({ ...before, ...change })
+  expect(isCoachAiReviewStale(review, payload)).toBe(true)
+  expect(buildCoachAiReviewStaleReason(review, payload)).toBe(`Разбор устарел: ${reason}`)
+})
+
+test('a review from before the analysis of wrestling says what it lacks', () => {
+  const ui = buildCoachAiReviewUi(reviewOf({}), buildPayload(before), true)
+  expect(ui.staleReason).toBe('Разбор устарел: обновилась методика KALDRIN QEV для анализа борьбы.')
+  expect(ui.blockRows).toEqual([])
+  expect(ui.methodItems.map(({ value, detail }) => [value, detail])).toEqual([
+    ['нет данных', 'не определён'],
+    ['не видно', 'Проверить эти зоны перед похожим блоком.'],
+    ['нет/низкий', 'нет сигнала тяжёлого контакта'],
+    ['не определена', 'Главный маркер качества для тренера.'],
+  ])
+})
+
+test('shows how each block was meant and done', () => {
+  const review = reviewOf(
+    buildPayload({ ...before, executionResults: [resultOf('Схватки', { completed: true })] }),
+  )
+  expect(buildCoachAiReviewUi(review, buildPayload(before), false).blockRows).toEqual([
+    {
+      blockName: 'Схватки',
+      stimulus: 'борцовские раунды · смешанная',
+      fact: 'выполнено · 240 / 240',
+      local: 'предплечья, кисть, плечевой пояс',
+      risk: 'проверить локальную свежесть',
+    },
+    {
+      blockName: 'Кросс',
+      stimulus: 'аэробная база · аэробная',
+      fact: 'не выполнено · 0 / 80',
+      local: 'не выделена',
+      risk: 'отдельного риска нет',
+    },
+  ])
+  expect(buildCoachAiReviewMethodItems(review)[2]).toEqual({
+    label: 'Контакт',
+    value: 'средний',
+    detail: 'Схватки · средний',
+  })
+})
+
+const dayOf = (missingCount: number, fields: object = {}) => ({
+  dataQuality: { missing: Array.from({ length: missingCount }, (_, index) => `сигнал ${index}`) },
+  execution: { status: 'completed' },
+  load: { delta: 0 },
+  ...fields,
+})
+
+test.each<[string, object, Partial<CoachAiReview>, confidence: string, decision: string, text: RegExp]>([
+  [
+    'a full day',
+    dayOf(0),
+    { tomorrowActions: ['Идти по плану'] },
+    'Высокая',
+    'Норма',
+    /^Факт совпал с планом; /,
+  ],
+  [
+    'a wish to look again',
+    dayOf(0),
+    { tomorrowActions: ['Проверить сон'] },
+    'Высокая',
+    'Осторожно',
+    /совпал/,
+  ],
+  ['a pain', dayOf(0), { riskNotes: ['Боль в плече'] }, 'Высокая', 'Риск', /совпал/],
+  ['four gaps', dayOf(4), {}, 'Средняя', 'Осторожно', /без данных восстановления/],
+  ['six gaps', dayOf(6), {}, 'Низкая', 'Риск', /без данных восстановления/],
+  ['another load', dayOf(0, { load: { delta: 3 } }), {}, 'Высокая', 'Осторожно', /^Наблюдение$/],
+  [
+    'a bare mark',
+    dayOf(0, { dataQuality: { missing: ['фактические значения нагрузки'] } }),
+    {},
+    'Средняя',
+    'Осторожно',
+    /не подтверждено/,
+  ],
+])('%s', (_, dayPayload, fields, confidence, decision, text) => {
+  const review = reviewOf(dayPayload, fields)
+  const { label, level } = buildCoachAiReviewConfidence(review)
+  expect(label).toBe(confidence)
+  expect(buildCoachAiReviewDecision(review, level)).toMatchObject({
+    label: decision,
+    text: expect.stringMatching(text),
+  })
+})
+
+test('each line of tomorrow looks for its own words, then for its own place', () => {
+  const readTexts = (...tomorrowActions: string[]) =>
+    buildCoachAiReviewTomorrowItems({ observation: 'Наблюдение', tomorrowActions }).map(({ text }) => text)
+  expect(readTexts('Пить воду', 'Не  добавлять вес', 'Сохранить темп')).toEqual([
+    'Сохранить темп',
+    'Не  добавлять вес',
+    'Не  добавлять вес',
+    'Наблюдение',
+  ])
+  expect(readTexts('Раз', 'Два')).toEqual(['Раз', 'Два', 'Наблюдение', 'Наблюдение'])
+})

@@ -1,0 +1,113 @@
+import { expect, it } from 'vitest'
+import type { CoachAiReview } from '../../src/types/coach-review'
+import type { MobileDataSnapshot } from '../../src/types/snapshot'
+import { startApp, type TestApp } from './harness'
+
+/** One athlete has reported a pain this morning. */
+const EVENING = '2026-03-11T20:30:00'
+const ILYA = '[data-coach-priority-athlete=athlete-ilya]'
+const FORM = '[data-coach-inbox-response-form]'
+const REVIEW = '[data-generate-coach-ai-review]'
+const REVIEW_CARD = `section:has(> ${REVIEW})`
+const ASK_REVIEW = 'POST /coach/athletes/*/ai-day-review'
+
+it('asks for no second answer to a report that was answered without a network', async () => {
+  const app = await startApp({ as: 'coach', now: EVENING })
+  expect(app.text(ILYA)).toContain('Нужен ответ на отчёты: 1. Спортсмен сообщил о боли')
+  await app.press(`${ILYA} [data-coach-priority-open]`)
+  await app.goOffline()
+  await app.press(`${FORM} [value=stop_contact_work]`)
+  await app.fill(`${FORM} [name=notes]`, 'Сегодня только руки')
+  await app.press(`${FORM} .primary-action`)
+  expect(app.text('main')).toContain('Ответ сохранён в офлайн-очереди')
+
+  await app.press('[data-screen=athletes]')
+  await app.fill('[data-athlete-select]', 'athlete-vera')
+  await app.press('[data-screen=dashboard]')
+  const reads = Array.from({ length: 30 }, () => app.server.hold('GET /coach/diary'))
+  await app.goOnline()
+  expect(app.server.seen('POST /coach/diary')).toHaveLength(1)
+  expect(app.text(ILYA)).not.toContain('Нужен ответ')
+  await app.press('[data-screen=inbox]')
+  expect(app.text('main')).toContain('Ждём ознакомления')
+  for (const read of reads) read.release()
+})
+
+it('keeps the newest review, whatever a refresh that began before it brings', async () => {
+  const app = await openReviewedDay()
+  expect(app.text(REVIEW_CARD)).toContain('Разбор устарел: изменилась нагрузка план/факт.')
+  const beginRefresh = async () => {
+    const list = app.server.hold('GET /coach/ai-day-reviews')
+    const count = app.server.seen('GET /coach/ai-day-reviews').length
+    await app.wait(70_000)
+    expect(app.server.seen('GET /coach/ai-day-reviews')).toHaveLength(count + 1)
+    return list
+  }
+  const end = async (list: { release: () => void }) => {
+    list.release()
+    await app.settled()
+  }
+  const older = await beginRefresh()
+  await app.press(REVIEW)
+  await end(older)
+  expect(app.text(REVIEW_CARD)).not.toContain('Разбор устарел')
+  expect(app.text(REVIEW_CARD)).toContain('История разборов (2)')
+
+  const next = await beginRefresh()
+  app.server.refuse(ASK_REVIEW, 503)
+  await app.press(REVIEW)
+  await end(next)
+  expect(app.text(REVIEW_CARD)).toContain('Локальный разбор')
+})
+
+it('says in plain words why there is a draft of the phone instead of a review', async () => {
+  const app = await openReviewedDay()
+  app.server.refuse(ASK_REVIEW, 503, 'Service unavailable')
+  await app.press(REVIEW)
+  expect(app.text('[data-status-error]')).toMatch(/^Серверный разбор недоступен: [А-Я]/)
+  expect(app.text('[data-status-message]')).toBe(
+    'Показан локальный черновой разбор. План и дневник не изменены.',
+  )
+  expect(app.text(REVIEW_CARD)).toContain('Локальный разбор · KALDRIN wrestling analysis v1')
+
+  app.server.answer(ASK_REVIEW, { review: null })
+  await app.press(REVIEW)
+  expect(app.text('[data-status-error]')).toBe('Серверный разбор недоступен.')
+
+  await app.goOffline()
+  await app.press(REVIEW)
+  expect(app.text('[data-status-message]')).toBe(
+    'Нет сети: показан локальный черновой разбор. План и дневник не изменены.',
+  )
+  expect(app.server.seen(ASK_REVIEW)).toHaveLength(2)
+  expect(readReviews(app).every(({ source }) => source === 'server-rules')).toBe(true)
+})
+
+it('a new review holds after a restart', async () => {
+  const app = await openReviewedDay()
+  const answer = app.server.hold(ASK_REVIEW)
+  await app.press(REVIEW)
+  expect(app.text(REVIEW)).toBe('Формируется...')
+  expect(app.find(REVIEW).matches(':disabled')).toBe(true)
+  answer.release()
+  await app.settled()
+  expect(app.text('[data-status-message]')).toBe('Разбор дня сформирован. План и дневник не изменены.')
+
+  await app.close()
+  await app.open()
+  await app.press('[data-coach-day-shift="-1"]')
+  await app.press('[data-coach-priority-open=athlete-artyom]')
+  expect(app.text(REVIEW_CARD)).not.toContain('Разбор устарел')
+})
+
+/** Yesterday of an athlete whose review is older than his report. */
+async function openReviewedDay(): Promise<TestApp> {
+  const app = await startApp({ as: 'coach', now: EVENING })
+  await app.press('[data-coach-day-shift="-1"]')
+  await app.press('[data-coach-priority-open=athlete-artyom]')
+  return app
+}
+
+function readReviews(app: TestApp): CoachAiReview[] {
+  return app.stored<MobileDataSnapshot>('kaldrin.mobile.snapshot')?.coachAiReviews ?? []
+}
