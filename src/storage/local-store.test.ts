@@ -133,6 +133,22 @@ describe('the snapshot', () => {
     expect(storage.length).toBe(0)
   })
 
+  it('goes without its old reviews before that', async () => {
+    const store = await start()
+    const coachAiReviews = Array.from(
+      { length: 40 },
+      (_, index) => ({ observation: `day ${index}` }) as never,
+    )
+    const setItem = storage.setItem.bind(storage)
+    storage.setItem = (key, value) => {
+      if (value.includes('day 39')) throw new DOMException('full', 'QuotaExceededError')
+      setItem(key, value)
+    }
+    store.saveSnapshot({ ...snapshot, coachAiReviews }, 'u1')
+    const kept = { coachAiReviews: coachAiReviews.slice(0, 30), deviceWorkouts: [workout] }
+    expect(store.loadSnapshot('u1')).toMatchObject(kept)
+  })
+
   it('belongs to one user', async () => {
     const store = await start()
     store.saveSnapshot(snapshot, 'u1')

@@ -115,11 +115,23 @@ describe('the stored copy', () => {
 
 it('keeps the latest 300 reviews of the server and no draft of the phone', () => {
   const review = (generatedAt: string, fields: Partial<CoachAiReview> = {}) =>
-    ({ athleteId: 'anna', entryDate: '2025-03-10', generatedAt, source: 'model', ...fields }) as CoachAiReview
+    ({
+      athleteId: 'anna',
+      entryDate: '2025-03-10',
+      generatedAt,
+      source: 'model',
+      observation: '',
+      riskNotes: [],
+      tomorrowActions: [],
+      ...fields,
+    }) as unknown as CoachAiReview
   const stored = Array.from({ length: 300 }, (_, index) => review(`2025-01-01T${String(999 - index)}`))
   const newest = review('2025-03-10T12:00:00Z', { observation: 'first' })
   const listed = upsertCoachAiReviewHistory(stored, newest)
   expect(listed).toEqual([newest, ...stored.slice(0, 299)])
+
+  const listedByServer = { ...createEmptySnapshot(), coachAiReviews: [...stored, newest] }
+  expect(normalizeMobileDataSnapshot(listedByServer).coachAiReviews).toEqual(listed)
 
   const again = { ...newest, observation: 'second' }
   expect(upsertCoachAiReviewHistory(listed, again)).toEqual([again, ...stored.slice(0, 299)])

@@ -4,6 +4,8 @@ import { readJson, writeJson } from './json-records'
 import { compactSnapshotForStorage, createEmptySnapshot } from './snapshot'
 
 export const SNAPSHOT_KEY = 'kaldrin.mobile.snapshot'
+/** Of a team's last days; they come newest first. */
+const FEW_REVIEWS = 30
 const SNAPSHOT_OWNER_KEY = 'kaldrin.mobile.snapshotOwnerUserId'
 
 /** Another user's snapshot reads as none. Normalise the result before use: its records are as stored. */
@@ -17,16 +19,20 @@ export function loadSnapshot(ownerUserId: string | null | undefined): MobileData
   return { ...createEmptySnapshot(), ...Object.fromEntries(fields) }
 }
 
-/** What does not fit goes without its workouts, the largest lists. False when it is not stored at all. */
+/**
+ * What does not fit goes without its old reviews, each of which holds a whole day, and then without its workouts.
+ * False when it is not stored at all.
+ */
 export function saveSnapshot(snapshot: MobileDataSnapshot, ownerUserId: string | null | undefined): boolean {
   if (!ownerUserId) {
     clearSnapshot()
     return false
   }
   const compacted = compactSnapshotForStorage(snapshot)
-  const withoutWorkouts = { ...compacted, deviceWorkouts: [], deviceWorkoutLinks: [] }
+  const withFewReviews = { ...compacted, coachAiReviews: compacted.coachAiReviews.slice(0, FEW_REVIEWS) }
+  const withoutWorkouts = { ...withFewReviews, deviceWorkouts: [], deviceWorkoutLinks: [] }
   // The second attempt has the room that the former snapshot took.
-  for (const attempt of [compacted, compacted, withoutWorkouts]) {
+  for (const attempt of [compacted, compacted, withFewReviews, withoutWorkouts]) {
     try {
       writeJson(SNAPSHOT_KEY, attempt)
       localStorage.setItem(SNAPSHOT_OWNER_KEY, ownerUserId)

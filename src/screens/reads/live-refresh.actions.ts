@@ -101,7 +101,7 @@ export class LiveRefreshActions {
       while (isWanted()) {
         const athleteId = waiting.shift()
         if (!athleteId) return
-        await app.reads.refreshTrainingData({ athleteId, domains, planMode: 'day' })
+        await app.reads.refreshTrainingData({ athleteId, domains, planMode: 'day', isStoredLater: true })
       }
     }
     this.overviewRefreshInFlight = true
@@ -109,6 +109,7 @@ export class LiveRefreshActions {
       await Promise.all(Array.from({ length: MOST_OVERVIEW_READS }, readWaiting))
     } finally {
       this.overviewRefreshInFlight = false
+      if (owner.isCurrent() && app.state.data !== data) app.changeData(present => present)
     }
   }
 }

@@ -114,7 +114,8 @@ export class RefreshActions {
       app.nutrition.refreshNutritionData(true)
     } else if (TRAINING_SCREENS.has(screen)) {
       app.reads.refreshTrainingData({ force: true, planMode: 'day' })
-      app.live.readOverview()
+      // Their rows would say of everybody that there is no plan.
+      if (screen === 'dashboard' || screen === 'inbox') app.live.readOverview()
       app.reads.readShownHistory()
       // Watch data and the adapted plan come with a full refresh only: the next tick brings them.
       app.lastFullRefreshAt = 0

@@ -30,6 +30,8 @@ export interface TrainingReadOptions {
   planMode?: TrainingPlanMode
   domains?: readonly TrainingDomain[]
   force?: boolean
+  /** The caller stores what has come of many reads at once: each copy takes a phone a tenth of a second. */
+  isStoredLater?: boolean
 }
 
 /** One call of `refreshTrainingData`. */
@@ -38,6 +40,7 @@ interface ReadRun {
   user: MobileUser
   scope: TrainingDataScope
   isForced: boolean
+  isStoredLater: boolean
   /** `assignedSessionMutationGeneration` at the start. */
   mutation: number
   /** `trainingApplyGeneration` at the start. */
@@ -66,9 +69,10 @@ export class TrainingReadActions {
   }
 
   /** Stores and shows data that has just come from the server. */
-  applyTrainingSnapshot(snapshot: MobileDataSnapshot): void {
+  applyTrainingSnapshot(snapshot: MobileDataSnapshot, isStoredLater = false): void {
     this.app.trainingApplyGeneration += 1
-    this.app.changeData(() => snapshot)
+    if (isStoredLater) this.app.setQuietly({ data: snapshot })
+    else this.app.changeData(() => snapshot)
     this.app.renderInBackground()
   }
 
@@ -91,6 +95,7 @@ export class TrainingReadActions {
         planMode: options.planMode ?? (selectedDayDate < todayValue() ? 'day' : 'active'),
       },
       isForced: options.force ?? false,
+      isStoredLater: options.isStoredLater ?? false,
       mutation,
       appliedBefore: app.trainingApplyGeneration,
       isWanted: () =>
@@ -195,7 +200,7 @@ export class TrainingReadActions {
     }
     const version = app.trainingApplyGeneration + 1
     app.appliedTrainingPartitions.set(partition, { scope, domain, version })
-    this.applyTrainingSnapshot(normalizeMobileDataSnapshot(merged))
+    this.applyTrainingSnapshot(normalizeMobileDataSnapshot(merged), run.isStoredLater)
 
     const dropped = merged.adaptedPlan ? null : current.adaptedPlan
     const today = todayValue()
