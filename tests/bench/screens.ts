@@ -1,3 +1,4 @@
+import { drawTeam } from './coach-review'
 import { drawPlans } from './plans'
 import { drawResults } from './results'
 import { drawShell } from './shell'
@@ -10,6 +11,9 @@ const screens: Record<string, (root: HTMLElement) => void> = {
   'history of plans': drawPlans('history'),
   'results of an athlete': drawResults('athlete'),
   'results for a coach': drawResults('coach'),
+  'a team of 30': drawTeam('dashboard'),
+  'inbox of a team of 30': drawTeam('inbox'),
+  'review of a day': drawTeam('results'),
 }
 
 export async function timeScreens(): Promise<ScreenTime[]> {

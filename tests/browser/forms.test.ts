@@ -68,6 +68,15 @@ const FORMS: FormCase[] = [
     path: /\/coach\/diary$/,
   },
   {
+    name: 'the answer to a report',
+    as: 'coach',
+    tab: 'Входящие',
+    open: ['[data-coach-day-shift="-1"]', '[data-coach-inbox-athlete=athlete-magomed]'],
+    form: '[data-coach-inbox-response-form]',
+    save: '.primary-action',
+    path: /\/coach\/diary$/,
+  },
+  {
     name: 'a new prescription',
     as: 'coach',
     tab: 'Планы',
@@ -127,7 +136,8 @@ test('a comma is a decimal sign, whatever the language of the phone, and bounds 
 async function checkForm({ as, form, name, open, path, save, tab }: FormCase): Promise<void> {
   const { page, errors } = await run.visit({ as })
   await page.getByRole('button', { name: tab, exact: true }).click()
-  if (as === 'coach') await page.getByLabel('Выбрать спортсмена').selectOption('athlete-artyom')
+  const isOfAthlete = as === 'coach' && tab !== 'Входящие'
+  if (isOfAthlete) await page.getByLabel('Выбрать спортсмена').selectOption('athlete-artyom')
   for (const selector of open) await page.locator(selector).first().click()
   await fillIn(page, form)
   const filled = await readControls(page, form)
@@ -181,7 +191,8 @@ function fill(page: Page, form: string, isForBoxes: boolean): Promise<void> {
   return page.evaluate(
     ([selector, controls, wantsBoxes]) => {
       for (const control of document.querySelector(selector)?.querySelectorAll<Control>(controls) ?? []) {
-        if ((control.type === 'checkbox') !== wantsBoxes || control.disabled) continue
+        const isBox = control.type === 'checkbox' || control.type === 'radio'
+        if (isBox !== wantsBoxes || control.disabled) continue
         if (wantsBoxes) {
           control.click()
           continue
@@ -207,7 +218,8 @@ function readControls(page: Page, form: string): Promise<string[]> {
     ([selector, controls]) =>
       Array.from(
         document.querySelector(selector)?.querySelectorAll<HTMLInputElement>(controls) ?? [],
-        ({ checked, name, type, value }) => `${name}: ${type === 'checkbox' ? checked : value}`,
+        ({ checked, name, type, value }) =>
+          `${name}: ${type === 'checkbox' || type === 'radio' ? checked : value}`,
       ),
     [form, CONTROLS] as const,
   )

@@ -1,0 +1,134 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { serializeAthleteSessionDiary } from '../../src/lib/diary/athlete-session-diary'
+import type { AssignedPlan } from '../../src/types/training'
+import { BrowserRun, findBarriers } from './harness'
+
+/** One athlete has reported a pain this morning; the others have reported yesterday. */
+const EVENING = new Date('2026-03-11T20:30:00')
+const ROW = '[data-coach-priority-athlete]'
+const REVIEW = '[data-generate-coach-ai-review]'
+
+let run: BrowserRun
+beforeAll(async () => {
+  run = await BrowserRun.start(EVENING)
+})
+afterAll(() => run.stop())
+
+test('a coach finds the urgent report, answers it, and the athlete reads the answer', async () => {
+  const page = await openTeam()
+  expect(await findBarriers(page)).toEqual([])
+  const filter = page.getByRole('button', { name: /^Нужен ответ/ })
+  await filter.click()
+  await expect.poll(() => page.locator(ROW).count()).toBe(1)
+  expect(await filter.evaluate(button => button === document.activeElement)).toBe(true)
+
+  await openTab(page, 'Входящие')
+  expect(await findBarriers(page)).toEqual([])
+  await page.locator('[data-coach-inbox-signal].is-urgent').click()
+  await page.getByRole('heading', { name: 'Илья Воронцов' }).waitFor()
+  expect(await findBarriers(page)).toEqual([])
+  await page.getByLabel('Остановить контактную работу').check()
+  await page.getByLabel('Ответ спортсмену').fill('Неделю без ковра')
+  await page.getByRole('button', { name: 'Отправить спортсмену' }).click()
+  await page.getByText('Ждём ознакомления').waitFor()
+  await page.goBack()
+  const row = page.locator('[data-coach-inbox-athlete=athlete-ilya]')
+  expect(await row.textContent()).toContain('Ждём спортсмена')
+
+  const { page: athlete } = await run.visit({ as: 'ilya@kaldrin.example' })
+  await openTab(athlete, 'Тренер')
+  const answer = athlete.locator('[data-athlete-coach-message]').filter({ hasText: 'Неделю без ковра' })
+  await answer.getByRole('button', { name: 'Ознакомился' }).click()
+  await athlete.getByText('Вы подтвердили ознакомление с решением тренера.').waitFor()
+  await page.locator('[data-refresh]').first().dispatchEvent('click')
+  await expect.poll(() => row.textContent()).toContain('Закрыто')
+})
+
+test('a review says that its day has changed, and the phone’s own draft that it is one', async () => {
+  const page = await openTeam()
+  // A day that was reported exercise by exercise.
+  await page.locator('[data-coach-day-date]').fill('2026-03-08')
+  await page.locator('[data-coach-priority-open=athlete-kirill]').click()
+  await page.locator(REVIEW).click()
+  const card = page.locator('section').filter({ has: page.locator(`:scope > ${REVIEW}`) })
+  await card.getByText('Разбор по правилам').last().waitFor()
+  expect(await card.textContent()).not.toContain('Разбор устарел')
+  expect(await findBarriers(page)).toEqual([])
+
+  const correction = page.locator('details:has(> div > form [name^=correctionExerciseDuration])').first()
+  await correction.locator('> summary').click()
+  const form = correction.locator('form')
+  await form.locator('[name^=correctionExerciseDuration]').first().fill('50')
+  await form.getByLabel('Причина исправления').fill('Уточнено по видео')
+  await form.getByRole('button').click()
+  await page.getByText('Факт исправлен.').waitFor()
+  expect(await card.locator('.is-stale').textContent()).toBe(
+    'Разбор устарел: выбранный день обновился после последнего разбора.',
+  )
+
+  await page.context().setOffline(true)
+  await page.locator(REVIEW).click()
+  await page.getByText('Нет сети: показан локальный черновой разбор.').waitFor()
+  expect(await card.textContent()).toMatch(/Локальный разбор: день отмечен как/)
+})
+
+test('a report that comes in moves no row under the finger', async () => {
+  const page = await openTeam()
+  const readOrder = () => page.locator(`${ROW} h3`).allTextContents()
+  const readTop = () =>
+    page.evaluate(
+      () =>
+        document.querySelector('[data-coach-priority-athlete=athlete-stepan]')?.getBoundingClientRect().top ??
+        NaN,
+    )
+  await page.evaluate(() =>
+    document.querySelector('[data-coach-priority-athlete=athlete-stepan]')?.scrollIntoView(),
+  )
+  const [before, top] = [await readOrder(), await readTop()]
+
+  await page.mouse.move(100, 300)
+  await page.mouse.down()
+  await reportPain('vera')
+  await page.waitForTimeout(7000)
+  expect(await readOrder()).toEqual(before)
+  await page.mouse.up()
+  await expect.poll(async () => (await readOrder()).indexOf('Вера Ким'), { timeout: 20_000 }).toBeLessThan(2)
+  expect(Math.abs((await readTop()) - top)).toBeLessThan(3)
+})
+
+async function openTeam(): Promise<Page> {
+  const { page } = await run.visit({ as: 'coach' })
+  await page.setViewportSize({ width: 360, height: 740 })
+  await expect.poll(() => page.locator(ROW).count()).toBe(12)
+  return page
+}
+
+async function openTab(page: Page, name: string): Promise<void> {
+  await page.locator('.bottom-nav').getByRole('button', { name }).click()
+}
+
+async function reportPain(login: string): Promise<void> {
+  const { page } = await run.visit({ as: `${login}@kaldrin.example` })
+  const headers = { 'X-Kaldrin-Mobile': '1' }
+  const { assignedPlans } = await (await page.request.get('/api/v1/plans/assigned', { headers })).json()
+  const plan: AssignedPlan = assignedPlans.find(({ day }: AssignedPlan) => day.dayDate === '2026-03-11')
+  const restriction = { bodyArea: 'back', side: 'both', change: 'worsened', impact: 'stopped_session' }
+  const data = {
+    assignedPlanId: plan.id,
+    assignedBlockId: plan.day.sessions[0]?.blocks[0]?.id,
+    completed: false,
+    setsCompleted: null,
+    repsCompleted: null,
+    weightKg: null,
+    durationMinutes: 20,
+    rpe: 5,
+    notes: serializeAthleteSessionDiary({
+      completion: 'partial',
+      blockers: ['pain_or_restriction'],
+      restriction,
+    }),
+  }
+  const saved = await page.request.post('/api/v1/execution', { data, headers })
+  expect(saved.ok()).toBe(true)
+}
