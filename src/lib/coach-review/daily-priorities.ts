@@ -1,9 +1,12 @@
 import type { CoachAthlete } from '../../types/coach-review'
 import type { AssignedPlan, AssignedSession, ExecutionResult } from '../../types/training'
 import { compareText } from '../compare-text'
+import { todayValue } from '../dates'
 import { groupBy, keepOnePerId } from '../lists'
+import { rememberVariants } from '../remember'
 import { isMobileLoadBearingPlanBlock } from '../training/plan-rows'
-import type { CoachDiaryInboxSignal } from './inbox'
+import { getKnownPlans } from '../training/training-records'
+import { type CoachDiaryInboxSignal, getCoachDiaryInboxSignals, type InboxState } from './inbox'
 
 export type CoachDailyPriorityFilter = 'all' | 'needs_response' | 'missing_report' | 'modified'
 
@@ -50,11 +53,37 @@ export interface CoachDailyPrioritiesInput {
   filter?: CoachDailyPriorityFilter
 }
 
-/** Whom the coach should look at first, and how many athletes each filter would keep. */
-export function buildCoachDailyPriorities(input: CoachDailyPrioritiesInput): {
+interface CoachDailyPriorities {
+  /** How many athletes each filter would keep. */
   counts: Record<CoachDailyPriorityFilter, number>
   rows: CoachDailyPriority[]
-} {
+}
+
+/** The team's day as the phone knows it. */
+export function getCoachDailyPriorities(
+  state: InboxState & { coachDailyPriorityFilter: CoachDailyPriorityFilter },
+  selectedDate: string,
+): CoachDailyPriorities {
+  const { coachDailyPriorityFilter: filter, data } = state
+  const signals = getCoachDiaryInboxSignals(state)
+  const today = todayValue()
+  return prioritiesOfSignals(signals, `${filter} ${selectedDate} ${today}`, () =>
+    buildCoachDailyPriorities({
+      ...data,
+      assignedPlans: getKnownPlans(data),
+      signals,
+      selectedDate,
+      today,
+      filter,
+    }),
+  )
+}
+
+/** The same data gives the same signals, and most renders show the same day again. */
+const prioritiesOfSignals = rememberVariants<CoachDiaryInboxSignal[], CoachDailyPriorities>(4)
+
+/** Whom the coach should look at first. */
+export function buildCoachDailyPriorities(input: CoachDailyPrioritiesInput): CoachDailyPriorities {
   const { filter = 'all', selectedDate } = input
   const plans = groupBy(
     keepOnePerId(input.assignedPlans.filter(({ day }) => day.dayDate === selectedDate)),

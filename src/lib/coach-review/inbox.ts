@@ -51,7 +51,7 @@ interface InboxInput extends Pick<MobileDataSnapshot, 'athletes' | 'coachDiaryEn
   pendingResponseSourceExecutionResultIds?: ReadonlySet<string>
 }
 
-type InboxState = HasSnapshot & { queue: readonly PendingSyncAction[]; session: MobileSession }
+export type InboxState = HasSnapshot & { queue: readonly PendingSyncAction[]; session: MobileSession }
 
 /** The reports of every athlete and day that the phone holds. */
 export function getCoachDiaryInboxSignals({ data, queue, session }: InboxState): CoachDiaryInboxSignal[] {

@@ -1,18 +1,16 @@
 import {
-  buildCoachDailyPriorities,
   COACH_DAILY_PRIORITY_FILTERS,
   type CoachDailyPriority,
+  getCoachDailyPriorities,
 } from '../../lib/coach-review/daily-priorities'
 import { buildCoachDayDataQuality } from '../../lib/coach-review/data-quality'
-import { getCoachDiaryInboxSignals } from '../../lib/coach-review/inbox'
-import { formatDate, todayValue } from '../../lib/dates'
+import { formatDate } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
 import { formatReadinessStatus, getReadinessEntryForDate } from '../../lib/readiness/readiness-day'
 import { isCoachRole } from '../../lib/selection'
 import { getCoachDayCleanSummary } from '../../lib/training/coach-day-data'
 import { formatAssignedDayCountLabel } from '../../lib/training/execution-texts'
 import { getPlansForAthlete } from '../../lib/training/plan-selectors'
-import { getKnownPlans } from '../../lib/training/training-records'
 import type { ReadinessEntry } from '../../types/readiness'
 import type { CoachDaySummary } from '../../types/training-day'
 import { renderCoachDayControl } from '../common/day-control.view'
@@ -44,15 +42,7 @@ export function renderCoachTeamDashboardScreen(state: AppState, selectedDayDate:
 export function renderCoachTeamDayPanel(state: AppState, selectedDayDate: string): Markup | null {
   const { coachDailyPriorityFilter, data, session } = state
   if (!isCoachRole(session.user?.role) || data.athletes.length === 0) return null
-  const { counts, rows } = buildCoachDailyPriorities({
-    athletes: data.athletes,
-    assignedPlans: getKnownPlans(data),
-    executionResults: data.executionResults,
-    signals: getCoachDiaryInboxSignals(state),
-    selectedDate: selectedDayDate,
-    today: todayValue(),
-    filter: coachDailyPriorityFilter,
-  })
+  const { counts, rows } = getCoachDailyPriorities(state, selectedDayDate)
   return html`<section class="stack" aria-label="Приоритеты команды за выбранный день">
     <header class="card-head section-head">
       <p class="kicker">Команда за день</p>
