@@ -69,6 +69,9 @@ const ENDPOINTS: Record<string, UserRole[]> = {
   'GET /coach/ai-day-review/status': COACHES,
   'POST /coach/athletes/:athleteId/ai-day-review': COACHES,
   'GET /nutrition/day': EVERYONE,
+  'POST /nutrition/orders': COACHES,
+  'POST /nutrition/orders/:orderId/versions': COACHES,
+  'POST /nutrition/orders/:orderId/send': COACHES,
 }
 
 /** One of each role, in the order of `EVERYONE`. */

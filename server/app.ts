@@ -20,6 +20,7 @@ import { executionRoutes } from './routes/execution'
 import { menstrualJournalRoutes } from './routes/menstrual-journal'
 import { notificationRoutes } from './routes/notifications'
 import { nutritionRoutes } from './routes/nutrition/day'
+import { nutritionOrderRoutes } from './routes/nutrition/orders'
 import { planRoutes } from './routes/plans'
 import { prescriptionChangeRoutes } from './routes/prescription-changes'
 import { readinessRoutes } from './routes/readiness'
@@ -41,6 +42,7 @@ const THEMES = [
   menstrualJournalRoutes,
   coachReviewRoutes,
   nutritionRoutes,
+  nutritionOrderRoutes,
 ]
 
 /** A day of a watch that takes a value every second has some 10,000 samples. */

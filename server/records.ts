@@ -12,6 +12,7 @@ import type {
   NutritionDailyTarget,
   NutritionMealProgress,
   NutritionOrder,
+  NutritionOrderVersion,
 } from '../src/types/nutrition'
 import type { ReadinessEntry } from '../src/types/readiness'
 import type { AccountDeletionRequest } from '../src/types/session'
@@ -49,7 +50,7 @@ export interface RecordTypes {
   'menstrual-consent': Omit<MenstrualConsent, 'version'> & { id: string; athleteId: string }
   'menstrual-episode': Omit<MenstrualEpisode, 'version'> & { athleteId: string }
   notification: Notification
-  'nutrition-order': NutritionOrder
+  'nutrition-order': ServerOrder
   'nutrition-target': NutritionDailyTarget & { athleteId: string }
   plan: AssignedPlan
   'prescription-change': PrescriptionChange & { assignedPlanId: string; assignedExerciseId: string }
@@ -83,6 +84,15 @@ export interface DaySamples {
   provider: string
   metric: DeviceHealthSample['metric']
   samples: Pick<DeviceHealthSample, 'sampledAt' | 'value'>[]
+}
+
+export interface ServerOrder extends NutritionOrder {
+  versions: ServerOrderVersion[]
+}
+
+export interface ServerOrderVersion extends NutritionOrderVersion {
+  /** The version of the athlete's daily target that the menu was made for. */
+  dailyTargetVersionId?: string | null
 }
 
 /** Its id is the order's and the meal's, joined by a colon. */

@@ -1,0 +1,75 @@
+import { type Context, Hono } from 'hono'
+import { createId } from '../../../src/lib/ids'
+import { isNutritionVersionReadyToSend } from '../../../src/lib/nutrition/version-ready'
+import type { MobileUser } from '../../../src/types/session'
+import { requireCoach, requireTeamAthlete, type SignedIn } from '../../access'
+import { type Input, readInput } from '../../input'
+import { addOrderVersion, setOrderVersionStatus } from '../../nutrition-order'
+import { expectVersion, type Records, type ServerOrder } from '../../records'
+import { Refusal } from '../../refusal'
+import type { Server } from '../../server'
+
+/** What a coach does with an athlete's menu: write it, write it anew, send it to the kitchen. */
+export function nutritionOrderRoutes(server: Server): Hono<SignedIn> {
+  const { records, once } = server
+  const routes = new Hono<SignedIn>()
+
+  routes.post('/nutrition/orders', async c => {
+    const coach = requireCoach(c)
+    const input = await readInput(c)
+    return once(c, () => ({ order: createOrder(server, coach, input) }))
+  })
+
+  routes.post('/nutrition/orders/:orderId/versions', async c => {
+    const coach = requireCoach(c)
+    const input = await readInput(c)
+    return once(c, () => {
+      const order = findExpectedOrder(c, records, input)
+      return { order: addOrderVersion(server, coach, order, input) }
+    })
+  })
+
+  routes.post('/nutrition/orders/:orderId/send', async c => {
+    requireCoach(c)
+    const input = await readInput(c)
+    return once(c, () => ({ order: sendOrder(records, findExpectedOrder(c, records, input)) }))
+  })
+
+  return routes
+}
+
+function createOrder(server: Server, coach: MobileUser, input: Input): ServerOrder {
+  const { records } = server
+  const athleteId = requireTeamAthlete(input.text('athleteId'), records)
+  const canteenId = input.text('canteenId')
+  const serviceDate = input.day('serviceDate')
+  if (!records.find('canteen', canteenId)) throw new Refusal(404, 'Canteen was not found')
+  const orders = records.list('nutrition-order', { athleteId, day: serviceDate })
+  if (orders.some(order => order.canteenId === canteenId)) {
+    throw new Refusal(409, 'На этот день в этой столовой уже есть рацион. Обновите данные и дополните его.')
+  }
+  const order = { id: createId('order'), athleteId, canteenId, serviceDate }
+  return addOrderVersion(
+    server,
+    coach,
+    { ...order, currentVersion: 0, publishedVersion: null, versions: [] },
+    input,
+  )
+}
+
+/** The order of the path, unless somebody has changed it since the coach saw it. */
+function findExpectedOrder(c: Context, records: Records, input: Input): ServerOrder {
+  const order = records.find('nutrition-order', c.req.param('orderId') ?? '')
+  if (!order) throw new Refusal(404, 'Nutrition order was not found')
+  expectVersion(order.currentVersion, input.whole('expectedVersion', 1, 1_000_000))
+  return order
+}
+
+function sendOrder(records: Records, order: ServerOrder): ServerOrder {
+  const version = order.versions.find(candidate => candidate.version === order.currentVersion)
+  if (version?.status !== 'draft') throw new Refusal(409, 'Эта версия рациона уже отправлена в столовую.')
+  if (!isNutritionVersionReadyToSend(version)) {
+    throw new Refusal(400, 'Перед отправкой подтвердите ограничения, рецептуры и аллергены.')
+  }
+  return records.save('nutrition-order', setOrderVersionStatus(order, version.version, 'sent'))
+}

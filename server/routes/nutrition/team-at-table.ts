@@ -1,0 +1,81 @@
+import type { NutritionDay } from '../../../src/types/nutrition'
+import { createServerApp } from '../../app'
+
+/** For tests: a server with the demo team, and a menu for a day of which its kitchen knows nothing yet. */
+
+export const DAY = '2026-04-01'
+
+export const DISH = {
+  id: 'item-rice',
+  name: 'Рис',
+  portionGrams: 150.5,
+  allergens: [],
+  allergensConfirmed: true,
+  recipeConfirmed: true,
+  recipeReference: 'Сборник',
+  recipeVersion: '1',
+  note: 'При гастрите без соли',
+}
+
+export const LUNCH = {
+  id: 'meal-lunch',
+  kind: 'lunch',
+  label: 'Обед',
+  serviceTime: '13:00',
+  note: 'После взвешивания',
+  items: [DISH],
+}
+
+export const MENU = {
+  confirmations: { allergensConfirmed: true, recipesConfirmed: true, restrictionsConfirmed: true },
+  menu: { meals: [LUNCH] },
+  kitchenRestrictionCodes: ['fish_free'],
+  restrictionNotes: ['Только для тренера'],
+}
+
+export const ORDER = {
+  ...MENU,
+  athleteId: 'athlete-artyom',
+  canteenId: 'canteen-olimp',
+  serviceDate: DAY,
+}
+
+export class TeamAtTable {
+  readonly #server = createServerApp({ now: () => new Date('2026-03-11T12:00:00') })
+
+  /** With a body it is a POST. */
+  async ask(login: string, path: string, body?: object, key?: string) {
+    const signIn = this.#server.signIns.find(({ user }) => user.id === `user-${login}`)
+    if (!signIn) throw new Error(`The demo team has no ${login}`)
+    const answer = await this.#server.fetch(
+      new Request(`http://localhost/api/v1/nutrition/${path}`, {
+        method: body ? 'POST' : 'GET',
+        headers: {
+          Authorization: `Bearer ${this.#server.openSession(signIn.user)}`,
+          ...(key && { 'Idempotency-Key': key }),
+        },
+        ...(body && { body: JSON.stringify(body) }),
+      }),
+    )
+    return { status: answer.status, body: await answer.json() }
+  }
+
+  async readDay<Role extends NutritionDay['role']>(
+    login: string,
+    role: Role,
+  ): Promise<Extract<NutritionDay, { role: Role | 'admin' }>> {
+    const { nutrition } = (await this.ask(login, `day?date=${DAY}`)).body
+    if (nutrition?.role !== role) throw new Error(`${login} has no day of a ${role}`)
+    return nutrition
+  }
+
+  async createOrder(order: object = ORDER): Promise<string> {
+    return (await this.ask('trener', 'orders', order)).body.order.id
+  }
+
+  /** Saves a menu as the order's next version and sends it to the kitchen. */
+  async sendMenu(orderId: string, expectedVersion: number, menu: object = MENU): Promise<void> {
+    await this.ask('trener', `orders/${orderId}/versions`, { ...menu, expectedVersion })
+    await this.ask('trener', `orders/${orderId}/send`, { expectedVersion: expectedVersion + 1 })
+  }
+}
