@@ -72,6 +72,9 @@ const ENDPOINTS: Record<string, UserRole[]> = {
   'POST /nutrition/orders': COACHES,
   'POST /nutrition/orders/:orderId/versions': COACHES,
   'POST /nutrition/orders/:orderId/send': COACHES,
+  'POST /nutrition/orders/:orderId/accept': ['canteen'],
+  'POST /nutrition/orders/:orderId/meals/:mealId/issue': ['canteen'],
+  'POST /nutrition/orders/:orderId/meals/:mealId/intake': ATHLETE,
 }
 
 /** One of each role, in the order of `EVERYONE`. */

@@ -82,6 +82,14 @@ export function requireTeamAthlete(athleteId: string, records: Records): string 
   return athleteId
 }
 
+/** The canteen that the signed-in account cooks for. */
+export function requireKitchen(c: Context<SignedIn>, records: Records): string {
+  const { id, role } = c.get('user')
+  const staff = role === 'canteen' ? records.find('canteen-staff', id) : null
+  if (!staff) throw new Refusal(403, 'Only canteen accounts can do this')
+  return staff.canteenId
+}
+
 /** Whom a read is about: athletes see themselves, a coach whom they ask for, or with null the whole team. */
 export function athleteInScope(c: Context<SignedIn>, records: Records): string | null {
   const asked = c.req.query('athleteId')

@@ -20,6 +20,8 @@ import { executionRoutes } from './routes/execution'
 import { menstrualJournalRoutes } from './routes/menstrual-journal'
 import { notificationRoutes } from './routes/notifications'
 import { nutritionRoutes } from './routes/nutrition/day'
+import { nutritionIntakeRoutes } from './routes/nutrition/intake'
+import { nutritionKitchenRoutes } from './routes/nutrition/kitchen'
 import { nutritionOrderRoutes } from './routes/nutrition/orders'
 import { planRoutes } from './routes/plans'
 import { prescriptionChangeRoutes } from './routes/prescription-changes'
@@ -43,6 +45,8 @@ const THEMES = [
   coachReviewRoutes,
   nutritionRoutes,
   nutritionOrderRoutes,
+  nutritionKitchenRoutes,
+  nutritionIntakeRoutes,
 ]
 
 /** A day of a watch that takes a value every second has some 10,000 samples. */

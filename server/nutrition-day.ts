@@ -9,6 +9,7 @@ import type {
   NutritionOrder,
   NutritionOrderVersion,
 } from '../src/types/nutrition'
+import { findMealProgress, findVersion } from './nutrition-order'
 import type { MealProgress, Records } from './records'
 
 /** Each role sees its own side of the same orders. */
@@ -57,7 +58,7 @@ export function createCanteenDay(records: Records, date: string, accountId: stri
 
 export function createAthleteDay(records: Records, date: string, athleteId: string): NutritionAthleteDay {
   const orders = records.list('nutrition-order', { athleteId, day: date }).flatMap(order => {
-    const version = findVersion(order, order.publishedVersion)
+    const version = findVersion(order, order.publishedVersion) ?? findSentVersion(order)
     return version ? [createAthleteView(records, order, version)] : []
   })
   const [target] = records.list('nutrition-target', { athleteId, day: date })
@@ -79,7 +80,7 @@ export function createAthleteDay(records: Records, date: string, athleteId: stri
 /** The version in force and, beside it, a newer one that waits to be accepted. Drafts stay with the coach. */
 function createKitchenViews(records: Records, order: NutritionOrder): NutritionCanteenOrderView[] {
   const published = findVersion(order, order.publishedVersion)
-  const waiting = order.versions.find(({ status }) => status === 'sent')
+  const waiting = findSentVersion(order)
   const { serviceCode = '—' } = records.find('athlete', order.athleteId) ?? {}
   return [published, waiting]
     .filter(version => version !== undefined)
@@ -95,10 +96,15 @@ function createKitchenViews(records: Records, order: NutritionOrder): NutritionC
       athleteServiceCode: serviceCode,
       kitchenRestrictionCodes: version.kitchenRestrictionCodes,
       meals: version.menu.meals.map(meal => {
-        const { issueStatus = 'pending' } = findProgress(records, order, meal) ?? {}
-        return { ...meal, progress: { issueStatus } }
+        const { issueStatus = 'pending' } = findProgress(records, order, version, meal) ?? {}
+        return { ...withoutNotes(meal), progress: { issueStatus } }
       }),
     }))
+}
+
+/** The coach writes them to the athlete: they may speak of an illness or of a weight cut. */
+function withoutNotes(meal: NutritionMeal): NutritionMeal {
+  return { ...meal, note: null, items: meal.items.map(item => ({ ...item, note: null })) }
 }
 
 function createAthleteView(
@@ -113,34 +119,38 @@ function createAthleteView(
     serviceDate: order.serviceDate,
     status: version.status,
     meals: version.menu.meals.map(meal => {
-      const { issueStatus = 'pending', intakeStatus = null } = findProgress(records, order, meal) ?? {}
+      const { issueStatus = 'pending', intakeStatus = null } =
+        findProgress(records, order, version, meal) ?? {}
       return { ...meal, progress: { issueStatus, intakeStatus } }
     }),
   }
 }
 
-/** Orders and daily targets are versioned alike. */
-function findVersion<Version extends { version: number }>(
-  { versions }: { versions: Version[] },
-  number: number | null,
-): Version | undefined {
-  return versions.find(({ version }) => version === number)
+function findSentVersion({ versions }: NutritionOrder): NutritionOrderVersion | undefined {
+  return versions.find(({ status }) => status === 'sent')
 }
 
 function readProgress(
   records: Records,
   order: NutritionOrder,
-  version: number | null,
+  number: number | null,
 ): NutritionMealProgress[] {
-  const meals = findVersion(order, version)?.menu.meals ?? []
-  return meals.flatMap(meal => {
-    const progress = findProgress(records, order, meal)
+  const version = findVersion(order, number)
+  if (!version) return []
+  return version.menu.meals.flatMap(meal => {
+    const progress = findProgress(records, order, version, meal)
     if (!progress) return []
     const { mealId, issueStatus, intakeStatus } = progress
     return [{ mealId, issueStatus, intakeStatus }]
   })
 }
 
-function findProgress(records: Records, order: NutritionOrder, meal: NutritionMeal): MealProgress | null {
-  return records.find('meal-progress', `${order.id}:${meal.id}`)
+/** Only the menu in force is served; a newer version has the same meals, and nothing of it has been issued. */
+function findProgress(
+  records: Records,
+  order: NutritionOrder,
+  { version }: NutritionOrderVersion,
+  meal: NutritionMeal,
+): MealProgress | null {
+  return version === order.publishedVersion ? findMealProgress(records, order, meal.id) : null
 }

@@ -1,9 +1,10 @@
 import { validateNutritionCoachDraftForSave } from '../src/lib/nutrition/draft-faults'
 import { createNutritionCoachDraftFromOrder } from '../src/lib/nutrition/order-draft'
+import type { NutritionOrder } from '../src/types/nutrition'
 import type { MobileUser } from '../src/types/session'
 import type { Input } from './input'
 import { readMenu } from './nutrition-menu'
-import type { Records, ServerOrder, ServerOrderVersion } from './records'
+import type { MealProgress, Records, ServerOrder, ServerOrderVersion } from './records'
 import { Refusal } from './refusal'
 import type { Server } from './server'
 
@@ -26,6 +27,22 @@ export function addOrderVersion(
   const fault = validateNutritionCoachDraftForSave(createNutritionCoachDraftFromOrder(changed))
   if (fault) throw new Refusal(400, fault)
   return records.save('nutrition-order', changed)
+}
+
+/** Orders and daily targets are versioned alike. */
+export function findVersion<Version extends { version: number }>(
+  { versions }: { versions: Version[] },
+  number: number | null,
+): Version | undefined {
+  return versions.find(({ version }) => version === number)
+}
+
+export function findMealProgress(
+  records: Records,
+  order: Pick<NutritionOrder, 'id'>,
+  mealId: string,
+): MealProgress | null {
+  return records.find('meal-progress', `${order.id}:${mealId}`)
 }
 
 export function setOrderVersionStatus(order: ServerOrder, version: number, status: string): ServerOrder {
@@ -67,8 +84,7 @@ function createVersion(
 /** The daily target that the menu is made for; a phone that does not know it says nothing, and the link stays. */
 function readTargetLink(records: Records, order: ServerOrder, input: Input): string | null {
   if (!input.has('dailyTargetVersionId')) {
-    const current = order.versions.find(({ version }) => version === order.currentVersion)
-    return current?.dailyTargetVersionId ?? null
+    return findVersion(order, order.currentVersion)?.dailyTargetVersionId ?? null
   }
   const id = input.note('dailyTargetVersionId') || null
   const targets = records.list('nutrition-target', { athleteId: order.athleteId, day: order.serviceDate })

@@ -95,7 +95,7 @@ export interface ServerOrderVersion extends NutritionOrderVersion {
   dailyTargetVersionId?: string | null
 }
 
-/** Its id is the order's and the meal's, joined by a colon. */
+/** What became of a meal of the menu in force. Its id is the order's and the meal's, joined by a colon. */
 export interface MealProgress extends NutritionMealProgress {
   id: string
 }

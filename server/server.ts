@@ -39,11 +39,17 @@ export class Server {
   /** Tells something to whoever runs the server; a text from outside cannot command the terminal. */
   readonly log = (message: string): void => this.writeLine(message.replace(CONTROL_CHARACTERS, ''))
 
-  /** Makes a write once for its idempotency key, and answers every repeat as the first time. */
-  readonly once = (c: Context<SignedIn>, write: () => object): Response => {
+  /**
+   * Makes a write once for its idempotency key, and answers every repeat as the first time. The key is in the
+   * request's headers, unless the endpoint has another place for it.
+   */
+  readonly once = (
+    c: Context<SignedIn>,
+    write: () => object,
+    key = c.req.header('Idempotency-Key') ?? c.req.header('X-Idempotency-Key'),
+  ): Response => {
     const accountId = c.get('user').id
     const endpoint = `${c.req.method} ${c.req.path}`
-    const key = c.req.header('Idempotency-Key') ?? c.req.header('X-Idempotency-Key')
     return c.json(this.records.once({ accountId, endpoint, key }, write))
   }
 }

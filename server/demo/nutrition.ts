@@ -49,13 +49,14 @@ function saveOrder(server: Server, athlete: DemoAthlete, offset: number, service
     publishedVersion: status === 'accepted' ? 1 : null,
     versions: [version],
   }
-  // The coach has thought again about one lunch, and the kitchen has yet to agree.
-  if (offset === 0 && athlete.login === 'daria') {
+  // The coach has thought again about one day, and the kitchen can still agree: nothing of it has been issued.
+  const isChanged = offset === 0 && athlete.login === 'daria'
+  if (isChanged) {
     order.currentVersion = 2
     order.versions = [createVersion(athlete, id, 2, 'sent', offset + 1, serviceDate), version]
   }
   server.records.save('nutrition-order', order)
-  if (status === 'accepted') saveProgress(server, version, id, serviceDate)
+  if (status === 'accepted' && !isChanged) saveProgress(server, version, id, serviceDate)
 }
 
 function createVersion(

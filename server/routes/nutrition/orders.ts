@@ -4,7 +4,7 @@ import { isNutritionVersionReadyToSend } from '../../../src/lib/nutrition/versio
 import type { MobileUser } from '../../../src/types/session'
 import { requireCoach, requireTeamAthlete, type SignedIn } from '../../access'
 import { type Input, readInput } from '../../input'
-import { addOrderVersion, setOrderVersionStatus } from '../../nutrition-order'
+import { addOrderVersion, findVersion, setOrderVersionStatus } from '../../nutrition-order'
 import { expectVersion, type Records, type ServerOrder } from '../../records'
 import { Refusal } from '../../refusal'
 import type { Server } from '../../server'
@@ -66,7 +66,7 @@ function findExpectedOrder(c: Context, records: Records, input: Input): ServerOr
 }
 
 function sendOrder(records: Records, order: ServerOrder): ServerOrder {
-  const version = order.versions.find(candidate => candidate.version === order.currentVersion)
+  const version = findVersion(order, order.currentVersion)
   if (version?.status !== 'draft') throw new Refusal(409, 'Эта версия рациона уже отправлена в столовую.')
   if (!isNutritionVersionReadyToSend(version)) {
     throw new Refusal(400, 'Перед отправкой подтвердите ограничения, рецептуры и аллергены.')
