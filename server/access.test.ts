@@ -75,6 +75,10 @@ const ENDPOINTS: Record<string, UserRole[]> = {
   'POST /nutrition/orders/:orderId/accept': ['canteen'],
   'POST /nutrition/orders/:orderId/meals/:mealId/issue': ['canteen'],
   'POST /nutrition/orders/:orderId/meals/:mealId/intake': ATHLETE,
+  'POST /nutrition/daily-targets': COACHES,
+  'POST /nutrition/daily-targets/:targetId/versions': COACHES,
+  'POST /nutrition/daily-targets/:targetId/versions/:versionId/publish': COACHES,
+  'POST /nutrition/daily-targets/:targetId/versions/:versionId/cancel': COACHES,
 }
 
 /** One of each role, in the order of `EVERYONE`. */

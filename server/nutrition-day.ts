@@ -37,7 +37,7 @@ export function createCoachDay(
         canCreate: !target,
         canRevise: target !== null,
         canPublish: current?.status === 'draft',
-        canCancel: current?.status === 'draft' || current?.status === 'published',
+        canCancel: current?.status === 'draft' || target?.publishedVersion != null,
       },
       comparison: null,
     }

@@ -51,7 +51,7 @@ export interface RecordTypes {
   'menstrual-episode': Omit<MenstrualEpisode, 'version'> & { athleteId: string }
   notification: Notification
   'nutrition-order': ServerOrder
-  'nutrition-target': NutritionDailyTarget & { athleteId: string }
+  'nutrition-target': ServerTarget
   plan: AssignedPlan
   'prescription-change': PrescriptionChange & { assignedPlanId: string; assignedExerciseId: string }
   'push-device': { id: string; accountId: string; platform: string; token: string }
@@ -93,6 +93,10 @@ export interface ServerOrder extends NutritionOrder {
 export interface ServerOrderVersion extends NutritionOrderVersion {
   /** The version of the athlete's daily target that the menu was made for. */
   dailyTargetVersionId?: string | null
+}
+
+export interface ServerTarget extends NutritionDailyTarget {
+  athleteId: string
 }
 
 /** What became of a meal of the menu in force. Its id is the order's and the meal's, joined by a colon. */

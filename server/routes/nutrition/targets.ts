@@ -1,0 +1,168 @@
+import { type Context, Hono } from 'hono'
+import { createId } from '../../../src/lib/ids'
+import { NUTRITION_RECIPE_NUTRIENT_MAXIMUMS } from '../../../src/lib/nutrition/nutrients'
+import { hasLocalMaximumDecimals } from '../../../src/lib/nutrition/shapes'
+import { containsUnsafeNutritionText } from '../../../src/lib/nutrition/unsafe-text'
+import {
+  NUTRITION_DAILY_TARGET_CONTEXT_OPTIONS,
+  NUTRITION_DAILY_TARGET_REFERENCE_SOURCE_OPTIONS,
+} from '../../../src/lib/nutrition/vocabulary'
+import type {
+  NutritionDailyTargetValues,
+  NutritionNutrientKey,
+  NutritionReferenceBodyMass,
+} from '../../../src/types/nutrition'
+import { requireCoach, requireTeamAthlete, type SignedIn } from '../../access'
+import { type Input, readInput } from '../../input'
+import { expectVersion, type Records, type ServerTarget } from '../../records'
+import { Refusal } from '../../refusal'
+import type { Server } from '../../server'
+
+const DAY_CONTEXTS = NUTRITION_DAILY_TARGET_CONTEXT_OPTIONS.map(({ value }) => value)
+const WEIGHT_SOURCES = NUTRITION_DAILY_TARGET_REFERENCE_SOURCE_OPTIONS.map(({ value }) => value)
+const LONGEST_NOTE = 500
+
+/** What an athlete should eat in a day, in numbers: a draft until the coach publishes it. */
+export function nutritionTargetRoutes({ records, once }: Server): Hono<SignedIn> {
+  const routes = new Hono<SignedIn>()
+
+  routes.post('/nutrition/daily-targets', async c => {
+    requireCoach(c)
+    const input = await readInput(c)
+    return once(c, () => ({ target: createTarget(records, input) }))
+  })
+
+  routes.post('/nutrition/daily-targets/:targetId/versions', async c => {
+    requireCoach(c)
+    const input = await readInput(c)
+    return once(c, () => ({ target: addVersion(records, findExpectedTarget(c, records, input), input) }))
+  })
+
+  for (const [action, change] of [
+    ['publish', publishVersion],
+    ['cancel', cancelVersion],
+  ] as const) {
+    routes.post(`/nutrition/daily-targets/:targetId/versions/:versionId/${action}`, async c => {
+      requireCoach(c)
+      const input = await readInput(c)
+      return once(c, () => {
+        const target = findExpectedTarget(c, records, input)
+        const version = target.versions.find(({ id }) => id === c.req.param('versionId'))
+        if (!version) throw new Refusal(404, 'Version was not found in this daily target')
+        return { target: records.save('nutrition-target', change(target, version)) }
+      })
+    })
+  }
+
+  return routes
+}
+
+type TargetVersion = ServerTarget['versions'][number]
+
+/** The target of the path, unless somebody has changed it since the coach saw it. */
+function findExpectedTarget(c: Context, records: Records, input: Input): ServerTarget {
+  const target = records.find('nutrition-target', c.req.param('targetId') ?? '')
+  if (!target) throw new Refusal(404, 'Daily target was not found')
+  expectVersion(target.currentVersion, input.whole('expectedVersion', 1, 1_000_000))
+  return target
+}
+
+function createTarget(records: Records, input: Input): ServerTarget {
+  const athleteId = requireTeamAthlete(input.text('athleteId'), records)
+  const targetDate = input.day('targetDate')
+  if (records.list('nutrition-target', { athleteId, day: targetDate }).length > 0) {
+    throw new Refusal(409, 'У спортсмена уже есть цель на этот день. Обновите данные и измените её.')
+  }
+  const target = { id: createId('target'), athleteId, targetDate }
+  return addVersion(records, { ...target, currentVersion: 0, publishedVersion: null, versions: [] }, input)
+}
+
+/** The published version stays the athlete's until a later one is published. */
+function addVersion(records: Records, target: ServerTarget, input: Input): ServerTarget {
+  const version = target.currentVersion + 1
+  const draft: TargetVersion = {
+    id: `${target.id}-v${version}`,
+    version,
+    status: 'draft',
+    dayContext: input.oneOf('dayContext', DAY_CONTEXTS),
+    values: readValues(input.inputOrNull('values')),
+    referenceBodyMass: readBodyMass(input.inputOrNull('referenceBodyMass'), target.targetDate),
+    privateCoachNote: readCoachNote(input),
+  }
+  const earlier = replaceStatus(target, 'draft', 'superseded')
+  return records.save('nutrition-target', {
+    ...target,
+    currentVersion: version,
+    versions: [draft, ...earlier],
+  })
+}
+
+function publishVersion(target: ServerTarget, { version, status }: TargetVersion): ServerTarget {
+  if (status !== 'draft') throw new Refusal(409, 'Эту версию цели нельзя опубликовать: она уже не черновик.')
+  const versions = replaceStatus(target, 'published', 'superseded')
+  return {
+    ...target,
+    publishedVersion: version,
+    versions: versions.map(old => (old.version === version ? { ...old, status: 'published' } : old)),
+  }
+}
+
+function cancelVersion(target: ServerTarget, { version, status }: TargetVersion): ServerTarget {
+  if (status !== 'draft' && status !== 'published')
+    throw new Refusal(409, 'Эта версия цели уже не действует.')
+  return {
+    ...target,
+    publishedVersion: status === 'published' ? null : target.publishedVersion,
+    versions: target.versions.map(old => (old.version === version ? { ...old, status: 'cancelled' } : old)),
+  }
+}
+
+function replaceStatus({ versions }: ServerTarget, status: string, replacement: string): TargetVersion[] {
+  return versions.map(version => (version.status === status ? { ...version, status: replacement } : version))
+}
+
+function readValues(values: Input | null): NutritionDailyTargetValues {
+  if (!values) throw new Refusal(400, 'values is required')
+  return {
+    energyKcal: readRequired(values, 'energyKcal'),
+    proteinG: readRequired(values, 'proteinG'),
+    carbohydrateG: readRequired(values, 'carbohydrateG'),
+    fatG: readRequired(values, 'fatG'),
+    fiberG: readNutrient(values, 'fiberG'),
+    sodiumMg: readNutrient(values, 'sodiumMg'),
+  }
+}
+
+function readRequired(values: Input, key: NutritionNutrientKey): number {
+  const value = readNutrient(values, key)
+  if (!value) throw new Refusal(400, `${key} must be above 0`)
+  return value
+}
+
+function readNutrient(values: Input, key: NutritionNutrientKey): number | null {
+  const value = values.numberOrNull(key, 0, NUTRITION_RECIPE_NUTRIENT_MAXIMUMS[key])
+  if (value !== null && !hasLocalMaximumDecimals(value, 3)) {
+    throw new Refusal(400, `${key} must have at most 3 decimals`)
+  }
+  return value
+}
+
+function readBodyMass(mass: Input | null, targetDate: string): NutritionReferenceBodyMass | null {
+  if (!mass) return null
+  const valueKg = mass.number('valueKg', 20, 250)
+  if (!hasLocalMaximumDecimals(valueKg, 2)) throw new Refusal(400, 'valueKg must have at most 2 decimals')
+  const observedDate = mass.day('observedDate')
+  if (observedDate > targetDate) throw new Refusal(400, 'observedDate cannot be after the day of the target')
+  return { valueKg, observedDate, source: mass.oneOf('source', WEIGHT_SOURCES) }
+}
+
+function readCoachNote(input: Input): string | null {
+  const note = input.note('privateCoachNote', LONGEST_NOTE)
+  if (containsUnsafeNutritionText(note)) {
+    throw new Refusal(
+      400,
+      'Заметка содержит небезопасное ограничение воды, автоматическую сгонку веса или медицинское обещание.',
+    )
+  }
+  return note || null
+}
