@@ -11,6 +11,7 @@ import { Server } from './server'
 const ATHLETE: UserRole[] = ['athlete']
 const COACHES: UserRole[] = ['coach', 'admin']
 const TEAM: UserRole[] = ['athlete', 'coach', 'admin']
+const KITCHEN: UserRole[] = ['coach', 'admin', 'canteen']
 const EVERYONE: UserRole[] = ['athlete', 'coach', 'admin', 'canteen']
 
 /** Who may ask for what. Every endpoint behind the sign-in has its line. */
@@ -79,6 +80,12 @@ const ENDPOINTS: Record<string, UserRole[]> = {
   'POST /nutrition/daily-targets/:targetId/versions': COACHES,
   'POST /nutrition/daily-targets/:targetId/versions/:versionId/publish': COACHES,
   'POST /nutrition/daily-targets/:targetId/versions/:versionId/cancel': COACHES,
+  'GET /nutrition/canteens/:canteenId/recipes': KITCHEN,
+  'POST /nutrition/canteens/:canteenId/recipes': KITCHEN,
+  'POST /nutrition/canteens/:canteenId/recipes/:recipeId/versions': KITCHEN,
+  'POST /nutrition/canteens/:canteenId/recipes/:recipeId/versions/:versionId/verify': COACHES,
+  'POST /nutrition/canteens/:canteenId/recipes/:recipeId/versions/:versionId/retire': COACHES,
+  'POST /nutrition/canteens/:canteenId/recipes/:recipeId/versions/:versionId/calculate-portion': KITCHEN,
 }
 
 /** One of each role, in the order of `EVERYONE`. */

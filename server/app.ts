@@ -23,6 +23,7 @@ import { nutritionRoutes } from './routes/nutrition/day'
 import { nutritionIntakeRoutes } from './routes/nutrition/intake'
 import { nutritionKitchenRoutes } from './routes/nutrition/kitchen'
 import { nutritionOrderRoutes } from './routes/nutrition/orders'
+import { nutritionRecipeRoutes } from './routes/nutrition/recipes'
 import { nutritionTargetRoutes } from './routes/nutrition/targets'
 import { planRoutes } from './routes/plans'
 import { prescriptionChangeRoutes } from './routes/prescription-changes'
@@ -49,6 +50,7 @@ const THEMES = [
   nutritionKitchenRoutes,
   nutritionIntakeRoutes,
   nutritionTargetRoutes,
+  nutritionRecipeRoutes,
 ]
 
 /** A day of a watch that takes a value every second has some 10,000 samples. */

@@ -9,6 +9,7 @@ import type {
   NutritionOrder,
   NutritionOrderVersion,
 } from '../src/types/nutrition'
+import { compareWithTarget } from './nutrition-comparison'
 import { findMealProgress, findVersion } from './nutrition-order'
 import type { MealProgress, Records } from './records'
 
@@ -19,7 +20,8 @@ export function createCoachDay(
   role: 'coach' | 'admin',
   athleteId: string | null,
 ): NutritionCoachDay {
-  const orders = records.list('nutrition-order', { athleteId, day: date }).map(order => ({
+  const stored = records.list('nutrition-order', { athleteId, day: date })
+  const orders = stored.map(order => ({
     order,
     progress: readProgress(records, order, order.currentVersion),
     publishedProgress: readProgress(records, order, order.publishedVersion),
@@ -29,17 +31,19 @@ export function createCoachDay(
   const dailyTargets = athletes.map(({ id }) => {
     const target = targets.find(candidate => candidate.athleteId === id) ?? null
     const current = target && findVersion(target, target.currentVersion)
+    const published = target && findVersion(target, target.publishedVersion)
+    const own = stored.filter(order => order.athleteId === id)
     return {
       athleteId: id,
       target,
-      publishedVersion: (target && findVersion(target, target.publishedVersion)) ?? null,
+      publishedVersion: published ?? null,
       capabilities: {
         canCreate: !target,
         canRevise: target !== null,
         canPublish: current?.status === 'draft',
         canCancel: current?.status === 'draft' || target?.publishedVersion != null,
       },
-      comparison: null,
+      comparison: published ? compareWithTarget(records, own, published) : null,
     }
   })
   return { role, date, facilities: records.list('canteen'), orders, dailyTargets }
@@ -57,7 +61,8 @@ export function createCanteenDay(records: Records, date: string, accountId: stri
 }
 
 export function createAthleteDay(records: Records, date: string, athleteId: string): NutritionAthleteDay {
-  const orders = records.list('nutrition-order', { athleteId, day: date }).flatMap(order => {
+  const stored = records.list('nutrition-order', { athleteId, day: date })
+  const orders = stored.flatMap(order => {
     const version = findVersion(order, order.publishedVersion) ?? findSentVersion(order)
     return version ? [createAthleteView(records, order, version)] : []
   })
@@ -71,7 +76,7 @@ export function createAthleteDay(records: Records, date: string, athleteId: stri
           dayContext: published.dayContext,
           version: published.version,
           values: published.values,
-          comparison: null,
+          comparison: compareWithTarget(records, stored, published),
         }
       : null
   return { role: 'athlete', date, facilities: records.list('canteen'), orders, dailyTarget }

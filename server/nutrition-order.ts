@@ -4,6 +4,7 @@ import type { NutritionOrder } from '../src/types/nutrition'
 import type { MobileUser } from '../src/types/session'
 import type { Input } from './input'
 import { readMenu } from './nutrition-menu'
+import { resolveCatalogDishes } from './nutrition-recipe'
 import type { MealProgress, Records, ServerOrder, ServerOrderVersion } from './records'
 import { Refusal } from './refusal'
 import type { Server } from './server'
@@ -74,7 +75,7 @@ function createVersion(
       confirmedByCoachUserId: isConfirmed ? coach.id : null,
       confirmedAt: isConfirmed ? timestamp() : null,
     },
-    menu: readMenu(input),
+    menu: resolveCatalogDishes(records, order.canteenId, readMenu(input)),
     kitchenRestrictionCodes: input.texts('kitchenRestrictionCodes'),
     restrictionNotes: input.texts('restrictionNotes'),
     dailyTargetVersionId: readTargetLink(records, order, input),

@@ -14,6 +14,7 @@ import type {
   NutritionOrder,
   NutritionOrderVersion,
 } from '../src/types/nutrition'
+import type { NutritionRecipeVersion } from '../src/types/nutrition-recipe'
 import type { ReadinessEntry } from '../src/types/readiness'
 import type { AccountDeletionRequest } from '../src/types/session'
 import type {
@@ -51,6 +52,7 @@ export interface RecordTypes {
   'menstrual-episode': Omit<MenstrualEpisode, 'version'> & { athleteId: string }
   notification: Notification
   'nutrition-order': ServerOrder
+  'nutrition-recipe-version': NutritionRecipeVersion
   'nutrition-target': ServerTarget
   plan: AssignedPlan
   'prescription-change': PrescriptionChange & { assignedPlanId: string; assignedExerciseId: string }

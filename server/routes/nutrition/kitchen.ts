@@ -2,6 +2,7 @@ import { type Context, Hono } from 'hono'
 import { requireKitchen, type SignedIn } from '../../access'
 import { readInput } from '../../input'
 import { findMealProgress, findVersion, setOrderVersionStatus } from '../../nutrition-order'
+import { refuseRetiredRecipes } from '../../nutrition-recipe'
 import { expectVersion, type Records, type ServerOrder } from '../../records'
 import { Refusal } from '../../refusal'
 import type { Server } from '../../server'
@@ -44,6 +45,7 @@ function findKitchenOrder(c: Context, records: Records, canteenId: string): Serv
 function acceptOrder(records: Records, order: ServerOrder, version: number): void {
   const sent = order.versions.find(({ status }) => status === 'sent')
   expectVersion(sent?.version ?? 0, version)
+  if (sent) refuseRetiredRecipes(records, sent.menu)
   const inForce = findVersion(order, order.publishedVersion)
   if (inForce?.menu.meals.some(({ id }) => findMealProgress(records, order, id)?.issueStatus === 'issued')) {
     throw new Refusal(409, 'Питание по действующей версии уже начали выдавать: новую версию принять нельзя.')

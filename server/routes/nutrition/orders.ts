@@ -5,6 +5,7 @@ import type { MobileUser } from '../../../src/types/session'
 import { requireCoach, requireTeamAthlete, type SignedIn } from '../../access'
 import { type Input, readInput } from '../../input'
 import { addOrderVersion, findVersion, setOrderVersionStatus } from '../../nutrition-order'
+import { refuseRetiredRecipes } from '../../nutrition-recipe'
 import { expectVersion, type Records, type ServerOrder } from '../../records'
 import { Refusal } from '../../refusal'
 import type { Server } from '../../server'
@@ -71,5 +72,6 @@ function sendOrder(records: Records, order: ServerOrder): ServerOrder {
   if (!isNutritionVersionReadyToSend(version)) {
     throw new Refusal(400, 'Перед отправкой подтвердите ограничения, рецептуры и аллергены.')
   }
+  refuseRetiredRecipes(records, version.menu)
   return records.save('nutrition-order', setOrderVersionStatus(order, version.version, 'sent'))
 }

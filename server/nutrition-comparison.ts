@@ -1,0 +1,83 @@
+import { calculateNutritionPortion, NUTRITION_RECIPE_NUTRIENT_KEYS } from '../src/lib/nutrition/nutrients'
+import type {
+  NutritionAggregate,
+  NutritionDailyComparison,
+  NutritionDailyTargetVersion,
+  NutritionMenuItem,
+} from '../src/types/nutrition'
+import type { NutritionRecipeNutrients } from '../src/types/nutrition-recipe'
+import { findMealProgress, findVersion } from './nutrition-order'
+import type { Records, ServerOrder } from './records'
+
+const UNKNOWN: NutritionRecipeNutrients = {
+  energyKcal: null,
+  proteinG: null,
+  carbohydrateG: null,
+  fatG: null,
+  fiberG: null,
+  sodiumMg: null,
+}
+const NOTHING: NutritionRecipeNutrients = {
+  energyKcal: 0,
+  proteinG: 0,
+  carbohydrateG: 0,
+  fatG: 0,
+  fiberG: 0,
+  sodiumMg: 0,
+}
+
+/**
+ * Sets the menus in force that were made for a published target against it, as planned and as eaten; null when
+ * there is none. What no recipe tells stays unknown: a dish typed by hand, or how much of a meal "a part" was.
+ */
+export function compareWithTarget(
+  records: Records,
+  orders: readonly ServerOrder[],
+  target: NutritionDailyTargetVersion,
+): NutritionDailyComparison | null {
+  const menus = orders.flatMap(order => {
+    const version = findVersion(order, order.publishedVersion)
+    return version?.dailyTargetVersionId === target.id ? [{ order, meals: version.menu.meals }] : []
+  })
+  if (menus.length === 0) return null
+
+  const planned: NutritionRecipeNutrients[] = []
+  const actual: NutritionRecipeNutrients[] = []
+  for (const { order, meals } of menus) {
+    for (const meal of meals) {
+      const dishes = meal.items.map(dish => getNutrients(records, dish))
+      const intake = findMealProgress(records, order, meal.id)?.intakeStatus
+      planned.push(...dishes)
+      if (intake === 'full') actual.push(...dishes)
+      else if (intake) actual.push(...dishes.map(() => (intake === 'none' ? NOTHING : UNKNOWN)))
+    }
+  }
+  return { target: target.values, planned: addUp(planned), actual: addUp(actual) }
+}
+
+function getNutrients(
+  records: Records,
+  { catalogRecipeVersionId: id, portionGrams }: NutritionMenuItem,
+): NutritionRecipeNutrients {
+  const recipe = id ? records.find('nutrition-recipe-version', id) : null
+  return recipe ? calculateNutritionPortion(recipe.nutrientsPer100g, portionGrams).nutrients : UNKNOWN
+}
+
+function addUp(sources: readonly NutritionRecipeNutrients[]): NutritionAggregate {
+  const nutrients: NutritionAggregate['nutrients'] = {}
+  let known = 0
+  for (const key of NUTRITION_RECIPE_NUTRIENT_KEYS) {
+    const values = sources.map(source => source[key]).filter(value => value !== null)
+    const sum = values.reduce((total, value) => total + Math.round(value * 1000), 0) / 1000
+    const unknownSourceCount = sources.length - values.length
+    nutrients[key] = {
+      exactValue: unknownSourceCount === 0 ? sum : null,
+      knownSubtotal: sum,
+      unknownSourceCount,
+    }
+    known += values.length
+  }
+  const isComplete = known === sources.length * NUTRITION_RECIPE_NUTRIENT_KEYS.length
+  const completeness = known === 0 ? 'unavailable' : isComplete ? 'complete' : 'partial'
+  return { sourceCount: sources.length, completeness, nutrients }
+}
