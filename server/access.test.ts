@@ -80,6 +80,8 @@ const ENDPOINTS: Record<string, UserRole[]> = {
   'POST /nutrition/daily-targets/:targetId/versions': COACHES,
   'POST /nutrition/daily-targets/:targetId/versions/:versionId/publish': COACHES,
   'POST /nutrition/daily-targets/:targetId/versions/:versionId/cancel': COACHES,
+  'POST /nutrition/canteens': COACHES,
+  'POST /nutrition/canteens/:canteenId/invitations': COACHES,
   'GET /nutrition/canteens/:canteenId/recipes': KITCHEN,
   'POST /nutrition/canteens/:canteenId/recipes': KITCHEN,
   'POST /nutrition/canteens/:canteenId/recipes/:recipeId/versions': KITCHEN,
@@ -109,7 +111,8 @@ beforeAll(() => {
 
 it('has a line for every endpoint', () => {
   const built = api.routes.map(({ method, path }) => `${method} ${path}`)
-  const isOpen = (name: string) => name.startsWith('ALL ') || name.startsWith('POST /auth/')
+  const isOpen = (name: string) =>
+    ['ALL ', 'POST /auth/', 'POST /nutrition/invitations/'].some(start => name.startsWith(start))
   expect(built.filter(name => !isOpen(name)).sort()).toEqual(Object.keys(ENDPOINTS).sort())
 })
 

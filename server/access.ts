@@ -1,8 +1,8 @@
 import type { Context, MiddlewareHandler } from 'hono'
-import { getCookie } from 'hono/cookie'
+import { getCookie, setCookie } from 'hono/cookie'
 import type { MobileUser } from '../src/types/session'
 import type { AssignedPlan } from '../src/types/training'
-import type { Accounts } from './accounts'
+import { type Accounts, SESSION_DAYS } from './accounts'
 import type { Records } from './records'
 import { Refusal } from './refusal'
 
@@ -35,6 +35,17 @@ export const refuseForeignPages: MiddlewareHandler = async (c, next) => {
 /** The bearer's token first: it says who is meant when the browser still holds another's cookie. */
 export function readSessionTokens(c: Context): string[] {
   return [readBearerToken(c), getCookie(c, SESSION_COOKIE)].filter(token => token !== undefined)
+}
+
+/** A plain browser keeps its session in this cookie across a reload, out of every script's reach. */
+export function rememberSession(c: Context, token: string): void {
+  setCookie(c, SESSION_COOKIE, token, {
+    path: '/api/v1',
+    httpOnly: true,
+    sameSite: 'Strict',
+    secure: new URL(c.req.url).protocol === 'https:',
+    maxAge: SESSION_DAYS * 86_400,
+  })
 }
 
 function readBearerToken(c: Context): string | undefined {

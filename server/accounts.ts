@@ -26,6 +26,10 @@ export class Accounts {
       .map(row => readUser(row))
   }
 
+  has(email: string): boolean {
+    return this.database.prepare('SELECT 1 FROM accounts WHERE email = ?').get(email) !== undefined
+  }
+
   signIn(email: string, password: string): { sessionToken: string; user: MobileUser } {
     const row = this.database.prepare('SELECT password, user FROM accounts WHERE email = ?').get(email.trim())
     // An unknown address takes as long as a wrong password, so that the answer's time tells nothing.
@@ -70,7 +74,8 @@ function isPassword(password: string, stored: string): boolean {
   return timingSafeEqual(scryptSync(password, Buffer.from(salt, 'hex'), 32), Buffer.from(hash, 'hex'))
 }
 
-function hashToken(token: string): string {
+/** For random codes; a password needs `hashPassword`. */
+export function hashToken(token: string): string {
   return createHash('sha256').update(token).digest('hex')
 }
 

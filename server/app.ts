@@ -19,6 +19,7 @@ import { diaryRoutes } from './routes/diary'
 import { executionRoutes } from './routes/execution'
 import { menstrualJournalRoutes } from './routes/menstrual-journal'
 import { notificationRoutes } from './routes/notifications'
+import { invitationRoutes, nutritionCanteenRoutes } from './routes/nutrition/canteens'
 import { nutritionRoutes } from './routes/nutrition/day'
 import { nutritionIntakeRoutes } from './routes/nutrition/intake'
 import { nutritionKitchenRoutes } from './routes/nutrition/kitchen'
@@ -51,6 +52,7 @@ const THEMES = [
   nutritionIntakeRoutes,
   nutritionTargetRoutes,
   nutritionRecipeRoutes,
+  nutritionCanteenRoutes,
 ]
 
 /** A day of a watch that takes a value every second has some 10,000 samples. */
@@ -141,6 +143,7 @@ export function apiRoutes(server: Server): Hono {
   api.use(refuseForeignPages)
   api.use(bodyLimit({ maxSize: LARGEST_BODY_BYTES, onError: tooLarge }))
   api.route('/', signInRoutes(server))
+  api.route('/', invitationRoutes(server))
   api.route('/', signedInRoutes(server))
   return api
 }

@@ -36,6 +36,8 @@ export interface RecordTypes {
   'ai-review': CoachAiReview & { id: string }
   athlete: AthleteProfile
   canteen: NutritionCanteen
+  /** Its id is the hash of the code that opens it. */
+  'canteen-invitation': { id: string; canteenId: string; email: string; expiresAt: string }
   /** Which canteen an account cooks for; its id is the account's. */
   'canteen-staff': { id: string; canteenId: string }
   competition: Competition

@@ -1,7 +1,7 @@
-import { type Context, Hono } from 'hono'
-import { deleteCookie, setCookie } from 'hono/cookie'
-import { readSessionTokens, SESSION_COOKIE, type SignedIn } from '../access'
-import { DAY_MS, SESSION_DAYS } from '../accounts'
+import { Hono } from 'hono'
+import { deleteCookie } from 'hono/cookie'
+import { readSessionTokens, rememberSession, SESSION_COOKIE, type SignedIn } from '../access'
+import { DAY_MS } from '../accounts'
 import { readInput } from '../input'
 import type { Server } from '../server'
 
@@ -26,17 +26,6 @@ export function signInRoutes({ accounts }: Server): Hono {
   })
 
   return routes
-}
-
-/** A plain browser keeps its session in this cookie across a reload, out of every script's reach. */
-function rememberSession(c: Context, token: string): void {
-  setCookie(c, SESSION_COOKIE, token, {
-    path: '/api/v1',
-    httpOnly: true,
-    sameSite: 'Strict',
-    secure: new URL(c.req.url).protocol === 'https:',
-    maxAge: SESSION_DAYS * 86_400,
-  })
 }
 
 export function accountRoutes({ records, now, timestamp, log }: Server): Hono<SignedIn> {

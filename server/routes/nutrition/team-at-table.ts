@@ -41,17 +41,23 @@ export const ORDER = {
 }
 
 export class TeamAtTable {
-  readonly #server = createServerApp({ now: () => new Date('2026-03-11T12:00:00') })
+  now = new Date('2026-03-11T12:00:00')
+  readonly #server = createServerApp({ now: () => this.now })
 
   /** With a body it is a POST. */
-  async ask(login: string, path: string, body?: object, key?: string) {
+  ask(login: string, path: string, body?: object, key?: string) {
     const signIn = this.#server.signIns.find(({ user }) => user.id === `user-${login}`)
     if (!signIn) throw new Error(`The demo team has no ${login}`)
+    return this.askWith(this.#server.openSession(signIn.user), path, body, key)
+  }
+
+  async askWith(sessionToken: string | null, path: string, body?: object, key?: string) {
     const answer = await this.#server.fetch(
       new Request(`http://localhost/api/v1/nutrition/${path}`, {
         method: body ? 'POST' : 'GET',
         headers: {
-          Authorization: `Bearer ${this.#server.openSession(signIn.user)}`,
+          'X-Kaldrin-Mobile': '1',
+          ...(sessionToken && { Authorization: `Bearer ${sessionToken}` }),
           ...(key && { 'Idempotency-Key': key }),
         },
         ...(body && { body: JSON.stringify(body) }),

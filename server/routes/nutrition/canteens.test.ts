@@ -1,0 +1,49 @@
+import { beforeEach, expect, it } from 'vitest'
+import { ORDER, TeamAtTable } from './team-at-table'
+
+const ANNA = { fullName: 'Анна', password: 'longenough' }
+const INVITATION = { email: ' Anna@Kitchen.example ', expiresInHours: 48 }
+
+let team: TeamAtTable
+let invitations: string
+beforeEach(async () => {
+  team = new TeamAtTable()
+  const input = { name: 'Столовая у озера', timeZone: 'Europe/Sofia' }
+  const { canteen } = (await team.ask('trener', 'canteens', input, 'key-1')).body
+  expect((await team.ask('trener', 'canteens', input, 'key-1')).body.canteen).toEqual(canteen)
+  invitations = `canteens/${canteen.id}/invitations`
+})
+
+it('lets a cook in with a code that works once, and shows the canteen of that code alone', async () => {
+  const first = (await team.ask('trener', invitations, INVITATION)).body
+  const second = (await team.ask('trener', invitations, INVITATION)).body
+  expect(second.invitation).toEqual({
+    email: 'anna@kitchen.example',
+    expiresAt: new Date(team.now.getTime() + 48 * 3_600_000).toISOString(),
+  })
+  expect((await accept(first.invitationToken)).status).toBe(410)
+  expect((await accept(second.invitationToken, { ...ANNA, password: 'short' })).status).toBe(400)
+
+  const { status, body } = await accept(second.invitationToken)
+  expect([status, body.user.role]).toEqual([200, 'canteen'])
+  expect((await accept(second.invitationToken)).status).toBe(410)
+
+  await team.sendMenu(await team.createOrder(), 1)
+  const day = await team.askWith(body.sessionToken, `day?date=${ORDER.serviceDate}`)
+  expect(day.body.nutrition).toMatchObject({ facilities: [{ name: 'Столовая у озера' }], orders: [] })
+  expect((await team.ask('trener', invitations, INVITATION)).status).toBe(400)
+})
+
+it('ends an invitation at its hour, and gives nobody the account of another', async () => {
+  const { invitationToken } = (await team.ask('trener', invitations, INVITATION)).body
+  team.now = new Date(team.now.getTime() + 48 * 3_600_000)
+  expect((await accept(invitationToken)).status).toBe(410)
+
+  const ofCoach = { ...INVITATION, email: 'TRENER@kaldrin.example' }
+  expect((await team.ask('admin', invitations, ofCoach)).status).toBe(400)
+  expect((await team.ask('trener', 'canteens', { name: 'Луна', timeZone: 'Moon/Sea' })).status).toBe(400)
+})
+
+function accept(token: string, person = ANNA) {
+  return team.askWith(null, 'invitations/accept', { ...person, token })
+}
