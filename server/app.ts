@@ -26,6 +26,8 @@ import { nutritionKitchenRoutes } from './routes/nutrition/kitchen'
 import { nutritionOrderRoutes } from './routes/nutrition/orders'
 import { nutritionRecipeRoutes } from './routes/nutrition/recipes'
 import { nutritionTargetRoutes } from './routes/nutrition/targets'
+import { nutritionTemplateRoutes } from './routes/nutrition/templates'
+import { nutritionWeekRoutes } from './routes/nutrition/week'
 import { planRoutes } from './routes/plans'
 import { prescriptionChangeRoutes } from './routes/prescription-changes'
 import { readinessRoutes } from './routes/readiness'
@@ -53,6 +55,8 @@ const THEMES = [
   nutritionTargetRoutes,
   nutritionRecipeRoutes,
   nutritionCanteenRoutes,
+  nutritionWeekRoutes,
+  nutritionTemplateRoutes,
 ]
 
 /** A day of a watch that takes a value every second has some 10,000 samples. */

@@ -5,6 +5,14 @@ import type {
   NutritionMenuItem,
   NutritionOrderVersion,
 } from '../src/types/nutrition'
+import {
+  MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH,
+  MOBILE_NUTRITION_MAX_ITEMS_PER_MEAL,
+  MOBILE_NUTRITION_MAX_MEAL_LABEL_LENGTH,
+  MOBILE_NUTRITION_MAX_MEALS,
+  MOBILE_NUTRITION_MAX_RECIPE_REFERENCE_LENGTH,
+  MOBILE_NUTRITION_MAX_RECIPE_VERSION_LENGTH,
+} from '../src/types/nutrition'
 import type { Input } from './input'
 import { Refusal } from './refusal'
 
@@ -12,9 +20,51 @@ const MEAL_KINDS = Object.keys(NUTRITION_MEAL_KIND_LABELS) as NutritionMealKind[
 
 /** A menu as someone sent it; whether it may be cooked is another question. */
 export function readMenu(input: Input): NutritionOrderVersion['menu'] {
+  return { meals: readMeals(input).map(readMeal) }
+}
+
+/** A menu to start from: what is not filled in yet stays empty, and nothing in it is confirmed or personal. */
+export function readTemplateMenu(input: Input): NutritionOrderVersion['menu'] {
+  return { meals: readMeals(input).map(readTemplateMeal) }
+}
+
+function readMeals(input: Input): Input[] {
   const menu = input.inputOrNull('menu')
   if (!menu) throw new Refusal(400, 'menu is required')
-  return { meals: menu.inputs('meals').map(readMeal) }
+  return readList(menu, 'meals', MOBILE_NUTRITION_MAX_MEALS)
+}
+
+function readList(input: Input, name: string, longest: number): Input[] {
+  const list = input.inputs(name)
+  if (list.length > longest) throw new Refusal(400, `${name} must be at most ${longest} long`)
+  return list
+}
+
+function readTemplateMeal(meal: Input): NutritionMeal {
+  return {
+    id: meal.text('id'),
+    kind: meal.oneOf('kind', MEAL_KINDS),
+    label: meal.note('label', MOBILE_NUTRITION_MAX_MEAL_LABEL_LENGTH),
+    serviceTime: meal.note('serviceTime', 5),
+    note: null,
+    items: readList(meal, 'items', MOBILE_NUTRITION_MAX_ITEMS_PER_MEAL).map(readTemplateDish),
+  }
+}
+
+function readTemplateDish(dish: Input): NutritionMenuItem {
+  const catalogRecipeVersionId = dish.note('catalogRecipeVersionId')
+  return {
+    id: dish.text('id'),
+    name: dish.note('name', MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH),
+    portionGrams: dish.numberOrNull('portionGrams', 0, 5000) ?? 0,
+    allergens: dish.texts('allergens'),
+    allergensConfirmed: false,
+    recipeConfirmed: false,
+    recipeReference: dish.note('recipeReference', MOBILE_NUTRITION_MAX_RECIPE_REFERENCE_LENGTH),
+    recipeVersion: dish.note('recipeVersion', MOBILE_NUTRITION_MAX_RECIPE_VERSION_LENGTH),
+    note: null,
+    ...(catalogRecipeVersionId && { catalogRecipeVersionId }),
+  }
 }
 
 function readMeal(meal: Input): NutritionMeal {

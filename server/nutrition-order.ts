@@ -1,3 +1,4 @@
+import { createId } from '../src/lib/ids'
 import { validateNutritionCoachDraftForSave } from '../src/lib/nutrition/draft-faults'
 import { createNutritionCoachDraftFromOrder } from '../src/lib/nutrition/order-draft'
 import type { NutritionOrder } from '../src/types/nutrition'
@@ -8,6 +9,22 @@ import { resolveCatalogDishes } from './nutrition-recipe'
 import type { MealProgress, Records, ServerOrder, ServerOrderVersion } from './records'
 import { Refusal } from './refusal'
 import type { Server } from './server'
+
+type OrderPlace = Pick<ServerOrder, 'athleteId' | 'canteenId' | 'serviceDate'>
+
+/** An athlete has one order a day at a canteen. */
+export function findOrderAt(
+  records: Records,
+  { athleteId, canteenId, serviceDate }: OrderPlace,
+): ServerOrder | null {
+  const orders = records.list('nutrition-order', { athleteId, day: serviceDate })
+  return orders.find(order => order.canteenId === canteenId) ?? null
+}
+
+/** Not stored before it has a version. */
+export function createEmptyOrder(place: OrderPlace): ServerOrder {
+  return { id: createId('order'), ...place, currentVersion: 0, publishedVersion: null, versions: [] }
+}
 
 /**
  * Saves what the coach has written as the order's next draft. Only the menu in force outlives it: a version that

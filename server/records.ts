@@ -56,6 +56,7 @@ export interface RecordTypes {
   'nutrition-order': ServerOrder
   'nutrition-recipe-version': NutritionRecipeVersion
   'nutrition-target': ServerTarget
+  'nutrition-template': ServerTemplate
   plan: AssignedPlan
   'prescription-change': PrescriptionChange & { assignedPlanId: string; assignedExerciseId: string }
   'push-device': { id: string; accountId: string; platform: string; token: string }
@@ -101,6 +102,15 @@ export interface ServerOrderVersion extends NutritionOrderVersion {
 
 export interface ServerTarget extends NutritionDailyTarget {
   athleteId: string
+}
+
+/** The menus of a week, without whom they were written for. Nobody but its author sees it. */
+export interface ServerTemplate {
+  id: string
+  authorId: string
+  name: string
+  canteenId: string
+  days: { dayOffset: number; menu: NutritionOrderVersion['menu'] }[]
 }
 
 /** What became of a meal of the menu in force. Its id is the order's and the meal's, joined by a colon. */

@@ -1,10 +1,15 @@
 import { type Context, Hono } from 'hono'
-import { createId } from '../../../src/lib/ids'
 import { isNutritionVersionReadyToSend } from '../../../src/lib/nutrition/version-ready'
 import type { MobileUser } from '../../../src/types/session'
 import { requireCoach, requireTeamAthlete, type SignedIn } from '../../access'
 import { type Input, readInput } from '../../input'
-import { addOrderVersion, findVersion, setOrderVersionStatus } from '../../nutrition-order'
+import {
+  addOrderVersion,
+  createEmptyOrder,
+  findOrderAt,
+  findVersion,
+  setOrderVersionStatus,
+} from '../../nutrition-order'
 import { refuseRetiredRecipes } from '../../nutrition-recipe'
 import { expectVersion, type Records, type ServerOrder } from '../../records'
 import { Refusal } from '../../refusal'
@@ -42,20 +47,12 @@ export function nutritionOrderRoutes(server: Server): Hono<SignedIn> {
 function createOrder(server: Server, coach: MobileUser, input: Input): ServerOrder {
   const { records } = server
   const athleteId = requireTeamAthlete(input.text('athleteId'), records)
-  const canteenId = input.text('canteenId')
-  const serviceDate = input.day('serviceDate')
-  if (!records.find('canteen', canteenId)) throw new Refusal(404, 'Canteen was not found')
-  const orders = records.list('nutrition-order', { athleteId, day: serviceDate })
-  if (orders.some(order => order.canteenId === canteenId)) {
+  const place = { athleteId, canteenId: input.text('canteenId'), serviceDate: input.day('serviceDate') }
+  if (!records.find('canteen', place.canteenId)) throw new Refusal(404, 'Canteen was not found')
+  if (findOrderAt(records, place)) {
     throw new Refusal(409, 'На этот день в этой столовой уже есть рацион. Обновите данные и дополните его.')
   }
-  const order = { id: createId('order'), athleteId, canteenId, serviceDate }
-  return addOrderVersion(
-    server,
-    coach,
-    { ...order, currentVersion: 0, publishedVersion: null, versions: [] },
-    input,
-  )
+  return addOrderVersion(server, coach, createEmptyOrder(place), input)
 }
 
 /** The order of the path, unless somebody has changed it since the coach saw it. */

@@ -1,0 +1,59 @@
+import { Hono } from 'hono'
+import { createId } from '../../../src/lib/ids'
+import { containsUnsafeNutritionText } from '../../../src/lib/nutrition/unsafe-text'
+import { requireCoach, type SignedIn } from '../../access'
+import { type Input, readInput } from '../../input'
+import { readTemplateMenu } from '../../nutrition-menu'
+import type { ServerTemplate } from '../../records'
+import { Refusal } from '../../refusal'
+import type { Server } from '../../server'
+
+const LAST_OFFSET = 6
+
+/** Weeks that a coach keeps to begin others with. They never change. */
+export function nutritionTemplateRoutes({ records, once }: Server): Hono<SignedIn> {
+  const routes = new Hono<SignedIn>()
+
+  routes.get('/nutrition/weekly-templates', c => {
+    const { id } = requireCoach(c)
+    const canteenId = c.req.query('canteenId')
+    const templates = records
+      .list('nutrition-template')
+      .filter(template => template.authorId === id && template.canteenId === canteenId)
+    return c.json({ templates: templates.map(withoutAuthor) })
+  })
+
+  routes.post('/nutrition/weekly-templates', async c => {
+    const { id: authorId } = requireCoach(c)
+    const input = await readInput(c)
+    return once(c, () => {
+      const canteenId = input.text('canteenId')
+      if (!records.find('canteen', canteenId)) throw new Refusal(404, 'Canteen was not found')
+      const name = input.text('name', 100).trim()
+      const days = readDays(input)
+      if (containsUnsafeNutritionText([name, days])) {
+        throw new Refusal(400, 'Заполните безопасное меню перед сохранением шаблона.')
+      }
+      const template = { id: createId('template'), authorId, name, canteenId, days }
+      return { template: withoutAuthor(records.save('nutrition-template', template)) }
+    })
+  })
+
+  return routes
+}
+
+function readDays(input: Input): ServerTemplate['days'] {
+  const days = input.inputs('days').map(day => ({
+    dayOffset: day.whole('dayOffset', 0, LAST_OFFSET),
+    menu: readTemplateMenu(day),
+  }))
+  const offsets = new Set(days.map(({ dayOffset }) => dayOffset))
+  if (days.length === 0 || offsets.size < days.length) {
+    throw new Refusal(400, 'days must hold at least one day, and none of them twice')
+  }
+  return days
+}
+
+function withoutAuthor({ id, name, canteenId, days }: ServerTemplate): Omit<ServerTemplate, 'authorId'> {
+  return { id, name, canteenId, days }
+}
