@@ -7,6 +7,7 @@ test.each([
   [100, 100, [140, 130, 120, 110, 100, 90]],
   [35, 220, [240, 200, 160, 120, 80, 40]],
   [238, 238, [240, 230, 220, 210, 200, 190]],
+  [231, 238, [240, 230, 220, 210, 200, 190]],
 ])('a pulse from %i to %i is read at %j', (lowest, highest, axisValues) => {
   expect(buildAdaptiveHeartRateScale(lowest, highest).axisValues).toEqual(axisValues)
 })
@@ -15,6 +16,7 @@ test.each([
   ['oxygen', 97, 97, [100, 97, 94]],
   ['oxygen', 99, 100, [100, 98, 96]],
   ['oxygen', 70, 77, [80, 75, 69]],
+  ['oxygen', 70, 79, [82, 76, 69]],
   ['stress', 38, 41, [50, 40, 30]],
   ['stress', 2, 5, [20, 10, 0]],
 ] as const)('%s from %i to %i is read at %j', (metric, lowest, highest, axisValues) => {

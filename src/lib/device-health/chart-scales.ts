@@ -14,8 +14,8 @@ export function buildAdaptiveHeartRateScale(minValue: number, maxValue: number):
   let upper = Math.min(230, ceilTo(10, maxValue + Math.max(12, 0.24 * span)))
   upper = Math.max(upper, getLeastUpper(maxValue))
   if (upper - lower < 50) upper = Math.min(230, lower + 50)
-  // A pulse at the very limit of what a watch reports leaves no room above it.
-  if (upper <= lower) [lower, upper] = [190, 240]
+  // A pulse at the very limit of what a watch reports would lie above the axis all day.
+  if (minValue > upper) [lower, upper] = [190, 240]
 
   const step = [10, 20, 30, 40].find(size => Math.floor((upper - lower) / size) < 6) ?? 50
   lower = Math.max(30, floorTo(step, lower))
@@ -43,7 +43,7 @@ function scaleOxygen(min: number, max: number): Pick<ChartScale, 'lower' | 'uppe
   let upper = Math.min(100, Math.ceil(max + 1))
   if (upper - lower < 4) [lower, upper] = [Math.max(80, lower - 2), Math.min(100, upper + 2)]
   // The axis begins at 80 at the lowest, unless the whole day lies below it.
-  return upper > lower ? { lower, upper } : { lower: Math.floor(min - 1), upper }
+  return max < lower ? { lower: Math.floor(min - 1), upper } : { lower, upper }
 }
 
 function scaleStress(min: number, max: number): Pick<ChartScale, 'lower' | 'upper'> {
