@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { makeSummary, makeWorkout, makeWorkoutSamples, stateOf } from '../../../tests/records'
-import type { DeviceHealthSample } from '../../types/device-health'
+import type { DeviceHealthSample, DeviceWorkout } from '../../types/device-health'
 import {
   normalizeDeviceHealthPayloadForSubmit,
   replaceDeviceHealthSamplesForDay,
@@ -64,6 +64,13 @@ it('keeps the points of a workout when an answer comes without them', () => {
   const samples = makeWorkoutSamples(3)
   expect(upsertDeviceWorkouts([makeWorkout({ samples })], [makeWorkout({ activeCalories: 400 })])).toEqual([
     makeWorkout({ samples, activeCalories: 400 }),
+  ])
+})
+
+it('reads a figure of a workout that came as a text, and drops what is none', () => {
+  const odd = { distanceMeters: '5000', activeCalories: 'много' } as unknown as Partial<DeviceWorkout>
+  expect(upsertDeviceWorkouts([], [makeWorkout(odd)])).toEqual([
+    makeWorkout({ distanceMeters: 5000, activeCalories: null }),
   ])
 })
 

@@ -9,7 +9,7 @@ import type {
 } from '../../types/device-health'
 import type { MobileDataSnapshot } from '../../types/snapshot'
 import { compareText } from '../compare-text'
-import { isRecord } from '../guards'
+import { isGiven, isRecord } from '../guards'
 import { compactDeviceWorkoutLinkForRuntime } from '../training/training-records'
 import { mergeDeviceHealthSummaryForStorage } from './device-health-merge'
 import { dropEmptyReadings } from './device-health-readings'
@@ -18,6 +18,7 @@ import {
   normalizeDeviceHealthDailySummaryForStorage,
   normalizeDeviceHealthSleepSummaryForStorage,
 } from './device-health-sleep'
+import { normalizeNumber } from './device-health-values'
 import { dedupeDeviceWorkoutsForDisplay } from './device-workout-display'
 
 const MOST_SUMMARIES = 120
@@ -110,7 +111,7 @@ export function upsertDeviceWorkouts(
 
 /** Without duplicates, newest day and start first. */
 export function takeNewestDeviceWorkouts(workouts: readonly DeviceWorkout[]): DeviceWorkout[] {
-  return dedupeDeviceWorkoutsForDisplay(workouts.map(withSampleList))
+  return dedupeDeviceWorkoutsForDisplay(workouts.map(withSoundValues))
     .sort(
       (left, right) =>
         compareText(right.entryDate, left.entryDate) || compareText(right.startTime, left.startTime),
@@ -118,11 +119,25 @@ export function takeNewestDeviceWorkouts(workouts: readonly DeviceWorkout[]): De
     .slice(0, MOST_WORKOUTS)
 }
 
-/** Every screen of a workout walks through its points, and an answer may lack the list or hold anything in it. */
-function withSampleList(workout: DeviceWorkout): DeviceWorkout {
+const WORKOUT_FIGURES = [
+  'activeCalories',
+  'averageHeartRateBpm',
+  'distanceMeters',
+  'durationMinutes',
+  'maxHeartRateBpm',
+  'minHeartRateBpm',
+] as const
+
+/**
+ * Every screen of a workout walks through its points and reckons with its figures, and an answer may lack the list or
+ * hold anything in it, or give a figure as a text. A sound workout stays the same record.
+ */
+function withSoundValues(workout: DeviceWorkout): DeviceWorkout {
   const samples = Array.isArray(workout.samples) ? workout.samples : []
-  if (samples === workout.samples && samples.every(isRecord)) return workout
-  return { ...workout, samples: samples.filter(isRecord) }
+  const odd = WORKOUT_FIGURES.filter(name => isGiven(workout[name]) && typeof workout[name] !== 'number')
+  if (samples === workout.samples && samples.every(isRecord) && odd.length === 0) return workout
+  const figures = Object.fromEntries(odd.map(name => [name, normalizeNumber(workout[name])]))
+  return { ...workout, ...figures, samples: samples.filter(isRecord) }
 }
 
 /** Most answers leave the points of a workout out, which must not empty the graph that is open. */
@@ -133,7 +148,7 @@ export function keepDeviceWorkoutSamples(
   const loaded = new Map(items.filter(item => item.samples?.length).map(item => [item.id, item.samples]))
   return incoming.map(workout => {
     const samples = workout.id !== undefined && !workout.samples?.length && loaded.get(workout.id)
-    return samples ? { ...workout, samples } : withSampleList(workout)
+    return withSoundValues(samples ? { ...workout, samples } : workout)
   })
 }
 

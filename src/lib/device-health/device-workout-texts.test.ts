@@ -35,7 +35,10 @@ test.each<[Partial<DeviceWorkout>, string]>([
 
 it('offers a workout that the watch has not ended yet by its start', () => {
   const running = makeWorkout({ provider: 'direct-watch', durationMinutes: null })
-  expect(formatDeviceWorkoutOptionLabel(running)).toMatch(/^\d\d:\d\d · старт · Бег$/)
+  const { durationMinutes, ...withoutLength } = running
+  for (const workout of [running, withoutLength as DeviceWorkout]) {
+    expect(formatDeviceWorkoutOptionLabel(workout)).toMatch(/^\d\d:\d\d · старт · Бег$/)
+  }
   expect(formatDeviceWorkoutOptionLabel(makeWorkout())).toMatch(/^\d\d:\d\d-\d\d:\d\d · 1 ч$/)
 })
 

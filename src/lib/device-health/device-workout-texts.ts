@@ -1,6 +1,7 @@
 /** The words in which every screen speaks about one device workout. */
 import type { DeviceWorkout } from '../../types/device-health'
 import { formatTime, formatTimeRange } from '../dates'
+import { isGiven } from '../guards'
 import { formatLoadValue } from '../training/execution-texts'
 import { formatDeviceWorkoutDuration, formatDistanceMeters } from './device-health-values'
 import {
@@ -66,7 +67,7 @@ export function formatDeviceWorkoutSummary(workout: DeviceWorkout): string {
 /** "10:00-10:42"; the watch may not know yet when a workout ended. */
 export function formatDeviceWorkoutTimeLabel(workout: DeviceWorkout): string {
   const { durationMinutes, endTime, provider, startTime } = workout
-  return provider === 'direct-watch' && durationMinutes === null
+  return provider === 'direct-watch' && !isGiven(durationMinutes)
     ? `${formatTime(startTime)} · старт`
     : formatTimeRange(startTime, endTime)
 }

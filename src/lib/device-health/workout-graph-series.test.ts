@@ -57,6 +57,25 @@ test.each<[string, Partial<DeviceWorkout>, Partial<WatchWorkoutDetailContext>, s
     ['Пульс вокруг тренировки 90 90', 'Стресс вокруг тренировки 90 90'],
   ],
   [
+    'the day in the order of its moments, without what the watch has not measured',
+    {},
+    {
+      oxygenSamples: dayOf('oxygen_saturation', 20, 10, 15, 16, 5).map((sample, index) => ({
+        ...sample,
+        value: [97, 95, 0, '96' as unknown as number, 96][index] ?? 0,
+      })),
+    },
+    ['SpO2 вокруг тренировки 96 95 97'],
+  ],
+  [
+    'its own points without those that hold no number',
+    {
+      samples: samplesOf([95, '96', {}, 97].map(value => ({ oxygenSaturationPercent: value as number }))),
+    },
+    {},
+    ['SpO2 95 97'],
+  ],
+  [
     'a pace without the stop at a traffic light',
     { samples: samplesOf([300, 12_000, 310, 20].map(paced)) },
     {},

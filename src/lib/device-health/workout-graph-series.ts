@@ -2,6 +2,7 @@
 import type { DeviceHealthSample, DeviceWorkout, DeviceWorkoutSample } from '../../types/device-health'
 import { isGiven } from '../guards'
 import { remember, rememberVariants } from '../remember'
+import { isPositiveNumber } from '../text'
 import { formatPaceSeconds } from './clock-texts'
 import {
   limitDeviceWorkoutSamples,
@@ -101,8 +102,8 @@ function collectOwnPoints(
   samples: readonly DeviceWorkoutSample[],
 ): Record<'heartRate' | 'pace' | 'speed' | 'spo2', WatchTimedPoint[]> {
   const points = { heartRate: [], pace: [], speed: [], spo2: [] } as ReturnType<typeof collectOwnPoints>
-  const add = (list: WatchTimedPoint[], sampledAt: number, value: number | null | undefined) => {
-    if (isGiven(value)) list.push({ sampledAt, value })
+  const add = (list: WatchTimedPoint[], sampledAt: number, value: unknown) => {
+    if (typeof value === 'number' && Number.isFinite(value)) list.push({ sampledAt, value })
   }
   let latest = 0
   let isInOrder = true
@@ -173,7 +174,10 @@ export function filterWorkoutHeartRateGraphSamples(
   )
 }
 
-/** The day's samples from a quarter of an hour before the workout until shortly after it. */
+/**
+ * The day's samples from a quarter of an hour before the workout until shortly after it, by time. Watches send 0 for
+ * what they have not measured.
+ */
 export function getWatchWorkoutWindowSamples(
   workout: DeviceWorkout,
   samples: readonly DeviceHealthSample[],
@@ -186,9 +190,10 @@ export function getWatchWorkoutWindowSamples(
   const points: WatchTimedPoint[] = []
   for (const { sampledAt: text, value } of samples) {
     const sampledAt = getDeviceWorkoutGraphTime(text)
-    if (sampledAt !== null && sampledAt >= first && sampledAt <= last) points.push({ sampledAt, value })
+    if (sampledAt === null || sampledAt < first || sampledAt > last) continue
+    if (isPositiveNumber(value)) points.push({ sampledAt, value })
   }
-  return points
+  return points.sort((left, right) => left.sampledAt - right.sampledAt)
 }
 
 /** Lowest, highest and mean of all points. */

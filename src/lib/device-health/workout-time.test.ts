@@ -11,6 +11,6 @@ test.each([
   expect(getDeviceWorkoutGraphTime(text)).toBe(Date.parse(`2025-03-10T${time}Z`))
 })
 
-test.each(['', null, 'вчера'])('finds no moment in %j', text => {
+test.each(['', null, 7, 'вчера'])('finds no moment in %j', text => {
   expect(getDeviceWorkoutGraphTime(text)).toBeNull()
 })

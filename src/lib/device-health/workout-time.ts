@@ -5,9 +5,9 @@
 const ISO_TIME = /^\d{4}-\d\d-\d\d[T ]\d\d:\d\d(?::\d\d(?:\.\d+)?)?(?:\s*(?:Z|[+-]\d\d(?::?\d\d)?))?$/
 const ZONE = /([+-])(\d\d):?(\d\d)?$/
 
-/** In milliseconds, but whole seconds; null when nobody can read it. A text without a zone is UTC. */
-export function getDeviceWorkoutGraphTime(text: string | null | undefined): number | null {
-  if (!text) return null
+/** In milliseconds, but whole seconds; null for what is no time. A text without a zone is UTC. */
+export function getDeviceWorkoutGraphTime(text: unknown): number | null {
+  if (typeof text !== 'string') return null
   const time = ISO_TIME.test(text) ? parseDeviceWorkoutGraphTimeFast(text) : Date.parse(text)
   return Number.isNaN(time) ? null : time
 }

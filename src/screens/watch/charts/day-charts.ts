@@ -54,7 +54,9 @@ export function buildWatchTimedPoints(
   for (const { sampledAt: text, value } of samples) {
     const sampledAt = getDeviceWorkoutGraphTime(text)
     if (sampledAt === null || sampledAt < start || sampledAt > end) continue
-    if (value >= lowerLimit && value <= upperLimit) points.push({ sampledAt, value })
+    if (typeof value === 'number' && value >= lowerLimit && value <= upperLimit) {
+      points.push({ sampledAt, value })
+    }
   }
   return points.sort((left, right) => left.sampledAt - right.sampledAt)
 }
