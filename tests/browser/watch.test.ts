@@ -92,6 +92,26 @@ test('a chart that a finger has zoomed stays as it is while the data is read aga
   expect(await reset.isVisible()).toBe(true)
 })
 
+test('the last time below a chart is not cut off', async () => {
+  const page = await openWatch()
+  const samples = [6, 12, 18].map(hour => ({
+    athleteId: 'athlete-artyom',
+    entryDate: '2026-03-11',
+    metric: 'heart_rate',
+    sampledAt: new Date(2026, 2, 11, hour).toISOString(),
+    value: 60 + hour,
+  }))
+  await page.route('**/device-health/samples?*', route => route.fulfill({ json: { samples } }))
+  await page.reload()
+  await openTab(page, 'Часы')
+  await page.getByRole('button', { name: /^Пульс/ }).click()
+  const edge = await page.locator('.mobile-line-plot canvas').evaluate((canvas: HTMLCanvasElement) => {
+    const pixels = canvas.getContext('2d')?.getImageData(canvas.width - 1, 0, 1, canvas.height).data
+    return Math.max(...(pixels ?? [255]))
+  })
+  expect(edge).toBe(0)
+})
+
 test('with text at 200 % nothing of the watch is wider than the phone', async () => {
   const page = await openWatch()
   await page.addStyleTag({ content: 'html { font-size: 32px }' })

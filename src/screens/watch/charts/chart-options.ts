@@ -6,6 +6,9 @@ import type { MobileChartPayload } from './chart-payloads'
 const GRID: uPlot.Axis.Grid = { stroke: 'rgba(100, 116, 139, 0.18)', width: 1 }
 const AXIS: uPlot.Axis = { stroke: '#64748b', grid: GRID, ticks: { show: false } }
 
+/** Half of what is shown around readings of one and the same moment, in seconds. */
+const AROUND_A_MOMENT = 1800
+
 /** A finger that moves less than this has only touched the chart. */
 const LEAST_DRAG = 10
 
@@ -18,14 +21,22 @@ export function buildMobileChartOptions(
   const { average, color, label, lower } = payload
   // Without any height the component never finishes its axis.
   const upper = Math.max(payload.upper, lower + 1)
-  const line: uPlot.Series = { spanGaps: true, points: { show: false } }
+  const [first = 0, last = first] = [payload.x[0], payload.x.at(-1)]
+  const isOneMoment = first === last
+  const x: uPlot.Scale = {
+    time: true,
+    ...(isOneMoment && { range: [first - AROUND_A_MOMENT, first + AROUND_A_MOMENT] }),
+  }
+  // A line without any length cannot be seen.
+  const line: uPlot.Series = { spanGaps: true, points: { show: isOneMoment } }
   return {
     width,
     height,
-    padding: [8, 8, 4, 0],
+    // Half of the last time stands to the right of its line.
+    padding: [8, 18, 4, 0],
     legend: { show: false },
     cursor: { drag: { x: true, y: false, dist: LEAST_DRAG }, points: { show: false } },
-    scales: { x: { time: true }, y: { range: [lower, upper] } },
+    scales: { x, y: { range: [lower, upper] } },
     axes: [
       { ...AXIS, size: 28, values: (_, ticks) => ticks.map(formatMobileChartTime) },
       { ...AXIS, size: 48, values: (_, ticks) => ticks.map(value => formatMobileChartValue(value, payload)) },

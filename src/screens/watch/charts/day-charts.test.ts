@@ -20,8 +20,9 @@ test.each([
   ['oxygen', [65, 95, 97, 101], [95, 97]],
   ['stress', [0, 1, 100], [1, 100]],
   ['stress', [0, 40], undefined],
+  ['pulse', ['70', 60, 80], [60, 80]],
 ] as const)('draws what a watch can have measured: %s of %j', (metric, values, drawn) => {
-  const samples = samplesOf([...values])
+  const samples = samplesOf([...values] as number[])
   const payload =
     metric === 'pulse'
       ? buildWatchHeartRateChartPayload(null, samples)
@@ -39,6 +40,13 @@ it('draws a long day with few points and the average of all', () => {
   const payload = buildWatchHeartRateChartPayload(null, samplesOf(values, 15))
   expect(payload?.x.length).toBeLessThanOrEqual(902)
   expect(payload?.average).toBe(64)
+})
+
+it('shows the hour around readings of one and the same moment', () => {
+  const payload = buildWatchHeartRateChartPayload(null, samplesOf([60, 70], 0))
+  const options = payload && buildMobileChartOptions(payload, 300, 274)
+  const midnight = MIDNIGHT / 1000
+  expect(options?.scales?.['x']?.range).toEqual([midnight - 1800, midnight + 1800])
 })
 
 it('never asks the chart component for an axis without height', () => {

@@ -96,12 +96,13 @@ function renderDetail(
   return html`<div class="device-workout-series heartRate is-approved-detail">
     <header class="card-head">
       <p class="kicker">${SOURCES[source ?? 'day-window']}</p>
-      <h3>Пульс тренировки</h3>
-      <p>${counts}</p>
+      <h3 class="is-wide">Пульс тренировки</h3>
+      <p class="is-wide">${counts}</p>
+      <span class="chip">${Math.round(mean)} средний</span>
     </header>
     <div class="tiles">${figures.map(([label, value]) => html`<div class="tile"><span>${label}</span> <strong>${Math.round(value)}</strong></div>`)}</div>
     <div class="device-workout-chart-column">
-      <p class="device-workout-axis-y" aria-hidden="true">${chart.axisValues.map(value => html`<span>${value}</span> `)}</p>
+      <p class="device-workout-axis-y" aria-hidden="true">${chart.axisValues.map(value => html`<span style="inset-block-start: ${getHeight(chart, value)}%">${value}</span> `)}</p>
       ${renderDrawing(chart)}
       ${renderTimeLabels(chart.axis)}
     </div>
@@ -116,11 +117,15 @@ function countPoints(count: number): string {
   return `${count.toLocaleString('ru-RU')} ${formatRussianCount(count, 'точка', 'точки', 'точек')}`
 }
 
-/** A box of 100 by 100 that the page stretches: 8 is the top of the scale, 92 its foot. */
+/** In a box of 100 by 100 that the page stretches: 8 is the top of the scale, 92 its foot. */
+function getHeight({ lower, upper }: DeviceWorkoutHeartRateDetailChart, value: number): string {
+  return (92 - ((value - lower) / Math.max(1, upper - lower)) * 84).toFixed(2)
+}
+
 function renderDrawing(chart: DeviceWorkoutHeartRateDetailChart): Markup {
   const { points, drawn, mean, lower, upper, axis, axisValues, zones } = chart
   const x = (time: number) => getPlaceOnAxis(axis, time).toFixed(2)
-  const y = (value: number) => (92 - ((value - lower) / Math.max(1, upper - lower)) * 84).toFixed(2)
+  const y = (value: number) => getHeight(chart, value)
   const peak = points.reduce((best, point) => (point.value > best.value ? point : best))
   return html`<svg viewBox="0 0 100 100" preserveAspectRatio="none" role="img" aria-label="График пульса тренировки">
     ${zones.map(zone => {

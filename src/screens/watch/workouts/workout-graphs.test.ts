@@ -33,6 +33,17 @@ it('tells average and zones of every second, not of the peaks that are drawn', (
   expect(drawInFull(long)[0]).toBe(markup)
 })
 
+it('writes each value of the axis at its line', () => {
+  const calm = makeWorkout({ averageHeartRateBpm: 70, minHeartRateBpm: 45, maxHeartRateBpm: 95 })
+  const drawing = toFragment(...(drawInFull(calm) as [Markup]))
+  const lines = [...drawing.querySelectorAll('.grid')].map(
+    line => `inset-block-start: ${line.getAttribute('y1')}%`,
+  )
+  const labels = [...drawing.querySelectorAll('.device-workout-axis-y > span')]
+  expect(labels.map(label => label.getAttribute('style'))).toEqual(lines)
+  expect(labels.at(-1)?.textContent).toBe('40')
+})
+
 it('draws a summary with the figures of the watch', () => {
   const workout = makeWorkout({ averageHeartRateBpm: 150, minHeartRateBpm: 120, maxHeartRateBpm: 175 })
   const [markup] = drawInFull(workout) as [Markup]
