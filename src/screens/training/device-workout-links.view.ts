@@ -89,7 +89,7 @@ export function renderAthleteDeviceWorkoutLinkSelect(
   const { linkedWorkout } = group
   const status = describeLinks(group)
   return html`<div class="athlete-device-workout-link is-${targetType} ${linkedWorkout && 'is-linked'}">
-    <div class="card-head">
+    <div class="card-head has-status">
       <p class="kicker">Тренировка часов</p>
       <strong>${label}</strong>
       <p class="is-wide">${hint}</p>

@@ -83,7 +83,7 @@ function renderPlainReport(
 
 function renderHead(name: string, state: string, tone = ''): Markup {
   return html`
-    <header class="card-head">
+    <header class="card-head has-status">
       <p class="kicker">Отчёт спортсмена</p>
       <h4>${name}</h4>
       <span class="chip ${tone}">${state}</span>

@@ -69,7 +69,7 @@ export function renderExecutionExerciseReadonly(
   commonNotes: readonly (string | null | undefined)[] = [],
 ): Markup {
   const status = `is-${getExecutionExerciseStatus(row)}`
-  return html`<div class="execution-readonly-exercise card-head ${status}">
+  return html`<div class="execution-readonly-exercise card-head has-status ${status}">
     <strong>${renderTrainingText(exercise.name)}</strong>
     <p>Факт: ${renderFigures(formatExerciseActualDetails(row))}</p>
     <div>План: ${renderAssignedPrescription(exercise, commonNotes)}</div>

@@ -16,7 +16,7 @@ export function renderExecutionDayAnalyticsCard(
   const { latestDiaryEntry, readinessEntry } = summary
   const { completedCount, totalCount } = displayCompletion
   return html`<section class="card">
-    <header class="card-head">
+    <header class="card-head has-status">
       <h4>Аналитика дня</h4>
       <span class="chip is-${summary.status}">${summary.statusLabel}</span>
     </header>
