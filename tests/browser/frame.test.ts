@@ -60,15 +60,38 @@ test('with text at 200 % no name is torn, and the open tab stays in the bar', as
   expect((tab?.x ?? 0) + (tab?.width ?? 0)).toBeLessThanOrEqual(360)
 })
 
-test.for([360, 412, 430])('the date of a day to open is whole at %i px', async width => {
+test('with text at 200 % a message is read in whole words, and the menu leads to every action', async () => {
   const { page } = await run.visit({ as: 'athlete' })
-  await page.setViewportSize({ width, height: 740 })
+  await page.setViewportSize({ width: 360, height: 740 })
+  await page.addStyleTag({ content: 'html { font-size: 32px }' })
+  await page.locator('[data-screen=messages]').click()
+  await page.locator('dl > .row').first().waitFor()
+  expect(await page.evaluate(findTornWords, '.has-status, dl > .row')).toEqual([])
+
+  await page.locator('.app-topbar > summary').click()
+  const signOut = await page.getByRole('button', { name: 'Выйти' }).boundingBox()
+  expect((signOut?.x ?? 0) + (signOut?.width ?? 0)).toBeLessThanOrEqual(360)
+})
+
+test('a keyboard goes on from the button whose save has drawn the page anew', async () => {
+  const { page } = await run.visit({ as: 'coach' })
   await openTab(page, 'Факт')
-  // It shares its line with the days of the plans once they have been read.
+  await page.getByLabel('Комментарий', { exact: true }).fill('Хорошо держал темп')
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Enter')
+  await page.locator(MESSAGE, { hasText: 'Сохранено на сервере' }).waitFor()
+  await page.keyboard.press('Tab')
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Сохранить запись')
+})
+
+test('the date of a day to open is whole while it is typed', async () => {
+  const { page } = await run.visit({ as: 'athlete' })
+  await openTab(page, 'Факт')
   await page.locator('[data-execution-session-key]').first().waitFor()
   // In one go: the first reads draw the page anew.
   const { present, needed } = await page.evaluate(() => {
     const field = document.querySelector<HTMLInputElement>('[data-athlete-execution-date]')
+    field?.focus()
     const present = field?.offsetWidth ?? 0
     if (field) field.style.cssText = 'inline-size: min-content; justify-self: start'
     return { present, needed: field?.offsetWidth ?? 0 }

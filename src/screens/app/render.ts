@@ -21,6 +21,7 @@ import { resetMobileChartPayloads } from '../watch/charts/chart-payloads'
 import { mountMobileLineCharts } from '../watch/charts/line-charts'
 import { isWatchSubscreenActive } from '../watch/watch-subscreen'
 import { bindEvents, bindWatchPanelEvents } from './bind-events'
+import { KeyboardPlace } from './keyboard-place'
 import type { MobileApp } from './mobile-app'
 import { holdReadingPlace } from './reading-place'
 import { renderScreen } from './screen.view'
@@ -37,6 +38,7 @@ export class RenderCycle {
   private shownGeneration = 0
   private shownError: string | null = null
   private shownPlansSection: PlansSection = 'current'
+  private readonly keyboardPlace = new KeyboardPlace()
 
   constructor(private readonly app: MobileApp) {}
 
@@ -90,6 +92,7 @@ export class RenderCycle {
     const kept = rememberParts(root)
     const restoreReadingPlace = holdReadingPlace(root)
     const restoreScreenStart = holdScreenStart(root)
+    this.keyboardPlace.remember(root)
 
     resetMobileChartPayloads()
     const page = state.session.user
@@ -105,6 +108,7 @@ export class RenderCycle {
     bindEvents(this.app, page)
     this.mountMenstrualJournal()
     restoreParts(root, kept)
+    showBusyState(root, state)
 
     const isPlansScreen = state.selectedScreen === 'plans'
     if (isPlansScreen) restorePlanSessionActions(root, plansUi)
@@ -114,6 +118,7 @@ export class RenderCycle {
     // Each athlete's plans and each section of them have a place of their own.
     if (isPlansScreen && wasPlansScreen) window.scrollTo(0, plansUi.scrollTop[plansUi.section])
     restoreReadingPlace()
+    this.keyboardPlace.restore(root)
     restoreScreenStart()
     showOpenTab(root)
     this.app.statusLines.keepClear()
