@@ -52,6 +52,14 @@ it('delivers a coach’s comment once, however often it was sent', async () => {
   await app.press(`${COMMENT} .primary-action`)
   expect(app.text('[data-status-error]')).toBe('Добавьте текст записи тренера.')
 
+  const answer = app.server.hold('POST /coach/diary')
+  await app.fill(`${COMMENT} [name=notes]`, 'Размяться дольше')
+  await app.press(`${COMMENT} .primary-action`)
+  expect(app.find<HTMLButtonElement>(`${COMMENT} .primary-action`).disabled).toBe(true)
+  answer.release()
+  await app.settled()
+  expect(app.find<HTMLButtonElement>(`${COMMENT} .primary-action`).disabled).toBe(false)
+
   await app.goOffline()
   await app.fill(`${COMMENT} [name=notes]`, 'Хватит на сегодня')
   await app.press(`${COMMENT} .primary-action`)

@@ -28,6 +28,10 @@ it('sends a result once, and never the blank form that follows it', async () => 
     },
   ])
   expect(app.text('[data-status-message]')).toBe('Сохранено на сервере')
+
+  await app.press(SAVE)
+  expect(app.server.seen(RESULTS)).toHaveLength(1)
+  expect(app.text('[data-status-error]')).toBe('Укажите место, схватки, вес или заметку.')
 })
 
 it('leads a coach from a start to the athlete’s day', async () => {

@@ -1,6 +1,6 @@
 /** From the top of a screen down: what comes before the first of them grows and shrinks with every read. */
 const LANDMARKS =
-  '[data-execution-date-filter], [data-execution-plan-group], [data-execution-session], [data-execution-session] .plan-block'
+  '[data-execution-date-filter], [data-execution-plan-group], [data-execution-session], [data-execution-session] .plan-block, [data-readiness-form]'
 /** The rows of a list that is ordered by what is most urgent, each with its name in the attribute. */
 const RANKED_ROWS = '[data-coach-priority-athlete], [data-coach-inbox-signal]'
 

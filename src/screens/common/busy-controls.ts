@@ -6,9 +6,10 @@ const READING = 'Синхронизация...'
 
 /**
  * The attributes of a control that takes no press while an operation runs; `isLocked` says that it must wait for
- * another reason as well. `showBusyState` finds it on a page that is not drawn anew.
+ * another reason as well. `showBusyState` finds it after every render and on a page that is not drawn anew, so a
+ * view without the state needs no `isBusy`.
  */
-export function lockWhileBusy(isBusy: boolean, isLocked = false): Markup {
+export function lockWhileBusy(isBusy = false, isLocked = false): Markup {
   return isLocked ? html`disabled` : html`data-locked-while-busy ${isBusy && 'disabled'}`
 }
 
@@ -43,7 +44,7 @@ export function renderBusyLabel(isBusy: boolean, label: string, busyLabel: strin
   return html`<span data-idle-label="${label}" data-busy-label="${busyLabel}">${isBusy ? busyLabel : label}</span>`
 }
 
-/** Puts right what depends on a running operation, for as long as a field in use keeps the page from being drawn. */
+/** Puts right what depends on a running operation, also while a field in use keeps the page from being drawn. */
 export function showBusyState(
   root: HTMLElement,
   state: Pick<AppState, 'isBusy' | 'isReadingDevice' | 'savingKey'>,

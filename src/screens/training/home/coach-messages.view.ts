@@ -11,6 +11,7 @@ import { COACH_DIARY_RESPONSE_DECISION_LABELS } from '../../../lib/diary/diary-l
 import { html, type Markup } from '../../../lib/markup'
 import { getSessionStatusNotices, type SessionStatusNotice } from '../../../lib/training/session-cancellation'
 import { sessionCancellationCopy } from '../../../lib/training/session-cancellation.copy'
+import { lockWhileBusy } from '../../common/busy-controls'
 import { renderEmpty } from '../../common/empty.view'
 import { renderPrescriptionChanges } from '../../common/prescription-changes.view'
 import type { AppState } from '../../common/state'
@@ -60,7 +61,7 @@ export function renderAthleteCoachMessageCard(item: AthleteCoachMessageItem): Ma
     data-athlete-coach-message="${entry.id}"
     data-coach-diary-entry-id="${entry.id}"
   >
-    <header class="card-head">
+    <header class="card-head has-status">
       <p class="kicker">${formatDate(entry.entryDate)}</p>
       <h3>${sessionLabel}</h3>
       <span class="chip ${state}">${label}</span>
@@ -86,7 +87,7 @@ export function renderAthleteCoachMessageCard(item: AthleteCoachMessageItem): Ma
             data-athlete-coach-message-entry="${entry.id}"
           >Открыть тренировку</button>`
         }
-        ${unread && html`<button class="primary-action" type="button" data-ack-coach-response="${entry.id}">Ознакомился</button>`}
+        ${unread && html`<button class="primary-action" type="button" data-ack-coach-response="${entry.id}" ${lockWhileBusy()}>Ознакомился</button>`}
       </div>`
     }
   </article>`

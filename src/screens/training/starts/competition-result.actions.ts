@@ -14,6 +14,10 @@ export class CompetitionResultActions {
       app.update({ error: 'Выберите старт' })
       return
     }
+    if (isBlank(payload)) {
+      app.update({ error: 'Укажите место, схватки, вес или заметку.', message: null })
+      return
+    }
     const forget = captureKeptForm(app.root, form)
     const { api } = app.captureTrainingOwner()
     const outcome = await app.outbox.submitOrQueue('competition-result', payload, async idempotencyKey => {
@@ -21,6 +25,11 @@ export class CompetitionResultActions {
     })
     if (outcome !== 'skipped') forget()
   }
+}
+
+/** A saved form is empty again, and the next press must not save that. */
+function isBlank({ competitionPlanId, ...result }: CompetitionResultPayload): boolean {
+  return Object.values(result).every(value => value === null || value === '')
 }
 
 function readCompetitionResult(form: HTMLFormElement): CompetitionResultPayload {
