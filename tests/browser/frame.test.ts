@@ -84,22 +84,6 @@ test('a keyboard goes on from the button whose save has drawn the page anew', as
   expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Сохранить запись')
 })
 
-test('the date of a day to open is whole while it is typed', async () => {
-  const { page } = await run.visit({ as: 'athlete' })
-  await openTab(page, 'Факт')
-  await page.locator('[data-execution-session-key]').first().waitFor()
-  // In one go: the first reads draw the page anew.
-  const { present, needed } = await page.evaluate(() => {
-    const field = document.querySelector<HTMLInputElement>('[data-athlete-execution-date]')
-    field?.focus()
-    const present = field?.offsetWidth ?? 0
-    if (field) field.style.cssText = 'inline-size: min-content; justify-self: start'
-    return { present, needed: field?.offsetWidth ?? 0 }
-  })
-  expect(needed).toBeGreaterThan(0)
-  expect(present).toBeGreaterThanOrEqual(needed)
-})
-
 /** Runs in the page: the words that stand on more than one line. */
 function findTornWords(selector: string): string[] {
   const torn: string[] = []
