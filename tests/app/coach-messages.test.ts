@@ -41,9 +41,9 @@ it('opens the day of a message with its session', async () => {
 
 it('learns on a new phone which answers have been read', async () => {
   const app = await startApp({ as: 'athlete' })
-  const known = Number(app.text(BADGE))
-  await app.wait(5000)
-  expect(Number(app.text(BADGE))).toBeLessThan(known)
+  const unread = Number(app.text(BADGE))
+  await app.press('[data-screen=messages]')
+  expect(document.querySelectorAll(`[data-ack-coach-response], ${CONFIRM}`)).toHaveLength(unread)
 
   const reads = app.server.seen('GET /execution').length
   await app.wait(5000)

@@ -72,6 +72,8 @@ export class RefreshActions {
     operation.end(patch ?? {})
     if (!answers || !patch?.data) return
     this.replaceLostAdaptation(answers, patch.data)
+    // It brings every answer of the coach, and the reports of today alone.
+    app.coachMessages.readMessageDays()
     // The first refresh of a coach chooses an athlete, whose past days nobody has asked for.
     if (patch.selectedAthleteId !== refresh.selection.selectedAthleteId) app.reads.readShownHistory()
   }
