@@ -55,6 +55,23 @@ describe('a report of three blocks', () => {
     expect(app.has(SAVE)).toBe(true)
   })
 
+  it('says where the words are that were typed while it went into the queue', async () => {
+    const app = await openSession()
+    await app.press('[data-diary-completion="completed"]')
+    const first = app.server.hold('POST /execution')
+    app.server.refuse('POST /execution', 503)
+    await app.press(SAVE)
+    await app.fill(COMMENT, 'И колено')
+    first.release()
+    await app.settled()
+    await app.press('[data-sync]')
+    expect(app.text('[data-execution-session-content] .note')).toContain(
+      'Более поздние изменения ещё не отправлены',
+    )
+    await app.press('[data-execution-edit-session]')
+    expect(app.find<HTMLTextAreaElement>(COMMENT).value).toBe('И колено')
+  })
+
   it('stops at a refusal and keeps the rest as it was typed', async () => {
     const app = await openSession()
     await app.press('[data-diary-completion="missed"]')

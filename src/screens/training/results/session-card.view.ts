@@ -77,7 +77,7 @@ function renderContent(
   const options = { ...card, isLocked }
   const shown = isHistorical ? state : withQueuedReports(state, plan, report.queued)
   return html`
-    ${isLocked && !isHistorical && !isQueued && renderSavedNote(key)}
+    ${isLocked && !isHistorical && !isQueued && renderSavedNote(key, report.status)}
     ${isQueued && renderQueuedNote(report.status)}
     ${report.isPartlySaved && !isQueued && html`<p class="note is-partial" role="status">Сохранена только часть тренировки. Черновик оставшихся данных доступен ниже.</p>`}
     ${session.blocks.map(block =>
@@ -93,10 +93,14 @@ function renderContent(
     ${!isLocked && session.blocks.length > 0 && renderSaveButton(state, key, report.isSaved)}`
 }
 
-function renderSavedNote(key: string): Markup {
+function renderSavedNote(key: string, status: SessionReportStatus): Markup {
   return html`<div class="note is-good" role="status">
     <strong>Отчёт по тренировке сохранён</strong>
-    <p>Другие тренировки заполняются отдельно.</p>
+    <p>${
+      status === 'draft'
+        ? 'Более поздние изменения ещё не отправлены: они остались в черновике.'
+        : 'Другие тренировки заполняются отдельно.'
+    }</p>
     <button class="secondary-action" type="button" data-execution-edit-session="${key}">Редактировать отчёт</button>
   </div>`
 }
