@@ -104,6 +104,8 @@ it('a new review holds after a restart', async () => {
 async function openReviewedDay(): Promise<TestApp> {
   const app = await startApp({ as: 'coach', now: EVENING })
   await app.press('[data-coach-day-shift="-1"]')
+  // The reports of the whole team are there at once.
+  expect(app.text('[data-coach-priority-athlete=athlete-magomed]')).toContain('Нужен ответ')
   await app.press('[data-coach-priority-open=athlete-artyom]')
   return app
 }

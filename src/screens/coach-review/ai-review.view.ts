@@ -79,10 +79,10 @@ function renderReview(
   return html`
     ${ui.staleReason && html`<p class="note is-stale">${ui.staleReason}</p>`}
     ${renderDecision(ui)}
-    <div class="tiles has-words">${ui.methodItems.map(
+    <dl class="rows">${ui.methodItems.map(
       ({ detail, label, value }) =>
-        html`<p class="tile is-text">${label} <strong>${value}</strong> <small>${detail}</small></p>`,
-    )}</div>
+        html`<div class="review-step"><dt>${label}</dt><dd><strong>${value}</strong><br><small>${detail}</small></dd></div>`,
+    )}</dl>
     <section class="review-part">
       <h4>Что видно</h4>
       <p>${review.observation}</p>

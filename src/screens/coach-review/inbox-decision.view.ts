@@ -17,7 +17,7 @@ export function renderCoachInboxDecisionArea(
   const { response, responseEntry, status } = signal
   if (response && responseEntry) {
     return html`<section class="card">
-      <header class="card-head">
+      <header class="card-head is-wrapping">
         <p class="kicker">Решение тренера</p>
         <h3>${COACH_DIARY_RESPONSE_DECISION_LABELS[response.decision]}</h3>
         ${

@@ -23,11 +23,11 @@ export function renderCoachDiaryInboxDetail(state: AppState, signal: CoachDiaryI
   const readinessEntry = getReadinessEntryForDate(state, athleteId, trainingDate)
   return html`
     <button class="text-action" type="button" data-coach-inbox-back>← Все входящие</button>
-    <header class="card-head section-head">
+    <header class="card-head section-head is-wrapping">
       <p class="kicker">Отчёт спортсмена · ${formatTime(updatedAt)}</p>
       <h2>${athleteName}</h2>
-      <p class="is-wide">${formatDate(trainingDate)} · ${sessionName}</p>
       ${renderCoachDiaryInboxStatus(status)}
+      <p class="is-wide">${formatDate(trainingDate)} · ${sessionName}</p>
     </header>
     ${renderReport(diary)}
     ${readinessEntry && renderCoachInboxReadiness(readinessEntry)}
@@ -67,7 +67,7 @@ function renderReport(diary: AthleteSessionDiary): Markup {
     ['Источник', 'спортсмен, вручную'],
   ]
   return html`<section class="card">
-    <header class="card-head">
+    <header class="card-head is-wrapping">
       <p class="kicker">Выполнение</p>
       <h3>${ATHLETE_DIARY_COMPLETION_LABELS[diary.completion]}</h3>
       <span class="chip">${actualRpe === null ? 'RPE не указан' : `RPE ${actualRpe}/10`}</span>
@@ -76,7 +76,7 @@ function renderReport(diary: AthleteSessionDiary): Markup {
       restriction &&
       html`<p class="note is-risk"><strong>Ограничение требует внимания</strong> ${formatAthleteDiaryRestriction(restriction)}</p>`
     }
-    <dl class="rows">${facts.map(
+    <dl class="rows report-facts">${facts.map(
       ([label, value]) => html`<div class="row"><dt>${label}</dt><dd>${value}</dd></div>`,
     )}</dl>
     <div>

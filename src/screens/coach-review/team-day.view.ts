@@ -70,7 +70,7 @@ function renderPriority(state: AppState, priority: CoachDailyPriority): Markup {
   const advice = reasons.join(' ') || actions.find(action => action !== COACH_COMMENT_ACTION)
   const action = responseSignalId ? 'Открыть отчёт' : 'Открыть день'
   return html`<article class="card priority-row ${getOutline(status, readinessEntry)}" data-coach-priority-athlete="${athleteId}">
-    <header class="card-head">
+    <header class="card-head is-wrapping">
       <h3>${athleteName}</h3>
       <span class="chip is-${summary.status}">${summary.statusLabel}</span>
     </header>

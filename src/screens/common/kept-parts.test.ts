@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it } from 'vitest'
+import { hasActiveEditableControl } from '../../lib/forms'
 import { html, setMarkup } from '../../lib/markup'
 import { captureKeptForm, rememberParts, restoreParts } from './kept-parts'
 
@@ -17,7 +18,7 @@ function draw(): void {
   const kept = rememberParts(document.body)
   setMarkup(
     document.body,
-    html`<details data-keep="day 17"><summary>17</summary></details>
+    html`<button data-keep="filter">Все</button><details data-keep="day 17"><summary>17</summary></details>
       <form data-keep="result ${version}">
         <select name="start">${starts.map(start => html`<option value="${start}">${start}</option>`)}</select>
         <input name="place" value="${version}"><textarea name="notes">old</textarea>
@@ -45,6 +46,13 @@ it('leaves what was opened, typed, ticked and chosen as it was', () => {
   draw()
   expect(read()).toBe('start=autumn place=1 notes=new side=right')
   expect(find<HTMLDetailsElement>('details').open).toBe(true)
+})
+
+it('gives a named button the focus back, and draws the page under it', () => {
+  find('button').focus()
+  expect(hasActiveEditableControl()).toBe(false)
+  draw()
+  expect(document.activeElement).toBe(find('button'))
 })
 
 it('begins afresh with a new version of the record', () => {
