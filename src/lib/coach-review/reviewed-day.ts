@@ -3,7 +3,6 @@ import type {
   CoachDayAiAnalysisBlock,
   CoachDayAiAnalysisContext,
 } from '../../types/coach-review'
-import type { ExecutionStatus } from '../../types/training-day'
 import { isRecord } from '../guards'
 import { remember } from '../remember'
 
@@ -32,7 +31,7 @@ export interface ReviewedBlock
 
 export interface ReviewedPlanBlock {
   name: string
-  status: ExecutionStatus | string
+  status: string
   actualLoad: number | null
   plannedLoad: number | null
 }
