@@ -11,6 +11,13 @@ export function getRoleLabel(role: string | null | undefined): string {
   return role && Object.hasOwn(ROLE_LABELS, role) ? ROLE_LABELS[role as UserRole] : ROLE_LABELS.athlete
 }
 
+const numberFormatter = new Intl.NumberFormat('ru-RU')
+
+/** "11 480" */
+export function formatNumber(value: number): string {
+  return numberFormatter.format(value)
+}
+
 /** The word form for a count: 1 день, 2 дня, 5 дней. */
 export function formatRussianCount(count: number, one: string, few: string, many: string): string {
   const tens = Math.abs(count) % 100

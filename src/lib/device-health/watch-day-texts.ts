@@ -1,7 +1,7 @@
 /** The figures of one day as the tiles of the watch screen show them. */
 import type { DeviceHealthDailySummary } from '../../types/device-health'
 import { formatTimeRange } from '../dates'
-import { isPositiveNumber } from '../text'
+import { formatNumber, isPositiveNumber } from '../text'
 import { formatLoadValue } from '../training/execution-texts'
 import { formatDeviceHealthSleepDetail } from './device-health-texts'
 import { getWatchStepCount, hasDeviceSleepData } from './device-health-values'
@@ -14,7 +14,7 @@ const FULL_NIGHT_MINUTES = 480
 /** "11 480" */
 export function formatWatchStepsValue(summary: Summary): string {
   const steps = getWatchStepCount(summary)
-  return steps === null ? '-' : Math.round(steps).toLocaleString('ru-RU')
+  return steps === null ? '-' : formatNumber(Math.round(steps))
 }
 
 export function formatWatchStepsDetail(summary: Summary): string {

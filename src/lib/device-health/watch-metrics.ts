@@ -4,6 +4,7 @@ import type { HasSnapshot } from '../../types/snapshot'
 import { compareText } from '../compare-text'
 import { formatShortDate } from '../dates'
 import { isGiven } from '../guards'
+import { formatNumber } from '../text'
 import { formatLoadValue } from '../training/execution-texts'
 import { compareDeviceHealthSummaries } from './device-health-day'
 import { normalizeDeviceHealthDailySummaryForStorage } from './device-health-sleep'
@@ -62,7 +63,7 @@ const METRICS: Record<WatchDetailMetric, MetricRules> = {
   steps: {
     title: 'Шаги',
     read: getWatchStepCount,
-    format: value => Math.round(value).toLocaleString('ru-RU'),
+    format: value => formatNumber(Math.round(value)),
   },
   stress: {
     title: 'Стресс',

@@ -2,7 +2,8 @@
 import type { DeviceWorkout } from '../../types/device-health'
 import { formatTime } from '../dates'
 import { isGiven } from '../guards'
-import { isPositiveNumber } from '../text'
+import { remember } from '../remember'
+import { formatNumber, isPositiveNumber } from '../text'
 import { formatLoadValue } from '../training/execution-texts'
 import { formatPaceSeconds } from './clock-texts'
 import {
@@ -61,7 +62,13 @@ export function buildWatchWorkoutCards(
       metric: 'duration',
       missing,
     },
-    { label: 'Шаги', value: format(steps, group), detail: figures.stepsDetail, metric: 'steps', missing },
+    {
+      label: 'Шаги',
+      value: format(steps, formatNumber),
+      detail: figures.stepsDetail,
+      metric: 'steps',
+      missing,
+    },
     {
       label: 'Калории',
       value: format(activeCalories, calories => figures.activeCaloriesPrefix + roundAndGroup(calories)),
@@ -153,24 +160,29 @@ function measureBody(
   series: readonly DeviceWorkoutGraphSeries[],
 ): Record<'oxygen' | 'stress', WorkoutValueStats> {
   const isScanned = series.length > 0 || workout.samples.length <= SCANNED_SAMPLES_LIMIT
-  const samples = isScanned ? workout.samples : []
+  const ofSamples = isScanned ? measureWorkoutSamples(workout) : null
   const find = (key: DeviceWorkoutGraphSeries['key']) => {
     const found = series.find(one => one.key === key)
     return found && summarizeWorkoutSeries(found)
   }
-  const oxygenOfSamples = summarizeWorkoutValues(samples.map(sample => sample.oxygenSaturationPercent))
-  const oxygenOfWorkout = readDeviceHealthRawNumber(workout.rawPayload, 'spo2Average')
+  const average = readDeviceHealthRawNumber(workout.rawPayload, 'spo2Average')
   return {
-    oxygen:
-      find('spo2') ??
-      (oxygenOfSamples.avg === null ? summarizeWorkoutValues([oxygenOfWorkout]) : oxygenOfSamples),
-    stress:
-      find('stress') ??
-      summarizeWorkoutValues(
-        samples.map(({ rawPayload }) => readDeviceHealthRawNumber(rawPayload, 'stress')),
-      ),
+    oxygen: find('spo2') ?? ofSamples?.oxygen ?? summarizeWorkoutValues([average]),
+    stress: find('stress') ?? ofSamples?.stress ?? summarizeWorkoutValues([]),
   }
 }
+
+/** What the points of a workout tell of its oxygen and stress; null where they hold none. */
+const measureWorkoutSamples = remember(({ samples }: DeviceWorkout) => {
+  const measure = (values: (number | null)[]) => {
+    const stats = summarizeWorkoutValues(values)
+    return stats.avg === null ? null : stats
+  }
+  return {
+    oxygen: measure(samples.map(sample => sample.oxygenSaturationPercent)),
+    stress: measure(samples.map(({ rawPayload }) => readDeviceHealthRawNumber(rawPayload, 'stress'))),
+  }
+})
 
 /** What only some kinds of sport have, from the watch's own summary. */
 export function buildWatchWorkoutExtendedMetricCards(workout: DeviceWorkout): WorkoutFigureCard[] {
@@ -224,12 +236,8 @@ function format<Value, Result>(value: Value, write: (value: NonNullable<Value>) 
   return isGiven(value) ? write(value) : null
 }
 
-function group(value: number): string {
-  return value.toLocaleString('ru-RU')
-}
-
 function roundAndGroup(value: number): string {
-  return group(Math.round(value))
+  return formatNumber(Math.round(value))
 }
 
 function withOneDecimal(value: number): string {

@@ -5,7 +5,7 @@ import { formatDate } from '../dates'
 import { isGiven } from '../guards'
 import { groupBy } from '../lists'
 import { rememberVariants } from '../remember'
-import { formatRussianCount, isPositiveNumber } from '../text'
+import { formatNumber, formatRussianCount, isPositiveNumber } from '../text'
 import { formatLoadValue } from '../training/execution-texts'
 import { formatDeviceWorkoutDuration, formatDistanceMeters } from './device-health-values'
 import { getDisplayDeviceWorkoutsForDateItems } from './device-workout-display'
@@ -99,7 +99,7 @@ export function formatWatchWorkoutGroupSummary(group: WatchWorkoutHistoryGroup):
 }
 
 export function formatCalories(calories: number): string {
-  return `${Math.round(calories).toLocaleString('ru-RU')} ккал`
+  return `${formatNumber(Math.round(calories))} ккал`
 }
 
 /** With its date before it on every other day than the screen's. */
@@ -140,7 +140,7 @@ export function getWatchWorkoutChips(workout: DeviceWorkout): string[] {
 
 function formatStepCount(steps: number): string {
   const count = Math.round(steps)
-  return `${count.toLocaleString('ru-RU')} ${formatRussianCount(count, 'шаг', 'шага', 'шагов')}`
+  return `${formatNumber(count)} ${formatRussianCount(count, 'шаг', 'шага', 'шагов')}`
 }
 
 function getRelevantDistance(workout: DeviceWorkout): number | null {

@@ -25,7 +25,7 @@ import {
 } from '../../../lib/device-health/watch-periods'
 import { isGiven } from '../../../lib/guards'
 import { html, type Markup } from '../../../lib/markup'
-import { formatRussianCount } from '../../../lib/text'
+import { formatNumber, formatRussianCount } from '../../../lib/text'
 import { formatCalendarDayCountLabel } from '../../../lib/training/execution-texts'
 import type { DeviceHealthDailySummary, DeviceHealthSample } from '../../../types/device-health'
 import type { AppState } from '../../common/state'
@@ -100,7 +100,7 @@ function formatWatchMetricDetailSubtitle({ metric, period, samples, summary, tre
   }
   if (metric === 'pulse' && samples.length > 0) {
     const points = formatRussianCount(samples.length, 'точка', 'точки', 'точек')
-    return `${samples.length.toLocaleString('ru-RU')} ${points} за день · ${formatReadinessDeviceHealthSyncLabel(summary)}`
+    return `${formatNumber(samples.length)} ${points} за день · ${formatReadinessDeviceHealthSyncLabel(summary)}`
   }
   return formatWatchMetricDayDetail(metric, summary)
 }

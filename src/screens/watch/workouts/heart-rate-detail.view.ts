@@ -10,7 +10,7 @@ import {
 import { getDeviceWorkoutSummaryHeartRateStats } from '../../../lib/device-health/workout-summary-heart-rate'
 import { html, type Markup } from '../../../lib/markup'
 import { rememberVariants } from '../../../lib/remember'
-import { formatRussianCount } from '../../../lib/text'
+import { formatNumber, formatRussianCount } from '../../../lib/text'
 import type { DeviceWorkout } from '../../../types/device-health'
 import { getPlaceOnAxis, getTimeAxis, renderTimeLabels, type TimeAxis } from './time-axis'
 import { renderDeviceWorkoutSeriesGraph } from './workout-graphs.view'
@@ -114,7 +114,7 @@ function renderDetail(
 }
 
 function countPoints(count: number): string {
-  return `${count.toLocaleString('ru-RU')} ${formatRussianCount(count, 'точка', 'точки', 'точек')}`
+  return `${formatNumber(count)} ${formatRussianCount(count, 'точка', 'точки', 'точек')}`
 }
 
 /** In a box of 100 by 100 that the page stretches: 8 is the top of the scale, 92 its foot. */

@@ -26,11 +26,13 @@ export function renderWatchWorkoutSummaryCard(
     ['Дистанция', distanceMeters, formatDistanceMeters],
   ]
   return html`<section class="card">
-    <header class="card-head">
-      <p class="kicker">Тренировки</p>
-      <h3>${count > 0 ? formatWorkoutCount(count) : 'Сегодня нет тренировок'}</h3>
-      <p>${formatWatchWorkoutSummaryHint(todayWorkouts, latestWorkout, date)}</p>
+    <header class="watch-head">
+      <div>
+        <p class="kicker">Тренировки</p>
+        <h3>${count > 0 ? formatWorkoutCount(count) : 'Сегодня нет тренировок'}</h3>
+      </div>
       <button class="secondary-action" type="button" data-watch-workouts-open>Открыть</button>
+      <p>${formatWatchWorkoutSummaryHint(todayWorkouts, latestWorkout, date)}</p>
     </header>
     <div class="tiles">${figures.map(([label, figure, format]) =>
       renderFigureTile(label, figure > 0 ? format(figure) : 'нет данных'),

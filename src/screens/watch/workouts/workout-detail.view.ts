@@ -10,7 +10,7 @@ import {
 } from '../../../lib/device-health/workout-context'
 import { buildDeviceWorkoutGraphSeries } from '../../../lib/device-health/workout-graph-series'
 import { html, type Markup } from '../../../lib/markup'
-import { formatRussianCount } from '../../../lib/text'
+import { formatNumber, formatRussianCount } from '../../../lib/text'
 import type { DeviceWorkout } from '../../../types/device-health'
 import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
@@ -81,6 +81,6 @@ function renderSamplesNote(
   const points = formatRussianCount(sampleCount, 'точки', 'точек', 'точек')
   return html`<section class="watch-workout-data-note">
     <strong>Загружаю точки тренировки</strong>
-    <p>Краткие данные уже показаны. График пульса появится после загрузки ${sampleCount.toLocaleString('ru-RU')} ${points} с сервера.</p>
+    <p>Краткие данные уже показаны. График пульса появится после загрузки ${formatNumber(sampleCount)} ${points} с сервера.</p>
   </section>`
 }
