@@ -1,5 +1,6 @@
 import { getNutritionRestrictionWarnings } from '../../src/lib/nutrition/restriction-warnings'
 import type { NutritionMeal, NutritionMealKind, NutritionMenuItem } from '../../src/types/nutrition'
+import { getDemoRecipe } from './recipes'
 
 type Dish = [name: string, grams: number, allergens?: string[], instead?: Substitute]
 /** For those who may not have the dish. */
@@ -128,9 +129,11 @@ export function createMeals(
         allergens,
         allergensConfirmed: true,
         recipeConfirmed: true,
-        recipeReference: 'Сборник рецептур базы «Олимп»',
-        recipeVersion: '2',
         note: null,
+        ...(getDemoRecipe(name) ?? {
+          recipeReference: 'Сборник рецептур базы «Олимп»',
+          recipeVersion: '2',
+        }),
       }
     }),
   }))

@@ -1,10 +1,16 @@
 import { expect, it } from 'vitest'
+import { getVerifiedNutritionRecipeVersions } from '../../src/lib/nutrition/catalog-choice'
+import { normalizeNutritionRecipeCatalog } from '../../src/lib/nutrition/recipe-shapes'
 import { getNutritionRestrictionWarnings } from '../../src/lib/nutrition/restriction-warnings'
 import { openDatabase } from '../database'
+import { listRecipes, resolveCatalogDishes } from '../nutrition-recipe'
 import { Server } from '../server'
 import { createNutrition } from './nutrition'
+import { CANTEEN_ID } from './people'
 
-it('the demo kitchen cooks for each athlete only what the restrictions allow', () => {
+const ALL = { canCreateDraft: true, canVerify: true, canRetire: true }
+
+it('the demo kitchen cooks by its recipes, and for each athlete only what the restrictions allow', () => {
   const server = new Server(
     openDatabase(),
     () => new Date('2026-03-11T12:00:00'),
@@ -19,4 +25,10 @@ it('the demo kitchen cooks for each athlete only what the restrictions allow', (
   )
   expect(menus.flatMap(menu => menu.kitchenRestrictionCodes)).toContain('fish_free')
   expect([...new Set(warnings)]).toEqual([])
+
+  for (const { menu } of menus) expect(resolveCatalogDishes(server.records, CANTEEN_ID, menu)).toEqual(menu)
+  const recipes = listRecipes(server.records, CANTEEN_ID)
+  const catalog = { canteenId: CANTEEN_ID, recipes, capabilities: ALL }
+  expect(normalizeNutritionRecipeCatalog(catalog, CANTEEN_ID)).toEqual(catalog)
+  expect(getVerifiedNutritionRecipeVersions(catalog).length).toBe(recipes.length - 2)
 })

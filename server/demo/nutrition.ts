@@ -1,16 +1,15 @@
 import { addDays } from '../../src/lib/dates'
-import type {
-  NutritionDailyTargetValues,
-  NutritionOrder,
-  NutritionOrderVersion,
-} from '../../src/types/nutrition'
+import type { NutritionDailyTargetValues, NutritionOrderVersion } from '../../src/types/nutrition'
+import type { ServerOrder, ServerOrderVersion } from '../records'
 import type { Server } from '../server'
 import { at } from './calendar'
 import { createMeals } from './menu'
 import { CANTEEN_ID, type Character, DEMO_ATHLETES, type DemoAthlete } from './people'
+import { createRecipes } from './recipes'
 
 const FIRST_DAY = -3
 const LAST_DAY = 2
+const LAST_PUBLISHED_TARGET = 1
 /** The others eat at home. */
 const AT_THE_CANTEEN = ['artyom', 'magomed', 'alina', 'ilya', 'daria', 'stepan', 'kirill']
 
@@ -25,6 +24,8 @@ export function createNutrition(server: Server): void {
   const timeZone = Intl.DateTimeFormat().resolvedOptions().timeZone
   records.save('canteen', { id: CANTEEN_ID, name: 'Столовая базы «Олимп»', timeZone })
   records.save('canteen-staff', { id: 'user-stolovaya', canteenId: CANTEEN_ID })
+  createRecipes(server)
+  createTemplate(server)
   for (const athlete of DEMO_ATHLETES) {
     if (!AT_THE_CANTEEN.includes(athlete.login)) continue
     for (let offset = FIRST_DAY; offset <= LAST_DAY; offset += 1) {
@@ -35,12 +36,27 @@ export function createNutrition(server: Server): void {
   }
 }
 
+/** A week that the head coach begins others with. */
+function createTemplate({ records }: Server): void {
+  const days = Array.from({ length: 7 }, (_, dayOffset) => {
+    const meals = createMeals('template', dayOffset, 1, []).map(meal => ({
+      ...meal,
+      note: null,
+      items: meal.items.map(item => ({ ...item, allergensConfirmed: false, recipeConfirmed: false })),
+    }))
+    return { dayOffset, menu: { meals } }
+  })
+  const id = 'template-olimp-1'
+  const name = 'Обычная неделя сборов'
+  records.save('nutrition-template', { id, authorId: 'user-trener', name, canteenId: CANTEEN_ID, days })
+}
+
 /** Days that are over were served; today is cooking, tomorrow waits for the kitchen, the day after for the coach. */
 function saveOrder(server: Server, athlete: DemoAthlete, offset: number, serviceDate: string): void {
   const id = `order-${athlete.serviceNumber}-${serviceDate}`
   const status = offset <= 0 ? 'accepted' : offset === 1 ? 'sent' : 'draft'
   const version = createVersion(athlete, id, 1, status, offset, serviceDate)
-  const order: NutritionOrder = {
+  const order: ServerOrder = {
     id,
     athleteId: athlete.id,
     canteenId: CANTEEN_ID,
@@ -66,7 +82,7 @@ function createVersion(
   status: string,
   dayNumber: number,
   serviceDate: string,
-): NutritionOrderVersion {
+): ServerOrderVersion {
   const { codes, notes } = RESTRICTIONS[login] ?? { codes: [], notes: [] }
   const isConfirmed = status !== 'draft'
   return {
@@ -83,6 +99,7 @@ function createVersion(
     menu: { meals: createMeals(orderId, dayNumber, 0.55 + weightClass / 160, codes) },
     kitchenRestrictionCodes: codes,
     restrictionNotes: notes,
+    dailyTargetVersionId: dayNumber <= LAST_PUBLISHED_TARGET ? `target-${login}-${serviceDate}-v1` : null,
   }
 }
 
@@ -112,7 +129,7 @@ const ENERGY_PER_KG: Partial<Record<Character, number>> = {
 
 function saveTarget({ records }: Server, athlete: DemoAthlete, offset: number, targetDate: string): void {
   const id = `target-${athlete.login}-${targetDate}`
-  const isPublished = offset <= 1
+  const isPublished = offset <= LAST_PUBLISHED_TARGET
   records.save('nutrition-target', {
     id,
     athleteId: athlete.id,
