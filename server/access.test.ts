@@ -80,6 +80,7 @@ const ENDPOINTS: Record<string, UserRole[]> = {
   'POST /nutrition/daily-targets/:targetId/versions': COACHES,
   'POST /nutrition/daily-targets/:targetId/versions/:versionId/publish': COACHES,
   'POST /nutrition/daily-targets/:targetId/versions/:versionId/cancel': COACHES,
+  'GET /nutrition/athlete-plan/week': TEAM,
   'GET /nutrition/week': COACHES,
   'POST /nutrition/week/drafts': COACHES,
   'GET /nutrition/weekly-templates': COACHES,

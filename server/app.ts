@@ -24,6 +24,7 @@ import { nutritionRoutes } from './routes/nutrition/day'
 import { nutritionIntakeRoutes } from './routes/nutrition/intake'
 import { nutritionKitchenRoutes } from './routes/nutrition/kitchen'
 import { nutritionOrderRoutes } from './routes/nutrition/orders'
+import { personalPlanRoutes } from './routes/nutrition/personal-plan'
 import { nutritionRecipeRoutes } from './routes/nutrition/recipes'
 import { nutritionTargetRoutes } from './routes/nutrition/targets'
 import { nutritionTemplateRoutes } from './routes/nutrition/templates'
@@ -57,6 +58,7 @@ const THEMES = [
   nutritionCanteenRoutes,
   nutritionWeekRoutes,
   nutritionTemplateRoutes,
+  personalPlanRoutes,
 ]
 
 /** A day of a watch that takes a value every second has some 10,000 samples. */

@@ -1,6 +1,8 @@
+import { isPersonalNutritionId } from '../src/lib/nutrition/personal-plan'
 import type {
   NutritionAthleteDay,
   NutritionAthleteOrderView,
+  NutritionCanteen,
   NutritionCanteenDay,
   NutritionCanteenOrderView,
   NutritionCoachDay,
@@ -11,7 +13,7 @@ import type {
 } from '../src/types/nutrition'
 import { compareWithTarget } from './nutrition-comparison'
 import { findMealProgress, findVersion } from './nutrition-order'
-import type { MealProgress, Records } from './records'
+import type { MealProgress, Records, ServerOrder } from './records'
 
 /** Each role sees its own side of the same orders. */
 export function createCoachDay(
@@ -20,7 +22,7 @@ export function createCoachDay(
   role: 'coach' | 'admin',
   athleteId: string | null,
 ): NutritionCoachDay {
-  const stored = records.list('nutrition-order', { athleteId, day: date })
+  const stored = listOrders(records, date, athleteId)
   const orders = stored.map(order => ({
     order,
     progress: readProgress(records, order, order.currentVersion),
@@ -46,7 +48,7 @@ export function createCoachDay(
       comparison: published ? compareWithTarget(records, own, published) : null,
     }
   })
-  return { role, date, facilities: records.list('canteen'), orders, dailyTargets }
+  return { role, date, facilities: listFacilities(records, stored), orders, dailyTargets }
 }
 
 /** A kitchen knows its own orders and nobody's name. */
@@ -61,7 +63,7 @@ export function createCanteenDay(records: Records, date: string, accountId: stri
 }
 
 export function createAthleteDay(records: Records, date: string, athleteId: string): NutritionAthleteDay {
-  const stored = records.list('nutrition-order', { athleteId, day: date })
+  const stored = listOrders(records, date, athleteId)
   const orders = stored.flatMap(order => {
     const version = findVersion(order, order.publishedVersion) ?? findSentVersion(order)
     return version ? [createAthleteView(records, order, version)] : []
@@ -79,7 +81,18 @@ export function createAthleteDay(records: Records, date: string, athleteId: stri
           comparison: compareWithTarget(records, stored, published),
         }
       : null
-  return { role: 'athlete', date, facilities: records.list('canteen'), orders, dailyTarget }
+  return { role: 'athlete', date, facilities: listFacilities(records, stored), orders, dailyTarget }
+}
+
+/** Orders of the canteens, then personal plans, which stand among them as if they were orders. */
+function listOrders(records: Records, day: string, athleteId: string | null): ServerOrder[] {
+  const plans = records.list('athlete-plan', { athleteId, day }).filter(({ archivedAt }) => !archivedAt)
+  return [...records.list('nutrition-order', { athleteId, day }), ...plans]
+}
+
+function listFacilities(records: Records, orders: readonly ServerOrder[]): NutritionCanteen[] {
+  const plan = orders.find(({ canteenId }) => isPersonalNutritionId(canteenId))
+  return [...records.list('canteen'), ...(plan ? [{ id: plan.canteenId, name: 'Личный план' }] : [])]
 }
 
 /** The version in force and, beside it, a newer one that waits to be accepted. Drafts stay with the coach. */

@@ -35,6 +35,7 @@ export interface RecordTypes {
   'account-deletion': AccountDeletionRequest & { id: string }
   'ai-review': CoachAiReview & { id: string }
   athlete: AthleteProfile
+  'athlete-plan': ServerPlan
   canteen: NutritionCanteen
   /** Its id is the hash of the code that opens it. */
   'canteen-invitation': { id: string; canteenId: string; email: string; expiresAt: string }
@@ -93,6 +94,11 @@ export interface DaySamples {
 
 export interface ServerOrder extends NutritionOrder {
   versions: ServerOrderVersion[]
+}
+
+/** A menu for an athlete who eats at home, in the shape of an order. Its id begins with "athlete-plan:". */
+export interface ServerPlan extends ServerOrder {
+  archivedAt: string | null
 }
 
 export interface ServerOrderVersion extends NutritionOrderVersion {

@@ -26,6 +26,7 @@ export function createNutrition(server: Server): void {
   records.save('canteen-staff', { id: 'user-stolovaya', canteenId: CANTEEN_ID })
   createRecipes(server)
   createTemplate(server)
+  createPersonalPlan(server)
   for (const athlete of DEMO_ATHLETES) {
     if (!AT_THE_CANTEEN.includes(athlete.login)) continue
     for (let offset = FIRST_DAY; offset <= LAST_DAY; offset += 1) {
@@ -33,6 +34,26 @@ export function createNutrition(server: Server): void {
       saveOrder(server, athlete, offset, date)
       saveTarget(server, athlete, offset, date)
     }
+  }
+}
+
+/** Vera eats at home by a plan of her coach; one day of it was withdrawn. */
+function createPersonalPlan(server: Server): void {
+  const vera = DEMO_ATHLETES.find(({ login }) => login === 'vera')
+  if (!vera) return
+  for (let offset = FIRST_DAY; offset <= LAST_DAY; offset += 1) {
+    const serviceDate = addDays(server.today(), offset)
+    const id = `athlete-plan:vera-${serviceDate}`
+    server.records.save('athlete-plan', {
+      id,
+      athleteId: vera.id,
+      canteenId: 'athlete-plan:home',
+      serviceDate,
+      currentVersion: 1,
+      publishedVersion: 1,
+      versions: [createVersion(vera, id, 1, 'accepted', offset, serviceDate)],
+      archivedAt: offset === LAST_DAY ? at(addDays(server.today(), -1), '18:00') : null,
+    })
   }
 }
 

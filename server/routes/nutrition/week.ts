@@ -22,7 +22,7 @@ export function nutritionWeekRoutes(server: Server): Hono<SignedIn> {
   routes.get('/nutrition/week', c => {
     requireCoach(c)
     const { athleteId = '', canteenId = '', startDate = '' } = c.req.query()
-    const dates = listDates(startDate)
+    const dates = listWeekDates(startDate)
     const week = findWeek(records, athleteId, canteenId, startDate)
     return c.json({ nutritionWeek: createWeek(records, week, dates) })
   })
@@ -32,7 +32,7 @@ export function nutritionWeekRoutes(server: Server): Hono<SignedIn> {
     const input = await readInput(c)
     return once(c, () => {
       const startDate = input.text('startDate')
-      const dates = listDates(startDate)
+      const dates = listWeekDates(startDate)
       const week = findWeek(records, input.text('athleteId'), input.text('canteenId'), startDate)
       saveDays(server, coach, week, dates, input.inputs('days'))
       return { nutritionWeek: createWeek(records, week, dates) }
@@ -42,7 +42,7 @@ export function nutritionWeekRoutes(server: Server): Hono<SignedIn> {
   return routes
 }
 
-function listDates(startDate: string): string[] {
+export function listWeekDates(startDate: string): string[] {
   try {
     return nutritionWeekDates(startDate)
   } catch (error) {
