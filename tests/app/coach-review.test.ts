@@ -33,6 +33,25 @@ it('asks for no second answer to a report that was answered without a network', 
   for (const read of reads) read.release()
 })
 
+it('keeps what a coach adds while the answer is on its way', async () => {
+  const app = await startApp({ as: 'coach', now: EVENING })
+  await app.press(`${ILYA} [data-coach-priority-open]`)
+  await app.press(`${FORM} [value=stop_contact_work]`)
+  await app.fill(`${FORM} [name=notes]`, 'Сегодня только руки')
+  const answer = app.server.hold('POST /coach/diary')
+  await app.press(`${FORM} .primary-action`)
+  await app.fill(`${FORM} [name=notes]`, 'Завтра к врачу')
+  answer.release()
+  await app.settled()
+  expect(app.text('main')).toMatch(/Ждём ознакомления.*Сегодня только руки/)
+  expect(app.find<HTMLTextAreaElement>(`${FORM} [name=notes]`).value).toBe('Завтра к врачу')
+
+  await app.wait(1000)
+  await app.press(`${FORM} .primary-action`)
+  expect(app.text('main')).toMatch(/Ждём ознакомления.*Завтра к врачу/)
+  expect(app.has(FORM)).toBe(false)
+})
+
 it('keeps the newest review, whatever a refresh that began before it brings', async () => {
   const app = await openReviewedDay()
   expect(app.text(REVIEW_CARD)).toContain('Разбор устарел: изменилась нагрузка план/факт.')

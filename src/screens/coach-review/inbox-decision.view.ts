@@ -8,13 +8,22 @@ import type { CoachDiaryResponseDraft } from '../common/state'
 
 const LONGEST_ANSWER = 2000
 
-/** What the coach has decided, or the form to do so. */
+/**
+ * What the coach has decided, or the form to do so. An answer that was begun stays, whatever comes in meanwhile: a
+ * further report of the session, a colleague's answer, or the receipt of one's own.
+ */
 export function renderCoachInboxDecisionArea(
   signal: CoachDiaryInboxSignal,
   isBusy: boolean,
   draft: CoachDiaryResponseDraft | null,
 ): Markup {
-  const { response, responseEntry, status } = signal
+  const isOfSession = draft !== null && signal.executionResultIds.includes(draft.sourceExecutionResultId)
+  const begun = isOfSession ? draft : null
+  const decision = renderDecision(signal)
+  return html`${decision}${(!decision || begun?.message) && renderResponseForm(signal, isBusy, begun)}`
+}
+
+function renderDecision({ response, responseEntry, status }: CoachDiaryInboxSignal): Markup | null {
   if (response && responseEntry) {
     return html`<section class="card">
       <header class="card-head is-wrapping">
@@ -40,8 +49,7 @@ export function renderCoachInboxDecisionArea(
       <p>Ответ сохранён в офлайн-очереди и будет отправлен спортсмену после восстановления связи.</p>
     </section>`
   }
-  const isDraftOfThis = draft?.sourceExecutionResultId === signal.sourceExecutionResultId
-  return renderResponseForm(signal, isBusy, isDraftOfThis ? draft : null)
+  return null
 }
 
 /** What was typed is kept by the form's stored draft, which also outlives the application. */
@@ -58,7 +66,7 @@ function renderResponseForm(
     ['sourceExecutionResultId', signal.sourceExecutionResultId],
     ...signal.assignedBlockIds.map(id => ['assignedBlockIds', id]),
   ]
-  return html`<form class="card" data-coach-diary-form data-coach-inbox-response-form>
+  return html`<form class="card" data-coach-diary-form data-coach-inbox-response-form="${signal.executionResultIds.join(' ')}">
     ${hidden.map(([name, value]) => html`<input type="hidden" name="${name}" value="${value}">`)}
     <header class="card-head">
       <p class="kicker">Решение тренера</p>

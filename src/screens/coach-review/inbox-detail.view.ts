@@ -36,17 +36,21 @@ export function renderCoachDiaryInboxDetail(state: AppState, signal: CoachDiaryI
 
 export function renderCoachInboxReadiness(entry: ReadinessEntry): Markup {
   const locale = readinessLocale()
-  const tiles: [label: string, value: string, unit: string][] = [
-    ['Индекс готовности', `${entry.score}`, '/100'],
-    ['Сон', formatReadinessNumber(entry.sleepHours), ' ч'],
-    ['Самочувствие', `${entry.generalFeeling}`, '/5'],
-    ['Боль', `${entry.painLevel}`, '/10'],
+  const tiles: [label: string, value: number | null, unit: string][] = [
+    ['Индекс готовности', entry.score, '/100'],
+    ['Сон', entry.sleepHours, ' ч'],
+    ['Самочувствие', entry.generalFeeling, '/5'],
+    ['Боль', entry.painLevel, '/10'],
   ]
   return html`<section class="card">
     <p class="kicker">Оценка состояния · ${formatDate(entry.entryDate)}</p>
     <div class="tiles is-four">${tiles.map(
       ([label, value, unit]) =>
-        html`<p class="tile">${label} <strong><span>${value}<span class="unit">${unit}</span></span></strong></p>`,
+        html`<p class="tile">${label} <strong>${
+          Number.isFinite(value)
+            ? html`<span>${formatReadinessNumber(Number(value))}<span class="unit">${unit}</span></span>`
+            : '-'
+        }</strong></p>`,
     )}</div>
     <p class="muted">${formatReadinessTiming(entry, locale)}</p>
     <p class="muted">${readinessCopy[locale].timingLimit}</p>

@@ -117,7 +117,7 @@ export function saveAthleteSessionDiaryDraft(diaryElement: HTMLElement, diary: A
 
 /** The draft of a coach's answer to one report, or of the comment on the whole day. */
 function getCoachReplyDraftScope(state: State, form: HTMLFormElement): FormDraftScope {
-  return {
+  const scope: FormDraftScope = {
     ...getOwner(state),
     athleteId: readString(form, 'athleteId'),
     kind: 'coach-reply',
@@ -125,6 +125,10 @@ function getCoachReplyDraftScope(state: State, form: HTMLFormElement): FormDraft
     assignedPlanId: readString(form, 'assignedPlanId'),
     sessionId: readString(form, 'sourceExecutionResultId') || 'day-comment',
   }
+  // The answer may have been begun before the athlete reported more of the session.
+  const reportIds = form.dataset['coachInboxResponseForm']?.split(' ') ?? []
+  const begun = reportIds.map(sessionId => ({ ...scope, sessionId })).find(draft => loadFormDraft(draft))
+  return begun ?? scope
 }
 
 function getOwner({

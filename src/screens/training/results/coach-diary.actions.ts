@@ -42,11 +42,11 @@ export class CoachDiaryActions {
 
     clearDraft()
     const { state } = app
-    if (state.selectedAthleteId !== selectedAthleteId || state.selectedDayDate !== selectedDayDate) return
     // An answer that was begun in the meantime stays.
-    if (state.coachDiaryResponseDraft === coachDiaryResponseDraft) {
+    if (JSON.stringify(state.coachDiaryResponseDraft) === JSON.stringify(coachDiaryResponseDraft)) {
       app.setQuietly({ coachDiaryResponseDraft: null })
     }
+    if (state.selectedAthleteId !== selectedAthleteId || state.selectedDayDate !== selectedDayDate) return
     app.renderInBackground()
   }
 

@@ -1,0 +1,58 @@
+// @vitest-environment happy-dom
+import { expect, it } from 'vitest'
+import { blockOf, planOf, resultOf, sessionOf } from '../../../tests/records'
+import { COACH, openSignedInApp } from '../../../tests/signed-in-app'
+import { serializeAthleteSessionDiary } from '../../lib/diary/athlete-session-diary'
+import { createEmptySnapshot } from '../../storage/snapshot'
+import type { ReadinessEntry } from '../../types/readiness'
+
+const DAY = '2026-03-11'
+const FORM = '[data-coach-inbox-response-form]'
+const NOTES = serializeAthleteSessionDiary({ completion: 'missed' })
+const reportOf = (blockId: string, hour: number) =>
+  resultOf(blockId, { id: `report-${blockId}`, notes: NOTES, updatedAt: `${DAY}T${hour}:00:00.000Z` })
+
+it('keeps an answer that was begun when the athlete reports more of the session', () => {
+  const { app } = openReport()
+  const choice = app.root.querySelector<HTMLInputElement>(`${FORM} [value=stop_contact_work]`)
+  choice?.click()
+  const field = readField()
+  field.value = 'Только руки'
+  field.dispatchEvent(new Event('input', { bubbles: true }))
+
+  app.changeData(data => ({ ...data, executionResults: [...data.executionResults, reportOf('squat', 12)] }))
+  app.render()
+  expect(readField().value).toBe('Только руки')
+  // After a restart only the stored draft is left.
+  app.update({ coachDiaryResponseDraft: null })
+  expect(readField().value).toBe('Только руки')
+  expect(new FormData(readField().form ?? undefined).get('sourceExecutionResultId')).toBe('report-squat')
+})
+
+it('shows a report beside a check-in that lacks some of its answers', () => {
+  const entry = { athleteId: 'athlete', entryDate: DAY, explanation: [], generalFeeling: 3 }
+  const { app } = openReport([entry as unknown as ReadinessEntry])
+  expect(app.root.textContent?.replace(/\s+/g, ' ')).toMatch(
+    /Индекс готовности - ?Сон - ?Самочувствие 3\/5 ?Боль -/,
+  )
+})
+
+function openReport(readinessHistory: ReadinessEntry[] = []) {
+  const session = sessionOf([blockOf('run'), blockOf('squat')])
+  const data = {
+    ...createEmptySnapshot(),
+    assignedPlans: [planOf({ sessions: [session] })],
+    executionResults: [reportOf('run', 11)],
+    readinessHistory,
+  }
+  return openSignedInApp(COACH, {
+    data,
+    selectedScreen: 'inbox',
+    selectedDayDate: DAY,
+    coachDiaryInboxSignalId: `plan:${session.id}`,
+  })
+}
+
+function readField(): HTMLTextAreaElement {
+  return document.querySelector(`${FORM} [name=notes]`) as HTMLTextAreaElement
+}
