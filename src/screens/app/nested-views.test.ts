@@ -28,3 +28,13 @@ it('leads back to where the view was opened, also when an earlier one was left b
   app.nestedViews.leaveNestedView()
   expect(app.state.selectedScreen).toBe('calendar')
 })
+
+it('shows the inbox from its top after a report that was opened from further down the team’s day', () => {
+  const { app } = openSignedInApp(COACH, { selectedScreen: 'dashboard' })
+  vi.spyOn(window, 'scrollY', 'get').mockReturnValue(900)
+  const scroll = vi.spyOn(app, 'scrollToPlace')
+  app.nestedViews.pushNestedHistory('coach-inbox-detail')
+  app.update({ selectedScreen: 'inbox' })
+  app.nestedViews.leaveNestedView()
+  expect(scroll).toHaveBeenLastCalledWith(0)
+})

@@ -51,6 +51,7 @@ export class NestedViews {
       watchSettingsOpen: false,
       watchWorkoutDetailId: null,
     })
-    this.app.scrollToPlace(place)
+    // A report that was opened from the team's day leads back to the inbox, which was not scrolled.
+    this.app.scrollToPlace(this.app.state.selectedScreen === this.returnScreen ? place : 0)
   }
 }
