@@ -65,6 +65,16 @@ test('of a day in order it says so', () => {
   expect(tomorrowActions).toEqual(ALWAYS)
 })
 
+test('of a watch that has told nothing it says just that', () => {
+  const { observation } = review({
+    ...fullDay(52, {}),
+    deviceHealthSummaries: [
+      makeSummary({ athleteId: 'athlete', entryDate: DAY, rawPayload: { steps: 900 }, workout: {} as never }),
+    ],
+  })
+  expect(observation).toMatch(/ из 150\. Данные устройства пришли неполностью\.$/)
+})
+
 test('a bad night, a high pulse and a red morning are named', () => {
   const { riskNotes, tomorrowActions } = review(fullDay(80, { durationMinutes: 480, score: 55 }, 'red'))
   expect(riskNotes.slice(1)).toEqual([

@@ -50,10 +50,11 @@ export function formatOfflineCoachAiDeviceObservation(summary: DeviceHealthDaily
   if (!summary) return 'Данные устройства за этот день не синхронизированы.'
   const sleepMinutes = summary.sleep?.durationMinutes
   const restingBpm = summary.heartRate?.restingBpm
+  const workoutCount = summary.workout?.count
   const parts = [
     typeof sleepMinutes === 'number' && `сон ${formatDurationHours(sleepMinutes)}`,
     typeof restingBpm === 'number' && `пульс покоя ${formatLoadValue(restingBpm)}`,
-    summary.workout && `тренировки устройства: ${summary.workout.count}`,
+    typeof workoutCount === 'number' && `тренировки устройства: ${workoutCount}`,
   ].filter(Boolean)
   return parts.length > 0 ? `По устройству: ${parts.join(', ')}.` : 'Данные устройства пришли неполностью.'
 }

@@ -120,6 +120,7 @@ test('a rate taken from the night names its samples and hours', () => {
 test('the workouts of a day', () => {
   const workout = { ...NO_WORKOUTS, count: 2, totalDurationMinutes: 90, totalDistanceMeters: 5240 }
   expect(formatDeviceHealthWorkoutValue(makeSummary({ workout }))).toBe('2')
+  expect(formatDeviceHealthWorkoutValue(makeSummary({ workout: {} as never }))).toBe('-')
   expect(formatDeviceHealthWorkoutDetail(makeSummary({ workout }))).toBe('1.5 ч · 5.2 км')
   expect(formatDeviceHealthWorkoutDetail(makeSummary({ workout: NO_WORKOUTS }))).toBe(
     'внешних тренировок нет',

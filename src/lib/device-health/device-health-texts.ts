@@ -116,7 +116,7 @@ export function formatDeviceHealthOxygenDetail(summary: Summary): string {
 
 /** How many workouts the day has. */
 export function formatDeviceHealthWorkoutValue(summary: Summary): string {
-  return summary?.workout ? String(summary.workout.count) : '-'
+  return String(summary?.workout?.count ?? '-')
 }
 
 export function formatDeviceHealthWorkoutDetail(summary: Summary): string {

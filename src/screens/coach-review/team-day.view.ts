@@ -95,7 +95,7 @@ function getOutline(status: string, readinessEntry: ReadinessEntry | null): stri
 
 function renderReadiness(entry: ReadinessEntry | null): Markup {
   return entry
-    ? html`<span class="readiness-${entry.status}">Гот. <strong>${entry.score}</strong> ${formatReadinessStatus(entry.status)}</span>`
+    ? html`<span class="readiness-${entry.status}">Гот. <strong>${entry.score ?? '-'}</strong> ${formatReadinessStatus(entry.status)}</span>`
     : html`<span>Гот. <strong>-</strong></span>`
 }
 

@@ -98,7 +98,7 @@ function readFigures({
     ],
     [
       'Готовность',
-      readinessEntry ? String(readinessEntry.score) : '-',
+      String(readinessEntry?.score ?? '-'),
       readinessEntry ? formatReadinessStatus(readinessEntry.status) : 'нет записи',
     ],
     [

@@ -98,7 +98,8 @@ function renderCoachDay(state: SessionCardState, day: PlanDay, options: SessionC
   const { dayDate, label, sessions } = plan.day
   const summary = getExecutionDaySummary(state, day, entries)
   const units = formatPlanUnitCount(countPlanDisplayUnits(plan))
-  const work = describeNoWork(day) ?? `${plan.templateName} · ${units} · ${countDayExercises(day)} упр.`
+  const parts = [plan.templateName, units, `${countDayExercises(day)} упр.`]
+  const work = describeNoWork(day) ?? parts.filter(Boolean).join(' · ')
   return {
     head: html`
       <span>
