@@ -32,6 +32,7 @@ test('a coach finds the urgent report, answers it, and the athlete reads the ans
   await page.getByLabel('Ответ спортсмену').fill('Неделю без ковра')
   await page.getByRole('button', { name: 'Отправить спортсмену' }).click()
   await page.getByText('Ждём ознакомления').waitFor()
+  await expect.poll(() => page.locator('[data-coach-inbox-response-form]').count()).toBe(0)
   await page.goBack()
   const row = page.locator('[data-coach-inbox-athlete=athlete-ilya]')
   expect(await row.textContent()).toContain('Ждём спортсмена')
