@@ -19,6 +19,8 @@ export class KeyboardPlace {
   }
 
   restore(root: HTMLElement): void {
+    // A button with a name of its own has the focus back already.
+    if (document.activeElement !== document.body) return
     for (const { tag, name } of this.places) {
       const control = [...root.querySelectorAll(tag)].find(candidate => nameControl(candidate) === name)
       if (control) {
