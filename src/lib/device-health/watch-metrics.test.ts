@@ -45,6 +45,8 @@ it('takes each figure of a day from the best source that has it', () => {
   expect(show('steps', 'day', day).bars.join()).toMatch(/^11\s480$/)
   expect(show('stress', 'day', day).stats).toEqual(['Значение 35', 'Мин 35', 'Макс 35'])
   expect(show('sleep', 'day', day).stats).toEqual(['Всего 7 ч 30 23:10-06:40', 'Глубокий 1.5 ч', 'REM -'])
+  const scored = makeSummary({ sleep: { score: 82 } as DeviceHealthDailySummary['sleep'] })
+  expect(show('sleep', 'day', [watch, scored]).stats[0]).toMatch(/^Всего оценка 82/)
 })
 
 it('counts the days that have data, and rounds what they come to', () => {

@@ -12,6 +12,7 @@ import { formatWatchSleepGridValue, getDeviceRestingHeartRateValue } from './dev
 import {
   formatDurationHours,
   getWatchStepCount,
+  hasDeviceSleepData,
   hasDisplayableDeviceHealthSummary,
   readDeviceHealthRawNumber,
 } from './device-health-values'
@@ -132,7 +133,13 @@ export function findWatchMetricSummary(
   date: string,
 ): DeviceHealthDailySummary | null {
   const ofDay = summaries.filter(summary => summary.entryDate === date)
-  return ofDay.find(summary => getWatchMetricNumericValue(summary, metric) !== null) ?? ofDay[0] ?? null
+  return (
+    ofDay.find(summary => getWatchMetricNumericValue(summary, metric) !== null) ??
+    // A night may have a score or stages and no length.
+    ofDay.find(summary => metric === 'sleep' && hasDeviceSleepData(summary)) ??
+    ofDay[0] ??
+    null
+  )
 }
 
 export function buildWatchMetricTrend(

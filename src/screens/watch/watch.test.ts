@@ -1,13 +1,14 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from 'vitest'
-import { makeSummary } from '../../../tests/records'
+import { linkOf, makeSummary, makeWorkout } from '../../../tests/records'
 import { ATHLETE, openSignedInApp } from '../../../tests/signed-in-app'
 import { todayValue } from '../../lib/dates'
 import { createEmptySnapshot } from '../../storage/snapshot'
 import type { DeviceHealthDailySummary } from '../../types/device-health'
+import type { MobileDataSnapshot } from '../../types/snapshot'
 
-function openWatch(deviceHealthSummaries: DeviceHealthDailySummary[] = []) {
-  const data = { ...createEmptySnapshot(), deviceHealthSummaries }
+function openWatch(records: Partial<MobileDataSnapshot> = {}) {
+  const data = { ...createEmptySnapshot(), ...records }
   const { app } = openSignedInApp(ATHLETE, { data, selectedScreen: 'watches' })
   const read = (selector: string) =>
     [...app.root.querySelectorAll(selector)].map(element => element.textContent?.replace(/\s+/g, ' ').trim())
@@ -43,8 +44,18 @@ it('shows the same figure on a tile and behind it, whichever source it comes fro
   const heartRate = { restingBpm: 52, averageBpm: 70 } as DeviceHealthDailySummary['heartRate']
   const watch = makeSummary({ entryDate, provider: 'direct-watch', heartRate, rawPayload: { stressAvg: 0 } })
   const phone = makeSummary({ entryDate, rawPayload: { steps: 900 } })
-  const { press, read } = openWatch([phone, watch])
+  const { press, read } = openWatch({ deviceHealthSummaries: [phone, watch] })
   expect(read('.watch-tiles strong')).toEqual(['52', '-', '-', '900', '0'])
   press('[data-watch-detail=steps]')
   expect(read('.watch-detail-trend-chart strong')).toEqual(['900'])
+})
+
+it('sums up today as the history does, also when a poorer copy of a workout is tied to the plan', () => {
+  const run = { athleteId: 'anna', entryDate: todayValue(), distanceMeters: 5000 }
+  const full = makeWorkout({ ...run, id: 'full', activeCalories: 300 })
+  const link = { ...linkOf('block'), athleteId: 'anna', workout: makeWorkout({ ...run, id: 'copy' }) }
+  const { press, read } = openWatch({ deviceWorkouts: [full], deviceWorkoutLinks: [link] })
+  expect(read('.tiles strong')).toEqual(['1 ч', '300 ккал', '5 км'])
+  press('[data-watch-workouts-open]')
+  expect(read('.tiles strong')).toEqual(['1', '1 ч', '300 ккал'])
 })

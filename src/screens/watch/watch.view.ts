@@ -2,9 +2,9 @@ import { todayValue } from '../../lib/dates'
 import {
   getDeviceHealthSamplesForDate,
   getDeviceHealthSummaryForDate,
-  getDeviceWorkoutsForDate,
   getRecentDeviceWorkouts,
 } from '../../lib/device-health/device-health-day'
+import { getWatchWorkoutHistoryGroups } from '../../lib/device-health/workout-history'
 import { html, type Markup } from '../../lib/markup'
 import { renderEmpty } from '../common/empty.view'
 import type { AppState } from '../common/state'
@@ -39,9 +39,10 @@ export function renderWatchesScreen(state: AppState): Markup {
   if (state.watchSettingsOpen) return renderWatchSettingsScreen(state, summary, date)
 
   const pulse = getDeviceHealthSamplesForDate(state, athleteId, date, 'heart_rate')
+  const [today] = getWatchWorkoutHistoryGroups(state, athleteId, date, 'day')
   const [latestWorkout] = getRecentDeviceWorkouts(state, athleteId, date, 1)
   return html`${renderWatchParametersCard(summary, pulse, state, date)}
     ${renderAppleHealthDisclosure(summary, 'watch')}
-    ${renderWatchWorkoutSummaryCard(getDeviceWorkoutsForDate(state, athleteId, date), latestWorkout, date)}
+    ${renderWatchWorkoutSummaryCard(today?.workouts ?? [], latestWorkout, date)}
     ${renderWatchSettingsEntryCard(state, summary)}`
 }
