@@ -40,7 +40,7 @@ const WEEK: Session[][] = [
   [['wrestling', '17:30', 80, 136]],
   [
     ['outdoor-run', '08:00', 36, 148, 6000],
-    ['pool-swimming', '18:00', 30, 122],
+    ['pool-swim', '18:00', 30, 122],
   ],
   [['wrestling', '17:30', 70, 146]],
   [

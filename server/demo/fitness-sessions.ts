@@ -118,7 +118,7 @@ export const run: SessionRecipe = {
 export const recovery: SessionRecipe = {
   name: 'Восстановление',
   startsAt: '18:00',
-  workoutType: 'pool-swimming',
+  workoutType: 'pool-swim',
   strain: 0.05,
   blocks: [
     {

@@ -140,7 +140,7 @@ const PULSES: Record<WorkoutType, [average: number, peak: number]> = {
   strength: [110, 32],
   wrestling: [132, 36],
   'outdoor-run': [142, 14],
-  'pool-swimming': [122, 16],
+  'pool-swim': [122, 16],
 }
 
 /** A session as the watch recorded it. */

@@ -26,7 +26,7 @@ export interface BlockRecipe {
 }
 
 /** What a watch calls a session. */
-export type WorkoutType = 'strength' | 'wrestling' | 'outdoor-run' | 'pool-swimming'
+export type WorkoutType = 'strength' | 'wrestling' | 'outdoor-run' | 'pool-swim'
 
 export interface SessionRecipe {
   name: string
