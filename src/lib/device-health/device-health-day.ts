@@ -25,6 +25,7 @@ import {
 import {
   dedupeDeviceWorkoutsForDisplay,
   getDisplayDeviceWorkoutsForDateItems,
+  isSameWorkout,
 } from './device-workout-display'
 
 type AthleteId = string | null | undefined
@@ -117,14 +118,18 @@ export function getDeviceWorkoutsForDate(
   return getDisplayDeviceWorkoutsForDateItems([...workouts, ...missing], new Set(linked.map(({ id }) => id)))
 }
 
+/** Of a linked workout the phone may hold only a fuller copy with an id of its own, or nothing but the link. */
 export function getDeviceWorkoutById(
-  state: HasSnapshot,
+  { data: { deviceWorkoutLinks, deviceWorkouts } }: HasSnapshot,
   athleteId: AthleteId,
   workoutId: string,
 ): DeviceWorkout | null {
-  return (
-    state.data.deviceWorkouts.find(workout => workout.id === workoutId && isOf(athleteId, workout)) ?? null
-  )
+  const held = deviceWorkouts.find(workout => workout.id === workoutId && isOf(athleteId, workout))
+  if (held) return held
+  const linked = deviceWorkoutLinks.find(
+    link => link.workout.id === workoutId && isOf(athleteId, link),
+  )?.workout
+  return linked ? (deviceWorkouts.find(workout => isSameWorkout(workout, linked)) ?? linked) : null
 }
 
 export function getDeviceWorkoutLinksForDate(

@@ -82,7 +82,8 @@ function isBetterCopy(copy: DeviceWorkout, held: DeviceWorkout, linkedIds: Linke
   return getDeviceWorkoutCompletenessScore(copy) >= getDeviceWorkoutCompletenessScore(held)
 }
 
-function isSameWorkout(left: DeviceWorkout, right: DeviceWorkout): boolean {
+/** Whether two records are copies of one workout. */
+export function isSameWorkout(left: DeviceWorkout, right: DeviceWorkout): boolean {
   return (
     getDeviceWorkoutDisplayKey(left) === getDeviceWorkoutDisplayKey(right) ||
     (left.athleteId === right.athleteId && areMirroredAppleHealthWorkouts(left, right))

@@ -84,12 +84,13 @@ export class HealthWriteActions {
     const isCoach = isCoachRole(user?.role)
     const workout = getDeviceWorkoutById(app.state, isCoach ? null : user?.athleteId, workoutId)
     if (!workout || !areDeviceWorkoutSamplesMissing(workout)) return
-    if (app.state.unloadedWorkoutIds.includes(workoutId)) {
-      app.update({ error: null, unloadedWorkoutIds: this.noteUnloaded(workoutId, false) })
+    // The copy that is shown may bear an id of its own.
+    const { athleteId = '', entryDate, id = workoutId } = workout
+    if (app.state.unloadedWorkoutIds.includes(id)) {
+      app.update({ error: null, unloadedWorkoutIds: this.noteUnloaded(id, false) })
     }
 
     const { api, isCurrent } = app.captureTrainingOwner()
-    const { athleteId = '', entryDate } = workout
     try {
       const answer = await (isCoach
         ? api.listCoachDeviceWorkouts(athleteId, entryDate)
@@ -98,12 +99,12 @@ export class HealthWriteActions {
       this.enterWorkouts(answer)
       const loaded = getDeviceWorkoutById(app.state, athleteId, workoutId)
       const isLeftOut = loaded !== null && areDeviceWorkoutSamplesMissing(loaded)
-      app.updateInBackground({ unloadedWorkoutIds: this.noteUnloaded(workoutId, isLeftOut) })
+      app.updateInBackground({ unloadedWorkoutIds: this.noteUnloaded(loaded?.id ?? id, isLeftOut) })
     } catch (error) {
       if (!isCurrent()) return
       const isInView = app.state.selectedScreen === selectedScreen
       app.updateInBackground({
-        unloadedWorkoutIds: this.noteUnloaded(workoutId, true),
+        unloadedWorkoutIds: this.noteUnloaded(id, true),
         ...(isInView && { error: toFriendlyError(error) }),
       })
     }

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it } from 'vitest'
-import { makeSummary, makeWorkout, makeWorkoutSamples } from '../../../tests/records'
+import { linkOf, makeSummary, makeWorkout, makeWorkoutSamples } from '../../../tests/records'
 import { ATHLETE, COACH, openSignedInApp, settle } from '../../../tests/signed-in-app'
 import { grantHealthDataConsent } from '../../privacy/health-data-consent'
 import { createEmptySnapshot } from '../../storage/snapshot'
@@ -114,4 +114,13 @@ it('does not tell on another screen that the points of a workout are missing', a
   answer.release()
   await end
   expect(app.state.error).toBe(null)
+})
+
+it('notes the missing points at the copy of a linked workout that is shown', async () => {
+  const link = { ...linkOf('run'), athleteId: 'anna', workout: makeWorkout({ id: 'linked' }) }
+  const deviceWorkouts = [makeWorkout({ id: 'fuller', sampleCount: 2 })]
+  const data = { ...createEmptySnapshot(), deviceWorkouts, deviceWorkoutLinks: [link] }
+  const { app } = openSignedInApp(COACH, { data })
+  await app.healthWrites.hydrateDeviceWorkoutSamples('linked')
+  expect(app.state.unloadedWorkoutIds).toEqual(['fuller'])
 })

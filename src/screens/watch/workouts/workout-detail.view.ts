@@ -18,6 +18,7 @@ import { renderDetailHead } from '../detail-head.view'
 import { renderDeviceWorkoutSeriesDetailGraph } from './heart-rate-detail.view'
 import { renderWatchWorkoutParameterPanel } from './parameter-panel.view'
 import { renderDeviceWorkoutGraph, renderDeviceWorkoutSeriesGraph } from './workout-graphs.view'
+import { renderDeviceWorkoutRawZones } from './zone-rows.view'
 
 /** What differs between an athlete's screen and a coach's. */
 export interface WorkoutScreen {
@@ -61,7 +62,13 @@ export function renderWorkoutScreen(
     ${renderWatchWorkoutParameterPanel(workout, context, series)}
     <div class="watch-detail-card">
       ${isWaiting && renderSamplesNote(state, workout)}
-      ${main ? renderDeviceWorkoutSeriesDetailGraph(main, workout) : !isWaiting && renderDeviceWorkoutGraph(workout, context, [])}
+      ${
+        main
+          ? renderDeviceWorkoutSeriesDetailGraph(main, workout)
+          : isWaiting
+            ? renderDeviceWorkoutRawZones(workout)
+            : renderDeviceWorkoutGraph(workout, context, [])
+      }
     </div>
     ${others.map(other => html`<div class="watch-detail-card">${renderDeviceWorkoutSeriesGraph(other, workout)}</div>`)}
   </section>`

@@ -39,14 +39,21 @@ export function renderDeviceWorkoutZoneRows(
 
 /** For a workout of which the watch has sent the times in its zones and no points; else null. */
 export function renderDeviceWorkoutRawZoneSummary(workout: DeviceWorkout): Markup | null {
-  const zones = getDeviceWorkoutRawHeartRateZones(workout).filter(({ durationMs }) => durationMs > 0)
-  if (zones.length === 0) return null
+  const zones = renderDeviceWorkoutRawZones(workout)
+  if (!zones) return null
   return html`<section class="watch-workout-data-note">
     <strong>Зоны ЧСС из часов</strong>
     <p>Часы отдали summary тренировки без точек графика. Показываю зоны по готовому итогу устройства.</p>
-    <div class="device-workout-zone-panel is-summary-only">
-      <h4>Зоны ЧСС</h4>
-      ${renderDeviceWorkoutZoneRows(zones)}
-    </div>
+    ${zones}
   </section>`
+}
+
+/** The times in the zones as the watch has counted them; null when it has sent none. */
+export function renderDeviceWorkoutRawZones(workout: DeviceWorkout): Markup | null {
+  const zones = getDeviceWorkoutRawHeartRateZones(workout).filter(({ durationMs }) => durationMs > 0)
+  if (zones.length === 0) return null
+  return html`<div class="device-workout-zone-panel is-summary-only">
+    <h4>Зоны ЧСС</h4>
+    ${renderDeviceWorkoutZoneRows(zones)}
+  </div>`
 }

@@ -1,0 +1,29 @@
+// @vitest-environment happy-dom
+import { expect, it } from 'vitest'
+import { linkOf, makeWorkout, stateOf } from '../../../../tests/records'
+import { toFragment } from '../../../lib/markup'
+import type { MobileDataSnapshot } from '../../../types/snapshot'
+import type { AppState } from '../../common/state'
+import { renderCoachDeviceWorkoutDetailScreen } from './coach-workout.view'
+
+const open = (data: Partial<MobileDataSnapshot>, workoutId: string) => {
+  const state = { ...stateOf(data), unloadedWorkoutIds: ['run'] } as unknown as AppState
+  return toFragment(renderCoachDeviceWorkoutDetailScreen(state, 'anna', workoutId))
+}
+
+it('shows the zones that the watch has counted while the points are missing', () => {
+  const rawPayload = { workoutSummary: { heartRateZonesSeconds: { aerobic: 600 } } }
+  const screen = open({ deviceWorkouts: [makeWorkout({ rawPayload, sampleCount: 600 })] }, 'run')
+  expect(screen.textContent).toContain('Точки тренировки не загрузились.')
+  expect(screen.querySelector('.device-workout-zone-row')?.textContent).toContain('00:10:00')
+  expect(screen.textContent).not.toContain('без точек графика')
+})
+
+it.each([
+  ['a fuller copy of it', [makeWorkout({ id: 'fuller', averageHeartRateBpm: 150 })], '150 ср.'],
+  ['nothing but its link', [], '140 ср.'],
+])('opens a linked workout of which the phone holds %s', (_, deviceWorkouts, heartRate) => {
+  const workout = makeWorkout({ id: 'linked', averageHeartRateBpm: 140 })
+  const deviceWorkoutLinks = [{ ...linkOf('run'), athleteId: 'anna', workout }]
+  expect(open({ deviceWorkouts, deviceWorkoutLinks }, 'linked').textContent).toContain(heartRate)
+})
