@@ -8,6 +8,6 @@ export function renderFigureTile(label: string, value: string, detail?: string |
 
 /** "1 240 ккал" with a small unit, so that the figure leads. */
 export function renderFigure(text: string): Markup {
-  const [, figure, unit] = /^(.*\d) ?(\D*[а-яa-z]\D*)$/i.exec(text) ?? []
-  return figure && unit ? html`${figure} <span class="unit">${unit}</span>` : html`${text}`
+  const [, figure, space, unit] = /^(.*\d)( ?)(\D*[а-яa-z]\D*)$/i.exec(text) ?? []
+  return figure && unit ? html`${figure}${space}<span class="unit">${unit}</span>` : html`${text}`
 }
