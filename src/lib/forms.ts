@@ -46,14 +46,6 @@ export function hasActiveEditableControl(): boolean {
   return focused.matches('input, textarea, select, button:not([data-keep])') || focused.isContentEditable
 }
 
-/** Ticked boxes and chosen options do not count: they are set again in a moment. */
-export function hasTypedText(form: HTMLFormElement): boolean {
-  const fields = form.querySelectorAll<HTMLInputElement | HTMLTextAreaElement>(
-    'input:not([type="checkbox"]), textarea',
-  )
-  return [...fields].some(({ defaultValue, value }) => value !== defaultValue)
-}
-
 /**
  * The fields that say what a form is about are read of every form after every render. `FormData` would lay out
  * the whole page each time: a text area can only be read that way.
