@@ -39,7 +39,6 @@ export class SimulatedPhone {
         : {
             HealthConnect: this.healthConnect,
             WatchSourceDetector: this.watchSourceDetector,
-            DirectWatch: this.directWatch,
           }),
     }
     Object.assign(page, { Capacitor: { getPlatform: () => this.platform, Plugins } })

@@ -1,53 +1,39 @@
+import type {
+  DirectWatchBackgroundSyncResult,
+  DirectWatchDevice,
+  DirectWatchInspection,
+  DirectWatchProbeResult,
+  DirectWatchServiceSyncResult,
+  DirectWatchSessionPacket,
+  DirectWatchSessionStatus,
+  DirectWatchSyncCoordinatorStatus,
+  DirectWatchSyncServiceStatus,
+} from '../integrations/direct-watch/result-records'
 import type { DeviceHealthPayload, DeviceWorkoutsPayload } from './device-health'
-
-/** One raw notification of the watch. */
-export interface DirectWatchSessionPacket {
-  byteLength?: number | null
-  characteristicUuid?: string | null
-  deviceId?: string | null
-  deviceName?: string | null
-  name?: string | null
-  /** Running number of the packet in its session. */
-  packetIndex?: number | null
-  rawHex?: string | null
-  receivedAt?: string | null
-  serviceUuid?: string | null
-}
-
-export interface DirectWatchSessionStatus {
-  connected?: boolean
-  deviceId?: string | null
-  deviceName?: string | null
-  lastPacket?: DirectWatchSessionPacket | null
-  packetCount?: number
-  packets: DirectWatchSessionPacket[]
-  serviceCount?: number
-  startedAt?: string | null
-  subscribed: Record<string, unknown>[]
-  subscribedCount?: number
-  updatedAt?: string | null
-}
 
 /** What is known of the link to the watch in this run; never stored. */
 export interface DirectWatchDiagnosticState {
-  classicProbe: Record<string, unknown> | null
-  devices: { id: string }[]
+  classicProbe: DirectWatchProbeResult | DirectWatchServiceSyncResult | DirectWatchBackgroundSyncResult | null
+  devices: DirectWatchDevice[]
   inspectedDeviceId: string | null
-  inspection: Record<string, unknown> | null
+  inspection: DirectWatchInspection | null
   /** The newest 8, newest first. */
   packets: DirectWatchSessionPacket[]
   scannedAt: string | null
   session: DirectWatchSessionStatus | null
-  syncCoordinatorStatus: Record<string, unknown> | null
-  serviceStatus: Record<string, unknown> | null
+  syncCoordinatorStatus: DirectWatchSyncCoordinatorStatus | null
+  /** Null while nobody has asked the service. */
+  serviceStatus: DirectWatchSyncServiceStatus | null
 }
 
 /** One day read from the watch. */
 export interface DirectWatchDailySyncPayload {
+  /** Whole files of this day: the watch may forget them once the server holds every day that they feed. */
+  ackFileIds: string[]
   summary: DeviceHealthPayload
   workouts: DeviceWorkoutsPayload
   /** Where the phone keeps the files of the reading until the server has them. */
-  rawCacheId: string | null
+  rawCacheId?: string | null
 }
 
 export interface DirectWatchDayReadResult {
@@ -56,5 +42,5 @@ export interface DirectWatchDayReadResult {
   /** The watch is being read already. */
   serviceBusy: boolean
   serviceOk: boolean
-  serviceResult: Record<string, unknown> | null
+  serviceResult: DirectWatchBackgroundSyncResult | null
 }

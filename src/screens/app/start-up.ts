@@ -15,7 +15,7 @@ export function bootstrapMobileApp(root: HTMLElement): void {
   listenToPage(app)
 
   if (!app.consent.hasHealthDataConsent()) app.consent.disableHealthDataBackgroundSync()
-  app.directWatch.startDirectWatchAutoSync()
+  app.directWatch.background.startDirectWatchAutoSync()
   app.deviceHealth.startHealthSyncReliabilityLifecycle()
   app.live.startLiveDataRefreshLifecycle()
   app.diaryViewport.startAthleteDiaryViewportLifecycle()

@@ -41,7 +41,7 @@ async function sync(store: object, watch: DirectWatchDayReadResult | null, refus
   const setUp = watch && { deviceId: 'band', authKeyHex: '0'.repeat(32) }
   await saveDirectWatchConfig({ ...loadDirectWatchConfig(), authKeyHex: null, ...setUp })
   vi.stubGlobal('Capacitor', { getPlatform: () => 'android', Plugins: { HealthConnect: store } })
-  if (watch) app.directWatch.readDirectWatchDailyWithServiceSession = async () => watch
+  if (watch) app.directWatch.service.readDirectWatchDailyWithServiceSession = async () => watch
 
   const end = app.deviceHealth.syncDeviceHealth(todayValue())
   await settle(server)

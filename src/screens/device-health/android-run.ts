@@ -6,6 +6,7 @@ import {
 import { classifyHealthSyncFailure } from '../../integrations/health-sync-failure'
 import type { HealthSyncOutcome } from '../../integrations/health-sync-reliability'
 import { logWatchSourceFailure, logWatchSourceResolutionDecision } from '../../integrations/watch-source-log'
+import { formatDirectWatchDailySyncResultMessage } from '../../lib/device-health/direct-watch-results'
 import {
   assertAutoDeviceHealthPayloadHasData,
   formatAutoDeviceHealthSyncError,
@@ -62,7 +63,7 @@ async function readWatch(
   if (!deviceId) throw new Error('не выбраны часы для прямой синхронизации')
   run.provider = 'direct_watch'
   run.tell(`${displayLabel}. Читаю день напрямую с часов...`)
-  const read = await directWatch.readDirectWatchDailyWithServiceSession(run.entryDate, deviceId)
+  const read = await directWatch.service.readDirectWatchDailyWithServiceSession(run.entryDate, deviceId)
   const { payload, payloadError, serviceBusy, serviceResult } = read
   if (!payload) {
     if (!serviceBusy || attempts.length > 1) {
@@ -73,9 +74,9 @@ async function readWatch(
   }
   assertAutoDeviceHealthPayloadHasData('direct-watch', payload.summary, payload.workouts)
   const options = { silent: true, isCurrent: run.isCurrent }
-  const outcome = getSyncOutcome([await directWatch.submitDirectWatchSyncPayload(payload, options)])
+  const outcome = getSyncOutcome([await directWatch.service.submitDirectWatchSyncPayload(payload, options)])
   await run.readAgain()
-  const message = directWatch.formatDirectWatchDailySyncResultMessage(payload, serviceResult)
+  const message = formatDirectWatchDailySyncResultMessage(payload, serviceResult)
   return {
     outcome,
     provider: 'direct_watch',

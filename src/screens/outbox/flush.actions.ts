@@ -184,7 +184,7 @@ export class FlushActions {
   private startReads(owner: TrainingOwner, { syncedCount, healthSyncedCount }: SyncFlushResult): void {
     const { app } = this
     if (syncedCount > healthSyncedCount) app.reads.refreshTrainingData({ force: true })
-    app.directWatch.ackDirectWatchRawCachesAfterQueueFlush(owner.isCurrent).catch(() => {})
+    app.directWatch.background.ackDirectWatchRawCachesAfterQueueFlush(owner.isCurrent).catch(() => {})
     const showsHealth = HEALTH_SCREENS.has(app.state.selectedScreen)
     if (showsHealth && healthSyncedCount > 0) app.refresh.refreshData(true)
   }

@@ -5,19 +5,22 @@ import {
   getDirectWatchSyncCoordinatorStatus,
   getDirectWatchSyncServiceStatus,
 } from '../../integrations/direct-watch/plugin'
-import type { DirectWatchSessionPacket, DirectWatchSessionStatus } from '../../types/direct-watch'
+import type {
+  DirectWatchSessionPacket,
+  DirectWatchSessionStatus,
+} from '../../integrations/direct-watch/result-records'
 import type { MobileApp } from '../app/mobile-app'
 
 const KEPT_PACKETS = 8
 
 /** Follows the native link to the watch, which runs on its own while the page sleeps. */
 export function listenToDirectWatch(app: MobileApp): void {
-  app.directWatch.syncDirectWatchNativeCoordinatorConfig()
+  app.directWatch.service.syncDirectWatchNativeCoordinatorConfig()
   addDirectWatchPacketListener(packet => showPacket(app, packet))
   addDirectWatchSessionListener(session => showSession(app, session))
   addDirectWatchSyncRequestListener(request => {
     // Never inside the plugin's delivery of its event.
-    setTimeout(() => app.directWatch.handleDirectWatchNativeSyncRequest(request))
+    setTimeout(() => app.directWatch.background.handleDirectWatchNativeSyncRequest(request))
   })
   getDirectWatchSyncServiceStatus().then(
     serviceStatus => app.updateDirectWatchDiagnostic({ serviceStatus }),

@@ -1,37 +1,25 @@
-import type { DirectWatchSyncRequest } from '../../integrations/direct-watch/plugin'
-import type { DirectWatchDailySyncPayload, DirectWatchDayReadResult } from '../../types/direct-watch'
-import type { SubmitOutcome } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
-import type { SubmitOptions } from '../outbox/submit.actions'
+import { WatchBackgroundActions } from './background.actions'
+import { WatchHistoryActions } from './history.actions'
+import { WatchServiceActions } from './service.actions'
+import { WatchSetupActions } from './setup.actions'
 
 /** The door to everything about the direct link to a watch. */
 export class DirectWatchActions {
+  /** One exchange with the watch goes on at a time. */
+  directWatchServiceSyncInFlight = false
   directWatchHistorySyncInFlight = false
   directWatchNativeSyncInFlight = false
-  directWatchServiceSyncInFlight = false
 
-  constructor(readonly app: MobileApp) {}
+  readonly setup: WatchSetupActions
+  readonly service: WatchServiceActions
+  readonly history: WatchHistoryActions
+  readonly background: WatchBackgroundActions
 
-  startDirectWatchAutoSync(): void {}
-  async syncDirectWatchNativeCoordinatorConfig(): Promise<void> {}
-  async handleDirectWatchNativeSyncRequest(_request: DirectWatchSyncRequest): Promise<void> {}
-  async readDirectWatchDailyWithServiceSession(
-    _entryDate: string,
-    _deviceId: string,
-  ): Promise<DirectWatchDayReadResult> {
-    return { payload: null, payloadError: null, serviceBusy: false, serviceOk: false, serviceResult: null }
+  constructor(app: MobileApp) {
+    this.setup = new WatchSetupActions(app)
+    this.service = new WatchServiceActions(app)
+    this.history = new WatchHistoryActions(app)
+    this.background = new WatchBackgroundActions(app)
   }
-  async submitDirectWatchSyncPayload(
-    _payload: DirectWatchDailySyncPayload,
-    _options: SubmitOptions,
-  ): Promise<SubmitOutcome> {
-    return 'skipped'
-  }
-  formatDirectWatchDailySyncResultMessage(
-    _payload: DirectWatchDailySyncPayload,
-    _serviceResult: DirectWatchDayReadResult['serviceResult'],
-  ): string {
-    return ''
-  }
-  async ackDirectWatchRawCachesAfterQueueFlush(_isCurrent: () => boolean): Promise<void> {}
 }
