@@ -33,10 +33,14 @@ test.each([
   [503, new MobileApiError('Ошибка API 503', 503), 503],
   [
     () => Response.json({ message: 'Session expired or invalid' }, { status: 401 }),
-    new MobileApiError('Сессия истекла. Войдите снова.', 401),
+    new MobileApiError('Сессия истекла. Войдите снова.', 401, 'Session expired or invalid'),
     401,
   ],
-  [() => new Response('Not Found', { status: 404 }), new MobileApiError('Данные не найдены.', 404), 404],
+  [
+    () => new Response('Not Found', { status: 404 }),
+    new MobileApiError('Данные не найдены.', 404, 'Not Found'),
+    404,
+  ],
   [() => Promise.reject(new TypeError('Failed to fetch')), new MobileApiError('Failed to fetch', null), null],
 ])('an answer of %j ends the request and is reported once', async (answer, ending, status) => {
   answerRequests({ 'GET /day?date=1': answer })

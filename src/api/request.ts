@@ -12,6 +12,8 @@ export class MobileApiError extends Error {
     message: string,
     /** Null when no answer came: no address, no connection, time-out, cancellation. */
     readonly statusCode: number | null,
+    /** The server's own words, before they were put into the user's. */
+    readonly serverText = message,
   ) {
     super(message)
   }
@@ -78,7 +80,8 @@ export class ServerConnection {
     })
     if (!response.ok) {
       report(response.status)
-      throw new MobileApiError(await readErrorMessage(response), response.status)
+      const text = await readErrorText(response)
+      throw new MobileApiError(translateApiErrorMessage(text), response.status, text)
     }
     try {
       const answer: unknown = response.status === 204 ? undefined : await response.json()
@@ -161,10 +164,9 @@ async function fetchHead(
 }
 
 /** The server's own message where it sends one, else whatever it did send. */
-export async function readErrorMessage(response: Response): Promise<string> {
+async function readErrorText(response: Response): Promise<string> {
   const text = (await response.text()).trim()
-  if (!text) return `Ошибка API ${response.status}`
-  return translateApiErrorMessage(readMessageField(text) || text)
+  return readMessageField(text) || text || `Ошибка API ${response.status}`
 }
 
 function readMessageField(text: string): string {

@@ -34,6 +34,11 @@ export interface NutritionRecipeContent {
   provenance: NutritionRecipeProvenance
 }
 
+/** What is sent to make a recipe or its next version. */
+export interface NutritionRecipeDraft extends NutritionRecipeContent {
+  allergensConfirmed: boolean
+}
+
 export interface NutritionRecipeVersion extends NutritionRecipeContent {
   id: string
   recipeId: string
@@ -90,4 +95,48 @@ export interface NutritionRecipeSelectionSnapshot extends NutritionRecipeContent
   verifiedByRole: 'coach' | 'admin'
   calculationVersion: string
   portion: NutritionRecipePortion
+}
+
+/** A recipe as it stands in the editor: numbers and the date stay as typed. */
+export interface NutritionRecipeEditor {
+  /** The kitchen that it was opened for; it is shown and written there alone. */
+  canteenId: string
+  mode: 'create' | 'revise'
+  recipeId: string | null
+  /** The newest version when the editor was opened; 0 for a new recipe. */
+  expectedVersion: number
+  name: string
+  yieldGrams: string
+  /** Separated by commas. */
+  allergens: string
+  allergensConfirmed: boolean
+  ingredients: NutritionRecipeIngredientEditor[]
+  /** An empty text is an unknown value. */
+  nutrientsPer100g: Record<NutritionNutrientKey, string>
+  sourceName: string
+  sourceReference: string
+  sourceType: NutritionRecipeSourceType
+  /** As a date-time field writes it. */
+  checkedAt: string
+  evidenceIngredients: boolean
+  evidenceAllergens: boolean
+  evidenceNutrientKeys: NutritionNutrientKey[]
+}
+
+export interface NutritionRecipeIngredientEditor {
+  allergens: string
+  amountGrams: string
+  id: string
+  name: string
+}
+
+/** One portion of one version, as the server works it out. */
+export interface NutritionRecipePortionPreview {
+  error: string | null
+  isLoading: boolean
+  /** As typed. */
+  portionGrams: string
+  recipeId: string
+  recipeVersionId: string
+  selection: NutritionRecipeSelectionSnapshot | null
 }

@@ -43,6 +43,14 @@ export interface PersonalNutritionPlan {
   archivedAt: string | null
 }
 
+/** The personal plans of seven days, for the role that asked. */
+export interface NutritionPlanWeek {
+  athleteId: string
+  startDate: string
+  role: 'coach' | 'admin' | 'athlete'
+  days: { date: string; plan: PersonalNutritionPlan | null }[]
+}
+
 export function publishedPersonalNutrition(
   plan: PersonalNutritionPlan | null | undefined,
 ): PublishedPersonalNutrition | null {

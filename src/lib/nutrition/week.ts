@@ -1,12 +1,7 @@
+import type { NutritionWeekIdentity } from '../../types/nutrition-week'
 import { addDays, normalizeDateValue } from '../dates'
 
-export interface NutritionWeekWorkspace {
-  athleteId: string
-  canteenId: string
-  startDate: string
-}
-
-export const nutritionWeekKey = (week: NutritionWeekWorkspace): string =>
+export const nutritionWeekKey = (week: NutritionWeekIdentity): string =>
   JSON.stringify([week.athleteId, week.canteenId, week.startDate])
 
 const DAYS_OF_WEEK = 7

@@ -36,14 +36,14 @@ function openSectionsAround(field: EventTarget | null): void {
 /** A phone may end a hidden page without another word. */
 function storeTypedNutrition(app: MobileApp): void {
   app.nutrition.draftStore.persistNutritionDrafts(true)
-  app.nutrition.persistNutritionWeek()
+  app.nutrition.week.persistNutritionWeek()
 }
 
 function resumeOnline(app: MobileApp): void {
   app.updateInBackground({ isOnline: true, message: 'Интернет появился' })
   const { section, selectedCanteenId } = app.nutrition.nutritionRecipeUi
   if (app.state.selectedScreen === 'nutrition' && section === 'recipes' && selectedCanteenId) {
-    app.nutrition.refreshNutritionRecipeCatalog(selectedCanteenId, true)
+    app.nutrition.recipes.refreshNutritionRecipeCatalog(selectedCanteenId, true)
   }
   app.queue.tryFlushQueue().finally(() => {
     app.reads.refreshTrainingData({ force: true })

@@ -65,7 +65,7 @@ function switchScreen(app: MobileApp, target: string): void {
 
 function startReadsOfScreen(app: MobileApp, screen: ScreenId): void {
   if (screen === 'watches') app.deviceHealth.refreshWatchSourceResolution()
-  else if (screen === 'nutrition') app.nutrition.refreshNutritionData(true)
+  else if (screen === 'nutrition') app.nutrition.day.refreshNutritionData(true)
   else if (screen !== 'calendar') app.reads.refreshTrainingData()
   app.reads.readShownHistory()
 }

@@ -1,5 +1,18 @@
-import type { NutritionWeekWorkspace } from '../../lib/nutrition/week'
-import type { NutritionRecipeCatalog } from '../../types/nutrition-recipe'
+import type { NutritionImportPreview } from '../../lib/nutrition/menu-table'
+import type { NutritionPlanWeek } from '../../lib/nutrition/personal-plan'
+import type { NutritionMutationIntent } from '../../types/nutrition'
+import type {
+  NutritionRecipeCatalog,
+  NutritionRecipeEditor,
+  NutritionRecipePortionPreview,
+} from '../../types/nutrition-recipe'
+import type {
+  NutritionWeek,
+  NutritionWeeklyTemplate,
+  NutritionWeekWorkspace,
+} from '../../types/nutrition-week'
+
+export type NutritionSection = 'orders' | 'recipes' | 'week' | 'plan-week'
 
 /** A canteen's recipes as the screens have them; a copy from the phone is for reading alone. */
 export interface NutritionRecipeCatalogView {
@@ -8,17 +21,85 @@ export interface NutritionRecipeCatalogView {
   source: 'cache' | 'network'
 }
 
-export interface NutritionRecipeUiState {
-  /** By canteen. */
-  catalogs: ReadonlyMap<string, NutritionRecipeCatalogView>
-  section: 'orders' | 'recipes' | 'week' | 'plan-week'
-  selectedCanteenId: string | null
-  week: { workspace: NutritionWeekWorkspace | null }
+/** The week that a coach plans with a kitchen. */
+export interface NutritionWeekUi {
+  workspace: NutritionWeekWorkspace | null
+  /** The server's week, once it has come. */
+  response: NutritionWeek | null
+  templates: readonly NutritionWeeklyTemplate[]
+  loading: boolean
+  saving: boolean
+  templateName: string
+  selectedTemplateId: string
+  importText: string
+  importPreview: NutritionImportPreview | null
 }
 
+/** The week that a coach has given to an athlete alone. */
+export interface PersonalNutritionWeekUi {
+  athleteId: string | null
+  startDate: string | null
+  response: NutritionPlanWeek | null
+  loading: boolean
+  error: string | null
+}
+
+/** What the nutrition screen has open. It ends with the sign-in and is never stored. */
+export interface NutritionRecipeUiState {
+  section: NutritionSection
+  /** A read of the day's meals is on its way. */
+  isReadingDay: boolean
+  week: NutritionWeekUi
+  personalWeek: PersonalNutritionWeekUi
+  /** By canteen. */
+  catalogs: ReadonlyMap<string, NutritionRecipeCatalogView>
+  editor: NutritionRecipeEditor | null
+  /** The recipe view has an alert line and a status line of its own. */
+  error: string | null
+  message: string | null
+  isMutating: boolean
+  loadingCanteenId: string | null
+  mutationIntent: NutritionMutationIntent | null
+  portionPreview: NutritionRecipePortionPreview | null
+  selectedCanteenId: string | null
+  selectedRecipeId: string | null
+  selectedVersionId: string | null
+}
+
+export const initialNutritionWeekUi = (): NutritionWeekUi => ({
+  workspace: null,
+  response: null,
+  templates: [],
+  loading: false,
+  saving: false,
+  templateName: '',
+  selectedTemplateId: '',
+  importText: '',
+  importPreview: null,
+})
+
+export const initialPersonalNutritionWeek = (): PersonalNutritionWeekUi => ({
+  athleteId: null,
+  startDate: null,
+  response: null,
+  loading: false,
+  error: null,
+})
+
 export const createInitialNutritionRecipeUiState = (): NutritionRecipeUiState => ({
-  catalogs: new Map(),
   section: 'orders',
+  isReadingDay: false,
+  week: initialNutritionWeekUi(),
+  personalWeek: initialPersonalNutritionWeek(),
+  catalogs: new Map(),
+  editor: null,
+  error: null,
+  message: null,
+  isMutating: false,
+  loadingCanteenId: null,
+  mutationIntent: null,
+  portionPreview: null,
   selectedCanteenId: null,
-  week: { workspace: null },
+  selectedRecipeId: null,
+  selectedVersionId: null,
 })

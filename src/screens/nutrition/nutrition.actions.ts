@@ -1,24 +1,65 @@
-import type { NutritionCoachDraft } from '../../types/nutrition-draft'
 import type { MobileApp } from '../app/mobile-app'
-import { createInitialNutritionRecipeUiState } from './nutrition-ui'
+import { CanteenActions } from './canteens/canteens.actions'
+import { DayReadActions } from './day/day-read.actions'
+import { IntakeActions } from './day/intake.actions'
+import { KitchenActions } from './day/kitchen.actions'
+import { createInitialNutritionRecipeUiState, type NutritionRecipeUiState } from './nutrition-ui'
+import { DraftConflictActions } from './order/draft-conflicts.actions'
 import { DraftStoreActions } from './order/draft-store.actions'
 import { DraftActions } from './order/drafts.actions'
+import { OrderActions } from './order/orders.actions'
+import { PersonalWeekActions } from './plan-week/personal-week.actions'
+import { RecipeActions } from './recipes/recipes.actions'
+import { SectionActions } from './sections.actions'
+import { TargetActions } from './targets/targets.actions'
+import { WeekActions } from './week/week.actions'
+import { NutritionWriteActions } from './write.actions'
 
 /** The door to everything about food. */
 export class NutritionActions {
+  /** Whoever changes it draws the page. */
   nutritionRecipeUi = createInitialNutritionRecipeUiState()
   /** Raised by every read of the day's meals: an earlier one that ends later is dropped. */
   nutritionRefreshSequence = 0
   nutritionRecipeCatalogSequence = 0
   nutritionRecipePortionSequence = 0
+  nutritionWeekSequence = 0
   personalNutritionWeekSequence = 0
 
+  readonly sections: SectionActions
+  readonly day: DayReadActions
+  readonly writes: NutritionWriteActions
+  readonly orders: OrderActions
   readonly drafts: DraftActions
   readonly draftStore: DraftStoreActions
+  readonly conflicts: DraftConflictActions
+  readonly kitchen: KitchenActions
+  readonly intake: IntakeActions
+  readonly targets: TargetActions
+  readonly canteens: CanteenActions
+  readonly recipes: RecipeActions
+  readonly week: WeekActions
+  readonly personalWeek: PersonalWeekActions
 
-  constructor(readonly app: MobileApp) {
+  constructor(app: MobileApp) {
+    this.sections = new SectionActions(app)
+    this.day = new DayReadActions(app)
+    this.writes = new NutritionWriteActions(app)
+    this.orders = new OrderActions(app)
     this.drafts = new DraftActions(app)
     this.draftStore = new DraftStoreActions(app)
+    this.conflicts = new DraftConflictActions(app)
+    this.kitchen = new KitchenActions(app)
+    this.intake = new IntakeActions(app)
+    this.targets = new TargetActions(app)
+    this.canteens = new CanteenActions(app)
+    this.recipes = new RecipeActions(app)
+    this.week = new WeekActions(app)
+    this.personalWeek = new PersonalWeekActions(app)
+  }
+
+  changeUi(patch: Partial<NutritionRecipeUiState>): void {
+    this.nutritionRecipeUi = { ...this.nutritionRecipeUi, ...patch }
   }
 
   /** Ends every read for the former user and closes what they had open. */
@@ -26,16 +67,5 @@ export class NutritionActions {
     this.nutritionRecipeCatalogSequence += 1
     this.nutritionRecipePortionSequence += 1
     this.nutritionRecipeUi = createInitialNutritionRecipeUiState()
-  }
-
-  rememberNutritionWeekDraft(_draft: NutritionCoachDraft): void {}
-  persistNutritionWeek(): boolean {
-    return true
-  }
-  async refreshNutritionData(_silent = false): Promise<boolean | null> {
-    return null
-  }
-  async refreshNutritionRecipeCatalog(_canteenId: string, _silent = false): Promise<boolean | null> {
-    return null
   }
 }

@@ -1,7 +1,29 @@
+import { onDateChosen, onEach } from '../../lib/hooks'
 import type { MobileApp } from '../app/mobile-app'
+import { bindCanteenHooks } from './canteens/canteens.hooks'
+import { bindMealMarkHooks } from './day/meal-marks.hooks'
 import { bindCatalogChoiceHooks } from './order/catalog-choice.hooks'
+import { bindOrderHooks } from './order/orders.hooks'
+import { bindPersonalWeekHooks } from './plan-week/personal-week.hooks'
+import { bindRecipeHooks } from './recipes/recipes.hooks'
+import { bindTargetHooks } from './targets/targets.hooks'
+import { bindWeekHooks } from './week/week.hooks'
 
-/** Orders, targets, recipes and the week of food. */
+const BINDERS = [
+  bindCatalogChoiceHooks,
+  bindOrderHooks,
+  bindMealMarkHooks,
+  bindTargetHooks,
+  bindCanteenHooks,
+  bindRecipeHooks,
+  bindWeekHooks,
+  bindPersonalWeekHooks,
+]
+
 export function bindNutritionHooks(app: MobileApp, root: HTMLElement): void {
-  bindCatalogChoiceHooks(app, root)
+  onEach(root, 'data-nutrition-view', 'click', ({ dataset }) =>
+    app.nutrition.sections.switchSection(dataset['nutritionView'] ?? ''),
+  )
+  onDateChosen(root, 'data-nutrition-date', date => app.refresh.updateSelectedDayDate(date, 'nutrition'))
+  for (const bind of BINDERS) bind(app, root)
 }

@@ -1,7 +1,129 @@
-import type { Markup } from '../../lib/markup'
-import { renderScreenToCome } from '../common/screen-to-come.view'
+import { formatDayRelativeLabel } from '../../lib/dates'
+import { html, type Markup } from '../../lib/markup'
+import { getMatchingNutritionDay } from '../../lib/nutrition/day-rules'
+import { isPersonalNutritionId } from '../../lib/nutrition/personal-plan'
+import { getCoachContextAthlete, isCoachRole } from '../../lib/selection'
+import type { NutritionDay } from '../../types/nutrition'
+import type { UserRole } from '../../types/session'
+import { renderAthleteSelectOptions } from '../common/athlete-select.view'
 import type { AppState } from '../common/state'
-import type { NutritionRecipeUiState } from './nutrition-ui'
+import { renderAthleteNutritionDay } from './day/athlete-day.view'
+import { renderCanteenNutritionDay } from './day/canteen-day.view'
+import { renderCoachNutritionDay } from './day/coach-day.view'
+import { renderNoNutritionDay } from './day/empty-day.view'
+import type { NutritionRecipeUiState, NutritionSection } from './nutrition-ui'
+import { renderPersonalNutritionWeek } from './plan-week/personal-week.view'
+import { renderNutritionRecipeCatalogScreen } from './recipes/recipes.view'
+import { renderNutritionWeek } from './week/week.view'
 
-export const renderNutritionScreen = (_state: AppState, _nutritionUi: NutritionRecipeUiState): Markup =>
-  renderScreenToCome()
+const SECTIONS: readonly { id: NutritionSection; label: string; roles: readonly UserRole[] }[] = [
+  { id: 'orders', label: 'День', roles: ['coach', 'admin', 'athlete', 'canteen'] },
+  { id: 'plan-week', label: 'Неделя', roles: ['coach', 'admin', 'athlete'] },
+  { id: 'recipes', label: 'Рецептуры', roles: ['coach', 'admin', 'canteen'] },
+  { id: 'week', label: 'Неделя столовой', roles: ['coach', 'admin'] },
+]
+
+export function renderNutritionScreen(state: AppState, recipeUi: NutritionRecipeUiState): Markup {
+  const role = state.session.user?.role ?? 'athlete'
+  const section = getOpenSection(role, recipeUi.section)
+  const nutrition: NutritionDay | null = getMatchingNutritionDay(
+    state.data.nutrition,
+    role,
+    state.selectedDayDate,
+  )
+  const day = section === 'recipes' ? 'Рецептуры' : formatDayRelativeLabel(state.selectedDayDate)
+  return html`<section class="stack" data-nutrition-screen data-nutrition-role="${state.session.user?.role ?? 'unknown'}">
+    <header class="screen-head">
+      <p class="kicker">Питание · ${day}</p>
+      <h2>${describeTitle(role, section)}</h2>
+      <p class="muted">${describeSection(role, section)}</p>
+    </header>
+    ${renderSectionSwitch(role, section)}
+    ${section === 'orders' && renderNutritionToolbar(state, nutrition)}
+    ${
+      !state.isOnline &&
+      section !== 'recipes' &&
+      html`<p class="note" role="status">Сейчас офлайн: меню доступно для просмотра, но отправка и отметки работают только через сервер.</p>`
+    }
+    ${renderBody(state, recipeUi, section, nutrition)}
+    ${section !== 'recipes' && html`<p class="muted">${describeVersions(role, section)}</p>`}
+  </section>`
+}
+
+/** A section that the role has not stands for the day. */
+function getOpenSection(role: UserRole, section: NutritionSection): NutritionSection {
+  const isOffered = SECTIONS.some(({ id, roles }) => id === section && roles.includes(role))
+  return isOffered ? section : 'orders'
+}
+
+function renderSectionSwitch(role: UserRole, open: NutritionSection): Markup {
+  const offered = SECTIONS.filter(({ roles }) => roles.includes(role))
+  return html`<nav class="segmented" aria-label="Раздел питания" data-nutrition-view-switch>${offered.map(
+    ({ id, label }) =>
+      html`<button class="${id === open && 'is-active'}" type="button" aria-pressed="${String(id === open)}" data-nutrition-view="${id}">${role === 'canteen' && id === 'orders' ? 'Заказы' : label}</button>`,
+  )}</nav>`
+}
+
+/** The day, and for whom or from where its meals come. */
+export function renderNutritionToolbar(state: AppState, nutrition: NutritionDay | null): Markup {
+  const role = state.session.user?.role
+  const hasAthletes = isCoachRole(role) && state.data.athletes.length > 0
+  const canteens = (nutrition?.facilities ?? []).filter(({ id }) => !isPersonalNutritionId(id))
+  const names = canteens.map(({ name }) => name).join(', ')
+  return html`<section class="card fields" aria-label="Выбор дня питания">
+    <label>Дата <input type="date" value="${state.selectedDayDate}" data-nutrition-date></label>
+    ${
+      hasAthletes &&
+      html`<label>Спортсмен <select data-athlete-select>${renderAthleteSelectOptions(
+        state,
+        getCoachContextAthlete(state, null)?.athleteId ?? null,
+      )}</select></label>`
+    }
+    ${
+      !hasAthletes &&
+      (role === 'canteen' || canteens.length > 0) &&
+      html`<p><span class="kicker">${role === 'canteen' ? 'Точка выдачи' : 'Столовая'}</span><br><strong>${names || 'Не назначена'}</strong></p>`
+    }
+  </section>`
+}
+
+function renderBody(
+  state: AppState,
+  recipeUi: NutritionRecipeUiState,
+  section: NutritionSection,
+  nutrition: NutritionDay | null,
+): Markup {
+  if (section === 'plan-week') return renderPersonalNutritionWeek(state, recipeUi.personalWeek)
+  if (section === 'week') return renderNutritionWeek(state, recipeUi)
+  if (section === 'recipes') return renderNutritionRecipeCatalogScreen(state, recipeUi, nutrition)
+  if (!nutrition) return renderNoNutritionDay(state, recipeUi)
+  if (nutrition.role === 'canteen') return renderCanteenNutritionDay(state, nutrition)
+  if (nutrition.role === 'athlete') return renderAthleteNutritionDay(state, nutrition)
+  return renderCoachNutritionDay(state, nutrition, recipeUi)
+}
+
+function describeTitle(role: UserRole, section: NutritionSection): string {
+  if (section === 'recipes') return 'Каталог рецептур'
+  if (section === 'plan-week') return 'Назначенное питание на неделю'
+  if (section === 'week') return 'Неделя столовой'
+  if (role === 'canteen') return 'Заказы столовой'
+  return role === 'athlete' ? 'Моё питание' : 'Рационы команды'
+}
+
+function describeSection(role: UserRole, section: NutritionSection): string {
+  if (section === 'recipes') {
+    return 'Версии блюд, состав, аллергены и подтверждённые исходные данные столовой.'
+  }
+  if (role === 'canteen') {
+    return 'Примите актуальную версию и отдельно отметьте выдачу каждого приёма пищи.'
+  }
+  return role === 'athlete'
+    ? 'Меню, порции и пояснения тренера на выбранный день. Если питание выдаёт столовая, её заказ показан отдельно.'
+    : 'Личные меню спортсменов и отдельные заказы столовой. Назначение и изменение личного меню доступны на сайте KALDRIN.'
+}
+
+function describeVersions(role: UserRole, section: NutritionSection): string {
+  return role === 'canteen' || section === 'week'
+    ? 'После правки отправленного заказа создаётся новая версия, которую столовая принимает заново.'
+    : 'Личный план публикует тренер. Отметки выдачи и приёма пищи доступны только для реальных заказов столовой.'
+}

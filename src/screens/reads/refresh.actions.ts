@@ -113,7 +113,7 @@ export class RefreshActions {
   private readDay(screen: ScreenId): void {
     const { app } = this
     if (screen === 'nutrition') {
-      app.nutrition.refreshNutritionData(true)
+      app.nutrition.day.refreshNutritionData(true)
     } else if (TRAINING_SCREENS.has(screen)) {
       app.reads.refreshTrainingData({ force: true, planMode: 'day' })
       // Their rows would say of everybody that there is no plan.

@@ -19,6 +19,8 @@ const STORAGE_ERRORS: readonly (string | null)[] = [
 
 /** Keeps on the phone what a coach has typed of a menu. */
 export class DraftStoreActions {
+  /** The phone holds an older copy of some menu, and the page has said so. */
+  isUnsafe = false
   #timer: number | null = null
 
   constructor(private readonly app: MobileApp) {}
@@ -50,6 +52,7 @@ export class DraftStoreActions {
       ok,
       refusedKeys = [],
     } = saveNutritionCoachDrafts(nutritionDrafts, session.user.id)
+    this.isUnsafe = !ok
     if (evictedKeys.length > 0) {
       const kept = Object.entries(nutritionDrafts).filter(([draftKey]) => !evictedKeys.includes(draftKey))
       // Past `setQuietly`, which would store them once more.

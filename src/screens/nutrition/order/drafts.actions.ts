@@ -27,7 +27,7 @@ export class DraftActions {
     const captured = captureNutritionCoachDraft(form)
     if (!captured || changedTarget?.matches('[data-nutrition-catalog-recipe]')) return captured
     const draft = changedTarget ? invalidateNutritionDraftConfirmations(captured, changedTarget) : captured
-    if (draft.key.startsWith(WEEK_KEY_PREFIX)) this.app.nutrition.rememberNutritionWeekDraft(draft)
+    if (draft.key.startsWith(WEEK_KEY_PREFIX)) this.app.nutrition.week.rememberNutritionWeekDraft(draft)
     else this.app.setQuietly({ nutritionDrafts: this.withDraft(draft) })
     if (changedTarget?.matches('[data-nutrition-kitchen-restriction]') && hasCatalogChoice(captured)) {
       this.app.render()
@@ -37,7 +37,7 @@ export class DraftActions {
 
   replaceNutritionDraft(draft: NutritionCoachDraft): void {
     if (draft.key.startsWith(WEEK_KEY_PREFIX)) {
-      this.app.nutrition.rememberNutritionWeekDraft(draft)
+      this.app.nutrition.week.rememberNutritionWeekDraft(draft)
       this.app.update({ message: null })
     } else {
       this.app.update({ error: null, message: null, nutritionDrafts: this.withDraft(draft) })
@@ -76,7 +76,7 @@ export class DraftActions {
       message: 'Столовая изменена. Рецептуры и подтверждения нужно выбрать заново.',
       nutritionDrafts: this.withDraft(withdrawAllNutritionConfirmations(draft)),
     })
-    this.app.nutrition.refreshNutritionRecipeCatalog(draft.canteenId, true)
+    this.app.nutrition.recipes.refreshNutritionRecipeCatalog(draft.canteenId, true)
   }
 
   /** Takes a dish from the canteen's catalog, or gives it back to the coach. */

@@ -69,7 +69,7 @@ export class PlanEditActions {
     }
     if (!write.operation.isInView()) return
     this.readDayAgain(plan, ['plans', 'execution', 'prescriptionChanges'])
-    app.nutrition.refreshNutritionData(true)
+    app.nutrition.day.refreshNutritionData(true)
   }
 
   /** Calls one session off, or on again. */

@@ -1,0 +1,71 @@
+import type { NutritionIntakeStatus } from '../../types/nutrition'
+import { isOneOf } from '../guards'
+import {
+  isNutritionKitchenRestrictionCode,
+  NUTRITION_DAILY_TARGET_CONTEXT_OPTIONS,
+  NUTRITION_KITCHEN_RESTRICTION_LABELS,
+  NUTRITION_MEAL_KIND_LABELS,
+  parseNutritionMealKind,
+} from './vocabulary'
+
+const numberFormat = new Intl.NumberFormat('ru-RU', { maximumFractionDigits: 3 })
+
+/** "72,5" */
+export function formatNutritionNumber(value: unknown): string {
+  return typeof value === 'number' && Number.isFinite(value) ? numberFormat.format(value) : '—'
+}
+
+export const formatNutritionRecipeNutrient = (value: number | null): string => formatNutritionNumber(value)
+
+/** "4 480 г" */
+export function formatNutritionPortion(portionGrams: number): string {
+  return `${formatNutritionNumber(portionGrams)} г`
+}
+
+export function getNutritionMealKindLabel(kind: unknown): string {
+  return NUTRITION_MEAL_KIND_LABELS[parseNutritionMealKind(kind) ?? 'custom']
+}
+
+/** What a meal is called wherever it is shown. */
+export function getNutritionMealTitle({ kind, label }: { kind: unknown; label: string }): string {
+  return label || getNutritionMealKindLabel(kind)
+}
+
+const ORDER_STATUS_LABELS = new Map([
+  ['draft', 'Черновик'],
+  ['sent', 'Отправлено'],
+  ['accepted', 'Принято'],
+  ['superseded', 'Заменено'],
+])
+
+export function getNutritionOrderStatusLabel(status: string): string {
+  return ORDER_STATUS_LABELS.get(status) ?? 'Отменено'
+}
+
+export function getNutritionKitchenRestrictionLabel(code: unknown): string {
+  return isNutritionKitchenRestrictionCode(code)
+    ? NUTRITION_KITCHEN_RESTRICTION_LABELS[code]
+    : 'Неподдерживаемое ограничение — обновите приложение'
+}
+
+/** A kitchen must not cook around a restriction that it cannot read. */
+export function hasUnsupportedNutritionKitchenRestriction(codes: readonly unknown[]): boolean {
+  return !codes.every(isNutritionKitchenRestrictionCode)
+}
+
+export function getNutritionDailyTargetContextLabel(context: unknown): string {
+  return (
+    NUTRITION_DAILY_TARGET_CONTEXT_OPTIONS.find(({ value }) => value === context)?.label ?? 'Другой режим'
+  )
+}
+
+const INTAKE_STATUSES: readonly NutritionIntakeStatus[] = ['full', 'partial', 'none']
+
+export function parseNutritionMealIntakeStatus(value: unknown): NutritionIntakeStatus | null {
+  return isOneOf(INTAKE_STATUSES, value) ? value : null
+}
+
+export function getNutritionIntakeStatusLabel(status: unknown): string {
+  if (status === 'full') return 'Съедено полностью'
+  return status === 'partial' ? 'Съедено частично' : 'Не съедено'
+}

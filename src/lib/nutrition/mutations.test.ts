@@ -1,0 +1,16 @@
+import { expect, it } from 'vitest'
+import { createNutritionDraftPayloadFingerprint, renewNutritionIntent } from './mutations'
+
+it.each([
+  [{}, 'nutrition-draft-v1-2-5465b825-4c6d42b9'],
+  ['abc', 'nutrition-draft-v1-5-b6413aeb-e669909f'],
+])('the fingerprint of %j is the one that phones already hold', (value, fingerprint) => {
+  expect(createNutritionDraftPayloadFingerprint(value)).toBe(fingerprint)
+})
+
+it('a repeat keeps its key, another payload gets a new one', () => {
+  const first = renewNutritionIntent(null, { grams: 150 }, 'order')
+  expect(first.idempotencyKey).toMatch(/^nutrition-order-/)
+  expect(renewNutritionIntent(first, { grams: 150 }, 'order')).toBe(first)
+  expect(renewNutritionIntent(first, { grams: 151 }, 'order').idempotencyKey).not.toBe(first.idempotencyKey)
+})

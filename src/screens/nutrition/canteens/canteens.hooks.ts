@@ -1,0 +1,3 @@
+import type { MobileApp } from '../../app/mobile-app'
+
+export function bindCanteenHooks(_app: MobileApp, _root: HTMLElement): void {}

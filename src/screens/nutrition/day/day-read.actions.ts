@@ -1,0 +1,81 @@
+import { formatDateTime } from '../../../lib/dates'
+import { toFriendlyError } from '../../../lib/friendly-error'
+import { getMatchingNutritionDay } from '../../../lib/nutrition/day-rules'
+import { isCoachRole } from '../../../lib/selection'
+import { normalizeMobileDataSnapshot } from '../../../storage/snapshot'
+import type { MobileApp } from '../../app/mobile-app'
+import type { AppState } from '../../common/state'
+import { beginOperation } from '../../common/user-operation'
+
+/** What a day's meals are read for: an answer for another athlete, day or role has no place on the page. */
+export function describeNutritionDay({
+  selectedAthleteId,
+  selectedDayDate,
+  session,
+}: Pick<AppState, 'selectedAthleteId' | 'selectedDayDate' | 'session'>): string {
+  return JSON.stringify([session.user?.role, selectedAthleteId, selectedDayDate])
+}
+
+export class DayReadActions {
+  /** Raised by each read of its own, for the sign that one is on its way. */
+  private reading = 0
+
+  constructor(private readonly app: MobileApp) {}
+
+  /**
+   * Reads the meals of the chosen day. True: they are fresh. False: the stored ones stay, and the page says why.
+   * Null: a later read, another day or another user has taken its place, and nothing was changed.
+   */
+  async refreshNutritionData(silent = false): Promise<boolean | null> {
+    const { app } = this
+    const { selectedAthleteId, selectedDayDate, session } = app.state
+    if (!session.user) return false
+    app.nutrition.nutritionRefreshSequence += 1
+    const sequence = app.nutrition.nutritionRefreshSequence
+    const operation = beginOperation(app, { describeView: describeNutritionDay, isSilent: silent })
+    const isCurrent = (): boolean =>
+      sequence === app.nutrition.nutritionRefreshSequence && operation.isInView()
+    const showEnd = this.showReading()
+
+    try {
+      const athleteId = isCoachRole(session.user.role) ? selectedAthleteId : null
+      const { nutrition = null } =
+        (await operation.owner.api.loadNutritionDay(selectedDayDate, athleteId)) ?? {}
+      showEnd()
+      if (!isCurrent()) {
+        operation.end()
+        return null
+      }
+      const savedAt = new Date().toISOString()
+      app.changeData(data => normalizeMobileDataSnapshot({ ...data, nutrition, savedAt }))
+      const error = app.nutrition.draftStore.isUnsafe ? app.state.error : null
+      operation.end({ data: app.state.data, error })
+      return true
+    } catch (error) {
+      showEnd()
+      if (!isCurrent()) {
+        operation.end()
+        return null
+      }
+      const { savedAt } = app.state.data
+      const message = savedAt ? `Показано сохранённое меню от ${formatDateTime(savedAt)}` : null
+      operation.end({ error: toFriendlyError(error), message })
+      return false
+    }
+  }
+
+  /** An empty day says whether to wait for it. */
+  private showReading(): () => void {
+    const { app } = this
+    this.reading += 1
+    const reading = this.reading
+    app.nutrition.changeUi({ isReadingDay: true })
+    const { data, selectedDayDate, selectedScreen, session } = app.state
+    const role = session.user?.role ?? 'athlete'
+    const isEmpty = !getMatchingNutritionDay(data.nutrition, role, selectedDayDate)
+    if (selectedScreen === 'nutrition' && isEmpty) app.renderInBackground()
+    return () => {
+      if (reading === this.reading) app.nutrition.changeUi({ isReadingDay: false })
+    }
+  }
+}

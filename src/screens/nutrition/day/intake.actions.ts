@@ -1,0 +1,5 @@
+import type { MobileApp } from '../../app/mobile-app'
+
+export class IntakeActions {
+  constructor(readonly app: MobileApp) {}
+}

@@ -1,0 +1,93 @@
+import { getNutritionCoachOrderById } from '../../../lib/nutrition/day-rules'
+import {
+  attachNutritionConflict,
+  readNutritionDraft,
+  replaceNutritionDraft,
+} from '../../../lib/nutrition/draft-conflicts'
+import { NUTRITION_DRAFT_STORAGE_ERROR } from '../../../lib/nutrition/messages'
+import { createNutritionCoachDraftFromOrder } from '../../../lib/nutrition/order-draft'
+import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
+import type { MobileApp } from '../../app/mobile-app'
+
+/** A menu that somebody else has changed meanwhile: nothing typed is lost, and the coach decides. */
+export class DraftConflictActions {
+  constructor(private readonly app: MobileApp) {}
+
+  /** `isReleased`: the fresh day holds nothing newer, so the draft may be edited again. */
+  attachNutritionDraftConflict(
+    submittedDraft: NutritionCoachDraft,
+    hasFreshNutritionData: boolean,
+    mayRelease = false,
+  ): { draft: NutritionCoachDraft; persisted: boolean; isReleased: boolean } {
+    const { data, nutritionDrafts } = this.app.state
+    const freshDay = hasFreshNutritionData ? data.nutrition : null
+    const conflict = attachNutritionConflict(nutritionDrafts, submittedDraft, freshDay)
+    const isReleased = mayRelease && conflict.isUpToDate
+    const draft = isReleased ? { ...conflict.draft, hasVersionConflict: false } : conflict.draft
+    this.app.setQuietly({ nutritionDrafts: replaceNutritionDraft(conflict.drafts, draft.key, draft) })
+    const persisted = this.app.nutrition.draftStore.persistNutritionDrafts(true, draft.key)
+    return { draft, persisted, isReleased }
+  }
+
+  async refreshNutritionDraftConflict(draftKey: string): Promise<void> {
+    const { app } = this
+    const draft = readNutritionDraft(app.state.nutritionDrafts, draftKey)
+    if (!draft?.hasVersionConflict) {
+      app.update({ error: 'Конфликтный черновик уже изменён. Обновите экран.' })
+      return
+    }
+    const isFresh = await app.nutrition.day.refreshNutritionData(false)
+    if (isFresh === null) return
+    if (!isFresh) {
+      const error =
+        'Не удалось загрузить свежую версию. Черновик сохранён; проверьте соединение и повторите загрузку.'
+      app.updateInBackground({ error, message: null })
+      return
+    }
+    const attached = this.attachNutritionDraftConflict(draft, true, true)
+    app.updateInBackground(describeFreshVersion(attached))
+  }
+
+  /** Gives up what the coach has typed for the version that the server has now. */
+  startNutritionEditAfresh(orderId: string): void {
+    const { app } = this
+    const { data, nutritionDrafts } = app.state
+    const order = getNutritionCoachOrderById(data.nutrition, orderId)?.order
+    const draft = readNutritionDraft(nutritionDrafts, orderId)
+    const isConfirmed =
+      order &&
+      draft?.hasVersionConflict &&
+      draft.conflictServerVersion === order.currentVersion &&
+      order.currentVersion > draft.baseVersion
+    if (!isConfirmed) {
+      app.update({ error: 'Свежая версия рациона не подтверждена. Сначала повторите загрузку.' })
+      return
+    }
+    const fresh = createNutritionCoachDraftFromOrder(order)
+    app.update({
+      error: null,
+      message: 'Открыта свежая версия. Проверьте все изменения и заново подтвердите рацион.',
+      nutritionDrafts: replaceNutritionDraft(nutritionDrafts, orderId, fresh),
+    })
+    app.nutrition.draftStore.persistNutritionDrafts(true)
+  }
+}
+
+function describeFreshVersion(attached: ReturnType<DraftConflictActions['attachNutritionDraftConflict']>): {
+  error: string | null
+  message: string | null
+} {
+  if (!attached.persisted) return { error: NUTRITION_DRAFT_STORAGE_ERROR, message: null }
+  if (attached.isReleased) {
+    return {
+      error: null,
+      message: 'На сервере нет более новой версии. Черновик снова можно править.',
+    }
+  }
+  if (attached.draft.conflictServerVersion === null) {
+    const error =
+      'Свежий заказ для этого черновика пока не найден. Черновик сохранён; повторите загрузку позже.'
+    return { error, message: null }
+  }
+  return { error: null, message: 'Свежая версия загружена. Сравните её с сохранённым черновиком.' }
+}

@@ -1,0 +1,3 @@
+import type { MobileApp } from '../../app/mobile-app'
+
+export function bindRecipeHooks(_app: MobileApp, _root: HTMLElement): void {}
