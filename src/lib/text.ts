@@ -27,6 +27,11 @@ export function formatRussianCount(count: number, one: string, few: string, many
   return many
 }
 
+/** With one full stop, whatever the text ended with: some dates and most reasons bring their own. */
+export function endSentence(text: string): string {
+  return `${text.replace(/[.。]+$/, '')}.`
+}
+
 export function isPositiveNumber(value: unknown): value is number {
   return typeof value === 'number' && Number.isFinite(value) && value > 0
 }

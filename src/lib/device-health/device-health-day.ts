@@ -48,6 +48,18 @@ export function getDirectWatchSummaryForDate(
   return pickBestSummary(state, athleteId, date, summary => summary.provider === 'direct-watch')
 }
 
+/** How many workouts of the day the phone has from the watch; null while it has nothing of that day from it. */
+export function countHeldDirectWatchWorkouts(
+  state: HasSnapshot,
+  athleteId: AthleteId,
+  date: string,
+): number | null {
+  if (!getDirectWatchSummaryForDate(state, athleteId, date)) return null
+  return state.data.deviceWorkouts.filter(
+    workout => workout.provider === 'direct-watch' && workout.entryDate === date && isOf(athleteId, workout),
+  ).length
+}
+
 /** The better summary first: more kinds of data, then the more direct source, then the later sync. */
 export function compareDeviceHealthSummaries(
   left: DeviceHealthDailySummary,

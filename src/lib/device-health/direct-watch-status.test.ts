@@ -1,10 +1,6 @@
 import { expect, it } from 'vitest'
 import type { DirectWatchConfig } from '../../types/device-health'
-import {
-  formatDirectWatchHistoryProgress,
-  formatDirectWatchServiceStatusLabel,
-  getDirectWatchServiceStatusKind,
-} from './direct-watch-status'
+import { formatDirectWatchServiceStatusLabel, getDirectWatchServiceStatusKind } from './direct-watch-status'
 import { getLatestDirectWatchConfigSyncAt, getLatestDirectWatchSyncAt } from './watch-sync-time'
 
 const [EARLY, LATE, LATEST] = ['2025-03-10T08:00:00Z', '2025-03-10T09:00:00Z', '2025-03-10T10:00:00Z']
@@ -43,24 +39,4 @@ it.each<[Partial<DirectWatchConfig>, status: { running: boolean } | null, kind: 
 ])('the watch with %o and the service with %o is %s: %s', (fields, status, kind, label) => {
   expect(getDirectWatchServiceStatusKind(configOf(fields), status)).toBe(kind)
   expect(formatDirectWatchServiceStatusLabel(configOf(fields), status)).toBe(label)
-})
-
-it.each<[Partial<DirectWatchConfig>, string]>([
-  [{ lastHistorySyncStatus: 'running', lastHistorySyncCompletedDays: 4 }, '4/30'],
-  [
-    {
-      lastHistorySyncStatus: 'running',
-      lastHistorySyncSuccessDays: 13,
-      lastHistorySyncAvailableDays: 12,
-    },
-    '12/12',
-  ],
-  [{ lastHistorySyncStatus: 'completed', lastHistorySyncSuccessDays: 0 }, '30/30'],
-  [
-    { lastHistorySyncStatus: 'partial', lastHistorySyncSuccessDays: 7, lastHistorySyncAvailableDays: 0 },
-    '7/30',
-  ],
-  [{}, '0/30'],
-])('the month of the watch with %o stands at %s', (fields, progress) => {
-  expect(formatDirectWatchHistoryProgress(configOf(fields))).toBe(progress)
 })

@@ -1,12 +1,9 @@
 /** How the link to the athlete's watch stands, in a word or two. */
 import type { DirectWatchConfig } from '../../types/device-health'
-import { isPositiveNumber } from '../text'
 import { getLatestDirectWatchConfigSyncAt } from './watch-sync-time'
 
 /** What the plugin says of its background service; null while nobody has asked it. */
 type ServiceStatus = Record<string, unknown> | null
-
-const HISTORY_DAYS = 30
 
 /** Without word from the service itself, its last note on the phone counts for as long as it promised to run. */
 export function isDirectWatchServiceRunning(config: DirectWatchConfig, status: ServiceStatus): boolean {
@@ -42,6 +39,18 @@ export function formatDirectWatchServiceStatusLabel(
   }
 }
 
+export function formatDirectWatchServiceRuntime(config: DirectWatchConfig, status: ServiceStatus): string {
+  if (isDirectWatchServiceRunning(config, status)) return 'Погода и данные обновляются в фоне.'
+  switch (getDirectWatchServiceStatusKind(config, status)) {
+    case 'setup':
+      return 'Сначала выберите часы и сохраните ключ.'
+    case 'error':
+      return 'Последняя синхронизация не завершилась. Можно повторить запуск.'
+    default:
+      return 'Служба остановлена. Для времени и погоды запустите синхронизацию.'
+  }
+}
+
 /** What the link itself says of a failure is for engineers. */
 export function formatDirectWatchUserError(message: string | null): string | null {
   if (!message) return null
@@ -57,25 +66,3 @@ const USER_ERRORS: readonly [signs: string[], said: string][] = [
   [['auth'], 'Часы не прошли авторизацию. Проверьте ключ и подключение часов.'],
   [['crc'], 'Часы отдали повреждённый пакет данных. Повторите синхронизацию рядом с телефоном.'],
 ]
-
-/** "7/12": how many days of the last month the phone has from the watch, of those that the watch still holds. */
-export function formatDirectWatchHistoryProgress(config: DirectWatchConfig): string {
-  const total = Math.max(1, config.lastHistorySyncTotalDays ?? HISTORY_DAYS)
-  const read = Math.min(total, config.lastHistorySyncSuccessDays ?? 0)
-  const { lastHistorySyncAvailableDays: days } = config
-  const available = isPositiveNumber(days) ? days : null
-  switch (config.lastHistorySyncStatus) {
-    case 'running':
-      return available
-        ? `${Math.min(read, available)}/${available}`
-        : `${Math.min(total, config.lastHistorySyncCompletedDays ?? 0)}/${total}`
-    case 'completed':
-      return `${read || total}/${total}`
-    case 'partial':
-      return `${read}/${available ?? total}`
-    case 'error':
-      return 'ошибка'
-    case null:
-      return `0/${HISTORY_DAYS}`
-  }
-}

@@ -6,7 +6,11 @@ import {
 import { classifyHealthSyncFailure } from '../../integrations/health-sync-failure'
 import type { HealthSyncOutcome } from '../../integrations/health-sync-reliability'
 import { logWatchSourceFailure, logWatchSourceResolutionDecision } from '../../integrations/watch-source-log'
-import { formatDirectWatchDailySyncResultMessage } from '../../lib/device-health/direct-watch-results'
+import { countHeldDirectWatchWorkouts } from '../../lib/device-health/device-health-day'
+import {
+  DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE,
+  formatDirectWatchDailySyncResultMessage,
+} from '../../lib/device-health/direct-watch-results'
 import {
   assertAutoDeviceHealthPayloadHasData,
   formatAutoDeviceHealthSyncError,
@@ -14,12 +18,7 @@ import {
 } from '../../lib/device-health/health-sync-errors'
 import { resolvePreferredWatchSource } from '../../lib/device-health/watch-source-resolution'
 import type { WatchSourceResolution } from '../../types/device-health'
-import {
-  DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE,
-  getSyncOutcome,
-  type SyncRun,
-  type SyncRunEnd,
-} from './sync-run'
+import { getSyncOutcome, type SyncRun, type SyncRunEnd } from './sync-run'
 import { gatherWatchSourceEvidence, type WatchSourceEvidence } from './watch-source.actions'
 
 /** Tries the sources in the order that promises most; the first that holds anything of the day decides. */
@@ -76,7 +75,9 @@ async function readWatch(
   const options = { silent: true, isCurrent: run.isCurrent }
   const outcome = getSyncOutcome([await directWatch.service.submitDirectWatchSyncPayload(payload, options)])
   await run.readAgain()
-  const message = formatDirectWatchDailySyncResultMessage(payload, serviceResult)
+  const { state } = run.app
+  const held = countHeldDirectWatchWorkouts(state, state.session.user?.athleteId, run.entryDate)
+  const message = formatDirectWatchDailySyncResultMessage(payload, serviceResult, held)
   return {
     outcome,
     provider: 'direct_watch',

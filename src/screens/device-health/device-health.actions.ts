@@ -1,18 +1,14 @@
 import { isAppleHealthRuntime } from '../../integrations/apple-health'
 import { isAutomaticTrigger } from '../../integrations/health-sync-reliability'
 import { todayValue } from '../../lib/dates'
+import { DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE } from '../../lib/device-health/direct-watch-results'
 import { getHealthSyncProviderLabel } from '../../lib/device-health/sync-report-texts'
 import type { HealthSyncProvider, HealthSyncTrigger } from '../../types/device-health'
 import type { MobileApp } from '../app/mobile-app'
 import { runAndroidSync } from './android-run'
 import { runAppleHealthSync } from './apple-health-run'
 import { beginHealthSyncRecord, decideHealthSync, recordRefusal } from './sync-record'
-import {
-  type DeviceHealthSyncResult,
-  DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE,
-  SyncRun,
-  type SyncRunEnd,
-} from './sync-run'
+import { type DeviceHealthSyncResult, SyncRun, type SyncRunEnd } from './sync-run'
 import { WatchSourceActions } from './watch-source.actions'
 
 const HEALTH_SYNC_RELIABILITY_START_DELAY_MS = 2000

@@ -19,8 +19,6 @@ export interface SyncRunEnd extends DeviceHealthSyncResult {
   said: Partial<Pick<AppState, 'error' | 'message'>>
 }
 
-export const DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE =
-  'Часы уже синхронизируются. Данные обновятся автоматически.'
 const NOT_SYNCED = 'Не удалось синхронизировать'
 
 /**

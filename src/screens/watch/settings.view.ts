@@ -2,8 +2,8 @@
 import { isAppleHealthRuntime } from '../../integrations/apple-health'
 import { isDirectWatchRuntime } from '../../integrations/direct-watch/plugin'
 import { formatDateTime } from '../../lib/dates'
+import { getDirectWatchHistorySyncProgress } from '../../lib/device-health/direct-watch-history'
 import {
-  formatDirectWatchHistoryProgress,
   formatDirectWatchServiceStatusLabel,
   getDirectWatchServiceStatusKind,
 } from '../../lib/device-health/direct-watch-status'
@@ -45,7 +45,7 @@ function describeDirectWatch({ directWatchDiagnostic: { serviceStatus } }: AppSt
     deviceName ?? (deviceId ? 'часы выбраны' : 'часы не выбраны'),
     formatDirectWatchServiceStatusLabel(config, serviceStatus),
     syncedAt ? formatDateTime(syncedAt) : 'ещё не было',
-    hasHistory && `история ${formatDirectWatchHistoryProgress(config)}`,
+    hasHistory && `история ${getDirectWatchHistorySyncProgress(config).label}`,
   ]
   return {
     kind: getDirectWatchServiceStatusKind(config, serviceStatus),

@@ -1,0 +1,119 @@
+/** How far the reading of the last thirty days has come. */
+import type { DirectWatchConfig } from '../../types/device-health'
+import { formatDate, formatDateTime } from '../dates'
+import { endSentence } from '../text'
+import { formatDirectWatchUserError } from './direct-watch-status'
+
+export const DIRECT_WATCH_HISTORY_SYNC_DAYS = 30
+
+export interface DirectWatchHistorySyncProgress {
+  buttonLabel: string
+  detail: string
+  /** "7/12" */
+  label: string
+  /** A whole number from 0 to 100. */
+  percent: string
+  statusKind: 'completed' | 'error' | 'idle' | 'partial' | 'running'
+}
+
+export function getDirectWatchHistorySyncProgress(config: DirectWatchConfig): DirectWatchHistorySyncProgress {
+  switch (config.lastHistorySyncStatus) {
+    case 'running':
+      return describeRunning(config)
+    case 'completed':
+      return describeCompleted(config)
+    case 'partial':
+      return describePartial(config)
+    case 'error':
+      return {
+        buttonLabel: 'Повторить историю 30 дней',
+        detail:
+          formatDirectWatchUserError(config.lastHistorySyncError) ??
+          'Последняя попытка не получила данные с часов.',
+        label: 'ошибка',
+        percent: '0',
+        statusKind: 'error',
+      }
+    case null:
+      return {
+        buttonLabel: 'Считать историю 30 дней',
+        detail: 'При первом подключении загрузим сегодня, вчера и ещё 28 дней назад.',
+        label: '0/30',
+        percent: '0',
+        statusKind: 'idle',
+      }
+  }
+}
+
+function describeRunning(config: DirectWatchConfig): DirectWatchHistorySyncProgress {
+  const { available, completed, found, success, total } = readDays(config)
+  const all = available || total
+  const done = available ? Math.min(success, available) : completed
+  const { lastHistorySyncCurrentDate: date } = config
+  return {
+    buttonLabel: 'Синхронизация идёт',
+    detail: date
+      ? `${endSentence(`Сейчас читаем ${formatDate(date)}`)} Загружено ${done}/${all}.${found}`
+      : `Читаем последние ${total} дней.${found}`,
+    label: `${done}/${all}`,
+    percent: toPercent(done, all),
+    statusKind: 'running',
+  }
+}
+
+function describeCompleted(config: DirectWatchConfig): DirectWatchHistorySyncProgress {
+  const { success, total } = readDays(config)
+  const { lastHistorySyncedAt: syncedAt } = config
+  return {
+    buttonLabel: 'Обновить историю 30 дней',
+    detail: syncedAt
+      ? `Последняя полная загрузка: ${formatDateTime(syncedAt)}.`
+      : 'История за 30 дней загружена.',
+    label: `${success || total}/${total}`,
+    percent: '100',
+    statusKind: 'completed',
+  }
+}
+
+/** A watch that no longer holds every day has given all it can. */
+function describePartial(config: DirectWatchConfig): DirectWatchHistorySyncProgress {
+  const { available, found, success, total } = readDays(config)
+  const all = available || total
+  const done = Math.min(success, all)
+  const label = `${done}/${all}`
+  if (available && done === available) {
+    return {
+      buttonLabel: 'Проверить историю снова',
+      detail: `Загружены все доступные дни: ${label}.${found}`,
+      label,
+      percent: '100',
+      statusKind: 'completed',
+    }
+  }
+  const error = formatDirectWatchUserError(config.lastHistorySyncError)
+  const end = error ? `Последняя ошибка: ${error}` : 'Можно повторить, чтобы добрать пропуски.'
+  return {
+    buttonLabel: 'Дочитать историю',
+    detail: `Загружено ${label}.${found} ${end}`,
+    label,
+    percent: toPercent(done, all),
+    statusKind: 'partial',
+  }
+}
+
+function readDays(config: DirectWatchConfig) {
+  const total = Math.max(1, config.lastHistorySyncTotalDays ?? DIRECT_WATCH_HISTORY_SYNC_DAYS)
+  const available = config.lastHistorySyncAvailableDays
+  return {
+    available,
+    /** By position: a day that the watch does not hold counts as passed. */
+    completed: Math.min(total, config.lastHistorySyncCompletedDays ?? 0),
+    found: available === null ? '' : ` Часы нашли данные за ${available} из ${total} дней.`,
+    success: Math.min(total, config.lastHistorySyncSuccessDays ?? 0),
+    total,
+  }
+}
+
+function toPercent(done: number, all: number): string {
+  return String(Math.round((done / all) * 100))
+}
