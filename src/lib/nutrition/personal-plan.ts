@@ -1,4 +1,5 @@
 import type { NutritionMeal } from '../../types/nutrition'
+import { isRecord } from '../guards'
 import { formatRussianCount } from '../text'
 
 const PERSONAL_ID_PREFIX = 'athlete-plan:'
@@ -49,6 +50,26 @@ export interface NutritionPlanWeek {
   startDate: string
   role: 'coach' | 'admin' | 'athlete'
   days: { date: string; plan: PersonalNutritionPlan | null }[]
+}
+
+/** The server's answer, without the days that cannot be read; null when it is not the week that was asked for. */
+export function readNutritionPlanWeek(
+  answer: unknown,
+  asked: { athleteId: string; startDate: string; role: string },
+): NutritionPlanWeek | null {
+  if (!isRecord(answer) || !Array.isArray(answer['days'])) return null
+  const isAsked = Object.entries(asked).every(([field, value]) => answer[field] === value)
+  if (!isAsked) return null
+  return { ...(answer as unknown as NutritionPlanWeek), days: answer['days'].filter(isReadableDay) }
+}
+
+function isReadableDay(day: unknown): boolean {
+  if (!isRecord(day)) return false
+  const plan = day['plan'] ?? null
+  if (!isRecord(plan)) return plan === null
+  const published = plan['published'] ?? null
+  if (!isRecord(published)) return published === null
+  return isRecord(published['menu']) && Array.isArray(published['menu']['meals'])
 }
 
 export function publishedPersonalNutrition(

@@ -1,3 +1,5 @@
+import { centreInStrip } from '../common/centre'
+
 /** After a change of tab, keyboards and screen readers go on where the new screen begins. */
 export function focusScreenStart(root: HTMLElement): void {
   const start = findScreenStart(root)
@@ -34,10 +36,7 @@ export function holdFocusIn(panel: HTMLElement): () => void {
 export function showOpenTab(root: HTMLElement): void {
   const bar = root.querySelector('.bottom-nav')
   const tab = bar?.querySelector('[aria-current="page"]')
-  if (!bar || !tab || bar.scrollWidth <= bar.clientWidth) return
-  const { left, width } = tab.getBoundingClientRect()
-  const middle = bar.getBoundingClientRect().left + bar.clientWidth / 2
-  bar.scrollLeft += left + width / 2 - middle
+  if (bar && tab) centreInStrip(bar, tab)
 }
 
 function findScreenStart(root: HTMLElement): HTMLElement | null {

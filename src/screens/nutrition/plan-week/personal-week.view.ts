@@ -1,7 +1,69 @@
-import type { Markup } from '../../../lib/markup'
-import { renderScreenToCome } from '../../common/screen-to-come.view'
+import { html, type Markup } from '../../../lib/markup'
+import {
+  formatPersonalNutritionMealCount,
+  type NutritionPlanWeek,
+  publishedPersonalNutrition,
+} from '../../../lib/nutrition/personal-plan'
+import { nutritionWeekDates } from '../../../lib/nutrition/week'
+import { getCoachContextAthlete, isCoachRole } from '../../../lib/selection'
+import { renderAthleteSelectOptions } from '../../common/athlete-select.view'
+import { lockWhileBusy } from '../../common/busy-controls'
+import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
+import { renderDayStrip } from '../day-strip.view'
 import type { PersonalNutritionWeekUi } from '../nutrition-ui'
 
-export const renderPersonalNutritionWeek = (_state: AppState, _week: PersonalNutritionWeekUi): Markup =>
-  renderScreenToCome()
+export function renderPersonalNutritionWeek(state: AppState, week: PersonalNutritionWeekUi): Markup {
+  const { user } = state.session
+  const isCoach = isCoachRole(user?.role)
+  const athleteId = isCoach ? getCoachContextAthlete(state, null)?.athleteId : user?.athleteId
+  if (!athleteId || athleteId !== week.athleteId) {
+    return renderEmpty(
+      'Откройте неделю выбранного спортсмена',
+      'Нажмите «Неделя», чтобы загрузить его опубликованные назначения.',
+    )
+  }
+
+  const startDate = week.startDate ?? state.selectedDayDate
+  return html`<div class="stack" data-nutrition-personal-week>
+    <section class="card fields" aria-label="Выбор недели">
+      <label>Начало недели <input type="date" value="${startDate}" ${lockWhileBusy(state.isBusy)} data-nutrition-personal-week-start></label>
+      ${
+        isCoach &&
+        html`<label>Спортсмен <select ${lockWhileBusy(state.isBusy)} data-nutrition-personal-week-athlete>${renderAthleteSelectOptions(state, week.athleteId)}</select></label>`
+      }
+    </section>
+    <button class="secondary-action" type="button" ${lockWhileBusy(state.isBusy, week.loading || !state.isOnline)} data-nutrition-personal-week-refresh>${week.loading ? 'Загружаю неделю…' : 'Обновить неделю'}</button>
+    ${week.error && html`<p class="note is-error" role="alert">${week.error} Дневной экран по-прежнему доступен.</p>`}
+    <p class="muted">${describeWeek(week, state.isOnline)}</p>
+    ${renderDayStrip(
+      'Назначенное питание по дням',
+      state.selectedDayDate,
+      nutritionWeekDates(startDate).map(date => ({
+        date,
+        hook: html`${lockWhileBusy(state.isBusy)} data-nutrition-personal-day="${date}"`,
+        status: describeDay(week.response, date),
+      })),
+    )}
+    ${isCoach && html`<p class="muted">Черновики и снятые назначения не показаны как действующее меню. Изменение, назначение и история личного плана доступны на сайте KALDRIN в разделе «Питание».</p>`}
+  </div>`
+}
+
+function describeWeek({ error, loading, response }: PersonalNutritionWeekUi, isOnline: boolean): string {
+  if (response) {
+    const isUnverified = error !== null || !isOnline
+    return `Показаны опубликованные назначения тренера. Откройте день, чтобы увидеть блюда, порции, пояснения и отдельные заказы столовой.${
+      isUnverified ? ' Список сохранён только в текущем сеансе; изменения на сервере пока не проверены.' : ''
+    }`
+  }
+  return loading
+    ? 'Проверяю назначения на семь дней.'
+    : 'Неделя ещё не загружена. Подключитесь к интернету и обновите список. Сохранённое меню доступно на дневном экране.'
+}
+
+function describeDay(response: NutritionPlanWeek | null, date: string): string {
+  const day = response?.days.find(candidate => candidate.date === date)
+  if (!day) return 'Нет данных'
+  const published = publishedPersonalNutrition(day.plan)
+  return published ? formatPersonalNutritionMealCount(published.menu.meals.length) : 'Не назначено'
+}

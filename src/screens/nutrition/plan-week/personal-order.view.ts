@@ -1,0 +1,33 @@
+import { formatDate } from '../../../lib/dates'
+import { html, type Markup } from '../../../lib/markup'
+import { getNutritionMealTitle } from '../../../lib/nutrition/formats'
+import { personalNutritionNote } from '../../../lib/nutrition/personal-plan'
+import type { NutritionMeal } from '../../../types/nutrition'
+import { renderNutritionMenuItem } from '../dish.view'
+
+/** A menu that the coach has given to the athlete alone: it is read, and changed elsewhere. */
+export function renderPersonalNutritionOrder(
+  id: string,
+  serviceDate: string,
+  version: number,
+  meals: readonly NutritionMeal[],
+  athleteName?: string | null,
+): Markup {
+  return html`<article class="card" data-nutrition-personal-plan="${id}">
+    <header class="card-head">
+      <p class="kicker">${athleteName || 'План тренера'} · ${formatDate(serviceDate)}</p>
+      <h3>Личное меню</h3>
+      <p>Опубликованная версия ${version}. Блюда и пояснения тренера; действующие заказы столовой показаны отдельно.</p>
+      <span class="chip is-good">Назначено спортсмену</span>
+    </header>
+    ${meals.map(renderMeal)}
+  </article>`
+}
+
+function renderMeal(meal: NutritionMeal): Markup {
+  return html`<section class="meal stack">
+    <header class="card-head"><p class="kicker">${meal.serviceTime}</p><h4>${getNutritionMealTitle(meal)}</h4></header>
+    <ul class="rows">${meal.items.map(item => renderNutritionMenuItem(item))}</ul>
+    ${meal.note && html`<p class="quote">${personalNutritionNote(meal.note)}</p>`}
+  </section>`
+}
