@@ -101,14 +101,14 @@ export function parseNullableNutritionVersion(value: string | undefined): number
   return Number.isInteger(version) && version > 0 ? version : null
 }
 
-function findAll<Found extends HTMLElement = HTMLElement>(scope: HTMLElement, hook: string): Found[] {
+export function findAll<Found extends HTMLElement = HTMLElement>(scope: HTMLElement, hook: string): Found[] {
   return [...scope.querySelectorAll<Found>(`[${hook}]`)]
 }
 
-function readValue(scope: HTMLElement, selector: string): string {
+export function readValue(scope: HTMLElement, selector: string): string {
   return scope.querySelector<HTMLInputElement>(selector)?.value ?? ''
 }
 
-function isTicked(scope: HTMLElement, selector: string): boolean {
+export function isTicked(scope: HTMLElement, selector: string): boolean {
   return scope.querySelector<HTMLInputElement>(selector)?.checked ?? false
 }

@@ -28,6 +28,14 @@ export const NUTRITION_RECIPE_NUTRIENT_MAXIMUMS: Readonly<Record<NutritionNutrie
   sodiumMg: 1_000_000,
 }
 
+/** A record of all nutrients, in their order. */
+export function mapNutritionNutrients<Result>(
+  build: (key: NutritionNutrientKey) => Result,
+): Record<NutritionNutrientKey, Result> {
+  const entries = NUTRITION_RECIPE_NUTRIENT_KEYS.map(key => [key, build(key)])
+  return Object.fromEntries(entries) as Record<NutritionNutrientKey, Result>
+}
+
 /** Names the arithmetic below: whoever changes it gives it another name. */
 export const NUTRITION_RECIPE_CALCULATION_VERSION = 'portion-v1'
 
@@ -47,14 +55,7 @@ export function calculateNutritionPortion(
   return {
     portionGrams,
     calculationVersion: NUTRITION_RECIPE_CALCULATION_VERSION,
-    nutrients: {
-      energyKcal: calculate(nutrientsPer100g.energyKcal),
-      proteinG: calculate(nutrientsPer100g.proteinG),
-      carbohydrateG: calculate(nutrientsPer100g.carbohydrateG),
-      fatG: calculate(nutrientsPer100g.fatG),
-      fiberG: calculate(nutrientsPer100g.fiberG),
-      sodiumMg: calculate(nutrientsPer100g.sodiumMg),
-    },
+    nutrients: mapNutritionNutrients(key => calculate(nutrientsPer100g[key])),
     completeness: missingNutrients.length === 0 ? 'complete' : 'incomplete',
     missingNutrients,
     missingRequiredNutrients: NUTRITION_RECIPE_REQUIRED_NUTRIENT_KEYS.filter(isMissing),

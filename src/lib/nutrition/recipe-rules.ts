@@ -11,16 +11,17 @@ import {
 } from './shapes'
 import { isNutritionRecipeSourceType } from './vocabulary'
 
-const MOST_INGREDIENTS = 100
+export const MOST_RECIPE_INGREDIENTS = 100
 const MOST_ALLERGENS = 30
-const LONGEST_NAME = 160
-const HEAVIEST_GRAMS = 100_000
+export const LONGEST_RECIPE_NAME = 160
+export const LONGEST_RECIPE_REFERENCE = 500
+export const HEAVIEST_RECIPE_GRAMS = 100_000
 
 /** Names what is wrong with the content of a recipe; nothing when it may be kept. */
 export function validateNutritionRecipeDraft(input: unknown): string[] {
   if (!isRecord(input)) return ['shape']
   return [
-    ...unless(isLocalBoundedText(input.name, 1, LONGEST_NAME), 'name'),
+    ...unless(isLocalBoundedText(input.name, 1, LONGEST_RECIPE_NAME), 'name'),
     ...unless(isGrams(input.yieldGrams, 1), 'yieldGrams'),
     ...validateIngredients(input.ingredients),
     ...unless(isLocalRecipeTextList(input.allergens, MOST_ALLERGENS), 'allergens'),
@@ -64,7 +65,7 @@ function readComparableTexts(list: unknown): string[] {
 }
 
 function validateIngredients(ingredients: unknown): string[] {
-  if (!Array.isArray(ingredients) || ingredients.length < 1 || ingredients.length > MOST_INGREDIENTS) {
+  if (!Array.isArray(ingredients) || ingredients.length < 1 || ingredients.length > MOST_RECIPE_INGREDIENTS) {
     return ['ingredients']
   }
   const ids = new Set<unknown>()
@@ -76,7 +77,7 @@ function validateIngredients(ingredients: unknown): string[] {
     ids.add(id)
     return [
       ...unless(isLocalBoundedText(id, 1, 100) && isNew, `${code}.id`),
-      ...unless(isLocalBoundedText(name, 1, LONGEST_NAME), `${code}.name`),
+      ...unless(isLocalBoundedText(name, 1, LONGEST_RECIPE_NAME), `${code}.name`),
       ...unless(isGrams(amountGrams, 0.01), `${code}.amountGrams`),
       ...unless(isLocalRecipeTextList(allergens, MOST_ALLERGENS), `${code}.allergens`),
     ]
@@ -99,9 +100,9 @@ function validateProvenance(provenance: unknown): string[] {
   const { checkedAt, evidenceScope, sourceName, sourceReference, sourceType } = provenance
   return [
     ...unless(isNutritionRecipeSourceType(sourceType), 'provenance.sourceType'),
-    ...unless(isLocalBoundedText(sourceName, 1, LONGEST_NAME), 'provenance.sourceName'),
+    ...unless(isLocalBoundedText(sourceName, 1, LONGEST_RECIPE_NAME), 'provenance.sourceName'),
     ...unless(
-      sourceReference === null || isLocalBoundedText(sourceReference, 1, 500),
+      sourceReference === null || isLocalBoundedText(sourceReference, 1, LONGEST_RECIPE_REFERENCE),
       'provenance.sourceReference',
     ),
     ...unless(isStrictIsoTimestamp(checkedAt), 'provenance.checkedAt'),
@@ -120,7 +121,7 @@ function isEvidenceScope(scope: unknown): boolean {
 }
 
 function isGrams(value: unknown, least: number): boolean {
-  return isLocalAmount(value, least, HEAVIEST_GRAMS) && hasLocalMaximumDecimals(value, 2)
+  return isLocalAmount(value, least, HEAVIEST_RECIPE_GRAMS) && hasLocalMaximumDecimals(value, 2)
 }
 
 function unless(isSound: boolean, code: string): string[] {

@@ -9,6 +9,7 @@ import { DraftStoreActions } from './order/draft-store.actions'
 import { DraftActions } from './order/drafts.actions'
 import { OrderActions } from './order/orders.actions'
 import { PersonalWeekActions } from './plan-week/personal-week.actions'
+import { RecipeWriteActions } from './recipes/recipe-writes.actions'
 import { RecipeActions } from './recipes/recipes.actions'
 import { SectionActions } from './sections.actions'
 import { TargetActions } from './targets/targets.actions'
@@ -38,6 +39,7 @@ export class NutritionActions {
   readonly targets: TargetActions
   readonly canteens: CanteenActions
   readonly recipes: RecipeActions
+  readonly recipeWrites: RecipeWriteActions
   readonly week: WeekActions
   readonly personalWeek: PersonalWeekActions
 
@@ -54,6 +56,7 @@ export class NutritionActions {
     this.targets = new TargetActions(app)
     this.canteens = new CanteenActions(app)
     this.recipes = new RecipeActions(app)
+    this.recipeWrites = new RecipeWriteActions(app)
     this.week = new WeekActions(app)
     this.personalWeek = new PersonalWeekActions(app)
   }

@@ -1,6 +1,5 @@
-import { getMatchingNutritionDay } from '../../lib/nutrition/day-rules'
-import { isPersonalNutritionId } from '../../lib/nutrition/personal-plan'
 import type { MobileApp } from '../app/mobile-app'
+import { getShownRecipeCanteenId } from './recipes/shown-canteen'
 
 /** The way from one view of the nutrition screen to another. */
 export class SectionActions {
@@ -28,13 +27,15 @@ export class SectionActions {
 
   private openRecipes(): void {
     const { nutrition, state } = this.app
-    const role = state.session.user?.role ?? 'athlete'
-    const day = getMatchingNutritionDay(state.data.nutrition, role, state.selectedDayDate)
-    const canteens = (day?.facilities ?? []).filter(({ id }) => !isPersonalNutritionId(id))
-    const { selectedCanteenId } = nutrition.nutritionRecipeUi
-    const isKnown = canteens.some(({ id }) => id === selectedCanteenId)
-    const canteenId = isKnown ? selectedCanteenId : (canteens[0]?.id ?? null)
-    nutrition.changeUi({ error: null, message: null, section: 'recipes', selectedCanteenId: canteenId })
+    const canteenId = getShownRecipeCanteenId(state, nutrition.nutritionRecipeUi)
+    nutrition.changeUi({
+      error: null,
+      // A read that no canteen waits for any more ends without a word.
+      loadingCanteenId: null,
+      message: null,
+      section: 'recipes',
+      selectedCanteenId: canteenId,
+    })
     if (canteenId) nutrition.recipes.refreshNutritionRecipeCatalog(canteenId)
     else this.app.render()
   }

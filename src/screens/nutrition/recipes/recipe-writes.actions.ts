@@ -1,0 +1,148 @@
+import type { MobileApiClient } from '../../../api/client'
+import { MobileApiError } from '../../../api/request'
+import { toFriendlyError } from '../../../lib/friendly-error'
+import { isRecord } from '../../../lib/guards'
+import { NUTRITION_RECIPE_CACHE_WARNING } from '../../../lib/nutrition/messages'
+import { createNutritionMutationId } from '../../../lib/nutrition/mutations'
+import { getLatestNutritionRecipeVersion } from '../../../lib/nutrition/recipe-editor'
+import { isCoachRole } from '../../../lib/selection'
+import type { NutritionRecipe, NutritionRecipeEditor } from '../../../types/nutrition-recipe'
+import type { MobileApp } from '../../app/mobile-app'
+import { isOnline } from '../../common/online'
+import type { NutritionRecipeUiState } from '../nutrition-ui'
+import { getShownRecipeCanteenId } from './shown-canteen'
+
+type RecipeCall = (api: MobileApiClient, idempotencyKey: string) => Promise<unknown>
+
+/** Changes of recipes: one at a time, never queued, and a repeat of the same one is known to the server as such. */
+export class RecipeWriteActions {
+  constructor(private readonly app: MobileApp) {}
+
+  /** Gives back the recipe as the server now has it, or null. The editor closes when it is what was sent. */
+  async runNutritionRecipeMutation(
+    canteenId: string,
+    fingerprint: string,
+    successMessage: string,
+    action: RecipeCall,
+    submitted: NutritionRecipeEditor | null = null,
+  ): Promise<NutritionRecipe | null> {
+    const { nutrition, state } = this.app
+    const { isMutating, mutationIntent } = nutrition.nutritionRecipeUi
+    if (isMutating) return null
+    if (!isOnline(state)) {
+      this.show({ error: 'Офлайн-каталог доступен только для чтения.', message: null })
+      return null
+    }
+    const { user } = state.session
+    if (!user || user.role === 'athlete') return null
+
+    const owner = this.app.captureTrainingOwner()
+    const isRepeated = mutationIntent?.fingerprint === fingerprint
+    const idempotencyKey = isRepeated ? mutationIntent.idempotencyKey : createNutritionMutationId('recipe')
+    const intent = { fingerprint, idempotencyKey }
+    this.show({ error: null, isMutating: true, message: null, mutationIntent: intent })
+    try {
+      const answer = await action(owner.api, idempotencyKey)
+      return owner.isCurrent() ? this.succeed(canteenId, answer, successMessage, submitted) : null
+    } catch (error) {
+      if (owner.isCurrent()) await this.fail(canteenId, error, owner.isCurrent)
+      return null
+    }
+  }
+
+  /** A coach vouches for a version, or takes it out of use. */
+  async transitionNutritionRecipe(
+    action: 'verify' | 'retire',
+    recipeId: string,
+    versionId: string,
+  ): Promise<void> {
+    const { nutrition, state } = this.app
+    const canteenId = getShownRecipeCanteenId(state, nutrition.nutritionRecipeUi)
+    const catalog = nutrition.nutritionRecipeUi.catalogs.get(canteenId ?? '')?.catalog
+    const recipe = catalog?.recipes.find(({ id }) => id === recipeId)
+    const version = recipe?.versions.find(({ id }) => id === versionId)
+    const latest = recipe && getLatestNutritionRecipeVersion(recipe)?.version
+    if (!canteenId || !catalog || !version || !latest) {
+      this.show({ error: 'Версия рецептуры устарела. Обновите каталог.' })
+      return
+    }
+    if (!isCoachRole(state.session.user?.role)) {
+      this.show({ error: 'Это действие доступно только тренеру или администратору.' })
+      return
+    }
+    const { canRetire, canVerify } = catalog.capabilities
+    if (!(action === 'verify' ? canVerify : canRetire)) {
+      this.show({ error: 'Сервер не разрешает это действие.' })
+      return
+    }
+    const question = `Вывести версию ${version.version} «${version.name}» из использования?`
+    if (action === 'retire' && !confirm(question)) return
+
+    await this.runNutritionRecipeMutation(
+      canteenId,
+      JSON.stringify([action, canteenId, recipeId, versionId, latest]),
+      action === 'verify' ? 'Рецептура проверена.' : 'Версия выведена из использования.',
+      (api, key) => api.transitionNutritionRecipe(action, canteenId, recipeId, versionId, latest, key),
+    )
+  }
+
+  private succeed(
+    canteenId: string,
+    answer: unknown,
+    successMessage: string,
+    submitted: NutritionRecipeEditor | null,
+  ): NutritionRecipe | null {
+    const { nutrition, state } = this.app
+    const { capabilities, recipe: written } = isRecord(answer) ? answer : {}
+    const { cacheSaved, view } = nutrition.recipes.mergeNutritionRecipeEnvelope(
+      canteenId,
+      written,
+      capabilities,
+      state.session.user?.id ?? '',
+    )
+    const writtenId = isRecord(written) ? written.id : null
+    const recipe = view.catalog.recipes.find(({ id }) => id === writtenId) ?? null
+    const { editor } = nutrition.nutritionRecipeUi
+    this.end({
+      editor: editor === submitted ? null : editor,
+      error: null,
+      message: cacheSaved ? successMessage : `${successMessage} ${NUTRITION_RECIPE_CACHE_WARNING}`,
+      mutationIntent: null,
+      selectedRecipeId: recipe?.id ?? null,
+      selectedVersionId: (recipe && getLatestNutritionRecipeVersion(recipe)?.id) ?? null,
+    })
+    return recipe
+  }
+
+  /** What was typed stays, and its next try is the same write to the server. */
+  private async fail(canteenId: string, error: unknown, isCurrent: () => boolean): Promise<void> {
+    const status = error instanceof MobileApiError ? error.statusCode : null
+    const isOutdated = status === 404 || status === 409
+    if (isOutdated) {
+      const isFresh = await this.app.nutrition.recipes.refreshNutritionRecipeCatalog(canteenId, true)
+      if (!isCurrent()) return
+      if (isFresh === null) {
+        // A newer read has the word.
+        this.end({})
+        return
+      }
+    }
+    this.end({ error: describeFailure(status, toFriendlyError(error)), message: null })
+  }
+
+  private show(patch: Partial<NutritionRecipeUiState>): void {
+    this.app.nutrition.changeUi(patch)
+    this.app.render()
+  }
+
+  /** The user may be typing on another screen by now. */
+  private end(patch: Partial<NutritionRecipeUiState>): void {
+    this.app.nutrition.changeUi({ ...patch, isMutating: false })
+    this.app.renderInBackground()
+  }
+}
+
+function describeFailure(status: number | null, text: string): string {
+  if (status === 409) return 'Рецептура уже изменилась. Каталог обновлён — проверьте свежую версию.'
+  return status === 404 ? `${text} Каталог обновлён; выберите доступную версию.` : text
+}
