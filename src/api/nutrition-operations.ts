@@ -1,5 +1,5 @@
 import type {
-  NutritionDailyTargetVersion,
+  NutritionDailyTargetInput,
   NutritionDay,
   NutritionIntakeStatus,
   NutritionInvitationReceipt,
@@ -12,11 +12,6 @@ import { ServerConnection } from './request'
 interface ExpectedVersion {
   expectedVersion: number
 }
-
-type DailyTargetInput = Pick<
-  NutritionDailyTargetVersion,
-  'dayContext' | 'privateCoachNote' | 'referenceBodyMass' | 'values'
->
 
 type DailyTargetTransition = [
   targetId: string,
@@ -71,13 +66,13 @@ export class NutritionOperations extends ServerConnection {
 
   // Daily targets
 
-  createNutritionDailyTarget(input: object, idempotencyKey: string) {
+  createNutritionDailyTarget(input: NutritionDailyTargetInput, idempotencyKey: string) {
     return this.send('POST', '/nutrition/daily-targets', input, { idempotencyKey })
   }
 
   reviseNutritionDailyTarget(
     targetId: string,
-    input: DailyTargetInput & ExpectedVersion,
+    input: Omit<NutritionDailyTargetInput, 'athleteId' | 'targetDate'> & ExpectedVersion,
     idempotencyKey: string,
   ) {
     return this.send('POST', path`/nutrition/daily-targets/${targetId}/versions`, input, { idempotencyKey })

@@ -6,7 +6,6 @@ import type {
   DeviceWorkout,
   DeviceWorkoutLink,
 } from '../types/device-health'
-import type { NutritionCoachDay, NutritionDailyTarget, NutritionDay } from '../types/nutrition'
 import type { ReadinessAppliedPolicy, ReadinessAssessment, ReadinessEntry } from '../types/readiness'
 import type { HistoryCoverage, MobileDataSnapshot } from '../types/snapshot'
 import type {
@@ -23,6 +22,8 @@ import type {
   PrescriptionChange,
   TrainingLoadEstimate,
 } from '../types/training'
+import { keepSoundNutritionDay } from './nutrition/sound-day'
+import { type Check, hasFields, isListOf, isMissingOr, isText, keepSound } from './sound-fields'
 
 /**
  * The snapshot without what no screen could read. It may come from the phone's storage, written by another
@@ -49,7 +50,7 @@ export function keepSoundRecords(snapshot: MobileDataSnapshot): MobileDataSnapsh
     readinessEntry: isReadinessEntry(readinessEntry) ? readinessEntry : null,
     readinessHistory: keepSound(snapshot.readinessHistory, isReadinessEntry),
     executionResults: keepSound(snapshot.executionResults, isExecutionResult),
-    nutrition: isNutritionDay(nutrition) ? nutrition : null,
+    nutrition: keepSoundNutritionDay(nutrition),
     ...(isRecord(trainingCoverage) && { trainingCoverage: keepEntries(trainingCoverage, isText) }),
     ...(isRecord(historyCoverage) && { historyCoverage: keepEntries(historyCoverage, isHistoryCoverage) }),
     ...(Array.isArray(prescriptionChanges) && {
@@ -58,8 +59,6 @@ export function keepSoundRecords(snapshot: MobileDataSnapshot): MobileDataSnapsh
     ...(typeof prescriptionChangesUnavailable === 'boolean' && { prescriptionChangesUnavailable }),
   }
 }
-
-type Check = (value: unknown) => boolean
 
 const isAthlete = hasFields<CoachAthlete>({ athleteId: isText, fullName: isMissingOr(isText) })
 const isCompetition = hasFields<Competition>({ id: isText })
@@ -153,49 +152,10 @@ export const isWorkoutLink = hasFields<DeviceWorkoutLink>({
   workout: isWorkout,
 })
 
-const hasVersions = hasFields<NutritionDailyTarget>({ versions: isListOf(isRecord) })
-const isCoachNutrition = hasFields<NutritionCoachDay>({
-  orders: isListOf(hasFields<{ order: unknown }>({ order: hasVersions })),
-  dailyTargets: isMissingOr(isListOf(hasFields<{ target: unknown }>({ target: isMissingOr(hasVersions) }))),
-})
-const isPlainNutrition = hasFields<NutritionDay>({
-  role: isText,
-  facilities: isListOf(isRecord),
-  orders: isListOf(isRecord),
-})
-
-/** Only a coach's day carries whole documents with their versions. */
-function isNutritionDay(day: NutritionDay | null): boolean {
-  if (!day || !isPlainNutrition(day)) return false
-  return day.role === 'athlete' || day.role === 'canteen' || isCoachNutrition(day)
-}
-
 const isHistoryCoverage = hasFields<HistoryCoverage>({
   pages: isListOf(hasFields<HistoryCoverage['pages'][number]>({ ids: isListOf(isText) })),
 })
 
-export function keepSound<Item>(items: readonly Item[], isSound: Check): Item[] {
-  return Array.isArray(items) ? items.filter(isSound) : []
-}
-
 function keepEntries<Value>(entries: Record<string, Value>, isSound: Check): Record<string, Value> {
   return Object.fromEntries(Object.entries(entries).filter(([, value]) => isSound(value)))
-}
-
-/** A record whose named fields pass their checks. */
-function hasFields<Fields extends object>(checks: { [Name in keyof Fields]?: Check }): Check {
-  const fields = Object.entries<Check | undefined>(checks)
-  return value => isRecord(value) && fields.every(([name, check]) => check?.(value[name]))
-}
-
-function isListOf(isItem: Check): Check {
-  return value => Array.isArray(value) && value.every(isItem)
-}
-
-function isMissingOr(check: Check): Check {
-  return value => value === undefined || value === null || check(value)
-}
-
-function isText(value: unknown): value is string {
-  return typeof value === 'string'
 }

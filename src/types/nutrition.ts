@@ -140,6 +140,16 @@ export interface NutritionDailyTargetVersion {
   privateCoachNote: string | null
 }
 
+/** What a coach enters; the fields stand in the order in which they are sent. */
+export interface NutritionDailyTargetInput
+  extends Pick<
+    NutritionDailyTargetVersion,
+    'dayContext' | 'privateCoachNote' | 'referenceBodyMass' | 'values'
+  > {
+  athleteId: string
+  targetDate: string
+}
+
 export interface NutritionDailyTarget {
   id: string
   targetDate: string

@@ -23,13 +23,18 @@ export function readNutritionOrderVersion(source: NutritionOrderVersion): Nutrit
       confirmedByCoachUserId: readText(confirmations.confirmedByCoachUserId) || null,
       confirmedAt: readText(confirmations.confirmedAt) || null,
     },
-    menu: { meals: isRecord(menu) ? readRecords(menu.meals).map(readMeal) : [] },
-    kitchenRestrictionCodes: Array.isArray(codes) ? codes.map(String) : UNREADABLE_RESTRICTIONS,
+    menu: { meals: isRecord(menu) ? readRecords(menu.meals).map(readNutritionMeal) : [] },
+    kitchenRestrictionCodes: readNutritionRestrictions(codes),
     restrictionNotes: readTexts(source.restrictionNotes),
   }
 }
 
-function readMeal(meal: Record<string, unknown>): NutritionMeal {
+/** For a kitchen, an unreadable list is no empty one. */
+export function readNutritionRestrictions(codes: unknown): string[] {
+  return Array.isArray(codes) ? codes.map(String) : UNREADABLE_RESTRICTIONS
+}
+
+export function readNutritionMeal(meal: Record<string, unknown>): NutritionMeal {
   return {
     id: readText(meal.id),
     kind: parseNutritionMealKind(meal.kind) ?? 'custom',
@@ -56,7 +61,7 @@ function readItem(item: Record<string, unknown>): NutritionMenuItem {
   }
 }
 
-function readRecords(value: unknown): Record<string, unknown>[] {
+export function readRecords(value: unknown): Record<string, unknown>[] {
   return Array.isArray(value) ? value.map(entry => (isRecord(entry) ? entry : {})) : []
 }
 
@@ -68,6 +73,6 @@ function isTextList(value: unknown): boolean {
   return Array.isArray(value) && value.every(entry => typeof entry === 'string')
 }
 
-function readText(value: unknown): string {
+export function readText(value: unknown): string {
   return typeof value === 'string' ? value : ''
 }

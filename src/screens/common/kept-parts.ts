@@ -33,6 +33,14 @@ export function restoreParts(root: ParentNode, kept: KeptParts): void {
   }
 }
 
+/** For what depends on it beside the form: ask again whenever one of these events reaches the form. */
+export const FORM_CHANGE_EVENTS = ['input', 'change', 'restore']
+
+/** Whether the form holds anything else than the page was drawn with. */
+export function hasFormChanges(form: HTMLFormElement): boolean {
+  return readChanges(form).size > 0
+}
+
 /**
  * Call it as a form is read, and what it gives back once the input has arrived or waits in the queue: the form
  * begins afresh then. What was typed since stays, and goes on under the next name where the record has a new
@@ -106,6 +114,7 @@ function restoreControls(form: HTMLFormElement, changes: ReadonlyMap<string, Kep
     else if (control instanceof HTMLSelectElement) control.selectedIndex = findOption(control, String(value))
     else control.value = String(value)
   }
+  if (changes.size > 0) form.dispatchEvent(new Event('restore'))
 }
 
 function findControls(form: HTMLFormElement): Control[] {

@@ -13,7 +13,8 @@ import { areDeviceWorkoutSamplesMissing } from '../../lib/device-health/workout-
 import { toFriendlyError } from '../../lib/friendly-error'
 import { isCoachRole } from '../../lib/selection'
 import { loadQueue } from '../../storage/local-store'
-import { isSample, isSummary, isWorkout, isWorkoutLink, keepSound } from '../../storage/sound-snapshot'
+import { keepSound } from '../../storage/sound-fields'
+import { isSample, isSummary, isWorkout, isWorkoutLink } from '../../storage/sound-snapshot'
 import { findWaitingHealthDay } from '../../sync/health-queue'
 import type {
   DeviceHealthDailySummary,

@@ -1,5 +1,7 @@
+import { isRecord } from '../../lib/guards'
+import { isLocalText } from '../../lib/nutrition/shapes'
 import type { NutritionMutationIntent } from '../../types/nutrition'
-import { tryToStore, writeJson } from '../json-records'
+import { readJson, tryToStore, writeJson } from '../json-records'
 
 export const NUTRITION_COACH_DRAFTS_KEY_PREFIX = 'kaldrin.mobile.nutritionCoachDrafts.v1.'
 export const NUTRITION_CANTEEN_CREATE_INTENT_KEY_PREFIX = 'kaldrin.mobile.nutritionCanteenCreateIntent.v1.'
@@ -15,6 +17,9 @@ export const MAX_NUTRITION_COACH_DRAFTS = 40
 /** A larger catalog is used but not stored. */
 export const MAX_NUTRITION_RECIPE_CATALOG_RECIPES = 1_000
 export const MAX_NUTRITION_RECIPE_VERSIONS_PER_RECIPE = 100
+
+const LONGEST_FINGERPRINT = 128
+const LONGEST_KEY = 256
 
 export function getNutritionCoachDraftsKey(ownerUserId: string): string {
   return NUTRITION_COACH_DRAFTS_KEY_PREFIX + encodeURIComponent(ownerUserId)
@@ -32,6 +37,16 @@ export function getNutritionRecipeCatalogCacheKey(ownerUserId: string, canteenId
 
 export function clearNutritionCoachDrafts(ownerUserId: string | null): void {
   if (ownerUserId) localStorage.removeItem(getNutritionCoachDraftsKey(ownerUserId))
+}
+
+/** The creation of a canteen that the server has not confirmed yet. */
+export function loadNutritionCanteenCreateIntent(ownerUserId: string | null): NutritionMutationIntent | null {
+  const stored = ownerUserId ? readJson(getNutritionCanteenCreateIntentKey(ownerUserId), null) : null
+  if (!isRecord(stored)) return null
+  const { fingerprint, idempotencyKey } = stored
+  return isLocalText(fingerprint, LONGEST_FINGERPRINT, true) && isLocalText(idempotencyKey, LONGEST_KEY, true)
+    ? { fingerprint, idempotencyKey }
+    : null
 }
 
 /** False when nothing was stored: without the intent a repeated creation would make a second canteen. */

@@ -1,5 +1,139 @@
+import { readNumber, readString } from '../../../lib/forms'
+import { isRecord } from '../../../lib/guards'
+import { createNutritionMutationId, renewNutritionIntent } from '../../../lib/nutrition/mutations'
+import { isCoachRole } from '../../../lib/selection'
+import {
+  clearNutritionCanteenCreateIntent,
+  loadNutritionCanteenCreateIntent,
+  saveNutritionCanteenCreateIntent,
+} from '../../../storage/nutrition/store-records'
 import type { MobileApp } from '../../app/mobile-app'
+import { captureKeptForm } from '../../common/kept-parts'
 
+const DEFAULT_TIME_ZONE = 'Europe/Sofia'
+const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
+const DEFAULT_HOURS = 48
+const MOST_HOURS = 168
+
+/** A coach's kitchens, and how their staff get in. */
 export class CanteenActions {
-  constructor(readonly app: MobileApp) {}
+  constructor(private readonly app: MobileApp) {}
+
+  /** Its key is on the phone before the request leaves: a repeat, even after a restart, makes no second canteen. */
+  async createNutritionCanteen(form: HTMLFormElement): Promise<void> {
+    const { app } = this
+    if (app.state.isBusy) return
+    const user = app.state.session.user
+    if (!user || !isCoachRole(user.role)) {
+      return this.refuse('Создать столовую может только тренер или администратор.')
+    }
+    const input = {
+      name: readString(form, 'name'),
+      timeZone: readString(form, 'timeZone') || DEFAULT_TIME_ZONE,
+    }
+    if (!input.name) return this.refuse('Укажите название столовой.')
+    if (!isTimeZone(input.timeZone)) {
+      return this.refuse('Такого часового пояса нет. Укажите его в виде «Europe/Sofia».')
+    }
+
+    const known = loadNutritionCanteenCreateIntent(user.id)
+    const intent = renewNutritionIntent(known, { input, mode: 'create-canteen' }, 'canteen')
+    if (!saveNutritionCanteenCreateIntent(intent, user.id)) {
+      return this.refuse(
+        'Не удалось безопасно сохранить ключ создания столовой на устройстве. Освободите место и повторите.',
+      )
+    }
+    const forget = captureKeptForm(app.root, form)
+    const isCreated = await app.nutrition.writes.runNutritionMutation(
+      'Столовая создана. Теперь можно подготовить рацион.',
+      async api => {
+        await api.createNutritionCanteen(input, intent.idempotencyKey)
+        return true
+      },
+    )
+    if (!isCreated) return
+    clearNutritionCanteenCreateIntent(user.id)
+    forget()
+  }
+
+  async createNutritionCanteenInvitation(form: HTMLFormElement): Promise<void> {
+    const { app } = this
+    if (!isCoachRole(app.state.session.user?.role)) {
+      return this.refuse('Создать приглашение может только тренер или администратор.')
+    }
+    const canteenId = readString(form, 'canteenId')
+    const email = readString(form, 'email').toLowerCase()
+    const expiresInHours = readNumber(form, 'expiresInHours', DEFAULT_HOURS)
+    if (!canteenId || !EMAIL.test(email)) {
+      return this.refuse('Выберите столовую и укажите корректный email сотрудника.')
+    }
+    if (!Number.isInteger(expiresInHours) || expiresInHours < 1 || expiresInHours > MOST_HOURS) {
+      return this.refuse('Срок действия приглашения должен быть от 1 до 168 часов.')
+    }
+
+    const forget = captureKeptForm(app.root, form)
+    const receipt = await app.nutrition.writes.runNutritionMutation('Одноразовое приглашение создано.', api =>
+      api.createNutritionCanteenInvitation(
+        canteenId,
+        { email, expiresInHours },
+        createNutritionMutationId('invitation'),
+      ),
+    )
+    if (!receipt) return
+    if (!isRecord(receipt.invitation) || typeof receipt.invitationToken !== 'string') {
+      return this.refuse('Сервер не прислал код приглашения. Создайте новое приглашение.')
+    }
+    forget()
+    // The day could not be read again: the code is shown all the same, for there is no second look at it.
+    const message = app.state.error
+      ? 'Одноразовый код создан, но список данных не обновлён. Передайте код сотруднику и повторите обновление.'
+      : 'Одноразовое приглашение создано. Передайте код сотруднику безопасным способом.'
+    app.update({ message, nutritionInvitationReceipt: receipt })
+  }
+
+  async copyNutritionInvitation(): Promise<void> {
+    const { app } = this
+    const receipt = app.state.nutritionInvitationReceipt
+    if (!receipt) return this.refuse('Код приглашения уже скрыт. Создайте новый код при необходимости.')
+    const isCopied = await copyText(receipt.invitationToken)
+    if (app.state.nutritionInvitationReceipt !== receipt) return
+    if (isCopied) {
+      app.update({ error: null, message: 'Одноразовый код скопирован.' })
+      return
+    }
+    this.refuse('Автоматическое копирование недоступно. Код выделен — скопируйте его вручную.')
+    const field = app.root.querySelector<HTMLInputElement>('[data-nutrition-invitation-token]')
+    field?.focus()
+    field?.select()
+  }
+
+  hideNutritionInvitation(): void {
+    this.app.update({
+      error: null,
+      message: 'Одноразовый код скрыт на этом устройстве.',
+      nutritionInvitationReceipt: null,
+    })
+  }
+
+  private refuse(error: string): void {
+    this.app.update({ error, message: null })
+  }
+}
+
+function isTimeZone(timeZone: string): boolean {
+  try {
+    return Boolean(new Intl.DateTimeFormat('en', { timeZone }))
+  } catch {
+    return false
+  }
+}
+
+/** A page that is not served securely has no clipboard. */
+async function copyText(text: string): Promise<boolean> {
+  try {
+    await navigator.clipboard.writeText(text)
+    return true
+  } catch {
+    return false
+  }
 }

@@ -1,5 +1,77 @@
+import { captureNutritionDailyTargetForm } from '../../../lib/nutrition/daily-target-form'
+import { renewNutritionIntent } from '../../../lib/nutrition/mutations'
+import { isCoachRole } from '../../../lib/selection'
+import type { NutritionMutationIntent } from '../../../types/nutrition'
 import type { MobileApp } from '../../app/mobile-app'
 
+/** What an athlete should eat in a day: saved as a draft, then published or withdrawn. */
 export class TargetActions {
-  constructor(readonly app: MobileApp) {}
+  /** By user and write: a repeat of the same goes out under the same key, and the server does it once. */
+  readonly #intents = new Map<string, NutritionMutationIntent>()
+
+  constructor(private readonly app: MobileApp) {}
+
+  async saveNutritionDailyTarget(form: HTMLFormElement): Promise<void> {
+    if (!this.mayChange()) return
+    const capture = captureNutritionDailyTargetForm(form)
+    if (!capture.ok) return this.refuse(capture.error)
+    const { input } = capture
+    const { writes } = this.app.nutrition
+    const { nutritionDailyTargetId: targetId, nutritionDailyTargetExpectedVersion } = form.dataset
+    if (!targetId) {
+      const key = this.getDailyTargetMutationId(`create:${input.athleteId}:${input.targetDate}`, input)
+      await writes.runNutritionMutation('Черновик суточной цели создан.', api =>
+        api.createNutritionDailyTarget(input, key),
+      )
+      return
+    }
+
+    const expectedVersion = Number(nutritionDailyTargetExpectedVersion ?? 0)
+    if (!isVersion(expectedVersion)) return this.refuse('Версия суточной цели устарела. Обновите данные.')
+    const { dayContext, privateCoachNote, referenceBodyMass, values } = input
+    const body = { dayContext, expectedVersion, privateCoachNote, referenceBodyMass, values }
+    const key = this.getDailyTargetMutationId(`revise:${targetId}:${expectedVersion}`, body)
+    await writes.runNutritionMutation('Новая версия суточной цели сохранена как черновик.', api =>
+      api.reviseNutritionDailyTarget(targetId, body, key),
+    )
+  }
+
+  async transitionNutritionDailyTarget(
+    action: 'publish' | 'cancel',
+    targetId: string,
+    versionId: string,
+    expectedVersion: number,
+  ): Promise<void> {
+    if (!this.mayChange()) return
+    if (!targetId || !versionId || !isVersion(expectedVersion)) {
+      return this.refuse('Суточная цель уже изменилась. Обновите данные.')
+    }
+    const body = { expectedVersion }
+    const key = this.getDailyTargetMutationId(`${action}:${targetId}:${versionId}:${expectedVersion}`, body)
+    await this.app.nutrition.writes.runNutritionMutation(
+      action === 'publish' ? 'Суточная цель опубликована спортсмену.' : 'Версия суточной цели отменена.',
+      api => api.transitionNutritionDailyTarget(action, targetId, versionId, body, key),
+    )
+  }
+
+  private getDailyTargetMutationId(write: string, payload: unknown): string {
+    const name = `${this.app.state.session.user?.id ?? 'anonymous'}:${write}`
+    const intent = renewNutritionIntent(this.#intents.get(name), payload, 'daily-target')
+    this.#intents.set(name, intent)
+    return intent.idempotencyKey
+  }
+
+  private mayChange(): boolean {
+    if (isCoachRole(this.app.state.session.user?.role)) return true
+    this.refuse('Суточную цель может изменять только тренер или администратор.')
+    return false
+  }
+
+  private refuse(error: string): void {
+    this.app.update({ error, message: null })
+  }
+}
+
+function isVersion(value: number): boolean {
+  return Number.isInteger(value) && value >= 1
 }

@@ -1,0 +1,65 @@
+import type {
+  NutritionAthleteOrderView,
+  NutritionCanteenOrderView,
+  NutritionMeal,
+} from '../../types/nutrition'
+import { isRecord } from '../guards'
+import { parseNutritionMealIntakeStatus } from './formats'
+import { readNutritionMeal, readNutritionRestrictions, readRecords, readText } from './order-version'
+
+/**
+ * An order as its kitchen may see it, with every field of its kind. What the coach writes to the athlete stays between
+ * the two, whatever the server sends along: it may speak of an illness or of a weight cut.
+ */
+export function readNutritionCanteenOrder(source: NutritionCanteenOrderView): NutritionCanteenOrderView {
+  const { athleteServiceCode: code, pendingUpdateVersion } = source
+  return {
+    ...readIdentity(source),
+    canteenId: readText(source.canteenId),
+    isPublished: source.isPublished === true,
+    pendingUpdateVersion: typeof pendingUpdateVersion === 'number' ? pendingUpdateVersion : null,
+    athleteServiceCode: typeof code === 'number' ? String(code) : readText(code),
+    kitchenRestrictionCodes: readNutritionRestrictions(source.kitchenRestrictionCodes),
+    meals: readRecords(source.meals).map(meal => ({
+      ...withoutNotes(readNutritionMeal(meal)),
+      progress: { issueStatus: readProgress(meal).issueStatus },
+    })),
+  }
+}
+
+/** An order as its athlete sees it, with every field of its kind. */
+export function readNutritionAthleteOrder(source: NutritionAthleteOrderView): NutritionAthleteOrderView {
+  return {
+    ...readIdentity(source),
+    meals: readRecords(source.meals).map(meal => ({
+      ...readNutritionMeal(meal),
+      progress: readProgress(meal),
+    })),
+  }
+}
+
+type OrderView = NutritionCanteenOrderView | NutritionAthleteOrderView
+
+function readIdentity({ orderId, serviceDate, status, version, versionId }: OrderView) {
+  return {
+    orderId: readText(orderId),
+    versionId: readText(versionId),
+    version: typeof version === 'number' ? version : 0,
+    serviceDate: readText(serviceDate),
+    status: readText(status),
+  }
+}
+
+function readProgress({
+  progress,
+}: Record<string, unknown>): NutritionAthleteOrderView['meals'][number]['progress'] {
+  const { intakeStatus, issueStatus } = isRecord(progress) ? progress : {}
+  return {
+    issueStatus: readText(issueStatus) || 'pending',
+    intakeStatus: parseNutritionMealIntakeStatus(intakeStatus),
+  }
+}
+
+function withoutNotes(meal: NutritionMeal): NutritionMeal {
+  return { ...meal, note: null, items: meal.items.map(item => ({ ...item, note: null })) }
+}

@@ -1,0 +1,23 @@
+import { formatDate } from '../../../lib/dates'
+import { html, type Markup } from '../../../lib/markup'
+import { getNutritionDailyTargetContextLabel } from '../../../lib/nutrition/formats'
+import type { NutritionAthleteDailyTarget } from '../../../types/nutrition'
+import { renderNutritionDailyComparison, renderNutritionDailyTargetValues } from './comparison.view'
+
+export function renderAthleteNutritionDailyTarget(target: NutritionAthleteDailyTarget): Markup {
+  const { comparison, dayContext, targetDate, values, version, versionId } = target
+  return html`<article class="card" data-nutrition-athlete-daily-target="${versionId}">
+    <header class="card-head has-status">
+      <p class="kicker">Цель тренера на ${formatDate(targetDate)}</p>
+      <h3>${getNutritionDailyTargetContextLabel(dayContext)}</h3>
+      <p>Опубликованная версия ${version}. Значения показаны без частных заметок и референсного веса.</p>
+      <span class="chip is-good">Опубликовано</span>
+    </header>
+    ${renderNutritionDailyTargetValues(values)}
+    ${
+      comparison
+        ? renderNutritionDailyComparison(comparison)
+        : html`<p class="muted">Сравнение пока недоступно: тренер должен сохранить новую версию меню, явно связанную с этой целью.</p>`
+    }
+  </article>`
+}

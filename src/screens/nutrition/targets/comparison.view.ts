@@ -1,0 +1,64 @@
+import { html, type Markup } from '../../../lib/markup'
+import {
+  formatNutritionAggregateValue,
+  NUTRITION_DAILY_TARGET_NUTRIENTS,
+} from '../../../lib/nutrition/daily-targets'
+import { formatNutritionNumber } from '../../../lib/nutrition/formats'
+import type {
+  NutritionAggregate,
+  NutritionDailyComparison,
+  NutritionDailyTargetValues,
+  NutritionNutrientKey,
+} from '../../../types/nutrition'
+
+export function renderNutritionDailyTargetValues(values: NutritionDailyTargetValues): Markup {
+  return html`<div class="tiles is-four" data-nutrition-daily-target-values>
+    ${getSetNutrients(values).map(
+      ({ key, label, unit }) =>
+        html`<div class="tile"><span>${label}</span> <strong>${formatNutritionNumber(values[key])} <span class="unit">${unit}</span></strong></div>`,
+    )}
+  </div>`
+}
+
+/** What the menu promises and what was eaten, beside the target. */
+export function renderNutritionDailyComparison({
+  actual,
+  planned,
+  target,
+}: NutritionDailyComparison): Markup {
+  return html`<section class="stack" data-nutrition-daily-comparison>
+    <header class="card-head">
+      <p class="kicker">Сопоставление</p>
+      <h3>Цель · меню · факт</h3>
+      <p class="is-wide">Неполные данные отмечены явно: известная часть не считается полным итогом.</p>
+    </header>
+    <div class="rows">${getSetNutrients(target).map(
+      ({
+        key,
+        label,
+        unit,
+      }) => html`<div class="comparison" data-nutrition-daily-comparison-nutrient="${key}">
+        <strong>${label}</strong>
+        <span>Цель: ${formatNutritionNumber(target[key])} ${unit}</span>
+        <span class="measure">План меню: ${formatNutritionAggregateValue(planned, key, unit)}
+          <span class="meter is-planned" style="--value: ${getShare(planned, key, target[key])}"></span></span>
+        <span class="measure">Факт: ${formatNutritionAggregateValue(actual, key, unit)}
+          <span class="meter" style="--value: ${getShare(actual, key, target[key])}"></span></span>
+      </div>`,
+    )}</div>
+  </section>`
+}
+
+function getSetNutrients(values: NutritionDailyTargetValues) {
+  return NUTRITION_DAILY_TARGET_NUTRIENTS.filter(({ key }) => typeof values[key] === 'number')
+}
+
+/** Per cent of the target, as far as it is known. */
+function getShare(
+  { nutrients }: NutritionAggregate,
+  key: NutritionNutrientKey,
+  target: number | null,
+): number {
+  const known = nutrients[key]?.exactValue ?? nutrients[key]?.knownSubtotal
+  return target && known ? Math.min(100, Math.round((known / target) * 100)) : 0
+}

@@ -1,0 +1,131 @@
+import { html, type Markup } from '../../../lib/markup'
+import { numberInput } from '../../../lib/number-fields'
+import {
+  HEAVIEST_REFERENCE_KG,
+  LIGHTEST_REFERENCE_KG,
+  LONGEST_PRIVATE_NOTE,
+  NUTRITION_DAILY_TARGET_NUTRIENTS,
+} from '../../../lib/nutrition/daily-targets'
+import { formatNutritionInputNumber } from '../../../lib/nutrition/order-draft'
+import {
+  NUTRITION_DAILY_TARGET_CONTEXT_OPTIONS,
+  NUTRITION_DAILY_TARGET_REFERENCE_SOURCE_OPTIONS,
+} from '../../../lib/nutrition/vocabulary'
+import type {
+  NutritionDailyTargetProjection,
+  NutritionDailyTargetVersion,
+  NutritionNutrientKey,
+  NutritionReferenceBodyMass,
+} from '../../../types/nutrition'
+import { lockWhileBusy } from '../../common/busy-controls'
+import type { AppState } from '../../common/state'
+
+/** `version` is what the form begins with. */
+export function renderNutritionDailyTargetForm(
+  { isBusy, isOnline, selectedDayDate }: Pick<AppState, 'isBusy' | 'isOnline' | 'selectedDayDate'>,
+  { athleteId, capabilities, target }: NutritionDailyTargetProjection,
+  version: NutritionDailyTargetVersion | null,
+): Markup {
+  const isAllowed = target ? capabilities.canRevise : capabilities.canCreate
+  const subject = `${athleteId} ${selectedDayDate}`
+  // One filled button for one decision: what is saved already waits to be published.
+  const isNextStep = version?.status !== 'draft' || !capabilities.canPublish
+  return html`<form
+    data-keep="daily-target ${subject} ${target?.currentVersion ?? 0}"
+    data-nutrition-daily-target-form
+    data-nutrition-daily-target-id="${target?.id}"
+    data-nutrition-daily-target-expected-version="${target?.currentVersion ?? 0}"
+    data-nutrition-daily-target-athlete-id="${athleteId}"
+    data-nutrition-daily-target-date="${selectedDayDate}"
+  >
+    <fieldset class="stack" ${lockWhileBusy(isBusy, !isOnline || !isAllowed)}>
+      <label>Контекст дня
+        <select name="dayContext" data-nutrition-daily-target-field="dayContext" required>
+          ${renderOptions(NUTRITION_DAILY_TARGET_CONTEXT_OPTIONS, version?.dayContext ?? 'single_session')}
+        </select>
+      </label>
+      <div class="fields">${NUTRITION_DAILY_TARGET_NUTRIENTS.map(({ isRequired, key, label, max, unit }) =>
+        renderNutritionDailyTargetNumberInput(
+          key,
+          `${label}, ${unit}${isRequired ? '' : ' · необязательно'}`,
+          version?.values[key],
+          max,
+          isRequired,
+        ),
+      )}</div>
+      ${renderBodyMass(version?.referenceBodyMass ?? null, selectedDayDate, subject)}
+      <label>Личная заметка тренера · необязательно
+        <textarea
+          name="privateCoachNote"
+          rows="3"
+          maxlength="${LONGEST_PRIVATE_NOTE}"
+          placeholder="Столовая и спортсмен эту заметку не видят"
+          data-nutrition-daily-target-field="privateCoachNote"
+        >${version?.privateCoachNote}</textarea>
+      </label>
+      <p class="muted">Это ручная рабочая цель, а не медицинское назначение и не автоматический расчёт.</p>
+      <button class="${isNextStep ? 'primary-action' : 'secondary-action'}">
+        ${target ? 'Сохранить черновик цели' : 'Создать черновик цели'}
+      </button>
+    </fieldset>
+  </form>`
+}
+
+export function renderNutritionDailyTargetNumberInput(
+  field: NutritionNutrientKey,
+  label: string,
+  value: number | null | undefined,
+  max: number,
+  required: boolean,
+): Markup {
+  const range = { min: required ? 0.001 : 0, max, step: 0.001 }
+  return html`<label>${label}
+    <input
+      name="${field}"
+      value="${formatNutritionInputNumber(value)}"
+      ${numberInput(range)}
+      ${required && html`required`}
+      data-nutrition-daily-target-field="${field}"
+    >
+  </label>`
+}
+
+function renderBodyMass(mass: NutritionReferenceBodyMass | null, latest: string, subject: string): Markup {
+  const range = { min: LIGHTEST_REFERENCE_KG, max: HEAVIEST_REFERENCE_KG, step: 0.01 }
+  return html`<details data-keep="daily-target weight ${subject}" ${mass && 'open'}>
+    <summary>Референсный вес · необязательно</summary>
+    <div class="stack">
+      <p class="muted">Вес и источник видят только тренер и администратор; столовая и спортсмен их не получают.</p>
+      <div class="fields">
+        <label>Вес, кг
+          <input
+            name="referenceBodyMass.valueKg"
+            value="${formatNutritionInputNumber(mass?.valueKg)}"
+            ${numberInput(range)}
+            data-nutrition-daily-target-field="referenceBodyMass.valueKg"
+          >
+        </label>
+        <label class="is-wide">Дата измерения
+          <input
+            type="date"
+            name="referenceBodyMass.observedDate"
+            value="${mass?.observedDate}"
+            max="${latest}"
+            data-nutrition-daily-target-field="referenceBodyMass.observedDate"
+          >
+        </label>
+        <label class="is-wide">Источник
+          <select name="referenceBodyMass.source" data-nutrition-daily-target-field="referenceBodyMass.source">
+            ${renderOptions(NUTRITION_DAILY_TARGET_REFERENCE_SOURCE_OPTIONS, mass?.source ?? 'coach_entered')}
+          </select>
+        </label>
+      </div>
+    </div>
+  </details>`
+}
+
+function renderOptions(options: readonly { value: string; label: string }[], chosen: string): Markup[] {
+  return options.map(
+    ({ label, value }) => html`<option value="${value}" ${value === chosen && 'selected'}>${label}</option>`,
+  )
+}

@@ -1,0 +1,115 @@
+import { formatDate } from '../../../lib/dates'
+import { html, type Markup } from '../../../lib/markup'
+import { getCurrentNutritionDailyTargetVersion } from '../../../lib/nutrition/daily-targets'
+import type {
+  NutritionDailyTarget,
+  NutritionDailyTargetProjection,
+  NutritionDailyTargetVersion,
+} from '../../../types/nutrition'
+import { lockWhileBusy } from '../../common/busy-controls'
+import type { AppState } from '../../common/state'
+import { renderNutritionDailyComparison, renderNutritionDailyTargetValues } from './comparison.view'
+import { renderNutritionDailyTargetForm } from './target-form.view'
+
+type TargetState = Pick<AppState, 'isBusy' | 'isOnline' | 'selectedDayDate'>
+
+/** Where a coach sets what an athlete should eat that day, and lets the athlete see it. */
+export function renderCoachNutritionDailyTarget(
+  state: TargetState,
+  projection: NutritionDailyTargetProjection,
+): Markup {
+  const { comparison, publishedVersion, target } = projection
+  const current = getCurrentNutritionDailyTargetVersion(target)
+  const olderPublished = publishedVersion?.version === current?.version ? null : publishedVersion
+  return html`<article class="card" data-nutrition-daily-target-card>
+    <header class="card-head has-status">
+      <p class="kicker">Цель тренера на ${formatDate(state.selectedDayDate)}</p>
+      <h3>Энергия и макронутриенты</h3>
+      <p>Значения вводятся вручную и становятся видны спортсмену только после публикации.</p>
+      ${renderNutritionDailyTargetStatus(current)}
+    </header>
+    ${
+      olderPublished &&
+      html`<p class="note is-info">Спортсмену видна опубликованная версия ${olderPublished.version}. Новая версия пока остаётся черновиком.</p>`
+    }
+    ${current?.status === 'published' ? renderPublished(state, projection, current) : renderNutritionDailyTargetForm(state, projection, current ?? publishedVersion)}
+    ${target && current && renderActions(state, projection, target, current)}
+    ${
+      comparison
+        ? renderNutritionDailyComparison(comparison)
+        : html`<p class="muted">После публикации сохраните новую версию рациона: она будет явно связана с целью, затем сравнение появится для действующего меню.</p>`
+    }
+  </article>`
+}
+
+/** The athlete has it: the coach's next step is the menu, and the form steps back. */
+function renderPublished(
+  state: TargetState,
+  projection: NutritionDailyTargetProjection,
+  version: NutritionDailyTargetVersion,
+): Markup {
+  return html`
+    ${!projection.comparison && renderNutritionDailyTargetValues(version.values)}
+    <details data-keep="daily-target change ${version.id}">
+      <summary>Изменить цель</summary>
+      ${renderNutritionDailyTargetForm(state, projection, version)}
+    </details>`
+}
+
+const STATUSES = new Map([
+  ['draft', { label: 'Черновик', tone: '' }],
+  ['published', { label: 'Опубликовано', tone: 'is-good' }],
+  ['superseded', { label: 'Заменено', tone: '' }],
+])
+
+export function renderNutritionDailyTargetStatus(version: NutritionDailyTargetVersion | null): Markup {
+  if (!version) return html`<span class="chip">Не создано</span>`
+  const { label, tone } = STATUSES.get(version.status) ?? { label: 'Отменено', tone: '' }
+  return html`<span class="chip ${tone}">${label} · v${version.version}</span>`
+}
+
+/** The group waits for a running operation; to publish waits for unsaved input as well (`targets.hooks.ts`). */
+function renderActions(
+  { isBusy, isOnline }: TargetState,
+  { capabilities, publishedVersion }: NutritionDailyTargetProjection,
+  target: NutritionDailyTarget,
+  current: NutritionDailyTargetVersion,
+): Markup | null {
+  const { canCancel, canPublish } = capabilities
+  const older = publishedVersion?.version === current.version ? null : publishedVersion
+  const buttons = [
+    current.status === 'draft' &&
+      canPublish &&
+      renderAction('publish', target, current, 'Опубликовать цель спортсмену'),
+    current.status === 'draft' &&
+      canCancel &&
+      renderAction('cancel', target, current, 'Отменить черновик цели'),
+    current.status === 'published' && canCancel && renderWithdrawal(target, current),
+    older && canCancel && renderWithdrawal(target, older),
+  ].filter(Boolean)
+  if (buttons.length === 0) return null
+  return html`<fieldset class="stack" ${lockWhileBusy(isBusy, !isOnline)}>
+    <p class="note" role="status" data-nutrition-daily-target-unsaved hidden>Сначала сохраните черновик цели.</p>
+    <div class="actions">${buttons}</div>
+  </fieldset>`
+}
+
+function renderWithdrawal(target: NutritionDailyTarget, version: NutritionDailyTargetVersion): Markup {
+  return renderAction('cancel', target, version, 'Снять опубликованную цель')
+}
+
+function renderAction(
+  action: 'publish' | 'cancel',
+  target: NutritionDailyTarget,
+  version: NutritionDailyTargetVersion,
+  label: string,
+): Markup {
+  return html`<button
+    class="${action === 'publish' ? 'primary-action' : 'secondary-action'}"
+    type="button"
+    data-nutrition-daily-target-action="${action}"
+    data-nutrition-daily-target-id="${target.id}"
+    data-nutrition-daily-target-version-id="${version.id}"
+    data-nutrition-daily-target-expected-version="${target.currentVersion}"
+  >${label}</button>`
+}

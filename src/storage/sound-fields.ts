@@ -1,0 +1,26 @@
+import { isRecord } from '../lib/guards'
+
+/** Checks for records that came from outside, put together from one for each field. */
+export type Check = (value: unknown) => boolean
+
+export function keepSound<Item>(items: readonly Item[], isSound: Check): Item[] {
+  return Array.isArray(items) ? items.filter(isSound) : []
+}
+
+/** A record whose named fields pass their checks. */
+export function hasFields<Fields extends object>(checks: { [Name in keyof Fields]?: Check }): Check {
+  const fields = Object.entries<Check | undefined>(checks)
+  return value => isRecord(value) && fields.every(([name, check]) => check?.(value[name]))
+}
+
+export function isListOf(isItem: Check): Check {
+  return value => Array.isArray(value) && value.every(isItem)
+}
+
+export function isMissingOr(check: Check): Check {
+  return value => value === undefined || value === null || check(value)
+}
+
+export function isText(value: unknown): value is string {
+  return typeof value === 'string'
+}
