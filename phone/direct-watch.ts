@@ -1,4 +1,244 @@
+import type {
+  DirectWatchAndroidPowerStatus,
+  DirectWatchDevice,
+  DirectWatchProbeResult,
+  DirectWatchSyncServiceStatus,
+} from '../src/integrations/direct-watch/result-records'
+import type { DirectWatchWeatherPayload } from '../src/integrations/direct-watch/weather-record'
+import { todayValue } from '../src/lib/dates'
+import { answerAfter } from './answers'
+import { Bluetooth } from './bluetooth'
 import { PluginEvents } from './plugin-events'
+import type { PhoneMemory } from './secure-storage'
+import { WatchCoordinator } from './watch-coordinator'
+import { readFiles } from './watch-reading'
+import { syncWatch } from './watch-service'
+import { markKey, type WristWatch } from './wrist-watch'
 
-/** The native link to a watch. */
-export class DirectWatch extends PluginEvents {}
+interface WatchOptions {
+  deviceId: string
+  authKeyHex?: string | null
+}
+
+interface ReadingOptions extends WatchOptions {
+  authStep1: boolean
+  postAuthProbe: boolean
+  entryDate?: string
+  includeHistory: boolean
+  includeSleep: boolean
+}
+
+interface ServiceOptions extends WatchOptions {
+  entryDate?: string
+  fetchActivity?: boolean
+  weather?: DirectWatchWeatherPayload
+}
+
+interface CoordinatorOptions {
+  authKeyHex: string | null
+  deviceId: string | null
+  deviceName: string | null
+  enabled: boolean
+  weather?: DirectWatchWeatherPayload | null
+}
+
+const SLEEP = [3, 8]
+
+/** The native link to a watch. It keeps no key, only the mark by which the watch knows its own. */
+export class DirectWatch extends PluginEvents {
+  /** How long the phone thinks about each answer; `Infinity` when it never gives one. */
+  delayMs = 0
+  /** How far the phone lets the application work in the background. */
+  androidPower: DirectWatchAndroidPowerStatus = {
+    androidSdk: 34,
+    backgroundRestricted: false,
+    powerSaveMode: false,
+  }
+  readonly bluetooth: Bluetooth
+  readonly coordinator: WatchCoordinator
+
+  constructor(memory: PhoneMemory) {
+    super()
+    this.bluetooth = new Bluetooth(memory)
+    this.coordinator = new WatchCoordinator(this.bluetooth, request =>
+      this.emit('directWatchSyncRequested', request),
+    )
+  }
+
+  /** The athlete's own watch. */
+  get watch(): WristWatch {
+    const [watch] = this.bluetooth.watches
+    if (!watch) throw new Error('This phone knows no watch')
+    return watch
+  }
+
+  /** The page is loaded anew; the phone has gone on meanwhile. */
+  resume(): void {
+    this.forgetListeners()
+    this.coordinator.finish()
+  }
+
+  isAvailable() {
+    return this.#answer(() => ({ available: true, bluetoothEnabled: this.bluetooth.isOn }))
+  }
+
+  requestAuthorization() {
+    return this.#answer(() => {
+      const { bluetooth } = this
+      if (bluetooth.permission === 'not asked') bluetooth.permission = bluetooth.choice
+      return { granted: bluetooth.permission === 'granted' }
+    })
+  }
+
+  scanDevices() {
+    return this.#answer(() => {
+      const watches = this.bluetooth.watches.filter(({ reach }) => reach !== 'away').map(describeDevice)
+      const earphones = { id: '5C:11:EE:70:01:02', isLikelyWatch: false, name: 'Наушники', rssi: -48 }
+      return { devices: [earphones, ...watches], scannedAt: new Date().toISOString() }
+    })
+  }
+
+  probeClassicSession(options: ReadingOptions) {
+    return this.#exchange(() => {
+      const {
+        deviceId,
+        authStep1,
+        postAuthProbe,
+        entryDate = todayValue(),
+        includeHistory,
+        includeSleep,
+      } = options
+      const greeting = this.bluetooth.knock(deviceId, authStep1 ? markOf(options) : null)
+      const watch = this.bluetooth.find(deviceId)
+      if (!postAuthProbe || greeting.authKeyStatus !== 'valid' || !watch) return greeting
+      const files = watch
+        .filesBetween(entryDate, entryDate)
+        .filter(({ about }) => includeSleep || !SLEEP.includes(about.subtype ?? 0))
+      // A whole month takes half an hour to fetch: of the other days the watch only names its files.
+      return { ...greeting, ...readFiles(watch, files, includeHistory ? watch.files : files) }
+    })
+  }
+
+  ackActivityFiles(options: WatchOptions & { fileIds: string[] }) {
+    return this.#exchange((): DirectWatchProbeResult => {
+      const greeting = this.bluetooth.knock(options.deviceId, markOf(options))
+      const watch = this.bluetooth.find(options.deviceId)
+      if (greeting.authKeyStatus !== 'valid' || !watch) return greeting
+      const confirmed = watch.forget(options.fileIds)
+      return {
+        ...greeting,
+        activityFileAckCount: confirmed.length,
+        activityFileAckIds: confirmed,
+        sentActivityFileAck: true,
+      }
+    })
+  }
+
+  syncService(options: ServiceOptions) {
+    return this.#exchange(() =>
+      syncWatch(this.bluetooth, {
+        deviceId: options.deviceId,
+        entryDate: options.entryDate ?? null,
+        fetchActivity: options.fetchActivity ?? false,
+        keyMark: markOf(options),
+        weather: options.weather ?? null,
+      }),
+    )
+  }
+
+  getBackgroundSyncResult() {
+    return this.#answer(() => this.coordinator.result ?? { available: false })
+  }
+
+  clearBackgroundSyncResult() {
+    return this.#answer(() => {
+      this.coordinator.result = null
+      return this.coordinator.background
+    })
+  }
+
+  getSyncServiceStatus() {
+    return this.#answer(() => this.#describeService())
+  }
+
+  stopSyncService() {
+    return this.#answer(() => {
+      this.coordinator.stop()
+      return this.#describeService()
+    })
+  }
+
+  configureSyncCoordinator({
+    deviceId,
+    deviceName,
+    enabled,
+    weather = null,
+    authKeyHex,
+  }: CoordinatorOptions) {
+    return this.#answer(() => {
+      this.coordinator.configure({ deviceId, deviceName, enabled, keyMark: markOf({ authKeyHex }), weather })
+      return this.coordinator.status
+    })
+  }
+
+  getSyncCoordinatorStatus() {
+    return this.#answer(() => this.coordinator.status)
+  }
+
+  notifyAppVisible() {
+    return this.#answer(() => {
+      this.coordinator.start('app-visible')
+      return this.coordinator.status
+    })
+  }
+
+  requestCoordinatorSync(wish: { reason: string; force: boolean; entryDate?: string }) {
+    return this.#answer(() => this.coordinator.start(wish.reason, wish))
+  }
+
+  markSyncRequestHandled({ requestId, outcome }: { requestId: string; outcome: string }) {
+    return this.#answer(() => {
+      this.coordinator.markHandled(requestId, outcome)
+      return this.coordinator.status
+    })
+  }
+
+  #describeService(): DirectWatchSyncServiceStatus {
+    const { background, bridgeUntil, status } = this.coordinator
+    return {
+      androidPower: this.androidPower,
+      backgroundSync: background,
+      bridgeUntil,
+      deviceId: status.deviceId ?? null,
+      deviceName: status.deviceName ?? null,
+      running: Date.parse(bridgeUntil ?? '') > Date.now(),
+      updatedAt: new Date().toISOString(),
+    }
+  }
+
+  #answer<Answer>(give: () => Answer): Promise<Answer> {
+    return answerAfter(this.delayMs, give)
+  }
+
+  /** A watch talks to one at a time. */
+  async #exchange<Answer>(talk: () => Answer): Promise<Answer> {
+    if (this.coordinator.isReading) throw new Error('Часы заняты: текущий Bluetooth-обмен ещё не закончен.')
+    return this.#answer(talk)
+  }
+}
+
+function markOf({ authKeyHex }: { authKeyHex?: string | null }): string | null {
+  return authKeyHex ? markKey(authKeyHex) : null
+}
+
+function describeDevice({ id, isBonded, name }: WristWatch): Partial<DirectWatchDevice> {
+  return {
+    bondState: isBonded ? 'bonded' : 'not-bonded',
+    deviceType: 'dual',
+    id,
+    isConnectable: true,
+    isLikelyWatch: true,
+    name,
+    rssi: -61,
+  }
+}

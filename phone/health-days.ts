@@ -54,10 +54,11 @@ const WEEK: Session[][] = [
 const MINUTE_MS = 60_000
 const RESTING_BPM = 52
 
-export function recordDay(date: string, until: Date): RecordedDay {
+/** `weekStart` is the first day of the demo team's week: a watch that is worn past midnight keeps its own. */
+export function recordDay(date: string, until: Date, weekStart = todayValue()): RecordedDay {
   const midnight = at(date, '00:00')
   const hours = Math.min(24, (until.getTime() - midnight.getTime()) / (60 * MINUTE_MS))
-  const weekday = (((countDaysBetween(todayValue(), date) ?? 0) % 7) + 7) % 7
+  const weekday = (((countDaysBetween(weekStart, date) ?? 0) % 7) + 7) % 7
   const workouts = (WEEK[weekday] ?? [])
     .map(session => recordWorkout(date, session))
     .filter(workout => workout.endTime <= until.toISOString())
@@ -131,6 +132,6 @@ function recordWorkout(
 }
 
 /** A time of that day on the phone's own clock. */
-function at(date: string, time: string): Date {
+export function at(date: string, time: string): Date {
   return new Date(`${date}T${time}:00`)
 }

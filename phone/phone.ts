@@ -15,21 +15,25 @@ export class SimulatedPhone {
   readonly appleHealth: AppleHealth
   readonly healthConnect: HealthConnect
   readonly watchSourceDetector = new WatchSourceDetector()
-  readonly directWatch = new DirectWatch()
+  readonly directWatch: DirectWatch
 
   constructor(
     readonly platform: PhonePlatform,
     memory: PhoneMemory,
+    /** Whether this build of the shell can speak to a watch by itself. */
+    private readonly hasDirectWatch = false,
   ) {
     this.secureStorage = new SecureStorage(memory)
     this.push = new PushNotifications(memory)
     this.appleHealth = new AppleHealth(memory)
     this.healthConnect = new HealthConnect(memory)
+    this.directWatch = new DirectWatch(memory)
   }
 
   /** Publishes the plugins on the page the way the native shell does. */
   connect(page: object): void {
     this.push.forgetListeners()
+    this.directWatch.resume()
     const Plugins = {
       SecureStorage: this.secureStorage,
       PushNotifications: this.push,
@@ -39,6 +43,7 @@ export class SimulatedPhone {
         : {
             HealthConnect: this.healthConnect,
             WatchSourceDetector: this.watchSourceDetector,
+            ...(this.hasDirectWatch && { DirectWatch: this.directWatch }),
           }),
     }
     Object.assign(page, { Capacitor: { getPlatform: () => this.platform, Plugins } })

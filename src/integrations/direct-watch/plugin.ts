@@ -56,7 +56,9 @@ interface DirectWatchPlugin extends Partial<Record<Method, Call>> {
 }
 
 const SCAN_MS = 6000
-/** A watch hands over the files of a month one by one. */
+/** To find the watch and to greet it takes its time. */
+const CONNECTION_TIMEOUT_MS = 60_000
+/** A watch hands over its files one by one. */
 const READING_TIMEOUT_MS = 10 * 60_000
 const DIRECT_WATCH_TIME_OFFSET_MINUTES = 0
 
@@ -135,7 +137,9 @@ export async function probeDirectWatchClassicSession(
     postAuthProbe,
   }
   const missing = 'Проверка прямого подключения часов доступна только в Android-сборке KALDRIN QEV.'
-  return normalizeDirectWatchClassicProbe(await callAllowed('probeClassicSession', options, missing))
+  return normalizeDirectWatchClassicProbe(
+    await callAllowed('probeClassicSession', options, missing, READING_TIMEOUT_MS),
+  )
 }
 
 /** The one call that makes a watch forget: the server has to hold whatever these files feed. */
@@ -179,7 +183,9 @@ export async function syncDirectWatchService(
     ...(weather && { weather }),
   }
   const missing = 'Служебная синхронизация часов доступна только в Android-сборке KALDRIN QEV.'
-  return normalizeDirectWatchServiceSyncResult(await callAllowed('syncService', options, missing))
+  return normalizeDirectWatchServiceSyncResult(
+    await callAllowed('syncService', options, missing, READING_TIMEOUT_MS),
+  )
 }
 
 /** What the phone has read of the watch by itself and nobody has taken over yet. */
@@ -279,10 +285,15 @@ async function ask(method: Method, options?: object): Promise<unknown> {
   return plugin?.[method] ? call(plugin, method, options, PLUGIN_READ_TIMEOUT_MS) : null
 }
 
-async function callAllowed(method: Method, options: object, missing: string): Promise<unknown> {
+async function callAllowed(
+  method: Method,
+  options: object,
+  missing: string,
+  timeoutMs?: number,
+): Promise<unknown> {
   const plugin = findMethod(method, missing)
   await requireAuthorization(plugin, NOT_ALLOWED)
-  return call(plugin, method, options)
+  return call(plugin, method, options, timeoutMs)
 }
 
 function findMethod(method: Method, missing: string): DirectWatchPlugin {
@@ -295,7 +306,7 @@ function call(
   plugin: DirectWatchPlugin,
   method: Method,
   options?: object,
-  timeoutMs = READING_TIMEOUT_MS,
+  timeoutMs = CONNECTION_TIMEOUT_MS,
 ): Promise<unknown> {
   // Called on the plugin itself: the shell's bridge is an object of its own.
   return answerInTime(() => (options ? plugin[method]?.(options) : plugin[method]?.()), timeoutMs, NO_ANSWER)

@@ -1,0 +1,115 @@
+import type { DirectWatchWeatherPayload } from '../src/integrations/direct-watch/weather-record'
+import { addDays, getLocalDayBounds, todayValue } from '../src/lib/dates'
+import type { PhoneMemory } from './secure-storage'
+import { type WatchFile, writeDay } from './watch-files'
+
+/** How a file arrives that does not arrive whole. */
+export type FileDamage = 'half a file' | 'wrong checksum' | 'unknown format'
+
+const DAYS = 30
+
+interface Notes {
+  /** By it the watch tells whether a key is its own. */
+  keyMark?: string
+  /** The files that it was allowed to forget. */
+  forgotten: string[]
+}
+
+/** A watch on the wrist of an athlete of the demo team, worn for thirty days already. */
+export class WristWatch {
+  /** "taken" by another application that holds the channel. */
+  reach: 'near' | 'away' | 'taken' = 'near'
+  isBonded = true
+  /** What its screen shows. */
+  weather: DirectWatchWeatherPayload | null = null
+  readonly #damages = new Map<string, FileDamage>()
+  readonly #days = new Map<string, WatchFile[]>()
+  readonly #weekStart = todayValue()
+
+  constructor(
+    private readonly memory: PhoneMemory,
+    readonly id: string,
+    readonly name: string,
+  ) {}
+
+  /** The watch makes itself a new key and shows it this once. Until then it has none that anybody knows. */
+  showNewKey(): string {
+    const key = [...crypto.getRandomValues(new Uint8Array(16))]
+      .map(byte => byte.toString(16).padStart(2, '0'))
+      .join('')
+    this.#write({ ...this.#read(), keyMark: markKey(key) })
+    return key
+  }
+
+  /** Whatever it has not been allowed to forget, the oldest first. */
+  get files(): WatchFile[] {
+    const { forgotten } = this.#read()
+    return this.#written().filter(({ id }) => !forgotten.includes(id))
+  }
+
+  /** Those that hold something of these days. */
+  filesBetween(firstDate: string, lastDate: string): WatchFile[] {
+    const from = getLocalDayBounds(firstDate)?.start ?? Infinity
+    const to = getLocalDayBounds(lastDate)?.end ?? 0
+    return this.files.filter(({ startsAt, endsAt }) => startsAt < to && endsAt > from)
+  }
+
+  /** From now on the file arrives like this; without an id, the newest one that is still there. */
+  damage(how: FileDamage, fileId = this.files.at(-1)?.id): void {
+    if (fileId) this.#damages.set(fileId, how)
+  }
+
+  /** From now on every file arrives whole. */
+  repair(): void {
+    this.#damages.clear()
+  }
+
+  damageOf(file: WatchFile): FileDamage | null {
+    return this.#damages.get(file.id) ?? null
+  }
+
+  /** Confirms every file that it has ever written, also one that is gone already. */
+  forget(fileIds: string[]): string[] {
+    const written = new Set(this.#written().map(({ id }) => id))
+    const known = fileIds.filter(id => written.has(id))
+    const notes = this.#read()
+    this.#write({ ...notes, forgotten: [...new Set([...notes.forgotten, ...known])] })
+    return known
+  }
+
+  knows(keyMark: string | null): boolean {
+    return keyMark !== null && keyMark === this.#read().keyMark
+  }
+
+  /** Every file whose time is over, forgotten or not. */
+  #written(): WatchFile[] {
+    const files: WatchFile[] = []
+    for (let date = addDays(this.#weekStart, 1 - DAYS); date <= todayValue(); date = addDays(date, 1)) {
+      const day = this.#days.get(date) ?? writeDay(date, this.#weekStart)
+      this.#days.set(date, day)
+      files.push(...day)
+    }
+    return files
+      .filter(({ endsAt }) => endsAt <= Date.now())
+      .sort((left, right) => left.endsAt - right.endsAt)
+  }
+
+  #read(): Notes {
+    return JSON.parse(this.memory.getItem(this.#place) ?? '{"forgotten":[]}')
+  }
+
+  #write(notes: Notes): void {
+    this.memory.setItem(this.#place, JSON.stringify(notes))
+  }
+
+  get #place(): string {
+    return `simulated-phone.watch.${this.id}`
+  }
+}
+
+/** 32 bits of a random key of 128: enough to tell two keys apart, too few to find one again. */
+export function markKey(keyHex: string): string {
+  let mark = 0x811c9dc5
+  for (const character of keyHex.toLowerCase()) mark = Math.imul(mark ^ character.charCodeAt(0), 0x01000193)
+  return (mark >>> 0).toString(16)
+}
