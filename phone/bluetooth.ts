@@ -27,9 +27,9 @@ export class Bluetooth {
   }
 
   /** Another watch on the same wrist, with files of its own. */
-  addWatch(): WristWatch {
+  addWatch(wornDays = 30): WristWatch {
     const number = String(this.watches.length + 1).padStart(2, '0')
-    const watch = new WristWatch(this.memory, `D4:22:CD:00:5E:${number}`, `Watch ${number}`)
+    const watch = new WristWatch(this.memory, `D4:22:CD:00:5E:${number}`, `Watch ${number}`, wornDays)
     this.watches.push(watch)
     return watch
   }

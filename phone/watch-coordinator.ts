@@ -31,8 +31,9 @@ export class WatchCoordinator {
   /** How long it is busy with the watch; `Infinity` when it never ends. */
   readingMs = 1000
   intervalMs = 10 * MINUTE_MS
+  /** How long the service holds the link to the watch after a reading. */
+  bridgeMs = 10 * MINUTE_MS
   result: DirectWatchBackgroundSyncResult | null = null
-  /** The service holds the link to the watch until then. */
   bridgeUntil: string | null = null
   #config: CoordinatorConfig | null = null
   #underWay: { request: DirectWatchSyncRequest; config: CoordinatorConfig } | null = null
@@ -100,7 +101,7 @@ export class WatchCoordinator {
     })
     const savedAt = new Date().toISOString()
     const hasSucceeded = result.authKeyStatus === 'valid'
-    this.bridgeUntil = hasSucceeded ? new Date(Date.now() + this.intervalMs).toISOString() : null
+    this.bridgeUntil = hasSucceeded ? new Date(Date.now() + this.bridgeMs).toISOString() : null
     this.result = {
       ...result,
       available: true,
@@ -169,7 +170,7 @@ export class WatchCoordinator {
       serviceUpdatedAt: syncedAt,
       timeUpdatedAt: syncedAt,
       updatedAt: result.backgroundSavedAt ?? null,
-      weatherUpdatedAt: result.sentWeatherLocation ? syncedAt : null,
+      weatherUpdatedAt: result.sentWeatherCurrent ? syncedAt : null,
     }
   }
 

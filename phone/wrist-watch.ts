@@ -6,8 +6,6 @@ import { type WatchFile, writeDay } from './watch-files'
 /** How a file arrives that does not arrive whole. */
 export type FileDamage = 'half a file' | 'wrong checksum' | 'unknown format'
 
-const DAYS = 30
-
 interface Notes {
   /** By it the watch tells whether a key is its own. */
   keyMark?: string
@@ -15,7 +13,7 @@ interface Notes {
   forgotten: string[]
 }
 
-/** A watch on the wrist of an athlete of the demo team, worn for thirty days already. */
+/** A watch on the wrist of an athlete of the demo team, worn for some days already. */
 export class WristWatch {
   /** "taken" by another application that holds the channel. */
   reach: 'near' | 'away' | 'taken' = 'near'
@@ -30,6 +28,7 @@ export class WristWatch {
     private readonly memory: PhoneMemory,
     readonly id: string,
     readonly name: string,
+    private readonly wornDays: number,
   ) {}
 
   /** The watch makes itself a new key and shows it this once. Until then it has none that anybody knows. */
@@ -45,6 +44,11 @@ export class WristWatch {
   get files(): WatchFile[] {
     const { forgotten } = this.#read()
     return this.#written().filter(({ id }) => !forgotten.includes(id))
+  }
+
+  get forgottenFiles(): WatchFile[] {
+    const { forgotten } = this.#read()
+    return this.#written().filter(({ id }) => forgotten.includes(id))
   }
 
   /** Those that hold something of these days. */
@@ -84,13 +88,19 @@ export class WristWatch {
   /** Every file whose time is over, forgotten or not. */
   #written(): WatchFile[] {
     const files: WatchFile[] = []
-    for (let date = addDays(this.#weekStart, 1 - DAYS); date <= todayValue(); date = addDays(date, 1)) {
+    for (
+      let date = addDays(this.#weekStart, 1 - this.wornDays);
+      date <= todayValue();
+      date = addDays(date, 1)
+    ) {
       const day = this.#days.get(date) ?? writeDay(date, this.#weekStart)
       this.#days.set(date, day)
       files.push(...day)
     }
+    // It was put on at the first midnight.
+    const putOnAt = getLocalDayBounds(addDays(this.#weekStart, 1 - this.wornDays))?.start ?? 0
     return files
-      .filter(({ endsAt }) => endsAt <= Date.now())
+      .filter(({ startsAt, endsAt }) => startsAt >= putOnAt && endsAt <= Date.now())
       .sort((left, right) => left.endsAt - right.endsAt)
   }
 

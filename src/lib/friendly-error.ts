@@ -18,3 +18,8 @@ export function toFriendlyError(error: unknown): string {
 function hasNoReply(error: Error): boolean {
   return 'statusCode' in error && error.statusCode === null
 }
+
+/** The own words of a failure; a plugin may fail without any. */
+export function readErrorText(error: unknown, fallback: string): string {
+  return (error instanceof Error && error.message) || fallback
+}

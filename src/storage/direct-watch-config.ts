@@ -31,6 +31,16 @@ export async function clearDirectWatchConfig(): Promise<void> {
   await writeProtectedValue('direct-watch-auth-key', null)
 }
 
+/** Another watch begins without the times, the history and the errors of the one before; true for another one. */
+export function linkDirectWatch(deviceId: string, deviceName: string | null): boolean {
+  const config = loadDirectWatchConfig()
+  const { weatherCity, weatherLatitude, weatherLongitude } = config
+  const isOther = config.deviceId?.toLowerCase() !== deviceId.toLowerCase()
+  const kept = isOther ? { weatherCity, weatherLatitude, weatherLongitude } : config
+  writeJson(DIRECT_WATCH_CONFIG_KEY, readConfig({ ...kept, deviceId, deviceName }, null))
+  return isOther
+}
+
 /** People type the key with spaces, colons and capitals. */
 export function normalizeAuthKey(value: unknown): string | null {
   if (typeof value !== 'string') return null

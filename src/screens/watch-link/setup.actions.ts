@@ -1,11 +1,119 @@
+import { scanDirectWatchDevices } from '../../integrations/direct-watch/plugin'
+import { resolveDirectWatchWeatherLocation } from '../../integrations/direct-watch/weather'
+import { readErrorText, toFriendlyError } from '../../lib/friendly-error'
+import {
+  linkDirectWatch,
+  loadDirectWatchConfig,
+  normalizeAuthKey,
+  saveDirectWatchConfig,
+} from '../../storage/direct-watch-config'
 import type { MobileApp } from '../app/mobile-app'
+import { captureKeptForm } from '../common/kept-parts'
+import { beginOperation } from '../common/user-operation'
+import { runWatchStep } from './watch-step'
 
 /** Finds a watch, links it with its key, and says for which place it shows the weather. */
 export class WatchSetupActions {
-  constructor(readonly app: MobileApp) {}
+  constructor(private readonly app: MobileApp) {}
 
-  async scanDirectWatch(): Promise<void> {}
-  selectDirectWatchDevice(_deviceId: string): void {}
-  async saveDirectWatchAuthKey(): Promise<void> {}
-  async saveDirectWatchWeatherLocation(): Promise<void> {}
+  async scanDirectWatch(): Promise<void> {
+    const { app } = this
+    if (app.state.session.user?.role !== 'athlete') {
+      const error = 'Прямое подключение часов выполняет спортсмен в своём Android-приложении.'
+      app.update({ error, message: null })
+      return
+    }
+    if (!app.consent.requireHealthDataConsent()) return
+    const progress = 'Ищу часы рядом с телефоном...'
+    await runWatchStep(app, progress, 'Не удалось выполнить поиск часов.', async () => {
+      const { devices, scannedAt } = await scanDirectWatchDevices()
+      return {
+        found: {
+          devices: devices.filter(({ id }) => id !== ''),
+          inspectedDeviceId: null,
+          inspection: null,
+          scannedAt: scannedAt ?? new Date().toISOString(),
+        },
+        message:
+          devices.length > 0
+            ? 'Поиск часов завершён. Выберите Redmi Watch 5 для проверки сервисов.'
+            : 'Часы не найдены. Держите Redmi Watch 5 рядом, включите Bluetooth и повторите поиск.',
+      }
+    })
+  }
+
+  selectDirectWatchDevice(deviceId: string): void {
+    const { app } = this
+    if (!app.consent.requireHealthDataConsent()) return
+    if (!deviceId) {
+      app.update({ error: 'Выберите часы для прямой синхронизации.', message: null })
+      return
+    }
+    const { name = null } = app.state.directWatchDiagnostic.devices.find(({ id }) => id === deviceId) ?? {}
+    try {
+      const isOther = linkDirectWatch(deviceId, name)
+      if (isOther) app.updateDirectWatchDiagnostic({ classicProbe: null, serviceStatus: null })
+    } catch (error) {
+      app.update({ error: toFriendlyError(error), message: null })
+      return
+    }
+    app.directWatch.service.syncDirectWatchNativeCoordinatorConfig()
+    app.update({ error: null, message: `${name ?? 'Часы'} выбраны для прямой синхронизации.` })
+  }
+
+  /** Fails with the protected store, whose words the caller shows. */
+  async saveDirectWatchAuthKey(): Promise<void> {
+    const { app } = this
+    if (!app.consent.requireHealthDataConsent()) return
+    const field = app.root.querySelector<HTMLInputElement>('[data-direct-watch-auth-key]')
+    const typed = field?.value ?? ''
+    const authKeyHex = normalizeAuthKey(typed)
+    if (!authKeyHex) {
+      app.update(describeMissingKey(typed))
+      return
+    }
+    const { isCurrent } = app.captureTrainingOwner()
+    const forget = field?.form && captureKeptForm(app.root, field.form)
+    await saveDirectWatchConfig({ ...loadDirectWatchConfig(), authKeyHex })
+    if (!isCurrent()) return
+    app.directWatch.service.syncDirectWatchNativeCoordinatorConfig()
+    forget?.()
+    app.update({ error: null, message: 'Ключ часов сохранён только на этом телефоне.' })
+  }
+
+  async saveDirectWatchWeatherLocation(): Promise<void> {
+    const { app } = this
+    const field = app.root.querySelector<HTMLInputElement>('[data-direct-watch-weather-city]')
+    const forget = field?.form && captureKeptForm(app.root, field.form)
+    const city = field?.value ?? ''
+    const operation = beginOperation(app, {
+      describeView: ({ selectedScreen }) => selectedScreen,
+      patch: { message: 'Ищу город для погоды часов...' },
+    })
+    try {
+      const place = await resolveDirectWatchWeatherLocation(city)
+      if (!operation.owner.isCurrent()) return operation.end()
+      await saveDirectWatchConfig({
+        ...loadDirectWatchConfig(),
+        weatherCity: place.city,
+        weatherLatitude: place.latitude,
+        weatherLongitude: place.longitude,
+      })
+      forget?.()
+      operation.end({}, { error: null, message: `Город погоды сохранён: ${place.city}.` })
+    } catch (error) {
+      operation.end({}, { error: readErrorText(error, 'Не удалось сохранить город погоды.'), message: null })
+    }
+  }
+}
+
+/** Without a single digit nothing was entered. */
+function describeMissingKey(typed: string) {
+  if (/[0-9a-f]/i.test(typed)) return { error: 'Ключ часов должен быть 32 hex-символа.', message: null }
+  return loadDirectWatchConfig().authKeyHex
+    ? {
+        error: null,
+        message: 'Ключ часов уже сохранён. Введите новый ключ только если нужно заменить старый.',
+      }
+    : { error: 'Введите ключ часов, чтобы включить прямую синхронизацию.', message: null }
 }
