@@ -161,6 +161,11 @@ export class MobileApp {
     return saveSnapshot(data, this.state.session.user?.id)
   }
 
+  /** For points that the phone's copy leaves out anyway: storing the rest again would hold up the page. */
+  changeDataInMemory(change: (data: MobileDataSnapshot) => MobileDataSnapshot): void {
+    this.setQuietly({ data: change(this.state.data) })
+  }
+
   render(): void {
     this.renderCycle.render()
   }

@@ -25,6 +25,7 @@ import type {
   DeviceWorkoutLink,
   DeviceWorkoutsPayload,
 } from '../../types/device-health'
+import type { MobileDataSnapshot } from '../../types/snapshot'
 import type { SubmitOutcome } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
 import type { TrainingOwner } from '../common/training-owner'
@@ -72,7 +73,7 @@ export class HealthWriteActions {
     const { api, isCurrent } = this.captureAthlete(options)
     const send = async (idempotencyKey: string): Promise<void> => {
       const answer = await api.submitDeviceWorkouts(payload, idempotencyKey)
-      if (isCurrent()) this.enterWorkouts(answer)
+      if (isCurrent()) this.app.changeData(data => joinWorkouts(data, answer))
     }
     return this.app.outbox.submitOrQueue('device-workouts', payload, send, options)
   }
@@ -97,7 +98,7 @@ export class HealthWriteActions {
         ? api.listCoachDeviceWorkouts(athleteId, entryDate)
         : api.listDeviceWorkouts(entryDate))
       if (!isCurrent()) return
-      this.enterWorkouts(answer)
+      app.changeDataInMemory(data => joinWorkouts(data, answer))
       const loaded = getDeviceWorkoutById(app.state, athleteId, workoutId)
       const isLeftOut = loaded !== null && areDeviceWorkoutSamplesMissing(loaded)
       app.updateInBackground({ unloadedWorkoutIds: this.noteUnloaded(loaded?.id ?? id, isLeftOut) })
@@ -148,17 +149,17 @@ export class HealthWriteActions {
       savedAt: new Date().toISOString(),
     }))
   }
+}
 
-  private enterWorkouts(answer: WorkoutsAnswer | undefined): void {
-    this.app.changeData(data => ({
-      ...data,
-      deviceWorkoutLinks: upsertDeviceWorkoutLinks(
-        data.deviceWorkoutLinks,
-        keepSound(answer?.links ?? [], isWorkoutLink),
-      ),
-      deviceWorkouts: upsertDeviceWorkouts(data.deviceWorkouts, keepSound(answer?.workouts ?? [], isWorkout)),
-      savedAt: new Date().toISOString(),
-    }))
+function joinWorkouts(data: MobileDataSnapshot, answer: WorkoutsAnswer | undefined): MobileDataSnapshot {
+  return {
+    ...data,
+    deviceWorkoutLinks: upsertDeviceWorkoutLinks(
+      data.deviceWorkoutLinks,
+      keepSound(answer?.links ?? [], isWorkoutLink),
+    ),
+    deviceWorkouts: upsertDeviceWorkouts(data.deviceWorkouts, keepSound(answer?.workouts ?? [], isWorkout)),
+    savedAt: new Date().toISOString(),
   }
 }
 
