@@ -32,6 +32,8 @@ export interface TrainingReadOptions {
   force?: boolean
   /** The caller stores what has come of many reads at once: each copy takes a phone a tenth of a second. */
   isStoredLater?: boolean
+  /** The caller also draws the page, once for all of them. */
+  isShownLater?: boolean
 }
 
 /** One call of `refreshTrainingData`. */
@@ -41,6 +43,7 @@ interface ReadRun {
   scope: TrainingDataScope
   isForced: boolean
   isStoredLater: boolean
+  isShownLater: boolean
   /** `assignedSessionMutationGeneration` at the start. */
   mutation: number
   /** `trainingApplyGeneration` at the start. */
@@ -69,11 +72,14 @@ export class TrainingReadActions {
   }
 
   /** Stores and shows data that has just come from the server. */
-  applyTrainingSnapshot(snapshot: MobileDataSnapshot, isStoredLater = false): void {
+  applyTrainingSnapshot(
+    snapshot: MobileDataSnapshot,
+    { isShownLater = false, isStoredLater = false }: TrainingReadOptions = {},
+  ): void {
     this.app.trainingApplyGeneration += 1
     if (isStoredLater) this.app.setQuietly({ data: snapshot })
     else this.app.changeData(() => snapshot)
-    this.app.renderInBackground()
+    if (!isShownLater) this.app.renderInBackground()
   }
 
   /** Never fails: what could not be read stays as it is stored, and the next read tries again. */
@@ -96,6 +102,7 @@ export class TrainingReadActions {
       },
       isForced: options.force ?? false,
       isStoredLater: options.isStoredLater ?? false,
+      isShownLater: options.isShownLater ?? false,
       mutation,
       appliedBefore: app.trainingApplyGeneration,
       isWanted: () =>
@@ -200,7 +207,7 @@ export class TrainingReadActions {
     }
     const version = app.trainingApplyGeneration + 1
     app.appliedTrainingPartitions.set(partition, { scope, domain, version })
-    this.applyTrainingSnapshot(normalizeMobileDataSnapshot(merged), run.isStoredLater)
+    this.applyTrainingSnapshot(normalizeMobileDataSnapshot(merged), run)
 
     const dropped = merged.adaptedPlan ? null : current.adaptedPlan
     const today = todayValue()

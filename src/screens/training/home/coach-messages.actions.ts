@@ -16,15 +16,24 @@ export class CoachMessageActions {
    */
   async readMessageDays(): Promise<void> {
     if (this.isReading) return
-    this.isReading = true
     let entryDate = this.findMissingDay()
+    if (!entryDate) return
+    this.isReading = true
     while (entryDate) {
-      await this.app.reads.refreshTrainingData({ domains: DOMAINS, entryDate, planMode: 'day' })
+      await this.app.reads.refreshTrainingData({
+        domains: DOMAINS,
+        entryDate,
+        isShownLater: true,
+        isStoredLater: true,
+        planMode: 'day',
+      })
       const next = this.findMissingDay()
       // A day that could not be read is for the next call, or a silent server would be asked without end.
       entryDate = next === entryDate ? undefined : next
     }
     this.isReading = false
+    this.app.changeData(data => data)
+    this.app.renderInBackground()
   }
 
   private findMissingDay(): string | undefined {
