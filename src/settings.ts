@@ -15,3 +15,6 @@ export const WEATHER_ORIGINS = {
 /** Whom users write to; shown as mail links. */
 export const KALDRIN_SUPPORT_EMAIL = 'support@kaldrin.example'
 export const KALDRIN_PRIVACY_EMAIL = 'privacy@kaldrin.example'
+
+/** The menu that the example dishes were read from; each of its categories has a page below this address. */
+export const ZELMOR_MENU_ROOT = 'https://menu.zelmor.example/zelmor-trevossa/products/'

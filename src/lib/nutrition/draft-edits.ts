@@ -1,10 +1,15 @@
 import { MOBILE_NUTRITION_MAX_ITEMS_PER_MEAL, MOBILE_NUTRITION_MAX_MEALS } from '../../types/nutrition'
-import type { NutritionCoachDraft, NutritionCoachDraftMeal } from '../../types/nutrition-draft'
+import type {
+  NutritionCoachDraft,
+  NutritionCoachDraftItem,
+  NutritionCoachDraftMeal,
+} from '../../types/nutrition-draft'
 import { createNutritionDraftEntityId } from './day-rules'
 import { withdrawOfMenu } from './draft-confirmations'
 import { isNutritionServiceTime } from './draft-text'
-import { createEmptyNutritionCoachItem } from './order-draft'
+import { createEmptyNutritionCoachItem, toNutritionDraftItem } from './order-draft'
 import { parseNutritionMealKind } from './vocabulary'
+import { createZelmorNutritionMenuItem } from './zelmor-catalog'
 
 /** The changed draft, or the words in which the change is refused. */
 type Edit = NutritionCoachDraft | string
@@ -19,6 +24,27 @@ export function addItem(draft: NutritionCoachDraft | null, mealId: string): Edit
     return `В одном приёме пищи можно добавить не более ${MOBILE_NUTRITION_MAX_ITEMS_PER_MEAL} блюд.`
   }
   return replaceItems(draft, mealId, [...meal.items, createEmptyNutritionCoachItem()])
+}
+
+/** Null: the page was out of date, and there is nothing to say. The only dish gives way when nothing is typed in it. */
+export function addExample(
+  draft: NutritionCoachDraft | null,
+  mealId: string,
+  exampleId: string,
+): Edit | null {
+  const meal = draft?.meals.find(({ id }) => id === mealId)
+  if (!draft || !meal || !exampleId) return null
+  if (meal.items.length >= MOBILE_NUTRITION_MAX_ITEMS_PER_MEAL) {
+    return `В одном приёме пищи не более ${MOBILE_NUTRITION_MAX_ITEMS_PER_MEAL} блюд.`
+  }
+  const example = createZelmorNutritionMenuItem(exampleId, createNutritionDraftEntityId('item'))
+  const others = meal.items.length === 1 && meal.items.every(isUntouched) ? [] : meal.items
+  return replaceItems(draft, mealId, [...others, toNutritionDraftItem(example)])
+}
+
+function isUntouched(item: NutritionCoachDraftItem): boolean {
+  const { allergens, name, note, portionGrams, recipeReference, recipeVersion } = item
+  return ![allergens, name, note, portionGrams, recipeReference, recipeVersion].some(Boolean)
 }
 
 export function removeItem(draft: NutritionCoachDraft | null, mealId: string, itemId: string): Edit {

@@ -1,4 +1,4 @@
-import type { NutritionMealKind, NutritionOrder } from '../../types/nutrition'
+import type { NutritionMealKind, NutritionMenuItem, NutritionOrder } from '../../types/nutrition'
 import type { NutritionCoachDraft, NutritionCoachDraftItem } from '../../types/nutrition-draft'
 import { createNutritionDraftEntityId, getCurrentNutritionOrderVersion } from './day-rules'
 import { readNutritionOrderVersion } from './order-version'
@@ -81,19 +81,7 @@ export function createNutritionCoachDraftFromOrder(order: NutritionOrder): Nutri
     kitchenRestrictionCodes,
     meals: menu.meals.map(meal => ({
       id: meal.id,
-      items: meal.items.map(item => ({
-        allergens: item.allergens.join(', '),
-        allergensConfirmed: isReviewed && item.allergensConfirmed,
-        catalogRecipeSnapshot: null,
-        catalogRecipeVersionId: item.catalogRecipeVersionId ?? null,
-        id: item.id,
-        name: item.name,
-        note: item.note ?? '',
-        portionGrams: formatNutritionInputNumber(item.portionGrams),
-        recipeConfirmed: isReviewed && item.recipeConfirmed,
-        recipeReference: item.recipeReference,
-        recipeVersion: item.recipeVersion,
-      })),
+      items: meal.items.map(item => toNutritionDraftItem(item, isReviewed)),
       kind: meal.kind,
       label: meal.label,
       note: meal.note ?? '',
@@ -107,6 +95,30 @@ export function createNutritionCoachDraftFromOrder(order: NutritionOrder): Nutri
     serviceDate,
     sourceOrderId: id,
   }
+}
+
+/** A dish as the editor holds it; without a review nothing of it stays confirmed. */
+export function toNutritionDraftItem(item: NutritionMenuItem, isReviewed = false): NutritionCoachDraftItem {
+  return {
+    allergens: item.allergens.join(', '),
+    allergensConfirmed: isReviewed && item.allergensConfirmed,
+    catalogRecipeSnapshot: null,
+    catalogRecipeVersionId: item.catalogRecipeVersionId ?? null,
+    id: item.id,
+    name: item.name,
+    note: item.note ?? '',
+    portionGrams: formatNutritionInputNumber(item.portionGrams),
+    recipeConfirmed: isReviewed && item.recipeConfirmed,
+    recipeReference: item.recipeReference,
+    recipeVersion: item.recipeVersion,
+  }
+}
+
+/** Somebody has begun it, and something is missing or not confirmed. */
+export function isNutritionDishUnfinished(item: NutritionCoachDraftItem): boolean {
+  const { allergensConfirmed, name, portionGrams, recipeConfirmed, recipeReference, recipeVersion } = item
+  const texts = [name, portionGrams, recipeReference, recipeVersion]
+  return texts.some(Boolean) && !(texts.every(Boolean) && allergensConfirmed && recipeConfirmed)
 }
 
 /** The shortest text of a number that a field takes; nothing for what is no number. */

@@ -1,0 +1,97 @@
+import { html, type Markup } from '../../../lib/markup'
+import { numberInput } from '../../../lib/number-fields'
+import { getVerifiedNutritionRecipeVersions } from '../../../lib/nutrition/catalog-choice'
+import { splitNutritionDraftList } from '../../../lib/nutrition/draft-text'
+import { isNutritionDishUnfinished } from '../../../lib/nutrition/order-draft'
+import { getNutritionRestrictionWarnings } from '../../../lib/nutrition/restriction-warnings'
+import {
+  MOBILE_NUTRITION_MAX_ALLERGEN_INPUT_LENGTH,
+  MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH,
+  MOBILE_NUTRITION_MAX_RECIPE_REFERENCE_LENGTH,
+  MOBILE_NUTRITION_MAX_RECIPE_VERSION_LENGTH,
+  MOBILE_NUTRITION_MAX_TEXT_LENGTH,
+} from '../../../types/nutrition'
+import type { NutritionCoachDraftItem } from '../../../types/nutrition-draft'
+import type { NutritionRecipeUiState } from '../nutrition-ui'
+
+/**
+ * One dish of a coach's menu. Name and grams are always at hand; the rest opens by itself for as long as something in
+ * it is left to do.
+ */
+export function renderNutritionCoachItemEditor(
+  item: NutritionCoachDraftItem,
+  mealId: string,
+  canRemoveItem: boolean,
+  canteenId: string,
+  recipeUi: Pick<NutritionRecipeUiState, 'catalogs'>,
+  kitchenRestrictionCodes: readonly string[] = [],
+): Markup {
+  const isUnfinished = isNutritionDishUnfinished(item)
+  const isFromCatalog = Boolean(item.catalogRecipeVersionId)
+  const readonly = isFromCatalog && html`readonly`
+  const warnings = renderNutritionDishWarnings(item, kitchenRestrictionCodes)
+  return html`<div class="dish-editor stack" data-nutrition-draft-item data-nutrition-item-id="${item.id}">
+    ${renderCatalogChoice(item, canteenId, recipeUi)}
+    <div class="fields has-figure">
+      <label>Блюдо<input data-nutrition-item-field="name" value="${item.name}" maxlength="${MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH}" required ${readonly}></label>
+      <label>Граммы<input data-nutrition-item-field="portionGrams" value="${item.portionGrams}" ${numberInput({ min: 1, max: 5000, step: 'any' })} required></label>
+    </div>
+    <div class="note is-warning" role="status" data-nutrition-item-warnings ${warnings.length === 0 && 'hidden'}>${warnings}</div>
+    <details data-keep="dish ${item.id} ${String(isUnfinished)}" data-nutrition-item-details ${isUnfinished && 'open'}>
+      <summary><span>Рецептура и аллергены <small class="muted">${describeRecipe(item)}</small></span></summary>
+      <div class="stack">
+        <div class="fields has-figure">
+          <label>Рецептура / источник<input data-nutrition-item-field="recipeReference" value="${item.recipeReference}" maxlength="${MOBILE_NUTRITION_MAX_RECIPE_REFERENCE_LENGTH}" required ${readonly}></label>
+          <label>Версия рецептуры<input data-nutrition-item-field="recipeVersion" value="${item.recipeVersion}" maxlength="${MOBILE_NUTRITION_MAX_RECIPE_VERSION_LENGTH}" required ${readonly}></label>
+        </div>
+        <label>Аллергены через запятую<input data-nutrition-item-field="allergens" value="${item.allergens}" maxlength="${MOBILE_NUTRITION_MAX_ALLERGEN_INPUT_LENGTH}" ${readonly}></label>
+        <label>Личное примечание спортсмену — столовая не видит<input data-nutrition-item-field="note" value="${item.note}" maxlength="${MOBILE_NUTRITION_MAX_TEXT_LENGTH}"></label>
+        <div class="checks">
+          ${renderConfirmation('recipeConfirmed', 'Эта рецептура проверена', item)}
+          ${renderConfirmation('allergensConfirmed', 'Аллергены этого блюда проверены', item)}
+        </div>
+        <button class="text-action is-danger" type="button" data-nutrition-remove-item="${item.id}" data-nutrition-meal="${mealId}" ${!canRemoveItem && 'disabled'}>Удалить блюдо</button>
+      </div>
+    </details>
+  </div>`
+}
+
+/** What the coach should look at by hand, one line a reason. */
+export function renderNutritionDishWarnings(
+  { allergens, name }: Pick<NutritionCoachDraftItem, 'allergens' | 'name'>,
+  kitchenRestrictionCodes: readonly string[],
+): Markup[] {
+  const declared = splitNutritionDraftList(allergens, ',')
+  const warnings = getNutritionRestrictionWarnings(kitchenRestrictionCodes, name, declared)
+  return warnings.map(warning => html`<span>${warning}</span>`)
+}
+
+function renderCatalogChoice(
+  { catalogRecipeVersionId: chosenId, id }: NutritionCoachDraftItem,
+  canteenId: string,
+  { catalogs }: Pick<NutritionRecipeUiState, 'catalogs'>,
+): Markup {
+  const catalog = catalogs.get(canteenId)?.catalog
+  const choices = catalog ? getVerifiedNutritionRecipeVersions(catalog) : []
+  const isUnavailable = chosenId && !choices.some(({ version }) => version.id === chosenId)
+  return html`<label>Проверенная рецептура каталога<select data-nutrition-catalog-recipe>
+      <option value="">Ручной ввод / прежняя рецептура</option>
+      ${isUnavailable && html`<option value="${chosenId}" selected disabled>Выбранная версия сейчас недоступна — обновите каталог</option>`}
+      ${choices.map(({ version: { id: versionId, name, version } }) => html`<option value="${versionId}" ${versionId === chosenId && 'selected'}>${name} · версия ${version}</option>`)}
+    </select>${catalog && html`<small class="muted">В список входят только версии со статусом «Проверено».</small>`}</label>
+    ${!catalog && html`<button class="text-action" type="button" data-keep="catalog for ${id}" data-nutrition-recipe-load-for-canteen="${canteenId}">Загрузить каталог столовой</button>`}`
+}
+
+function renderConfirmation(
+  field: 'allergensConfirmed' | 'recipeConfirmed',
+  label: string,
+  item: NutritionCoachDraftItem,
+): Markup {
+  return html`<label><input type="checkbox" data-nutrition-item-field="${field}" ${item[field] && 'checked'} ${item.catalogRecipeVersionId && 'disabled'}> ${label}</label>`
+}
+
+/** The closed section still says what an allergic athlete depends on. */
+function describeRecipe({ allergens, recipeReference, recipeVersion }: NutritionCoachDraftItem): string {
+  if (!recipeReference && !allergens) return 'Не заполнено'
+  return [recipeVersion, allergens || 'аллергены не указаны'].filter(Boolean).join(' · ')
+}

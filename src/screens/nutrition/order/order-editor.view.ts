@@ -1,0 +1,176 @@
+import { html, type Markup } from '../../../lib/markup'
+import {
+  isNutritionKitchenRestrictionCode,
+  NUTRITION_KITCHEN_RESTRICTION_CODES,
+  NUTRITION_KITCHEN_RESTRICTION_LABELS,
+  NUTRITION_MEAL_KIND_LABELS,
+} from '../../../lib/nutrition/vocabulary'
+import {
+  MOBILE_NUTRITION_MAX_MEAL_LABEL_LENGTH,
+  MOBILE_NUTRITION_MAX_RESTRICTION_NOTES_INPUT_LENGTH,
+  type NutritionCoachDay,
+} from '../../../types/nutrition'
+import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
+import { lockWhileBusy } from '../../common/busy-controls'
+import type { AppState } from '../../common/state'
+import type { NutritionRecipeUiState } from '../nutrition-ui'
+import { renderNutritionCoachMealEditor } from './meal-editor.view'
+
+/** The canteens to choose from; with orders, those that the menu stands beside. */
+type EditorDay = Pick<NutritionCoachDay, 'facilities'> & Partial<Pick<NutritionCoachDay, 'orders'>>
+type EditorUi = Pick<NutritionRecipeUiState, 'catalogs' | 'week'>
+type EditorState = Pick<AppState, 'isBusy' | 'isOnline' | 'nutritionDrafts'>
+
+/**
+ * A coach's menu under edit. `captureNutritionCoachDraft` reads it back at every keystroke, so whatever the draft
+ * holds stands in the form. A copy that was drawn while an operation ran stays locked: the next page has another.
+ */
+export function renderNutritionCoachEditor(
+  state: EditorState,
+  draft: NutritionCoachDraft,
+  nutrition: EditorDay,
+  recipeUi: EditorUi,
+): Markup {
+  const { canteenId, key, kitchenRestrictionCodes: codes, meals, sourceOrderId } = draft
+  const isOfWeek = key.startsWith('week:')
+  const unsupported = codes.filter(code => !isNutritionKitchenRestrictionCode(code))
+  const isLocked = state.isBusy || unsupported.length > 0 || (isOfWeek && recipeUi.week.saving)
+  const lock = lockWhileBusy(false, isLocked)
+  const isHeld = Object.hasOwn(state.nutritionDrafts, key)
+  return html`<form class="card" ${renderIdentity(draft)}>
+    <header class="card-head">
+      <p class="kicker">${sourceOrderId ? 'Новая версия' : 'Новый рацион'}</p>
+      <h3>Задание столовой</h3>
+      <p class="is-wide">Укажите блюда, точные граммы и проверенную версию рецептуры.</p>
+      <p class="is-wide">Не вводите ФИО, телефон или другие личные данные в названия блюд, аллергены и ссылки рецептур.</p>
+    </header>
+    ${sourceOrderId && !draft.hasVersionConflict && html`<p class="note">Будет создан черновик версии ${draft.baseVersion + 1}. Действующая версия останется в работе до принятия новой.</p>`}
+    ${!sourceOrderId && !isOfWeek && renderCanteenChoice(draft, nutrition, lock)}
+    ${draft.hasVersionConflict && renderConflict(draft, state.isBusy)}
+    <fieldset class="stack" ${lock}>
+      ${renderRestrictions(codes, unsupported)}
+      ${renderPrivateNotes(draft)}
+      ${meals.map(meal => renderNutritionCoachMealEditor(meal, meals.length > 1, canteenId, recipeUi, codes))}
+      ${renderNewMeal(key)}
+      ${renderConfirmations(draft)}
+    </fieldset>
+    <p class="note is-warning" data-nutrition-dirty-note ${!isHeld && 'hidden'}>Есть несохранённые изменения. Сначала сохраните их, затем отправьте актуальную версию.</p>
+    <div class="actions" ${isOfWeek && 'hidden'}>
+      <button class="primary-action" ${lockWhileBusy(false, isLocked || !state.isOnline || draft.hasVersionConflict)}>${sourceOrderId ? 'Сохранить новую версию' : 'Создать черновик'}</button>
+      ${canCancel(draft, isHeld, nutrition) && html`<button class="secondary-action" type="button" data-nutrition-cancel-edit="${key}" ${lockWhileBusy(state.isBusy)}>Отменить правку</button>`}
+    </div>
+  </form>`
+}
+
+/** What `captureNutritionCoachDraft` reads of the form itself. */
+function renderIdentity(draft: NutritionCoachDraft): Markup {
+  return html`data-nutrition-draft-form="${draft.key}" data-nutrition-athlete-id="${draft.athleteId}"
+    data-nutrition-canteen-id="${draft.canteenId}" data-nutrition-service-date="${draft.serviceDate}"
+    data-nutrition-source-order-id="${draft.sourceOrderId}" data-nutrition-expected-version="${getShownVersion(draft)}"
+    data-nutrition-conflict-server-version="${draft.conflictServerVersion}"
+    data-nutrition-pending-mutation-fingerprint="${draft.pendingMutationFingerprint}"
+    data-nutrition-pending-mutation-id="${draft.pendingMutationId}"
+    data-nutrition-version-conflict="${String(draft.hasVersionConflict)}"`
+}
+
+const getShownVersion = ({ baseVersion, sourceOrderId }: NutritionCoachDraft): number =>
+  sourceOrderId ? baseVersion : 0
+
+/** A kitchen that is not in the list stays chosen: the menu must not move to the first one in silence. */
+function renderCanteenChoice(
+  { canteenId }: NutritionCoachDraft,
+  { facilities }: EditorDay,
+  lock: Markup,
+): Markup {
+  const isKnown = facilities.some(({ id }) => id === canteenId)
+  return html`<label>Столовая<select data-nutrition-canteen-select ${lock}>
+    ${!isKnown && html`<option value="${canteenId}" selected>Столовая сейчас недоступна</option>`}
+    ${facilities.map(({ id, name }) => html`<option value="${id}" ${id === canteenId && 'selected'}>${name}</option>`)}
+  </select></label>`
+}
+
+/** Its buttons are the way out of a locked menu. */
+function renderConflict(draft: NutritionCoachDraft, isBusy: boolean): Markup {
+  const { baseVersion, conflictServerVersion, key, sourceOrderId } = draft
+  const isConfirmed = sourceOrderId && conflictServerVersion && conflictServerVersion > baseVersion
+  return html`<div class="note is-warning" role="alert">
+    <strong>Обнаружена новая версия рациона</strong>
+    <p>Ваши изменения основаны на версии ${getShownVersion(draft)} и сохранены отдельно. ${
+      isConfirmed
+        ? `Свежая версия ${conflictServerVersion} показана выше. Сравните данные перед продолжением.`
+        : 'Свежая версия ещё не подтверждена сервером. Удаление черновика заблокировано.'
+    }</p>
+    ${
+      isConfirmed
+        ? html`<button class="secondary-action" type="button" data-nutrition-reload-edit="${sourceOrderId}" ${lockWhileBusy(isBusy)}>Отбросить мои изменения и начать со свежей версии</button>`
+        : html`<button class="secondary-action" type="button" data-nutrition-refresh-conflict="${key}" ${lockWhileBusy(isBusy)}>Повторить загрузку свежей версии</button>`
+    }
+  </div>`
+}
+
+/** A code of a newer application stays in the form unseen, so that no reading of it drops a restriction. */
+function renderRestrictions(codes: readonly string[], unsupported: readonly string[]): Markup {
+  return html`<fieldset>
+    <legend>Ограничения для кухни</legend>
+    <p class="muted">Столовая увидит только выбранные безопасные категории, без личных данных спортсмена.</p>
+    <div class="checks">${NUTRITION_KITCHEN_RESTRICTION_CODES.map(
+      code =>
+        html`<label><input type="checkbox" data-nutrition-kitchen-restriction="${code}" ${codes.includes(code) && 'checked'}> ${NUTRITION_KITCHEN_RESTRICTION_LABELS[code]}</label>`,
+    )}</div>
+    ${unsupported.length > 0 && html`<p class="note is-error" role="alert">Сервер вернул неподдерживаемое ограничение. Сохранение заблокировано: обновите приложение или обратитесь к администратору.</p>`}
+    ${unsupported.map(code => html`<input type="checkbox" data-nutrition-kitchen-restriction="${code}" checked hidden>`)}
+  </fieldset>`
+}
+
+function renderPrivateNotes({ key, restrictionNotes }: NutritionCoachDraft): Markup {
+  const label = 'Личная заметка тренера (столовая не видит)'
+  return html`<details data-keep="notes of ${key}" ${restrictionNotes && 'open'}>
+    <summary>${label}</summary>
+    <textarea aria-label="${label}" data-nutrition-restrictions rows="3" maxlength="${MOBILE_NUTRITION_MAX_RESTRICTION_NOTES_INPUT_LENGTH}" placeholder="Контекст только для тренера">${restrictionNotes}</textarea>
+  </details>`
+}
+
+const NEW_MEAL_KIND = 'afternoon_snack'
+
+/** No part of the menu until its button is pressed: these fields keep themselves. */
+function renderNewMeal(key: string): Markup {
+  return html`<details class="meal" data-keep="new meal of ${key}">
+    <summary>Новый приём пищи</summary>
+    <div class="stack">
+      <p class="muted">Можно добавить перекус или дополнительную выдачу, максимум 12 за день.</p>
+      <label>Тип<select data-nutrition-new-meal-kind data-keep="kind of a new meal of ${key}">${Object.entries(
+        NUTRITION_MEAL_KIND_LABELS,
+      ).map(
+        ([kind, label]) =>
+          html`<option value="${kind}" ${kind === NEW_MEAL_KIND && 'selected'}>${label}</option>`,
+      )}</select></label>
+      <div class="fields has-figure">
+        <label>Название<input data-nutrition-new-meal-label data-keep="name of a new meal of ${key}" value="Перекус" maxlength="${MOBILE_NUTRITION_MAX_MEAL_LABEL_LENGTH}"></label>
+        <label>Время<input type="time" data-nutrition-new-meal-time data-keep="hour of a new meal of ${key}" value="16:00"></label>
+      </div>
+      <button class="secondary-action" type="button" data-nutrition-add-meal>Добавить приём пищи</button>
+    </div>
+  </details>`
+}
+
+function renderConfirmations(draft: NutritionCoachDraft): Markup {
+  const confirmations = [
+    ['restrictions', 'Ограничения спортсмена сверены', draft.restrictionsConfirmed],
+    ['recipes', 'Рецептуры и их версии сверены', draft.recipesConfirmed],
+    ['allergens', 'Аллергены по всем блюдам сверены', draft.allergensConfirmed],
+  ] as const
+  return html`<fieldset>
+    <legend>Проверка тренера перед отправкой</legend>
+    ${confirmations.map(
+      ([name, label, isConfirmed]) =>
+        html`<label><input type="checkbox" data-nutrition-confirmation="${name}" ${isConfirmed && 'checked'}> ${label}</label>`,
+    )}
+  </fieldset>`
+}
+
+/** Back to the saved version, or to the order beside a menu that was never saved. */
+function canCancel(draft: NutritionCoachDraft, isHeld: boolean, { orders = [] }: EditorDay): boolean {
+  if (draft.hasVersionConflict) return false
+  if (draft.sourceOrderId) return draft.baseVersion > 0
+  return isHeld && orders.some(({ order }) => order.athleteId === draft.athleteId)
+}
