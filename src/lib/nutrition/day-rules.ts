@@ -44,6 +44,14 @@ export function getNutritionCoachOrderById(
   return nutrition.orders.find(({ order }) => order.id === orderId) ?? null
 }
 
+/** Whose recipes an order is cooked from, as coaches and canteens see it. */
+export function getNutritionOrderCanteenId(nutrition: NutritionDay | null, orderId: string): string | null {
+  if (isDayOf(nutrition, 'canteen')) {
+    return nutrition.orders.find(order => order.orderId === orderId)?.canteenId ?? null
+  }
+  return getNutritionCoachOrderById(nutrition, orderId)?.order.canteenId ?? null
+}
+
 /** Names the coach's draft of a menu for a day that has no order yet. */
 export function getNewNutritionDraftKey(athleteId: string, serviceDate: string): string {
   return `new:${athleteId}:${serviceDate}`

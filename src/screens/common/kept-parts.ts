@@ -1,8 +1,8 @@
 /**
  * A full render draws the page anew. What a part of the page bears in `data-keep` names what it is about, its
  * record's version included, and whatever bears the same name on the next page is left as it was: open or closed,
- * scrolled, and in a form every typed text, tick and choice. A form with a stored draft needs no name. A button with
- * a name keeps the focus, and does not hold the page back for it.
+ * scrolled, and in a form every typed text, tick and choice. A form with a stored draft needs no name, only a control
+ * that is no part of the draft. A button with a name keeps the focus, and does not hold the page back for it.
  */
 export type KeptParts = ReadonlyMap<string, KeptPart>
 
@@ -11,6 +11,8 @@ interface KeptPart {
   isOpen: boolean | null
   scroll: { left: number; top: number } | null
   controls: ReadonlyMap<string, KeptControl> | null
+  /** Of a text field or a choice with a name of its own. */
+  value: string | null
 }
 
 /** A text, or whether a box is ticked. */
@@ -30,6 +32,7 @@ export function restoreParts(root: ParentNode, kept: KeptParts): void {
     if (known.isOpen !== null && part instanceof HTMLDetailsElement) part.open = known.isOpen
     if (known.scroll) part.scrollTo({ ...known.scroll, behavior: 'instant' })
     if (known.controls && part instanceof HTMLFormElement) restoreControls(part, known.controls)
+    if (known.value !== null && isTextOrChoice(part)) part.value = known.value
   }
 }
 
@@ -71,11 +74,17 @@ function readPart(part: HTMLElement): KeptPart {
     isOpen: null,
     scroll: null,
     controls: null,
+    value: null,
   }
   if (part instanceof HTMLButtonElement) return kept
+  if (isTextOrChoice(part)) return { ...kept, isFocused: false, value: part.value }
   if (part instanceof HTMLDetailsElement) return { ...kept, isOpen: part.open }
   if (part instanceof HTMLFormElement) return { ...kept, controls: readChanges(part) }
   return { ...kept, scroll: { left: part.scrollLeft, top: part.scrollTop } }
+}
+
+function isTextOrChoice(part: HTMLElement): part is HTMLInputElement | HTMLSelectElement {
+  return part instanceof HTMLInputElement || part instanceof HTMLSelectElement
 }
 
 function describe(form: HTMLFormElement): string {

@@ -1,11 +1,78 @@
-import type { Markup } from '../../../lib/markup'
+import { html, type Markup } from '../../../lib/markup'
+import { getNewNutritionDraftKey } from '../../../lib/nutrition/day-rules'
+import { createDefaultNutritionCoachDraft } from '../../../lib/nutrition/order-draft'
+import { isPersonalNutritionId } from '../../../lib/nutrition/personal-plan'
+import { getCoachContextAthlete } from '../../../lib/selection'
 import type { NutritionCoachDay } from '../../../types/nutrition'
-import { renderScreenToCome } from '../../common/screen-to-come.view'
+import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
+import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
 import type { NutritionRecipeUiState } from '../nutrition-ui'
+import { renderNutritionCoachEditor } from '../order/order-editor.view'
+import { renderCoachNutritionOrder } from './coach-order.view'
+import { renderNoNutritionDay } from './empty-day.view'
 
-export const renderCoachNutritionDay = (
-  _state: AppState,
-  _nutrition: NutritionCoachDay,
-  _recipeUi: NutritionRecipeUiState,
-): Markup => renderScreenToCome()
+/** What one athlete eats on the chosen day: the target, the kitchens' orders, and the menus that the coach writes. */
+export function renderCoachNutritionDay(
+  state: AppState,
+  day: NutritionCoachDay,
+  recipeUi: NutritionRecipeUiState,
+): Markup {
+  const canteens = day.facilities.filter(({ id }) => !isPersonalNutritionId(id))
+  const nutrition = { ...day, facilities: canteens }
+  const athleteId = getCoachContextAthlete(state, null)?.athleteId
+  if (!athleteId) {
+    return renderEmpty(
+      'Нет связанного спортсмена',
+      'Добавьте спортсмена в команду, чтобы подготовить ему рацион. Настроить столовую и приглашение сотрудника можно уже сейчас.',
+    )
+  }
+
+  const orders = day.orders.filter(({ order }) => order.athleteId === athleteId)
+  const drafts = findLooseDrafts(state, nutrition, athleteId)
+  const editors = drafts.map(draft => renderNutritionCoachEditor(state, draft, nutrition, recipeUi))
+  if (orders.length === 0 && isReadForOthers(nutrition, athleteId)) {
+    return html`${renderNoNutritionDay(state, recipeUi)}${editors}`
+  }
+  return html`${orders.map(order => renderCoachNutritionOrder(state, nutrition, order, recipeUi))}
+    ${orders.length === 0 && (canteens.length > 0 ? renderNoOrder() : renderNoKitchen())}
+    ${editors}`
+}
+
+function renderNoOrder(): Markup {
+  return renderEmpty('Рацион ещё не создан', 'Заполните блюда, граммы и данные проверенной рецептуры.')
+}
+
+function renderNoKitchen(): Markup {
+  return renderEmpty(
+    'Меню ещё не назначено',
+    'Личный план можно назначить на сайте KALDRIN без подключения столовой. Для просмотра другой даты откройте «Неделя».',
+  )
+}
+
+/** The stored day of another athlete says nothing about this one. */
+function isReadForOthers({ dailyTargets }: NutritionCoachDay, athleteId: string): boolean {
+  // An older copy on the phone may have none.
+  return dailyTargets?.length > 0 && !dailyTargets.some(target => target.athleteId === athleteId)
+}
+
+/**
+ * Whatever the coach has typed for this day and stands under no order: a new menu stays in sight when an order has
+ * come meanwhile. Without any of it and without an order there is a menu to begin.
+ */
+function findLooseDrafts(
+  { nutritionDrafts, selectedDayDate }: AppState,
+  { facilities, orders }: NutritionCoachDay,
+  athleteId: string,
+): NutritionCoachDraft[] {
+  const held = Object.values(nutritionDrafts).filter(
+    draft =>
+      draft.athleteId === athleteId &&
+      draft.serviceDate === selectedDayDate &&
+      !orders.some(({ order }) => order.id === draft.key),
+  )
+  const [canteen] = facilities
+  if (held.length > 0 || !canteen || orders.some(({ order }) => order.athleteId === athleteId)) return held
+  const key = getNewNutritionDraftKey(athleteId, selectedDayDate)
+  return [createDefaultNutritionCoachDraft(key, athleteId, canteen.id, selectedDayDate)]
+}

@@ -38,7 +38,7 @@ export function renderNutritionCoachItemEditor(
     </div>
     <div class="note is-warning" role="status" data-nutrition-item-warnings ${warnings.length === 0 && 'hidden'}>${warnings}</div>
     <details data-keep="dish ${item.id} ${String(isUnfinished)}" data-nutrition-item-details ${isUnfinished && 'open'}>
-      <summary><span>Рецептура и аллергены <small class="muted">${describeRecipe(item)}</small></span></summary>
+      <summary><span>Рецептура и аллергены <small class="muted" data-nutrition-item-recipe>${describeNutritionDishRecipe(item)}</small></span></summary>
       <div class="stack">
         <div class="fields has-figure">
           <label>Рецептура / источник<input data-nutrition-item-field="recipeReference" value="${item.recipeReference}" maxlength="${MOBILE_NUTRITION_MAX_RECIPE_REFERENCE_LENGTH}" required ${readonly}></label>
@@ -91,7 +91,11 @@ function renderConfirmation(
 }
 
 /** The closed section still says what an allergic athlete depends on. */
-function describeRecipe({ allergens, recipeReference, recipeVersion }: NutritionCoachDraftItem): string {
+export function describeNutritionDishRecipe({
+  allergens,
+  recipeReference,
+  recipeVersion,
+}: NutritionCoachDraftItem): string {
   if (!recipeReference && !allergens) return 'Не заполнено'
   return [recipeVersion, allergens || 'аллергены не указаны'].filter(Boolean).join(' · ')
 }

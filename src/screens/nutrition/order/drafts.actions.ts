@@ -6,13 +6,16 @@ import {
   invalidateNutritionDraftConfirmations,
   withdrawAllNutritionConfirmations,
 } from '../../../lib/nutrition/draft-confirmations'
-import { addItem, addMeal, removeItem, removeMeal } from '../../../lib/nutrition/draft-edits'
+import { addExample, addItem, addMeal, removeItem, removeMeal } from '../../../lib/nutrition/draft-edits'
 import { captureNutritionCoachDraft } from '../../../lib/nutrition/draft-form'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { MobileApp } from '../../app/mobile-app'
 
 /** Days of the week planner keep their drafts in its workspace. */
 const WEEK_KEY_PREFIX = 'week:'
+
+const NEW_MEAL_FIELDS =
+  '[data-nutrition-new-meal-kind], [data-nutrition-new-meal-label], [data-nutrition-new-meal-time]'
 
 /** What a coach does to a menu before it is saved: the page holds the form, the state its last reading. */
 export class DraftActions {
@@ -48,18 +51,24 @@ export class DraftActions {
     this.edit(addItem(this.rememberNutritionDraft(form), mealId))
   }
 
+  /** An example dish that the coach still has to check with the canteen. */
+  addNutritionExampleDish(form: HTMLElement, mealId: string, exampleId: string): void {
+    const draft = this.rememberNutritionDraft(form)
+    const edited = this.app.state.isBusy ? null : addExample(draft, mealId, exampleId)
+    if (edited) this.edit(edited)
+  }
+
   removeNutritionDraftItem(form: HTMLElement, mealId: string, itemId: string): void {
     this.edit(removeItem(this.rememberNutritionDraft(form), mealId, itemId))
   }
 
   addNutritionDraftMeal(form: HTMLElement): void {
-    const read = (hook: string): string => form.querySelector<HTMLInputElement>(`[${hook}]`)?.value ?? ''
-    const typed = {
-      kind: read('data-nutrition-new-meal-kind'),
-      label: read('data-nutrition-new-meal-label'),
-      serviceTime: read('data-nutrition-new-meal-time'),
-    }
-    this.edit(addMeal(this.rememberNutritionDraft(form), typed))
+    const fields = [...form.querySelectorAll<HTMLInputElement>(NEW_MEAL_FIELDS)]
+    const [kind = '', label = '', serviceTime = ''] = fields.map(({ value }) => value)
+    const edited = addMeal(this.rememberNutritionDraft(form), { kind, label, serviceTime })
+    // The next new meal begins afresh.
+    if (typeof edited !== 'string') for (const field of fields) field.removeAttribute('data-keep')
+    this.edit(edited)
   }
 
   removeNutritionDraftMeal(form: HTMLElement, mealId: string): void {

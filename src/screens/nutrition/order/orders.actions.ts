@@ -1,5 +1,125 @@
+import { getNutritionCoachOrderById, getNutritionOrderCanteenId } from '../../../lib/nutrition/day-rules'
+import { readNutritionDraft, replaceNutritionDraft } from '../../../lib/nutrition/draft-conflicts'
+import { validateNutritionCoachDraftForSave } from '../../../lib/nutrition/draft-faults'
+import { NUTRITION_DRAFT_STORAGE_ERROR } from '../../../lib/nutrition/messages'
+import { createNutritionMutationId, renewNutritionIntent } from '../../../lib/nutrition/mutations'
+import { createNutritionCoachDraftFromOrder } from '../../../lib/nutrition/order-draft'
+import {
+  type NutritionOrderUpsertInput,
+  nutritionCoachDraftToUpsertInput,
+  toNutritionRevisionInput,
+} from '../../../lib/nutrition/order-input'
+import { isPersonalNutritionId } from '../../../lib/nutrition/personal-plan'
+import { isCoachRole } from '../../../lib/selection'
+import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { MobileApp } from '../../app/mobile-app'
 
+/** A coach's menus on their way to the server and to the kitchen. */
 export class OrderActions {
-  constructor(readonly app: MobileApp) {}
+  constructor(private readonly app: MobileApp) {}
+
+  async saveNutritionOrderDraft(form: HTMLElement): Promise<void> {
+    const { app } = this
+    if (app.state.isBusy) return
+    if (!isCoachRole(app.state.session.user?.role)) {
+      this.refuse('Редактировать рацион может только тренер или администратор.')
+      return
+    }
+    const typed = app.nutrition.drafts.rememberNutritionDraft(form)
+    const fault = typed ? validateNutritionCoachDraftForSave(typed) : 'Не удалось прочитать черновик рациона.'
+    if (!typed || fault) {
+      this.refuse(fault)
+      return
+    }
+
+    const input = nutritionCoachDraftToUpsertInput(typed)
+    const { draft, key } = nameSave(typed, input)
+    app.setQuietly({ nutritionDrafts: replaceNutritionDraft(app.state.nutritionDrafts, draft.key, draft) })
+    // The request must not leave before its key is on the phone: a repeat after a restart has to go out under it.
+    if (!app.nutrition.draftStore.persistNutritionDrafts(true, draft.key)) {
+      this.refuse(NUTRITION_DRAFT_STORAGE_ERROR)
+      return
+    }
+    await this.send(draft, input, key)
+  }
+
+  async sendNutritionOrder(orderId: string, expectedVersion: number): Promise<void> {
+    const { data, session } = this.app.state
+    if (!isCoachRole(session.user?.role)) {
+      this.refuse('Отправить рацион может только тренер или администратор.')
+      return
+    }
+    await this.app.nutrition.writes.runNutritionMutation(
+      'Рацион отправлен в столовую.',
+      api => api.sendNutritionOrder(orderId, expectedVersion, createNutritionMutationId('send')),
+      null,
+      { recipeConflictCanteenId: getNutritionOrderCanteenId(data.nutrition, orderId) },
+    )
+  }
+
+  /** Opens a menu that the kitchen has already; what the coach has begun to change in it stays. */
+  editNutritionOrder(orderId: string): void {
+    const { data, nutritionDrafts } = this.app.state
+    const order = getNutritionCoachOrderById(data.nutrition, orderId)?.order
+    if (!order || isPersonalNutritionId(order.id)) {
+      this.app.update({ error: 'Рацион уже изменён. Обновите данные.' })
+      return
+    }
+    const draft = readNutritionDraft(nutritionDrafts, orderId) ?? createNutritionCoachDraftFromOrder(order)
+    this.app.update({
+      error: null,
+      message: 'Изменения будут сохранены как новая версия и потребуют нового принятия столовой.',
+      nutritionDrafts: replaceNutritionDraft(nutritionDrafts, orderId, draft),
+    })
+  }
+
+  cancelNutritionEdit(draftKey: string): void {
+    const { app } = this
+    app.update({ nutritionDrafts: replaceNutritionDraft(app.state.nutritionDrafts, draftKey, null) })
+    app.nutrition.draftStore.persistNutritionDrafts(true)
+  }
+
+  private async send(
+    draft: NutritionCoachDraft,
+    input: NutritionOrderUpsertInput,
+    key: string,
+  ): Promise<void> {
+    const { baseVersion, sourceOrderId } = draft
+    const { writes } = this.app.nutrition
+    if (sourceOrderId === null) {
+      await writes.runNutritionMutation(
+        'Черновик рациона создан.',
+        api => api.createNutritionOrder(input, key),
+        draft,
+      )
+    } else {
+      const revision = toNutritionRevisionInput(input, baseVersion)
+      await writes.runNutritionMutation(
+        'Создана новая версия рациона.',
+        api => api.reviseNutritionOrder(sourceOrderId, revision, key),
+        draft,
+      )
+    }
+  }
+
+  private refuse(error: string | null): void {
+    this.app.update({ error, message: null })
+  }
+}
+
+/** The draft with the key of its save: the one before it while nothing has changed since. */
+function nameSave(
+  draft: NutritionCoachDraft,
+  input: NutritionOrderUpsertInput,
+): { draft: NutritionCoachDraft; key: string } {
+  const { baseVersion, pendingMutationFingerprint, pendingMutationId, sourceOrderId } = draft
+  const pending = { fingerprint: pendingMutationFingerprint ?? '', idempotencyKey: pendingMutationId ?? '' }
+  const mode = sourceOrderId === null ? 'create' : 'revision'
+  const payload = { expectedVersion: baseVersion, input, mode, sourceOrderId }
+  const intent = renewNutritionIntent(pending, payload, sourceOrderId === null ? 'order' : 'revision')
+  const { fingerprint, idempotencyKey } = intent
+  return {
+    draft: { ...draft, pendingMutationFingerprint: fingerprint, pendingMutationId: idempotencyKey },
+    key: idempotencyKey,
+  }
 }

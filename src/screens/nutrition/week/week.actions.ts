@@ -16,4 +16,6 @@ export class WeekActions {
   }
 
   async openNutritionWeek(_startDate?: string, _canteenId?: string, _athleteId?: string): Promise<void> {}
+
+  async saveNutritionWeek(): Promise<void> {}
 }

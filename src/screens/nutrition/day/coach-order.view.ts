@@ -1,0 +1,127 @@
+import { formatDate } from '../../../lib/dates'
+import { html, type Markup } from '../../../lib/markup'
+import { getCurrentNutritionOrderVersion } from '../../../lib/nutrition/day-rules'
+import { readNutritionDraft } from '../../../lib/nutrition/draft-conflicts'
+import { getNutritionKitchenRestrictionLabel, getNutritionMealTitle } from '../../../lib/nutrition/formats'
+import { createNutritionCoachDraftFromOrder } from '../../../lib/nutrition/order-draft'
+import { readNutritionOrderVersion } from '../../../lib/nutrition/order-version'
+import { getNutritionRestrictionWarnings } from '../../../lib/nutrition/restriction-warnings'
+import { isNutritionVersionReadyToSend } from '../../../lib/nutrition/version-ready'
+import type {
+  NutritionCoachDay,
+  NutritionCoachOrderProjection,
+  NutritionMeal,
+  NutritionMealProgress,
+  NutritionOrder,
+  NutritionOrderVersion,
+} from '../../../types/nutrition'
+import { lockWhileBusy } from '../../common/busy-controls'
+import { renderEmpty } from '../../common/empty.view'
+import type { AppState } from '../../common/state'
+import { renderNutritionProgressStatus, renderNutritionStatus } from '../chips.view'
+import { renderNutritionMenuItem } from '../dish.view'
+import type { NutritionRecipeUiState } from '../nutrition-ui'
+import { renderNutritionCoachEditor } from '../order/order-editor.view'
+
+/** An athlete's order at one kitchen, with the menu under edit below it. */
+export function renderCoachNutritionOrder(
+  state: AppState,
+  nutrition: NutritionCoachDay,
+  projection: NutritionCoachOrderProjection,
+  recipeUi: NutritionRecipeUiState,
+): Markup {
+  const { order } = projection
+  const current = getCurrentNutritionOrderVersion(order)
+  if (!current) {
+    return renderEmpty('Версия рациона недоступна', 'Обновите данные и повторите попытку.')
+  }
+  const athlete = state.data.athletes.find(({ athleteId }) => athleteId === order.athleteId)
+  const athleteName = athlete?.fullName || 'Спортсмен'
+  const canteen = nutrition.facilities.find(({ id }) => id === order.canteenId)
+  const held = readNutritionDraft(state.nutritionDrafts, order.id)
+  const draft = held ?? (current.status === 'draft' ? createNutritionCoachDraftFromOrder(order) : null)
+  return html`<article class="card" data-nutrition-order-card="${order.id}:${current.id}">
+      <header class="card-head">
+        <p class="kicker">${canteen?.name || 'Столовая'} · ${formatDate(order.serviceDate)}</p>
+        <h3>${athleteName}</h3>
+        ${renderNutritionStatus(current.status)}
+      </header>
+      ${renderVersions(projection, current)}
+      ${renderActions(state, order, current, held !== null)}
+    </article>
+    ${draft && renderNutritionCoachEditor(state, draft, nutrition, recipeUi)}`
+}
+
+/** What the kitchen cooks from, and what may take its place. */
+function renderVersions(
+  { order, progress, publishedProgress }: NutritionCoachOrderProjection,
+  current: NutritionOrderVersion,
+): Markup {
+  const published = order.versions.find(({ version }) => version === order.publishedVersion)
+  if (published && published !== current) {
+    return html`${renderCoachNutritionVersion('Действующая версия', published, publishedProgress, 'published')}
+      ${renderCoachNutritionVersion('Подготовленное обновление', current, progress, 'current')}`
+  }
+  const label = published ? 'Действующая версия' : 'Текущая версия'
+  return renderCoachNutritionVersion(label, current, progress, published ? 'published' : 'current')
+}
+
+export function renderCoachNutritionVersion(
+  label: string,
+  version: NutritionOrderVersion,
+  progress: readonly NutritionMealProgress[],
+  kind: 'published' | 'current',
+): Markup {
+  const { kitchenRestrictionCodes: codes, menu, status } = readNutritionOrderVersion(version)
+  const restrictions = codes.map(getNutritionKitchenRestrictionLabel).join('; ')
+  return html`<section class="stack menu-version" data-nutrition-${kind}-version="${version.version}">
+    <header class="card-head">
+      <p class="kicker">${label}</p>
+      <h4>Версия ${version.version}</h4>
+      ${renderNutritionStatus(status)}
+    </header>
+    ${restrictions && html`<p class="note"><span><strong>Для кухни:</strong> ${restrictions}</span></p>`}
+    ${menu.meals.map(meal =>
+      renderCoachNutritionMeal(
+        meal,
+        progress.find(({ mealId }) => mealId === meal.id),
+        codes,
+      ),
+    )}
+  </section>`
+}
+
+export function renderCoachNutritionMeal(
+  meal: NutritionMeal,
+  progress: NutritionMealProgress | undefined,
+  kitchenRestrictionCodes: readonly string[] = [],
+): Markup {
+  const warnings = meal.items.flatMap(({ allergens, name }) =>
+    getNutritionRestrictionWarnings(kitchenRestrictionCodes, name, allergens),
+  )
+  return html`<section class="meal stack">
+    <header class="card-head"><p class="kicker">${meal.serviceTime}</p><h4>${getNutritionMealTitle(meal)}</h4>${renderNutritionProgressStatus(progress)}</header>
+    <ul class="rows">${meal.items.map(item => renderNutritionMenuItem(item))}</ul>
+    ${warnings.length > 0 && html`<div class="note is-warning">${warnings.map(warning => html`<span>${warning}</span>`)}</div>`}
+    ${meal.note && html`<p class="muted">${meal.note}</p>`}
+  </section>`
+}
+
+/** A menu goes to the kitchen as it is saved: not while newer changes wait to be saved. */
+function renderActions(
+  { isBusy, isOnline }: Pick<AppState, 'isBusy' | 'isOnline'>,
+  { id }: NutritionOrder,
+  current: NutritionOrderVersion,
+  isUnderEdit: boolean,
+): Markup {
+  const isReady = isNutritionVersionReadyToSend(current)
+  const checks = isReady ? 'Проверки выполнены' : 'Перед отправкой нужны все подтверждения'
+  return html`<div class="stack">
+    ${
+      current.status === 'draft'
+        ? html`<button class="primary-action" type="button" data-nutrition-send="${id}" data-nutrition-version="${current.version}" ${lockWhileBusy(isBusy, !isOnline || !isReady || isUnderEdit)}>Отправить в столовую</button>`
+        : html`<button class="secondary-action" type="button" data-nutrition-edit="${id}" ${lockWhileBusy(isBusy, isUnderEdit)}>Изменить рацион</button>`
+    }
+    <p class="muted">${checks}</p>
+  </div>`
+}

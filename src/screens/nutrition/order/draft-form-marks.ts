@@ -1,0 +1,40 @@
+import { html, setMarkup } from '../../../lib/markup'
+import { isNutritionDishUnfinished } from '../../../lib/nutrition/order-draft'
+import type { NutritionCoachDraft, NutritionCoachDraftItem } from '../../../types/nutrition-draft'
+import { describeNutritionDishRecipe, renderNutritionDishWarnings } from './dish-editor.view'
+
+/** Puts right in place what a keystroke in a menu has changed around it. */
+export function showNutritionDraftChange(
+  page: HTMLElement,
+  form: HTMLElement,
+  draft: NutritionCoachDraft,
+  changed: Element,
+): void {
+  for (const button of page.querySelectorAll<HTMLButtonElement>('[data-nutrition-send]')) {
+    if (button.dataset['nutritionSend'] === draft.sourceOrderId) button.disabled = true
+  }
+  const note = form.querySelector<HTMLElement>('[data-nutrition-dirty-note]')
+  if (note) note.hidden = false
+
+  const dish = changed.closest<HTMLElement>('[data-nutrition-draft-item]')
+  const isAboutAll = changed.matches('[data-nutrition-kitchen-restriction]')
+  const dishes = isAboutAll ? form.querySelectorAll<HTMLElement>('[data-nutrition-draft-item]') : [dish]
+  const items = draft.meals.flatMap(meal => meal.items)
+  for (const element of dishes) {
+    const item = items.find(({ id }) => id === element?.dataset['nutritionItemId'])
+    if (element && item) showDish(element, item, draft.kitchenRestrictionCodes)
+  }
+}
+
+function showDish(element: HTMLElement, item: NutritionCoachDraftItem, codes: readonly string[]): void {
+  const warnings = renderNutritionDishWarnings(item, codes)
+  const note = element.querySelector<HTMLElement>('[data-nutrition-item-warnings]')
+  if (note && (warnings.length > 0 || !note.hidden)) {
+    setMarkup(note, html`${warnings}`)
+    note.hidden = warnings.length === 0
+  }
+  const recipe = element.querySelector('[data-nutrition-item-recipe]')
+  if (recipe) recipe.textContent = describeNutritionDishRecipe(item)
+  const details = element.querySelector<HTMLDetailsElement>('[data-nutrition-item-details]')
+  if (details && isNutritionDishUnfinished(item)) details.open = true
+}
