@@ -70,7 +70,7 @@ export function renderNutritionToolbar(state: AppState, nutrition: NutritionDay 
   const hasAthletes = isCoachRole(role) && state.data.athletes.length > 0
   const canteens = (nutrition?.facilities ?? []).filter(({ id }) => !isPersonalNutritionId(id))
   const names = canteens.map(({ name }) => name).join(', ')
-  return html`<section class="card fields" aria-label="Выбор дня питания">
+  return html`<section class="card fields has-date" aria-label="Выбор дня питания">
     <label>Дата <input type="date" value="${state.selectedDayDate}" data-nutrition-date></label>
     ${
       hasAthletes &&

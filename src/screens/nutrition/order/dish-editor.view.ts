@@ -87,7 +87,7 @@ function renderConfirmation(
   label: string,
   item: NutritionCoachDraftItem,
 ): Markup {
-  return html`<label><input type="checkbox" data-nutrition-item-field="${field}" ${item[field] && 'checked'} ${item.catalogRecipeVersionId && 'disabled'}> ${label}</label>`
+  return html`<label class="check"><input type="checkbox" data-nutrition-item-field="${field}" ${item[field] && 'checked'} ${item.catalogRecipeVersionId && 'disabled'}> ${label}</label>`
 }
 
 /** The closed section still says what an allergic athlete depends on. */

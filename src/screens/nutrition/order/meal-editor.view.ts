@@ -1,6 +1,7 @@
 import { html, type Markup } from '../../../lib/markup'
 import { getNutritionMealKindLabel } from '../../../lib/nutrition/formats'
 import { ZELMOR_TREVOSSA_DISH_EXAMPLES } from '../../../lib/nutrition/zelmor-catalog'
+import { formatRussianCount } from '../../../lib/text'
 import {
   MOBILE_NUTRITION_MAX_MEAL_LABEL_LENGTH,
   MOBILE_NUTRITION_MAX_TEXT_LENGTH,
@@ -20,6 +21,7 @@ export function renderNutritionCoachMealEditor(
   return html`<section class="meal stack" data-nutrition-draft-meal data-nutrition-meal-id="${id}" data-nutrition-meal-kind="${kind}">
     <header class="card-head">
       <h4>${getNutritionMealKindLabel(kind)}</h4>
+      <p>${items.length} ${formatRussianCount(items.length, 'блюдо', 'блюда', 'блюд')}</p>
       <button class="text-action is-danger" type="button" data-nutrition-remove-meal="${id}" ${!canRemoveMeal && 'disabled'}>Удалить приём</button>
     </header>
     <div class="fields has-figure">

@@ -115,7 +115,7 @@ function renderRestrictions(codes: readonly string[], unsupported: readonly stri
     <p class="muted">Столовая увидит только выбранные безопасные категории, без личных данных спортсмена.</p>
     <div class="checks">${NUTRITION_KITCHEN_RESTRICTION_CODES.map(
       code =>
-        html`<label><input type="checkbox" data-nutrition-kitchen-restriction="${code}" ${codes.includes(code) && 'checked'}> ${NUTRITION_KITCHEN_RESTRICTION_LABELS[code]}</label>`,
+        html`<label class="check"><input type="checkbox" data-nutrition-kitchen-restriction="${code}" ${codes.includes(code) && 'checked'}> ${NUTRITION_KITCHEN_RESTRICTION_LABELS[code]}</label>`,
     )}</div>
     ${unsupported.length > 0 && html`<p class="note is-error" role="alert">Сервер вернул неподдерживаемое ограничение. Сохранение заблокировано: обновите приложение или обратитесь к администратору.</p>`}
     ${unsupported.map(code => html`<input type="checkbox" data-nutrition-kitchen-restriction="${code}" checked hidden>`)}
@@ -163,7 +163,7 @@ function renderConfirmations(draft: NutritionCoachDraft): Markup {
     <legend>Проверка тренера перед отправкой</legend>
     ${confirmations.map(
       ([name, label, isConfirmed]) =>
-        html`<label><input type="checkbox" data-nutrition-confirmation="${name}" ${isConfirmed && 'checked'}> ${label}</label>`,
+        html`<label class="check"><input type="checkbox" data-nutrition-confirmation="${name}" ${isConfirmed && 'checked'}> ${label}</label>`,
     )}
   </fieldset>`
 }
