@@ -1,0 +1,162 @@
+import { expect, it } from 'vitest'
+import { NUTRITION_DRAFT_STORAGE_ERROR } from '../../src/lib/nutrition/messages'
+import { startApp, type TestApp } from './harness'
+
+const EDITOR = '[data-nutrition-draft-form]'
+const CARD = '[data-nutrition-order-card]'
+const SAVE = `${EDITOR} .primary-action`
+const NAME = '[data-nutrition-item-field=name]'
+const GRAMS = '[data-nutrition-item-field=portionGrams]'
+const CREATE = 'POST /nutrition/orders'
+
+it('a menu whose answer was lost goes out again as the same one, also after a restart', async () => {
+  const app = await openAthlete('timur')
+  await fillInLunch(app)
+  app.server.lose(CREATE)
+  await app.press(SAVE)
+  expect(app.find(`${EDITOR} ${NAME}`)).toMatchObject({ value: 'Гречка' })
+
+  await app.close()
+  await app.open()
+  await openDay(app, 'timur')
+  // The server has the order by now: the menu stays in sight beside it.
+  expect(app.has(CARD)).toBe(true)
+  await app.press(`${EDITOR}[data-nutrition-source-order-id=""] .primary-action`)
+  expect(app.text('.status-message')).toBe('Черновик рациона создан.')
+  const keys = app.server.seen(CREATE).map(({ headers }) => headers.get('Idempotency-Key'))
+  expect(keys).toEqual([expect.stringMatching(/^nutrition-order-/), keys[0]])
+  expect(document.querySelectorAll(EDITOR)).toHaveLength(1)
+})
+
+it('a refused menu stays as it was typed, and is another one after a change', async () => {
+  const app = await openAthlete('timur')
+  await fillInLunch(app)
+  app.server.refuse(CREATE, 400, 'Столовая закрыта.')
+  await app.press(SAVE)
+  expect(app.text('.status-error')).toBe('Столовая закрыта.')
+  expect(app.find(`${EDITOR} ${GRAMS}`)).toMatchObject({ value: '150,5' })
+
+  await app.fill(`${EDITOR} ${GRAMS}`, '200')
+  await app.press(SAVE)
+  const [first, second] = app.server.seen(CREATE)
+  expect(first?.headers.get('Idempotency-Key')).not.toBe(second?.headers.get('Idempotency-Key'))
+  expect(second?.body).toMatchObject({ menu: { meals: [{ items: [{ portionGrams: 200 }] }] } })
+  expect(app.text(CARD)).toContain('Гречка 200 г')
+})
+
+it('of two coaches the second is told, keeps what was typed, and decides', async () => {
+  const app = await openAthlete('artyom')
+  await app.press('[data-nutrition-edit]')
+  await app.fill(`${EDITOR} ${NAME}`, 'Пшённая каша')
+  await reviseAsOtherCoach(app)
+  await confirmAll(app)
+  await app.press(SAVE)
+  expect(app.text('.status-error')).toContain('Рацион уже обновлён другим пользователем.')
+  expect(app.text(`${EDITOR} [role=alert]`)).toContain('Свежая версия 2 показана выше.')
+  expect(app.find(`${EDITOR} ${NAME}`)).toMatchObject({ value: 'Пшённая каша' })
+  expect(app.find(SAVE)).toMatchObject({ disabled: true })
+
+  await app.press('[data-nutrition-reload-edit]')
+  expect(app.find(`${EDITOR} ${NAME}`)).toMatchObject({ value: 'Рис' })
+  expect(app.find(SAVE)).toMatchObject({ disabled: false })
+})
+
+it('a menu in the middle of a word outlives the end of the application', async () => {
+  const app = await openAthlete('timur')
+  const field = app.find<HTMLInputElement>(`${EDITOR} ${NAME}`)
+  field.focus()
+  field.value = 'Гре'
+  field.dispatchEvent(new Event('input', { bubbles: true }))
+  expect(app.find('[data-nutrition-dirty-note]').hidden).toBe(false)
+  window.dispatchEvent(new Event('pagehide'))
+  await app.close()
+  await app.open()
+  await openDay(app, 'timur')
+  expect(app.find(`${EDITOR} ${NAME}`)).toMatchObject({ value: 'Гре' })
+})
+
+it('nothing is sent that a full phone could not send again', async () => {
+  const app = await openAthlete('timur')
+  await fillInLunch(app)
+  app.storage.isFull = true
+  await app.press(SAVE)
+  expect(app.text('.status-error')).toBe(NUTRITION_DRAFT_STORAGE_ERROR)
+  expect(app.server.seen(CREATE)).toEqual([])
+  app.storage.isFull = false
+  await app.press(SAVE)
+  expect(app.text('.status-message')).toBe('Черновик рациона создан.')
+})
+
+it('an opened menu is not opened anew over what was typed, and can be given up', async () => {
+  const app = await openAthlete('artyom')
+  await app.press('[data-nutrition-edit]')
+  await app.fill(`${EDITOR} ${NAME}`, 'Пшённая каша')
+  expect(app.find('[data-nutrition-edit]')).toMatchObject({ disabled: true })
+  app.find('[data-nutrition-edit]').removeAttribute('disabled')
+  await app.press('[data-nutrition-edit]')
+  expect(app.find(`${EDITOR} ${NAME}`)).toMatchObject({ value: 'Пшённая каша' })
+  await app.press('[data-nutrition-cancel-edit]')
+  expect(app.has(EDITOR)).toBe(false)
+})
+
+it('a new meal keeps its name while a dish is added elsewhere, and Enter adds it', async () => {
+  const app = await openAthlete('timur')
+  await app.fill('[data-nutrition-new-meal-label]', 'После взвешивания')
+  await app.press('[data-nutrition-add-item]')
+  const name = app.find<HTMLInputElement>('[data-nutrition-new-meal-label]')
+  expect(name.value).toBe('После взвешивания')
+  name.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }))
+  await app.settled()
+  const labels = document.querySelectorAll<HTMLInputElement>('[data-nutrition-meal-field=label]')
+  expect(Array.from(labels, ({ value }) => value)).toEqual(['Завтрак', 'Обед', 'Ужин', 'После взвешивания'])
+  expect(app.find('[data-nutrition-new-meal-label]')).toMatchObject({ value: 'Перекус' })
+})
+
+async function openAthlete(login: string): Promise<TestApp> {
+  const app = await startApp({ as: 'coach' })
+  await openDay(app, login)
+  return app
+}
+
+async function openDay(app: TestApp, login: string): Promise<void> {
+  if (!app.has('[data-nutrition-screen]')) await app.press('[data-screen=nutrition]')
+  await app.fill('[data-athlete-select]', `athlete-${login}`)
+}
+
+/** One meal of one dish, with every box ticked. */
+async function fillInLunch(app: TestApp): Promise<void> {
+  await app.press('[data-nutrition-remove-meal]')
+  await app.press('[data-nutrition-draft-meal]:nth-of-type(2) [data-nutrition-remove-meal]')
+  const fields = { name: 'Гречка', portionGrams: '150,5', recipeReference: 'Сборник', recipeVersion: '1' }
+  for (const [field, value] of Object.entries(fields)) {
+    await app.fill(`${EDITOR} [data-nutrition-item-field=${field}]`, value)
+  }
+  await confirmAll(app)
+}
+
+async function confirmAll(app: TestApp): Promise<void> {
+  const boxes = document.querySelectorAll<HTMLInputElement>(
+    `${EDITOR} :is([data-nutrition-item-field$=Confirmed], [data-nutrition-confirmation])`,
+  )
+  for (const box of boxes) if (!box.checked) box.click()
+  await app.settled()
+}
+
+async function reviseAsOtherCoach(app: TestApp): Promise<void> {
+  const orderId = app.find('[data-nutrition-edit]').dataset['nutritionEdit']
+  const rice = { id: 'rice', name: 'Рис', portionGrams: 200, recipeReference: 'Сборник', recipeVersion: '1' }
+  const items = [{ ...rice, allergens: [], allergensConfirmed: true, recipeConfirmed: true }]
+  const body = {
+    confirmations: { allergensConfirmed: true, recipesConfirmed: true, restrictionsConfirmed: true },
+    expectedVersion: 1,
+    kitchenRestrictionCodes: [],
+    menu: { meals: [{ id: 'lunch', kind: 'lunch', label: 'Обед', serviceTime: '13:00', items }] },
+    restrictionNotes: [],
+  }
+  const answer = await fetch(`${location.origin}/api/v1/nutrition/orders/${orderId}/versions`, {
+    method: 'POST',
+    headers: { 'X-Kaldrin-Mobile': '1' },
+    body: JSON.stringify(body),
+  })
+  expect(answer.status).toBe(200)
+}
