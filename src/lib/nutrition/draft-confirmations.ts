@@ -22,7 +22,7 @@ export function invalidateNutritionDraftConfirmations(
 ): NutritionCoachDraft {
   const changed = withdraw(draft, changedTarget)
   const form = changedTarget.closest<HTMLElement>('[data-nutrition-draft-form]')
-  if (form && changed !== draft) untickWithdrawn(form, changed)
+  if (form && changed !== draft) showConfirmations(form, changed)
   return changed
 }
 
@@ -88,18 +88,22 @@ function withdrawOfItem(
   }
 }
 
-function untickWithdrawn(form: HTMLElement, draft: NutritionCoachDraft): void {
-  const untick = (scope: Element | undefined, selector: string, isConfirmed: boolean): void => {
-    const box = scope?.querySelector<HTMLInputElement>(selector)
-    if (box && !isConfirmed) box.checked = false
+/** What was not withdrawn stands there already. One look at all boxes: a large menu has hundreds. */
+function showConfirmations(form: HTMLElement, draft: NutritionCoachDraft): void {
+  const ofMenu: Record<string, boolean> = {
+    allergens: draft.allergensConfirmed,
+    recipes: draft.recipesConfirmed,
+    restrictions: draft.restrictionsConfirmed,
   }
-  untick(form, '[data-nutrition-confirmation="allergens"]', draft.allergensConfirmed)
-  untick(form, '[data-nutrition-confirmation="recipes"]', draft.recipesConfirmed)
-  untick(form, '[data-nutrition-confirmation="restrictions"]', draft.restrictionsConfirmed)
-  const elements = [...form.querySelectorAll('[data-nutrition-draft-item]')]
-  for (const item of draft.meals.flatMap(meal => meal.items)) {
-    const element = elements.find(candidate => candidate.getAttribute('data-nutrition-item-id') === item.id)
-    untick(element, '[data-nutrition-item-field="allergensConfirmed"]', item.allergensConfirmed)
-    untick(element, '[data-nutrition-item-field="recipeConfirmed"]', item.recipeConfirmed)
+  for (const box of form.querySelectorAll<HTMLInputElement>('[data-nutrition-confirmation]')) {
+    box.checked = ofMenu[box.dataset.nutritionConfirmation ?? ''] ?? false
+  }
+  const items = new Map(draft.meals.flatMap(meal => meal.items).map(item => [item.id, item]))
+  for (const box of form.querySelectorAll<HTMLInputElement>('[data-nutrition-item-field$="Confirmed"]')) {
+    const item = items.get(
+      box.closest<HTMLElement>('[data-nutrition-item-id]')?.dataset.nutritionItemId ?? '',
+    )
+    const isRecipe = box.dataset.nutritionItemField === 'recipeConfirmed'
+    if (item) box.checked = isRecipe ? item.recipeConfirmed : item.allergensConfirmed
   }
 }
