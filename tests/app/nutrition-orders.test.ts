@@ -87,6 +87,19 @@ it('nothing is sent that a full phone could not send again', async () => {
   expect(app.text('.status-message')).toBe('Черновик рациона создан.')
 })
 
+it('a menu that the kitchen has is changed, confirmed anew and sent again', async () => {
+  const app = await openAthlete('artyom')
+  await app.press('[data-nutrition-edit]')
+  await app.fill(`${EDITOR} ${GRAMS}`, '205,5')
+  await confirmAll(app)
+  await app.press(SAVE)
+  expect(app.text('.status-message')).toBe('Создана новая версия рациона.')
+  expect(app.text('[data-nutrition-published-version="1"]')).not.toContain('205,5 г')
+  expect(app.text('[data-nutrition-current-version="2"]')).toContain('205,5 г')
+  await app.press('[data-nutrition-send]')
+  expect(app.text('.status-message')).toBe('Рацион отправлен в столовую.')
+})
+
 it('an opened menu is not opened anew over what was typed, and can be given up', async () => {
   const app = await openAthlete('artyom')
   await app.press('[data-nutrition-edit]')

@@ -82,12 +82,17 @@ function renderCatalogChoice(
     ${!catalog && html`<button class="text-action" type="button" data-keep="catalog for ${id}" data-nutrition-recipe-load-for-canteen="${canteenId}">Загрузить каталог столовой</button>`}`
 }
 
+/**
+ * A dish taken from the catalog is confirmed by that. In a new version of an order nothing is confirmed any more, and
+ * the coach has to be able to tick it.
+ */
 function renderConfirmation(
   field: 'allergensConfirmed' | 'recipeConfirmed',
   label: string,
   item: NutritionCoachDraftItem,
 ): Markup {
-  return html`<label class="check"><input type="checkbox" data-nutrition-item-field="${field}" ${item[field] && 'checked'} ${item.catalogRecipeVersionId && 'disabled'}> ${label}</label>`
+  const isLocked = item.catalogRecipeVersionId && item[field]
+  return html`<label class="check"><input type="checkbox" data-nutrition-item-field="${field}" ${item[field] && 'checked'} ${isLocked && 'disabled'}> ${label}</label>`
 }
 
 /** The closed section still says what an allergic athlete depends on. */
