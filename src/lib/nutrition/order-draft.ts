@@ -114,11 +114,10 @@ export function toNutritionDraftItem(item: NutritionMenuItem, isReviewed = false
   }
 }
 
-/** Somebody has begun it, and something is missing or not confirmed. */
-export function isNutritionDishUnfinished(item: NutritionCoachDraftItem): boolean {
-  const { allergensConfirmed, name, portionGrams, recipeConfirmed, recipeReference, recipeVersion } = item
-  const texts = [name, portionGrams, recipeReference, recipeVersion]
-  return texts.some(Boolean) && !(texts.every(Boolean) && allergensConfirmed && recipeConfirmed)
+/** Somebody has begun it, and the kitchen could not cook it yet. */
+export function isNutritionDishIncomplete(item: NutritionCoachDraftItem): boolean {
+  const texts = [item.name, item.portionGrams, item.recipeReference, item.recipeVersion]
+  return texts.some(Boolean) && !texts.every(Boolean)
 }
 
 /** The shortest text of a number that a field takes; nothing for what is no number. */

@@ -2,7 +2,7 @@ import { html, type Markup } from '../../../lib/markup'
 import { numberInput } from '../../../lib/number-fields'
 import { getVerifiedNutritionRecipeVersions } from '../../../lib/nutrition/catalog-choice'
 import { splitNutritionDraftList } from '../../../lib/nutrition/draft-text'
-import { isNutritionDishUnfinished } from '../../../lib/nutrition/order-draft'
+import { isNutritionDishIncomplete } from '../../../lib/nutrition/order-draft'
 import { getNutritionRestrictionWarnings } from '../../../lib/nutrition/restriction-warnings'
 import {
   MOBILE_NUTRITION_MAX_ALLERGEN_INPUT_LENGTH,
@@ -14,10 +14,7 @@ import {
 import type { NutritionCoachDraftItem } from '../../../types/nutrition-draft'
 import type { NutritionRecipeUiState } from '../nutrition-ui'
 
-/**
- * One dish of a coach's menu. Name and grams are always at hand; the rest opens by itself for as long as something in
- * it is left to do.
- */
+/** One dish of a coach's menu. Its recipe opens by itself for as long as something in there is left to write. */
 export function renderNutritionCoachItemEditor(
   item: NutritionCoachDraftItem,
   mealId: string,
@@ -26,33 +23,33 @@ export function renderNutritionCoachItemEditor(
   recipeUi: Pick<NutritionRecipeUiState, 'catalogs'>,
   kitchenRestrictionCodes: readonly string[] = [],
 ): Markup {
-  const isUnfinished = isNutritionDishUnfinished(item)
+  const isIncomplete = isNutritionDishIncomplete(item)
   const isFromCatalog = Boolean(item.catalogRecipeVersionId)
   const readonly = isFromCatalog && html`readonly`
   const warnings = renderNutritionDishWarnings(item, kitchenRestrictionCodes)
   return html`<div class="dish-editor stack" data-nutrition-draft-item data-nutrition-item-id="${item.id}">
     ${renderCatalogChoice(item, canteenId, recipeUi)}
-    <div class="fields has-figure">
-      <label>Блюдо<input data-nutrition-item-field="name" value="${item.name}" maxlength="${MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH}" required ${readonly}></label>
+    <label>Блюдо<input data-nutrition-item-field="name" value="${item.name}" maxlength="${MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH}" required ${readonly}></label>
+    <div class="dish-portion">
       <label>Граммы<input data-nutrition-item-field="portionGrams" value="${item.portionGrams}" ${numberInput({ min: 1, max: 5000, step: 'any' })} required></label>
+      <details data-keep="dish ${item.id} ${String(isIncomplete)}" data-nutrition-item-details ${isIncomplete && 'open'}>
+        <summary><span>Рецептура и аллергены <small class="muted" data-nutrition-item-recipe>${describeNutritionDishRecipe(item)}</small></span></summary>
+        <div class="stack">
+          <div class="fields has-figure">
+            <label>Рецептура / источник<input data-nutrition-item-field="recipeReference" value="${item.recipeReference}" maxlength="${MOBILE_NUTRITION_MAX_RECIPE_REFERENCE_LENGTH}" required ${readonly}></label>
+            <label>Версия рецептуры<input data-nutrition-item-field="recipeVersion" value="${item.recipeVersion}" maxlength="${MOBILE_NUTRITION_MAX_RECIPE_VERSION_LENGTH}" required ${readonly}></label>
+          </div>
+          <label>Аллергены через запятую<input data-nutrition-item-field="allergens" value="${item.allergens}" maxlength="${MOBILE_NUTRITION_MAX_ALLERGEN_INPUT_LENGTH}" ${readonly}></label>
+          <label>Личное примечание спортсмену — столовая не видит<input data-nutrition-item-field="note" value="${item.note}" maxlength="${MOBILE_NUTRITION_MAX_TEXT_LENGTH}"></label>
+          <button class="text-action is-danger" type="button" data-nutrition-remove-item="${item.id}" data-nutrition-meal="${mealId}" ${!canRemoveItem && 'disabled'}>Удалить блюдо</button>
+        </div>
+      </details>
     </div>
     <div class="note is-warning" role="status" data-nutrition-item-warnings ${warnings.length === 0 && 'hidden'}>${warnings}</div>
-    <details data-keep="dish ${item.id} ${String(isUnfinished)}" data-nutrition-item-details ${isUnfinished && 'open'}>
-      <summary><span>Рецептура и аллергены <small class="muted" data-nutrition-item-recipe>${describeNutritionDishRecipe(item)}</small></span></summary>
-      <div class="stack">
-        <div class="fields has-figure">
-          <label>Рецептура / источник<input data-nutrition-item-field="recipeReference" value="${item.recipeReference}" maxlength="${MOBILE_NUTRITION_MAX_RECIPE_REFERENCE_LENGTH}" required ${readonly}></label>
-          <label>Версия рецептуры<input data-nutrition-item-field="recipeVersion" value="${item.recipeVersion}" maxlength="${MOBILE_NUTRITION_MAX_RECIPE_VERSION_LENGTH}" required ${readonly}></label>
-        </div>
-        <label>Аллергены через запятую<input data-nutrition-item-field="allergens" value="${item.allergens}" maxlength="${MOBILE_NUTRITION_MAX_ALLERGEN_INPUT_LENGTH}" ${readonly}></label>
-        <label>Личное примечание спортсмену — столовая не видит<input data-nutrition-item-field="note" value="${item.note}" maxlength="${MOBILE_NUTRITION_MAX_TEXT_LENGTH}"></label>
-        <div class="checks">
-          ${renderConfirmation('recipeConfirmed', 'Эта рецептура проверена', item)}
-          ${renderConfirmation('allergensConfirmed', 'Аллергены этого блюда проверены', item)}
-        </div>
-        <button class="text-action is-danger" type="button" data-nutrition-remove-item="${item.id}" data-nutrition-meal="${mealId}" ${!canRemoveItem && 'disabled'}>Удалить блюдо</button>
-      </div>
-    </details>
+    <div class="checks">
+      ${renderConfirmation('recipeConfirmed', 'Эта рецептура проверена', item)}
+      ${renderConfirmation('allergensConfirmed', 'Аллергены этого блюда проверены', item)}
+    </div>
   </div>`
 }
 

@@ -1,5 +1,5 @@
 import { html, setMarkup } from '../../../lib/markup'
-import { isNutritionDishUnfinished } from '../../../lib/nutrition/order-draft'
+import { isNutritionDishIncomplete } from '../../../lib/nutrition/order-draft'
 import type { NutritionCoachDraft, NutritionCoachDraftItem } from '../../../types/nutrition-draft'
 import { describeNutritionDishRecipe, renderNutritionDishWarnings } from './dish-editor.view'
 
@@ -36,5 +36,5 @@ function showDish(element: HTMLElement, item: NutritionCoachDraftItem, codes: re
   const recipe = element.querySelector('[data-nutrition-item-recipe]')
   if (recipe) recipe.textContent = describeNutritionDishRecipe(item)
   const details = element.querySelector<HTMLDetailsElement>('[data-nutrition-item-details]')
-  if (details && isNutritionDishUnfinished(item)) details.open = true
+  if (details && isNutritionDishIncomplete(item)) details.open = true
 }

@@ -71,6 +71,9 @@ export class OrderActions {
       message: 'Изменения будут сохранены как новая версия и потребуют нового принятия столовой.',
       nutritionDrafts: replaceNutritionDraft(nutritionDrafts, orderId, draft),
     })
+    const { nutritionRecipeUi, recipes } = this.app.nutrition
+    const isKnown = nutritionRecipeUi.catalogs.has(order.canteenId)
+    if (!isKnown) recipes.refreshNutritionRecipeCatalog(order.canteenId, true)
   }
 
   cancelNutritionEdit(draftKey: string): void {
