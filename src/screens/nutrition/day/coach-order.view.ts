@@ -5,6 +5,7 @@ import { readNutritionDraft } from '../../../lib/nutrition/draft-conflicts'
 import { getNutritionKitchenRestrictionLabel, getNutritionMealTitle } from '../../../lib/nutrition/formats'
 import { createNutritionCoachDraftFromOrder } from '../../../lib/nutrition/order-draft'
 import { readNutritionOrderVersion } from '../../../lib/nutrition/order-version'
+import { isPersonalNutritionId } from '../../../lib/nutrition/personal-plan'
 import { getNutritionRestrictionWarnings } from '../../../lib/nutrition/restriction-warnings'
 import { isNutritionVersionReadyToSend } from '../../../lib/nutrition/version-ready'
 import type {
@@ -22,6 +23,7 @@ import { renderNutritionProgressStatus, renderNutritionStatus } from '../chips.v
 import { renderNutritionMenuItem } from '../dish.view'
 import type { NutritionRecipeUiState } from '../nutrition-ui'
 import { renderNutritionCoachEditor } from '../order/order-editor.view'
+import { renderPersonalNutritionOrder } from '../plan-week/personal-order.view'
 
 /** An athlete's order at one kitchen, with the menu under edit below it. */
 export function renderCoachNutritionOrder(
@@ -37,6 +39,10 @@ export function renderCoachNutritionOrder(
   }
   const athlete = state.data.athletes.find(({ athleteId }) => athleteId === order.athleteId)
   const athleteName = athlete?.fullName || 'Спортсмен'
+  if (isPersonalNutritionId(order.id)) {
+    const { menu } = readNutritionOrderVersion(current)
+    return renderPersonalNutritionOrder(order.id, order.serviceDate, current.version, menu.meals, athleteName)
+  }
   const canteen = nutrition.facilities.find(({ id }) => id === order.canteenId)
   const held = readNutritionDraft(state.nutritionDrafts, order.id)
   const draft = held ?? (current.status === 'draft' ? createNutritionCoachDraftFromOrder(order) : null)

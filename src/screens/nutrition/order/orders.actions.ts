@@ -1,4 +1,8 @@
-import { getNutritionCoachOrderById, getNutritionOrderCanteenId } from '../../../lib/nutrition/day-rules'
+import {
+  getMatchingNutritionDay,
+  getNutritionCoachOrderById,
+  getNutritionOrderCanteenId,
+} from '../../../lib/nutrition/day-rules'
 import { readNutritionDraft, replaceNutritionDraft } from '../../../lib/nutrition/draft-conflicts'
 import { validateNutritionCoachDraftForSave } from '../../../lib/nutrition/draft-faults'
 import { NUTRITION_DRAFT_STORAGE_ERROR } from '../../../lib/nutrition/messages'
@@ -87,22 +91,28 @@ export class OrderActions {
     input: NutritionOrderUpsertInput,
     key: string,
   ): Promise<void> {
-    const { baseVersion, sourceOrderId } = draft
-    const { writes } = this.app.nutrition
-    if (sourceOrderId === null) {
-      await writes.runNutritionMutation(
-        'Черновик рациона создан.',
-        api => api.createNutritionOrder(input, key),
-        draft,
-      )
-    } else {
-      const revision = toNutritionRevisionInput(input, baseVersion)
-      await writes.runNutritionMutation(
-        'Создана новая версия рациона.',
-        api => api.reviseNutritionOrder(sourceOrderId, revision, key),
-        draft,
-      )
-    }
+    const { baseVersion, sourceOrderId: orderId } = draft
+    const saved = await this.app.nutrition.writes.runNutritionMutation(
+      orderId === null ? 'Черновик рациона создан.' : 'Создана новая версия рациона.',
+      api =>
+        orderId === null
+          ? api.createNutritionOrder(input, key)
+          : api.reviseNutritionOrder(orderId, toNutritionRevisionInput(input, baseVersion), key),
+      draft,
+    )
+    if (saved) this.showSavedVersion(draft)
+  }
+
+  /** The next step stands far above the button that was pressed: the saved version, and how it gets to the kitchen. */
+  private showSavedVersion({ athleteId, canteenId, serviceDate }: NutritionCoachDraft): void {
+    const { root, state } = this.app
+    const day = getMatchingNutritionDay(state.data.nutrition, 'coach', serviceDate)
+    const saved = day?.orders.find(
+      ({ order }) => order.athleteId === athleteId && order.canteenId === canteenId,
+    )
+    const buttons = [...root.querySelectorAll<HTMLElement>('[data-nutrition-send]')]
+    const next = buttons.find(({ dataset }) => dataset['nutritionSend'] === saved?.order.id)
+    next?.scrollIntoView({ block: 'center', behavior: 'instant' })
   }
 
   private refuse(error: string | null): void {
