@@ -1,0 +1,86 @@
+import type { Locator, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { BrowserRun, findBarriers } from './harness'
+
+let run: BrowserRun
+beforeAll(async () => {
+  run = await BrowserRun.start()
+})
+afterAll(() => run.stop())
+
+const EDITOR = '[data-nutrition-draft-form]'
+
+test('a coach plans a day with a dish of the catalog and one typed by hand, saves it and sends it', async () => {
+  const page = await openDay('athlete-timur')
+  const editor = page.locator(EDITOR)
+  await editor.getByRole('button', { name: 'Удалить приём' }).last().click()
+  await editor.getByRole('button', { name: 'Удалить приём' }).last().click()
+  await editor.getByRole('button', { name: 'Загрузить каталог столовой' }).first().click()
+  const dishes = editor.locator('[data-nutrition-draft-item]')
+  await dishes.first().getByLabel('Проверенная рецептура каталога').selectOption({ index: 1 })
+  await page.getByText('Проверенная версия выбрана.').waitFor()
+  await typeInto(dishes.first().getByLabel('Граммы'), '250')
+
+  await editor.getByRole('button', { name: 'Добавить блюдо' }).click()
+  const typed = dishes.nth(1)
+  await typeInto(typed.getByLabel('Блюдо', { exact: true }), 'Гречка с грибами')
+  await typeInto(typed.getByLabel('Граммы'), '150,5')
+  await typeInto(typed.getByLabel('Рецептура / источник'), 'Сборник базы')
+  await typeInto(typed.getByLabel('Версия рецептуры'), '3')
+  await typed.getByLabel('Эта рецептура проверена').check()
+  await typed.getByLabel('Аллергены этого блюда проверены').check()
+  for (const box of await editor.locator('[data-nutrition-confirmation]').all()) await box.check()
+  expect(await findBarriers(page)).toEqual([])
+  // Enter saves as the button does, and the field that it was pressed in leaves with the page.
+  await typed.getByLabel('Версия рецептуры').press('Enter')
+
+  await page.getByText('Черновик рациона создан.', { exact: true }).waitFor()
+  const send = page.getByRole('button', { name: 'Отправить в столовую' })
+  expect(await isInView(send)).toBe(true)
+  await send.click()
+  await page.getByText('Рацион отправлен в столовую.').waitFor()
+  const order = page.locator('[data-nutrition-order-card]')
+  expect(await order.innerText()).toMatch(/Отправлено[^]*250 г[^]*Гречка с грибами\s+150,5 г/)
+  expect(await editor.count()).toBe(0)
+  expect(await findBarriers(page)).toEqual([])
+})
+
+test('whoever types a menu keeps the caret, and is warned of what the athlete may not have', async () => {
+  const page = await openDay('athlete-ruslan')
+  const editor = page.locator(EDITOR)
+  for (const box of await editor.locator('[data-nutrition-confirmation]').all()) await box.check()
+  await editor.getByLabel('Без рыбы').check()
+  await editor.getByLabel('Рецептуры и их версии сверены').check()
+  const name = editor.getByLabel('Блюдо', { exact: true }).first()
+  await typeInto(name, 'Треска  отварная')
+  await name.press('Home')
+  await page.keyboard.type('Свежая ')
+  expect(await name.inputValue()).toBe('Свежая Треска  отварная')
+  await editor.getByText('Проверьте вручную: «Свежая Треска отварная» — Без рыбы').waitFor()
+  const boxes = editor.locator('[data-nutrition-confirmation]')
+  expect(await boxes.evaluateAll(found => found.map(box => (box as HTMLInputElement).checked))).toEqual([
+    false,
+    false,
+    false,
+  ])
+})
+
+async function openDay(athleteId: string): Promise<Page> {
+  const { page } = await run.visit({ as: 'coach' })
+  await page.setViewportSize({ width: 360, height: 740 })
+  await page.getByRole('button', { name: 'Питание', exact: true }).click()
+  await page.getByLabel('Спортсмен', { exact: true }).selectOption(athleteId)
+  await page.locator(`${EDITOR}[data-nutrition-athlete-id=${athleteId}]`).waitFor()
+  return page
+}
+
+/** As fingers do: letter by letter. */
+async function typeInto(field: Locator, text: string): Promise<void> {
+  await field.click()
+  await field.pressSequentially(text)
+}
+
+async function isInView(element: Locator): Promise<boolean> {
+  const box = await element.boundingBox()
+  return box !== null && box.y > 0 && box.y + box.height < 740
+}
