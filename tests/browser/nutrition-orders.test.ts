@@ -40,7 +40,7 @@ test('a coach plans a day with a dish of the catalog and one typed by hand, save
   await send.click()
   await page.getByText('Рацион отправлен в столовую.').waitFor()
   const order = page.locator('[data-nutrition-order-card]')
-  expect(await order.innerText()).toMatch(/Отправлено[^]*250 г[^]*Гречка с грибами\s+150,5 г/)
+  expect(await order.innerText()).toMatch(/Отправлено.*250 г.*Гречка с грибами\s+150,5 г/s)
   expect(await editor.count()).toBe(0)
   expect(await findBarriers(page)).toEqual([])
 })
@@ -69,7 +69,7 @@ async function openDay(athleteId: string): Promise<Page> {
   const { page } = await run.visit({ as: 'coach' })
   await page.setViewportSize({ width: 360, height: 740 })
   await page.getByRole('button', { name: 'Питание', exact: true }).click()
-  await page.getByLabel('Спортсмен', { exact: true }).selectOption(athleteId)
+  await page.locator('[data-athlete-select]').selectOption(athleteId)
   await page.locator(`${EDITOR}[data-nutrition-athlete-id=${athleteId}]`).waitFor()
   return page
 }
