@@ -103,6 +103,15 @@ const FORMS: FormCase[] = [
     save: '.primary-action',
     path: /\/competition-results$/,
   },
+  {
+    name: 'a new version of a menu',
+    as: 'coach',
+    tab: 'Питание',
+    open: ['[data-nutrition-edit]'],
+    form: '[data-nutrition-draft-form]',
+    save: '.primary-action',
+    path: /\/nutrition\/orders\/[^/]+\/versions$/,
+  },
 ]
 
 test('every form stays as it was typed, ticked and chosen', async () => {
@@ -137,7 +146,7 @@ async function checkForm({ as, form, name, open, path, save, tab }: FormCase): P
   const { page, errors } = await run.visit({ as })
   await page.getByRole('button', { name: tab, exact: true }).click()
   const isOfAthlete = as === 'coach' && tab !== 'Входящие'
-  if (isOfAthlete) await page.getByLabel('Выбрать спортсмена').selectOption('athlete-artyom')
+  if (isOfAthlete) await page.locator('[data-athlete-select]').first().selectOption('athlete-artyom')
   for (const selector of open) await page.locator(selector).first().click()
   await fillIn(page, form)
   const filled = await readControls(page, form)
@@ -199,6 +208,7 @@ function fill(page: Page, form: string, isForBoxes: boolean): Promise<void> {
         }
         if (control instanceof HTMLSelectElement) control.selectedIndex = control.options.length - 1
         else if (control.type === 'datetime-local') control.value = '2026-03-11T18:30:15'
+        else if (control.type === 'time') control.value = '18:30'
         else if (control instanceof HTMLInputElement && 'number' in control.dataset) {
           control.value = String(Math.max(7, Number(control.min)))
         } else control.value = 'Колено беспокоит'
@@ -211,7 +221,9 @@ function fill(page: Page, form: string, isForBoxes: boolean): Promise<void> {
 }
 
 type Control = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement
-const CONTROLS = ':is(input, select, textarea):not([type=hidden], [readonly], [data-device-workout-link])'
+/** What links a record or fills in others is left alone. */
+const CONTROLS =
+  ':is(input, select, textarea):not([type=hidden], [readonly], [data-device-workout-link], [data-nutrition-catalog-recipe])'
 
 function readControls(page: Page, form: string): Promise<string[]> {
   return page.evaluate(
