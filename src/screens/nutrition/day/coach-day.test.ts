@@ -1,0 +1,112 @@
+// @vitest-environment happy-dom
+import { expect, it } from 'vitest'
+import { COACH, openSignedInApp } from '../../../../tests/signed-in-app'
+import { toFragment } from '../../../lib/markup'
+import { createDefaultNutritionCoachDraft } from '../../../lib/nutrition/order-draft'
+import type {
+  NutritionCoachDay,
+  NutritionDailyTargetProjection,
+  NutritionOrderVersion,
+} from '../../../types/nutrition'
+import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
+import { renderCoachNutritionDay } from './coach-day.view'
+
+const DAY = '2026-03-11'
+const NEW = `new:anna:${DAY}`
+const TYPED: NutritionCoachDraft = {
+  ...createDefaultNutritionCoachDraft(NEW, 'anna', 'kitchen', DAY),
+  restrictionNotes: 'typed',
+}
+const VERSION: NutritionOrderVersion = {
+  id: 'v1',
+  version: 1,
+  status: 'draft',
+  confirmations: {
+    allergensConfirmed: true,
+    confirmedAt: null,
+    confirmedByCoachUserId: null,
+    recipesConfirmed: true,
+    restrictionsConfirmed: true,
+  },
+  menu: { meals: [] },
+  kitchenRestrictionCodes: [],
+  restrictionNotes: [],
+}
+
+const EMPTY_DAY: NutritionCoachDay = {
+  role: 'coach',
+  date: DAY,
+  facilities: [{ id: 'kitchen', name: 'Олимп' }],
+  dailyTargets: [],
+  orders: [],
+}
+
+function createDay(...versions: NutritionOrderVersion[]): NutritionCoachDay {
+  const order = {
+    id: 'o1',
+    athleteId: 'anna',
+    canteenId: 'kitchen',
+    serviceDate: DAY,
+    currentVersion: 1,
+    publishedVersion: null,
+    versions,
+  }
+  return { ...EMPTY_DAY, orders: [{ order, progress: [], publishedProgress: [] }] }
+}
+
+function draw(day: NutritionCoachDay, ...drafts: NutritionCoachDraft[]) {
+  const { app } = openSignedInApp(COACH, {
+    nutritionDrafts: Object.fromEntries(drafts.map(draft => [draft.key, draft])),
+    selectedDayDate: DAY,
+  })
+  app.setQuietly({ data: { ...app.state.data, athletes: [{ athleteId: 'anna', fullName: 'Анна Ким' }] } })
+  const page = toFragment(renderCoachNutritionDay(app.state, day, app.nutrition.nutritionRecipeUi))
+  const forms = [...page.querySelectorAll<HTMLElement>('[data-nutrition-draft-form]')]
+  return { page, forms, keys: forms.map(({ dataset }) => dataset['nutritionDraftForm']) }
+}
+
+it('a day without an order offers a menu to begin', () => {
+  const { keys, page } = draw(EMPTY_DAY)
+  expect(page.textContent).toContain('Рацион ещё не создан')
+  expect(keys).toEqual([NEW])
+})
+
+it('a day that was read for another athlete says nothing about this one, and hides no typed menu', () => {
+  const dailyTargets = [{ athleteId: 'timur' } as NutritionDailyTargetProjection]
+  const { keys, page } = draw({ ...EMPTY_DAY, dailyTargets }, TYPED)
+  expect(page.textContent).toContain('Нет данных за выбранный день')
+  expect(page.textContent).not.toContain('Рацион ещё не создан')
+  expect(keys).toEqual([NEW])
+})
+
+it('a typed menu stays in sight beside an order that has come meanwhile, and can be given up', () => {
+  const { forms, keys } = draw(createDay({ ...VERSION, status: 'sent' }), TYPED)
+  expect(keys).toEqual([NEW])
+  expect(forms[0]?.querySelector('[data-nutrition-cancel-edit]')).not.toBeNull()
+})
+
+it('a saved menu waits to be sent while newer changes of it are typed', () => {
+  const held = { ...TYPED, key: 'o1', sourceOrderId: 'o1', baseVersion: 1 }
+  const { keys, page } = draw(createDay(VERSION), held)
+  expect(keys).toEqual(['o1'])
+  expect(page.querySelector<HTMLButtonElement>('[data-nutrition-send]')?.disabled).toBe(true)
+  expect(draw(createDay()).page.textContent).toContain('Версия рациона недоступна')
+})
+
+it('a menu stays with its kitchen when that is not in the list', () => {
+  const { page } = draw(EMPTY_DAY, { ...TYPED, canteenId: 'closed' })
+  const select = page.querySelector<HTMLSelectElement>('[data-nutrition-canteen-select]')
+  expect(select?.value).toBe('closed')
+})
+
+it('an unknown restriction locks the menu, stays in it, and leaves the way back open', () => {
+  const { forms } = draw(createDay({ ...VERSION, kitchenRestrictionCodes: ['fish_free', 'celery_free'] }))
+  const buttons = [...(forms[0]?.querySelectorAll('button') ?? [])]
+  const free = buttons.filter(button => !button.disabled && !button.closest('fieldset[disabled]'))
+  expect(free.map(({ textContent }) => textContent)).toEqual(['Отменить правку'])
+  const ticked = forms[0]?.querySelectorAll<HTMLElement>('[data-nutrition-kitchen-restriction]:checked') ?? []
+  expect(Array.from(ticked, ({ dataset }) => dataset['nutritionKitchenRestriction'])).toEqual([
+    'fish_free',
+    'celery_free',
+  ])
+})
