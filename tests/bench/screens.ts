@@ -1,4 +1,5 @@
 import { drawTeam } from './coach-review'
+import { drawMenu } from './menu'
 import { drawPlans } from './plans'
 import { drawResults } from './results'
 import { drawShell } from './shell'
@@ -14,6 +15,7 @@ const screens: Record<string, (root: HTMLElement) => void> = {
   'a team of 30': drawTeam('dashboard'),
   'inbox of a team of 30': drawTeam('inbox'),
   'review of a day': drawTeam('results'),
+  'a menu of 120 dishes': drawMenu(),
 }
 
 export async function timeScreens(): Promise<ScreenTime[]> {

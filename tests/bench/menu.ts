@@ -1,0 +1,52 @@
+import { todayValue } from '../../src/lib/dates'
+import {
+  createDefaultNutritionCoachDraft,
+  createEmptyNutritionCoachItem,
+} from '../../src/lib/nutrition/order-draft'
+import type { NutritionCoachDay } from '../../src/types/nutrition'
+import { createRecipeCatalog, createRecipeVersion } from '../recipes'
+import { drawShell } from './shell'
+
+const MEALS = 12
+const DISHES = 10
+const RECIPES = 30
+
+/** The largest menu that a coach can have under edit, with the recipes of the canteen to choose from. */
+export function drawMenu(): (root: HTMLElement) => void {
+  return drawShell('nutrition', app => {
+    const date = todayValue()
+    const draft = createDefaultNutritionCoachDraft(`new:anna:${date}`, 'anna', 'kitchen', date)
+    const [breakfast] = draft.meals
+    if (!breakfast) return
+    const dish = {
+      name: 'Гречка с говядиной',
+      portionGrams: '320',
+      recipeReference: 'Сборник',
+      recipeVersion: '3',
+    }
+    const meals = Array.from({ length: MEALS }, (_, meal) => ({
+      ...breakfast,
+      id: `meal-${meal}`,
+      items: Array.from({ length: DISHES }, (_, item) => ({
+        ...createEmptyNutritionCoachItem(`item-${meal}-${item}`),
+        ...dish,
+      })),
+    }))
+    const nutrition: NutritionCoachDay = {
+      role: 'coach',
+      date,
+      facilities: [{ id: 'kitchen', name: 'Олимп' }],
+      dailyTargets: [],
+      orders: [],
+    }
+    const versions = Array.from({ length: RECIPES }, (_, id) => createRecipeVersion({ id: `recipe-${id}` }))
+    const catalog = createRecipeCatalog(...versions)
+    const savedAt = new Date().toISOString()
+    app.nutrition.changeUi({ catalogs: new Map([['kitchen', { catalog, savedAt, source: 'network' }]]) })
+    app.setQuietly({
+      data: { ...app.state.data, athletes: [{ athleteId: 'anna', fullName: 'Анна Ким' }], nutrition },
+      nutritionDrafts: { [draft.key]: { ...draft, kitchenRestrictionCodes: ['fish_free'], meals } },
+      selectedAthleteId: 'anna',
+    })
+  })
+}
