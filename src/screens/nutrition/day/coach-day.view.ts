@@ -1,4 +1,5 @@
 import { html, type Markup } from '../../../lib/markup'
+import { getNutritionCoachDailyTarget } from '../../../lib/nutrition/daily-targets'
 import { getNewNutritionDraftKey } from '../../../lib/nutrition/day-rules'
 import { createDefaultNutritionCoachDraft } from '../../../lib/nutrition/order-draft'
 import { isPersonalNutritionId } from '../../../lib/nutrition/personal-plan'
@@ -7,8 +8,10 @@ import type { NutritionCoachDay } from '../../../types/nutrition'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
+import { renderNutritionCanteenMemberSetup, renderNutritionCanteenSetup } from '../canteens/canteens.view'
 import type { NutritionRecipeUiState } from '../nutrition-ui'
 import { renderNutritionCoachEditor } from '../order/order-editor.view'
+import { renderCoachNutritionDailyTarget } from '../targets/targets.view'
 import { renderCoachNutritionOrder } from './coach-order.view'
 import { renderNoNutritionDay } from './empty-day.view'
 
@@ -20,13 +23,12 @@ export function renderCoachNutritionDay(
 ): Markup {
   const canteens = day.facilities.filter(({ id }) => !isPersonalNutritionId(id))
   const nutrition = { ...day, facilities: canteens }
+  const canteenSetup =
+    canteens.length > 0
+      ? renderNutritionCanteenMemberSetup(state, nutrition)
+      : renderNutritionCanteenSetup(state)
   const athleteId = getCoachContextAthlete(state, null)?.athleteId
-  if (!athleteId) {
-    return renderEmpty(
-      'Нет связанного спортсмена',
-      'Добавьте спортсмена в команду, чтобы подготовить ему рацион. Настроить столовую и приглашение сотрудника можно уже сейчас.',
-    )
-  }
+  if (!athleteId) return html`${renderNoAthlete()}${canteenSetup}`
 
   const orders = day.orders.filter(({ order }) => order.athleteId === athleteId)
   const drafts = findLooseDrafts(state, nutrition, athleteId)
@@ -34,9 +36,25 @@ export function renderCoachNutritionDay(
   if (orders.length === 0 && isReadForOthers(nutrition, athleteId)) {
     return html`${renderNoNutritionDay(state, recipeUi)}${editors}`
   }
-  return html`${orders.map(order => renderCoachNutritionOrder(state, nutrition, order, recipeUi))}
+  return html`${renderTarget(state, nutrition, athleteId)}
+    ${orders.map(order => renderCoachNutritionOrder(state, nutrition, order, recipeUi))}
     ${orders.length === 0 && (canteens.length > 0 ? renderNoOrder() : renderNoKitchen())}
-    ${editors}`
+    ${editors}
+    ${(canteens.length > 0 || orders.length === 0) && canteenSetup}`
+}
+
+function renderTarget(state: AppState, nutrition: NutritionCoachDay, athleteId: string): Markup {
+  const projection = getNutritionCoachDailyTarget(nutrition, athleteId)
+  return projection
+    ? renderCoachNutritionDailyTarget(state, projection)
+    : renderEmpty('Суточная цель недоступна', 'Обновите данные, чтобы создать или изменить цель спортсмена.')
+}
+
+function renderNoAthlete(): Markup {
+  return renderEmpty(
+    'Нет связанного спортсмена',
+    'Добавьте спортсмена в команду, чтобы подготовить ему рацион. Настроить столовую и приглашение сотрудника можно уже сейчас.',
+  )
 }
 
 function renderNoOrder(): Markup {

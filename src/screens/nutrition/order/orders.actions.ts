@@ -1,3 +1,4 @@
+import { getPublishedNutritionDailyTargetVersionId } from '../../../lib/nutrition/daily-targets'
 import {
   getMatchingNutritionDay,
   getNutritionCoachOrderById,
@@ -36,7 +37,10 @@ export class OrderActions {
       return
     }
 
-    const input = nutritionCoachDraftToUpsertInput(typed)
+    const { athleteId, serviceDate } = typed
+    const { nutrition } = app.state.data
+    const targetId = getPublishedNutritionDailyTargetVersionId(nutrition, athleteId, serviceDate)
+    const input = nutritionCoachDraftToUpsertInput(typed, targetId)
     const { draft, key } = nameSave(typed, input)
     app.setQuietly({ nutritionDrafts: replaceNutritionDraft(app.state.nutritionDrafts, draft.key, draft) })
     // The request must not leave before its key is on the phone: a repeat after a restart has to go out under it.
