@@ -65,12 +65,44 @@ test('whoever types a menu keeps the caret, and is warned of what the athlete ma
   ])
 })
 
-async function openDay(athleteId: string): Promise<Page> {
+test('a menu under edit stays under the thumb while another coach’s version appears above it', async () => {
+  const page = await openDay('athlete-artyom', '[data-nutrition-edit]')
+  await page.locator('[data-nutrition-edit]').click()
+  const dinner = page.locator(EDITOR).getByLabel('Граммы').last()
+  await dinner.fill('205')
+  await dinner.blur()
+  const before = await dinner.boundingBox()
+  await page.evaluate(saveAsOtherCoach)
+  await page.locator('[data-refresh]').first().dispatchEvent('click')
+  await page.locator('[data-nutrition-current-version="2"]').waitFor()
+  await expect.poll(() => page.locator('[data-refresh]').first().isEnabled()).toBe(true)
+  expect(await dinner.inputValue()).toBe('205')
+  expect((await dinner.boundingBox())?.y).toBeCloseTo(before?.y ?? 0, 0)
+})
+
+/** Runs on the page. */
+async function saveAsOtherCoach(): Promise<void> {
+  const orderId = document.querySelector<HTMLElement>('[data-nutrition-edit]')?.dataset['nutritionEdit']
+  const day = await (await fetch('/api/v1/nutrition/day', { headers: { 'X-Kaldrin-Mobile': '1' } })).json()
+  const { order } = day.nutrition.orders.find(
+    (found: { order: { id: string } }) => found.order.id === orderId,
+  )
+  await fetch(`/api/v1/nutrition/orders/${orderId}/versions`, {
+    method: 'POST',
+    headers: { 'X-Kaldrin-Mobile': '1' },
+    body: JSON.stringify({ ...order.versions[0], expectedVersion: 1 }),
+  })
+}
+
+async function openDay(
+  athleteId: string,
+  shown = `${EDITOR}[data-nutrition-athlete-id=${athleteId}]`,
+): Promise<Page> {
   const { page } = await run.visit({ as: 'coach' })
   await page.setViewportSize({ width: 360, height: 740 })
   await page.getByRole('button', { name: 'Питание', exact: true }).click()
   await page.locator('[data-athlete-select]').selectOption(athleteId)
-  await page.locator(`${EDITOR}[data-nutrition-athlete-id=${athleteId}]`).waitFor()
+  await page.locator(shown).waitFor()
   return page
 }
 

@@ -1,11 +1,11 @@
 /** From the top of a screen down: what comes before the first of them grows and shrinks with every read. */
 const LANDMARKS =
   '[data-execution-date-filter], [data-execution-plan-group], [data-execution-session], [data-execution-session] .plan-block, [data-readiness-form]'
-/** The rows of a list that is ordered by what is most urgent, each with its name in the attribute. */
-const RANKED_ROWS = '[data-coach-priority-athlete], [data-coach-inbox-signal]'
+/** Rows that may change their order or their number, each with its name in the attribute. */
+const NAMED_ROWS = '[data-coach-priority-athlete], [data-coach-inbox-signal], [data-nutrition-item-id]'
 
 interface Landmark {
-  /** A ranked row is found again by its name, any other landmark by its place. */
+  /** A named row is found again by its name, any other landmark by its place. */
   name: string | number
   top: number
 }
@@ -37,12 +37,12 @@ function findHeldLandmark(landmarks: readonly Landmark[]): Landmark | undefined 
 }
 
 function findLandmarks(root: HTMLElement): Landmark[] {
-  const landmarks = [...root.querySelectorAll<HTMLElement>(`${LANDMARKS}, ${RANKED_ROWS}`)]
+  const landmarks = [...root.querySelectorAll<HTMLElement>(`${LANDMARKS}, ${NAMED_ROWS}`)]
   return landmarks.map((landmark, place) => {
-    const { coachInboxSignal, coachPriorityAthlete } = landmark.dataset
+    const { coachInboxSignal, coachPriorityAthlete, nutritionItemId } = landmark.dataset
     const isShown = landmark.getClientRects().length > 0
     return {
-      name: coachPriorityAthlete ?? coachInboxSignal ?? place,
+      name: coachPriorityAthlete ?? coachInboxSignal ?? nutritionItemId ?? place,
       top: isShown ? landmark.getBoundingClientRect().top : Infinity,
     }
   })
