@@ -1,37 +1,230 @@
+import { isRecord } from '../../lib/guards'
+import { readJson, tryToStore, writeJson } from '../../storage/json-records'
+import type { RawHealthPayload } from '../../types/device-health'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
+import { buildDirectWatchDailySyncPayload } from './day-payload'
+import { formatLocalDateValue } from './entry-dates'
+import {
+  type DirectWatchAcknowledgement,
+  findForgettableDirectWatchFiles,
+  isSameDirectWatch,
+} from './files-to-forget'
+import { collectDirectWatchActivityFiles, collectDirectWatchInventoryEntryDates } from './inventory'
 import type { DirectWatchActivityFile } from './packet-record'
+import { getDirectWatchFileKey } from './packets'
+import { probeDirectWatchClassicSession } from './plugin'
+import {
+  createDirectWatchRawCacheEntry,
+  type DirectWatchRawCacheEntry,
+  type DirectWatchWriteKind,
+  normalizeDirectWatchRawCacheEntry,
+  renewDirectWatchRawCacheEntry,
+} from './raw-cache-entry'
 import type { DirectWatchProbeResult } from './result-records'
+import { normalizeString } from './values'
+
+export type { DirectWatchAcknowledgement, DirectWatchWriteKind }
 
 export const DIRECT_WATCH_RAW_CACHE_KEY = 'kaldrin.mobile.directWatchRawCache'
+
+const DIRECT_WATCH_RAW_CACHE_LIMIT = 6
+/** With those that wait for their acknowledgement: a month of days and some to spare. */
+const WAITING_LIMIT = 40
+const COMPACT_HEX_LENGTH = 2048
 
 /** Its entries tell the watch which of its files the server has. */
 export function clearDirectWatchRawCacheEntries(): void {
   localStorage.removeItem(DIRECT_WATCH_RAW_CACHE_KEY)
 }
 
-/** Which of a day's two writes the server has accepted. */
-export type DirectWatchWriteKind = 'summary' | 'workouts'
+/** The newest first. */
+export function loadDirectWatchRawCacheEntries(): DirectWatchRawCacheEntry[] {
+  let stored: unknown = null
+  tryToStore(() => {
+    stored = readJson(DIRECT_WATCH_RAW_CACHE_KEY, null)
+  })
+  if (!Array.isArray(stored)) return []
+  return stored.map(normalizeDirectWatchRawCacheEntry).filter(({ id }) => id.trim() !== '')
+}
+
+/** On a full phone long files go first and then the cache itself: the watch still has them all. */
+function writeDirectWatchRawCacheEntries(entries: readonly DirectWatchRawCacheEntry[]): void {
+  const kept = dropOldEntries(entries)
+  const write = (list: readonly DirectWatchRawCacheEntry[]) =>
+    tryToStore(() => writeJson(DIRECT_WATCH_RAW_CACHE_KEY, list))
+  const isStored = write(kept) || write(kept.map(entry => dropRawHex(entry, COMPACT_HEX_LENGTH)))
+  if (!isStored) tryToStore(clearDirectWatchRawCacheEntries)
+}
+
+function dropOldEntries(entries: readonly DirectWatchRawCacheEntry[]): DirectWatchRawCacheEntry[] {
+  const newest = entries.slice(0, DIRECT_WATCH_RAW_CACHE_LIMIT)
+  const waiting = entries
+    .filter((entry, index) => index >= newest.length && isWaiting(entry, entries.slice(0, index)))
+    .map(entry => dropRawHex(entry, 0))
+  return [...newest, ...waiting].slice(0, WAITING_LIMIT)
+}
+
+/** A later reading of the same day has whatever the watch still holds of it. */
+function isWaiting(
+  { deviceId, entryDate, files }: DirectWatchRawCacheEntry,
+  newer: readonly DirectWatchRawCacheEntry[],
+): boolean {
+  const isReadAgain = newer.some(
+    entry => entry.entryDate === entryDate && isSameDirectWatch(entry.deviceId, deviceId),
+  )
+  return !isReadAgain && files.some(({ isForgotten, isWhole }) => isWhole && !isForgotten)
+}
+
+const dropRawHex = (entry: DirectWatchRawCacheEntry, longest: number): DirectWatchRawCacheEntry => ({
+  ...entry,
+  files: entry.files.map(file => ({
+    ...file,
+    rawHex: file.rawHex && file.rawHex.length <= longest ? file.rawHex : null,
+  })),
+})
+
+function updateDirectWatchRawCacheEntry(
+  cacheId: string | null | undefined,
+  change: (entry: DirectWatchRawCacheEntry) => Partial<DirectWatchRawCacheEntry>,
+): void {
+  if (!cacheId) return
+  const entries = loadDirectWatchRawCacheEntries()
+  writeDirectWatchRawCacheEntries(
+    entries.map(entry => (entry.id === cacheId ? { ...entry, ...change(entry) } : entry)),
+  )
+}
 
 /** Called for each write that the server has accepted, sent at once or from the queue, with its body. */
-export function markDirectWatchRawCacheDelivered(_kind: DirectWatchWriteKind, _body: unknown): void {}
+export function markDirectWatchRawCacheDelivered(kind: DirectWatchWriteKind, body: unknown): void {
+  const workouts = isRecord(body) && Array.isArray(body['workouts']) ? body['workouts'] : []
+  const record: unknown = kind === 'summary' ? body : workouts[0]
+  if (!isRecord(record) || !isRecord(record['rawPayload'])) return
+  const syncedAt = normalizeString(record['syncedAt']) ?? ''
+  updateDirectWatchRawCacheEntry(
+    normalizeString(record['rawPayload']['directWatchRawCacheId']),
+    ({ deliveredWrites, syncedAt: ownMoments }) =>
+      ownMoments.includes(syncedAt) ? { deliveredWrites: [...new Set([...deliveredWrites, kind])] } : {},
+  )
+}
 
-export function markDirectWatchRawCacheQueued(_cacheId: string | null | undefined): void {}
-export function markDirectWatchRawCacheSubmitted(_cacheId: string | null | undefined): void {}
+export function markDirectWatchRawCacheQueued(cacheId: string | null | undefined): void {
+  updateDirectWatchRawCacheEntry(cacheId, () => ({
+    queuedAt: new Date().toISOString(),
+    status: 'queued',
+  }))
+}
+
+/** Its acknowledgement begins. */
+export function markDirectWatchRawCacheSubmitted(cacheId: string | null | undefined): void {
+  updateDirectWatchRawCacheEntry(cacheId, () => ({
+    status: 'submitted',
+    submittedAt: new Date().toISOString(),
+  }))
+}
+
+/** The watch has forgotten these files, whichever entries hold them. */
 export function markDirectWatchRawCacheAcked(
-  _cacheId: string | null | undefined,
-  _ackFileIds: readonly string[],
-): void {}
-export function markDirectWatchRawCacheAckError(_cacheId: string | null | undefined, _error: unknown): void {}
+  cacheId: string | null | undefined,
+  ackFileIds: readonly string[],
+): void {
+  const ids = [...new Set(ackFileIds.map(id => id.trim()).filter(Boolean))]
+  const forgotten = new Set(ids.map(getDirectWatchFileKey))
+  const entries = loadDirectWatchRawCacheEntries()
+  const acked = entries.find(({ id }) => id === cacheId)
+  if (!acked) return
+  const forget = (entry: DirectWatchRawCacheEntry): DirectWatchRawCacheEntry => ({
+    ...entry,
+    files: entry.files.map(file =>
+      forgotten.has(getDirectWatchFileKey(file.idHex)) ? { ...file, isForgotten: true } : file,
+    ),
+  })
+  const status = {
+    ackedAt: new Date().toISOString(),
+    ackError: null,
+    ackFileIds: ids,
+    status: 'acked',
+  } as const
+  writeDirectWatchRawCacheEntries(
+    entries
+      .map(entry => (isSameDirectWatch(entry.deviceId, acked.deviceId) ? forget(entry) : entry))
+      .map(entry => (entry.id === cacheId ? { ...entry, ...status } : entry)),
+  )
+}
 
-/** The files of one entry that this watch may forget now. */
-export interface DirectWatchAcknowledgement {
-  cacheId: string
-  fileIds: string[]
+export function markDirectWatchRawCacheAckError(cacheId: string | null | undefined, error: unknown): void {
+  const message = error instanceof Error ? error.message : error
+  const ackError = normalizeString(message) ?? 'ACK не выполнен.'
+  updateDirectWatchRawCacheEntry(cacheId, () => ({ ackError, status: 'ack-error' }))
 }
 
 /** The one place that decides what a watch may forget; asked before every acknowledgement. */
-export function findDirectWatchFilesToForget(_deviceId: string): DirectWatchAcknowledgement[] {
-  return []
+export function findDirectWatchFilesToForget(deviceId: string): DirectWatchAcknowledgement[] {
+  return findForgettableDirectWatchFiles(loadDirectWatchRawCacheEntries(), deviceId)
+}
+
+/** Builds the day from a reading that is in hand already, and keeps its files until the server has it. */
+export function buildDirectWatchDailySyncPayloadFromProbe(
+  entryDate: string,
+  deviceId: string,
+  probe: DirectWatchProbeResult,
+): DirectWatchDailySyncPayload {
+  const payload = buildDirectWatchDailySyncPayload(entryDate, probe)
+  return attachDirectWatchRawCacheId(
+    payload,
+    saveDirectWatchRawSyncCache(entryDate, deviceId, probe, payload),
+  )
+}
+
+function saveDirectWatchRawSyncCache(
+  entryDate: string,
+  deviceId: string,
+  probe: DirectWatchProbeResult,
+  payload: DirectWatchDailySyncPayload,
+): string | null {
+  const entry = createDirectWatchRawCacheEntry(entryDate, deviceId, probe, payload)
+  if (!entry) return null
+  const entries = loadDirectWatchRawCacheEntries()
+  const known = entries.find(({ id }) => id === entry.id)
+  const others = entries.filter(other => other !== known)
+  writeDirectWatchRawCacheEntries([renewDirectWatchRawCacheEntry(entry, known), ...others])
+  return entry.id
+}
+
+/** Every write that the reading leads to names the entry that it would deliver. */
+export function attachDirectWatchRawCacheId(
+  payload: DirectWatchDailySyncPayload,
+  rawCacheId: string | null,
+): DirectWatchDailySyncPayload {
+  if (!rawCacheId) return payload
+  const stamp = <Stamped extends { rawPayload: RawHealthPayload | null }>(record: Stamped): Stamped => ({
+    ...record,
+    rawPayload: { ...record.rawPayload, directWatchRawCacheId: rawCacheId },
+  })
+  const { summary, workouts } = payload
+  return {
+    ...payload,
+    rawCacheId,
+    summary: stamp(summary),
+    workouts: { ...workouts, workouts: workouts.workouts.map(stamp) },
+  }
+}
+
+export async function readDirectWatchDailySync(
+  entryDate: string,
+  deviceId: string,
+  authKeyHex: string,
+  { includeHistory = true, includeSleep = true }: { includeHistory?: boolean; includeSleep?: boolean } = {},
+): Promise<DirectWatchDailySyncPayload> {
+  const probe = await probeDirectWatchClassicSession(
+    deviceId,
+    true,
+    authKeyHex,
+    true,
+    entryDate,
+    includeHistory,
+    includeSleep,
+  )
+  return buildDirectWatchDailySyncPayloadFromProbe(entryDate, deviceId, probe)
 }
 
 export interface DirectWatchActivityInventory {
@@ -41,27 +234,13 @@ export interface DirectWatchActivityInventory {
   probe: DirectWatchProbeResult
 }
 
-/** Builds the day from a reading that is in hand already, and keeps its files until the server has it. */
-export function buildDirectWatchDailySyncPayloadFromProbe(
-  _entryDate: string,
-  _deviceId: string,
-  _probe: DirectWatchProbeResult,
-): DirectWatchDailySyncPayload {
-  throw new Error('not built yet')
-}
-
-export async function readDirectWatchDailySync(
-  _entryDate: string,
-  _deviceId: string,
-  _authKeyHex: string,
-  _options: { includeHistory?: boolean; includeSleep?: boolean } = {},
-): Promise<DirectWatchDailySyncPayload> {
-  throw new Error('not built yet')
-}
-
+/** Which days the watch still has files of; empty when it refused the key, which the probe tells. */
 export async function readDirectWatchActivityInventory(
-  _deviceId: string,
-  _authKeyHex: string,
+  deviceId: string,
+  authKeyHex: string,
 ): Promise<DirectWatchActivityInventory> {
-  throw new Error('not built yet')
+  const today = formatLocalDateValue(new Date())
+  const probe = await probeDirectWatchClassicSession(deviceId, true, authKeyHex, true, today)
+  const files = collectDirectWatchActivityFiles(probe)
+  return { entryDates: collectDirectWatchInventoryEntryDates(files), fileCount: files.length, files, probe }
 }

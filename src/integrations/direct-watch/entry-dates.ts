@@ -1,0 +1,89 @@
+import { isGiven } from '../../lib/guards'
+import type {
+  DirectWatchActivityFile,
+  DirectWatchActivitySample,
+  DirectWatchDecryptedPacket,
+} from './packet-record'
+import { isMeaningfulDirectWatchNumber } from './values'
+
+/** A day of the watch is the day on its own clock, which each file tells: the phone may be in another zone. */
+
+type File = DirectWatchActivityFile | null | undefined
+
+const TIMEZONE_UNIT_MS = 15 * 60_000
+const SLEEP_SUBTYPES = [8, 3]
+
+export const formatLocalDateValue = (moment: Date): string => moment.toISOString().slice(0, 10)
+
+/** An unreadable day comes back unchanged. */
+export function addLocalDateDays(date: string, days: number): string {
+  const moment = new Date(`${date}T00:00:00.000Z`)
+  moment.setUTCDate(moment.getUTCDate() + days)
+  return Number.isNaN(moment.getTime()) ? date : formatLocalDateValue(moment)
+}
+
+export function getDirectWatchTimestampEntryDate(
+  timestamp: string | null | undefined,
+  file: File,
+): string | null {
+  const moment = new Date(Date.parse(timestamp ?? '') + (file?.timezone ?? 0) * TIMEZONE_UNIT_MS)
+  return Number.isNaN(moment.getTime()) ? null : formatLocalDateValue(moment)
+}
+
+export const getDirectWatchActivityEntryDate = (file: File): string | null =>
+  getDirectWatchTimestampEntryDate(file?.timestamp, file)
+
+export const getDirectWatchSampleEntryDate = (sample: DirectWatchActivitySample, file: File): string | null =>
+  getDirectWatchTimestampEntryDate(sample.sampleTime, file)
+
+export function hasDirectWatchSampleForEntryDate(
+  { activitySamples = [], activityFile }: DirectWatchDecryptedPacket,
+  entryDate: string,
+): boolean {
+  return activitySamples.some(sample => getDirectWatchSampleEntryDate(sample, activityFile) === entryDate)
+}
+
+/** The moment of a file in milliseconds, 0 for one that cannot be read. */
+export const getDirectWatchTimestampMs = (file: File): number => Date.parse(file?.timestamp ?? '') || 0
+
+export const isDirectWatchSleepFile = (file: File): boolean =>
+  isGiven(file?.subtype) && SLEEP_SUBTYPES.includes(file.subtype)
+
+/** A night belongs to the day on which it ends; null for a file that holds no sleep. */
+export function getDirectWatchSleepEntryDate(packet: DirectWatchDecryptedPacket): string | null {
+  const { activityFile, sleepEndTime, sleepStartTime } = packet
+  if (!isDirectWatchSleepFile(activityFile)) return null
+  return (
+    getDirectWatchTimestampEntryDate(sleepEndTime, activityFile) ??
+    getDirectWatchTimestampEntryDate(sleepStartTime, activityFile) ??
+    getDirectWatchActivityEntryDate(activityFile)
+  )
+}
+
+/** Whether the file has a part in this day: in its figures, its minutes or its night. */
+export function isDirectWatchPacketOfDay(packet: DirectWatchDecryptedPacket, entryDate: string): boolean {
+  return isDirectWatchActivityOfDay(packet, entryDate) || getDirectWatchSleepEntryDate(packet) === entryDate
+}
+
+export function isDirectWatchActivityOfDay(packet: DirectWatchDecryptedPacket, entryDate: string): boolean {
+  return (
+    getDirectWatchActivityEntryDate(packet.activityFile) === entryDate ||
+    hasDirectWatchSampleForEntryDate(packet, entryDate)
+  )
+}
+
+/**
+ * The days that would lack something without this file. A night has nothing to give to the evening on which it
+ * begins, and a minute without a reading nothing to any day.
+ */
+export function getDirectWatchFedEntryDates(packet: DirectWatchDecryptedPacket): string[] {
+  const { activityFile, activitySamples = [] } = packet
+  const ownDate = getDirectWatchSleepEntryDate(packet) ?? getDirectWatchActivityEntryDate(activityFile)
+  const sampleDates = activitySamples
+    .filter(hasReading)
+    .map(sample => getDirectWatchSampleEntryDate(sample, activityFile))
+  return [...new Set([ownDate, ...sampleDates])].filter(isGiven).sort()
+}
+
+const hasReading = ({ heartRate, spo2, steps, stress }: DirectWatchActivitySample): boolean =>
+  isGiven(stress) || [heartRate, spo2, steps].some(isMeaningfulDirectWatchNumber)

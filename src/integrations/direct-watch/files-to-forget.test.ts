@@ -1,0 +1,137 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it } from 'vitest'
+import {
+  DAILY_SUMMARY,
+  DAY_DETAILS,
+  damage,
+  makeReading,
+  makeWatchFile,
+  NIGHT,
+  RUN_DETAILS,
+  RUN_SUMMARY,
+} from '../../../tests/watch-reading'
+import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
+import type { DirectWatchDecryptedPacket } from './packet-record'
+import {
+  buildDirectWatchDailySyncPayloadFromProbe,
+  findDirectWatchFilesToForget,
+  markDirectWatchRawCacheAcked,
+  markDirectWatchRawCacheDelivered,
+} from './raw-cache'
+
+const WATCH = 'AA:BB'
+const [FOURTH, FIFTH] = ['2025-03-04', '2025-03-05']
+
+const totals = (day: string, hour = '20') =>
+  makeWatchFile(
+    { ...DAILY_SUMMARY, idHex: `${day}-totals-${hour}`, timestamp: `${day}T${hour}:00:00Z` },
+    { activityHeartRateAvg: 70 },
+  )
+const minutes = (idHex: string, ...sampleTimes: string[]) =>
+  makeWatchFile(
+    { ...DAY_DETAILS, idHex, timestamp: sampleTimes[0] ?? null },
+    { activitySamples: sampleTimes.map(sampleTime => ({ heartRate: 60, sampleTime })) },
+  )
+const RUN = { timestamp: `${FOURTH}T18:00:00Z` }
+const run = makeWatchFile(
+  { ...RUN_SUMMARY, ...RUN, idHex: 'aabbccdd01-summary' },
+  { activityCalories: 400, activityWorkoutDurationMinutes: 30 },
+)
+const runDetails = makeWatchFile({ ...RUN_DETAILS, ...RUN, idHex: 'AABBCCDD01-details' })
+
+const read = (day: string, ...files: DirectWatchDecryptedPacket[]) =>
+  buildDirectWatchDailySyncPayloadFromProbe(day, WATCH, makeReading(files))
+
+function accept({ summary, workouts }: DirectWatchDailySyncPayload): void {
+  markDirectWatchRawCacheDelivered('summary', summary)
+  if (workouts.workouts.length > 0) markDirectWatchRawCacheDelivered('workouts', workouts)
+}
+
+const findForgettable = (deviceId = WATCH) =>
+  findDirectWatchFilesToForget(deviceId)
+    .flatMap(({ fileIds }) => fileIds)
+    .sort()
+
+beforeEach(() => localStorage.clear())
+
+it('keeps the workout of last evening until its own day has been sent', () => {
+  const files = [totals(FIFTH), run, runDetails]
+  accept(read(FIFTH, ...files))
+  expect(findForgettable()).toEqual(['2025-03-05-totals-20'])
+  accept(read(FOURTH, ...files))
+  expect(findForgettable()).toEqual(['2025-03-05-totals-20', 'AABBCCDD01-details', 'aabbccdd01-summary'])
+})
+
+it('keeps a night until the day on which it ends has been sent, and asks for no other', () => {
+  const night = makeWatchFile(
+    { ...NIGHT, idHex: 'night', timestamp: `${FOURTH}T22:30:00Z` },
+    { sleepDurationMinutes: 480, sleepEndTime: `${FIFTH}T06:30:00Z` },
+  )
+  accept(read(FOURTH, totals(FOURTH), night))
+  expect(findForgettable()).toEqual(['2025-03-04-totals-20'])
+  localStorage.clear()
+  accept(read(FIFTH, night))
+  expect(findForgettable()).toEqual(['night'])
+})
+
+it('keeps minutes over midnight until both days have been sent', () => {
+  const file = minutes('minutes', `${FOURTH}T23:59:00Z`, `${FIFTH}T00:01:00Z`)
+  const [former, next] = [read(FOURTH, file), read(FIFTH, file)]
+  accept(next)
+  expect(findForgettable()).toEqual([])
+  accept(former)
+  expect(findForgettable()).toEqual(['minutes'])
+})
+
+it('takes a day for sent only with its workouts', () => {
+  const day = read(FOURTH, totals(FOURTH), run)
+  markDirectWatchRawCacheDelivered('summary', day.summary)
+  expect(findForgettable()).toEqual([])
+})
+
+it('keeps what was whole in a reading that was never sent and damaged in the one that was', () => {
+  const [morning, noon] = [minutes('morning', `${FOURTH}T08:00:00Z`), minutes('noon', `${FOURTH}T12:00:00Z`)]
+  read(FOURTH, morning, noon)
+  accept(read(FOURTH, damage(morning), noon, totals(FOURTH)))
+  expect(findForgettable()).toEqual(['2025-03-04-totals-20', 'noon'])
+})
+
+it.each([
+  ['arrived damaged', damage],
+  ['has grown since', (file: DirectWatchDecryptedPacket) => ({ ...file, activityFilePayloadBytes: 10 })],
+])('does not count the late answer to a reading in which the file %s', async (_, change) => {
+  const file = minutes('file', `${FOURTH}T08:00:00Z`)
+  const former = read(FOURTH, change(file), totals(FOURTH))
+  await new Promise(resolve => setTimeout(resolve, 2))
+  const next = read(FOURTH, file, totals(FOURTH))
+  expect(next.rawCacheId).toBe(former.rawCacheId)
+  accept(former)
+  expect(findForgettable()).toEqual([])
+  accept(next)
+  expect(findForgettable()).toEqual(['2025-03-04-totals-20', 'file'])
+})
+
+it.each([
+  ['damaged', [run, damage(runDetails)]],
+  ['not handed over', [run]],
+])('keeps the summary of a workout while its details are %s: alone they would replace it', (_, files) => {
+  const reading = makeReading([run, damage(runDetails)], { decryptedPackets: files })
+  accept(buildDirectWatchDailySyncPayloadFromProbe(FOURTH, WATCH, reading))
+  expect(findForgettable()).toEqual([])
+})
+
+it('names a file until the watch has let go of it, and again when it turns up once more', () => {
+  const files = [totals(FOURTH), minutes('minutes', `${FOURTH}T08:00:00Z`)]
+  const day = read(FOURTH, ...files)
+  accept(day)
+  markDirectWatchRawCacheAcked(day.rawCacheId, [' MINUTES ', ''])
+  expect(findForgettable()).toEqual(['2025-03-04-totals-20'])
+  read(FOURTH, ...files)
+  expect(findForgettable()).toEqual(['2025-03-04-totals-20', 'minutes'])
+})
+
+it('tells one watch from another, whatever the case of its address', () => {
+  accept(read(FOURTH, totals(FOURTH)))
+  expect(findForgettable('aa:bb')).toHaveLength(1)
+  expect(findForgettable('CC:DD')).toHaveLength(0)
+})

@@ -1,0 +1,110 @@
+import { isGiven } from '../../lib/guards'
+import { getDirectWatchTimestampMs } from './entry-dates'
+import type { DirectWatchDecryptedPacket } from './packet-record'
+import type { DirectWatchActivityFileProbeRequest, DirectWatchProbeResult } from './result-records'
+
+/** Which of the packets of a reading count, and which copy of a file that came more than once. */
+
+export const hasDirectWatchActivityFile = ({ activityFile }: DirectWatchDecryptedPacket): boolean =>
+  Boolean(activityFile?.timestamp)
+
+export const isCompleteDirectWatchActivityPacket = (packet: DirectWatchDecryptedPacket): boolean =>
+  packet.activityFileCrcValid === true
+
+/** The watch writes the id of a file in either letter case. */
+export const getDirectWatchFileKey = (idHex: string | null | undefined): string =>
+  (idHex ?? '').trim().toUpperCase()
+
+/** The files of a reading that arrived unharmed, each once. */
+export function collectCompleteDirectWatchPackets(
+  probe: DirectWatchProbeResult,
+): DirectWatchDecryptedPacket[] {
+  const packets = (probe.decryptedPackets ?? []).filter(hasDirectWatchActivityFile)
+  return dedupeDirectWatchActivityPackets(packets.filter(isCompleteDirectWatchActivityPacket))
+}
+
+/** The best copy of a file takes the place of the first one; a packet without an id is a file of its own. */
+export function dedupeDirectWatchActivityPackets(
+  packets: readonly DirectWatchDecryptedPacket[],
+): DirectWatchDecryptedPacket[] {
+  const best = new Map<unknown, DirectWatchDecryptedPacket>()
+  for (const packet of packets) {
+    const key = getDirectWatchFileKey(packet.activityFile?.idHex) || packet
+    const known = best.get(key)
+    if (!known || scoreDirectWatchActivityPacket(packet) >= scoreDirectWatchActivityPacket(known)) {
+      best.set(key, packet)
+    }
+  }
+  return [...best.values()]
+}
+
+const SUMMARY_FIELDS = [
+  'activityWorkoutStartTime',
+  'activityWorkoutEndTime',
+  'activityWorkoutDurationMinutes',
+  'activityWorkoutDistanceMeters',
+  'activityWorkoutSteps',
+  'activityWorkoutType',
+  'activityCalories',
+  'activityHeartRateAvg',
+  'activitySpo2Avg',
+  'activityStressAvg',
+] as const
+
+/** How much of its file a packet holds. */
+export function scoreDirectWatchActivityPacket(packet: DirectWatchDecryptedPacket): number {
+  const { activityChunkNumber, activityChunkTotal } = packet
+  const isLastChunk = isGiven(activityChunkTotal) && activityChunkNumber === activityChunkTotal
+  const sampleCount = Math.max(
+    packet.activitySampleCount ?? 0,
+    packet.activitySamples?.length ?? 0,
+    packet.activityWorkoutGpsSampleCount ?? 0,
+    packet.activityWorkoutGpsSamples?.length ?? 0,
+  )
+  return (
+    (isCompleteDirectWatchActivityPacket(packet) ? 1_000_000 : 0) +
+    (isLastChunk ? 100_000 : 0) +
+    SUMMARY_FIELDS.filter(field => isGiven(packet[field]) && packet[field] !== '').length * 10_000 +
+    sampleCount * 100 +
+    (packet.activityFilePayloadBytes ?? 0) +
+    (packet.activityFileRawHex?.length ?? 0)
+  )
+}
+
+export function mergeDirectWatchPackets(
+  left: readonly DirectWatchDecryptedPacket[],
+  right: readonly DirectWatchDecryptedPacket[],
+): DirectWatchDecryptedPacket[] {
+  return [...new Set([...left, ...right])]
+}
+
+export function pickLatestDirectWatchPacket(
+  packets: readonly DirectWatchDecryptedPacket[],
+  predicate: (packet: DirectWatchDecryptedPacket) => boolean,
+): DirectWatchDecryptedPacket | null {
+  const [latest = null] = packets
+    .filter(predicate)
+    .sort(
+      (left, right) =>
+        Number(isCompleteDirectWatchActivityPacket(right)) -
+          Number(isCompleteDirectWatchActivityPacket(left)) ||
+        getDirectWatchTimestampMs(right.activityFile) - getDirectWatchTimestampMs(left.activityFile),
+    )
+  return latest
+}
+
+/** The ids of those files among the packets that were read whole, as the watch wrote them. */
+export function collectDirectWatchAckFileIds(
+  { activityFileProbeRequests = [] }: DirectWatchProbeResult,
+  dayPackets: readonly DirectWatchDecryptedPacket[],
+): string[] {
+  const wanted = new Set(dayPackets.map(({ activityFile }) => getDirectWatchFileKey(activityFile?.idHex)))
+  const ids = activityFileProbeRequests
+    .filter(isWholeFile)
+    .map(({ idHex }) => (idHex ?? '').trim())
+    .filter(id => id !== '' && wanted.has(getDirectWatchFileKey(id)))
+  return [...new Set(ids)]
+}
+
+const isWholeFile = ({ status, crcValid, parsed }: DirectWatchActivityFileProbeRequest): boolean =>
+  status === 'complete' && crcValid === true && parsed === true

@@ -1,0 +1,226 @@
+import { compareText } from '../../lib/compare-text'
+import {
+  getDeviceWorkoutProfile,
+  getMissingDeviceWorkoutMetrics,
+} from '../../lib/device-health/workout-profiles'
+import { isGiven } from '../../lib/guards'
+import { groupBy } from '../../lib/lists'
+import type {
+  DeviceWorkout,
+  DeviceWorkoutSample,
+  DeviceWorkoutsPayload,
+  RawHealthPayload,
+} from '../../types/device-health'
+import { getDirectWatchActivityEntryDate } from './entry-dates'
+import type { DirectWatchActivityFile, DirectWatchDecryptedPacket } from './packet-record'
+import type { DirectWatchProbeResult } from './result-records'
+import {
+  averageDirectWatchNumber,
+  isMeaningfulDirectWatchNumber,
+  maxDirectWatchNumber,
+  minDirectWatchNumber,
+  normalizeIsoString,
+  sumDirectWatchNumbers,
+} from './values'
+import {
+  getDirectWatchWorkoutFileGroupKey,
+  getDirectWatchWorkoutGroupKey,
+  getDirectWatchWorkoutProbeRequests,
+  getDirectWatchWorkoutTypeLabel,
+} from './workout-files'
+import {
+  buildDirectWatchWorkoutSamples,
+  buildDirectWatchWorkoutSamplesForWindow,
+  mergeDirectWatchWorkoutSamples,
+  normalizeWorkoutHeartRate,
+} from './workout-samples'
+import { buildDirectWatchWorkoutSummaryRecord } from './workout-summary'
+
+export const DIRECT_WATCH_PROVIDER = 'direct-watch'
+export const DIRECT_WATCH_ORIGIN = 'Часы'
+
+const MINUTE_MS = 60_000
+
+type Packets = readonly DirectWatchDecryptedPacket[]
+
+export const getDirectWatchSourceDevice = ({ deviceName }: DirectWatchProbeResult): string =>
+  deviceName || 'Redmi Watch / Часы'
+
+/** A workout over midnight belongs to the day of its file alone, whichever days its minutes feed. */
+export function buildDirectWatchDeviceWorkouts(
+  entryDate: string,
+  probe: DirectWatchProbeResult,
+  activityPackets: Packets,
+): DeviceWorkoutsPayload {
+  const files = activityPackets.filter(
+    ({ activityFile }) =>
+      activityFile?.type === 1 && getDirectWatchActivityEntryDate(activityFile) === entryDate,
+  )
+  const groups = groupBy(files, getDirectWatchWorkoutGroupKey)
+  groups.delete('')
+  const workouts = [...groups.values()]
+    .map(packets => buildDirectWatchDeviceWorkout(entryDate, probe, packets, activityPackets))
+    .filter(isGiven)
+    .sort((left, right) => compareText(left.startTime, right.startTime))
+  return { entryDate, provider: DIRECT_WATCH_PROVIDER, workouts }
+}
+
+/** One workout from its files; null when none of them tells when it began. */
+export function buildDirectWatchDeviceWorkout(
+  entryDate: string,
+  probe: DirectWatchProbeResult,
+  packets: Packets,
+  activityPackets: Packets,
+): DeviceWorkout | null {
+  const [first] = packets
+  const summary = packets.find(hasWorkoutSummary) ?? first
+  const ownSamples = buildDirectWatchWorkoutSamples(packets)
+  const times = summary && findTimes(packets, summary, ownSamples)
+  if (!times) return null
+
+  const { startMs, endMs, durationMinutes } = times
+  const window = buildDirectWatchWorkoutSamplesForWindow(activityPackets, startMs, endMs)
+  const samples = mergeDirectWatchWorkoutSamples(ownSamples, window)
+  const heartRates = samples.map(({ heartRateBpm }) => heartRateBpm).filter(isMeaningfulDirectWatchNumber)
+  const startTime = new Date(startMs).toISOString()
+  const groupId = packets.map(packet => getDirectWatchWorkoutFileGroupKey(packet.activityFile)).find(isGiven)
+  const workout = {
+    activeCalories:
+      summary.activityCalories ?? sumDirectWatchNumbers(packets.map(packet => packet.activityCalories)),
+    averageHeartRateBpm:
+      normalizeWorkoutHeartRate(summary.activityHeartRateAvg) ?? averageDirectWatchNumber(heartRates),
+    distanceMeters:
+      summary.activityWorkoutDistanceMeters ??
+      maxDirectWatchNumber(samples.map(sample => sample.distanceMeters)),
+    durationMinutes,
+    endTime: new Date(endMs).toISOString(),
+    entryDate,
+    maxHeartRateBpm:
+      normalizeWorkoutHeartRate(summary.activityHeartRateMax) ?? maxDirectWatchNumber(heartRates),
+    minHeartRateBpm:
+      normalizeWorkoutHeartRate(summary.activityHeartRateMin) ?? minDirectWatchNumber(heartRates),
+    provider: DIRECT_WATCH_PROVIDER,
+    rawPayload: null,
+    samples,
+    sourceDevice: getDirectWatchSourceDevice(probe),
+    sourceWorkoutId: `direct-watch:${groupId ?? `${entryDate}:${startTime}`}`,
+    startTime,
+    syncedAt: new Date().toISOString(),
+    workoutType:
+      summary.activityWorkoutType ??
+      getDirectWatchWorkoutTypeLabel(findSourceFile(packets)?.subtype) ??
+      'workout',
+  }
+  const requests = getDirectWatchWorkoutProbeRequests(probe, groupId ?? null)
+  return { ...workout, rawPayload: buildRawPayload(workout, packets, summary, groupId, requests) }
+}
+
+const hasWorkoutSummary = (packet: DirectWatchDecryptedPacket): boolean =>
+  Boolean(
+    packet.activityWorkoutStartTime ||
+      packet.activityWorkoutDurationMinutes ||
+      packet.activityWorkoutDistanceMeters ||
+      packet.activityWorkoutSteps ||
+      packet.activityWorkoutType,
+  )
+
+function findSourceFile(packets: Packets) {
+  const files = packets.map(({ activityFile }) => activityFile).filter(isGiven)
+  return files.find(({ timestamp }) => normalizeIsoString(timestamp)) ?? files[0]
+}
+
+interface WorkoutTimes {
+  startMs: number
+  endMs: number
+  durationMinutes: number | null
+}
+
+/** What the summary does not say is taken from the samples, and the rest from the file. */
+function findTimes(
+  packets: Packets,
+  summary: DirectWatchDecryptedPacket,
+  samples: readonly DeviceWorkoutSample[],
+): WorkoutTimes | null {
+  const [firstSample, lastSample] = [samples[0], samples.at(-1)]
+  const startTime =
+    normalizeIsoString(summary.activityWorkoutStartTime) ??
+    firstSample?.sampleTime ??
+    normalizeIsoString(findSourceFile(packets)?.timestamp)
+  if (!startTime) return null
+
+  const startMs = Date.parse(startTime)
+  const lastMs = Date.parse(lastSample?.sampleTime ?? '')
+  const endsWithSamples = lastMs > startMs
+  const sampleCount = maxDirectWatchNumber(packets.map(packet => packet.activitySampleCount)) ?? 0
+  const inferredMinutes = endsWithSamples
+    ? Math.max(1, Math.round((lastMs - startMs) / MINUTE_MS))
+    : sampleCount > 1
+      ? sampleCount
+      : null
+  const durationMinutes = summary.activityWorkoutDurationMinutes ?? inferredMinutes
+  const endTime = normalizeIsoString(summary.activityWorkoutEndTime)
+  const endMs = endTime
+    ? Date.parse(endTime)
+    : endsWithSamples
+      ? lastMs
+      : startMs + Math.max(1, durationMinutes ?? 1) * MINUTE_MS
+  return { startMs, endMs, durationMinutes }
+}
+
+function buildRawPayload(
+  workout: DeviceWorkout,
+  packets: Packets,
+  summary: DirectWatchDecryptedPacket,
+  groupId: string | undefined,
+  activityFileProbeRequests: RawHealthPayload[],
+): RawHealthPayload {
+  const { activeCalories, distanceMeters, durationMinutes, samples, workoutType } = workout
+  const { activityHeartRateAvg, activityHeartRateMax, activityHeartRateMin } = summary
+  const steps = summary.activityWorkoutSteps ?? summary.activitySteps ?? null
+  const summaryHeartRateSamples = [activityHeartRateAvg, activityHeartRateMin, activityHeartRateMax]
+    .map(normalizeWorkoutHeartRate)
+    .filter(isGiven)
+  const hasHeartRate =
+    summaryHeartRateSamples.length > 0 || samples.some(({ heartRateBpm }) => heartRateBpm !== null)
+  const missingMetrics = getMissingDeviceWorkoutMetrics(workoutType, {
+    calories: activeCalories !== null,
+    distance: distanceMeters !== null,
+    duration: durationMinutes !== null,
+    heartRate: hasHeartRate,
+    steps: steps !== null,
+  })
+  const { id, optionalMetrics, requiredMetrics } = getDeviceWorkoutProfile(workoutType)
+  return {
+    dataOrigin: DIRECT_WATCH_ORIGIN,
+    files: packets
+      .map(({ activityFile }) => activityFile)
+      .filter(isGiven)
+      .map(describeFile),
+    packetCount: packets.length,
+    gpsTrackPointCount: sumDirectWatchNumbers(packets.map(packet => packet.activityWorkoutGpsSampleCount)),
+    sampleCount: samples.length,
+    dataCompleteness: missingMetrics.length === 0 ? 'complete' : 'partial',
+    missingMetrics,
+    workoutProfile: { id, optionalMetrics, requiredMetrics },
+    source: 'direct-watch-workout-file',
+    ...(groupId && { sourceWorkoutGroupId: groupId }),
+    sourceFileKind: summary.activityFile?.kind ?? null,
+    activityFileProbeRequests,
+    spo2Average: averageDirectWatchNumber(
+      samples.map(sample => sample.oxygenSaturationPercent).filter(isMeaningfulDirectWatchNumber),
+    ),
+    steps,
+    summaryHeartRateSamples,
+    workoutSummary: buildDirectWatchWorkoutSummaryRecord(summary, workout),
+  }
+}
+
+const describeFile = (file: DirectWatchActivityFile): RawHealthPayload => ({
+  detailType: file.detailType ?? null,
+  idHex: file.idHex ?? null,
+  kind: file.kind ?? null,
+  subtype: file.subtype ?? null,
+  timestamp: file.timestamp ?? null,
+  type: file.type ?? null,
+  version: file.version ?? null,
+})
