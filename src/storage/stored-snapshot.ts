@@ -1,3 +1,4 @@
+import { dropDirectWatchRawFiles } from '../integrations/direct-watch/raw-cache'
 import { isRecord } from '../lib/guards'
 import type { MobileDataSnapshot } from '../types/snapshot'
 import { readJson, writeJson } from './json-records'
@@ -31,7 +32,7 @@ export function saveSnapshot(snapshot: MobileDataSnapshot, ownerUserId: string |
   const compacted = compactSnapshotForStorage(snapshot)
   const withFewReviews = { ...compacted, coachAiReviews: compacted.coachAiReviews.slice(0, FEW_REVIEWS) }
   const withoutWorkouts = { ...withFewReviews, deviceWorkouts: [], deviceWorkoutLinks: [] }
-  // The second attempt has the room that the former snapshot took.
+  // The second attempt has the room that the former snapshot took, and the files that a watch still holds.
   for (const attempt of [compacted, compacted, withFewReviews, withoutWorkouts]) {
     try {
       writeJson(SNAPSHOT_KEY, attempt)
@@ -39,6 +40,7 @@ export function saveSnapshot(snapshot: MobileDataSnapshot, ownerUserId: string |
       return true
     } catch {
       clearSnapshot()
+      dropDirectWatchRawFiles()
     }
   }
   return false

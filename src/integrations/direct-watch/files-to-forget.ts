@@ -1,10 +1,7 @@
 import { isGiven } from '../../lib/guards'
 import { getDirectWatchFileKey } from './packets'
-import {
-  type DirectWatchRawCacheEntry,
-  type DirectWatchRawCacheFile,
-  isSameDirectWatchFile,
-} from './raw-cache-entry'
+import type { DirectWatchRawCacheEntry } from './raw-cache-entry'
+import { type DirectWatchRawCacheFile, isSameDirectWatchFile } from './raw-cache-file'
 import { getDirectWatchWorkoutFileGroupKey } from './workout-files'
 
 /** The files of one entry that this watch may forget now. */

@@ -20,6 +20,7 @@ import {
   normalizeDirectWatchRawCacheEntry,
   renewDirectWatchRawCacheEntry,
 } from './raw-cache-entry'
+import { dropLongFiles, dropOldEntries } from './raw-cache-room'
 import type { DirectWatchProbeResult } from './result-records'
 import { normalizeString } from './values'
 
@@ -27,9 +28,6 @@ export type { DirectWatchAcknowledgement, DirectWatchWriteKind }
 
 export const DIRECT_WATCH_RAW_CACHE_KEY = 'kaldrin.mobile.directWatchRawCache'
 
-const DIRECT_WATCH_RAW_CACHE_LIMIT = 6
-/** With those that wait for their acknowledgement: a month of days and some to spare. */
-const WAITING_LIMIT = 40
 const COMPACT_HEX_LENGTH = 2048
 
 /** Its entries tell the watch which of its files the server has. */
@@ -52,36 +50,15 @@ function writeDirectWatchRawCacheEntries(entries: readonly DirectWatchRawCacheEn
   const kept = dropOldEntries(entries)
   const write = (list: readonly DirectWatchRawCacheEntry[]) =>
     tryToStore(() => writeJson(DIRECT_WATCH_RAW_CACHE_KEY, list))
-  const isStored = write(kept) || write(kept.map(entry => dropRawHex(entry, COMPACT_HEX_LENGTH)))
+  const isStored = write(kept) || write(kept.map(entry => dropLongFiles(entry, COMPACT_HEX_LENGTH)))
   if (!isStored) tryToStore(clearDirectWatchRawCacheEntries)
 }
 
-function dropOldEntries(entries: readonly DirectWatchRawCacheEntry[]): DirectWatchRawCacheEntry[] {
-  const newest = entries.slice(0, DIRECT_WATCH_RAW_CACHE_LIMIT)
-  const waiting = entries
-    .filter((entry, index) => index >= newest.length && isWaiting(entry, entries.slice(0, index)))
-    .map(entry => dropRawHex(entry, 0))
-  return [...newest, ...waiting].slice(0, WAITING_LIMIT)
+/** Makes room for others on a full phone. Which files the watch may forget stays known. */
+export function dropDirectWatchRawFiles(): void {
+  const entries = loadDirectWatchRawCacheEntries()
+  if (entries.length > 0) writeDirectWatchRawCacheEntries(entries.map(entry => dropLongFiles(entry, 0)))
 }
-
-/** A later reading of the same day has whatever the watch still holds of it. */
-function isWaiting(
-  { deviceId, entryDate, files }: DirectWatchRawCacheEntry,
-  newer: readonly DirectWatchRawCacheEntry[],
-): boolean {
-  const isReadAgain = newer.some(
-    entry => entry.entryDate === entryDate && isSameDirectWatch(entry.deviceId, deviceId),
-  )
-  return !isReadAgain && files.some(({ isForgotten, isWhole }) => isWhole && !isForgotten)
-}
-
-const dropRawHex = (entry: DirectWatchRawCacheEntry, longest: number): DirectWatchRawCacheEntry => ({
-  ...entry,
-  files: entry.files.map(file => ({
-    ...file,
-    rawHex: file.rawHex && file.rawHex.length <= longest ? file.rawHex : null,
-  })),
-})
 
 function updateDirectWatchRawCacheEntry(
   cacheId: string | null | undefined,

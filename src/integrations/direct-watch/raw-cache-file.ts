@@ -1,0 +1,112 @@
+import { getDirectWatchFedEntryDates, isDirectWatchPacketOfDay } from './entry-dates'
+import type { DirectWatchDecryptedPacket } from './packet-record'
+import {
+  collectCompleteDirectWatchPackets,
+  getDirectWatchFileKey,
+  hasDirectWatchActivityFile,
+} from './packets'
+import type { DirectWatchProbeResult } from './result-records'
+import {
+  describeRecord,
+  isTrue,
+  normalizeIdText,
+  normalizeNullableBoolean,
+  normalizeNumber,
+  normalizeString,
+  normalizeStringList,
+} from './values'
+
+/** One file of a reading, as the phone remembers it until the watch may forget it. */
+export const normalizeDirectWatchRawCacheFile = describeRecord(
+  {
+    crcValid: normalizeNullableBoolean,
+    detailType: normalizeNumber,
+    idHex: normalizeIdText,
+    kind: normalizeString,
+    parsed: normalizeNullableBoolean,
+    payloadBytes: normalizeNumber,
+    rawHex: normalizeString,
+    sampleCount: normalizeNumber,
+    subtype: normalizeNumber,
+    timestamp: normalizeString,
+    type: normalizeNumber,
+    version: normalizeNumber,
+    /** The days that would lack something without it. */
+    entryDates: normalizeStringList,
+    /** Complete, with its checksum right, and understood. */
+    isWhole: isTrue,
+    /** The watch has confirmed that it let go of it. */
+    isForgotten: isTrue,
+  },
+  { idHex: '', entryDates: [], isWhole: false, isForgotten: false },
+)
+export type DirectWatchRawCacheFile = ReturnType<typeof normalizeDirectWatchRawCacheFile>
+
+/** Damaged files too, also those of which nothing arrived: the phone has to know that the watch must keep them. */
+export function collectDirectWatchRawCacheFiles(
+  entryDate: string,
+  probe: DirectWatchProbeResult,
+  ackFileIds: readonly string[],
+): DirectWatchRawCacheFile[] {
+  const { activityFileProbeRequests = [], decryptedPackets = [] } = probe
+  const chosen = new Map(
+    collectCompleteDirectWatchPackets(probe).map(packet => [getFileKey(packet), packet] as const),
+  )
+  const whole = new Set(ackFileIds.map(getDirectWatchFileKey))
+  const asked = activityFileProbeRequests.map(({ activityFile = null }) => ({ activityFile }))
+  const files = new Map<string, DirectWatchRawCacheFile>()
+  for (const packet of [...decryptedPackets, ...asked]) {
+    const idHex = packet.activityFile?.idHex?.trim()
+    const isOfDay = hasDirectWatchActivityFile(packet) && isDirectWatchPacketOfDay(packet, entryDate)
+    if (!idHex || !isOfDay || files.has(idHex)) continue
+    const key = getFileKey(packet)
+    files.set(idHex, describeFile(idHex, chosen.get(key) ?? packet, whole.has(key)))
+  }
+  return [...files.values()]
+}
+
+const getFileKey = ({ activityFile }: DirectWatchDecryptedPacket): string =>
+  getDirectWatchFileKey(activityFile?.idHex)
+
+function describeFile(
+  idHex: string,
+  packet: DirectWatchDecryptedPacket,
+  isWhole: boolean,
+): DirectWatchRawCacheFile {
+  const { activityFile } = packet
+  return {
+    crcValid: packet.activityFileCrcValid ?? null,
+    detailType: activityFile?.detailType ?? null,
+    idHex,
+    kind: packet.activityFileKind ?? activityFile?.kind ?? null,
+    parsed: packet.activityFileParsed ?? null,
+    payloadBytes: packet.activityFilePayloadBytes ?? null,
+    rawHex: packet.activityFileRawHex ?? null,
+    sampleCount: packet.activitySampleCount ?? null,
+    subtype: activityFile?.subtype ?? null,
+    timestamp: activityFile?.timestamp ?? null,
+    type: activityFile?.type ?? null,
+    version: activityFile?.version ?? null,
+    entryDates: getDirectWatchFedEntryDates(packet),
+    isWhole,
+    isForgotten: false,
+  }
+}
+
+/** A file that has grown, or arrived whole where it was damaged before, is not the same any more. */
+export const isSameDirectWatchFile = (
+  left: DirectWatchRawCacheFile,
+  right: DirectWatchRawCacheFile,
+): boolean =>
+  getDirectWatchFileKey(left.idHex) === getDirectWatchFileKey(right.idHex) &&
+  describeDirectWatchFileState(left) === describeDirectWatchFileState(right)
+
+export const describeDirectWatchFileState = (file: DirectWatchRawCacheFile): string =>
+  JSON.stringify(
+    normalizeDirectWatchRawCacheFile({
+      ...file,
+      idHex: getDirectWatchFileKey(file.idHex),
+      rawHex: null,
+      isForgotten: false,
+    }),
+  )

@@ -1,0 +1,59 @@
+import { expect, it } from 'vitest'
+import {
+  normalizeDirectWatchClassicProbe,
+  normalizeDirectWatchDevice,
+  normalizeDirectWatchServiceSyncResult,
+  normalizeDirectWatchSessionStatus,
+  normalizeDirectWatchSyncServiceStatus,
+} from './result-records'
+
+it('reads each value by its kind, and takes one of another kind for none', () => {
+  const device = {
+    id: 7,
+    isLikelyWatch: 'yes',
+    bondState: 'friends',
+    name: '',
+    rssi: Number.NaN,
+    serviceUuids: ['180d', '', 5],
+    manufacturerData: ['no record', { byteLength: 4 }],
+    unheardOf: 1,
+  }
+  expect(normalizeDirectWatchDevice(device)).toMatchObject({
+    id: '',
+    isLikelyWatch: false,
+    bondState: null,
+    name: null,
+    rssi: null,
+    serviceUuids: ['180d'],
+    manufacturerData: [{}, { byteLength: 4 }],
+  })
+  expect(normalizeDirectWatchDevice(device)).not.toHaveProperty('unheardOf')
+  expect(normalizeDirectWatchSyncServiceStatus({ running: 1 })).toMatchObject({
+    running: true,
+    androidPower: null,
+    backgroundSync: { available: false },
+  })
+})
+
+it('reads the files in an answer of the watch', () => {
+  const packets = [
+    { activityFile: 'none', activityFileCrcValid: 'yes', activityFileParsed: 1, activitySamples: [3] },
+    'no packet',
+  ]
+  const probe = normalizeDirectWatchClassicProbe({ decryptedPackets: packets })
+  expect(probe).toMatchObject({ packetCount: 0, activityFileProbeCount: null, activityFileProbeRequests: [] })
+  expect(probe.decryptedPackets).toEqual([
+    expect.objectContaining({
+      activityFile: null,
+      activityFileCrcValid: undefined,
+      activityFileParsed: null,
+      activitySamples: [{}],
+    }),
+    {},
+  ])
+})
+
+it('has a record for an answer that is none', () => {
+  expect(normalizeDirectWatchServiceSyncResult(null)).toEqual({})
+  expect(normalizeDirectWatchSessionStatus([])).toEqual({ connected: false, packets: [], subscribed: [] })
+})
