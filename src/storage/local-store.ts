@@ -7,14 +7,16 @@ import {
   normalizeAuthKey,
   setProtectedDirectWatchAuthKey,
 } from './direct-watch-config'
+import { dropDirectWatchRawFiles } from './direct-watch-files'
 import { readJson, tryToStore, writeJson } from './json-records'
-import { readQueuedAction } from './queued-action'
+import { isHeldByWatch, QUEUE_KEY, readQueuedAction } from './queued-action'
 import { readProtectedValue, writeProtectedValue } from './secure-store'
-import { storeFirst } from './store-first'
+import { isStored, storeFirst } from './store-first'
 
 const SESSION_KEY = 'kaldrin.mobile.session'
-const QUEUE_KEY = 'kaldrin.mobile.syncQueue'
 const SELECTED_ATHLETE_KEY = 'kaldrin.mobile.selectedAthleteId'
+
+const NO_ROOM_FOR_QUEUE = 'Не удалось сохранить очередь на телефоне. Не закрывайте форму и освободите место.'
 
 /** The one place to read the token from: no record holds it. */
 let protectedSessionToken: string | null = null
@@ -79,13 +81,22 @@ export function loadQueue(): PendingSyncAction[] {
 }
 
 /**
- * Throws when the queue is not on the phone afterwards. What is stored then is uncertain: read it again.
+ * Gives the queue as it is stored: on a full phone days that a watch still holds give way, the oldest first.
+ * Throws when the rest is not on the phone afterwards. What is stored then is uncertain: read it again.
  * Whoever changes the queue loads it, changes it and saves it without a wait in between.
  */
-export function saveQueue(queue: readonly PendingSyncAction[]): void {
-  const text = JSON.stringify(queue)
-  if (storeFirst(QUEUE_KEY, text)) return
-  throw new Error('Не удалось сохранить очередь на телефоне. Не закрывайте форму и освободите место.')
+export function saveQueue(queue: readonly PendingSyncAction[]): PendingSyncAction[] {
+  const isKept = (actions: PendingSyncAction[]) => isStored(QUEUE_KEY, JSON.stringify(actions))
+  let kept = [...queue]
+  if (isKept(kept)) return kept
+  dropDirectWatchRawFiles()
+  while (!isKept(kept)) {
+    const day = kept.find(isHeldByWatch)
+    if (day) kept = kept.filter(action => action !== day)
+    else if (storeFirst(QUEUE_KEY, JSON.stringify(kept))) break
+    else throw new Error(NO_ROOM_FOR_QUEUE)
+  }
+  return kept
 }
 
 /** Never fails: what the phone keeps against all orders is neither read nor written back while the page lives. */

@@ -1,6 +1,12 @@
 import { isRecord } from '../lib/guards'
 import type { PendingSyncAction } from '../types/sync'
 
+export const QUEUE_KEY = 'kaldrin.mobile.syncQueue'
+
+/** A watch keeps the files of a day until the server has it: such a day can be read again. */
+export const isHeldByWatch = (action: unknown): boolean =>
+  isRecord(action) && isRecord(action['body']) && action['body']['provider'] === 'direct-watch'
+
 type Sendable = Pick<PendingSyncAction, 'id' | 'kind' | 'endpoint' | 'body'> & Record<string, unknown>
 
 /**

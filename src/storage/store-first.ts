@@ -1,13 +1,14 @@
-import { DIRECT_WATCH_RAW_CACHE_KEY } from '../integrations/direct-watch/raw-cache'
 import { isRecord } from '../lib/guards'
 import type { MobileDataSnapshot } from '../types/snapshot'
+import { DIRECT_WATCH_RAW_CACHE_KEY } from './direct-watch-files'
 import type { KeyValueStore } from './json-records'
 import { NUTRITION_RECIPE_CATALOG_CACHE_KEY_PREFIX } from './nutrition/store-records'
+import { isHeldByWatch, QUEUE_KEY } from './queued-action'
 import { SNAPSHOT_KEY } from './stored-snapshot'
 
 /**
  * What the phone keeps although it could be read again, in the order in which it gives way to what somebody has
- * typed: recipe catalogs, files that the watch still holds, old reviews, what watches have recorded, and last the
+ * typed: recipe catalogs, what the watch still holds, old reviews, what watches have recorded, and last the
  * whole copy of the data: without its plans an athlete could not even open the session that a draft is about.
  */
 const GIVES_WAY: readonly ((storage: KeyValueStore) => void)[] = [
@@ -17,6 +18,11 @@ const GIVES_WAY: readonly ((storage: KeyValueStore) => void)[] = [
     for (const key of catalogs) storage.removeItem(key)
   },
   storage => storage.removeItem(DIRECT_WATCH_RAW_CACHE_KEY),
+  storage => {
+    const queue: unknown = JSON.parse(storage.getItem(QUEUE_KEY) ?? 'null')
+    if (!Array.isArray(queue)) return
+    storage.setItem(QUEUE_KEY, JSON.stringify(queue.filter(action => !isHeldByWatch(action))))
+  },
   storage => thinCopy(storage, { coachAiReviews: [] }),
   storage => thinCopy(storage, { deviceHealthSamples: [], deviceWorkouts: [], deviceWorkoutLinks: [] }),
   storage => storage.removeItem(SNAPSHOT_KEY),
@@ -48,7 +54,7 @@ function thinCopy(storage: KeyValueStore, empty: Partial<MobileDataSnapshot>): v
 }
 
 /** Some storages drop a write without a word. */
-function isStored(key: string, text: string, storage: KeyValueStore): boolean {
+export function isStored(key: string, text: string, storage: KeyValueStore = localStorage): boolean {
   try {
     storage.setItem(key, text)
   } catch {

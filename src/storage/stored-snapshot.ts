@@ -1,6 +1,6 @@
-import { dropDirectWatchRawFiles } from '../integrations/direct-watch/raw-cache'
 import { isRecord } from '../lib/guards'
 import type { MobileDataSnapshot } from '../types/snapshot'
+import { dropDirectWatchRawFiles } from './direct-watch-files'
 import { readJson, writeJson } from './json-records'
 import { compactSnapshotForStorage, createEmptySnapshot } from './snapshot'
 

@@ -229,6 +229,21 @@ describe('the stored queue', () => {
     expect(loadQueue()).toEqual([waiting])
   })
 
+  it('lets days that a watch still holds give way to what was typed, and to no other day', () => {
+    const watchDay = (day: number) =>
+      write('device-health', { entryDate: `2026-03-0${day}`, provider: 'direct-watch', x: 'x'.repeat(5000) })
+    const days = [watchDay(1), watchDay(2)]
+    enqueueActions(days)
+    storage.room = 12_000
+    const typed = write('execution', { notes: 'x'.repeat(4000) })
+    expect(enqueueAction(typed)).toEqual([days[1], typed])
+    expect(loadQueue()).toEqual([days[1], typed])
+
+    storage.room = 7000
+    expect(() => enqueueAction(watchDay(3))).toThrow('Они остались на часах.')
+    expect(loadQueue()).toEqual([typed])
+  })
+
   it('is sent to the end although a write in it has lost a field or holds one of another kind', async () => {
     const intact = { ...readiness(1, '2026-03-10'), lastStatusCode: null }
     for (const field of Object.keys(intact)) {

@@ -11,8 +11,10 @@ export function enqueueAction(action: PendingSyncAction): PendingSyncAction[] {
 /** The writes of one save go into the queue together: all of them or none. */
 export function enqueueActions(actions: readonly PendingSyncAction[]): PendingSyncAction[] {
   const queue = actions.reduce<PendingSyncAction[]>(coalescePendingSyncActions, loadQueue())
-  saveQueue(queue)
-  return queue
+  const stored = saveQueue(queue)
+  const isLeftOut = actions.some(action => queue.includes(action) && !stored.includes(action))
+  if (isLeftOut) throw new Error('На телефоне нет места для данных часов. Они остались на часах.')
+  return stored
 }
 
 /** Lets a waiting write go with the next pass. False when this user cannot ask for it. */

@@ -1,6 +1,8 @@
 /** A web view's storage that can be full. It outlives the page, so that the application finds its records. */
 export class WebStorage implements Storage {
   isFull = false
+  /** For so many characters in all. */
+  room = Number.POSITIVE_INFINITY
   readonly #records = new Map<string, string>();
   [name: string]: unknown
 
@@ -17,7 +19,10 @@ export class WebStorage implements Storage {
   }
 
   setItem(key: string, value: string): void {
-    if (this.isFull) throw new DOMException('The quota has been exceeded.', 'QuotaExceededError')
+    const others = [...this.#records].filter(([other]) => other !== key)
+    const size = others.reduce((sum, [, text]) => sum + text.length, value.length)
+    if (this.isFull || size > this.room)
+      throw new DOMException('The quota has been exceeded.', 'QuotaExceededError')
     this.#records.set(key, String(value))
   }
 

@@ -2,11 +2,11 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { WebStorage } from '../../../tests/app/web-storage'
 import { DAILY_SUMMARY, makeReading, makeWatchFile } from '../../../tests/watch-reading'
+import { DIRECT_WATCH_RAW_CACHE_KEY } from '../../storage/direct-watch-files'
 import { createEmptySnapshot } from '../../storage/snapshot'
 import { loadSnapshot, saveSnapshot } from '../../storage/stored-snapshot'
 import {
   buildDirectWatchDailySyncPayloadFromProbe,
-  DIRECT_WATCH_RAW_CACHE_KEY,
   findDirectWatchFilesToForget,
   loadDirectWatchRawCacheEntries,
   markDirectWatchRawCacheAckError,
@@ -17,22 +17,9 @@ import {
 
 const WATCH = 'AA:BB'
 
-/** Has room for so many characters in all. */
-class SmallStorage extends WebStorage {
-  room = Number.POSITIVE_INFINITY
-
-  override setItem(key: string, value: string): void {
-    const others = Array.from({ length: this.length }, (_, index) => this.key(index) ?? '')
-      .filter(other => other !== key)
-      .reduce((size, other) => size + (this.getItem(other) ?? '').length, 0)
-    this.isFull = others + value.length > this.room
-    super.setItem(key, value)
-  }
-}
-
-let storage: SmallStorage
+let storage: WebStorage
 beforeEach(() => {
-  storage = new SmallStorage()
+  storage = new WebStorage()
   vi.stubGlobal('localStorage', storage)
 })
 

@@ -1,4 +1,5 @@
 import { isRecord } from '../../lib/guards'
+import { DIRECT_WATCH_RAW_CACHE_KEY } from '../../storage/direct-watch-files'
 import { readJson, tryToStore, writeJson } from '../../storage/json-records'
 import type { RawHealthPayload } from '../../types/device-health'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
@@ -26,8 +27,6 @@ import { normalizeString } from './values'
 
 export type { DirectWatchAcknowledgement, DirectWatchWriteKind }
 
-export const DIRECT_WATCH_RAW_CACHE_KEY = 'kaldrin.mobile.directWatchRawCache'
-
 const COMPACT_HEX_LENGTH = 2048
 
 /** Its entries tell the watch which of its files the server has. */
@@ -52,12 +51,6 @@ function writeDirectWatchRawCacheEntries(entries: readonly DirectWatchRawCacheEn
     tryToStore(() => writeJson(DIRECT_WATCH_RAW_CACHE_KEY, list))
   const isStored = write(kept) || write(kept.map(entry => dropLongFiles(entry, COMPACT_HEX_LENGTH)))
   if (!isStored) tryToStore(clearDirectWatchRawCacheEntries)
-}
-
-/** Makes room for others on a full phone. Which files the watch may forget stays known. */
-export function dropDirectWatchRawFiles(): void {
-  const entries = loadDirectWatchRawCacheEntries()
-  if (entries.length > 0) writeDirectWatchRawCacheEntries(entries.map(entry => dropLongFiles(entry, 0)))
 }
 
 function updateDirectWatchRawCacheEntry(
