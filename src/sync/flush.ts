@@ -87,8 +87,7 @@ function writeBack(processed: readonly ProcessedAction[]): PendingSyncAction[] {
     if (next && !isSuperseded) queue.unshift(next)
     if (record !== null && outcome?.end === 'accepted') acceptedRecords.add(record)
   }
-  saveQueue(queue)
-  return queue
+  return saveQueue(queue)
 }
 
 function summarize(processed: readonly ProcessedAction[], queue: PendingSyncAction[]): SyncFlushResult {
