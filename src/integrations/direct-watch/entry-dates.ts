@@ -1,4 +1,5 @@
 import { isGiven } from '../../lib/guards'
+import { remember } from '../../lib/remember'
 import type {
   DirectWatchActivityFile,
   DirectWatchActivitySample,
@@ -36,12 +37,16 @@ export const getDirectWatchActivityEntryDate = (file: File): string | null =>
 export const getDirectWatchSampleEntryDate = (sample: DirectWatchActivitySample, file: File): string | null =>
   getDirectWatchTimestampEntryDate(sample.sampleTime, file)
 
-export function hasDirectWatchSampleForEntryDate(
-  { activitySamples = [], activityFile }: DirectWatchDecryptedPacket,
+/** A month is built day by day out of the same reading, with its tens of thousands of minutes. */
+const getSampleEntryDates = remember(
+  ({ activitySamples = [], activityFile }: DirectWatchDecryptedPacket) =>
+    new Set(activitySamples.map(sample => getDirectWatchSampleEntryDate(sample, activityFile))),
+)
+
+export const hasDirectWatchSampleForEntryDate = (
+  packet: DirectWatchDecryptedPacket,
   entryDate: string,
-): boolean {
-  return activitySamples.some(sample => getDirectWatchSampleEntryDate(sample, activityFile) === entryDate)
-}
+): boolean => getSampleEntryDates(packet).has(entryDate)
 
 /** The moment of a file in milliseconds, 0 for one that cannot be read. */
 export const getDirectWatchTimestampMs = (file: File): number => Date.parse(file?.timestamp ?? '') || 0
@@ -76,14 +81,14 @@ export function isDirectWatchActivityOfDay(packet: DirectWatchDecryptedPacket, e
  * The days that would lack something without this file. A night has nothing to give to the evening on which it
  * begins, and a minute without a reading nothing to any day.
  */
-export function getDirectWatchFedEntryDates(packet: DirectWatchDecryptedPacket): string[] {
+export const getDirectWatchFedEntryDates = remember((packet: DirectWatchDecryptedPacket): string[] => {
   const { activityFile, activitySamples = [] } = packet
   const ownDate = getDirectWatchSleepEntryDate(packet) ?? getDirectWatchActivityEntryDate(activityFile)
   const sampleDates = activitySamples
     .filter(hasReading)
     .map(sample => getDirectWatchSampleEntryDate(sample, activityFile))
   return [...new Set([ownDate, ...sampleDates])].filter(isGiven).sort()
-}
+})
 
 const hasReading = ({ heartRate, spo2, steps, stress }: DirectWatchActivitySample): boolean =>
   isGiven(stress) || [heartRate, spo2, steps].some(isMeaningfulDirectWatchNumber)
