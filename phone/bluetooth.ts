@@ -45,7 +45,13 @@ export class Bluetooth {
     const obstacle = this.#findObstacle(watch)
     if (obstacle) return { ...greeting, authKeyStatus: 'no-watch-nonce', connected: false, error: obstacle }
 
-    const opened = { ...greeting, authStage: 'watch-nonce', connected: true, sentAuthStep1: true }
+    const opened = {
+      ...greeting,
+      authStage: 'watch-nonce',
+      connected: true,
+      detectedProtocol: 'spp-v2',
+      sentAuthStep1: true,
+    }
     if (keyMark === null) return opened
     if (watch?.knows(keyMark)) {
       return { ...opened, authKeyStatus: 'valid', authStage: 'authenticated', sentAuthStep2: true }

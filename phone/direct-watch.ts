@@ -13,6 +13,7 @@ import type { PhoneMemory } from './secure-storage'
 import { WatchCoordinator } from './watch-coordinator'
 import { readFiles } from './watch-reading'
 import { syncWatch } from './watch-service'
+import { bondWatch, inspectWatch, WatchSession } from './watch-session'
 import { markKey, type WristWatch } from './wrist-watch'
 
 interface WatchOptions {
@@ -56,6 +57,7 @@ export class DirectWatch extends PluginEvents {
   }
   readonly bluetooth: Bluetooth
   readonly coordinator: WatchCoordinator
+  readonly session = new WatchSession((name, event) => this.emit(name, event))
 
   constructor(memory: PhoneMemory) {
     super()
@@ -98,6 +100,31 @@ export class DirectWatch extends PluginEvents {
     })
   }
 
+  inspectDevice({ deviceId }: WatchOptions) {
+    return this.#exchange(() => inspectWatch(this.#reach(deviceId)))
+  }
+
+  pairDevice({ deviceId }: WatchOptions) {
+    return this.#exchange(() => bondWatch(this.#reach(deviceId), true))
+  }
+
+  /** The phone forgets the watch, also one that is out of reach. */
+  unpairDevice({ deviceId }: WatchOptions) {
+    return this.#answer(() => bondWatch(this.bluetooth.find(deviceId) ?? this.#reach(deviceId), false))
+  }
+
+  startSession({ deviceId }: WatchOptions) {
+    return this.#exchange(() => this.session.start(this.#reach(deviceId)))
+  }
+
+  stopSession() {
+    return this.#answer(() => this.session.stop())
+  }
+
+  getSessionStatus() {
+    return this.#answer(() => this.session.status)
+  }
+
   probeClassicSession(options: ReadingOptions) {
     return this.#exchange(() => {
       const {
@@ -109,6 +136,7 @@ export class DirectWatch extends PluginEvents {
         includeSleep,
       } = options
       const greeting = this.bluetooth.knock(deviceId, authStep1 ? markOf(options) : null)
+      if (!authStep1) return { ...greeting, authStage: null, sentAuthStep1: false }
       const watch = this.bluetooth.find(deviceId)
       if (!postAuthProbe || greeting.authKeyStatus !== 'valid' || !watch) return greeting
       const files = watch
@@ -214,6 +242,13 @@ export class DirectWatch extends PluginEvents {
       running: Date.parse(bridgeUntil ?? '') > Date.now(),
       updatedAt: new Date().toISOString(),
     }
+  }
+
+  #reach(deviceId: string): WristWatch {
+    const { error } = this.bluetooth.knock(deviceId, null)
+    const watch = this.bluetooth.find(deviceId)
+    if (!watch || error) throw new Error(error ?? 'Таких часов рядом нет.')
+    return watch
   }
 
   #answer<Answer>(give: () => Answer): Promise<Answer> {
