@@ -75,7 +75,10 @@ export class RefreshActions {
     // It brings every answer of the coach, and the reports of today alone.
     app.coachMessages.readMessageDays()
     // The first refresh of a coach chooses an athlete, whose past days nobody has asked for.
-    if (patch.selectedAthleteId !== refresh.selection.selectedAthleteId) app.reads.readShownHistory()
+    if (patch.selectedAthleteId === refresh.selection.selectedAthleteId) return
+    app.reads.readShownHistory()
+    // A read of the day's meals that overtook it was still for nobody.
+    if (!this.ownsNutrition(refresh)) app.nutrition.day.refreshNutritionData(true)
   }
 
   /** Whether the error line tells of a failed refresh. */

@@ -100,6 +100,16 @@ it('asks for the past days of the athlete that it has chosen for a coach', async
   expect([app.state.selectedAthleteId, scopes.at(-1)]).toEqual(['anna', 'history'])
 })
 
+it('asks for the meals of the athlete that it has chosen, when they were asked for before there was one', async () => {
+  app.update({ selectedAthleteId: null, selectedScreen: 'nutrition' })
+  const refresh = app.refresh.refreshData(true)
+  app.nutrition.day.refreshNutritionData(true)
+  await refresh
+  await settle(coach.server)
+  const athletes = coach.server.seen('GET /nutrition/day').map(({ query }) => query.get('athleteId'))
+  expect(athletes.at(-1)).toBe('anna')
+})
+
 it('shows the saved data when the server answers for somebody else', async () => {
   const savedAt = '2026-03-11T08:00:00.000Z'
   app.update({ data: { ...app.state.data, savedAt } })
