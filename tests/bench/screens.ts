@@ -1,5 +1,6 @@
 import { drawTeam } from './coach-review'
 import { drawMenu } from './menu'
+import { drawNutritionWeek } from './nutrition-week'
 import { drawPlans } from './plans'
 import { drawResults } from './results'
 import { drawShell } from './shell'
@@ -16,6 +17,7 @@ const screens: Record<string, (root: HTMLElement) => void> = {
   'inbox of a team of 30': drawTeam('inbox'),
   'review of a day': drawTeam('results'),
   'a menu of 120 dishes': drawMenu(),
+  'a week of menus': drawNutritionWeek,
 }
 
 export async function timeScreens(): Promise<ScreenTime[]> {

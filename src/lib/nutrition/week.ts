@@ -17,3 +17,20 @@ export function nutritionWeekDates(startDate: string): string[] {
   if (!dates.every(isNutritionWeekDate)) throw new Error('Неделя выходит за поддерживаемый диапазон дат.')
   return dates
 }
+
+/** What is wrong with a day as the start of a week; null when nothing is. */
+export function findFaultOfWeekStart(startDate: string): string | null {
+  try {
+    nutritionWeekDates(startDate)
+    return null
+  } catch (error) {
+    return error instanceof Error ? error.message : String(error)
+  }
+}
+
+/** Days of the week planner are kept with their week, not among the menus of single days. */
+export const NUTRITION_WEEK_DRAFT_PREFIX = 'week:'
+
+export function nutritionWeeklyDraftKey(athleteId: string, canteenId: string, serviceDate: string): string {
+  return `${NUTRITION_WEEK_DRAFT_PREFIX}${athleteId}:${canteenId}:${serviceDate}`
+}

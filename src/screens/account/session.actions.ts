@@ -110,6 +110,8 @@ export class SessionActions {
    */
   async handleLogout(preserveNutritionInvitation = false): Promise<void> {
     const { app } = this
+    const unsaved = app.nutrition.describeUnsavedWork()
+    if (unsaved && !confirm(`${unsaved} При выходе это удалится с телефона. Выйти?`)) return
     app.menstrualJournal.clear()
     const invitation = preserveNutritionInvitation ? app.state.nutritionInvitationAcceptanceDraft : null
     const userId = app.state.session.user?.id

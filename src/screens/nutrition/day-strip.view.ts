@@ -1,6 +1,5 @@
 import { formatOnce, formatShortDate } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
-import { centreInStrip } from '../common/centre'
 
 export interface DayOfStrip {
   date: string
@@ -17,11 +16,4 @@ export function renderDayStrip(label: string, chosenDate: string, days: readonly
     ({ date, hook, status }) =>
       html`<button type="button" aria-pressed="${String(date === chosenDate)}" ${hook}>${formatWeekday(date)} <strong>${formatShortDate(date)}</strong> ${status}</button>`,
   )}</div>`
-}
-
-/** Call it on a fresh page, before what was scrolled by hand is put back. */
-export function showChosenDay(root: ParentNode): void {
-  const strip = root.querySelector('[data-day-strip]')
-  const day = strip?.querySelector('[aria-pressed="true"]')
-  if (strip && day) centreInStrip(strip, day)
 }

@@ -43,7 +43,7 @@ export class NutritionActions {
   readonly week: WeekActions
   readonly personalWeek: PersonalWeekActions
 
-  constructor(app: MobileApp) {
+  constructor(private readonly app: MobileApp) {
     this.sections = new SectionActions(app)
     this.day = new DayReadActions(app)
     this.writes = new NutritionWriteActions(app)
@@ -63,6 +63,14 @@ export class NutritionActions {
 
   changeUi(patch: Partial<NutritionRecipeUiState>): void {
     this.nutritionRecipeUi = { ...this.nutritionRecipeUi, ...patch }
+  }
+
+  /** What a coach has typed and no server has yet; null when nothing would be lost. */
+  describeUnsavedWork(): string | null {
+    const menus = Object.keys(this.app.state.nutritionDrafts).length
+    const weeks = this.week.countUnsavedWeeks()
+    const unsaved = [menus > 0 && `меню — ${menus}`, weeks > 0 && `недель — ${weeks}`].filter(Boolean)
+    return unsaved.length > 0 ? `Не сохранено на сервере: ${unsaved.join(', ')}.` : null
   }
 
   /** Ends every read for the former user and closes what they had open. */

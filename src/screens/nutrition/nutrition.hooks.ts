@@ -2,7 +2,6 @@ import { onDateChosen, onEach } from '../../lib/hooks'
 import type { MobileApp } from '../app/mobile-app'
 import { bindCanteenHooks } from './canteens/canteens.hooks'
 import { bindMealMarkHooks } from './day/meal-marks.hooks'
-import { showChosenDay } from './day-strip.view'
 import { bindCatalogChoiceHooks } from './order/catalog-choice.hooks'
 import { bindOrderHooks } from './order/orders.hooks'
 import { bindPersonalWeekHooks } from './plan-week/personal-week.hooks'
@@ -27,5 +26,5 @@ export function bindNutritionHooks(app: MobileApp, root: HTMLElement): void {
   )
   onDateChosen(root, 'data-nutrition-date', date => app.refresh.updateSelectedDayDate(date, 'nutrition'))
   for (const bind of BINDERS) bind(app, root)
-  showChosenDay(root)
+  app.nutrition.sections.showChosenDay()
 }

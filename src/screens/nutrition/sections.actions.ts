@@ -1,8 +1,12 @@
 import type { MobileApp } from '../app/mobile-app'
+import { centreInStrip } from '../common/centre'
 import { getShownRecipeCanteenId } from './recipes/shown-canteen'
 
 /** The way from one view of the nutrition screen to another. */
 export class SectionActions {
+  /** The strip of days whose chosen day has been brought into view. */
+  private shownStrip = ''
+
   constructor(private readonly app: MobileApp) {}
 
   switchSection(section: string): void {
@@ -14,6 +18,25 @@ export class SectionActions {
     else if (section === 'week') nutrition.week.openNutritionWeek()
     else if (section === 'orders') this.openDay()
     else if (section === 'recipes') this.openRecipes()
+  }
+
+  /**
+   * On the next frame, when the page has been laid out anyway. The name of a strip holds its chosen day: scrolled by
+   * hand, it stays as it is until another one is chosen.
+   */
+  showChosenDay(): void {
+    const findStrip = (): HTMLElement | null => this.app.root.querySelector<HTMLElement>('[data-day-strip]')
+    if (!findStrip()) {
+      this.shownStrip = ''
+      return
+    }
+    requestAnimationFrame(() => {
+      const strip = findStrip()
+      const day = strip?.querySelector('[aria-pressed="true"]')
+      if (!strip || !day || strip.dataset['keep'] === this.shownStrip) return
+      this.shownStrip = strip.dataset['keep'] ?? ''
+      centreInStrip(strip, day)
+    })
   }
 
   /** Shows the stored day; reads of the recipe view that are under way end without effect. */

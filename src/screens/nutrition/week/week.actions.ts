@@ -1,21 +1,275 @@
+import { formatShortDate } from '../../../lib/dates'
+import { toFriendlyError } from '../../../lib/friendly-error'
+import { isPersonalNutritionId } from '../../../lib/nutrition/personal-plan'
+import { findFaultOfWeekStart, nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week'
+import { readNutritionTemplates, readNutritionWeek } from '../../../lib/nutrition/week-answers'
+import { isNutritionWeekDayLocked } from '../../../lib/nutrition/week-days'
+import { forgetArrivedDays, rememberNutritionWeekDay } from '../../../lib/nutrition/week-workspace'
+import { getCoachContextAthlete, isCoachRole } from '../../../lib/selection'
+import { tryToStore } from '../../../storage/json-records'
+import { saveSelectedAthleteId } from '../../../storage/local-store'
+import {
+  listNutritionWeekWorkspaces,
+  loadNutritionWeekWorkspace,
+  MAX_WORKSPACES,
+  saveNutritionWeekWorkspace,
+} from '../../../storage/nutrition/week-workspaces'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
+import type {
+  NutritionWeekIdentity,
+  NutritionWeeklyTemplate,
+  NutritionWeekWorkspace,
+} from '../../../types/nutrition-week'
 import type { MobileApp } from '../../app/mobile-app'
+import { initialNutritionWeekUi, type NutritionWeekUi } from '../nutrition-ui'
+import { describeChangedDays } from './changed-days'
+import { WeekDayActions } from './week-days.actions'
+import { WeekSaveActions } from './week-save.actions'
+import { WeekTableActions } from './week-table.actions'
 
+const STORAGE_ERROR =
+  'Неделю не удалось сохранить на устройстве. Изменения остаются на экране; освободите место и повторите. Другие недели не удалены.'
+const TOO_MANY_WEEKS = 'На устройстве уже 20 незавершённых недель, для этой нет места.'
+
+/** The week that a coach plans for one athlete at one kitchen: what is typed of it lives on the phone until it is saved. */
 export class WeekActions {
-  constructor(readonly app: MobileApp) {}
+  readonly days: WeekDayActions
+  readonly saves: WeekSaveActions
+  readonly table: WeekTableActions
+  /** The open week as this page last read it from the phone or wrote it there. */
+  private known: NutritionWeekWorkspace | null = null
 
-  rememberNutritionWeekDraft(_draft: NutritionCoachDraft): void {}
+  constructor(private readonly app: MobileApp) {
+    this.days = new WeekDayActions(app)
+    this.saves = new WeekSaveActions(app)
+    this.table = new WeekTableActions(app)
+  }
 
+  /** Whoever changes it draws the page. */
+  changeWeek(patch: Partial<NutritionWeekUi>): void {
+    const { nutrition } = this.app
+    nutrition.changeUi({ week: { ...nutrition.nutritionRecipeUi.week, ...patch } })
+  }
+
+  /** At every keystroke, without a render. */
+  rememberNutritionWeekDraft(draft: NutritionCoachDraft): void {
+    const { response, workspace } = this.app.nutrition.nutritionRecipeUi.week
+    if (!workspace || !isDayOfWeek(workspace, draft)) return
+    const changed = rememberNutritionWeekDay(workspace, response, draft)
+    this.changeWeek({ workspace: changed })
+    this.persistNutritionWeek()
+    const counter = this.app.root.querySelector('[data-nutrition-week-dirty]')
+    if (counter) counter.textContent = describeChangedDays(changed)
+  }
+
+  /** False when the phone has not taken the open week; the page says so then. */
   persistNutritionWeek(): boolean {
-    return true
+    const { app } = this
+    const { workspace } = app.nutrition.nutritionRecipeUi.week
+    const ownerId = app.state.session.user?.id
+    // A second page of the same coach may be writing: whoever has nothing to add stays silent.
+    if (!workspace || !ownerId || workspace === this.known) return true
+    const isStored = saveNutritionWeekWorkspace(ownerId, workspace, this.known)
+    if (isStored) this.known = workspace
+    const { error } = app.state
+    const isShown = error?.startsWith(STORAGE_ERROR) || error?.startsWith(TOO_MANY_WEEKS)
+    // In the background: a render would take the field away in which somebody types.
+    if (!isStored && !isShown) app.updateInBackground({ error: this.describeRefusal(ownerId, workspace) })
+    if (isStored && isShown) app.updateInBackground({ error: null })
+    return isStored
+  }
+
+  /** The open one counts also when the phone has no room for it. */
+  countUnsavedWeeks(): number {
+    const { app } = this
+    const stored = listNutritionWeekWorkspaces(app.state.session.user?.id ?? '')
+    const { workspace } = app.nutrition.nutritionRecipeUi.week
+    const changed = [...stored, ...(workspace ? [workspace] : [])].filter(
+      ({ drafts }) => Object.keys(drafts).length > 0,
+    )
+    return new Set(changed.map(nutritionWeekKey)).size
   }
 
   /** Takes the open day of the week from the page and stores the week; false when the phone has not taken it. */
   captureActiveNutritionWeek(): boolean {
-    return true
+    this.captureOpenDay()
+    return this.persistNutritionWeek()
   }
 
-  async openNutritionWeek(_startDate?: string, _canteenId?: string, _athleteId?: string): Promise<void> {}
+  captureOpenDay(): void {
+    const { nutrition, root, state } = this.app
+    const form = root.querySelector<HTMLElement>('[data-nutrition-week-editor] [data-nutrition-draft-form]')
+    const isChanged = nutrition.nutritionRecipeUi.week.workspace?.drafts[state.selectedDayDate]
+    if (form && isChanged) nutrition.drafts.rememberNutritionDraft(form)
+  }
 
-  async saveNutritionWeek(): Promise<void> {}
+  /** What is left out stays as it is. Ends once the week and its templates have been read. */
+  async openNutritionWeek(startDate?: string, canteenId?: string, athleteId?: string): Promise<void> {
+    const { app } = this
+    const { isBusy, isOnline, session } = app.state
+    const { week } = app.nutrition.nutritionRecipeUi
+    if (!isCoachRole(session.user?.role)) return
+    if (isBusy || week.saving || !this.captureActiveNutritionWeek()) {
+      // The pickers go back to the week that is open.
+      app.render()
+      return
+    }
+
+    const identity = this.chooseWeek(startDate, canteenId, athleteId)
+    const fault = identity
+      ? findFaultOfWeekStart(identity.startDate)
+      : 'Сначала выберите спортсмена и подключите столовую.'
+    if (!identity || fault) {
+      app.update({ error: fault, message: null })
+      return
+    }
+    const isSameWeek = week.workspace && nutritionWeekKey(week.workspace) === nutritionWeekKey(identity)
+    const question =
+      'Перейти к другой неделе? Не применённый текст импорта будет закрыт. Правки меню сохранены отдельно.'
+    if (!isSameWeek && week.importText && !confirm(question)) {
+      app.render()
+      return
+    }
+
+    app.nutrition.nutritionWeekSequence += 1
+    this.show(identity, isSameWeek ? week : initialNutritionWeekUi())
+    if (!isOnline) return
+    app.nutrition.recipes.refreshNutritionRecipeCatalog(identity.canteenId, true)
+    app.nutrition.day.refreshNutritionData(true)
+    await this.readWeek(identity)
+  }
+
+  saveNutritionWeek(): Promise<void> {
+    return this.saves.saveNutritionWeek()
+  }
+
+  /** Puts prepared days into the week, all or none. */
+  applyNutritionWeekDays(drafts: readonly NutritionCoachDraft[]): void {
+    const { app } = this
+    const { week } = app.nutrition.nutritionRecipeUi
+    const { response, workspace } = week
+    if (!workspace || app.state.isBusy || week.saving) return
+    if (drafts.some(({ serviceDate }) => isNutritionWeekDayLocked(week, serviceDate))) {
+      const error = 'Отправленный или принятый рацион нельзя заменять из недели. Откройте нужный день.'
+      app.update({ error, message: null })
+      return
+    }
+    const isTaken = ({ serviceDate }: NutritionCoachDraft): boolean =>
+      serviceDate in workspace.drafts || Boolean(response?.days.find(day => day.date === serviceDate)?.order)
+    const question =
+      'Заменить содержимое выбранных черновиков? Подтверждения и личные ограничения не копируются.'
+    if (drafts.some(isTaken) && !confirm(question)) return
+
+    const added = Object.fromEntries(drafts.map(draft => [draft.serviceDate, draft]))
+    this.changeWeek({ workspace: { ...workspace, drafts: { ...workspace.drafts, ...added } } })
+    const isStored = this.persistNutritionWeek()
+    const message = 'Скопировано в локальный черновик. Проверьте ограничения и сохраните неделю.'
+    app.update(isStored ? { error: null, message } : { message: null })
+  }
+
+  private chooseWeek(
+    startDate?: string,
+    canteenId?: string,
+    athleteId?: string,
+  ): NutritionWeekIdentity | null {
+    const { nutrition, state } = this.app
+    const { workspace } = nutrition.nutritionRecipeUi.week
+    const athlete = getCoachContextAthlete(state, athleteId ?? null)
+    const canteens = [workspace?.canteenId, ...(state.data.nutrition?.facilities ?? []).map(({ id }) => id)]
+    const canteen = canteenId ?? canteens.find(id => id && !isPersonalNutritionId(id))
+    if (!athlete || !canteen) return null
+    return {
+      athleteId: athlete.athleteId,
+      canteenId: canteen,
+      startDate: startDate ?? workspace?.startDate ?? state.selectedDayDate,
+    }
+  }
+
+  private show(identity: NutritionWeekIdentity, kept: NutritionWeekUi): void {
+    const { app } = this
+    const { isOnline, selectedDayDate, session } = app.state
+    const { athleteId, canteenId, startDate } = identity
+    const { importPreview, importText, selectedTemplateId, templateName } = kept
+    const workspace = loadNutritionWeekWorkspace(session.user?.id ?? '', athleteId, canteenId, startDate)
+    this.known = workspace
+    app.nutrition.changeUi({
+      section: 'week',
+      selectedCanteenId: canteenId,
+      week: {
+        ...initialNutritionWeekUi(),
+        importPreview,
+        importText,
+        loading: isOnline,
+        selectedTemplateId,
+        templateName,
+        workspace,
+      },
+    })
+    tryToStore(() => saveSelectedAthleteId(athleteId))
+    const isInWeek = nutritionWeekDates(startDate).includes(selectedDayDate)
+    app.update({
+      error: null,
+      message: null,
+      selectedAthleteId: athleteId,
+      selectedDayDate: isInWeek ? selectedDayDate : startDate,
+    })
+  }
+
+  private async readWeek(identity: NutritionWeekIdentity): Promise<void> {
+    const { app } = this
+    const sequence = app.nutrition.nutritionWeekSequence
+    const owner = app.captureTrainingOwner()
+    const isCurrent = (): boolean => owner.isCurrent() && sequence === app.nutrition.nutritionWeekSequence
+    try {
+      const answer = await owner.api.loadNutritionWeek(identity)
+      if (!isCurrent()) return
+      this.enterWeek(identity, answer?.nutritionWeek)
+      const list = await owner.api.listNutritionWeeklyTemplates(identity.canteenId)
+      if (!isCurrent()) return
+      this.enterTemplates(readNutritionTemplates(list?.templates))
+    } catch (error) {
+      if (!isCurrent()) return
+      this.changeWeek({ loading: false })
+      app.updateInBackground({ error: toFriendlyError(error), message: null })
+    }
+  }
+
+  private enterWeek(identity: NutritionWeekIdentity, answer: unknown): void {
+    const response = readNutritionWeek(answer, identity)
+    if (!response) throw new Error('Сервер вернул другую неделю.')
+    const { workspace } = this.app.nutrition.nutritionRecipeUi.week
+    this.changeWeek({
+      loading: false,
+      response,
+      workspace: workspace && forgetArrivedDays(workspace, response),
+    })
+    this.persistNutritionWeek()
+    this.app.renderInBackground()
+  }
+
+  /** One that was made while the list was on its way is not in it. */
+  private enterTemplates(listed: readonly NutritionWeeklyTemplate[]): void {
+    const { templates } = this.app.nutrition.nutritionRecipeUi.week
+    const known = new Map([...listed, ...templates].map(template => [template.id, template]))
+    this.changeWeek({ templates: [...known.values()] })
+    this.app.renderInBackground()
+  }
+
+  private describeRefusal(ownerId: string, workspace: NutritionWeekWorkspace): string {
+    const others = listNutritionWeekWorkspaces(ownerId).filter(
+      week => nutritionWeekKey(week) !== nutritionWeekKey(workspace),
+    )
+    if (others.length < MAX_WORKSPACES) return STORAGE_ERROR
+    const names = others.map(({ athleteId, startDate }) => {
+      const athlete = this.app.state.data.athletes.find(candidate => candidate.athleteId === athleteId)
+      const dates = nutritionWeekDates(startDate)
+      return `${athlete?.fullName ?? 'Спортсмен'} ${formatShortDate(dates[0])}–${formatShortDate(dates[6])}`
+    })
+    return `${TOO_MANY_WEEKS} Сохраните её на сервере сейчас. Не завершены: ${names.join(', ')}.`
+  }
+}
+
+function isDayOfWeek(week: NutritionWeekIdentity, draft: NutritionCoachDraft): boolean {
+  const isSame = draft.athleteId === week.athleteId && draft.canteenId === week.canteenId
+  return isSame && nutritionWeekDates(week.startDate).includes(draft.serviceDate)
 }

@@ -1,7 +1,125 @@
-import type { Markup } from '../../../lib/markup'
-import { renderScreenToCome } from '../../common/screen-to-come.view'
+import { formatShortDate } from '../../../lib/dates'
+import { html, type Markup } from '../../../lib/markup'
+import { getCurrentNutritionOrderVersion } from '../../../lib/nutrition/day-rules'
+import { getNutritionOrderStatusLabel } from '../../../lib/nutrition/formats'
+import { isPersonalNutritionId } from '../../../lib/nutrition/personal-plan'
+import { nutritionWeekDates } from '../../../lib/nutrition/week'
+import {
+  countNamedDishes,
+  getNutritionWeekDayDraft,
+  getNutritionWeekOrder,
+  isNutritionWeekDayLocked,
+  isNutritionWeekDayStale,
+} from '../../../lib/nutrition/week-days'
+import type { NutritionCanteen } from '../../../types/nutrition'
+import type { NutritionWeekWorkspace } from '../../../types/nutrition-week'
+import { renderAthleteSelectOptions } from '../../common/athlete-select.view'
+import { lockWhileBusy } from '../../common/busy-controls'
+import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
-import type { NutritionRecipeUiState } from '../nutrition-ui'
+import { renderDayStrip } from '../day-strip.view'
+import type { NutritionRecipeUiState, NutritionWeekUi } from '../nutrition-ui'
+import { renderZelmorNutritionExamples } from '../order/zelmor-examples.view'
+import { describeChangedDays } from './changed-days'
+import { renderNutritionWeekDay } from './week-day.view'
+import { renderNutritionWeekTools } from './week-tools.view'
 
-export const renderNutritionWeek = (_state: AppState, _recipeUi: NutritionRecipeUiState): Markup =>
-  renderScreenToCome()
+export function renderNutritionWeek(state: AppState, recipeUi: NutritionRecipeUiState): Markup {
+  const { week } = recipeUi
+  const { workspace } = week
+  if (!workspace) {
+    return renderEmpty(
+      'Неделя не открыта',
+      'Выберите спортсмена и столовую в разделе рационов, затем откройте неделю.',
+    )
+  }
+
+  const canteens = listCanteens(state, week)
+  const isHeld = week.loading || week.saving
+  const canWrite = state.isOnline && week.response !== null
+  return html`<div class="stack" data-nutrition-week>
+    ${renderChoice(state, week, workspace, canteens)}
+    ${renderDayStrip(
+      'Дни недели',
+      state.selectedDayDate,
+      nutritionWeekDates(workspace.startDate).map(date => ({
+        date,
+        hook: html`${lockWhileBusy(state.isBusy, isHeld)} data-nutrition-week-day="${date}"`,
+        status: describeDay(week, date),
+      })),
+    )}
+    ${renderDaysToCompare(week, workspace)}
+    ${renderNutritionWeekTools(state, week)}
+    ${renderZelmorNutritionExamples()}
+    ${week.loading && html`<p class="note" role="status">Загружаю неделю…</p>`}
+    ${
+      !state.isOnline &&
+      !week.response &&
+      html`<p class="note">Сохранённые правки доступны локально. Для проверки версий и сохранения подключитесь к серверу и обновите неделю.</p>`
+    }
+    ${renderNutritionWeekDay(state, recipeUi, workspace, canteens)}
+    <p class="muted">Семь дней для одного спортсмена. Сохранение создаёт только черновики: отправка столовой и публикация спортсмену выполняются отдельно.</p>
+    <footer class="save-bar">
+      <span data-nutrition-week-dirty>${describeChangedDays(workspace)}</span>
+      <button class="primary-action" type="button" ${lockWhileBusy(state.isBusy, isHeld || !canWrite)} data-nutrition-week-save>Сохранить неделю</button>
+    </footer>
+  </div>`
+}
+
+function listCanteens(state: AppState, { response }: NutritionWeekUi): NutritionCanteen[] {
+  const canteens = response?.facilities ?? state.data.nutrition?.facilities ?? []
+  return canteens.filter(({ id }) => !isPersonalNutritionId(id))
+}
+
+/** The pickers always name the open week: one that was refused leaves nothing of itself behind. */
+function renderChoice(
+  state: AppState,
+  week: NutritionWeekUi,
+  { athleteId, canteenId, startDate }: NutritionWeekWorkspace,
+  canteens: readonly NutritionCanteen[],
+): Markup {
+  const isHeld = week.loading || week.saving
+  const lock = lockWhileBusy(state.isBusy, isHeld)
+  const dates = nutritionWeekDates(startDate)
+  const canteen = canteens.find(({ id }) => id === canteenId)
+  return html`<section class="card" aria-label="Выбор недели">
+    <label>Спортсмен <select ${lock} data-nutrition-week-athlete>${renderAthleteSelectOptions(state, athleteId)}</select></label>
+    <details data-keep="choice of the week">
+      <summary><span>${formatShortDate(dates[0])} – ${formatShortDate(dates[6])} <small class="muted">${canteen?.name}</small></span></summary>
+      <div class="stack">
+        <label>Начало недели <input type="date" value="${startDate}" ${lock} data-nutrition-week-start></label>
+        <label>Столовая <select ${lock} data-nutrition-week-canteen>
+          ${!canteen && html`<option value="${canteenId}" selected>Столовая сейчас недоступна</option>`}
+          ${canteens.map(({ id, name }) => html`<option value="${id}" ${id === canteenId && 'selected'}>${name}</option>`)}
+        </select></label>
+        <div class="actions">
+          <button class="secondary-action" type="button" ${lockWhileBusy(state.isBusy, isHeld || !state.isOnline)} data-nutrition-week-refresh>Обновить неделю</button>
+          <button class="secondary-action" type="button" ${lockWhileBusy(state.isBusy, isHeld || !state.isOnline || !week.response)} data-nutrition-week-copy>Копировать на следующую неделю</button>
+        </div>
+      </div>
+    </details>
+  </section>`
+}
+
+/** "9 блюд · Правки" */
+function describeDay(week: NutritionWeekUi, date: string): string {
+  const draft = getNutritionWeekDayDraft(week, date)
+  return `${draft ? countNamedDishes(draft) : 0} блюд · ${describeState(week, date)}`
+}
+
+function describeState({ response, workspace }: NutritionWeekUi, date: string): string {
+  if (workspace?.drafts[date]) return 'Правки'
+  // An empty day and one that nobody has read look alike otherwise.
+  if (!response) return 'Нет данных'
+  const order = getNutritionWeekOrder(response, date)
+  return order ? getNutritionOrderStatusLabel(getCurrentNutritionOrderVersion(order)?.status ?? '') : 'Пусто'
+}
+
+/** One of them is enough for the server to refuse the whole week. */
+function renderDaysToCompare(week: NutritionWeekUi, { drafts }: NutritionWeekWorkspace): Markup | null {
+  const dates = Object.keys(drafts).filter(
+    date => isNutritionWeekDayStale(week, date) || isNutritionWeekDayLocked(week, date),
+  )
+  if (dates.length === 0) return null
+  return html`<p class="note is-warning" role="status">Изменились на сервере: ${dates.map(formatShortDate).join(', ')}. Откройте эти дни и решите, какая версия остаётся: до этого сервер не примет неделю.</p>`
+}

@@ -1,0 +1,103 @@
+import { formatShortDate } from '../../../lib/dates'
+import { html, type Markup } from '../../../lib/markup'
+import { getMatchingNutritionDay } from '../../../lib/nutrition/day-rules'
+import { nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week'
+import {
+  getNutritionWeekDayDraft,
+  getNutritionWeekOrder,
+  isNutritionWeekDayLocked,
+  isNutritionWeekDayStale,
+} from '../../../lib/nutrition/week-days'
+import type { NutritionCanteen } from '../../../types/nutrition'
+import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
+import type { NutritionWeekWorkspace } from '../../../types/nutrition-week'
+import { lockWhileBusy } from '../../common/busy-controls'
+import type { AppState } from '../../common/state'
+import type { NutritionRecipeUiState, NutritionWeekUi } from '../nutrition-ui'
+import { renderNutritionCoachEditor } from '../order/order-editor.view'
+import { renderCoachNutritionDailyTarget } from '../targets/targets.view'
+
+/** The chosen day: what became of it on the server, what can be done with it as a whole, and its menu. */
+export function renderNutritionWeekDay(
+  state: AppState,
+  recipeUi: NutritionRecipeUiState,
+  workspace: NutritionWeekWorkspace,
+  canteens: readonly NutritionCanteen[],
+): Markup {
+  const { week } = recipeUi
+  const draft = getNutritionWeekDayDraft(week, state.selectedDayDate)
+  // Another day may have been chosen on another tab.
+  if (!draft) return html`<p class="note">Выберите день недели.</p>`
+  return html`
+    ${renderStaleDay(state, week, draft)}
+    ${renderDayActions(state, week, workspace)}
+    ${renderTarget(state, workspace)}
+    ${renderMenu(state, recipeUi, draft, canteens)}`
+}
+
+/** Somebody else has changed the day as well: the coach decides which version goes on. */
+function renderStaleDay(state: AppState, week: NutritionWeekUi, draft: NutritionCoachDraft): Markup | null {
+  const { serviceDate: date } = draft
+  const order = getNutritionWeekOrder(week.response, date)
+  if (!order || !week.workspace?.drafts[date] || !isNutritionWeekDayStale(week, date)) return null
+  return html`<div class="note is-warning" role="alert">
+    <p>Ваш черновик основан на версии ${draft.baseVersion}; сервер: ${order.currentVersion}. Копия сохранена, автоматического объединения нет.</p>
+    ${
+      !isNutritionWeekDayLocked(week, date) &&
+      html`<button class="secondary-action" type="button" ${lockDay(state, week)} data-nutrition-week-keep-day>Сохранить мои правки поверх версии ${order.currentVersion}</button>`
+    }
+  </div>`
+}
+
+/** A day with changes can always go back to what the server has, also when the kitchen has it by now. */
+function renderDayActions(state: AppState, week: NutritionWeekUi, workspace: NutritionWeekWorkspace): Markup {
+  const { selectedDayDate: date } = state
+  const others = nutritionWeekDates(workspace.startDate).filter(other => other !== date)
+  const name = `copy day ${nutritionWeekKey(workspace)} ${date}`
+  return html`<section class="card" aria-label="Действия с днём">
+    <div class="fields">
+      <label>Копировать день в <select data-nutrition-week-copy-target data-keep="${name}">${others.map(
+        other => html`<option value="${other}">${formatShortDate(other)}</option>`,
+      )}</select></label>
+      <button class="secondary-action" type="button" ${lockDay(state, week, !week.response)} data-nutrition-week-copy-day>Копировать день</button>
+    </div>
+    <button class="text-action" type="button" ${lockDay(state, week)} data-nutrition-week-open-day>Открыть день для отправки</button>
+    ${
+      workspace.drafts[date] &&
+      html`<button class="text-action is-danger" type="button" ${lockDay(state, week)} data-nutrition-week-discard-day>Отбросить правки дня и открыть серверную версию</button>`
+    }
+  </section>`
+}
+
+function lockDay({ isBusy }: AppState, { loading, saving }: NutritionWeekUi, isLocked = false): Markup {
+  return lockWhileBusy(isBusy, loading || saving || isLocked)
+}
+
+function renderTarget(state: AppState, workspace: NutritionWeekWorkspace): Markup {
+  const date = state.selectedDayDate
+  const day = getMatchingNutritionDay(state.data.nutrition, 'coach', date)
+  const target = day?.dailyTargets?.find(({ athleteId }) => athleteId === workspace.athleteId)
+  if (!target) {
+    return html`<p class="muted">Суточная цель загружается отдельно для ${formatShortDate(date)}. Цели других дней не копируются.</p>`
+  }
+  return html`<details data-nutrition-week-detail="target" data-keep="target ${nutritionWeekKey(workspace)} ${date}">
+    <summary>Суточная цель · ${formatShortDate(date)}</summary>
+    ${renderCoachNutritionDailyTarget(state, target)}
+  </details>`
+}
+
+function renderMenu(
+  state: AppState,
+  recipeUi: NutritionRecipeUiState,
+  draft: NutritionCoachDraft,
+  canteens: readonly NutritionCanteen[],
+): Markup | null {
+  const { week } = recipeUi
+  const { serviceDate } = draft
+  if (isNutritionWeekDayLocked(week, serviceDate)) {
+    return html`<p class="note">Этот день уже отправлен или принят. Недельный редактор не меняет его; используйте дневной экран.</p>`
+  }
+  // Nobody should begin on a blank day that turns out to have a menu a moment later.
+  if (week.loading && !week.workspace?.drafts[serviceDate]) return null
+  return html`<div data-nutrition-week-editor>${renderNutritionCoachEditor(state, draft, { facilities: [...canteens] }, recipeUi)}</div>`
+}

@@ -1,0 +1,137 @@
+import { addDays } from '../../../lib/dates'
+import { copyNutritionDay } from '../../../lib/nutrition/copy-day'
+import { createNutritionDraftEntityId } from '../../../lib/nutrition/day-rules'
+import { nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week'
+import { countNamedDishes, getNutritionWeekDayDraft } from '../../../lib/nutrition/week-days'
+import { nutritionDraftFromTemplate } from '../../../lib/nutrition/week-templates'
+import { forgetNutritionWeekDay, keepOverServerVersion } from '../../../lib/nutrition/week-workspace'
+import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
+import type { MobileApp } from '../../app/mobile-app'
+import type { NutritionWeekUi } from '../nutrition-ui'
+
+const DAYS_OF_WEEK = 7
+const createId = (): string => createNutritionDraftEntityId('item')
+
+/** What a coach does with whole days of the open week. */
+export class WeekDayActions {
+  constructor(private readonly app: MobileApp) {}
+
+  selectDay(date: string): void {
+    const { app } = this
+    if (!date || app.state.isBusy || !app.nutrition.week.captureActiveNutritionWeek()) return
+    this.showDay(date)
+    app.update({ error: null, message: null })
+    app.nutrition.day.refreshNutritionData(true)
+  }
+
+  /** The next render shows it. Another athlete may have been chosen on another tab since the week was opened. */
+  showDay(date: string): void {
+    const { workspace } = this.week
+    if (workspace) this.app.setQuietly({ selectedAthleteId: workspace.athleteId, selectedDayDate: date })
+  }
+
+  copyDay(targetDate: string): void {
+    const { app } = this
+    if (!app.nutrition.week.captureActiveNutritionWeek()) return
+    const source = getNutritionWeekDayDraft(this.week, app.state.selectedDayDate)
+    const destination = getNutritionWeekDayDraft(this.week, targetDate)
+    if (!source || !destination || countNamedDishes(source) === 0) {
+      app.update({ error: 'Сначала заполните блюда выбранного дня.', message: null })
+      return
+    }
+    app.nutrition.week.applyNutritionWeekDays([copyNutritionDay(source, destination, createId)])
+  }
+
+  applyTemplate(templateId: string): void {
+    const { app, week } = this
+    if (!app.nutrition.week.captureActiveNutritionWeek()) return
+    const { workspace } = week
+    const template = week.templates.find(({ id }) => id === templateId)
+    if (!workspace || template?.canteenId !== workspace.canteenId) {
+      app.update({ error: 'Выберите шаблон текущей столовой.', message: null })
+      return
+    }
+    const dates = nutritionWeekDates(workspace.startDate)
+    const drafts = template.days.flatMap(({ dayOffset, menu }) => {
+      const destination = getNutritionWeekDayDraft(this.week, dates[dayOffset] ?? '')
+      return destination ? [nutritionDraftFromTemplate(menu, destination, createId)] : []
+    })
+    app.nutrition.week.applyNutritionWeekDays(drafts)
+  }
+
+  /** The filled days of the open week become the plan of the next one. */
+  async copyNutritionWeekForward(): Promise<void> {
+    const { app } = this
+    if (!app.nutrition.week.captureActiveNutritionWeek()) return
+    const { response, saving, workspace } = this.week
+    const { isBusy, isOnline } = app.state
+    if (isBusy || saving || !isOnline || !workspace || !response) return
+    const sources = nutritionWeekDates(workspace.startDate).map(date =>
+      getNutritionWeekDayDraft(this.week, date),
+    )
+    if (!sources.some(isFilled)) {
+      app.update({ error: 'Сначала заполните хотя бы один день.', message: null })
+      return
+    }
+
+    const next = { ...workspace, startDate: addDays(workspace.startDate, DAYS_OF_WEEK) }
+    const owner = app.captureTrainingOwner()
+    await app.nutrition.week.openNutritionWeek(next.startDate, next.canteenId, next.athleteId)
+    const opened = this.week
+    const isOpen = opened.workspace && nutritionWeekKey(opened.workspace) === nutritionWeekKey(next)
+    if (!owner.isCurrent() || !isOpen || !opened.response) return
+    const copies = nutritionWeekDates(next.startDate).flatMap((date, offset) => {
+      const source = sources[offset]
+      const destination = getNutritionWeekDayDraft(opened, date)
+      return isFilled(source) && destination ? [copyNutritionDay(source, destination, createId)] : []
+    })
+    app.nutrition.week.applyNutritionWeekDays(copies)
+  }
+
+  discardDay(): void {
+    const { app } = this
+    const { workspace } = this.week
+    const question = 'Отбросить локальные правки только этого дня и начать с загруженной серверной версии?'
+    if (!workspace || app.state.isBusy || !confirm(question)) return
+    const left = forgetNutritionWeekDay(workspace, app.state.selectedDayDate)
+    app.nutrition.week.changeWeek({ workspace: { ...left, mutationIntent: null } })
+    app.setQuietly({ error: null, message: 'Открыта серверная версия дня.' })
+    app.nutrition.week.persistNutritionWeek()
+    app.render()
+  }
+
+  /** The coach's own version is to become the next one of an order that somebody else has changed. */
+  keepDay(): void {
+    const { app } = this
+    if (app.state.isBusy || !app.nutrition.week.captureActiveNutritionWeek()) return
+    const { response, workspace } = this.week
+    const draft = workspace?.drafts[app.state.selectedDayDate]
+    if (!workspace || !response || !draft) return
+    const drafts = { ...workspace.drafts, [draft.serviceDate]: keepOverServerVersion(draft, response) }
+    app.nutrition.week.changeWeek({ workspace: { ...workspace, drafts } })
+    app.setQuietly({ error: null, message: 'Ваши правки станут новой версией. Подтвердите рацион заново.' })
+    app.nutrition.week.persistNutritionWeek()
+    app.render()
+  }
+
+  openDayForSending(): void {
+    const { app } = this
+    if (app.state.isBusy || !app.nutrition.week.captureActiveNutritionWeek()) return
+    this.showDay(app.state.selectedDayDate)
+    app.nutrition.changeUi({ section: 'orders' })
+    app.update({
+      error: null,
+      message:
+        'Дневной экран показывает сохранённую серверную версию. Локальные правки недели остаются отдельно; сначала сохраните их в разделе «Неделя».',
+    })
+    app.nutrition.day.refreshNutritionData(true)
+  }
+
+  private get week(): NutritionWeekUi {
+    return this.app.nutrition.nutritionRecipeUi.week
+  }
+}
+
+function isFilled(draft: NutritionCoachDraft | null | undefined): draft is NutritionCoachDraft {
+  return Boolean(draft && countNamedDishes(draft) > 0)
+}

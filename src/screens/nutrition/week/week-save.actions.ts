@@ -1,0 +1,158 @@
+import { MobileApiError } from '../../../api/request'
+import { formatShortDate } from '../../../lib/dates'
+import { toFriendlyError } from '../../../lib/friendly-error'
+import { validateNutritionCoachDraftForSave } from '../../../lib/nutrition/draft-faults'
+import { renewNutritionIntent } from '../../../lib/nutrition/mutations'
+import { containsUnsafeNutritionText } from '../../../lib/nutrition/unsafe-text'
+import { nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week'
+import { isNutritionTemplate, readNutritionWeek } from '../../../lib/nutrition/week-answers'
+import { createNutritionWeekInput } from '../../../lib/nutrition/week-input'
+import { createNutritionTemplateDays } from '../../../lib/nutrition/week-templates'
+import { settleSavedWeek } from '../../../lib/nutrition/week-workspace'
+import type { NutritionWeeklyTemplate, NutritionWeekWorkspace } from '../../../types/nutrition-week'
+import type { MobileApp } from '../../app/mobile-app'
+import { isOnline } from '../../common/online'
+import { beginOperation, type UserOperation } from '../../common/user-operation'
+
+const LONGEST_NAME = 100
+
+/** Sends the week, or keeps it as a template. What is sent stays on the phone until the server has confirmed it. */
+export class WeekSaveActions {
+  constructor(private readonly app: MobileApp) {}
+
+  async saveNutritionWeek(): Promise<void> {
+    const { app } = this
+    const workspace = this.captureWeek()
+    if (!workspace || !app.nutrition.nutritionRecipeUi.week.response) return
+    const drafts = Object.values(workspace.drafts)
+    if (drafts.length === 0) {
+      app.update({ error: 'Нет изменённых дней для сохранения.', message: null })
+      return
+    }
+    for (const draft of drafts) {
+      const fault = validateNutritionCoachDraftForSave(draft)
+      if (!fault) continue
+      app.nutrition.week.days.showDay(draft.serviceDate)
+      app.update({ error: `${formatShortDate(draft.serviceDate)}: ${fault}`, message: null })
+      return
+    }
+
+    const input = createNutritionWeekInput(workspace)
+    const mutationIntent = renewNutritionIntent(workspace.mutationIntent, input, 'week')
+    if (!this.keepIntent({ mutationIntent })) return
+    const operation = this.begin()
+    try {
+      const answer = await operation.owner.api.saveNutritionWeek(input, mutationIntent.idempotencyKey)
+      if (!operation.owner.isCurrent()) return
+      this.settleWeek(operation, workspace, answer?.nutritionWeek)
+      app.nutrition.day.refreshNutritionData(true)
+    } catch (error) {
+      const isChanged = error instanceof MobileApiError && error.statusCode === 409
+      this.fail(
+        operation,
+        isChanged
+          ? 'Неделя изменилась на сервере. Ничего не перезаписано; локальные правки сохранены. Обновите неделю и сравните версии.'
+          : toFriendlyError(error),
+      )
+    }
+  }
+
+  async saveNutritionWeekTemplate(typedName: string): Promise<void> {
+    const { app } = this
+    const workspace = this.captureWeek()
+    if (!workspace) return
+    const name = typedName.trim()
+    if (!name || name.length > LONGEST_NAME) {
+      app.update({ error: 'Введите название шаблона, до 100 символов.', message: null })
+      return
+    }
+    const { canteenId, startDate } = workspace
+    const { week } = app.nutrition.nutritionRecipeUi
+    const days = createNutritionTemplateDays(week, nutritionWeekDates(startDate))
+    if (days.length === 0 || containsUnsafeNutritionText([name, days])) {
+      app.update({ error: 'Заполните безопасное меню перед сохранением шаблона.', message: null })
+      return
+    }
+
+    const input = { name, canteenId, days }
+    const intent = renewNutritionIntent(workspace.templateMutationIntent, input, 'template')
+    if (!this.keepIntent({ templateMutationIntent: intent })) return
+    const operation = this.begin()
+    try {
+      const answer = await operation.owner.api.createNutritionWeeklyTemplate(input, intent.idempotencyKey)
+      if (operation.owner.isCurrent()) this.settleTemplate(operation, answer?.template)
+    } catch (error) {
+      this.fail(operation, toFriendlyError(error))
+    }
+  }
+
+  /** Null when nothing can be sent now. Whether the phone takes the week is asked once more with the write's key. */
+  private captureWeek(): NutritionWeekWorkspace | null {
+    const { nutrition, state } = this.app
+    if (state.isBusy || !isOnline(state) || nutrition.nutritionRecipeUi.week.saving) return null
+    nutrition.week.captureOpenDay()
+    return nutrition.nutritionRecipeUi.week.workspace
+  }
+
+  /** Before the request leaves: after a restart a repeat has to go out under the same key. */
+  private keepIntent(
+    intent: Partial<Pick<NutritionWeekWorkspace, 'mutationIntent' | 'templateMutationIntent'>>,
+  ): boolean {
+    const { nutrition } = this.app
+    const { workspace } = nutrition.nutritionRecipeUi.week
+    if (!workspace) return false
+    nutrition.week.changeWeek({ workspace: { ...workspace, ...intent } })
+    return nutrition.week.persistNutritionWeek()
+  }
+
+  private begin(): UserOperation {
+    this.app.nutrition.week.changeWeek({ saving: true })
+    return beginOperation(this.app)
+  }
+
+  private settleWeek(operation: UserOperation, sent: NutritionWeekWorkspace, answer: unknown): void {
+    const { nutrition } = this.app
+    const response = readNutritionWeek(answer, sent)
+    if (!response) throw new Error('Сервер вернул другую неделю. Повторите сохранение с тем же ключом.')
+    const { workspace } = nutrition.nutritionRecipeUi.week
+    if (workspace && nutritionWeekKey(workspace) === nutritionWeekKey(sent)) {
+      nutrition.week.changeWeek({ response, workspace: settleSavedWeek(workspace, sent.drafts, response) })
+    }
+    nutrition.week.changeWeek({ saving: false })
+    const isCleared = nutrition.week.persistNutritionWeek()
+    operation.end({
+      error: isCleared
+        ? null
+        : 'Неделя сохранена на сервере, но локальный черновик очистить не удалось. Обновите данные перед повторной правкой.',
+      message:
+        'Неделя сохранена как черновики. Для отправки столовой откройте каждый день; спортсмену меню ещё не опубликовано.',
+    })
+  }
+
+  private settleTemplate(operation: UserOperation, answer: unknown): void {
+    const { nutrition } = this.app
+    const { templates, workspace } = nutrition.nutritionRecipeUi.week
+    const template = isNutritionTemplate(answer) && answer.canteenId === workspace?.canteenId ? answer : null
+    nutrition.week.changeWeek({
+      saving: false,
+      templates: template ? addTemplate(templates, template) : templates,
+      workspace: workspace && { ...workspace, templateMutationIntent: null },
+    })
+    nutrition.week.persistNutritionWeek()
+    const message = 'Личный шаблон сохранён на сервере без спортсмена, целей, заметок и подтверждений.'
+    operation.end({ message })
+  }
+
+  private fail(operation: UserOperation, error: string): void {
+    if (!operation.owner.isCurrent()) return
+    this.app.nutrition.week.changeWeek({ saving: false })
+    operation.end({ error, message: null })
+  }
+}
+
+function addTemplate(
+  templates: readonly NutritionWeeklyTemplate[],
+  template: NutritionWeeklyTemplate,
+): NutritionWeeklyTemplate[] {
+  return [...templates.filter(({ id }) => id !== template.id), template]
+}

@@ -1,0 +1,62 @@
+import { toFriendlyError } from '../../../lib/friendly-error'
+import { createNutritionDraftEntityId } from '../../../lib/nutrition/day-rules'
+import {
+  checkNutritionTable,
+  nutritionDraftFromTable,
+  readNutritionTableFile,
+} from '../../../lib/nutrition/menu-table'
+import { getNutritionWeekDayDraft } from '../../../lib/nutrition/week-days'
+import type { MobileApp } from '../../app/mobile-app'
+
+/** Fills days of the week from a table. Nothing changes before the coach has seen what was read of it. */
+export class WeekTableActions {
+  constructor(private readonly app: MobileApp) {}
+
+  async readFile(file: File | undefined): Promise<void> {
+    const { app } = this
+    if (!file) return
+    const owner = app.captureTrainingOwner()
+    const sequence = app.nutrition.nutritionWeekSequence
+    const isSameWeek = (): boolean => owner.isCurrent() && sequence === app.nutrition.nutritionWeekSequence
+    try {
+      const importText = await readNutritionTableFile(file)
+      if (!isSameWeek()) return
+      app.nutrition.week.changeWeek({ importPreview: null, importText })
+      app.update({ error: null })
+    } catch (error) {
+      if (isSameWeek()) app.update({ error: toFriendlyError(error), message: null })
+    }
+  }
+
+  /** At every keystroke: what was read of the former text no longer counts, and the page is not drawn for it. */
+  typeText(importText: string): void {
+    this.app.nutrition.week.changeWeek({ importPreview: null, importText })
+    this.app.root.querySelector('[data-nutrition-import-preview-result]')?.remove()
+  }
+
+  check(): void {
+    const { app } = this
+    const { importText, workspace } = app.nutrition.nutritionRecipeUi.week
+    if (!workspace) return
+    const importPreview = checkNutritionTable(importText, workspace.startDate)
+    app.nutrition.week.changeWeek({ importPreview })
+    app.render()
+  }
+
+  apply(): void {
+    const { app } = this
+    const preview = app.nutrition.nutritionRecipeUi.week.importPreview
+    if (!preview || preview.errors.length > 0 || !app.nutrition.week.captureActiveNutritionWeek()) return
+    const { week } = app.nutrition.nutritionRecipeUi
+    try {
+      const drafts = preview.dates.flatMap(date => {
+        const destination = getNutritionWeekDayDraft(week, date)
+        const createId = (): string => createNutritionDraftEntityId('item')
+        return destination ? [nutritionDraftFromTable(preview.rows, destination, createId)] : []
+      })
+      app.nutrition.week.applyNutritionWeekDays(drafts)
+    } catch (error) {
+      app.update({ error: toFriendlyError(error), message: null })
+    }
+  }
+}

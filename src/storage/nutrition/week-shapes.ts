@@ -1,0 +1,122 @@
+import { isRecord } from '../../lib/guards'
+import { isLocalText, isNutritionMealKindValue } from '../../lib/nutrition/shapes'
+import { findFaultOfWeekStart, nutritionWeekDates, nutritionWeeklyDraftKey } from '../../lib/nutrition/week'
+import {
+  MOBILE_NUTRITION_MAX_ALLERGEN_INPUT_LENGTH,
+  MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH,
+  MOBILE_NUTRITION_MAX_ITEMS_PER_MEAL,
+  MOBILE_NUTRITION_MAX_MEAL_LABEL_LENGTH,
+  MOBILE_NUTRITION_MAX_MEALS,
+  MOBILE_NUTRITION_MAX_RECIPE_REFERENCE_LENGTH,
+  MOBILE_NUTRITION_MAX_RECIPE_VERSION_LENGTH,
+  MOBILE_NUTRITION_MAX_RESTRICTION_NOTES_INPUT_LENGTH,
+  MOBILE_NUTRITION_MAX_TEXT_LENGTH,
+} from '../../types/nutrition'
+import type {
+  NutritionCoachDraft,
+  NutritionCoachDraftItem,
+  NutritionCoachDraftMeal,
+} from '../../types/nutrition-draft'
+import type { NutritionWeekIdentity, NutritionWeekWorkspace } from '../../types/nutrition-week'
+
+/**
+ * What the phone keeps of a week and takes for one again. Half-written days are welcome: hours, grams and allergens
+ * are looked at when the week is saved to the server.
+ */
+
+const MOST_DAYS = 7
+const MOST_RESTRICTIONS = 30
+
+export function isNutritionWeekWorkspace(value: unknown): value is NutritionWeekWorkspace {
+  if (!isRecord(value) || !isRecord(value.drafts) || !isIdentity(value)) return false
+  const { drafts, mutationIntent, templateMutationIntent } = value
+  const dates = nutritionWeekDates(value.startDate)
+  const days = Object.entries(drafts)
+  return (
+    days.length <= MOST_DAYS &&
+    days.every(([date, draft]) => dates.includes(date) && isDay(draft, value, date)) &&
+    isIntentOrNull(mutationIntent) &&
+    (templateMutationIntent === undefined || isIntentOrNull(templateMutationIntent))
+  )
+}
+
+function isIdentity<Value extends object>(value: Value): value is Value & NutritionWeekIdentity {
+  const { athleteId, canteenId, startDate } = value as Record<string, unknown>
+  return Boolean(isText(athleteId) && athleteId && isText(canteenId) && canteenId && isStart(startDate))
+}
+
+const isStart = (value: unknown): boolean => isText(value) && findFaultOfWeekStart(value) === null
+
+function isIntentOrNull(value: unknown): boolean {
+  return value === null || (isRecord(value) && isText(value.fingerprint) && isText(value.idempotencyKey))
+}
+
+function isDay(value: unknown, week: NutritionWeekIdentity, date: string): boolean {
+  if (!isRecord(value)) return false
+  const draft = value as Record<keyof NutritionCoachDraft, unknown>
+  const { athleteId, canteenId } = week
+  return (
+    draft.athleteId === athleteId &&
+    draft.canteenId === canteenId &&
+    draft.serviceDate === date &&
+    draft.key === nutritionWeeklyDraftKey(athleteId, canteenId, date) &&
+    isLocalText(draft.restrictionNotes, MOBILE_NUTRITION_MAX_RESTRICTION_NOTES_INPUT_LENGTH) &&
+    isListUpTo(draft.kitchenRestrictionCodes, MOST_RESTRICTIONS, isText) &&
+    areBooleans(draft.allergensConfirmed, draft.recipesConfirmed, draft.restrictionsConfirmed) &&
+    areBooleans(draft.hasVersionConflict) &&
+    isVersion(draft.baseVersion) &&
+    (draft.conflictServerVersion === null || isVersion(draft.conflictServerVersion)) &&
+    [draft.pendingMutationFingerprint, draft.pendingMutationId, draft.sourceOrderId].every(isTextOrNull) &&
+    isListUpTo(draft.meals, MOBILE_NUTRITION_MAX_MEALS, isMeal)
+  )
+}
+
+function isMeal(value: unknown): boolean {
+  if (!isRecord(value)) return false
+  const { id, items, kind, label, note, serviceTime } = value as Record<
+    keyof NutritionCoachDraftMeal,
+    unknown
+  >
+  return (
+    [id, note, serviceTime].every(isText) &&
+    isLocalText(label, MOBILE_NUTRITION_MAX_MEAL_LABEL_LENGTH) &&
+    isNutritionMealKindValue(kind) &&
+    isListUpTo(items, MOBILE_NUTRITION_MAX_ITEMS_PER_MEAL, isDish)
+  )
+}
+
+function isDish(value: unknown): boolean {
+  if (!isRecord(value)) return false
+  const dish = value as Record<keyof NutritionCoachDraftItem, unknown>
+  return (
+    [dish.id, dish.portionGrams].every(isText) &&
+    isLocalText(dish.name, MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH) &&
+    isLocalText(dish.note, MOBILE_NUTRITION_MAX_TEXT_LENGTH) &&
+    isLocalText(dish.allergens, MOBILE_NUTRITION_MAX_ALLERGEN_INPUT_LENGTH) &&
+    isLocalText(dish.recipeReference, MOBILE_NUTRITION_MAX_RECIPE_REFERENCE_LENGTH) &&
+    isLocalText(dish.recipeVersion, MOBILE_NUTRITION_MAX_RECIPE_VERSION_LENGTH) &&
+    areBooleans(dish.allergensConfirmed, dish.recipeConfirmed) &&
+    (dish.catalogRecipeSnapshot ?? null) === null &&
+    isTextOrNull(dish.catalogRecipeVersionId ?? null)
+  )
+}
+
+function isText(value: unknown): value is string {
+  return typeof value === 'string'
+}
+
+function isTextOrNull(value: unknown): boolean {
+  return value === null || isText(value)
+}
+
+function isVersion(value: unknown): boolean {
+  return Number.isInteger(value) && Number(value) >= 0
+}
+
+function areBooleans(...values: unknown[]): boolean {
+  return values.every(value => typeof value === 'boolean')
+}
+
+function isListUpTo(value: unknown, most: number, isSound: (entry: unknown) => boolean): boolean {
+  return Array.isArray(value) && value.length <= most && value.every(isSound)
+}

@@ -1,0 +1,171 @@
+import { expect, it, vi } from 'vitest'
+import { startApp, type TestApp } from './harness'
+
+const SAVE = '[data-nutrition-week-save]'
+const SEND_WEEK = 'POST /nutrition/week/drafts'
+const NAME = '[data-nutrition-week-editor] [data-nutrition-item-field=name]'
+const ATHLETE = '[data-nutrition-week-athlete]'
+/** The demo team has a draft for Friday and nothing from Saturday on. */
+const FRIDAY = '2026-03-13'
+const SATURDAY = '2026-03-14'
+const SUNDAY = '2026-03-15'
+
+it('a planned week goes out as the same one until its answer has come', async () => {
+  const app = await startWeek()
+  await planDay(app, SATURDAY, 'Рис')
+  await app.fill('[data-nutrition-week-copy-target]', SUNDAY)
+  await app.press('[data-nutrition-week-copy-day]')
+  expect(app.text('[data-nutrition-week-dirty]')).toBe('Изменено дней: 2')
+
+  app.server.lose(SEND_WEEK)
+  await app.press(SAVE)
+  await app.press(SAVE)
+  expect(app.text('[data-status-message]')).toContain('Неделя сохранена как черновики.')
+  const keys = app.server.seen(SEND_WEEK).map(({ headers }) => headers.get('Idempotency-Key'))
+  expect(keys).toEqual([expect.stringMatching(/^nutrition-week-/), keys[0]])
+  expect([SATURDAY, SUNDAY].map(date => describeDay(app, date))).toEqual(Array(2).fill('1 блюд · Черновик'))
+})
+
+it('a dish put right after a lost answer becomes the next version, and nothing else is left to decide', async () => {
+  const app = await startWeek()
+  await planDay(app, SATURDAY, 'Рис')
+  await planDay(app, SUNDAY, 'Рис')
+  app.server.lose(SEND_WEEK)
+  await app.press(SAVE)
+  await app.fill(NAME, 'Плов')
+  await app.press(SAVE)
+  expect(app.text('[data-status-error]')).toContain('Неделя изменилась на сервере.')
+
+  await app.close()
+  await app.open()
+  await openWeek(app)
+  expect([SATURDAY, SUNDAY].map(date => describeDay(app, date))).toEqual([
+    '1 блюд · Черновик',
+    '1 блюд · Правки',
+  ])
+  await openDay(app, SUNDAY)
+  await app.press('[data-nutrition-week-keep-day]')
+  await app.press(SAVE)
+  expect(app.text('[data-status-message]')).toContain('Неделя сохранена как черновики.')
+  expect(app.find(NAME)).toMatchObject({ value: 'Плов' })
+})
+
+it('a day that was only touched is no change, and a half-written one outlives a restart without a network', async () => {
+  const app = await startWeek()
+  await openDay(app, SATURDAY)
+  await app.fill(NAME, 'Р')
+  expect(app.text('[data-nutrition-week-dirty]')).toBe('Изменено дней: 1')
+  await app.fill(NAME, '')
+  expect(app.text('[data-nutrition-week-dirty]')).toBe('Изменено дней: 0')
+
+  await app.fill(NAME, 'Ри')
+  await app.close()
+  app.server.isConnected = false
+  await app.open()
+  await openWeek(app)
+  await openDay(app, SATURDAY)
+  expect(app.find(NAME)).toMatchObject({ value: 'Ри' })
+  expect(describeDay(app, FRIDAY)).toBe('0 блюд · Нет данных')
+  expect(app.find(SAVE)).toMatchObject({ disabled: true })
+
+  await app.goOnline()
+  await openWeek(app)
+  await app.press(SAVE)
+  expect(app.text('[data-status-error]')).toMatch(/^14\.03: /)
+  vi.stubGlobal('confirm', () => true)
+  await app.press('[data-nutrition-week-discard-day]')
+  expect(app.find(NAME)).toMatchObject({ value: '' })
+})
+
+it('a refused change of the athlete leaves the name of the one whose menu it is', async () => {
+  const app = await startWeek()
+  const shown = app.text(`${ATHLETE} [selected]`)
+  await app.fill('[data-nutrition-week-import]', 'day')
+  vi.stubGlobal('confirm', () => false)
+  await app.fill(ATHLETE, 'athlete-vera')
+  expect(app.text(`${ATHLETE} [selected]`)).toBe(shown)
+  expect(app.find('[data-nutrition-week-import]')).toMatchObject({ value: 'day' })
+
+  await planDay(app, SATURDAY, 'Рис')
+  app.storage.isFull = true
+  await app.fill(NAME, 'Плов')
+  await app.fill(ATHLETE, 'athlete-vera')
+  await app.press(SAVE)
+  expect(app.server.seen(SEND_WEEK)).toEqual([])
+  expect(app.text('[data-status-error]')).toContain('Неделю не удалось сохранить на устройстве.')
+  expect(app.text(`${ATHLETE} [selected]`)).toBe(shown)
+  expect(app.find(NAME)).toMatchObject({ value: 'Плов' })
+})
+
+it('what the kitchen has been sent is not replaced from the week', async () => {
+  const app = await startWeek()
+  await app.press('[data-nutrition-week-copy]')
+  expect(app.find('[data-nutrition-week-start]')).toMatchObject({ value: '2026-03-18' })
+  expect(app.text('[data-nutrition-week-dirty]')).toBe('Изменено дней: 3')
+
+  await app.fill('[data-nutrition-week-start]', '2026-03-11')
+  await app.fill('[data-nutrition-template-select]', 'template-olimp-1')
+  await app.press('[data-nutrition-template-apply]')
+  expect(app.text('[data-status-error]')).toContain('Отправленный или принятый рацион нельзя заменять')
+  expect(app.text('[data-nutrition-week-dirty]')).toBe('Изменено дней: 0')
+})
+
+it('a template fills the days that it has, and no others', async () => {
+  const app = await startWeek()
+  await planDay(app, SATURDAY, 'Рис')
+  await app.fill('[data-nutrition-template-name]', 'Суббота')
+  await app.press('[data-nutrition-template-save]')
+  expect(app.text('[data-status-message]')).toContain('Личный шаблон сохранён')
+  const [sent] = app.server.seen('POST /nutrition/weekly-templates')
+  const filled = [0, 1, 2, 3].map(dayOffset => ({ dayOffset }))
+  expect(sent?.body).toMatchObject({ name: 'Суббота', days: filled })
+
+  const meal = { id: 'm', kind: 'lunch', label: 'Обед', serviceTime: '13:00', items: [{ name: 'Плов' }] }
+  const days = [4, 7, -1].map(dayOffset => ({ dayOffset, menu: { meals: [meal] } }))
+  const template = { id: 'odd', name: 'Чужая неделя', canteenId: 'canteen-olimp', days }
+  app.server.answer('GET /nutrition/weekly-templates', { templates: [template] })
+  await app.press('[data-nutrition-week-refresh]')
+  await app.fill('[data-nutrition-template-select]', 'odd')
+  await app.press('[data-nutrition-template-apply]')
+  expect(app.text('[data-nutrition-week-dirty]')).toBe('Изменено дней: 2')
+  expect(describeDay(app, SUNDAY)).toBe('1 блюд · Правки')
+})
+
+it('signing out asks first when weeks or menus would be lost', async () => {
+  const app = await startWeek()
+  await planDay(app, SATURDAY, 'Рис')
+  const confirm = vi.fn(() => false)
+  vi.stubGlobal('confirm', confirm)
+  await app.press('[data-logout]')
+  expect(confirm).toHaveBeenCalledWith(expect.stringContaining('недель — 1'))
+  expect(app.has('[data-nutrition-week]')).toBe(true)
+  vi.stubGlobal('confirm', () => true)
+  await app.press('[data-logout]')
+  expect(app.storage.getItem('kaldrin.mobile.nutritionWeeks.v1.user-trener')).toBeNull()
+})
+
+async function startWeek(): Promise<TestApp> {
+  vi.stubGlobal('confirm', () => true)
+  const app = await startApp({ as: 'coach' })
+  await openWeek(app)
+  return app
+}
+
+async function openWeek(app: TestApp): Promise<void> {
+  if (!app.has('[data-nutrition-screen]')) await app.press('[data-screen=nutrition]')
+  await app.press('[data-nutrition-view=week]')
+}
+
+const openDay = (app: TestApp, date: string) => app.press(`[data-nutrition-week-day="${date}"]`)
+
+/** "9 блюд · Правки" */
+const describeDay = (app: TestApp, date: string) =>
+  app.text(`[data-nutrition-week-day="${date}"]`).replace(/^\S+ \S+ /, '')
+
+/** Fills a day with one dish, from a table. */
+async function planDay(app: TestApp, date: string, dish: string): Promise<void> {
+  await openDay(app, date)
+  await app.fill('[data-nutrition-week-import]', `day,meal,time,dish,grams\n${date},Обед,13:00,${dish},200`)
+  await app.press('[data-nutrition-import-preview]')
+  await app.press('[data-nutrition-import-apply]')
+}

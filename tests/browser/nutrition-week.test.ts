@@ -1,0 +1,87 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { BrowserRun, findBarriers } from './harness'
+
+let run: BrowserRun
+beforeAll(async () => {
+  run = await BrowserRun.start(new Date('2026-03-11T08:00:00'))
+})
+afterAll(() => run.stop())
+
+/** "Обед, рис" as a Russian spreadsheet saves it. */
+const TABLE = 'день;приём;время;блюдо;граммы\r\n4;Обед;13:00;Рис;150,5\r\n'
+
+test('a coach plans a week from a spreadsheet, copies it forward and keeps it as a template', async () => {
+  const { page } = await run.visit({ as: 'coach' })
+  page.on('dialog', dialog => dialog.accept())
+  await page.setViewportSize({ width: 360, height: 740 })
+  await page.getByRole('button', { name: 'Питание', exact: true }).click()
+  await page.locator('[data-athlete-select]').selectOption('athlete-timur')
+  await page.locator('[data-nutrition-draft-form]').waitFor()
+  await page.getByRole('button', { name: 'Неделя столовой' }).click()
+  const save = page.getByRole('button', { name: 'Сохранить неделю' })
+  await expect.poll(() => save.isEnabled()).toBe(true)
+  expect(await findBarriers(page)).toEqual([])
+
+  await page.getByText('Шаблоны и импорт').click()
+  const file = { name: 'Меню.csv', mimeType: 'text/csv', buffer: encodeWindows1251(TABLE) }
+  await page.locator('[data-nutrition-week-file]').setInputFiles(file)
+  await page.getByRole('button', { name: 'Проверить импорт' }).click()
+  await page.getByText('2026-03-14 · Обед · Рис · 150.5 г').waitFor()
+  expect(await findBarriers(page)).toEqual([])
+  await page.getByRole('button', { name: 'Применить к черновику' }).click()
+  await page.getByText('Изменено дней: 1').waitFor()
+
+  await page.getByLabel('Название шаблона').fill('Подводка')
+  await page.getByRole('button', { name: 'Сохранить шаблон' }).click()
+  await expect.poll(() => page.getByLabel('Мои шаблоны').innerText()).toContain('Подводка')
+  await save.click()
+  await page.getByText('Неделя сохранена как черновики.').waitFor()
+
+  // The last day of the strip is out of sight until it is chosen.
+  await openDay(page, '2026-03-17')
+  expect(await isInView(page, '[data-nutrition-week-day="2026-03-17"]')).toBe(true)
+  await page.getByText('11.03 – 17.03').click()
+  await page.getByRole('button', { name: 'Копировать на следующую неделю' }).click()
+  await page.getByText('18.03 – 24.03').waitFor()
+  await page.getByText('Изменено дней: 1').waitFor()
+  expect(await page.locator('[data-nutrition-week-day="2026-03-21"]').innerText()).toContain('Правки')
+})
+
+test('typing in the week keeps the caret, and the page stays as wide as the phone', async () => {
+  const { page } = await run.visit({ as: 'coach' })
+  await page.setViewportSize({ width: 360, height: 740 })
+  await page.getByRole('button', { name: 'Питание', exact: true }).click()
+  await page.locator('[data-nutrition-order-card], [data-nutrition-draft-form]').first().waitFor()
+  await page.getByRole('button', { name: 'Неделя столовой' }).click()
+  await openDay(page, '2026-03-14')
+  const name = page.locator('[data-nutrition-week-editor] [data-nutrition-item-field=name]').first()
+  await name.click()
+  await page.keyboard.type('Рис с ')
+  // A read that ends now must not take the field away.
+  await page.evaluate(() => window.dispatchEvent(new Event('online')))
+  await page.waitForTimeout(300)
+  await page.keyboard.type('овощами')
+  expect(await name.inputValue()).toBe('Рис с овощами')
+  expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(360)
+  expect(await findBarriers(page)).toEqual([])
+})
+
+async function openDay(page: Page, date: string): Promise<void> {
+  const day = page.locator(`[data-nutrition-week-day="${date}"]`)
+  await day.click()
+  await expect.poll(() => day.getAttribute('aria-pressed')).toBe('true')
+}
+
+function isInView(page: Page, selector: string): Promise<boolean> {
+  return page.locator(selector).evaluate(day => {
+    const { left, right } = day.getBoundingClientRect()
+    return left >= 0 && right <= window.innerWidth
+  })
+}
+
+function encodeWindows1251(text: string): Buffer {
+  const decoder = new TextDecoder('windows-1251')
+  const bytes = new Map(Array.from({ length: 256 }, (_, byte) => [decoder.decode(Uint8Array.of(byte)), byte]))
+  return Buffer.from(Array.from(text, letter => bytes.get(letter) ?? 0))
+}
