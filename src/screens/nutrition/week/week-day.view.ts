@@ -1,6 +1,8 @@
 import { formatShortDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
-import { getMatchingNutritionDay } from '../../../lib/nutrition/day-rules'
+import { getCurrentNutritionOrderVersion, getMatchingNutritionDay } from '../../../lib/nutrition/day-rules'
+import { getNutritionMealTitle } from '../../../lib/nutrition/formats'
+import { readNutritionOrderVersion } from '../../../lib/nutrition/order-version'
 import { nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week'
 import {
   getNutritionWeekDayDraft,
@@ -8,11 +10,12 @@ import {
   isNutritionWeekDayLocked,
   isNutritionWeekDayStale,
 } from '../../../lib/nutrition/week-days'
-import type { NutritionCanteen } from '../../../types/nutrition'
+import type { NutritionCanteen, NutritionOrder } from '../../../types/nutrition'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { NutritionWeekWorkspace } from '../../../types/nutrition-week'
 import { lockWhileBusy } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
+import { renderNutritionMenuItem } from '../dish.view'
 import type { NutritionRecipeUiState, NutritionWeekUi } from '../nutrition-ui'
 import { renderNutritionCoachEditor } from '../order/order-editor.view'
 import { renderCoachNutritionDailyTarget } from '../targets/targets.view'
@@ -42,6 +45,10 @@ function renderStaleDay(state: AppState, week: NutritionWeekUi, draft: Nutrition
   if (!order || !week.workspace?.drafts[date] || !isNutritionWeekDayStale(week, date)) return null
   return html`<div class="note is-warning" role="alert">
     <p>Ваш черновик основан на версии ${draft.baseVersion}; сервер: ${order.currentVersion}. Копия сохранена, автоматического объединения нет.</p>
+    <details data-keep="server version ${order.id} ${order.currentVersion}">
+      <summary>Меню на сервере</summary>
+      ${renderServerMenu(order)}
+    </details>
     ${
       !isNutritionWeekDayLocked(week, date) &&
       html`<button class="secondary-action" type="button" ${lockDay(state, week)} data-nutrition-week-keep-day>Сохранить мои правки поверх версии ${order.currentVersion}</button>`
@@ -94,10 +101,25 @@ function renderMenu(
 ): Markup | null {
   const { week } = recipeUi
   const { serviceDate } = draft
-  if (isNutritionWeekDayLocked(week, serviceDate)) {
-    return html`<p class="note">Этот день уже отправлен или принят. Недельный редактор не меняет его; используйте дневной экран.</p>`
+  const order = getNutritionWeekOrder(week.response, serviceDate)
+  if (order && isNutritionWeekDayLocked(week, serviceDate)) {
+    return html`<p class="note">Этот день уже отправлен или принят. Недельный редактор не меняет его; используйте дневной экран.</p>
+      <article class="card">${renderServerMenu(order)}</article>`
   }
   // Nobody should begin on a blank day that turns out to have a menu a moment later.
   if (week.loading && !week.workspace?.drafts[serviceDate]) return null
   return html`<div data-nutrition-week-editor>${renderNutritionCoachEditor(state, draft, { facilities: [...canteens] }, recipeUi)}</div>`
+}
+
+/** To read beside one's own changes, or where there is nothing to change. */
+function renderServerMenu(order: NutritionOrder): Markup | null {
+  const version = getCurrentNutritionOrderVersion(order)
+  if (!version) return null
+  const { menu } = readNutritionOrderVersion(version)
+  return html`<div class="stack">${menu.meals.map(
+    meal => html`<section class="meal stack">
+      <header class="card-head"><p class="kicker">${meal.serviceTime}</p><h4>${getNutritionMealTitle(meal)}</h4></header>
+      <ul class="rows">${meal.items.map(item => renderNutritionMenuItem(item))}</ul>
+    </section>`,
+  )}</div>`
 }

@@ -48,7 +48,7 @@ export function renderNutritionWeek(state: AppState, recipeUi: NutritionRecipeUi
         status: describeDay(week, date),
       })),
     )}
-    ${renderDaysToCompare(week, workspace)}
+    ${renderDaysToCompare(state, week, workspace)}
     ${renderNutritionWeekTools(state, week)}
     ${renderZelmorNutritionExamples()}
     ${week.loading && html`<p class="note" role="status">Загружаю неделю…</p>`}
@@ -115,10 +115,16 @@ function describeState({ response, workspace }: NutritionWeekUi, date: string): 
   return order ? getNutritionOrderStatusLabel(getCurrentNutritionOrderVersion(order)?.status ?? '') : 'Пусто'
 }
 
-/** One of them is enough for the server to refuse the whole week. */
-function renderDaysToCompare(week: NutritionWeekUi, { drafts }: NutritionWeekWorkspace): Markup | null {
+/** One of them is enough for the server to refuse the whole week. The chosen day says so itself. */
+function renderDaysToCompare(
+  { selectedDayDate }: AppState,
+  week: NutritionWeekUi,
+  { drafts }: NutritionWeekWorkspace,
+): Markup | null {
   const dates = Object.keys(drafts).filter(
-    date => isNutritionWeekDayStale(week, date) || isNutritionWeekDayLocked(week, date),
+    date =>
+      date !== selectedDayDate &&
+      (isNutritionWeekDayStale(week, date) || isNutritionWeekDayLocked(week, date)),
   )
   if (dates.length === 0) return null
   return html`<p class="note is-warning" role="status">Изменились на сервере: ${dates.map(formatShortDate).join(', ')}. Откройте эти дни и решите, какая версия остаётся: до этого сервер не примет неделю.</p>`
