@@ -148,7 +148,7 @@ export class WeekActions {
     const { app } = this
     const { week } = app.nutrition.nutritionRecipeUi
     const { response, workspace } = week
-    if (!workspace || app.state.isBusy || week.saving) return
+    if (!workspace || app.state.isBusy || week.saving || drafts.length === 0) return
     if (drafts.some(({ serviceDate }) => isNutritionWeekDayLocked(week, serviceDate))) {
       const error = 'Отправленный или принятый рацион нельзя заменять из недели. Откройте нужный день.'
       app.update({ error, message: null })
