@@ -8,7 +8,8 @@ import {
   NIGHT,
 } from '../../../tests/watch-reading'
 import { buildDirectWatchDailySyncPayload } from './day-payload'
-import { collectDirectWatchActivityFiles, collectDirectWatchInventoryEntryDates } from './inventory'
+import { collectDirectWatchInventoryEntryDates } from './inventory'
+import { collectDirectWatchActivityFiles } from './named-files'
 import type { DirectWatchActivityFile, DirectWatchDecryptedPacket } from './packet-record'
 import type { DirectWatchProbeResult } from './result-records'
 

@@ -112,10 +112,10 @@ it.each([
 })
 
 it.each([
-  ['damaged', [run, damage(runDetails)]],
-  ['not handed over', [run]],
-])('keeps the summary of a workout while its details are %s: alone they would replace it', (_, files) => {
-  const reading = makeReading([run, damage(runDetails)], { decryptedPackets: files })
+  ['damaged', makeReading([run, damage(runDetails)])],
+  ['not handed over', makeReading([run, runDetails], { decryptedPackets: [run] })],
+  ['only listed', makeReading([run, { activityFiles: [runDetails.activityFile ?? {}] }])],
+])('keeps the summary of a workout while its details are %s: alone they would replace it', (_, reading) => {
   accept(buildDirectWatchDailySyncPayloadFromProbe(FOURTH, WATCH, reading))
   expect(findForgettable()).toEqual([])
 })

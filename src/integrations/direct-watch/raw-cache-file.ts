@@ -42,20 +42,18 @@ export const normalizeDirectWatchRawCacheFile = describeRecord(
 )
 export type DirectWatchRawCacheFile = ReturnType<typeof normalizeDirectWatchRawCacheFile>
 
-/** Damaged files too, also those of which nothing arrived: the phone has to know that the watch must keep them. */
+/** Damaged files too: the phone has to know that the watch must keep them. */
 export function collectDirectWatchRawCacheFiles(
   entryDate: string,
   probe: DirectWatchProbeResult,
   ackFileIds: readonly string[],
 ): DirectWatchRawCacheFile[] {
-  const { activityFileProbeRequests = [], decryptedPackets = [] } = probe
   const chosen = new Map(
     collectCompleteDirectWatchPackets(probe).map(packet => [getFileKey(packet), packet] as const),
   )
   const whole = new Set(ackFileIds.map(getDirectWatchFileKey))
-  const asked = activityFileProbeRequests.map(({ activityFile = null }) => ({ activityFile }))
   const files = new Map<string, DirectWatchRawCacheFile>()
-  for (const packet of [...decryptedPackets, ...asked]) {
+  for (const packet of probe.decryptedPackets ?? []) {
     const idHex = packet.activityFile?.idHex?.trim()
     const isOfDay = hasDirectWatchActivityFile(packet) && isDirectWatchPacketOfDay(packet, entryDate)
     if (!idHex || !isOfDay || files.has(idHex)) continue

@@ -10,7 +10,8 @@ import {
   findForgettableDirectWatchFiles,
   isSameDirectWatch,
 } from './files-to-forget'
-import { collectDirectWatchActivityFiles, collectDirectWatchInventoryEntryDates } from './inventory'
+import { collectDirectWatchInventoryEntryDates } from './inventory'
+import { collectDirectWatchActivityFiles } from './named-files'
 import type { DirectWatchActivityFile } from './packet-record'
 import { getDirectWatchFileKey } from './packets'
 import { probeDirectWatchClassicSession } from './plugin'

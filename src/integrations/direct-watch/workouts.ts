@@ -40,6 +40,8 @@ export const DIRECT_WATCH_PROVIDER = 'direct-watch'
 export const DIRECT_WATCH_ORIGIN = 'Часы'
 
 const MINUTE_MS = 60_000
+/** No workout is longer, whatever a damaged figure says. */
+const DAY_MINUTES = 1440
 
 type Packets = readonly DirectWatchDecryptedPacket[]
 
@@ -163,7 +165,7 @@ function findTimes(
     ? Date.parse(endTime)
     : endsWithSamples
       ? lastMs
-      : startMs + Math.max(1, durationMinutes ?? 1) * MINUTE_MS
+      : startMs + Math.min(Math.max(1, durationMinutes ?? 1), DAY_MINUTES) * MINUTE_MS
   return { startMs, endMs, durationMinutes }
 }
 
