@@ -1,6 +1,6 @@
 import { isOneOf, isRecord } from '../lib/guards'
 import type { DirectWatchConfig } from '../types/device-health'
-import { readJson, writeJson } from './json-records'
+import { readJson, tryToStore, writeJson } from './json-records'
 import { writeProtectedValue } from './secure-store'
 
 export const DIRECT_WATCH_CONFIG_KEY = 'kaldrin.mobile.directWatchConfig'
@@ -22,6 +22,13 @@ export async function saveDirectWatchConfig(config: DirectWatchConfig): Promise<
   protectedDirectWatchAuthKey = normalizeAuthKey(config.authKeyHex)
   writeJson(DIRECT_WATCH_CONFIG_KEY, readConfig(config, null))
   await writeProtectedValue('direct-watch-auth-key', protectedDirectWatchAuthKey)
+}
+
+/** Notes how the link stands. What a full phone does not take is noted the next time. */
+export function rememberDirectWatchConfig(patch: Partial<Omit<DirectWatchConfig, 'authKeyHex'>>): void {
+  tryToStore(() =>
+    writeJson(DIRECT_WATCH_CONFIG_KEY, readConfig({ ...loadDirectWatchConfig(), ...patch }, null)),
+  )
 }
 
 export async function clearDirectWatchConfig(): Promise<void> {

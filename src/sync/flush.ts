@@ -104,6 +104,7 @@ function summarize(processed: readonly ProcessedAction[], queue: PendingSyncActi
     consentBlockedCount: ofEnd('consent-blocked').length,
     healthSyncedCount: countHealthData(accepted),
     healthFailedCount: countHealthData(ofEnd('failed')),
+    healthWrites: accepted.map(({ action }) => action).filter(({ kind }) => isHealthDataSyncAction(kind)),
     executionAcknowledgements: accepted.flatMap(({ action, result }) => (result ? [{ action, result }] : [])),
     readinessEntries: accepted.flatMap(({ entry }) => entry ?? []),
     coachDiaryEntries: accepted.flatMap(({ coachEntry }) => coachEntry ?? []),

@@ -39,6 +39,8 @@ export interface DirectWatchDailySyncPayload {
 export interface DirectWatchDayReadResult {
   payload: DirectWatchDailySyncPayload | null
   payloadError: Error | null
+  /** The watch was read and has nothing new of a day that the phone holds. */
+  isUpToDate: boolean
   /** The watch is being read already. */
   serviceBusy: boolean
   serviceOk: boolean

@@ -43,6 +43,8 @@ export interface SyncFlushResult {
   consentBlockedCount: number
   healthSyncedCount: number
   healthFailedCount: number
+  /** The accepted writes with health data, as they were sent. */
+  healthWrites: PendingSyncAction[]
   executionAcknowledgements: ExecutionAcknowledgement[]
   /** The check-ins that the server has made of the accepted questionnaires. */
   readinessEntries: ReadinessEntry[]

@@ -54,7 +54,8 @@ function collectHeldFiles(entries: readonly DirectWatchRawCacheEntry[]) {
   return [...newest.values()].filter(({ file }) => !file.isForgotten)
 }
 
-function isDelivered({ deliveredWrites, summary }: DirectWatchRawCacheEntry): boolean {
+/** The server has the day as this reading has made it. */
+export function isDelivered({ deliveredWrites, summary }: DirectWatchRawCacheEntry): boolean {
   const hasWorkouts = summary.workoutCount > 0
   return deliveredWrites.includes('summary') && (!hasWorkouts || deliveredWrites.includes('workouts'))
 }

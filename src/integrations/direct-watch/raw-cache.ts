@@ -8,6 +8,7 @@ import { formatLocalDateValue } from './entry-dates'
 import {
   type DirectWatchAcknowledgement,
   findForgettableDirectWatchFiles,
+  isDelivered,
   isSameDirectWatch,
 } from './files-to-forget'
 import { collectDirectWatchInventoryEntryDates } from './inventory'
@@ -128,6 +129,12 @@ export function markDirectWatchRawCacheAckError(cacheId: string | null | undefin
   updateDirectWatchRawCacheEntry(cacheId, () => ({ ackError, status: 'ack-error' }))
 }
 
+/** Whether the server has the day as this reading has made it. */
+export function isDirectWatchRawCacheDelivered(cacheId: string | null | undefined): boolean {
+  const entry = loadDirectWatchRawCacheEntries().find(({ id }) => id === cacheId)
+  return entry !== undefined && isDelivered(entry)
+}
+
 /** The one place that decides what a watch may forget; asked before every acknowledgement. */
 export function findDirectWatchFilesToForget(deviceId: string): DirectWatchAcknowledgement[] {
   return findForgettableDirectWatchFiles(loadDirectWatchRawCacheEntries(), deviceId)
@@ -178,24 +185,6 @@ export function attachDirectWatchRawCacheId(
     summary: stamp(summary),
     workouts: { ...workouts, workouts: workouts.workouts.map(stamp) },
   }
-}
-
-export async function readDirectWatchDailySync(
-  entryDate: string,
-  deviceId: string,
-  authKeyHex: string,
-  { includeHistory = true, includeSleep = true }: { includeHistory?: boolean; includeSleep?: boolean } = {},
-): Promise<DirectWatchDailySyncPayload> {
-  const probe = await probeDirectWatchClassicSession(
-    deviceId,
-    true,
-    authKeyHex,
-    true,
-    entryDate,
-    includeHistory,
-    includeSleep,
-  )
-  return buildDirectWatchDailySyncPayloadFromProbe(entryDate, deviceId, probe)
 }
 
 export interface DirectWatchActivityInventory {

@@ -29,6 +29,7 @@ import { loadQueue, saveQueue } from '../../storage/local-store'
 import type { HealthDataConsent } from '../../types/session'
 import type { MobileApp } from '../app/mobile-app'
 import type { AppState } from '../common/state'
+import { captureSignIn } from '../common/training-owner'
 import { beginOperation, type UserOperation } from '../common/user-operation'
 
 const copy = getPrivacyAccountCopy('ru')
@@ -41,6 +42,17 @@ export class ConsentActions {
   hasHealthDataConsent(): boolean {
     const { healthDataConsent, session } = this.app.state
     return session.user?.role === 'athlete' && isHealthDataConsentGranted(healthDataConsent)
+  }
+
+  /**
+   * Ask it after every wait: false for good once the user has left or the consent has changed. One that is taken back
+   * and given again is another one: what was read under the first is not sent.
+   */
+  captureHealthDataConsent(): () => boolean {
+    const { app } = this
+    const signIn = captureSignIn(app)
+    const { healthDataConsent } = app.state
+    return () => signIn.isCurrent() && app.state.healthDataConsent === healthDataConsent
   }
 
   /** The gate of everything that touches health data. An automatic run passes `silent` and tells nobody. */
@@ -71,7 +83,9 @@ export class ConsentActions {
       return
     }
     const patch = { healthDataConsent: consent, message: copy.consentSaved }
-    await this.openSystemPermissions(beginOperation(app, { patch }))
+    const operation = beginOperation(app, { patch })
+    app.directWatch.service.syncDirectWatchNativeCoordinatorConfig()
+    await this.openSystemPermissions(operation)
   }
 
   /** The athlete's "no" on the first screen. */

@@ -6,6 +6,7 @@ import { ConsentActions } from '../account/consent.actions'
 import { PushActions } from '../account/push.actions'
 import { SessionActions } from '../account/session.actions'
 import { CoachReviewActions } from '../coach-review/coach-review.actions'
+import type { DeviceReading } from '../common/device-reading'
 import type { AppState } from '../common/state'
 import { captureTrainingOwner, type TrainingOwner } from '../common/training-owner'
 import { DeviceHealthActions } from '../device-health/device-health.actions'
@@ -90,6 +91,8 @@ export class MobileApp {
   /** By read: the last answer seen. */
   readonly trainingResponses = new Map<string, SeenTrainingResponse>()
   syncQueueFlushInFlight = false
+  /** The reading of a watch or a health store that the athlete waits for. */
+  deviceReading: DeviceReading | null = null
 
   /** A pointer is pressed on the page. */
   trainingPointerActive = false

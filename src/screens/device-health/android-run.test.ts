@@ -11,7 +11,14 @@ vi.mock(import('../../integrations/direct-watch/plugin'), async importOriginal =
   isDirectWatchRuntime: () => true,
 }))
 
-const READ = { payload: null, payloadError: null, serviceBusy: false, serviceOk: false, serviceResult: null }
+const READ = {
+  isUpToDate: false,
+  payload: null,
+  payloadError: null,
+  serviceBusy: false,
+  serviceOk: false,
+  serviceResult: null,
+}
 const BUSY: DirectWatchDayReadResult = { ...READ, serviceBusy: true, payloadError: new Error('занято') }
 const AWAY: DirectWatchDayReadResult = { ...READ, payloadError: new Error('Часы не найдены рядом.') }
 
@@ -41,7 +48,7 @@ async function sync(store: object, watch: DirectWatchDayReadResult | null, refus
   const setUp = watch && { deviceId: 'band', authKeyHex: '0'.repeat(32) }
   await saveDirectWatchConfig({ ...loadDirectWatchConfig(), authKeyHex: null, ...setUp })
   vi.stubGlobal('Capacitor', { getPlatform: () => 'android', Plugins: { HealthConnect: store } })
-  if (watch) app.directWatch.service.readDirectWatchDailyWithServiceSession = async () => watch
+  if (watch) app.directWatch.day.readDirectWatchDailyWithServiceSession = async () => watch
 
   const end = app.deviceHealth.syncDeviceHealth(todayValue())
   await settle(server)

@@ -8,6 +8,7 @@ import type { HealthSyncOutcome } from '../../integrations/health-sync-reliabili
 import { logWatchSourceFailure, logWatchSourceResolutionDecision } from '../../integrations/watch-source-log'
 import { countHeldDirectWatchWorkouts } from '../../lib/device-health/device-health-day'
 import {
+  DIRECT_WATCH_NOTHING_NEW_MESSAGE,
   DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE,
   formatDirectWatchDailySyncResultMessage,
 } from '../../lib/device-health/direct-watch-results'
@@ -61,9 +62,15 @@ async function readWatch(
   const { directWatch } = run.app
   if (!deviceId) throw new Error('не выбраны часы для прямой синхронизации')
   run.provider = 'direct_watch'
+  if (!run.isSilent) directWatch.service.isStopped = false
+  if (directWatch.service.isStopped) throw new Error('пока нет данных: автообновление часов остановлено')
   run.tell(`${displayLabel}. Читаю день напрямую с часов...`)
-  const read = await directWatch.service.readDirectWatchDailyWithServiceSession(run.entryDate, deviceId)
-  const { payload, payloadError, serviceBusy, serviceResult } = read
+  const read = await directWatch.day.readDirectWatchDailyWithServiceSession(run.entryDate)
+  const { isUpToDate, payload, payloadError, serviceBusy, serviceResult } = read
+  if (isUpToDate) {
+    const said = { message: DIRECT_WATCH_NOTHING_NEW_MESSAGE }
+    return { outcome: 'succeeded', provider: 'direct_watch', said }
+  }
   if (!payload) {
     if (!serviceBusy || attempts.length > 1) {
       throw payloadError ?? new Error('Не удалось считать день с часов.')
@@ -72,8 +79,8 @@ async function readWatch(
     return { outcome: 'queued', provider: 'direct_watch', said }
   }
   assertAutoDeviceHealthPayloadHasData('direct-watch', payload.summary, payload.workouts)
-  const options = { silent: true, isCurrent: run.isCurrent }
-  const outcome = getSyncOutcome([await directWatch.service.submitDirectWatchSyncPayload(payload, options)])
+  const options = { reading: serviceResult, isCurrent: run.isCurrent }
+  const outcome = getSyncOutcome([await directWatch.delivery.submitDirectWatchSyncPayload(payload, options)])
   await run.readAgain()
   const { state } = run.app
   const held = countHeldDirectWatchWorkouts(state, state.session.user?.athleteId, run.entryDate)

@@ -48,7 +48,8 @@ export class DeviceHealthActions {
     { trigger = 'manual' }: { trigger?: HealthSyncTrigger } = {},
   ): Promise<DeviceHealthSyncResult | null> {
     const { app } = this
-    const run = new SyncRun(app, entryDate, isAutomaticTrigger(trigger), this.captureConsent())
+    const isSilent = isAutomaticTrigger(trigger)
+    const run = new SyncRun(app, entryDate, isSilent, app.consent.captureHealthDataConsent())
     // A run of whoever was signed in before, or under a consent that has ended, may take its time.
     const former = this.run?.isCurrent() ? this.run : null
     const decision = decideHealthSync(app, entryDate, trigger, this.isInTheWay(run, former))
@@ -63,23 +64,11 @@ export class DeviceHealthActions {
     return null
   }
 
-  /** A consent that is taken back and given again is another one: what was read under the first is not sent. */
-  private captureConsent(): () => boolean {
-    const { app } = this
-    const owner = app.captureTrainingOwner()
-    const { healthDataConsent } = app.state
-    return () => owner.isCurrent() && app.state.healthDataConsent === healthDataConsent
-  }
-
   /** Whoever asks for a day gets it after a pass over the queue, and after a silent reading of another day. */
   private isInTheWay(run: SyncRun, former: SyncRun | null): boolean {
     const { directWatch, syncQueueFlushInFlight } = this.app
-    const isWatchBusy =
-      directWatch.directWatchHistorySyncInFlight ||
-      directWatch.directWatchNativeSyncInFlight ||
-      directWatch.directWatchServiceSyncInFlight
-    if (run.isSilent) return former !== null || isWatchBusy || syncQueueFlushInFlight
-    return former ? !former.isSilent || former.entryDate === run.entryDate : isWatchBusy
+    if (run.isSilent) return former !== null || directWatch.isBusy || syncQueueFlushInFlight
+    return former ? !former.isSilent || former.entryDate === run.entryDate : directWatch.isBusy
   }
 
   private begin(
@@ -100,7 +89,7 @@ export class DeviceHealthActions {
   ): Promise<DeviceHealthSyncResult | null> {
     try {
       if (!run.isSilent) {
-        this.app.update({ error: null, isReadingDevice: true, message: run.message })
+        run.begin('Синхронизирую данные часов...')
         await Promise.all([former?.settled, this.app.queue.lastFlush])
       }
       return run.isCurrent() ? await this.read(run, trigger) : null
@@ -115,13 +104,7 @@ export class DeviceHealthActions {
     const { outcome, provider, said } = await this.readSource(run)
     if (!run.isCurrent()) return null
     recordEnd({ outcome, provider })
-    if (!run.isSilent) {
-      // The reading took its time: the lines may tell of a report that was saved or refused meanwhile. On another
-      // screen "saved" would be read as said of what is typed there.
-      const ownMessage = app.state.message === run.message && { message: null }
-      const isHeard = said.error !== undefined || app.state.selectedScreen === run.screen
-      app.updateInBackground({ isReadingDevice: false, ...ownMessage, ...(isHeard && said) })
-    }
+    run.end(said)
     return { outcome, provider }
   }
 
@@ -136,9 +119,8 @@ export class DeviceHealthActions {
   }
 
   private leave(run: SyncRun): void {
-    if (this.run !== run) return
-    this.run = null
-    if (this.app.state.isReadingDevice) this.app.updateInBackground({ isReadingDevice: false })
+    if (this.run === run) this.run = null
+    run.leave()
   }
 }
 

@@ -1,4 +1,5 @@
 import type { MobileApiClient } from '../../api/client'
+import { markDirectWatchRawCacheDelivered } from '../../integrations/direct-watch/raw-cache'
 import { getDeviceWorkoutById } from '../../lib/device-health/device-health-day'
 import { mergeDeviceHealthSummaryForStorage } from '../../lib/device-health/device-health-merge'
 import { normalizeDeviceHealthDailySummaryForStorage } from '../../lib/device-health/device-health-sleep'
@@ -58,6 +59,7 @@ export class HealthWriteActions {
     const body = normalizeDeviceHealthPayloadForSubmit(joinWaitingDay(payload, ownerId), app.state.data)
     const send = async (idempotencyKey: string): Promise<void> => {
       const answer = await api.submitDeviceHealthSummary(body, idempotencyKey)
+      if (isCurrent()) markDirectWatchRawCacheDelivered('summary', body)
       const [summary] = keepSound([answer?.summary], isSummary)
       if (!summary || !isCurrent()) return
       const samples = await readSamples(api, body)
@@ -73,7 +75,9 @@ export class HealthWriteActions {
     const { api, isCurrent } = this.captureAthlete(options)
     const send = async (idempotencyKey: string): Promise<void> => {
       const answer = await api.submitDeviceWorkouts(payload, idempotencyKey)
-      if (isCurrent()) this.app.changeData(data => joinWorkouts(data, answer))
+      if (!isCurrent()) return
+      markDirectWatchRawCacheDelivered('workouts', payload)
+      this.app.changeData(data => joinWorkouts(data, answer))
     }
     return this.app.outbox.submitOrQueue('device-workouts', payload, send, options)
   }

@@ -1,5 +1,4 @@
 import type { HealthSyncOutcome } from '../../integrations/health-sync-reliability'
-import { endInTime } from '../../sync/send-action'
 import type {
   DeviceHealthPayload,
   DeviceWorkoutsPayload,
@@ -7,7 +6,7 @@ import type {
 } from '../../types/device-health'
 import type { SubmitOutcome } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
-import type { AppState } from '../common/state'
+import { DeviceReading, type ReadingEnd } from '../common/device-reading'
 
 export interface DeviceHealthSyncResult {
   outcome: HealthSyncOutcome
@@ -16,41 +15,25 @@ export interface DeviceHealthSyncResult {
 
 /** How a run has ended, with the line for whoever has asked for it. */
 export interface SyncRunEnd extends DeviceHealthSyncResult {
-  said: Partial<Pick<AppState, 'error' | 'message'>>
+  said: ReadingEnd
 }
 
 const NOT_SYNCED = 'Не удалось синхронизировать'
 
-/**
- * One reading of a day for one athlete, from the press or the tick to its end. Reading a watch takes minutes in which
- * somebody else may sign in: `isCurrent` is asked after every wait, and goes along with every write.
- */
-export class SyncRun {
+/** One reading of a day for one athlete, from the press or the tick to its end. */
+export class SyncRun extends DeviceReading {
   /** What is being read at the moment. */
   provider: HealthSyncProvider = 'unknown'
-  /** What the status line says of it, until another operation says something else. */
-  message = 'Синхронизирую данные часов...'
-  /** Where its end is waited for. */
-  readonly screen: AppState['selectedScreen']
   /** Settles with its end. */
   settled: Promise<unknown> = Promise.resolve()
 
   constructor(
-    readonly app: MobileApp,
+    app: MobileApp,
     readonly entryDate: string,
-    /** Nobody has asked for it: it brings up no permission screen, reads no other day and says nothing. */
-    readonly isSilent: boolean,
-    /** False for good once the athlete has left, or has taken back the consent under which the run began. */
-    readonly isCurrent: () => boolean,
+    isSilent: boolean,
+    isCurrent: () => boolean,
   ) {
-    this.screen = app.state.selectedScreen
-  }
-
-  /** Says what happens now. */
-  tell(message: string): void {
-    if (this.isSilent || !this.isCurrent()) return
-    this.message = message
-    this.app.updateInBackground({ message })
+    super(app, isSilent, isCurrent)
   }
 
   /** The day first, then its workouts if there are any. */
@@ -64,21 +47,8 @@ export class SyncRun {
     return outcomes
   }
 
-  /**
-   * What the server has made of the writes. A read that stalls must not keep the next run waiting, and one that fails
-   * must not look like a failure of the writes.
-   */
-  async readAgain(): Promise<void> {
-    if (!this.isCurrent() || !navigator.onLine) return
-    const { refresh, state } = this.app
-    const { error } = state
-    await endInTime(refresh.refreshData(true)).catch(() => {})
-    const isOfRead = state.error !== error && refresh.isFailureShown()
-    if (isOfRead && !this.isSilent && this.isCurrent()) this.app.setQuietly({ error })
-  }
-
   /** A reason that stands there already says more: the phone may have had no room for the write. */
-  describeFailure(): SyncRunEnd['said'] {
+  describeFailure(): ReadingEnd {
     return { error: this.app.state.error ?? NOT_SYNCED }
   }
 }

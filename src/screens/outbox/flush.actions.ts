@@ -1,4 +1,7 @@
-import { clearDirectWatchRawCacheEntries } from '../../integrations/direct-watch/raw-cache'
+import {
+  clearDirectWatchRawCacheEntries,
+  markDirectWatchRawCacheDelivered,
+} from '../../integrations/direct-watch/raw-cache'
 import { completeHealthSyncQueueFlush } from '../../integrations/health-sync-reliability'
 import { saveHealthSyncReliabilityState } from '../../integrations/health-sync-reliability-store'
 import { toFriendlyError } from '../../lib/friendly-error'
@@ -125,6 +128,9 @@ export class FlushActions {
   private enter(flush: Flush, result: SyncFlushResult): void {
     const { app } = this
     const { queue } = result
+    for (const { kind, body } of result.healthWrites) {
+      markDirectWatchRawCacheDelivered(kind === 'device-workouts' ? 'workouts' : 'summary', body)
+    }
     // Only what the server has taken makes the reads before it out of date: a write that it keeps failing is sent
     // at every tick, and on a slow network no read would ever be new enough.
     if (result.syncedCount > result.healthSyncedCount) app.assignedSessionMutationGeneration += 1
@@ -184,7 +190,7 @@ export class FlushActions {
   private startReads(owner: TrainingOwner, { syncedCount, healthSyncedCount }: SyncFlushResult): void {
     const { app } = this
     if (syncedCount > healthSyncedCount) app.reads.refreshTrainingData({ force: true })
-    app.directWatch.background.ackDirectWatchRawCachesAfterQueueFlush(owner.isCurrent).catch(() => {})
+    app.directWatch.delivery.ackDirectWatchRawCachesAfterQueueFlush(owner.isCurrent).catch(() => {})
     const showsHealth = HEALTH_SCREENS.has(app.state.selectedScreen)
     if (showsHealth && healthSyncedCount > 0) app.refresh.refreshData(true)
   }

@@ -6,6 +6,7 @@ import { getActiveAthleteId } from '../../lib/selection'
 import { isHealthDataSyncAction } from '../../privacy/health-data-consent'
 import { tryToStore } from '../../storage/json-records'
 import { loadQueue } from '../../storage/local-store'
+import { isHeldByWatch } from '../../storage/queued-action'
 import { writeDirectly } from '../../sync/direct-write'
 import { createPendingAction } from '../../sync/queue-actions'
 import { enqueueAction } from '../../sync/queue-changes'
@@ -128,7 +129,8 @@ export class SubmitActions {
       queue = enqueueAction(action)
     } catch {
       // Nothing holds the values now but the page, so this is said for a silent write as well.
-      write.operation.end(write.operation.isInView() ? { error: QUEUE_NOT_STORED, message: null } : {})
+      const isSaid = write.operation.isInView() && !isHeldByWatch(action)
+      write.operation.end(isSaid ? { error: QUEUE_NOT_STORED, message: null } : {})
       return 'skipped'
     }
     write.operation.end({ queue }, { message })

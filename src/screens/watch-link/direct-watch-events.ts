@@ -9,12 +9,17 @@ import type {
   DirectWatchSessionPacket,
   DirectWatchSessionStatus,
 } from '../../integrations/direct-watch/result-records'
+import { loadDirectWatchConfig, rememberDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { MobileApp } from '../app/mobile-app'
 
 const KEPT_PACKETS = 8
 
 /** Follows the native link to the watch, which runs on its own while the page sleeps. */
 export function listenToDirectWatch(app: MobileApp): void {
+  // The application was closed in the middle of it.
+  if (loadDirectWatchConfig().lastHistorySyncStatus === 'running') {
+    rememberDirectWatchConfig({ lastHistorySyncStatus: 'partial' })
+  }
   app.directWatch.service.syncDirectWatchNativeCoordinatorConfig()
   addDirectWatchPacketListener(packet => showPacket(app, packet))
   addDirectWatchSessionListener(session => showSession(app, session))

@@ -1,0 +1,60 @@
+import { isDirectWatchPacketOfDay } from '../../integrations/direct-watch/entry-dates'
+import { buildDirectWatchDailySyncPayloadFromProbe } from '../../integrations/direct-watch/raw-cache'
+import type { DirectWatchProbeResult } from '../../integrations/direct-watch/result-records'
+import { getDirectWatchSummaryForDate } from '../../lib/device-health/device-health-day'
+import type { DirectWatchActivitySyncDiagnostic } from '../../lib/device-health/direct-watch-results'
+import type { DirectWatchConfig } from '../../types/device-health'
+import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
+import type { MobileApp } from '../app/mobile-app'
+
+/** Said when the watch was read and the phone could neither send nor keep what it gave. */
+export const READ_BUT_NOT_SAVED = 'Данные часов считаны, но не сохранены.'
+
+/**
+ * The day out of a reading. Null when there is nothing new: a watch gives each file until the server has it and then
+ * no more, so a day that is up to date comes back empty. Fails when the watch has not given what it should.
+ */
+export function buildDay(
+  app: MobileApp,
+  entryDate: string,
+  deviceId: string,
+  reading: DirectWatchProbeResult,
+): DirectWatchDailySyncPayload | null {
+  try {
+    return buildDirectWatchDailySyncPayloadFromProbe(entryDate, deviceId, reading)
+  } catch (error) {
+    const athleteId = app.state.session.user?.athleteId
+    const isHeld = getDirectWatchSummaryForDate(app.state, athleteId, entryDate) !== null
+    if (isHeld && hasNothingOf(entryDate, reading)) return null
+    throw error
+  }
+}
+
+/** The watch was asked for the day and has given everything it has: nothing of that day. */
+export function hasNothingOf(entryDate: string, reading: DirectWatchProbeResult): boolean {
+  const { activityFileProbeRequests = [], decryptedPackets = [] } = reading
+  const isAsked = reading.authKeyStatus === 'valid' && reading.sentActivityFileProbe === true
+  const isWhole = activityFileProbeRequests.every(
+    ({ crcValid, status }) => crcValid !== false && (!status || status === 'complete'),
+  )
+  return isAsked && isWhole && !decryptedPackets.some(packet => isDirectWatchPacketOfDay(packet, entryDate))
+}
+
+/** The verdict on a reading, as the phone remembers it for the panel. */
+export function describeActivity({
+  fileCount,
+  message,
+  sportsFileCount,
+  status,
+  syncedAt,
+  workoutCount,
+}: DirectWatchActivitySyncDiagnostic): Partial<DirectWatchConfig> {
+  return {
+    lastActivitySyncAt: syncedAt,
+    lastActivitySyncDiagnostic: message,
+    lastActivitySyncFileCount: fileCount,
+    lastActivitySyncSportsFileCount: sportsFileCount,
+    lastActivitySyncStatus: status,
+    lastActivitySyncWorkoutCount: workoutCount,
+  }
+}

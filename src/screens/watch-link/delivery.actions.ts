@@ -1,0 +1,162 @@
+import { collectDirectWatchReadingEntryDates } from '../../integrations/direct-watch/inventory'
+import { ackDirectWatchActivityFiles } from '../../integrations/direct-watch/plugin'
+import {
+  buildDirectWatchDailySyncPayloadFromProbe,
+  findDirectWatchFilesToForget,
+  isDirectWatchRawCacheDelivered,
+  markDirectWatchRawCacheAckError,
+  markDirectWatchRawCacheAcked,
+  markDirectWatchRawCacheQueued,
+  markDirectWatchRawCacheSubmitted,
+} from '../../integrations/direct-watch/raw-cache'
+import type {
+  DirectWatchBackgroundSyncResult,
+  DirectWatchProbeResult,
+} from '../../integrations/direct-watch/result-records'
+import { addDays, todayValue } from '../../lib/dates'
+import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
+import type { SubmitOutcome } from '../../types/sync'
+import type { MobileApp } from '../app/mobile-app'
+import { clearResult } from './coordinator-result'
+import { captureLinkedWatch, type LinkedWatch } from './linked-watch'
+import { WEATHER_ONLY } from './service-exchange'
+
+export interface WatchSubmitOptions {
+  /** What the day was built from. It may hold whole files of other days, which nothing else would ask for. */
+  reading?: DirectWatchBackgroundSyncResult | DirectWatchProbeResult | null
+  /** One more condition under which the caller still wants the result. */
+  isCurrent?: () => boolean
+  /** The watch is given no weather afterwards. */
+  skipWeather?: boolean
+}
+
+const DAYS_BACK = 29
+
+/** Takes what a watch has recorded to the server, and only then lets the watch forget it. */
+export class WatchDeliveryActions {
+  /** The passes go one after another: each asks anew what is left to forget. */
+  private lastPass: Promise<unknown> = Promise.resolve()
+
+  constructor(private readonly app: MobileApp) {}
+
+  /** A part that was refused or dropped makes the whole "skipped": the watch keeps its files. */
+  async submitDirectWatchSyncPayload(
+    payload: DirectWatchDailySyncPayload,
+    options: WatchSubmitOptions = {},
+  ): Promise<SubmitOutcome> {
+    const { directWatch } = this.app
+    const linked = captureLinkedWatch(this.app)
+    if (!linked) return 'skipped'
+    const isCurrent = () => linked.isCurrent() && options.isCurrent?.() !== false
+    const watch = { ...linked, isCurrent }
+
+    directWatch.directWatchDeliveriesInFlight += 1
+    try {
+      const outcome = await this.send(payload, isCurrent)
+      // The phone's service offers its reading until somebody has taken it over.
+      const { reading } = options
+      if (outcome !== 'skipped' && reading && 'backgroundSavedAt' in reading) await clearResult(reading)
+      if (outcome !== 'submitted') return outcome
+      if (reading) await this.sendOtherDays(payload.summary.entryDate, reading, watch)
+      const hasAsked = await this.forgetDeliveredFiles(watch)
+      if (hasAsked && !options.skipWeather && isCurrent()) await directWatch.service.syncService(WEATHER_ONLY)
+      return outcome
+    } finally {
+      directWatch.directWatchDeliveriesInFlight -= 1
+    }
+  }
+
+  private async send(
+    { rawCacheId, summary, workouts }: DirectWatchDailySyncPayload,
+    isCurrent: () => boolean,
+  ): Promise<SubmitOutcome> {
+    const { healthWrites } = this.app
+    const options = { silent: true, isCurrent }
+    const outcomes = [await healthWrites.submitDeviceHealthPayload(summary, options)]
+    if (workouts.workouts.length > 0) {
+      outcomes.push(await healthWrites.submitDeviceWorkoutsPayload(workouts, options))
+    }
+    if (outcomes.includes('skipped')) return 'skipped'
+    if (!outcomes.includes('queued')) return 'submitted'
+    markDirectWatchRawCacheQueued(rawCacheId)
+    return 'queued'
+  }
+
+  /** Yesterday evening's workout comes with the first reading of today. */
+  private async sendOtherDays(
+    entryDate: string,
+    reading: DirectWatchProbeResult,
+    { deviceId, isCurrent }: LinkedWatch,
+  ): Promise<void> {
+    const today = todayValue()
+    const oldest = addDays(today, -DAYS_BACK)
+    const others = collectDirectWatchReadingEntryDates(reading).filter(
+      date => date !== entryDate && date >= oldest && date <= today,
+    )
+    for (const date of others) {
+      if (!isCurrent()) return
+      const payload = buildIfPossible(date, deviceId, reading)
+      if (!payload || isDirectWatchRawCacheDelivered(payload.rawCacheId)) continue
+      if ((await this.send(payload, isCurrent)) !== 'submitted') return
+    }
+  }
+
+  /** After a pass over the queue, which may have delivered days of the watch. */
+  async ackDirectWatchRawCachesAfterQueueFlush(isSessionCurrent: () => boolean): Promise<void> {
+    const { directWatch } = this.app
+    const watch = captureLinkedWatch(this.app)
+    // Whatever speaks to the watch at the moment lets it forget these files as well.
+    if (!watch || directWatch.isBusy) return
+    directWatch.directWatchDeliveriesInFlight += 1
+    try {
+      await this.forgetDeliveredFiles({ ...watch, isCurrent: () => watch.isCurrent() && isSessionCurrent() })
+    } finally {
+      directWatch.directWatchDeliveriesInFlight -= 1
+    }
+  }
+
+  /** True when the watch was asked to forget anything. */
+  private forgetDeliveredFiles(watch: LinkedWatch): Promise<boolean> {
+    const pass = this.lastPass.then(() => this.forgetInTurn(watch))
+    this.lastPass = pass.catch(() => undefined)
+    return pass
+  }
+
+  private async forgetInTurn({ authKeyHex, deviceId, isCurrent }: LinkedWatch): Promise<boolean> {
+    const asked = new Set<string>()
+    while (isCurrent()) {
+      // Read anew each time: a reading that ended meanwhile may have found a file damaged or grown.
+      const next = findDirectWatchFilesToForget(deviceId).find(({ cacheId }) => !asked.has(cacheId))
+      if (!next) break
+      const { cacheId, fileIds } = next
+      asked.add(cacheId)
+      markDirectWatchRawCacheSubmitted(cacheId)
+      try {
+        const { activityFileAckIds = [], error } = await ackDirectWatchActivityFiles(
+          deviceId,
+          authKeyHex,
+          fileIds,
+        )
+        if (!isCurrent()) break
+        if (activityFileAckIds.length === 0) throw new Error(error ?? '')
+        markDirectWatchRawCacheAcked(cacheId, activityFileAckIds)
+      } catch (error) {
+        if (isCurrent()) markDirectWatchRawCacheAckError(cacheId, error)
+      }
+    }
+    return asked.size > 0
+  }
+}
+
+/** The reading may hold too little of a day to make one of it. */
+function buildIfPossible(
+  entryDate: string,
+  deviceId: string,
+  reading: DirectWatchProbeResult,
+): DirectWatchDailySyncPayload | null {
+  try {
+    return buildDirectWatchDailySyncPayloadFromProbe(entryDate, deviceId, reading)
+  } catch {
+    return null
+  }
+}

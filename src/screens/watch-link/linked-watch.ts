@@ -1,0 +1,57 @@
+import { isSameDirectWatch } from '../../integrations/direct-watch/files-to-forget'
+import { loadDirectWatchConfig, rememberDirectWatchConfig } from '../../storage/direct-watch-config'
+import type { MobileApp } from '../app/mobile-app'
+import { captureSignIn } from '../common/training-owner'
+
+/**
+ * The athlete's watch, from the start of a flow to its end. Reading it takes minutes, in which somebody else may sign
+ * in, the consent may end or another watch be chosen: no athlete's data may then be filed under another's name.
+ */
+export interface LinkedWatch {
+  deviceId: string
+  deviceName: string | null
+  authKeyHex: string
+  /** Ask it after every wait, and before anything is sent, written or acknowledged. */
+  isCurrent: () => boolean
+  /** Notes how the link stands, as long as it is the same one. */
+  note: (patch: Parameters<typeof rememberDirectWatchConfig>[0]) => void
+}
+
+/** Null while no watch with its key is linked. */
+export function captureLinkedWatch(app: MobileApp): LinkedWatch | null {
+  const { authKeyHex, deviceId, deviceName } = loadDirectWatchConfig()
+  if (!deviceId || !authKeyHex) return null
+  const signIn = captureSignIn(app)
+  const isConsentKept = app.consent.captureHealthDataConsent()
+  const isLinked = () =>
+    signIn.isCurrent() && isSameDirectWatch(loadDirectWatchConfig().deviceId ?? '', deviceId)
+  return {
+    deviceId,
+    deviceName,
+    authKeyHex,
+    isCurrent: () => isConsentKept() && isLinked(),
+    note: patch => {
+      if (isLinked()) rememberDirectWatchConfig(patch)
+    },
+  }
+}
+
+export interface WatchGate {
+  /** Said to a user of another role. */
+  notAthlete: string
+  noKey?: string
+  isSilent?: boolean
+}
+
+/** The watch for something that was asked for; null after a word about what is missing. */
+export function requireLinkedWatch(app: MobileApp, gate: WatchGate): LinkedWatch | null {
+  const { notAthlete, noKey = 'Сначала сохраните ключ часов в настройке часов.', isSilent = false } = gate
+  const refuse = (error: string): null => {
+    if (!isSilent) app.update({ error, message: null })
+    return null
+  }
+  if (app.state.session.user?.role !== 'athlete') return refuse(notAthlete)
+  if (!app.consent.requireHealthDataConsent(isSilent)) return null
+  if (!loadDirectWatchConfig().deviceId) return refuse('Сначала выберите часы в настройке часов.')
+  return captureLinkedWatch(app) ?? refuse(noKey)
+}
