@@ -37,6 +37,11 @@ export class FaultyLine {
       }
     })
 
+  /** Nothing is on its way. */
+  get isQuiet(): boolean {
+    return this.#parcels.length === 0
+  }
+
   /** Brings what is due by now, in the order of its times. */
   async deliver(): Promise<void> {
     for (;;) {

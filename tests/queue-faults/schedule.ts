@@ -83,7 +83,7 @@ export function describeStep(step: Step): string {
 }
 
 /** A small generator of numbers in [0, 1), the same for the same seed. */
-function createRandom(seed: number): () => number {
+export function createRandom(seed: number): () => number {
   let state = seed
   return () => {
     state = (state + 0x6d2b79f5) | 0

@@ -1,0 +1,211 @@
+// @vitest-environment happy-dom
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import type { WristWatch } from '../../../phone/wrist-watch'
+import { createServerApp, type ServerApp } from '../../../server/app'
+import { FaultyLine } from '../../../tests/queue-faults/line'
+import { WatchPhone } from '../../../tests/watch-faults/phone'
+import { ServerRecords } from '../../../tests/watch-faults/server-records'
+import type { MobileUser } from '../../types/session'
+
+const [YESTERDAY, TODAY, TOMORROW] = ['2026-03-10', '2026-03-11', '2026-03-12']
+const EVENING = `${TODAY}T21:10:00`
+
+let server: ServerApp
+let athletes: MobileUser[]
+let line: FaultyLine
+let phone: WatchPhone
+let watch: WristWatch
+
+beforeAll(() => {
+  vi.useFakeTimers({
+    now: new Date(EVENING),
+    toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'],
+  })
+  // The phone tells in the console where it has looked for data.
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  server = createServerApp({ database: ':memory:' })
+  athletes = server.signIns.map(({ user }) => user).filter(({ role }) => role === 'athlete')
+})
+afterAll(() => {
+  server.close()
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+/** An athlete in the evening, with a watch of three days that is linked and was not read yet. */
+beforeEach(async () => {
+  vi.clearAllTimers()
+  vi.setSystemTime(new Date(EVENING))
+  line = new FaultyLine(server.fetch)
+  phone = new WatchPhone(line)
+  watch = phone.phone.directWatch.bluetooth.addWatch(3)
+  await phone.start(false)
+  await signIn()
+  await phone.link(watch)
+})
+
+/** Nobody comes twice within a few tests. */
+async function signIn(): Promise<MobileUser> {
+  const user = athletes.pop()
+  if (!user) throw new Error('The demo team has no more athletes')
+  athletes.unshift(user)
+  phone.grantConsent(user)
+  await phone.signIn(user, server.openSession(user))
+  return user
+}
+
+const readDay = (date = TODAY) => phone.finish(phone.app.directWatch.day.syncDirectWatch(date))
+const readHistory = () => phone.finish(phone.app.directWatch.history.syncDirectWatchHistory())
+/** The phone's own service reads the watch while nobody looks. */
+async function readInBackground(): Promise<void> {
+  phone.phone.directWatch.coordinator.start('service-timer', { force: true })
+  await phone.wait(2)
+}
+const lastSaid = () => phone.said.at(-1)
+const countFiles = (date: string) => watch.filesBetween(date, date).length
+const readConfig = () => phone.modules.loadDirectWatchConfig()
+
+it('reads a day, lets the watch forget it, and says so when nothing new has come since', async () => {
+  await readDay()
+  expect(lastSaid()).toMatch(/^Данные часов обновлены.*2 тренировки$/)
+  expect(countFiles(TODAY)).toBe(0)
+  expect(countFiles(YESTERDAY)).toBeGreaterThan(0)
+  await readDay()
+  expect(lastSaid()).toBe('Дневные данные проверены, новых файлов нет.')
+  expect(readConfig()).toMatchObject({ lastActivitySyncStatus: 'ok', lastServiceError: null })
+})
+
+it.each(['/device-health/daily-summaries', '/device-health/workouts'])(
+  'does not call a day saved of which the server refuses %s',
+  async path => {
+    const files = countFiles(TODAY)
+    phone.refusedPath = path
+    await readDay()
+    expect(lastSaid()).toBe('Данные часов считаны, но не сохранены.')
+    await readHistory()
+    expect(readConfig()).toMatchObject({
+      lastHistorySyncStatus: path.endsWith('workouts') ? 'partial' : 'error',
+      lastHistorySyncError: 'Данные часов считаны, но не сохранены.',
+    })
+    expect(countFiles(TODAY)).toBe(files)
+  },
+)
+
+it('brings in the history, and keeps its outcome when there is nothing new', async () => {
+  await readHistory()
+  const outcome = {
+    lastHistorySyncStatus: 'partial',
+    lastHistorySyncSuccessDays: 3,
+    lastHistorySyncAvailableDays: 3,
+  }
+  expect(phone.said).toContain('История часов загружена: все доступные дни 3 из 3.')
+  expect(readConfig()).toMatchObject(outcome)
+  expect(watch.files).toEqual([])
+  await readHistory()
+  expect(readConfig()).toMatchObject(outcome)
+})
+
+it('ends the history at the first word that the key is wrong', async () => {
+  watch.showNewKey()
+  const probe = vi.spyOn(phone.phone.directWatch, 'probeClassicSession')
+  await readHistory()
+  expect(lastSaid()).toBe('Ключ не от этих часов (auth).')
+  expect(probe).toHaveBeenCalledTimes(1)
+})
+
+it('stops the history with the first day that waits for the network, and takes it up again', async () => {
+  line.state = 'is cut'
+  await readHistory()
+  expect(phone.modules.loadQueue()).toHaveLength(2)
+  expect(readConfig()).toMatchObject({ lastHistorySyncStatus: 'partial', lastHistorySyncSuccessDays: 1 })
+  expect(countFiles(TODAY)).toBeGreaterThan(0)
+  line.state = 'works'
+  await phone.finish(phone.app.queue.tryFlushQueue())
+  await phone.wait(3)
+  // The minutes around midnight are of yesterday too.
+  expect(countFiles(TODAY)).toBe(1)
+  await readHistory()
+  expect(watch.files).toEqual([])
+})
+
+it('brings in a workout of yesterday evening by itself', async () => {
+  vi.setSystemTime(new Date(`${TOMORROW}T07:00:00`))
+  await readInBackground()
+  await phone.wait(30)
+  const workouts = watch.forgottenFiles.filter(({ content }) => content.activityWorkoutStartTime)
+  expect(workouts.map(({ about }) => about.timestamp?.slice(0, 10))).toContain(TODAY)
+  expect(phone.phone.directWatch.coordinator.result).toBeNull()
+})
+
+it('tries a refused background result again only after an hour, and leaves a newer one in place', async () => {
+  const { coordinator } = phone.phone.directWatch
+  const { background, delivery } = phone.app.directWatch
+  const submit = vi.spyOn(delivery, 'submitDirectWatchSyncPayload')
+  phone.refusedPath = '/device-health/workouts'
+  await readInBackground()
+  await phone.wait(10)
+  await phone.finish(background.processDirectWatchBackgroundSyncResult())
+  expect(submit).toHaveBeenCalledTimes(1)
+  expect(coordinator.result).not.toBeNull()
+  expect(readConfig().lastActivitySyncDiagnostic).toBe('Данные часов считаны, но не сохранены.')
+
+  phone.refusedPath = null
+  vi.setSystemTime(Date.now() + 3_600_000)
+  const takingOver = background.processDirectWatchBackgroundSyncResult()
+  await readInBackground()
+  const newer = coordinator.result
+  await phone.finish(takingOver)
+  expect(submit).toHaveBeenCalledTimes(2)
+  expect(coordinator.result).toBe(newer)
+})
+
+it('leaves a result to the reading that waits for it', async () => {
+  const { background, day } = phone.app.directWatch
+  const reading = day.syncDirectWatch(TODAY)
+  for (let second = 0; second < 5; second += 1) {
+    await phone.wait(1)
+    await background.processDirectWatchBackgroundSyncResult()
+  }
+  await phone.finish(reading)
+  expect(phone.said).toContainEqual(expect.stringMatching(/^Данные часов обновлены/))
+})
+
+it("never files one athlete's watch under another", async () => {
+  const { directWatch } = phone.phone
+  phone.app.directWatch.history.syncDirectWatchHistory()
+  await phone.wait(12)
+  directWatch.delayMs = 15_000
+  await phone.wait(5)
+  directWatch.delayMs = 0
+  const other = await signIn()
+  await phone.link(directWatch.bluetooth.addWatch(3))
+  const config = readConfig()
+  await phone.wait(60)
+  expect(readConfig()).toEqual(config)
+  expect((await new ServerRecords(server, other).load()).sourceDevices).not.toContain(watch.name)
+})
+
+it('does not start the service again that the athlete has stopped', async () => {
+  const { background, day, service } = phone.app.directWatch
+  const { coordinator } = phone.phone.directWatch
+  await readDay()
+  await phone.finish(service.stopDirectWatchForegroundService())
+  background.startDirectWatchAutoSync()
+  await phone.wait(130)
+  expect(coordinator.bridgeUntil).toBeNull()
+  await phone.finish(day.syncDirectWatch(TODAY))
+  expect(coordinator.bridgeUntil).not.toBeNull()
+})
+
+it('does not wait for ever: the weather may still come, a day that did not has not been read', async () => {
+  const { day, service } = phone.app.directWatch
+  phone.phone.directWatch.coordinator.readingMs = Infinity
+  await phone.finish(service.syncDirectWatchServiceSettings())
+  expect(lastSaid()).toBe('Фоновая синхронизация часов запущена. Данные появятся после завершения очереди.')
+  expect(readConfig()).toMatchObject({ lastServiceStatus: 'synced', lastServiceSyncedAt: null })
+  phone.phone.directWatch.coordinator.stop()
+  await phone.finish(day.syncDirectWatch(TODAY))
+  expect(lastSaid()).toMatch(/^Часы подключились, но данных за выбранный день не пришло/)
+  await phone.finish(day.syncDirectWatch(TODAY))
+  expect(lastSaid()).toBe('Часы уже синхронизируются. Данные обновятся автоматически.')
+})

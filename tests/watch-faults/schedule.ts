@@ -1,0 +1,116 @@
+import { createRandom, type LineState } from '../queue-faults/schedule'
+
+/** One thing that happens around a phone and its watch. A schedule is a list of them, and every list can be run. */
+export type Step =
+  | { does: 'read'; how: Reading }
+  | { does: 'wait'; seconds: number }
+  /** The phone lies in a pocket: the page stands still and the day goes on. */
+  | { does: 'rest'; hours: number }
+  | { does: 'line'; state: LineState }
+  | { does: 'refuse'; path: RefusedPath | null }
+  | { does: 'sign in'; as: AthleteName }
+  | { does: 'consent'; isGranted: boolean }
+  | { does: 'storage'; isFull: boolean }
+  | { does: 'watch'; is: 'near' | 'away' }
+  | { does: 'damage'; how: 'half a file' | 'wrong checksum' | null }
+  | { does: 'exchange' }
+  | { does: 'delete refused' }
+  | { does: 'restart' }
+
+const READINGS = ['day', 'yesterday', 'health', 'history', 'background'] as const
+export type Reading = (typeof READINGS)[number]
+
+const ATHLETES = ['athlete', 'other athlete'] as const
+export type AthleteName = (typeof ATHLETES)[number]
+
+const PATHS = ['/device-health/daily-summaries', '/device-health/workouts'] as const
+export type RefusedPath = (typeof PATHS)[number]
+
+type Trouble = Exclude<Step['does'], 'read' | 'wait'>
+/** Those that lose files most easily come more often. */
+const TROUBLES: readonly Trouble[] = [
+  'refuse',
+  'refuse',
+  'refuse',
+  'damage',
+  'damage',
+  'line',
+  'line',
+  'sign in',
+  'sign in',
+  'consent',
+  'storage',
+  'rest',
+  'watch',
+  'exchange',
+  'delete refused',
+  'restart',
+]
+
+const LINE_TROUBLES: readonly LineState[] = [
+  'is cut',
+  'loses requests',
+  'loses answers',
+  'is slow',
+  'answers 503',
+]
+
+/** Few kinds of trouble in each schedule, so that they meet the readings and one another. */
+export function createSchedule(seed: number): Step[] {
+  const random = createRandom(seed)
+  const below = (limit: number) => Math.floor(random() * limit)
+  const oneOf = <Item>(items: readonly Item[]): Item => items[below(items.length)] as Item
+
+  const createTrouble: Record<Trouble, () => Step> = {
+    rest: () => ({ does: 'rest', hours: oneOf([1, 9]) }),
+    line: () => ({ does: 'line', state: below(2) ? 'works' : oneOf(LINE_TROUBLES) }),
+    refuse: () => ({ does: 'refuse', path: oneOf([null, ...PATHS, PATHS[1]]) }),
+    'sign in': () => ({ does: 'sign in', as: oneOf(ATHLETES) }),
+    consent: () => ({ does: 'consent', isGranted: below(2) > 0 }),
+    storage: () => ({ does: 'storage', isFull: below(2) > 0 }),
+    watch: () => ({ does: 'watch', is: oneOf(['near', 'away']) }),
+    damage: () => ({ does: 'damage', how: oneOf([null, 'half a file', 'wrong checksum']) }),
+    exchange: () => ({ does: 'exchange' }),
+    'delete refused': () => ({ does: 'delete refused' }),
+    restart: () => ({ does: 'restart' }),
+  }
+  const troubles = [oneOf(TROUBLES), oneOf(TROUBLES)]
+  const createStep = (): Step => {
+    const dice = below(100)
+    if (dice < 35) return { does: 'read', how: oneOf(READINGS) }
+    if (dice < 65) return { does: 'wait', seconds: oneOf([3, 12, 24, 60, 60]) }
+    return createTrouble[oneOf(troubles)]()
+  }
+  return Array.from({ length: 8 + below(10) }, createStep)
+}
+
+export function describeStep(step: Step): string {
+  switch (step.does) {
+    case 'read':
+      return `reads: ${step.how}`
+    case 'wait':
+      return `waits ${step.seconds} s`
+    case 'rest':
+      return `rests ${step.hours} h`
+    case 'line':
+      return `the line ${step.state}`
+    case 'refuse':
+      return step.path ? `the server refuses ${step.path}` : 'the server refuses nothing'
+    case 'sign in':
+      return `signs in as ${step.as}`
+    case 'consent':
+      return step.isGranted ? 'grants consent' : 'withdraws consent'
+    case 'storage':
+      return step.isFull ? 'the storage is full' : 'the storage has room'
+    case 'watch':
+      return `the watch is ${step.is}`
+    case 'damage':
+      return step.how ? `the newest file arrives with ${step.how}` : 'files arrive whole'
+    case 'exchange':
+      return 'links the other watch of the same wrist'
+    case 'delete refused':
+      return 'deletes what was refused'
+    case 'restart':
+      return 'restarts'
+  }
+}
