@@ -19,9 +19,8 @@ export function renderNutritionCoachMealEditor(
 ): Markup {
   const { id, items, kind, label, note, serviceTime } = meal
   return html`<section class="meal stack" data-nutrition-draft-meal data-nutrition-meal-id="${id}" data-nutrition-meal-kind="${kind}">
-    <header class="card-head">
-      <h4>${getNutritionMealKindLabel(kind)}</h4>
-      <p>${items.length} ${formatRussianCount(items.length, 'блюдо', 'блюда', 'блюд')}</p>
+    <header class="card-head has-status">
+      <h4>${getNutritionMealKindLabel(kind)} <small class="muted">${items.length} ${formatRussianCount(items.length, 'блюдо', 'блюда', 'блюд')}</small></h4>
       <button class="text-action is-danger" type="button" data-nutrition-remove-meal="${id}" ${!canRemoveMeal && 'disabled'}>Удалить приём</button>
     </header>
     <div class="fields has-figure">
