@@ -7,10 +7,22 @@ type PluginRecord = Record<string, unknown> | null
 
 /** When the linked watch was last read, as the phone has noted it. An attempt that failed has read nothing. */
 export function getLatestDirectWatchConfigSyncAt(config: DirectWatchConfig): string | null {
-  const { lastActivitySyncAt, lastActivitySyncStatus, lastServiceSyncedAt } = config
+  return getLatestIsoTimestamp([config.lastServiceSyncedAt, getReadAt(config)])
+}
+
+function getReadAt({ lastActivitySyncAt, lastActivitySyncStatus }: DirectWatchConfig): string | null {
+  return lastActivitySyncStatus === 'error' ? null : lastActivitySyncAt
+}
+
+/** When the watch last gave its files, and not only took the time and the weather. */
+export function getLatestDirectWatchDataAt(
+  config: DirectWatchConfig,
+  serviceStatus: PluginRecord,
+): string | null {
+  const background = serviceStatus?.['backgroundSync']
   return getLatestIsoTimestamp([
-    lastServiceSyncedAt,
-    lastActivitySyncStatus === 'error' ? null : lastActivitySyncAt,
+    isRecord(background) ? readDeviceHealthRawText(background, 'dataUpdatedAt') : null,
+    getReadAt(config),
   ])
 }
 

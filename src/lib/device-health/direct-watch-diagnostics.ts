@@ -1,0 +1,266 @@
+/** Whether the direct link to the watch works, told to the athlete in plain words. */
+import type {
+  DirectWatchSyncCoordinatorStatus,
+  DirectWatchSyncServiceStatus,
+} from '../../integrations/direct-watch/result-records'
+import type { DirectWatchConfig } from '../../types/device-health'
+import { formatDateTime } from '../dates'
+import { endSentence } from '../text'
+import { getLatestIsoTimestamp, isIsoTimestampStale } from '../timestamp-utils'
+import { formatDeviceWorkoutDuration } from './device-health-values'
+import {
+  type DirectWatchPowerWarning,
+  formatDirectWatchCoordinatorReason,
+  formatDirectWatchCoordinatorState,
+  getDirectWatchAndroidPowerWarning,
+  NO_LIMITS,
+} from './direct-watch-coordinator-texts'
+import { formatDirectWatchUserError, isDirectWatchServiceRunning } from './direct-watch-status'
+import { getLatestDirectWatchDataAt, getLatestDirectWatchSyncAt } from './watch-sync-time'
+
+type Tone = 'error' | 'muted' | 'ok' | 'warning'
+
+export interface DirectWatchUpdateRow {
+  label: string
+  /** A short word beside it. */
+  meta: string | null
+  tone: Tone
+  value: string
+}
+
+export interface DirectWatchUserDiagnostics {
+  headline: string
+  userError: string | null
+  connectionLabel: string
+  /** When the next automatic update comes. */
+  autoLabel: string
+  lastSyncLabel: string
+  lastWeatherLabel: string
+  lastActivityLabel: string
+  updates: DirectWatchUpdateRow[]
+}
+
+type ServiceStatus = DirectWatchSyncServiceStatus | null
+type CoordinatorStatus = DirectWatchSyncCoordinatorStatus | null
+
+/** What all the texts go by. */
+interface LinkFacts {
+  config: DirectWatchConfig
+  /** A watch and its key are there. */
+  canSync: boolean
+  isRunning: boolean
+  userError: string | null
+  power: DirectWatchPowerWarning | null
+  coordinator: CoordinatorStatus
+  stateLabel: string | null
+  /** The service is at it this very moment. */
+  isSyncing: boolean
+  hasBackgroundData: boolean
+  lastSyncAt: string | null
+  lastWeatherAt: string | null
+  lastActivityAt: string | null
+  isWeatherStale: boolean
+  isActivityStale: boolean
+}
+
+const MINUTE_MS = 60_000
+const INTERVAL_MINUTES = 10
+const FRESH_MINUTES = 30
+/** The service waits for its time, or for the one before it. */
+const IDLE_STATES = ['waiting-next-sync', 'queued']
+const TROUBLED_STATES = ['error', 'bluetooth-busy']
+
+export function getDirectWatchUserDiagnostics(
+  config: DirectWatchConfig,
+  serviceStatus: ServiceStatus,
+  coordinatorStatus: CoordinatorStatus,
+): DirectWatchUserDiagnostics {
+  const facts = gatherFacts(config, serviceStatus, coordinatorStatus)
+  const { lastActivityAt, lastSyncAt, lastWeatherAt, userError } = facts
+  return {
+    headline: getHeadline(facts),
+    userError,
+    connectionLabel: getConnectionLabel(facts),
+    autoLabel: getAutoLabel(facts),
+    lastSyncLabel: lastSyncAt ? formatDateTime(lastSyncAt) : 'ещё не было',
+    lastWeatherLabel: lastWeatherAt ? formatDateTime(lastWeatherAt) : 'ещё не отправлялась',
+    lastActivityLabel: lastActivityAt ? formatDateTime(lastActivityAt) : 'ещё не получались',
+    updates: [
+      describeNow(facts),
+      describeLastSync(facts),
+      describeWeather(facts),
+      describeActivity(facts),
+      describeNext(facts),
+      describeLink(facts),
+    ],
+  }
+}
+
+function gatherFacts(
+  config: DirectWatchConfig,
+  serviceStatus: ServiceStatus,
+  coordinator: CoordinatorStatus,
+): LinkFacts {
+  const canSync = Boolean(config.deviceId && config.authKeyHex)
+  const { currentState, currentStateMessage, intervalMs } = coordinator ?? {}
+  const threeIntervals = Math.ceil((3 * (intervalMs ?? INTERVAL_MINUTES * MINUTE_MS)) / MINUTE_MS)
+  const isStale = (moment: string | null) =>
+    canSync && (!moment || isIsoTimestampStale(moment, Math.max(FRESH_MINUTES, threeIntervals)))
+
+  const background = serviceStatus?.backgroundSync
+  const lastWeatherAt = getLatestIsoTimestamp([background?.weatherUpdatedAt])
+  const lastActivityAt = getLatestDirectWatchDataAt(config, serviceStatus)
+  return {
+    config,
+    canSync,
+    isRunning: isDirectWatchServiceRunning(config, serviceStatus),
+    userError: getUserError(config),
+    power: getDirectWatchAndroidPowerWarning(serviceStatus?.androidPower),
+    coordinator,
+    stateLabel: currentState ? formatDirectWatchCoordinatorState(currentState, currentStateMessage) : null,
+    isSyncing: Boolean(currentState && !IDLE_STATES.includes(currentState)),
+    hasBackgroundData: background?.available === true,
+    lastSyncAt: getLatestDirectWatchSyncAt(config, serviceStatus, coordinator),
+    lastWeatherAt,
+    lastActivityAt,
+    isWeatherStale: isStale(lastWeatherAt),
+    isActivityStale: isStale(lastActivityAt),
+  }
+}
+
+/** The service may have answered with a code of its own. */
+function getUserError(config: DirectWatchConfig): string | null {
+  const { lastActivitySyncDiagnostic, lastActivitySyncStatus, lastServiceError } = config
+  if (lastServiceError) {
+    return formatDirectWatchUserError(formatDirectWatchCoordinatorReason(lastServiceError))
+  }
+  return lastActivitySyncStatus === 'error' ? formatDirectWatchUserError(lastActivitySyncDiagnostic) : null
+}
+
+function getHeadline(facts: LinkFacts): string {
+  const { canSync, isActivityStale, isRunning, isSyncing, isWeatherStale, power, stateLabel, userError } =
+    facts
+  if (userError) return userError
+  if (isSyncing && stateLabel) return stateLabel
+  if (power?.tone === 'warning' && (isWeatherStale || isActivityStale)) {
+    return 'Android может ограничивать фон часов. Проверьте режим батареи, автозапуск и Bluetooth.'
+  }
+  if (isRunning) {
+    if (isWeatherStale) {
+      return 'Служба активна, но погода давно не обновлялась. Проверьте фон и энергосбережение Android.'
+    }
+    return isActivityStale
+      ? 'Служба активна, но данные часов давно не обновлялись. Нужна проверка фоновой синхронизации.'
+      : 'Часы подключены. Погода и данные обновляются без открытия приложения.'
+  }
+  return canSync ? 'Часы готовы к синхронизации.' : 'Для прямой синхронизации выберите часы и сохраните ключ.'
+}
+
+function getConnectionLabel({ config, isRunning, isSyncing, userError }: LinkFacts): string {
+  if (!config.deviceId) return 'часы не выбраны'
+  if (!config.authKeyHex) return 'нужен ключ'
+  if (userError) return userError.includes('Bluetooth занят') ? 'Bluetooth занят' : 'ошибка'
+  if (isSyncing) return 'синхронизация идёт'
+  return isRunning ? 'подключено' : 'не подключено'
+}
+
+function getAutoLabel({ coordinator, isRunning }: LinkFacts): string {
+  const { lastBlockedReason, nextAllowedAt, pendingRequestId, retryAfterMs } = coordinator ?? {}
+  if (pendingRequestId) return 'синхронизация в очереди'
+  if (retryAfterMs && retryAfterMs > 0)
+    return `через ${formatDeviceWorkoutDuration(retryAfterMs / MINUTE_MS)}`
+  if (nextAllowedAt) return formatDateTime(nextAllowedAt)
+  if (lastBlockedReason) return formatDirectWatchCoordinatorReason(lastBlockedReason)
+  return isRunning ? 'автоматически каждые 10 минут и при подключении часов' : 'после запуска синхронизации'
+}
+
+function describeNow({ coordinator, stateLabel }: LinkFacts): DirectWatchUpdateRow {
+  const state = coordinator?.currentState
+  return {
+    label: 'Сейчас',
+    meta: null,
+    tone: state ? (TROUBLED_STATES.includes(state) ? 'warning' : 'ok') : 'muted',
+    value: stateLabel ?? 'Ждём следующую синхронизацию',
+  }
+}
+
+function describeLastSync({ canSync, lastSyncAt }: LinkFacts): DirectWatchUpdateRow {
+  return {
+    label: 'Последнее обновление',
+    meta: null,
+    tone: lastSyncAt ? 'ok' : canSync ? 'warning' : 'muted',
+    value: lastSyncAt ? formatDateTime(lastSyncAt) : 'ещё не было',
+  }
+}
+
+function describeWeather({ canSync, isWeatherStale, lastWeatherAt }: LinkFacts): DirectWatchUpdateRow {
+  const row = { label: 'Погода отправлена', meta: lastWeatherAt && formatDateTime(lastWeatherAt) }
+  if (!lastWeatherAt) {
+    return canSync
+      ? { ...row, tone: 'warning', value: 'ждёт первой синхронизации' }
+      : { ...row, tone: 'muted', value: 'не настроена' }
+  }
+  return isWeatherStale
+    ? {
+        ...row,
+        tone: 'warning',
+        value: 'Погода устарела. Проверьте фон, Bluetooth и ограничения батареи.',
+      }
+    : { ...row, tone: 'ok', value: 'Температура, ветер, влажность и прогноз отправлены' }
+}
+
+function describeActivity(facts: LinkFacts): DirectWatchUpdateRow {
+  const { config, isActivityStale, lastActivityAt } = facts
+  const row = { label: 'Данные получены', meta: lastActivityAt && formatDateTime(lastActivityAt) }
+  if (config.lastActivitySyncStatus === 'error') {
+    return { ...row, tone: 'error', value: 'Ошибка чтения дневных данных' }
+  }
+  return {
+    ...row,
+    tone: isActivityStale ? 'warning' : lastActivityAt ? 'ok' : 'muted',
+    value: describeDayData(facts),
+  }
+}
+
+function describeDayData({
+  config: { lastActivitySyncFileCount, lastActivitySyncStatus },
+  hasBackgroundData,
+  isActivityStale,
+  lastActivityAt,
+}: LinkFacts): string {
+  if (hasBackgroundData || lastActivitySyncStatus === 'ok' || lastActivitySyncFileCount) {
+    return isActivityStale
+      ? 'Данные есть, но давно не обновлялись'
+      : 'Шаги, активность, сон и файлы часов получены'
+  }
+  return lastActivityAt ? 'Дневные данные проверены, новых файлов нет' : 'Ожидает первой синхронизации'
+}
+
+function describeNext(facts: LinkFacts): DirectWatchUpdateRow {
+  return {
+    label: 'Следующее обновление',
+    meta: facts.coordinator?.pendingRequestId ? 'очередь' : null,
+    tone: facts.canSync ? 'ok' : 'muted',
+    value: getAutoLabel(facts),
+  }
+}
+
+function describeLink(facts: LinkFacts): DirectWatchUpdateRow {
+  const { canSync, isRunning, power, userError } = facts
+  const row = { label: 'Bluetooth / фон', meta: power?.meta ?? getConnectionLabel(facts) }
+  if (userError) return { ...row, tone: 'error', value: userError }
+  const link = canSync
+    ? 'Подключение настроено, часы отвечают при обновлении'
+    : 'Нужно выбрать часы и сохранить ключ'
+  return {
+    ...row,
+    tone: canSync && isRunning && power?.tone !== 'warning' ? 'ok' : 'warning',
+    value: endSentence(`${link}. ${describeBackground(facts)}`),
+  }
+}
+
+function describeBackground({ canSync, isRunning, power }: LinkFacts): string {
+  if (isRunning) return `Автообновление активно. ${power?.value ?? NO_LIMITS}`
+  if (canSync) return power?.value ?? 'Служба готова к запуску'
+  return 'Настройка ещё не завершена'
+}
