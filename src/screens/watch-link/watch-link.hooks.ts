@@ -1,4 +1,33 @@
+import { todayValue } from '../../lib/dates'
+import { readErrorText } from '../../lib/friendly-error'
+import { onEach, onSubmit } from '../../lib/hooks'
 import type { MobileApp } from '../app/mobile-app'
 
-/** Setting up and following the direct link to a watch. */
-export function bindWatchLinkHooks(_app: MobileApp, _root: HTMLElement): void {}
+/** Setting up and following the direct link to a watch. An empty device stands for the linked one. */
+export function bindWatchLinkHooks(app: MobileApp, root: HTMLElement): void {
+  const { history, service, setup } = app.directWatch
+  onEach(root, 'data-direct-watch-sync', 'click', ({ dataset }) =>
+    service.syncDirectWatch(
+      dataset['directWatchSyncDate'] || todayValue(),
+      dataset['directWatchSync'] || null,
+    ),
+  )
+  onEach(root, 'data-direct-watch-service-sync', 'click', ({ dataset }) =>
+    service.syncDirectWatchServiceSettings(dataset['directWatchServiceSync'] || null),
+  )
+  onEach(root, 'data-direct-watch-history-sync', 'click', ({ dataset }) =>
+    history.syncDirectWatchHistory(dataset['directWatchHistorySync'] || null),
+  )
+  onEach(root, 'data-direct-watch-service-status', 'click', () => service.refreshDirectWatchSyncService())
+  onEach(root, 'data-direct-watch-service-stop', 'click', () => service.stopDirectWatchForegroundService())
+  onEach(root, 'data-direct-watch-scan', 'click', () => setup.scanDirectWatch())
+  onEach(root, 'data-direct-watch-select', 'click', ({ dataset }) =>
+    setup.selectDirectWatchDevice(dataset['directWatchSelect'] ?? ''),
+  )
+  onSubmit(root, 'data-direct-watch-weather-form', () => setup.saveDirectWatchWeatherLocation())
+  onSubmit(root, 'data-direct-watch-auth-key-form', () =>
+    setup.saveDirectWatchAuthKey().catch(error => {
+      app.update({ error: readErrorText(error, 'Не удалось сохранить ключ часов.'), message: null })
+    }),
+  )
+}

@@ -1,5 +1,109 @@
-import type { Markup } from '../../lib/markup'
+/** Whether the linked watch keeps the day up to date. What sets it up stays closed below. */
+import { isDirectWatchRuntime } from '../../integrations/direct-watch/plugin'
+import { getDeviceHealthSummaryForDate } from '../../lib/device-health/device-health-day'
+import { formatDirectWatchDeviceId } from '../../lib/device-health/direct-watch-device-texts'
+import {
+  type DirectWatchUpdateRow,
+  type DirectWatchUserDiagnostics,
+  getDirectWatchUserDiagnostics,
+} from '../../lib/device-health/direct-watch-diagnostics'
+import {
+  formatDirectWatchServiceStatusLabel,
+  getDirectWatchServiceStatusKind,
+} from '../../lib/device-health/direct-watch-status'
+import { html, type Markup } from '../../lib/markup'
+import { getActiveAthleteId } from '../../lib/selection'
+import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
+import type { DirectWatchConfig, WatchSourceResolution } from '../../types/device-health'
 import type { AppState } from '../common/state'
+import {
+  formatWatchSourceResolutionDetail,
+  formatWatchSourceResolutionLabel,
+  stripWatchSourcePrefix,
+} from '../common/watch-source-texts'
+import { renderDeviceHealthSyncActionButton } from '../device-health/sync-button.view'
+import { renderHealthSyncObservabilityPanel } from '../device-health/sync-report.view'
+import { renderWatchSetup } from './watch-setup.view'
 
-/** Setting up and reading the linked watch, on the watch's own settings screen. */
-export const renderWatchSyncPanel = (_state: AppState, _date: string): Markup | null => null
+export function renderWatchSyncPanel(state: AppState, date: string): Markup | null {
+  if (!isDirectWatchRuntime()) return null
+  const config = loadDirectWatchConfig()
+  const { serviceStatus, syncCoordinatorStatus } = state.directWatchDiagnostic
+  const diagnostics = getDirectWatchUserDiagnostics(config, serviceStatus, syncCoordinatorStatus)
+  return html`<div class="stack watch-sync-panel">
+    ${renderStatus(state, config, diagnostics, date)}
+    ${renderUpdates(diagnostics)}
+    ${renderDeviceHealthSyncActionButton(state, date, 'Синхронизировать сейчас', 'primary-action')}
+    ${renderWatchSetup(state, config, date)}
+  </div>`
+}
+
+function renderStatus(
+  state: AppState,
+  config: DirectWatchConfig,
+  diagnostics: DirectWatchUserDiagnostics,
+  date: string,
+): Markup {
+  const { directWatchDiagnostic, watchSourceResolution: resolution } = state
+  const { headline, lastActivityLabel, lastSyncLabel, lastWeatherLabel, userError } = diagnostics
+  const kind = userError
+    ? 'error'
+    : getDirectWatchServiceStatusKind(config, directWatchDiagnostic.serviceStatus)
+  const summary = getDeviceHealthSummaryForDate(state, getActiveAthleteId(state), date)
+  return html`<section class="card">
+    <header class="watch-sync-head card-head has-status is-${kind}">
+      <span class="kicker">Статус часов</span>
+      <h4>${formatWatchSyncPanelSourceTitle(resolution, nameWatch(config))}</h4>
+      <span class="chip is-${kind}">${
+        prefersHealthConnect(resolution)
+          ? 'Health Connect'
+          : formatDirectWatchServiceStatusLabel(config, directWatchDiagnostic.serviceStatus)
+      }</span>
+      <p>${headline}</p>
+    </header>
+    <dl class="watch-facts">
+      <div><dt>Последняя синхронизация</dt> <dd>${lastSyncLabel}</dd></div>
+      <div><dt>Погода отправлена</dt> <dd>${lastWeatherLabel}</dd></div>
+      <div><dt>Данные получены</dt> <dd>${lastActivityLabel}</dd></div>
+    </dl>
+    <p class="muted">
+      <strong>${formatWatchSourceResolutionLabel(resolution)}</strong><br>
+      ${formatWatchSourceResolutionDetail(resolution)}
+    </p>
+    ${renderHealthSyncObservabilityPanel(state, summary, date)}
+  </section>`
+}
+
+function renderUpdates({ connectionLabel, updates }: DirectWatchUserDiagnostics): Markup {
+  return html`<section class="card">
+    <header class="card-head has-status">
+      <span class="kicker">Фоновая синхронизация</span>
+      <h4>Что обновилось</h4>
+      <span class="chip">${connectionLabel}</span>
+    </header>
+    <ul class="rows watch-updates">${updates.map(renderUpdate)}</ul>
+  </section>`
+}
+
+function renderUpdate({ label, meta, tone, value }: DirectWatchUpdateRow): Markup {
+  return html`<li class="row is-${tone}">
+    <strong>${label}</strong> ${meta && html`<span>${meta}</span>`}
+    <small>${value}</small>
+  </li>`
+}
+
+function nameWatch({ deviceId, deviceName }: DirectWatchConfig): string {
+  return deviceName ?? (deviceId ? formatDirectWatchDeviceId(deviceId) : 'часы не выбраны')
+}
+
+/** The watch, unless another application's data is read in its place. */
+export function formatWatchSyncPanelSourceTitle(
+  resolution: WatchSourceResolution | null,
+  fallback: string,
+): string {
+  return prefersHealthConnect(resolution) ? stripWatchSourcePrefix(resolution.displayLabel) : fallback
+}
+
+function prefersHealthConnect(resolution: WatchSourceResolution | null): resolution is WatchSourceResolution {
+  return resolution?.preferredProvider === 'health-connect'
+}

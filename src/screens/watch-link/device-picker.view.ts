@@ -1,0 +1,44 @@
+import type { DirectWatchDevice } from '../../integrations/direct-watch/result-records'
+import {
+  formatDirectWatchBondState,
+  formatDirectWatchSignal,
+} from '../../lib/device-health/direct-watch-device-texts'
+import { html, type Markup } from '../../lib/markup'
+import type { DirectWatchConfig } from '../../types/device-health'
+import { lockWhileBusy } from '../common/busy-controls'
+import type { AppState } from '../common/state'
+
+const SHOWN_DEVICES = 5
+const NO_SIGNAL = -999
+
+/** What the last search has found, watches and near ones first. */
+export function renderWatchSyncDevicePicker(
+  { directWatchDiagnostic, isBusy }: AppState,
+  { deviceId }: DirectWatchConfig,
+): Markup {
+  const devices = [...directWatchDiagnostic.devices].sort(compareDevices).slice(0, SHOWN_DEVICES)
+  if (devices.length === 0) {
+    return html`<p class="muted">${
+      deviceId
+        ? 'Часы уже выбраны. Если нужно заменить устройство, нажмите “Найти часы”.'
+        : 'Нажмите “Найти часы”, когда Redmi Watch рядом с телефоном и Bluetooth включён.'
+    }</p>`
+  }
+  return html`<ul class="rows">${devices.map(device => renderDevice(device, device.id === deviceId, isBusy))}</ul>`
+}
+
+function renderDevice(device: DirectWatchDevice, isSelected: boolean, isBusy: boolean): Markup {
+  const { bondState, id, name, rssi } = device
+  return html`<li class="row watch-device ${isSelected && 'is-selected'}">
+    <strong>${name ?? 'Bluetooth-устройство'}</strong>
+    <small>${formatDirectWatchBondState(bondState)} · ${formatDirectWatchSignal(rssi)}</small>
+    <button class="secondary-action" type="button" data-direct-watch-select="${id}" ${lockWhileBusy(isBusy, isSelected)}>${isSelected ? 'Выбрано' : 'Выбрать'}</button>
+  </li>`
+}
+
+function compareDevices(left: DirectWatchDevice, right: DirectWatchDevice): number {
+  return (
+    Number(right.isLikelyWatch === true) - Number(left.isLikelyWatch === true) ||
+    (right.rssi ?? NO_SIGNAL) - (left.rssi ?? NO_SIGNAL)
+  )
+}

@@ -1,0 +1,149 @@
+/** The closed section of the watch's panel: what is pressed by hand, and what is set up once. */
+import type { DirectWatchSyncCoordinatorStatus } from '../../integrations/direct-watch/result-records'
+import { formatDateTime } from '../../lib/dates'
+import { formatDeviceWorkoutDuration } from '../../lib/device-health/device-health-values'
+import {
+  formatDirectWatchCoordinatorReason,
+  formatDirectWatchCoordinatorState,
+} from '../../lib/device-health/direct-watch-coordinator-texts'
+import { getDirectWatchHistorySyncProgress } from '../../lib/device-health/direct-watch-history'
+import { DIRECT_WATCH_NOTHING_NEW_MESSAGE } from '../../lib/device-health/direct-watch-results'
+import {
+  formatDirectWatchServiceRuntime,
+  formatDirectWatchUserError,
+  isDirectWatchServiceRunning,
+} from '../../lib/device-health/direct-watch-status'
+import {
+  formatDirectWatchWeatherSource,
+  getDirectWatchWeatherFallbackCity,
+} from '../../lib/device-health/watch-weather-place'
+import { html, type Markup } from '../../lib/markup'
+import type { DirectWatchConfig } from '../../types/device-health'
+import { lockWhileBusy, lockWhileReading } from '../common/busy-controls'
+import type { AppState } from '../common/state'
+import { renderWatchSyncDevicePicker } from './device-picker.view'
+
+export function renderWatchSetup(state: AppState, config: DirectWatchConfig, date: string): Markup {
+  const { serviceStatus, syncCoordinatorStatus } = state.directWatchDiagnostic
+  return html`<details class="card" data-keep="watch-setup">
+    <summary aria-label="Настройка часов">Настройка</summary>
+    <div class="stack watch-setup">
+      <div class="actions">
+        <button class="secondary-action" type="button" data-direct-watch-sync="${config.deviceId}" data-direct-watch-sync-date="${date}" ${lockReading(state, config)}>Обновить данные</button>
+        <button class="secondary-action" type="button" data-direct-watch-service-sync="${config.deviceId}" ${lockReading(state, config)}>Обновить погоду</button>
+      </div>
+      ${renderHistory(state, config)}
+      ${renderWatchActivitySyncDiagnostic(config)}
+      ${renderWatchCoordinatorStatus(syncCoordinatorStatus)}
+      <dl class="watch-facts">
+        <div><dt>Город погоды</dt> <dd>${formatDirectWatchWeatherSource(config)}</dd></div>
+        <div><dt>Автообновление</dt> <dd>${formatDirectWatchServiceRuntime(config, serviceStatus)}</dd></div>
+        <div><dt>Что отправляем</dt> <dd>температура, влажность, ветер, прогноз</dd></div>
+      </dl>
+      ${renderWeatherForm(state, config)}
+      ${renderKeyForm(state, config)}
+      <div class="actions">
+        <button class="secondary-action" type="button" data-direct-watch-scan ${lockWhileReading(state)}>Найти часы</button>
+        <button class="secondary-action" type="button" data-direct-watch-service-status ${lockWhileBusy(state.isBusy)}>Проверить состояние</button>
+        <button class="secondary-action" type="button" data-direct-watch-service-stop ${lockWhileBusy(state.isBusy, !isDirectWatchServiceRunning(config, serviceStatus))}>Остановить автообновление</button>
+      </div>
+      ${renderWatchSyncDevicePicker(state, config)}
+      <p class="muted"><strong>Прямое подключение</strong> Здесь можно заменить часы, обновить город, проверить статус и остановить фоновую синхронизацию.</p>
+    </div>
+  </details>`
+}
+
+/** For what reads the linked watch: it needs the watch and its key. */
+function lockReading(state: AppState, { authKeyHex, deviceId }: DirectWatchConfig): Markup {
+  return deviceId && authKeyHex ? lockWhileReading(state) : html`disabled`
+}
+
+function renderHistory(state: AppState, config: DirectWatchConfig): Markup {
+  const { buttonLabel, detail, label, percent, statusKind } = getDirectWatchHistorySyncProgress(config)
+  return html`<section class="stack watch-history is-${statusKind}">
+    <header class="card-head has-status">
+      <span class="kicker">История данных</span>
+      <h4>Первичная синхронизация</h4>
+      <span class="chip is-${statusKind}">${label}</span>
+      <p>${detail}</p>
+    </header>
+    <span class="meter" style="--value: ${percent}" aria-hidden="true"></span>
+    <button class="secondary-action" type="button" data-direct-watch-history-sync="${config.deviceId}" ${lockReading(state, config)}>${buttonLabel}</button>
+  </section>`
+}
+
+/** How the last reading of a day went. */
+export function renderWatchActivitySyncDiagnostic(config: DirectWatchConfig): Markup | null {
+  const { lastActivitySyncAt, lastActivitySyncDiagnostic: said, lastActivitySyncWorkoutCount: count } = config
+  if (!said) return null
+  const status =
+    said === DIRECT_WATCH_NOTHING_NEW_MESSAGE ? 'ok' : (config.lastActivitySyncStatus ?? 'warning')
+  const facts = [
+    lastActivitySyncAt && formatDateTime(lastActivitySyncAt),
+    count !== null && `тренировок ${count}`,
+  ].filter(Boolean)
+  return html`<section class="note is-${status}">
+    <span class="kicker">Последнее чтение данных</span>
+    <strong>${READING_TITLES[status]}</strong>
+    <p>${status === 'error' ? formatDirectWatchUserError(said) : said}</p>
+    ${facts.length > 0 && html`<small>${facts.join(' · ')}</small>`}
+  </section>`
+}
+
+const READING_TITLES = {
+  ok: 'Данные считаны',
+  error: 'Ошибка чтения данных',
+  warning: 'Нужна проверка тренировки',
+}
+
+/** What the phone does by itself, and what holds it back. */
+export function renderWatchCoordinatorStatus(status: DirectWatchSyncCoordinatorStatus | null): Markup | null {
+  const {
+    currentState,
+    lastBlockedReason,
+    lastSuccessfulAt,
+    nextAllowedReason,
+    pendingRequestId,
+    retryAfterMs,
+  } = status ?? {}
+  if (!currentState && !pendingRequestId && !nextAllowedReason && !lastBlockedReason) return null
+  const hasFailed = currentState === 'error' || currentState === 'bluetooth-busy'
+  const tone = hasFailed ? 'error' : pendingRequestId || retryAfterMs ? 'warning' : 'ok'
+  const facts = [
+    pendingRequestId && 'обновление уже в очереди',
+    lastBlockedReason && formatDirectWatchCoordinatorReason(lastBlockedReason),
+    retryAfterMs && retryAfterMs > 0 && `через ${formatDeviceWorkoutDuration(retryAfterMs / 60_000)}`,
+    lastSuccessfulAt && `последний успех ${formatDateTime(lastSuccessfulAt)}`,
+  ].filter(Boolean)
+  return html`<section class="note is-${tone}">
+    <span class="kicker">Автосинхронизация</span>
+    <strong>${status && getCoordinatorTitle(status)}</strong>
+    <p>${facts.join(' · ') || 'Ждём следующий запуск по расписанию.'}</p>
+  </section>`
+}
+
+function getCoordinatorTitle(status: DirectWatchSyncCoordinatorStatus): string {
+  const { currentState, currentStateMessage, nextAllowedReason, pendingRequestId } = status
+  if (currentState) return formatDirectWatchCoordinatorState(currentState, currentStateMessage)
+  if (pendingRequestId) return 'Запрос в очереди'
+  return nextAllowedReason ? 'Следующее автообновление' : 'Последний автозапуск'
+}
+
+function renderWeatherForm({ isBusy }: AppState, config: DirectWatchConfig): Markup {
+  return html`<form class="stack" data-keep="watch-weather" data-direct-watch-weather-form>
+    <label>Запасной город погоды
+      <input name="weatherCity" value="${getDirectWatchWeatherFallbackCity(config)}" placeholder="если геолокация недоступна" autocomplete="off" data-direct-watch-weather-city>
+    </label>
+    <button class="secondary-action" data-direct-watch-weather-save ${lockWhileBusy(isBusy)}>Сохранить запасной город</button>
+  </form>`
+}
+
+/** The key is never shown again, not even to its owner. People paste it with colons, so it has no fixed length. */
+function renderKeyForm({ isBusy }: AppState, { authKeyHex }: DirectWatchConfig): Markup {
+  return html`<form class="stack" data-keep="watch-key" data-direct-watch-auth-key-form>
+    <label>Ключ часов
+      <input name="watchKey" type="password" placeholder="${authKeyHex ? 'ключ сохранён' : '32 hex-символа'}" autocomplete="off" autocapitalize="off" spellcheck="false" data-direct-watch-auth-key>
+    </label>
+    <button class="secondary-action" data-direct-watch-auth-key-save ${lockWhileBusy(isBusy)}>Сохранить ключ</button>
+  </form>`
+}
