@@ -18,3 +18,6 @@ export const KALDRIN_PRIVACY_EMAIL = 'privacy@kaldrin.example'
 
 /** The menu that the example dishes were read from; each of its categories has a page below this address. */
 export const ZELMOR_MENU_ROOT = 'https://menu.zelmor.example/zelmor-trevossa/products/'
+
+/** The engineers' view of the link to a watch; a build without it carries nothing of it. */
+export const SHOW_DIRECT_WATCH_DIAGNOSTICS: boolean = false

@@ -11,7 +11,7 @@ import type { AppState } from '../common/state'
 const SHOWN_DEVICES = 5
 const NO_SIGNAL = -999
 
-/** What the last search has found, watches and near ones first. */
+/** What the last search has found. */
 export function renderWatchSyncDevicePicker(
   { directWatchDiagnostic, isBusy }: AppState,
   { deviceId }: DirectWatchConfig,
@@ -36,7 +36,8 @@ function renderDevice(device: DirectWatchDevice, isSelected: boolean, isBusy: bo
   </li>`
 }
 
-function compareDevices(left: DirectWatchDevice, right: DirectWatchDevice): number {
+/** Watches and near devices first. */
+export function compareDevices(left: DirectWatchDevice, right: DirectWatchDevice): number {
   return (
     Number(right.isLikelyWatch === true) - Number(left.isLikelyWatch === true) ||
     (right.rssi ?? NO_SIGNAL) - (left.rssi ?? NO_SIGNAL)

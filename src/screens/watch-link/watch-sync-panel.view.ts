@@ -13,6 +13,7 @@ import {
 } from '../../lib/device-health/direct-watch-status'
 import { html, type Markup } from '../../lib/markup'
 import { getActiveAthleteId } from '../../lib/selection'
+import { SHOW_DIRECT_WATCH_DIAGNOSTICS } from '../../settings'
 import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { DirectWatchConfig, WatchSourceResolution } from '../../types/device-health'
 import type { AppState } from '../common/state'
@@ -23,6 +24,7 @@ import {
 } from '../common/watch-source-texts'
 import { renderDeviceHealthSyncActionButton } from '../device-health/sync-button.view'
 import { renderHealthSyncObservabilityPanel } from '../device-health/sync-report.view'
+import { renderDirectWatchDiagnostics } from './diagnostics/panel.view'
 import { renderWatchSetup } from './watch-setup.view'
 
 export function renderWatchSyncPanel(state: AppState, date: string): Markup | null {
@@ -35,6 +37,7 @@ export function renderWatchSyncPanel(state: AppState, date: string): Markup | nu
     ${renderUpdates(diagnostics)}
     ${renderDeviceHealthSyncActionButton(state, date, 'Синхронизировать сейчас', 'primary-action')}
     ${renderWatchSetup(state, config, date)}
+    ${SHOW_DIRECT_WATCH_DIAGNOSTICS && renderDirectWatchDiagnostics(state, date)}
   </div>`
 }
 

@@ -1,0 +1,125 @@
+/** The engineers' view of the link to a watch: every step by hand, and the raw answer to each. */
+import type { DirectWatchDevice } from '../../../integrations/direct-watch/result-records'
+import { formatDateTime } from '../../../lib/dates'
+import {
+  formatDirectWatchBondState,
+  formatDirectWatchDeviceId,
+  formatDirectWatchSignal,
+} from '../../../lib/device-health/direct-watch-device-texts'
+import { formatDirectWatchWeatherSource } from '../../../lib/device-health/watch-weather-place'
+import { html, type Markup } from '../../../lib/markup'
+import { loadDirectWatchConfig } from '../../../storage/direct-watch-config'
+import { lockWhileReading } from '../../common/busy-controls'
+import type { AppState } from '../../common/state'
+import { compareDevices } from '../device-picker.view'
+import {
+  renderDirectWatchClassicProbe,
+  renderDirectWatchInspection,
+  renderDirectWatchSession,
+  renderFacts,
+} from './answers.view'
+import {
+  formatDirectWatchConnectable,
+  formatDirectWatchDeviceType,
+  formatDirectWatchSyncServiceStatus,
+} from './texts'
+
+const SHOWN_DEVICES = 8
+
+export function renderDirectWatchDiagnostics(state: AppState, date: string): Markup {
+  const { classicProbe, devices, inspection, packets, scannedAt, serviceStatus, session } =
+    state.directWatchDiagnostic
+  const { authKeyHex, deviceId, deviceName } = loadDirectWatchConfig()
+  const renderAction = createActions(state)
+  const isConnected = session?.connected === true
+  const shown = [...devices].sort(compareDevices).slice(0, SHOWN_DEVICES)
+  return html`<section class="card">
+    <header class="card-head">
+      <span class="kicker">Прямая синхронизация</span>
+      <h4>Диагностика прямого подключения</h4>
+      <p>Android проверяет часы напрямую по Bluetooth: поиск, сопряжение, служебные каналы и чтение дневных файлов активности.</p>
+    </header>
+    <div class="actions">
+      ${isConnected && renderAction('Обновить', html`data-direct-watch-session-refresh`)}
+      ${isConnected && renderAction('Отключить', html`data-direct-watch-session-stop`)}
+      ${renderAction('Найти часы', html`data-direct-watch-scan`)}
+    </div>
+    ${renderFacts([
+      ['Ключ часов', authKeyHex ? 'сохранён на телефоне' : 'не сохранён'],
+      ['Выбранные часы', deviceName ?? (deviceId ? formatDirectWatchDeviceId(deviceId) : 'не выбраны')],
+      ['Погода', formatDirectWatchWeatherSource(loadDirectWatchConfig())],
+      ['Сервис часов', formatDirectWatchSyncServiceStatus(serviceStatus)],
+    ])}
+    ${scannedAt && html`<p class="muted">Последний поиск: ${formatDateTime(scannedAt)}</p>`}
+    ${renderDirectWatchSession(session, packets.length > 0 ? packets : (session?.packets ?? []))}
+    ${renderDirectWatchClassicProbe(classicProbe)}
+    ${
+      shown.length > 0
+        ? html`<ul class="rows">${shown.map(device => renderDevice(device, state, date, Boolean(authKeyHex)))}</ul>`
+        : html`<p class="note is-warning"><strong>Часы ещё не найдены</strong> Нажмите “Найти часы”, держите Redmi Watch 5 рядом и включите Bluetooth.</p>`
+    }
+    ${inspection && renderDirectWatchInspection(inspection)}
+  </section>`
+}
+
+function renderDevice(device: DirectWatchDevice, state: AppState, date: string, hasKey: boolean): Markup {
+  const { bondState, deviceType, id, isConnectable, isLikelyWatch, name, rssi } = device
+  const { session } = state.directWatchDiagnostic
+  const renderAction = createActions(state)
+  const isConnected = session?.connected === true
+  const isBonded = bondState === 'bonded'
+  const canRead = isBonded && hasKey
+  const canProbe = isBonded && !isConnected
+  return html`<li class="row">
+    <strong>${name ?? 'Bluetooth-устройство'}</strong>
+    <small>${isLikelyWatch ? 'похоже на часы' : 'устройство рядом'} · ${formatDirectWatchSignal(rssi)}</small>
+    <small>${formatDirectWatchBondState(bondState)} · ${formatDirectWatchDeviceType(deviceType)} · ${formatDirectWatchConnectable(isConnectable)}</small>
+    <small>${formatDirectWatchDeviceId(id)}</small>
+    ${renderDirectWatchAdvertisedData(device)}
+    <div class="actions">
+      ${
+        isConnected && session.deviceId === id
+          ? html`<span class="chip is-ok">Подключение активно</span>`
+          : renderAction('Подключить Sync', html`data-direct-watch-session-start="${id}"`, !isConnected)
+      }
+      ${renderAction('Выбрать', html`data-direct-watch-select="${id}"`)}
+      ${renderAction('Считать день', html`data-direct-watch-sync="${id}" data-direct-watch-sync-date="${date}"`, canRead)}
+      ${renderAction('Обновить время', html`data-direct-watch-service-sync="${id}"`, canRead)}
+      ${
+        isBonded
+          ? renderAction('Сбросить привязку', html`data-direct-watch-unpair="${id}"`, !isConnected)
+          : renderAction('Сопрячь', html`data-direct-watch-pair="${id}"`)
+      }
+      ${renderAction('Проверить SPP', html`data-direct-watch-classic-probe="${id}"`, canProbe)}
+      ${renderAction('Проверить Auth', html`data-direct-watch-auth-probe="${id}"`, canProbe)}
+      ${renderAction('Проверить', html`data-direct-watch-inspect="${id}"`)}
+    </div>
+  </li>`
+}
+
+/** Each of them speaks to the watch, which listens to one at a time. */
+function createActions(state: AppState) {
+  return (label: string, hook: Markup, isPossible = true): Markup =>
+    html`<button class="secondary-action" type="button" ${hook} ${isPossible ? lockWhileReading(state) : html`disabled`}>${label}</button>`
+}
+
+/** What the device calls out before anybody is connected to it. */
+export function renderDirectWatchAdvertisedData(device: DirectWatchDevice): Markup {
+  const { manufacturerData = [], serviceData = [], serviceUuids = [], txPowerLevel } = device
+  const describe = ({ byteLength, previewHex }: (typeof serviceData)[number]) =>
+    `${byteLength ?? 0} байт${previewHex ? ` · ${previewHex}` : ''}`
+  const facts: [string, string | number][] = [
+    ...(typeof txPowerLevel === 'number' ? ([['TX power', txPowerLevel]] as [string, number][]) : []),
+    ...serviceUuids.map((uuid): [string, string] => ['Service UUID', uuid]),
+    ...manufacturerData.map((data): [string, string] => [
+      `Manufacturer ${data.companyId ?? '-'}`,
+      describe(data),
+    ]),
+    ...serviceData.map((data): [string, string] => [
+      'Service data',
+      `${data.uuid ?? '-'} · ${describe(data)}`,
+    ]),
+  ]
+  if (facts.length === 0) return html`<small>рекламируемых BLE-сервисов нет</small>`
+  return html`<details data-keep="watch-advertised-${device.id}"><summary>Данные поиска Bluetooth</summary>${renderFacts(facts)}</details>`
+}
