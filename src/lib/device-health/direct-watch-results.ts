@@ -1,4 +1,5 @@
 /** What a reading of the watch has brought, in sentences for the athlete. */
+import type { DirectWatchActivityFile } from '../../integrations/direct-watch/packet-record'
 import type {
   DirectWatchActivityFileProbeRequest,
   DirectWatchProbeResult,
@@ -25,6 +26,7 @@ export interface DirectWatchActivitySyncDiagnostic {
   workoutCount: number
 }
 
+type ActivityFile = Pick<DirectWatchActivityFile, 'type'>
 type Verdict = Pick<DirectWatchActivitySyncDiagnostic, 'message' | 'status'>
 
 /** The kinds of the files that a watch keeps. */
@@ -87,11 +89,12 @@ export function buildDirectWatchActivitySyncDiagnostic(
   heldWorkoutCount: number | null = null,
 ): DirectWatchActivitySyncDiagnostic {
   const requests = probe?.activityFileProbeRequests ?? []
+  const files = requests.map(getFile)
   const readCount = payload?.workouts.workouts.length ?? 0
   const counts = {
-    dailyFileCount: requests.filter(request => getFileType(request) === DAILY_FILE).length,
+    dailyFileCount: files.filter(({ type }) => type === DAILY_FILE).length,
     fileCount: requests.length,
-    sportsFileCount: requests.filter(isOfSports).length,
+    sportsFileCount: files.filter(isDirectWatchSportsActivityFile).length,
     workoutCount: readCount,
   }
   const syncedAt = (probe && 'syncedAt' in probe && probe.syncedAt) || new Date().toISOString()
@@ -135,7 +138,9 @@ function judgeWorkouts(count: number): Verdict {
 }
 
 function judgeLostWorkout(requests: readonly DirectWatchActivityFileProbeRequest[]): Verdict {
-  const isUnknown = requests.some(request => isOfSports(request) && request.parsed === false)
+  const isUnknown = requests.some(
+    request => request.parsed === false && isDirectWatchSportsActivityFile(getFile(request)),
+  )
   return {
     status: 'warning',
     message: isUnknown
@@ -148,12 +153,13 @@ function isDamaged({ crcValid, status }: DirectWatchActivityFileProbeRequest): b
   return crcValid === false || Boolean(status && status !== 'complete')
 }
 
-function isOfSports(request: DirectWatchActivityFileProbeRequest): boolean {
-  return getFileType(request) === SPORTS_FILE
+/** A request of which the file is not known names its kind itself. */
+function getFile(request: DirectWatchActivityFileProbeRequest): ActivityFile {
+  return request.activityFile ?? request
 }
 
-function getFileType(request: DirectWatchActivityFileProbeRequest): number | null | undefined {
-  return (request.activityFile ?? request).type
+export function isDirectWatchSportsActivityFile(file: ActivityFile | null): boolean {
+  return file?.type === SPORTS_FILE
 }
 
 export function getDirectWatchSyncedMetricLabels(payload: DirectWatchDailySyncPayload | null): string[] {
