@@ -61,7 +61,7 @@ export class WatchDayActions {
     const watch = captureLinkedWatch(this.app)
     const sync = directWatch.isBusy
       ? BUSY
-      : await directWatch.service.syncService({
+      : await directWatch.service.syncDirectWatchServiceSettings({
           entryDate,
           fetchActivity: true,
           silent: true,

@@ -59,7 +59,8 @@ export class WatchDeliveryActions {
       if (outcome !== 'submitted') return outcome
       if (reading) await this.sendOtherDays(payload.summary.entryDate, reading, watch)
       const hasAsked = await this.forgetDeliveredFiles(watch)
-      if (hasAsked && !options.skipWeather && isCurrent()) await directWatch.service.syncService(WEATHER_ONLY)
+      if (hasAsked && !options.skipWeather && isCurrent())
+        await directWatch.service.syncDirectWatchServiceSettings(WEATHER_ONLY)
       return outcome
     } finally {
       directWatch.directWatchDeliveriesInFlight -= 1

@@ -6,6 +6,7 @@ import { addDays, formatDate, todayValue } from '../../lib/dates'
 import { DIRECT_WATCH_HISTORY_SYNC_DAYS as TOTAL } from '../../lib/device-health/direct-watch-history'
 import { DIRECT_WATCH_NOTHING_NEW_MESSAGE } from '../../lib/device-health/direct-watch-results'
 import { readErrorText } from '../../lib/friendly-error'
+import { endSentence } from '../../lib/text'
 import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { DirectWatchConfig } from '../../types/device-health'
 import type { SubmitOutcome } from '../../types/sync'
@@ -48,7 +49,7 @@ export class HistoryRun {
       this.note(0, { lastHistorySyncStartedAt: new Date().toISOString() })
       this.reading.begin(`Первая синхронизация истории: 0 из ${TOTAL}.`)
       await this.waitForOthers()
-      await this.app.directWatch.service.syncService({ silent: true })
+      await this.app.directWatch.service.syncDirectWatchServiceSettings({ silent: true })
       const days = await this.listDays()
       await this.readDaysOf(days)
       return this.finish()
@@ -97,7 +98,9 @@ export class HistoryRun {
       if (!this.watch.isCurrent()) return
       const position = this.days.indexOf(day) + 1
       this.note(position - 1, { lastHistorySyncCurrentDate: day })
-      this.reading.tell(`Первая синхронизация истории: ${position} из ${TOTAL} · ${formatDate(day)}.`)
+      this.reading.tell(
+        endSentence(`Первая синхронизация истории: ${position} из ${TOTAL} · ${formatDate(day)}`),
+      )
       await this.readDay(day)
       this.note(position, { lastHistorySyncCurrentDate: day })
       // A day that waits for the network weighs much, and typed reports need the room.
@@ -119,7 +122,7 @@ export class HistoryRun {
       this.isQueued = outcome === 'queued'
     } catch (error) {
       if (error instanceof KeyRefusal) throw error
-      this.lastError = readErrorText(error, `Часы не отдали данные за ${formatDate(day)}.`)
+      this.lastError = readErrorText(error, endSentence(`Часы не отдали данные за ${formatDate(day)}`))
       this.hasFailed ||= !probe || !hasNothingOf(day, probe)
     }
   }

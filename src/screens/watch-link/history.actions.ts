@@ -8,7 +8,7 @@ import { WEATHER_ONLY } from './service-exchange'
 export class WatchHistoryActions {
   constructor(private readonly app: MobileApp) {}
 
-  async syncDirectWatchHistory(_deviceId?: string | null): Promise<void> {
+  async syncDirectWatchHistory(): Promise<void> {
     const { app } = this
     const { directWatch } = app
     if (directWatch.directWatchHistorySyncInFlight) {
@@ -32,6 +32,6 @@ export class WatchHistoryActions {
       reading.leave()
     }
     if (!run.hasNews || !watch.isCurrent()) return
-    await directWatch.service.syncService(WEATHER_ONLY)
+    await directWatch.service.syncDirectWatchServiceSettings(WEATHER_ONLY)
   }
 }

@@ -84,10 +84,11 @@ export async function askService(
     true,
     entryDate,
   )
-  const coordinatorStatus = await getDirectWatchSyncCoordinatorStatus().catch(() => null)
   const awaited = { deviceId, entryDate, startedAt, isCurrent }
   const result = request.requested ? await waitForDirectWatchNativeBackgroundResult(awaited) : null
   const serviceStatus = await getSettledDirectWatchSyncServiceStatus()
+  // Asked any earlier, it would say that the watch is being read, and the panel would go on saying so.
+  const coordinatorStatus = await getDirectWatchSyncCoordinatorStatus().catch(() => null)
   return isCurrent() ? { request, result, coordinatorStatus, serviceStatus, weatherError } : null
 }
 

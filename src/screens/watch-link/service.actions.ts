@@ -61,18 +61,8 @@ export class WatchServiceActions {
     if (syncCoordinatorStatus && isCurrent()) app.updateDirectWatchDiagnostic({ syncCoordinatorStatus })
   }
 
-  /** For the panel's own button. */
-  syncDirectWatch(entryDate: string, _deviceId: string | null): Promise<void> {
-    return this.app.directWatch.day.syncDirectWatch(entryDate)
-  }
-
-  /** For the button that brings the weather to the watch. */
-  async syncDirectWatchServiceSettings(_deviceId?: string | null): Promise<void> {
-    await this.syncService()
-  }
-
   /** Time and weather for the watch, and with `fetchActivity` a day's files from it; one exchange at a time. */
-  async syncService(options: DirectWatchServiceSyncOptions = {}): Promise<ServiceSync> {
+  async syncDirectWatchServiceSettings(options: DirectWatchServiceSyncOptions = {}): Promise<ServiceSync> {
     const { app } = this
     const { directWatch } = app
     const isSilent = options.silent === true

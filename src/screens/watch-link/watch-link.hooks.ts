@@ -3,21 +3,14 @@ import { readErrorText } from '../../lib/friendly-error'
 import { onEach, onSubmit } from '../../lib/hooks'
 import type { MobileApp } from '../app/mobile-app'
 
-/** Setting up and following the direct link to a watch. An empty device stands for the linked one. */
+/** Setting up and following the direct link to a watch. */
 export function bindWatchLinkHooks(app: MobileApp, root: HTMLElement): void {
-  const { history, service, setup } = app.directWatch
+  const { day, history, service, setup } = app.directWatch
   onEach(root, 'data-direct-watch-sync', 'click', ({ dataset }) =>
-    service.syncDirectWatch(
-      dataset['directWatchSyncDate'] || todayValue(),
-      dataset['directWatchSync'] || null,
-    ),
+    day.syncDirectWatch(dataset['directWatchSyncDate'] || todayValue()),
   )
-  onEach(root, 'data-direct-watch-service-sync', 'click', ({ dataset }) =>
-    service.syncDirectWatchServiceSettings(dataset['directWatchServiceSync'] || null),
-  )
-  onEach(root, 'data-direct-watch-history-sync', 'click', ({ dataset }) =>
-    history.syncDirectWatchHistory(dataset['directWatchHistorySync'] || null),
-  )
+  onEach(root, 'data-direct-watch-service-sync', 'click', () => service.syncDirectWatchServiceSettings())
+  onEach(root, 'data-direct-watch-history-sync', 'click', () => history.syncDirectWatchHistory())
   onEach(root, 'data-direct-watch-service-status', 'click', () => service.refreshDirectWatchSyncService())
   onEach(root, 'data-direct-watch-service-stop', 'click', () => service.stopDirectWatchForegroundService())
   onEach(root, 'data-direct-watch-scan', 'click', () => setup.scanDirectWatch())
