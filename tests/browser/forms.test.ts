@@ -12,6 +12,8 @@ afterAll(() => run.stop())
 interface FormCase {
   name: string
   as: DemoUser
+  /** On a phone that can speak to a watch. */
+  hasDirectWatch?: boolean
   tab: string
   /** What has to be pressed until the form is on the page. */
   open: string[]
@@ -23,6 +25,7 @@ interface FormCase {
 
 const SESSION = '[data-mobile-plan-session] > summary'
 const REPORT = '[data-execution-session-key]'
+const WATCH_SETUP = '[data-keep=watch-setup]'
 
 /** Every form that is filled in while the application goes on around it. */
 const FORMS: FormCase[] = [
@@ -104,6 +107,16 @@ const FORMS: FormCase[] = [
     path: /\/competition-results$/,
   },
   {
+    name: 'the key of a watch, and the city of its weather',
+    as: 'athlete',
+    hasDirectWatch: true,
+    tab: 'Часы',
+    open: ['[data-watch-settings-open]', `${WATCH_SETUP} > summary`],
+    form: WATCH_SETUP,
+    save: '[data-direct-watch-weather-save]',
+    path: /\/v1\/search\?/,
+  },
+  {
     name: 'a new version of a menu',
     as: 'coach',
     tab: 'Питание',
@@ -142,8 +155,12 @@ test('a comma is a decimal sign, whatever the language of the phone, and bounds 
   expect((await sent).postDataJSON()).toMatchObject({ targetWeightKg: 72.5 })
 })
 
-async function checkForm({ as, form, name, open, path, save, tab }: FormCase): Promise<void> {
-  const { page, errors } = await run.visit({ as })
+async function checkForm(formCase: FormCase): Promise<void> {
+  const { as, form, hasDirectWatch, name, open, path, save, tab } = formCase
+  const { page, errors } = await run.visit({
+    as,
+    ...(hasDirectWatch && { hasDirectWatch, phone: 'android' }),
+  })
   await page.getByRole('button', { name: tab, exact: true }).click()
   const isOfAthlete = as === 'coach' && tab !== 'Входящие'
   if (isOfAthlete) await page.locator('[data-athlete-select]').first().selectOption('athlete-artyom')

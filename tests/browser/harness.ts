@@ -31,7 +31,8 @@ export class BrowserRun {
       await page.context().close()
       expect(errors, 'errors in the console').toEqual([])
     })
-    await page.goto(options.phone ? `/?phone=${options.phone}` : '/')
+    const { hasDirectWatch, phone } = options
+    await page.goto(phone ? `/?phone=${phone}${hasDirectWatch ? '&watch=direct' : ''}` : '/')
     return { page, errors }
   }
 
