@@ -195,6 +195,8 @@ export interface NutritionAthleteDailyTarget {
 interface NutritionDayCommon {
   date: string
   facilities: NutritionCanteen[]
+  /** How many orders there were, in a copy on the phone that holds fewer. */
+  orderCount?: number
 }
 
 export interface NutritionCoachDay extends NutritionDayCommon {

@@ -26,11 +26,14 @@ export function compactNutritionOrderVersions(order: NutritionOrder): NutritionO
   return { ...order, versions: keepVersions(order) }
 }
 
+/** Whoever reads a copy that was cut has to know it: a kitchen would cook for fewer than come. */
 function cutLists<Day extends NutritionDay>(day: Day): Day {
+  const { facilities, orderCount = 0, orders } = day
   return {
     ...day,
-    facilities: day.facilities.slice(0, MOST_FACILITIES),
-    orders: day.orders.slice(0, MOST_ORDERS),
+    facilities: facilities.slice(0, MOST_FACILITIES),
+    orders: orders.slice(0, MOST_ORDERS),
+    ...(orders.length > MOST_ORDERS && { orderCount: Math.max(orderCount, orders.length) }),
   }
 }
 

@@ -1,7 +1,97 @@
-import type { Markup } from '../../../lib/markup'
-import type { NutritionAthleteDay } from '../../../types/nutrition'
-import { renderScreenToCome } from '../../common/screen-to-come.view'
+import { formatDate } from '../../../lib/dates'
+import { html, type Markup } from '../../../lib/markup'
+import { getNutritionMealTitle } from '../../../lib/nutrition/formats'
+import { isPersonalNutritionId } from '../../../lib/nutrition/personal-plan'
+import type {
+  NutritionAthleteDay,
+  NutritionAthleteOrderView,
+  NutritionIntakeStatus,
+} from '../../../types/nutrition'
+import { lockWhileBusy } from '../../common/busy-controls'
+import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
+import { renderNutritionProjectionProgressStatus, renderNutritionStatus } from '../chips.view'
+import { renderNutritionMenuItem } from '../dish.view'
+import { renderPersonalNutritionOrder } from '../plan-week/personal-order.view'
+import { renderAthleteNutritionDailyTarget } from '../targets/athlete-target.view'
 
-export const renderAthleteNutritionDay = (_state: AppState, _nutrition: NutritionAthleteDay): Markup =>
-  renderScreenToCome()
+type IntakeState = Pick<AppState, 'isBusy' | 'isOnline'>
+
+const INTAKES: readonly { status: NutritionIntakeStatus; label: string }[] = [
+  { status: 'full', label: 'Всё' },
+  { status: 'partial', label: 'Часть' },
+  { status: 'none', label: 'Не ел' },
+]
+
+/** What the coach wants the athlete to eat that day, and the meals, each with its mark. */
+export function renderAthleteNutritionDay(state: IntakeState, nutrition: NutritionAthleteDay): Markup {
+  const { dailyTarget, orders } = nutrition
+  return html`${
+    dailyTarget
+      ? renderAthleteNutritionDailyTarget(dailyTarget)
+      : renderEmpty(
+          'Суточная цель ещё не опубликована',
+          'Когда тренер опубликует цель на этот день, она появится здесь.',
+        )
+  }${
+    orders.length > 0
+      ? orders.map(order => renderAthleteNutritionOrder(state, order))
+      : renderEmpty('Меню ещё не назначено', 'Когда тренер отправит рацион, он появится здесь.')
+  }`
+}
+
+export function renderAthleteNutritionOrder(state: IntakeState, order: NutritionAthleteOrderView): Markup {
+  const { meals, orderId, serviceDate, status, version, versionId } = order
+  if (isPersonalNutritionId(orderId))
+    return renderPersonalNutritionOrder(orderId, serviceDate, version, meals)
+  return html`<article class="card" data-nutrition-athlete-order="${orderId}:${versionId}">
+    <header class="card-head">
+      <p class="kicker">Меню на ${formatDate(serviceDate)}</p>
+      <h3>Версия ${version}</h3>
+      <p class="is-wide">Выдача столовой и ваша отметка учитываются отдельно.</p>
+      ${renderNutritionStatus(status)}
+    </header>
+    ${meals.map(meal => renderMeal(state, order, meal))}
+  </article>`
+}
+
+function renderMeal(
+  state: IntakeState,
+  order: NutritionAthleteOrderView,
+  meal: NutritionAthleteOrderView['meals'][number],
+): Markup {
+  const { intakeStatus, issueStatus } = meal.progress
+  return html`<section class="meal stack">
+    <header class="card-head">
+      <p class="kicker">${meal.serviceTime}</p>
+      <h4>${getNutritionMealTitle(meal)}</h4>
+      ${renderNutritionProjectionProgressStatus(issueStatus, intakeStatus)}
+    </header>
+    <ul class="rows">${meal.items.map(item => renderNutritionMenuItem(item))}</ul>
+    ${meal.note && html`<p class="quote">${meal.note}</p>`}
+    <div class="choices is-three" role="group" aria-label="Отметить приём пищи">${INTAKES.map(
+      ({ label, status }) => renderNutritionIntakeButton(state, order, meal.id, status, label, intakeStatus),
+    )}</div>
+    ${issueStatus !== 'issued' && html`<p class="muted">Отметка станет доступна после выдачи столовой.</p>`}
+  </section>`
+}
+
+export function renderNutritionIntakeButton(
+  { isBusy, isOnline }: IntakeState,
+  { meals, orderId, version }: NutritionAthleteOrderView,
+  mealId: string,
+  status: NutritionIntakeStatus,
+  label: string,
+  currentStatus: NutritionIntakeStatus | null,
+): Markup {
+  const isServed = meals.some(({ id, progress }) => id === mealId && progress.issueStatus === 'issued')
+  return html`<button
+    type="button"
+    aria-pressed="${String(status === currentStatus)}"
+    data-nutrition-intake="${status}"
+    data-nutrition-meal="${mealId}"
+    data-nutrition-order="${orderId}"
+    data-nutrition-version="${version}"
+    ${lockWhileBusy(isBusy, !isOnline || !isServed)}
+  >${label}</button>`
+}

@@ -1,5 +1,31 @@
+import { getNutritionIntakeStatusLabel } from '../../../lib/nutrition/formats'
+import { createNutritionMutationId } from '../../../lib/nutrition/mutations'
+import type { NutritionIntakeStatus } from '../../../types/nutrition'
 import type { MobileApp } from '../../app/mobile-app'
 
 export class IntakeActions {
-  constructor(readonly app: MobileApp) {}
+  constructor(private readonly app: MobileApp) {}
+
+  /** How much of a meal the athlete has eaten; a later mark corrects the earlier one. */
+  async recordNutritionMealIntake(
+    orderId: string,
+    mealId: string,
+    expectedVersion: number,
+    status: NutritionIntakeStatus,
+  ): Promise<void> {
+    const { app } = this
+    if (app.state.session.user?.role !== 'athlete') {
+      app.update({ error: 'Отметку о приёме пищи делает спортсмен.', message: null })
+      return
+    }
+    await app.nutrition.writes.runNutritionMutation(
+      `${getNutritionIntakeStatusLabel(status)}. Отметка сохранена.`,
+      api => {
+        const clientRequestId = createNutritionMutationId('intake')
+        return api.recordNutritionMealIntake(orderId, mealId, { clientRequestId, expectedVersion, status })
+      },
+      null,
+      { isAboutMeal: true },
+    )
+  }
 }

@@ -1,3 +1,47 @@
+import { onEach } from '../../../lib/hooks'
+import { parseNutritionMealIntakeStatus } from '../../../lib/nutrition/formats'
+import { isPersonalNutritionId } from '../../../lib/nutrition/personal-plan'
 import type { MobileApp } from '../../app/mobile-app'
 
-export function bindMealMarkHooks(_app: MobileApp, _root: HTMLElement): void {}
+export function bindMealMarkHooks(app: MobileApp, root: HTMLElement): void {
+  const { intake, kitchen } = app.nutrition
+  onEach(root, 'data-nutrition-accept', 'click', ({ dataset }) => {
+    const { nutritionAccept: orderId } = dataset
+    const version = readVersion(dataset)
+    if (orderId && version > 0) kitchen.acceptNutritionOrder(orderId, version)
+  })
+  onEach(root, 'data-nutrition-issue', 'click', ({ dataset }) => {
+    const { nutritionIssue: mealId, nutritionOrder: orderId } = dataset
+    const version = readVersion(dataset)
+    if (orderId && mealId && version > 0) kitchen.issueNutritionMeal(orderId, mealId, version)
+  })
+  onEach(root, 'data-nutrition-intake', 'click', ({ dataset }) => {
+    const { nutritionMeal: mealId, nutritionOrder: orderId } = dataset
+    const version = readVersion(dataset)
+    const status = parseNutritionMealIntakeStatus(dataset['nutritionIntake'])
+    if (!orderId || isPersonalNutritionId(orderId) || !mealId || !(version > 0) || !status) return
+    intake.recordNutritionMealIntake(orderId, mealId, version, status)
+  })
+  onEach(root, 'data-nutrition-show-order', 'click', ({ dataset }) =>
+    showOrder(root, dataset['nutritionShowOrder'], dataset['nutritionMeal']),
+  )
+  onEach(root, 'data-nutrition-show-servings', 'click', () =>
+    root.querySelector('[data-nutrition-serving-list]')?.scrollIntoView(),
+  )
+}
+
+function readVersion({ nutritionVersion = '0' }: DOMStringMap): number {
+  return Number(nutritionVersion)
+}
+
+/** Opens the meal that its owner has come for. */
+function showOrder(root: HTMLElement, name: string | undefined, mealId: string | undefined): void {
+  const cards = root.querySelectorAll<HTMLElement>('[data-nutrition-canteen-order]')
+  const card = [...cards].find(({ dataset }) => dataset['nutritionCanteenOrder'] === name)
+  if (!card) return
+  for (const meal of card.querySelectorAll<HTMLDetailsElement>('[data-nutrition-kitchen-meal]')) {
+    if (meal.dataset['nutritionKitchenMeal'] === mealId) meal.open = true
+  }
+  card.focus({ preventScroll: true })
+  card.scrollIntoView()
+}

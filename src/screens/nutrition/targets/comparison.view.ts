@@ -26,12 +26,9 @@ export function renderNutritionDailyComparison({
   planned,
   target,
 }: NutritionDailyComparison): Markup {
-  return html`<section class="stack" data-nutrition-daily-comparison>
-    <header class="card-head">
-      <p class="kicker">Сопоставление</p>
-      <h3>Цель · меню · факт</h3>
-      <p class="is-wide">Неполные данные отмечены явно: известная часть не считается полным итогом.</p>
-    </header>
+  return html`<details data-keep="comparison" data-nutrition-daily-comparison>
+    <summary><span><span class="kicker">Сопоставление</span><br>Цель · меню · факт</span></summary>
+    <p class="muted">Неполные данные отмечены явно: известная часть не считается полным итогом.</p>
     <div class="rows">${getSetNutrients(target).map(
       ({
         key,
@@ -46,7 +43,7 @@ export function renderNutritionDailyComparison({
           <span class="meter" style="--value: ${getShare(actual, key, target[key])}"></span></span>
       </div>`,
     )}</div>
-  </section>`
+  </details>`
 }
 
 function getSetNutrients(values: NutritionDailyTargetValues) {

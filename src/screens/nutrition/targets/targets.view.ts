@@ -49,7 +49,7 @@ function renderPublished(
   version: NutritionDailyTargetVersion,
 ): Markup {
   return html`
-    ${!projection.comparison && renderNutritionDailyTargetValues(version.values)}
+    ${renderNutritionDailyTargetValues(version.values)}
     <details data-keep="daily-target change ${version.id}">
       <summary>Изменить цель</summary>
       ${renderNutritionDailyTargetForm(state, projection, version)}

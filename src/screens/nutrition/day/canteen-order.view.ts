@@ -1,0 +1,88 @@
+import { formatDate } from '../../../lib/dates'
+import { html, type Markup } from '../../../lib/markup'
+import {
+  getNutritionKitchenRestrictionLabel,
+  getNutritionMealTitle,
+  hasUnsupportedNutritionKitchenRestriction,
+} from '../../../lib/nutrition/formats'
+import { getNextNutritionMeal, isIssued } from '../../../lib/nutrition/next-meal'
+import { getNutritionRestrictionWarnings } from '../../../lib/nutrition/restriction-warnings'
+import type { NutritionCanteenOrderView } from '../../../types/nutrition'
+import { lockWhileBusy } from '../../common/busy-controls'
+import type { AppState } from '../../common/state'
+import { renderNutritionProjectionProgressStatus, renderNutritionStatus } from '../chips.view'
+import { renderNutritionMenuItem } from '../dish.view'
+
+type KitchenState = Pick<AppState, 'isBusy' | 'isOnline'>
+
+/**
+ * One version of an athlete's menu. A menu to be accepted is read as a whole; of one in force only the meal that is due
+ * stands open, so that a second tap cannot hand out the next.
+ */
+export function renderCanteenNutritionOrder(state: KitchenState, order: NutritionCanteenOrderView): Markup {
+  const { isPublished, kitchenRestrictionCodes, meals, orderId, pendingUpdateVersion, status, version } =
+    order
+  const isUnsupported = hasUnsupportedNutritionKitchenRestriction(kitchenRestrictionCodes)
+  const restrictions = kitchenRestrictionCodes.map(getNutritionKitchenRestrictionLabel).join('; ')
+  const next = status === 'accepted' ? getNextNutritionMeal(order) : null
+  return html`<article class="card" tabindex="-1" data-nutrition-canteen-order="${orderId}:${order.versionId}">
+    <header class="card-head">
+      <p class="kicker">Код спортсмена</p>
+      <h3 class="figure-large">${order.athleteServiceCode}</h3>
+      <p>${formatDate(order.serviceDate)} · версия ${version}</p>
+      <p>${isPublished ? 'Действующая версия' : 'Обновление ожидает принятия'}</p>
+      ${renderNutritionStatus(status)}
+    </header>
+    ${
+      isPublished &&
+      pendingUpdateVersion !== null &&
+      html`<p class="note is-info">Подготовлена версия ${pendingUpdateVersion}. Текущая версия действует до принятия обновления.</p>`
+    }
+    ${
+      isUnsupported &&
+      html`<p class="note is-error" data-nutrition-unsupported-restriction><strong>Неподдерживаемое ограничение для кухни — обновите приложение до последней версии.</strong> До обновления принимать и выдавать этот заказ нельзя.</p>`
+    }
+    ${restrictions && html`<p class="note is-warning"><strong>Для кухни:</strong> ${restrictions}</p>`}
+    ${
+      status === 'sent' &&
+      html`<button class="primary-action" type="button" data-nutrition-accept="${orderId}" data-nutrition-version="${version}" ${lockWhileBusy(state.isBusy, !state.isOnline || isUnsupported)}>Принять версию ${version}</button>`
+    }
+    ${meals.map(meal => renderMeal(state, order, meal, status !== 'accepted' || (next?.isDue && next.meal === meal)))}
+  </article>`
+}
+
+function renderMeal(
+  state: KitchenState,
+  { kitchenRestrictionCodes: codes, orderId, status, version, versionId }: NutritionCanteenOrderView,
+  meal: NutritionCanteenOrderView['meals'][number],
+  isOpen = false,
+): Markup {
+  const isDone = isIssued(meal)
+  const isLocked =
+    !state.isOnline || isDone || status !== 'accepted' || hasUnsupportedNutritionKitchenRestriction(codes)
+  const warnings = meal.items.flatMap(({ allergens, name }) =>
+    getNutritionRestrictionWarnings(codes, name, allergens),
+  )
+  return html`<details class="meal" data-keep="meal ${versionId} ${meal.id} ${isOpen ? 'due' : meal.progress.issueStatus}" data-nutrition-kitchen-meal="${meal.id}" ${isOpen && 'open'}>
+    <summary>
+      <span class="meal-name">
+        <span><span class="kicker">${meal.serviceTime}</span><strong>${getNutritionMealTitle(meal)}</strong></span>
+        ${renderNutritionProjectionProgressStatus(meal.progress.issueStatus)}
+      </span>
+    </summary>
+    <div class="stack">
+      <ul class="rows">${meal.items.map(item =>
+        renderNutritionMenuItem(item, [`Рецептура: ${item.recipeReference} · ${item.recipeVersion}`]),
+      )}</ul>
+      ${warnings.length > 0 && html`<div class="note is-warning">${warnings.map(text => html`<span>${text}</span>`)}</div>`}
+      <button
+        class="${isDone ? 'secondary-action' : 'primary-action'}"
+        type="button"
+        data-nutrition-issue="${meal.id}"
+        data-nutrition-order="${orderId}"
+        data-nutrition-version="${version}"
+        ${lockWhileBusy(state.isBusy, isLocked)}
+      >${isDone ? 'Выдано' : 'Отметить выдачу'}</button>
+    </div>
+  </details>`
+}

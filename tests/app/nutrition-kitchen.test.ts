@@ -1,0 +1,114 @@
+import { expect, it } from 'vitest'
+import type { NutritionCanteenDay } from '../../src/types/nutrition'
+import { startApp, type TestApp } from './harness'
+
+const ACCEPT = 'POST /nutrition/orders/*/accept'
+const ISSUE = 'POST /nutrition/orders/*/meals/*/issue'
+const INTAKE = 'POST /nutrition/orders/*/meals/*/intake'
+const DAY = 'GET /nutrition/day'
+
+const error = (app: TestApp) => app.text('[data-status-error]')
+const message = (app: TestApp) => app.text('[data-status-message]')
+
+/** The open button of the first meal that is due. */
+const HAND_OUT = '[data-nutrition-kitchen-meal][open] [data-nutrition-issue]:not([disabled])'
+
+it('a kitchen accepts a changed menu and hands out the meals that are due, each once', async () => {
+  const app = await startApp({ as: 'canteen' })
+  const [card] =
+    app.find('[data-nutrition-accept]').closest('article')?.dataset['nutritionCanteenOrder']?.split(':') ?? []
+  expect(document.querySelectorAll(`[data-nutrition-canteen-order^="${card}:"]`)).toHaveLength(2)
+  await app.press('[data-nutrition-accept]')
+  expect(message(app)).toBe('Заказ принят столовой.')
+  expect(document.querySelectorAll(`[data-nutrition-canteen-order^="${card}:"]`)).toHaveLength(1)
+  expect(app.server.seen(ACCEPT)[0]?.body).toEqual({ expectedVersion: 2 })
+
+  const waiting = () => app.text('[data-nutrition-serving-list] section h4')
+  expect(waiting()).toBe('08:30 Завтрак · 7')
+  const answer = app.server.hold(ISSUE)
+  await app.press(HAND_OUT)
+  expect(app.has('[data-nutrition-issue]:not([disabled])')).toBe(false)
+  answer.release()
+  await app.settled()
+  expect(message(app)).toBe('Выдача отмечена. Спортсмен отдельно подтвердит, что было съедено.')
+  expect(waiting()).toBe('08:30 Завтрак · 6')
+
+  // Somebody else has handed it out meanwhile.
+  app.server.refuse(ISSUE, 409, 'Этот приём пищи уже выдан.')
+  await app.press(HAND_OUT)
+  expect(error(app)).toBe('Рацион уже обновлён — данные перезагружены, повторите действие.')
+  const keys = app.server.seen(ISSUE).map(({ body }) => (body as { clientRequestId: string }).clientRequestId)
+  expect(new Set(keys).size).toBe(2)
+})
+
+it('a kitchen never has the words of a coach to an athlete, whatever the server sends', async () => {
+  const app = await openKitchen(day => {
+    for (const meal of day.orders.flatMap(({ meals }) => meals)) {
+      Object.assign(meal, { note: 'После взвешивания' })
+      Object.assign(meal.items[0] ?? {}, { note: 'При гастрите без острого' })
+    }
+  })
+  expect(app.find('[data-nutrition-canteen-queue]')).toBeTruthy()
+  expect(app.text()).not.toMatch(/гастрит|взвешивания/)
+  expect(app.storage.getItem('kaldrin.mobile.snapshot')).not.toMatch(/гастрит|взвешивания/)
+})
+
+it('nothing is cooked around a restriction that the application cannot read', async () => {
+  const app = await openKitchen(({ orders }) => {
+    for (const order of orders) Object.assign(order, { kitchenRestrictionCodes: ['fish_free', 'keto'] })
+    Object.assign(orders[0]?.meals[0]?.items[0] ?? {}, { name: 'Треска' })
+  })
+  expect(app.text('[data-nutrition-canteen-order]')).toMatch(
+    /обновите приложение до последней версии.*Для кухни: Без рыбы; Неподдерживаемое ограничение.*Проверьте вручную: «Треска» — Без рыбы/,
+  )
+  expect(app.has('[data-nutrition-issue]:not([disabled]), [data-nutrition-accept]:not([disabled])')).toBe(
+    false,
+  )
+  expect(app.has('[data-nutrition-preparation-summary]')).toBe(false)
+})
+
+it('a copy of the day that holds only some of its orders says so', async () => {
+  const app = await openKitchen(day => {
+    const [order] = day.orders
+    const copies = Array.from({ length: 45 }, (_, index) => ({ ...order, orderId: `order-${index}` }))
+    Object.assign(day, { orders: copies })
+  })
+  expect(app.has('[role=alert].note')).toBe(false)
+  await app.close()
+  app.server.isConnected = false
+  await app.open()
+  expect(app.text('.note[role=alert]')).toBe(
+    'Сохранены 40 из 45 заказов. Подключитесь к серверу: список неполный.',
+  )
+  expect(app.has('[data-nutrition-preparation-summary]')).toBe(false)
+})
+
+it('an athlete marks a meal with one tap, and can think again', async () => {
+  const app = await startApp({ as: 'athlete', now: '2026-03-11T14:00:00' })
+  await app.press('[data-screen=nutrition]')
+  await app.press('[data-nutrition-intake=partial]')
+  expect(message(app)).toBe('Съедено частично. Отметка сохранена.')
+  expect(app.find('[data-nutrition-intake=partial]').getAttribute('aria-pressed')).toBe('true')
+  expect(app.text('.meal .nutrition-status')).toBe('Съедено частично')
+  await app.press('[data-nutrition-intake=none]')
+  expect(message(app)).toBe('Не съедено. Отметка сохранена.')
+  expect(app.server.seen(INTAKE)).toHaveLength(2)
+
+  const later = [...document.querySelectorAll('.meal')].at(-1)
+  expect(later?.querySelector('[data-nutrition-intake]:not([disabled])')).toBeNull()
+  expect(later?.textContent).toContain('Отметка станет доступна после выдачи столовой.')
+
+  await app.goOffline()
+  expect(app.has('[data-nutrition-intake]:not([disabled])')).toBe(false)
+})
+
+/** Opens the kitchen on its day as the test has changed it. */
+async function openKitchen(change: (day: NutritionCanteenDay) => void): Promise<TestApp> {
+  const app = await startApp({ as: 'canteen' })
+  const { nutrition } = app.stored<{ nutrition: NutritionCanteenDay }>('kaldrin.mobile.snapshot') ?? {}
+  if (!nutrition) throw new Error('The kitchen has no day')
+  change(nutrition)
+  app.server.answer(DAY, { nutrition })
+  await app.press('[data-refresh]')
+  return app
+}
