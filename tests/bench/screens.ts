@@ -1,4 +1,5 @@
 import { drawTeam } from './coach-review'
+import { drawKitchen } from './kitchen'
 import { drawMenu } from './menu'
 import { drawNutritionWeek } from './nutrition-week'
 import { drawPlans } from './plans'
@@ -18,6 +19,7 @@ const screens: Record<string, (root: HTMLElement) => void> = {
   'review of a day': drawTeam('results'),
   'a menu of 120 dishes': drawMenu(),
   'a week of menus': drawNutritionWeek,
+  'a kitchen with 45 orders': drawKitchen(),
 }
 
 export async function timeScreens(): Promise<ScreenTime[]> {

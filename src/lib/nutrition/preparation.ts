@@ -1,4 +1,5 @@
 import type { NutritionCanteenOrderView, NutritionMenuItem } from '../../types/nutrition'
+import { remember } from '../remember'
 import { hasUnsupportedNutritionKitchenRestriction } from './formats'
 import { normalizeLocalComparableText } from './shapes'
 
@@ -20,33 +21,30 @@ const russianOrder = new Intl.Collator('ru')
 export function getNutritionPreparation(
   orders: readonly NutritionCanteenOrderView[],
 ): NutritionPreparationLine[] {
-  const lines = new Map<string, NutritionPreparationLine>()
-  for (const order of orders.filter(isCooked)) {
-    const kitchenRestrictionCodes = [...order.kitchenRestrictionCodes].sort()
-    const waiting = order.meals.filter(({ progress }) => progress.issueStatus !== 'issued')
-    for (const item of waiting.flatMap(({ items }) => items)) {
-      const { name, portionGrams, recipeReference, recipeVersion } = item
-      const allergens = item.allergens.map(text => text.trim()).sort(russianOrder.compare)
-      const texts = [name, recipeReference, recipeVersion].map(normalizeLocalComparableText)
-      const key = JSON.stringify([
-        order.canteenId,
-        texts,
-        allergens.map(normalizeLocalComparableText),
-        kitchenRestrictionCodes,
-      ])
-      const grams = (lines.get(key)?.portionGrams ?? 0) + portionGrams
-      lines.set(key, {
-        name,
-        recipeReference,
-        recipeVersion,
-        allergens,
-        kitchenRestrictionCodes,
-        portionGrams: grams,
-      })
-    }
+  const batches = new Map<string, NutritionPreparationLine>()
+  for (const { key, line } of orders.flatMap(getBatches)) {
+    const portionGrams = (batches.get(key)?.portionGrams ?? 0) + line.portionGrams
+    batches.set(key, { ...line, portionGrams })
   }
-  return [...lines.values()].sort((left, right) => russianOrder.compare(left.name, right.name))
+  return [...batches.values()].sort((left, right) => russianOrder.compare(left.name, right.name))
 }
+
+/** The dishes of one order, each with the name of its batch. */
+const getBatches = remember((order: NutritionCanteenOrderView) => {
+  if (!isCooked(order)) return []
+  const kitchenRestrictionCodes = [...order.kitchenRestrictionCodes].sort()
+  const waiting = order.meals.filter(({ progress }) => progress.issueStatus !== 'issued')
+  return waiting
+    .flatMap(({ items }) => items)
+    .map(({ name, portionGrams, recipeReference, recipeVersion, ...item }) => {
+      const allergens = item.allergens.map(text => text.trim()).sort(russianOrder.compare)
+      const texts = [name, recipeReference, recipeVersion, ...allergens].map(normalizeLocalComparableText)
+      return {
+        key: JSON.stringify([order.canteenId, texts, kitchenRestrictionCodes]),
+        line: { name, recipeReference, recipeVersion, allergens, kitchenRestrictionCodes, portionGrams },
+      }
+    })
+})
 
 function isCooked({ isPublished, kitchenRestrictionCodes, status }: NutritionCanteenOrderView): boolean {
   return (

@@ -7,6 +7,7 @@ import {
 } from '../../../lib/nutrition/formats'
 import { getNextNutritionMeal, isIssued } from '../../../lib/nutrition/next-meal'
 import { getNutritionRestrictionWarnings } from '../../../lib/nutrition/restriction-warnings'
+import { remember } from '../../../lib/remember'
 import type { NutritionCanteenOrderView } from '../../../types/nutrition'
 import { lockWhileBusy } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
@@ -53,16 +54,15 @@ export function renderCanteenNutritionOrder(state: KitchenState, order: Nutritio
 
 function renderMeal(
   state: KitchenState,
-  { kitchenRestrictionCodes: codes, orderId, status, version, versionId }: NutritionCanteenOrderView,
+  order: NutritionCanteenOrderView,
   meal: NutritionCanteenOrderView['meals'][number],
   isOpen = false,
 ): Markup {
+  const { kitchenRestrictionCodes: codes, orderId, status, version, versionId } = order
   const isDone = isIssued(meal)
   const isLocked =
     !state.isOnline || isDone || status !== 'accepted' || hasUnsupportedNutritionKitchenRestriction(codes)
-  const warnings = meal.items.flatMap(({ allergens, name }) =>
-    getNutritionRestrictionWarnings(codes, name, allergens),
-  )
+  const warnings = getWarnings(order).get(meal) ?? []
   return html`<details class="meal" data-keep="meal ${versionId} ${meal.id} ${isOpen ? 'due' : meal.progress.issueStatus}" data-nutrition-kitchen-meal="${meal.id}" ${isOpen && 'open'}>
     <summary>
       <span class="meal-name">
@@ -86,3 +86,14 @@ function renderMeal(
     </div>
   </details>`
 }
+
+/** Looking through every dish of a whole team takes longer than drawing it. */
+const getWarnings = remember(
+  ({ kitchenRestrictionCodes: codes, meals }: NutritionCanteenOrderView) =>
+    new Map(
+      meals.map(meal => [
+        meal,
+        meal.items.flatMap(({ allergens, name }) => getNutritionRestrictionWarnings(codes, name, allergens)),
+      ]),
+    ),
+)
