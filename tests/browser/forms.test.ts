@@ -125,6 +125,24 @@ const FORMS: FormCase[] = [
     save: '.primary-action',
     path: /\/nutrition\/orders\/[^/]+\/versions$/,
   },
+  {
+    name: 'what an athlete should eat',
+    as: 'coach',
+    tab: 'Питание',
+    open: ['details:has(> [data-nutrition-daily-target-form]) > summary'],
+    form: '[data-nutrition-daily-target-form]',
+    save: 'fieldset > button',
+    path: /\/nutrition\/daily-targets\/[^/]+\/versions$/,
+  },
+  {
+    name: 'the invitation of a cook',
+    as: 'coach',
+    tab: 'Питание',
+    open: ['details:has([data-nutrition-invitation-form]) > summary'],
+    form: '[data-nutrition-invitation-form]',
+    save: '.primary-action',
+    path: /\/nutrition\/canteens\/[^/]+\/invitations$/,
+  },
 ]
 
 test('every form stays as it was typed, ticked and chosen', async () => {
@@ -226,6 +244,8 @@ function fill(page: Page, form: string, isForBoxes: boolean): Promise<void> {
         if (control instanceof HTMLSelectElement) control.selectedIndex = control.options.length - 1
         else if (control.type === 'datetime-local') control.value = '2026-03-11T18:30:15'
         else if (control.type === 'time') control.value = '18:30'
+        else if (control.type === 'email') control.value = 'povar@kaldrin.example'
+        else if (control instanceof HTMLInputElement && control.type === 'date') control.value = control.max
         else if (control instanceof HTMLInputElement && 'number' in control.dataset) {
           control.value = String(Math.max(7, Number(control.min)))
         } else control.value = 'Колено беспокоит'

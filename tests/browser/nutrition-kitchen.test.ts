@@ -1,0 +1,66 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { BrowserRun, findBarriers } from './harness'
+
+let run: BrowserRun
+beforeAll(async () => {
+  run = await BrowserRun.start(new Date('2026-03-11T12:30:00'))
+})
+afterAll(() => run.stop())
+
+test('a coach invites a canteen worker, who accepts in a fresh browser', async () => {
+  const { page: coach } = await run.visit({ as: 'coach' })
+  await coach.getByRole('button', { name: 'Питание', exact: true }).click()
+  await coach.getByText('Приглашение сотрудника столовой').click()
+  await coach.getByLabel('Email сотрудника').fill('Povar@kaldrin.example')
+  await coach.getByRole('button', { name: 'Создать приглашение' }).click()
+  const code = await coach.getByLabel('Одноразовый код').inputValue()
+  expect(await findBarriers(coach)).toEqual([])
+  await coach.getByRole('button', { name: 'Скрыть код' }).click()
+  expect(await coach.content()).not.toContain(code)
+
+  const { page: cook } = await run.visit()
+  await cook.goto(`/?nutritionInvitation=${code}`)
+  await cook.getByLabel('Имя сотрудника').fill('Надежда Громова')
+  expect(cook.url()).not.toContain(code)
+  await cook.getByLabel('Новый пароль').fill('borsch-2026')
+  await cook.getByLabel('Повторите пароль').fill('borsch-2026')
+  await cook.getByRole('button', { name: 'Принять приглашение и войти' }).click()
+  await cook.getByRole('heading', { name: 'К выдаче' }).waitFor()
+})
+
+test('a code leads to the meal that is due, and its card stays under the thumb', async () => {
+  const { page } = await run.visit({ as: 'canteen' })
+  await page.setViewportSize({ width: 360, height: 740 })
+  await page.locator('[data-nutrition-serving-list]').getByRole('button', { name: 'К-143' }).click()
+  const card = page.locator('[data-nutrition-canteen-order]').filter({ hasText: 'К-143' })
+  const top = async () => (await card.boundingBox())?.y ?? Number.NaN
+  expect(await top()).toBeLessThan(100)
+  await card.getByRole('button', { name: 'Отметить выдачу' }).click()
+  await page.getByText('Выдача отмечена.').waitFor()
+  expect(await card.getByRole('button', { name: 'Отметить выдачу' }).count()).toBe(0)
+  const place = await top()
+  expect(place).toBeGreaterThan(-740)
+  expect(place).toBeLessThan(100)
+  expect(await findBarriers(page)).toEqual([])
+})
+
+test('a target is published as it was saved, never as it stands half typed', async () => {
+  const { page } = await run.visit({ as: 'coach' })
+  await page.getByRole('button', { name: 'Питание', exact: true }).click()
+  await page.locator('[data-nutrition-date]').fill('2026-03-13')
+  await page.locator('[data-nutrition-date]').blur()
+  const publish = page.getByRole('button', { name: 'Опубликовать цель спортсмену' })
+  await publish.waitFor()
+  await page.getByLabel('Энергия, ккал').fill('2450,5')
+  expect(await publish.isDisabled()).toBe(true)
+  await page.locator('[data-refresh]').first().dispatchEvent('click')
+  await expect.poll(() => page.locator('[data-refresh]').first().isEnabled()).toBe(true)
+  expect(await publish.isDisabled()).toBe(true)
+  expect(await findBarriers(page)).toEqual([])
+
+  await page.getByRole('button', { name: 'Сохранить черновик цели' }).click()
+  await page.getByText('Новая версия суточной цели сохранена как черновик.').waitFor()
+  await publish.click()
+  await page.getByText('Суточная цель опубликована спортсмену.').waitFor()
+  expect(await page.locator('[data-nutrition-daily-target-values]').innerText()).toMatch(/2\s450,5/)
+})
