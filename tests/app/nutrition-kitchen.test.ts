@@ -5,6 +5,8 @@ import { startApp, type TestApp } from './harness'
 const ACCEPT = 'POST /nutrition/orders/*/accept'
 const ISSUE = 'POST /nutrition/orders/*/meals/*/issue'
 const INTAKE = 'POST /nutrition/orders/*/meals/*/intake'
+const CREATE_CANTEEN = 'POST /nutrition/canteens'
+const CANTEEN = '[data-nutrition-canteen-form]'
 const DAY = 'GET /nutrition/day'
 
 const error = (app: TestApp) => app.text('[data-status-error]')
@@ -101,6 +103,36 @@ it('an athlete marks a meal with one tap, and can think again', async () => {
   await app.goOffline()
   expect(app.has('[data-nutrition-intake]:not([disabled])')).toBe(false)
 })
+
+it('a canteen whose creation was not confirmed is the same one after a restart', async () => {
+  const app = await startApp({ as: 'coach' })
+  await openWithoutCanteen(app)
+  await app.fill(`${CANTEEN} [name=timeZone]`, 'Europe/Sofja')
+  await app.fill(`${CANTEEN} [name=name]`, 'Столовая Тревосса')
+  await app.press(`${CANTEEN} button`)
+  expect(error(app)).toBe('Такого часового пояса нет. Укажите его в виде «Europe/Sofia».')
+  expect(app.find(`${CANTEEN} [name=name]`)).toMatchObject({ value: 'Столовая Тревосса' })
+  await app.fill(`${CANTEEN} [name=timeZone]`, 'Europe/Sofia')
+  app.server.lose(CREATE_CANTEEN)
+  await app.press(`${CANTEEN} button`)
+
+  await app.close()
+  await app.open()
+  await openWithoutCanteen(app)
+  await app.fill(`${CANTEEN} [name=name]`, 'Столовая Тревосса')
+  await app.press(`${CANTEEN} button`)
+  expect(message(app)).toBe('Столовая создана. Теперь можно подготовить рацион.')
+  const keys = app.server.seen(CREATE_CANTEEN).map(({ headers }) => headers.get('Idempotency-Key'))
+  expect(keys).toEqual([expect.stringMatching(/^nutrition-canteen-/), keys[0]])
+  expect(app.stored(`kaldrin.mobile.nutritionCanteenCreateIntent.v1.${app.user?.id}`)).toBeNull()
+})
+
+async function openWithoutCanteen(app: TestApp): Promise<void> {
+  await app.press('[data-screen=nutrition]')
+  const nutrition = { role: 'coach', date: '2026-03-11', facilities: [], orders: [], dailyTargets: [] }
+  app.server.answer(DAY, { nutrition })
+  await app.press('[data-refresh]')
+}
 
 /** Opens the kitchen on its day as the test has changed it. */
 async function openKitchen(change: (day: NutritionCanteenDay) => void): Promise<TestApp> {
