@@ -148,3 +148,14 @@ it('of two reads only the later one is shown, and a failed one leaves what is th
     data: { nutrition: { orders: [{ order: { id: 'o2' } }] } },
   })
 })
+
+it('a day that was read for the whole team stays when an athlete is chosen meanwhile', async () => {
+  const { app, server } = openSave(createOrder('o1', 1))
+  app.update({ selectedAthleteId: null })
+  const answer = server.hold('GET /nutrition/day')
+  const reading = app.nutrition.day.refreshNutritionData(true)
+  app.update({ selectedAthleteId: 'anna' })
+  answer.release()
+  expect(await reading).toBe(true)
+  expect(app.state.data.nutrition?.orders).toHaveLength(1)
+})

@@ -32,7 +32,10 @@ export class DayReadActions {
     if (!session.user) return false
     app.nutrition.nutritionRefreshSequence += 1
     const sequence = app.nutrition.nutritionRefreshSequence
-    const operation = beginOperation(app, { describeView: describeNutritionDay, isSilent: silent })
+    // What was read for no athlete holds everybody's day: the first refresh may choose one meanwhile.
+    const describeView = (state: AppState) =>
+      describeNutritionDay(selectedAthleteId ? state : { ...state, selectedAthleteId })
+    const operation = beginOperation(app, { describeView, isSilent: silent })
     const isCurrent = (): boolean =>
       sequence === app.nutrition.nutritionRefreshSequence && operation.isInView()
     const showEnd = this.showReading()
