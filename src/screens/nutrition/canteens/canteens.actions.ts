@@ -89,6 +89,7 @@ export class CanteenActions {
       ? 'Одноразовый код создан, но список данных не обновлён. Передайте код сотруднику и повторите обновление.'
       : 'Одноразовое приглашение создано. Передайте код сотруднику безопасным способом.'
     app.update({ message, nutritionInvitationReceipt: receipt })
+    this.findCode()?.scrollIntoView({ block: 'center' })
   }
 
   async copyNutritionInvitation(): Promise<void> {
@@ -102,7 +103,7 @@ export class CanteenActions {
       return
     }
     this.refuse('Автоматическое копирование недоступно. Код выделен — скопируйте его вручную.')
-    const field = app.root.querySelector<HTMLInputElement>('[data-nutrition-invitation-token]')
+    const field = this.findCode()
     field?.focus()
     field?.select()
   }
@@ -113,6 +114,10 @@ export class CanteenActions {
       message: 'Одноразовый код скрыт на этом устройстве.',
       nutritionInvitationReceipt: null,
     })
+  }
+
+  private findCode(): HTMLInputElement | null {
+    return this.app.root.querySelector('[data-nutrition-invitation-token]')
   }
 
   private refuse(error: string): void {

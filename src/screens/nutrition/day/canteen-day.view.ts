@@ -33,10 +33,10 @@ export function renderCanteenNutritionDay(state: KitchenState, nutrition: Nutrit
       .map(({ id, name, timeZone }) => {
         const own = orders.filter(({ canteenId }) => canteenId === id)
         return html`<section class="stack" data-nutrition-canteen-facility="${id}">
-          <header class="screen-head">
+          <header class="card-head">
             <p class="kicker">Точка приготовления</p>
             <h3>${name}</h3>
-            ${timeZone && html`<p class="muted">Часовой пояс: ${timeZone}</p>`}
+            ${timeZone && html`<p>Часовой пояс: ${timeZone}</p>`}
           </header>
           ${renderServingList(own)}
           ${!isCut && renderCanteenPreparationSummary(own, id)}
