@@ -27,7 +27,7 @@ export function renderCanteenNutritionOrder(state: KitchenState, order: Nutritio
   const restrictions = kitchenRestrictionCodes.map(getNutritionKitchenRestrictionLabel).join('; ')
   const next = status === 'accepted' ? getNextNutritionMeal(order) : null
   return html`<article class="card" tabindex="-1" data-nutrition-canteen-order="${orderId}:${order.versionId}">
-    <header class="card-head">
+    <header class="card-head has-status">
       <p class="kicker">Код спортсмена</p>
       <h3 class="figure-large">${order.athleteServiceCode}</h3>
       <p>${formatDate(order.serviceDate)} · версия ${version}</p>
