@@ -28,11 +28,11 @@ test('a coach invites a canteen worker, who accepts in a fresh browser', async (
   await cook.getByRole('heading', { name: 'К выдаче' }).waitFor()
 })
 
-test('a code leads to the meal that is due, and its card stays under the thumb', async () => {
+test('a code leads to the meal that is due, and its athlete says how much he has eaten', async () => {
   const { page } = await run.visit({ as: 'canteen' })
   await page.setViewportSize({ width: 360, height: 740 })
-  await page.locator('[data-nutrition-serving-list]').getByRole('button', { name: 'К-143' }).click()
-  const card = page.locator('[data-nutrition-canteen-order]').filter({ hasText: 'К-143' })
+  await page.locator('[data-nutrition-serving-list]').getByRole('button', { name: 'К-101' }).click()
+  const card = page.locator('[data-nutrition-canteen-order]').filter({ hasText: 'К-101' })
   const top = async () => (await card.boundingBox())?.y ?? Number.NaN
   expect(await top()).toBeLessThan(100)
   await card.getByRole('button', { name: 'Отметить выдачу' }).click()
@@ -42,6 +42,13 @@ test('a code leads to the meal that is due, and its card stays under the thumb',
   expect(place).toBeGreaterThan(-740)
   expect(place).toBeLessThan(100)
   expect(await findBarriers(page)).toEqual([])
+
+  const { page: athlete } = await run.visit({ as: 'athlete' })
+  await athlete.getByRole('button', { name: 'Питание', exact: true }).click()
+  const lunch = athlete.locator('.meal').filter({ hasText: 'Обед' })
+  await lunch.getByRole('button', { name: 'Часть' }).click()
+  await lunch.getByText('Съедено частично').waitFor()
+  expect(await findBarriers(athlete)).toEqual([])
 })
 
 test('a target is published as it was saved, never as it stands half typed', async () => {
