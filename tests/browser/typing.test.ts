@@ -29,11 +29,13 @@ test('typing goes on while the network comes and goes, the queue is sent and ans
   await athlete.getByText('Отчёт сохранён').waitFor()
   await sessions.nth(1).click()
 
-  const [plans, correction, comment] = await Promise.all([
+  const [plans, correction, comment, menu] = await Promise.all([
     openAsCoach('Планы'),
     openAsCoach('Факт'),
     openAsCoach('Факт'),
+    openAsCoach('Питание'),
   ])
+  await menu.getByRole('button', { name: 'Изменить рацион' }).click()
   await plans.locator('[data-mobile-plan-session] > summary').first().click()
   await plans.getByText('Изменить задание').first().click()
   await correction.getByText('Исправить факт выполнения').first().click()
@@ -52,13 +54,14 @@ test('typing goes on while the network comes and goes, the queue is sent and ans
     typeAmidEvents(plans.getByLabel('Уточнение тренера').first(), createComment),
     typeAmidEvents(correction.getByLabel('Причина исправления').first(), createComment),
     typeAmidEvents(comment.getByLabel('Комментарий'), createComment),
+    typeAmidEvents(menu.getByLabel('Примечание к приёму пищи').first(), createComment),
   ])
 })
 
 async function openAsCoach(tab: string): Promise<Page> {
   const { page } = await run.visit({ as: 'coach' })
   await page.getByRole('button', { name: tab, exact: true }).click()
-  await page.getByLabel('Выбрать спортсмена').selectOption(ATHLETE)
+  await page.locator('[data-athlete-select]').first().selectOption(ATHLETE)
   return page
 }
 
