@@ -82,8 +82,12 @@ function renderChoice(
   const lock = lockWhileBusy(state.isBusy, isHeld)
   const dates = nutritionWeekDates(startDate)
   const canteen = canteens.find(({ id }) => id === canteenId)
+  const isInTeam = state.data.athletes.some(athlete => athlete.athleteId === athleteId)
   return html`<section class="card" aria-label="Выбор недели">
-    <label>Спортсмен <select ${lock} data-nutrition-week-athlete>${renderAthleteSelectOptions(state, athleteId)}</select></label>
+    <label>Спортсмен <select ${lock} data-nutrition-week-athlete>
+      ${!isInTeam && html`<option value="${athleteId}" selected>Спортсмен сейчас недоступен</option>`}
+      ${renderAthleteSelectOptions(state, athleteId)}
+    </select></label>
     <details data-keep="choice of the week">
       <summary><span>${formatShortDate(dates[0])} – ${formatShortDate(dates[6])} <small class="muted">${canteen?.name}</small></span></summary>
       <div class="stack">
