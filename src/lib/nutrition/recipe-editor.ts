@@ -7,6 +7,7 @@ import type {
 } from '../../types/nutrition-recipe'
 import { parseNumber } from '../forms'
 import { isoToLocalDateTime, localDateTimeToIso } from '../reported-time'
+import { formatRussianCount } from '../text'
 import { findAll, isTicked, readValue } from './draft-form'
 import { splitNutritionDraftList } from './draft-text'
 import { createNutritionMutationId } from './mutations'
@@ -20,6 +21,10 @@ export function getLatestNutritionRecipeVersion({
   versions,
 }: Pick<NutritionRecipe, 'versions'>): NutritionRecipeVersion | null {
   return [...versions].sort((left, right) => right.version - left.version)[0] ?? null
+}
+
+export function getNutritionRecipeVersionWord(count: number): string {
+  return formatRussianCount(count, 'версия', 'версии', 'версий')
 }
 
 export function createEmptyNutritionRecipeIngredientEditor(): NutritionRecipeIngredientEditor {
@@ -118,6 +123,15 @@ export function captureNutritionRecipeEditor(form: HTMLElement): NutritionRecipe
     evidenceNutrientKeys: NUTRITION_RECIPE_NUTRIENT_KEYS.filter(key =>
       isTicked(form, `[data-recipe-evidence-nutrient="${key}"]`),
     ),
+  }
+}
+
+/** Another composition of a known dish: what its source was once seen to prove has to be looked at again. */
+export function withdrawRecipeEvidence(form: HTMLElement): void {
+  if (form.dataset.mode !== 'revise') return
+  for (const field of ['allergensConfirmed', 'evidenceIngredients', 'evidenceAllergens']) {
+    const box = form.querySelector<HTMLInputElement>(`[data-recipe-field="${field}"]`)
+    if (box) box.checked = false
   }
 }
 

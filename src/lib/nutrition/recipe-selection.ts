@@ -7,6 +7,7 @@ import {
 } from './nutrients'
 import { getNutritionRecipeVerificationIssues } from './recipe-rules'
 import { isLocalAmount, isLocalBoundedText, isStrictIsoTimestamp, sameLocalTextArray } from './shapes'
+import { containsUnsafeNutritionText } from './unsafe-text'
 
 /** Whether a record is what the server writes for a verified recipe at one portion, its arithmetic included. */
 export function isNutritionRecipeSelectionSnapshot(
@@ -42,5 +43,31 @@ function isPortionOf(
     NUTRITION_RECIPE_NUTRIENT_KEYS.every(key => nutrients[key] === expected.nutrients[key]) &&
     sameLocalTextArray(portion.missingNutrients, expected.missingNutrients) &&
     sameLocalTextArray(portion.missingRequiredNutrients, expected.missingRequiredNutrients)
+  )
+}
+
+/** Whether a portion that the server has worked out may be shown for this version. */
+export function isValidNutritionRecipePortionPreview(
+  selection: unknown,
+  recipeId: string,
+  versionId: string,
+): selection is NutritionRecipeSelectionSnapshot {
+  if (!isRecord(selection) || !isRecord(selection.portion) || !isRecord(selection.portion.nutrients))
+    return false
+  const { completeness, missingNutrients, nutrients, portionGrams } = selection.portion
+  const missing = NUTRITION_RECIPE_NUTRIENT_KEYS.filter(key => nutrients[key] === null)
+  return (
+    selection.recipeId === recipeId &&
+    selection.recipeVersionId === versionId &&
+    selection.statusAtSelection === 'verified' &&
+    selection.calculationVersion === NUTRITION_RECIPE_CALCULATION_VERSION &&
+    selection.portion.calculationVersion === NUTRITION_RECIPE_CALCULATION_VERSION &&
+    isLocalAmount(portionGrams, 0.01, 5000) &&
+    NUTRITION_RECIPE_NUTRIENT_KEYS.every(
+      key => nutrients[key] === null || isLocalAmount(nutrients[key], 0, Number.MAX_VALUE),
+    ) &&
+    completeness === (missing.length === 0 ? 'complete' : 'incomplete') &&
+    sameLocalTextArray(missingNutrients, missing) &&
+    !containsUnsafeNutritionText(selection)
   )
 }

@@ -64,6 +64,8 @@ export interface NutritionRecipeUiState {
   selectedCanteenId: string | null
   selectedRecipeId: string | null
   selectedVersionId: string | null
+  /** What the catalog is searched for, as typed. */
+  recipeSearch: string
 }
 
 export const initialNutritionWeekUi = (): NutritionWeekUi => ({
@@ -102,4 +104,5 @@ export const createInitialNutritionRecipeUiState = (): NutritionRecipeUiState =>
   selectedCanteenId: null,
   selectedRecipeId: null,
   selectedVersionId: null,
+  recipeSearch: '',
 })

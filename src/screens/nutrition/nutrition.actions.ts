@@ -9,6 +9,8 @@ import { DraftStoreActions } from './order/draft-store.actions'
 import { DraftActions } from './order/drafts.actions'
 import { OrderActions } from './order/orders.actions'
 import { PersonalWeekActions } from './plan-week/personal-week.actions'
+import { RecipeEditorActions } from './recipes/recipe-editor.actions'
+import { RecipePortionActions } from './recipes/recipe-portions.actions'
 import { RecipeWriteActions } from './recipes/recipe-writes.actions'
 import { RecipeActions } from './recipes/recipes.actions'
 import { SectionActions } from './sections.actions'
@@ -40,6 +42,8 @@ export class NutritionActions {
   readonly canteens: CanteenActions
   readonly recipes: RecipeActions
   readonly recipeWrites: RecipeWriteActions
+  readonly recipeEditor: RecipeEditorActions
+  readonly recipePortions: RecipePortionActions
   readonly week: WeekActions
   readonly personalWeek: PersonalWeekActions
 
@@ -57,6 +61,8 @@ export class NutritionActions {
     this.canteens = new CanteenActions(app)
     this.recipes = new RecipeActions(app)
     this.recipeWrites = new RecipeWriteActions(app)
+    this.recipeEditor = new RecipeEditorActions(app)
+    this.recipePortions = new RecipePortionActions(app)
     this.week = new WeekActions(app)
     this.personalWeek = new PersonalWeekActions(app)
   }

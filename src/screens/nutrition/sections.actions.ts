@@ -48,7 +48,7 @@ export class SectionActions {
     this.app.render()
   }
 
-  private openRecipes(): void {
+  private async openRecipes(): Promise<void> {
     const { nutrition, state } = this.app
     const canteenId = getShownRecipeCanteenId(state, nutrition.nutritionRecipeUi)
     nutrition.changeUi({
@@ -59,7 +59,15 @@ export class SectionActions {
       section: 'recipes',
       selectedCanteenId: canteenId,
     })
-    if (canteenId) nutrition.recipes.refreshNutritionRecipeCatalog(canteenId)
-    else this.app.render()
+    if (canteenId) {
+      nutrition.recipes.refreshNutritionRecipeCatalog(canteenId)
+      return
+    }
+    this.app.render()
+    // The day names the canteens, and may not have come yet. The first refresh of a coach overtakes one read.
+    const { day } = nutrition
+    const isFresh = (await day.refreshNutritionData(true)) ?? (await day.refreshNutritionData(true))
+    const isWaiting = isFresh && nutrition.nutritionRecipeUi.section === 'recipes'
+    if (isWaiting && getShownRecipeCanteenId(state, nutrition.nutritionRecipeUi)) this.openRecipes()
   }
 }

@@ -1,11 +1,95 @@
-import type { Markup } from '../../../lib/markup'
+import { formatDateTime } from '../../../lib/dates'
+import { html, type Markup } from '../../../lib/markup'
+import { findNutritionRecipes } from '../../../lib/nutrition/recipe-search'
 import type { NutritionDay } from '../../../types/nutrition'
-import { renderScreenToCome } from '../../common/screen-to-come.view'
+import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
-import type { NutritionRecipeUiState } from '../nutrition-ui'
+import { renderNoNutritionDay } from '../day/empty-day.view'
+import type { NutritionRecipeCatalogView, NutritionRecipeUiState } from '../nutrition-ui'
+import { isReadOnlyCatalog, renderNutritionRecipeCard } from './recipe-card.view'
+import { renderNutritionRecipeEditor } from './recipe-editor.view'
+import { getRecipeCanteens } from './shown-canteen'
 
-export const renderNutritionRecipeCatalogScreen = (
-  _state: AppState,
-  _recipeUi: NutritionRecipeUiState,
-  _nutrition: NutritionDay | null,
-): Markup => renderScreenToCome()
+/** The recipes of one canteen: found by name, read without a network, written with one. */
+export function renderNutritionRecipeCatalogScreen(
+  state: AppState,
+  recipeUi: NutritionRecipeUiState,
+  nutrition: NutritionDay | null,
+): Markup {
+  const { isOnline } = state
+  const canteens = getRecipeCanteens(nutrition)
+  const canteen = canteens.find(({ id }) => id === recipeUi.selectedCanteenId) ?? canteens[0]
+  // The day names the canteens.
+  if (!canteen && recipeUi.isReadingDay) return renderNoNutritionDay(state, recipeUi)
+  if (!canteen) {
+    return renderEmpty(
+      'Столовая не назначена',
+      isOnline
+        ? 'Сначала создайте или подключите столовую в разделе рационов.'
+        : 'Подключитесь к серверу, чтобы получить список доступных столовых.',
+    )
+  }
+  const { editor, error, isMutating, loadingCanteenId, message } = recipeUi
+  const view = recipeUi.catalogs.get(canteen.id)
+  const isLoading = loadingCanteenId === canteen.id
+  const isBusy = isMutating || isLoading
+  const isLocked = isBusy || isReadOnlyCatalog(isOnline, recipeUi, canteen.id)
+  return html`<section class="card" aria-label="Каталог рецептур">
+      <label class="is-inline">Столовая<select data-nutrition-recipe-canteen ${isMutating && 'disabled'}>${canteens.map(
+        ({ id, name }) => html`<option value="${id}" ${id === canteen.id && 'selected'}>${name}</option>`,
+      )}</select></label>
+      <div class="recipe-head">
+        <p class="muted">${view && describeSource(view)}</p>
+        <button class="text-action" type="button" data-nutrition-recipes-refresh="${canteen.id}" ${(isBusy || !isOnline) && 'disabled'}>${isLoading ? 'Загрузка…' : 'Обновить каталог'}</button>
+      </div>
+    </section>
+    ${error && html`<p class="status-error recipe-line" role="alert">${error}</p>`}
+    ${message && html`<p class="status-message recipe-line" role="status" data-nutrition-recipe-read-only>${message}</p>`}
+    ${
+      !isOnline &&
+      html`<p class="note" role="status" data-nutrition-recipe-read-only>Офлайн: сохранённый каталог доступен только для чтения. Проверка и расчёт порции выполняются только сервером.</p>`
+    }
+    ${
+      view?.catalog.capabilities.canCreateDraft &&
+      html`<button class="primary-action" type="button" data-nutrition-recipe-new="${canteen.id}" ${isLocked && 'disabled'}>Новая рецептура</button>`
+    }
+    ${editor?.canteenId === canteen.id && renderNutritionRecipeEditor(state, recipeUi)}
+    ${view ? renderCatalog(state, recipeUi, view) : renderNoCatalog(isOnline, isBusy)}`
+}
+
+const describeSource = ({ savedAt, source }: NutritionRecipeCatalogView): string =>
+  `${source === 'network' ? 'Данные сервера' : 'Сохранённая копия'} · ${formatDateTime(savedAt)}`
+
+function renderNoCatalog(isOnline: boolean, isBusy: boolean): Markup {
+  return renderEmpty(
+    isBusy ? 'Загружаю каталог' : 'Каталог ещё не загружен',
+    isOnline ? 'Нажмите «Обновить каталог».' : 'Для этой столовой нет сохранённой копии.',
+  )
+}
+
+function renderCatalog(
+  state: AppState,
+  recipeUi: NutritionRecipeUiState,
+  { catalog }: NutritionRecipeCatalogView,
+): Markup {
+  if (catalog.recipes.length === 0) {
+    return renderEmpty('Каталог пуст', 'Создайте первую технологическую карту блюда.')
+  }
+  return html`<label class="is-inline">Найти блюдо<input type="search" value="${recipeUi.recipeSearch}" data-nutrition-recipe-search></label>
+    <div class="stack" data-nutrition-recipe-list>${renderNutritionRecipeList(state, recipeUi, catalog)}</div>`
+}
+
+/** A part of its own: the search draws it anew at every letter. */
+export function renderNutritionRecipeList(
+  state: Pick<AppState, 'isOnline' | 'session'>,
+  recipeUi: NutritionRecipeUiState,
+  catalog: NutritionRecipeCatalogView['catalog'],
+): Markup {
+  const { recipeSearch } = recipeUi
+  const found = findNutritionRecipes(catalog, recipeSearch)
+  return html`${recipeSearch.trim() && html`<p class="muted" role="status">Найдено: ${found.length} из ${catalog.recipes.length}</p>`}
+    ${
+      found.length > 0 &&
+      html`<div class="card rows">${found.map(recipe => renderNutritionRecipeCard(state, recipeUi, recipe, catalog))}</div>`
+    }`
+}

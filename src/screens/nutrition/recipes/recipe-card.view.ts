@@ -1,0 +1,227 @@
+import { formatDateTime } from '../../../lib/dates'
+import { html, type Markup } from '../../../lib/markup'
+import { numberInput } from '../../../lib/number-fields'
+import { isNutritionRecipeVersionCurrentlySelectable } from '../../../lib/nutrition/catalog-choice'
+import { formatNutritionPortion, formatNutritionRecipeNutrient } from '../../../lib/nutrition/formats'
+import { NUTRITION_RECIPE_NUTRIENT_KEYS } from '../../../lib/nutrition/nutrients'
+import {
+  getLatestNutritionRecipeVersion,
+  getNutritionRecipeVersionWord,
+} from '../../../lib/nutrition/recipe-editor'
+import {
+  NUTRITION_RECIPE_NUTRIENT_LABELS,
+  NUTRITION_RECIPE_SOURCE_LABELS,
+} from '../../../lib/nutrition/vocabulary'
+import { isCoachRole } from '../../../lib/selection'
+import type { NutritionNutrientKey } from '../../../types/nutrition'
+import type {
+  NutritionRecipe,
+  NutritionRecipeCatalog,
+  NutritionRecipeIngredient,
+  NutritionRecipeNutrients,
+  NutritionRecipePortionPreview,
+  NutritionRecipeVersion,
+} from '../../../types/nutrition-recipe'
+import type { AppState } from '../../common/state'
+import { renderNutritionRecipeStatus } from '../chips.view'
+import type { NutritionRecipeUiState } from '../nutrition-ui'
+
+type User = Pick<AppState, 'isOnline' | 'session'>
+
+/** One line in a catalog of hundreds: what is inside is drawn once it is open. */
+export function renderNutritionRecipeCard(
+  state: User,
+  recipeUi: NutritionRecipeUiState,
+  recipe: NutritionRecipe,
+  catalog: NutritionRecipeCatalog,
+): Markup | null {
+  const latest = getLatestNutritionRecipeVersion(recipe)
+  if (!latest) return null
+  const count = recipe.versions.length
+  const isOpen = recipe.id === recipeUi.selectedRecipeId
+  return html`<details data-nutrition-recipe="${recipe.id}" ${isOpen && 'open'}>
+    <summary><span class="recipe-head">
+      <small>Рецептура · ${count} ${getNutritionRecipeVersionWord(count)}</small>
+      ${renderNutritionRecipeStatus(latest.status)}
+      <strong>${latest.name}</strong>
+      <small>Последняя версия ${latest.version} · выход ${formatNutritionPortion(latest.yieldGrams)}</small>
+    </span></summary>
+    ${isOpen && renderVersions(state, recipeUi, recipe, catalog, latest.version)}
+  </details>`
+}
+
+function renderVersions(
+  state: User,
+  recipeUi: NutritionRecipeUiState,
+  recipe: NutritionRecipe,
+  catalog: NutritionRecipeCatalog,
+  latest: number,
+): Markup {
+  const versions = [...recipe.versions].sort((left, right) => right.version - left.version)
+  return html`<div class="rows">${versions.map(version =>
+    renderNutritionRecipeVersion(state, recipeUi, recipe, version, catalog, latest),
+  )}</div>`
+}
+
+export function renderNutritionRecipeVersion(
+  state: User,
+  recipeUi: NutritionRecipeUiState,
+  recipe: NutritionRecipe,
+  version: NutritionRecipeVersion,
+  catalog: NutritionRecipeCatalog,
+  expectedVersion: number,
+): Markup {
+  const isOpen = version.id === recipeUi.selectedVersionId
+  const isComplete = findMissing(version.nutrientsPer100g).length === 0
+  return html`<details data-nutrition-recipe-version="${version.id}" ${isOpen && 'open'}>
+    <summary><span class="recipe-head">
+      <span>Версия ${version.version}</span>
+      ${renderNutritionRecipeStatus(version.status)}
+      <small>${formatDateTime(version.createdAt)} · ${isComplete ? 'Все поля заполнены' : 'Данные неполные'}</small>
+    </span></summary>
+    ${
+      isOpen &&
+      html`<div class="stack">
+        ${renderContent(version)}
+        ${isNutritionRecipeVersionCurrentlySelectable(version) && renderPortionTool(state, recipeUi, version)}
+        ${renderActions(state, recipeUi, recipe, version, catalog, version.version === expectedVersion)}
+      </div>`
+    }
+  </details>`
+}
+
+function renderContent(version: NutritionRecipeVersion): Markup {
+  const { allergens, allergensConfirmed, ingredients, nutrientsPer100g, provenance, yieldGrams } = version
+  const missing = findMissing(nutrientsPer100g)
+  return html`<section>
+      <h4>Состав на выход ${formatNutritionPortion(yieldGrams)}</h4>
+      <dl class="rows">${ingredients.map(renderIngredient)}</dl>
+    </section>
+    <section class="stack">
+      <h4>Пищевая ценность на 100 г</h4>
+      ${renderNutrients(nutrientsPer100g)}
+      ${
+        missing.length > 0 &&
+        html`<p class="note" data-nutrition-recipe-incomplete>Неполные исходные данные: ${nameNutrients(missing)}. Неизвестные значения сохранены как null.</p>`
+      }
+    </section>
+    <ul class="stack recipe-facts">
+      <li><strong>Аллергены:</strong> ${allergens.join(', ') || 'не заявлены'}</li>
+      <li><strong>Проверка аллергенов:</strong> ${allergensConfirmed ? 'отмечена' : 'не отмечена'}</li>
+      <li><strong>Источник:</strong> ${NUTRITION_RECIPE_SOURCE_LABELS[provenance.sourceType]} · ${provenance.sourceName}</li>
+      ${provenance.sourceReference && html`<li><strong>Ссылка / документ:</strong> ${provenance.sourceReference}</li>`}
+      <li><strong>Проверен источник:</strong> ${formatDateTime(provenance.checkedAt)}</li>
+    </ul>`
+}
+
+function renderIngredient({ allergens, amountGrams, name }: NutritionRecipeIngredient): Markup {
+  return html`<div class="row">
+    <dt>${name}${allergens.length > 0 && html`<br><small>Аллергены: ${allergens.join(', ')}</small>`}</dt>
+    <dd>${formatNutritionPortion(amountGrams)}</dd>
+  </div>`
+}
+
+function renderNutrients(nutrients: NutritionRecipeNutrients): Markup {
+  return html`<div class="tiles">${NUTRITION_RECIPE_NUTRIENT_KEYS.map(key => {
+    const value = nutrients[key]
+    return html`<p class="tile${value === null && ' is-missing'}">${NUTRITION_RECIPE_NUTRIENT_LABELS[key]}<strong>${formatNutritionRecipeNutrient(value)}</strong></p>`
+  })}</div>`
+}
+
+function renderPortionTool(
+  { isOnline }: User,
+  recipeUi: NutritionRecipeUiState,
+  { canteenId, id, recipeId }: NutritionRecipeVersion,
+): Markup {
+  const { isMutating, portionPreview } = recipeUi
+  const preview = portionPreview?.recipeVersionId === id ? portionPreview : null
+  const isLocked = isMutating || preview?.isLoading
+  return html`<section class="stack">
+    <div class="fields">
+      <label>Порция, г<input
+        value="${preview?.portionGrams ?? '100'}"
+        data-nutrition-recipe-portion
+        ${numberInput({ min: 0.01, max: 5000, step: 0.01 })}
+        ${(isLocked || isReadOnlyCatalog(isOnline, recipeUi, canteenId)) && 'disabled'}
+      ></label>
+      <button
+        class="secondary-action"
+        type="button"
+        data-nutrition-recipe-calculate
+        data-recipe-id="${recipeId}"
+        data-version-id="${id}"
+        ${(isLocked || !isOnline) && 'disabled'}
+      >${preview?.isLoading ? 'Расчёт…' : 'Рассчитать на сервере'}</button>
+    </div>
+    <div aria-live="polite">${preview && renderNutritionRecipePortionPreview(preview)}</div>
+  </section>`
+}
+
+export function renderNutritionRecipePortionPreview({
+  error,
+  selection,
+}: NutritionRecipePortionPreview): Markup | null {
+  if (error) {
+    return html`<p class="status-error" role="alert" data-nutrition-recipe-portion-preview>${error}</p>`
+  }
+  if (!selection) return null
+  const { completeness, missingNutrients, nutrients, portionGrams } = selection.portion
+  return html`<section class="stack" data-nutrition-recipe-portion-preview>
+    <h4>Расчёт сервера · ${formatNutritionPortion(portionGrams)}</h4>
+    ${renderNutrients(nutrients)}
+    <p class="muted">${
+      completeness === 'complete'
+        ? 'Расчёт содержит все поддерживаемые показатели.'
+        : `Расчёт неполный: ${nameNutrients(missingNutrients)}.`
+    }</p>
+  </section>`
+}
+
+function renderActions(
+  { isOnline, session }: User,
+  recipeUi: NutritionRecipeUiState,
+  recipe: NutritionRecipe,
+  version: NutritionRecipeVersion,
+  { canteenId, capabilities }: NutritionRecipeCatalog,
+  isLatest: boolean,
+): Markup {
+  const isCoach = isCoachRole(session.user?.role)
+  const isLocked = recipeUi.isMutating || isReadOnlyCatalog(isOnline, recipeUi, canteenId)
+  const target = html`type="button" data-version-id="${version.id}" ${isLocked && 'disabled'}`
+  return html`<div class="actions">
+    ${
+      isCoach &&
+      capabilities.canVerify &&
+      version.status === 'draft' &&
+      html`<button class="primary-action" data-nutrition-recipe-verify="${recipe.id}" ${target}>Проверить</button>`
+    }
+    ${
+      capabilities.canCreateDraft &&
+      isLatest &&
+      html`<button class="secondary-action" data-nutrition-recipe-revise="${recipe.id}" ${target}>Новая версия</button>`
+    }
+    ${
+      isCoach &&
+      capabilities.canRetire &&
+      version.status !== 'retired' &&
+      html`<button class="secondary-action is-danger" data-nutrition-recipe-retire="${recipe.id}" ${target}>Вывести версию</button>`
+    }
+  </div>`
+}
+
+/** Without a network, and as long as the server has not confirmed the phone's copy. */
+export function isReadOnlyCatalog(
+  isOnline: boolean,
+  { catalogs }: Pick<NutritionRecipeUiState, 'catalogs'>,
+  canteenId: string,
+): boolean {
+  return !isOnline || catalogs.get(canteenId)?.source === 'cache'
+}
+
+function findMissing(nutrients: NutritionRecipeNutrients): NutritionNutrientKey[] {
+  return NUTRITION_RECIPE_NUTRIENT_KEYS.filter(key => nutrients[key] === null)
+}
+
+function nameNutrients(keys: readonly NutritionNutrientKey[]): string {
+  return keys.map(key => NUTRITION_RECIPE_NUTRIENT_LABELS[key]).join(', ')
+}

@@ -1,0 +1,185 @@
+import {
+  captureNutritionRecipeEditor,
+  createEmptyNutritionRecipeEditor,
+  createEmptyNutritionRecipeIngredientEditor,
+  createNutritionRecipeEditorFromVersion,
+  getLatestNutritionRecipeVersion,
+  nutritionRecipeEditorToDraft,
+  withdrawRecipeEvidence,
+} from '../../../lib/nutrition/recipe-editor'
+import { MOST_RECIPE_INGREDIENTS } from '../../../lib/nutrition/recipe-rules'
+import type { NutritionRecipeCatalog, NutritionRecipeEditor } from '../../../types/nutrition-recipe'
+import type { MobileApp } from '../../app/mobile-app'
+import { isOnline } from '../../common/online'
+
+/** A recipe while it is written. Its last reading is in the view's memory, from which every render draws the form. */
+export class RecipeEditorActions {
+  /** Something was typed since the editor was opened: nothing closes it unasked. */
+  private isEdited = false
+
+  constructor(private readonly app: MobileApp) {}
+
+  openNewRecipe(canteenId: string): void {
+    if (this.getWritableCatalog(canteenId) && this.mayClose()) {
+      this.open(createEmptyNutritionRecipeEditor(canteenId), null)
+    }
+  }
+
+  openNewVersion(canteenId: string, recipeId: string, versionId: string): void {
+    const recipe = this.getWritableCatalog(canteenId)?.recipes.find(({ id }) => id === recipeId)
+    const version = recipe?.versions.find(({ id }) => id === versionId)
+    if (recipe && version && this.mayClose()) {
+      this.open(createNutritionRecipeEditorFromVersion(recipe, version), versionId)
+    }
+  }
+
+  closeEditor(): void {
+    if (!this.mayClose()) return
+    this.app.nutrition.changeUi({ editor: null, error: null, mutationIntent: null })
+    this.app.render()
+  }
+
+  /** A recipe belongs to its canteen: it is given up for another one, and waits for whoever comes back to it. */
+  changeCanteen(canteenId: string): void {
+    const { nutrition } = this.app
+    const isOfCanteen = nutrition.nutritionRecipeUi.editor?.canteenId === canteenId
+    if (!isOfCanteen && !this.mayClose()) {
+      // The picker goes back to the canteen that is shown.
+      this.app.render()
+      return
+    }
+    nutrition.nutritionRecipePortionSequence += 1
+    nutrition.changeUi({
+      ...(!isOfCanteen && { editor: null, mutationIntent: null }),
+      error: null,
+      message: null,
+      portionPreview: null,
+      selectedCanteenId: canteenId,
+      selectedRecipeId: null,
+      selectedVersionId: null,
+    })
+    nutrition.recipes.refreshNutritionRecipeCatalog(canteenId)
+  }
+
+  /** At every keystroke, without a render. */
+  rememberEditor(form: HTMLElement, changed: Element | null): void {
+    if (changed?.matches('[data-ingredient-field], [data-recipe-field="allergens"]'))
+      withdrawRecipeEvidence(form)
+    const editor = captureNutritionRecipeEditor(form)
+    if (editor) this.keep(editor)
+  }
+
+  addIngredient(form: HTMLElement): void {
+    withdrawRecipeEvidence(form)
+    const editor = captureNutritionRecipeEditor(form)
+    if (!editor || editor.ingredients.length >= MOST_RECIPE_INGREDIENTS) return
+    const row = createEmptyNutritionRecipeIngredientEditor()
+    this.keep({ ...editor, ingredients: [...editor.ingredients, row] })
+    this.app.render()
+    const name = `[data-ingredient-id="${row.id}"] [data-ingredient-field="name"]`
+    this.app.root.querySelector<HTMLElement>(name)?.focus()
+  }
+
+  removeIngredient(form: HTMLElement, ingredientId: string): void {
+    withdrawRecipeEvidence(form)
+    const editor = captureNutritionRecipeEditor(form)
+    if (!editor || editor.ingredients.length < 2) return
+    this.keep({ ...editor, ingredients: editor.ingredients.filter(({ id }) => id !== ingredientId) })
+    this.app.render()
+  }
+
+  /** Somebody has written a version meanwhile. What is typed here becomes the one after it. */
+  continueOverNewest(): void {
+    const { catalogs, editor } = this.app.nutrition.nutritionRecipeUi
+    const recipes = catalogs.get(editor?.canteenId ?? '')?.catalog.recipes
+    const recipe = recipes?.find(({ id }) => id === editor?.recipeId)
+    const newest = recipe && getLatestNutritionRecipeVersion(recipe)
+    if (!editor || !newest) return
+    this.keep({ ...editor, expectedVersion: newest.version })
+    this.app.nutrition.changeUi({ error: null })
+    this.app.render()
+  }
+
+  async submitNutritionRecipeEditor(form: HTMLElement): Promise<void> {
+    const { nutrition } = this.app
+    const editor = captureNutritionRecipeEditor(form)
+    if (!editor) {
+      this.refuse('Форма рецептуры повреждена.')
+      return
+    }
+    nutrition.changeUi({ editor })
+    const reading = nutritionRecipeEditorToDraft(editor)
+    if (!reading.ok) {
+      nutrition.changeUi({ message: null })
+      this.refuse(reading.error)
+      return
+    }
+
+    const { canteenId, expectedVersion, mode, recipeId } = editor
+    const { draft } = reading
+    const isRevision = mode === 'revise'
+    if (isRevision && !recipeId) return
+    const written = await nutrition.recipeWrites.runNutritionRecipeMutation(
+      canteenId,
+      JSON.stringify([mode, canteenId, recipeId, expectedVersion, draft]),
+      isRevision ? 'Новая версия рецептуры создана.' : 'Черновик рецептуры создан.',
+      (api, key) =>
+        isRevision && recipeId
+          ? api.reviseNutritionRecipe(canteenId, recipeId, expectedVersion, draft, key)
+          : api.createNutritionRecipe(canteenId, draft, key),
+      editor,
+    )
+    if (written) this.showRecipe(written.id)
+  }
+
+  private open(editor: NutritionRecipeEditor, selectedVersionId: string | null): void {
+    this.isEdited = false
+    this.app.nutrition.changeUi({
+      editor,
+      error: null,
+      message: null,
+      mutationIntent: null,
+      portionPreview: null,
+      recipeSearch: '',
+      selectedRecipeId: editor.recipeId,
+      selectedVersionId,
+    })
+    this.app.render()
+    this.scrollTo('[data-nutrition-recipe-editor]')
+  }
+
+  private keep(editor: NutritionRecipeEditor): void {
+    this.isEdited = true
+    this.app.nutrition.changeUi({ editor, mutationIntent: null })
+  }
+
+  private refuse(error: string): void {
+    this.app.nutrition.changeUi({ error })
+    this.app.render()
+  }
+
+  private mayClose(): boolean {
+    const { editor } = this.app.nutrition.nutritionRecipeUi
+    if (!editor || !this.isEdited) return true
+    return confirm(
+      `Рецептура «${editor.name || 'Без названия'}» не сохранена. Закрыть её и потерять введённое?`,
+    )
+  }
+
+  private getWritableCatalog(canteenId: string): NutritionRecipeCatalog | null {
+    const { nutrition, state } = this.app
+    const catalog = nutrition.nutritionRecipeUi.catalogs.get(canteenId)?.catalog
+    return catalog?.capabilities.canCreateDraft && isOnline(state) ? catalog : null
+  }
+
+  /** The editor has closed, and its recipe may stand far below: there the next step waits. */
+  private showRecipe(recipeId: string): void {
+    this.scrollTo(`[data-nutrition-recipe="${CSS.escape(recipeId)}"]`)
+  }
+
+  private scrollTo(selector: string): void {
+    const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches
+    const behavior = isCalm ? 'instant' : 'smooth'
+    this.app.root.querySelector(selector)?.scrollIntoView({ behavior, block: 'start' })
+  }
+}
