@@ -3,6 +3,7 @@ import { drawKitchen } from './kitchen'
 import { drawMenu } from './menu'
 import { drawNutritionWeek } from './nutrition-week'
 import { drawPlans } from './plans'
+import { drawRecipes } from './recipes'
 import { drawResults } from './results'
 import { drawShell } from './shell'
 import { type ScreenTime, timeRender } from './timing'
@@ -12,6 +13,7 @@ const screens: Record<string, (root: HTMLElement) => void> = {
   shell: drawShell('dashboard'),
   plans: drawPlans('current'),
   'history of plans': drawPlans('history'),
+  'a catalog of 300 recipes': drawRecipes(),
   'results of an athlete': drawResults('athlete'),
   'results for a coach': drawResults('coach'),
   'a team of 30': drawTeam('dashboard'),

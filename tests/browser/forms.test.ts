@@ -98,6 +98,15 @@ const FORMS: FormCase[] = [
     path: /\/sessions\/[^/]+\/status$/,
   },
   {
+    name: 'a new recipe',
+    as: 'coach',
+    tab: 'Питание',
+    open: ['[data-nutrition-view=recipes]', '[data-nutrition-recipe-new]'],
+    form: '[data-nutrition-recipe-editor]',
+    save: 'button.primary-action',
+    path: /\/recipes$/,
+  },
+  {
     name: 'the result of a start',
     as: 'coach',
     tab: 'Старты',
@@ -242,8 +251,9 @@ function fill(page: Page, form: string, isForBoxes: boolean): Promise<void> {
           continue
         }
         if (control instanceof HTMLSelectElement) control.selectedIndex = control.options.length - 1
-        else if (control.type === 'datetime-local') control.value = '2026-03-11T18:30:15'
-        else if (control.type === 'time') control.value = '18:30'
+        else if (control.type === 'datetime-local') {
+          control.value = control.getAttribute('step') ? '2026-03-11T18:30:15' : '2026-03-11T18:30'
+        } else if (control.type === 'time') control.value = '18:30'
         else if (control.type === 'email') control.value = 'povar@kaldrin.example'
         else if (control instanceof HTMLInputElement && control.type === 'date') control.value = control.max
         else if (control instanceof HTMLInputElement && 'number' in control.dataset) {

@@ -12,6 +12,7 @@ import {
   NUTRITION_RECIPE_NUTRIENT_LABELS,
   NUTRITION_RECIPE_SOURCE_LABELS,
 } from '../../../lib/nutrition/vocabulary'
+import { remember } from '../../../lib/remember'
 import { isCoachRole } from '../../../lib/selection'
 import type { NutritionNutrientKey } from '../../../types/nutrition'
 import type {
@@ -28,26 +29,39 @@ import type { NutritionRecipeUiState } from '../nutrition-ui'
 
 type User = Pick<AppState, 'isOnline' | 'session'>
 
-/** One line in a catalog of hundreds: what is inside is drawn once it is open. */
+/** A few lines in a catalog of hundreds: what is inside is drawn once it is open. */
 export function renderNutritionRecipeCard(
   state: User,
   recipeUi: NutritionRecipeUiState,
   recipe: NutritionRecipe,
   catalog: NutritionRecipeCatalog,
 ): Markup | null {
+  if (recipe.id !== recipeUi.selectedRecipeId) return renderClosedCard(recipe)
   const latest = getLatestNutritionRecipeVersion(recipe)
-  if (!latest) return null
-  const count = recipe.versions.length
-  const isOpen = recipe.id === recipeUi.selectedRecipeId
-  return html`<details data-nutrition-recipe="${recipe.id}" ${isOpen && 'open'}>
-    <summary><span class="recipe-head">
-      <small>Рецептура · ${count} ${getNutritionRecipeVersionWord(count)}</small>
-      ${renderNutritionRecipeStatus(latest.status)}
-      <strong>${latest.name}</strong>
-      <small>Последняя версия ${latest.version} · выход ${formatNutritionPortion(latest.yieldGrams)}</small>
-    </span></summary>
-    ${isOpen && renderVersions(state, recipeUi, recipe, catalog, latest.version)}
-  </details>`
+  return (
+    latest &&
+    html`<details data-nutrition-recipe="${recipe.id}" open>
+      ${renderCardHead(recipe, latest)}
+      ${renderVersions(state, recipeUi, recipe, catalog, latest.version)}
+    </details>`
+  )
+}
+
+const renderClosedCard = remember((recipe: NutritionRecipe): Markup | null => {
+  const latest = getLatestNutritionRecipeVersion(recipe)
+  return (
+    latest && html`<details data-nutrition-recipe="${recipe.id}">${renderCardHead(recipe, latest)}</details>`
+  )
+})
+
+function renderCardHead({ versions }: NutritionRecipe, latest: NutritionRecipeVersion): Markup {
+  const count = versions.length
+  return html`<summary><span class="recipe-head">
+    <small>Рецептура · ${count} ${getNutritionRecipeVersionWord(count)}</small>
+    ${renderNutritionRecipeStatus(latest.status)}
+    <strong>${latest.name}</strong>
+    <small>Последняя версия ${latest.version} · выход ${formatNutritionPortion(latest.yieldGrams)}</small>
+  </span></summary>`
 }
 
 function renderVersions(

@@ -47,7 +47,7 @@ function readVersion(control: HTMLElement): { recipeId: string | undefined; vers
 export function toggleRecipeSection(app: MobileApp, event: Event): void {
   const head = event.target instanceof Element ? event.target.closest('summary') : null
   const section = head?.parentElement
-  if (!(section instanceof HTMLDetailsElement)) return
+  if (!section) return
   event.preventDefault()
   const { top } = section.getBoundingClientRect()
   app.nutrition.changeUi(chooseOpen(app, section))
@@ -62,16 +62,15 @@ export function toggleRecipeSection(app: MobileApp, event: Event): void {
   if (drawn) window.scrollBy({ top: drawn.getBoundingClientRect().top - top, behavior: 'instant' })
 }
 
-function chooseOpen(app: MobileApp, section: HTMLDetailsElement): Partial<NutritionRecipeUiState> {
-  const { nutritionRecipe, nutritionRecipeVersion } = section.dataset
-  if (nutritionRecipeVersion) {
-    return { selectedVersionId: section.open ? null : nutritionRecipeVersion }
-  }
-  if (section.open || !nutritionRecipe) return { selectedRecipeId: null, selectedVersionId: null }
-  const recipe = findCatalog(app)?.recipes.find(({ id }) => id === nutritionRecipe)
+function chooseOpen(app: MobileApp, { dataset }: HTMLElement): Partial<NutritionRecipeUiState> {
+  const { nutritionRecipe: recipeId, nutritionRecipeVersion: versionId } = dataset
+  const { selectedRecipeId, selectedVersionId } = app.nutrition.nutritionRecipeUi
+  if (versionId) return { selectedVersionId: versionId === selectedVersionId ? null : versionId }
+  const recipe = findCatalog(app)?.recipes.find(({ id }) => id === recipeId)
+  if (!recipe || recipeId === selectedRecipeId) return { selectedRecipeId: null, selectedVersionId: null }
   return {
-    selectedRecipeId: nutritionRecipe,
-    selectedVersionId: (recipe && getLatestNutritionRecipeVersion(recipe)?.id) ?? null,
+    selectedRecipeId: recipe.id,
+    selectedVersionId: getLatestNutritionRecipeVersion(recipe)?.id ?? null,
   }
 }
 

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
-import { expect, it } from 'vitest'
-import { createRecipeCatalog, createRecipeVersion } from '../../../../tests/recipes'
+import { expect, it, vi } from 'vitest'
+import { createRecipeCatalog, createRecipeSelection, createRecipeVersion } from '../../../../tests/recipes'
 import { ATHLETE, COACH, openSignedInApp, settle } from '../../../../tests/signed-in-app'
 import { createEmptyNutritionRecipeEditor } from '../../../lib/nutrition/recipe-editor'
 import { loadNutritionRecipeCatalogCache } from '../../../storage/nutrition/recipe-cache'
@@ -146,4 +146,97 @@ it('an answer about another recipe changes nothing', async () => {
   await verify()
   expect(ui().error).toBe('Сервер вернул рецептуру другой столовой.')
   expect(status()).toBe('draft')
+})
+
+const find = <Found extends HTMLElement = HTMLInputElement>(selector: string): Found => {
+  const element = document.querySelector<Found>(selector)
+  if (!element) throw new Error(`no ${selector}`)
+  return element
+}
+const press = (selector: string) => find(selector).click()
+function type(selector: string, value: string): void {
+  const field = find(selector)
+  field.value = value
+  field.dispatchEvent(new Event('input', { bubbles: true }))
+}
+const NAME = '[data-recipe-field="name"]'
+const CONFIRMED = '[data-recipe-field="allergensConfirmed"]'
+
+it('a typed recipe belongs to its canteen, and nothing throws it away unasked', async () => {
+  const { app, read, server, ui } = openRecipes()
+  await read()
+  press('[data-nutrition-recipe-new]')
+  type(NAME, 'Плов')
+  const confirm = vi.fn(() => false)
+  vi.stubGlobal('confirm', confirm)
+  press('[data-nutrition-recipe-editor-cancel]')
+  press('[data-nutrition-recipe-new]')
+  const picker = find<HTMLSelectElement>('[data-nutrition-recipe-canteen]')
+  picker.value = 'other'
+  picker.dispatchEvent(new Event('change'))
+  expect(confirm).toHaveBeenCalledTimes(3)
+  expect(find('[data-nutrition-recipe-canteen]').value).toBe('kitchen')
+
+  // A menu of another canteen reads its recipes.
+  await read('other', true)
+  expect(document.querySelector(NAME)).toBeNull()
+  app.nutrition.recipeEditor.changeCanteen('kitchen')
+  await settle(server)
+  expect(confirm).toHaveBeenCalledTimes(3)
+  expect(find(NAME).value).toBe('Плов')
+
+  server.refuse(READ, 404)
+  await read()
+  expect(find(NAME).value).toBe('Плов')
+  expect(find('[data-nutrition-recipe-editor] .primary-action').matches(':disabled')).toBe(true)
+  expect(ui().editor?.canteenId).toBe('kitchen')
+})
+
+it('another composition withdraws what the source was seen to prove, and a newer version asks to be looked at', async () => {
+  const { read, records, ui } = openRecipes()
+  await read()
+  press('[data-nutrition-recipe] > summary')
+  press('[data-nutrition-recipe-revise]')
+  type(NAME, 'Гречка')
+  expect(find(CONFIRMED).checked).toBe(true)
+  type('[data-ingredient-field="name"]', 'Гречка с соей')
+  expect([find(CONFIRMED).checked, ui().editor?.evidenceAllergens]).toEqual([false, false])
+
+  records[RECIPES] = createRecipeCatalog(createRecipeVersion({ id: 'newer', version: 3 }))
+  await read()
+  press('[data-nutrition-recipe-continue]')
+  expect(ui().editor).toMatchObject({ expectedVersion: 3, name: 'Гречка' })
+})
+
+it('a portion is worked out for what stands in its field', async () => {
+  const { app, read, records, server, ui } = openRecipes()
+  records[RECIPES] = createRecipeCatalog(createRecipeVersion())
+  const PORTION = `POST ${RECIPES}/buckwheat/versions/buckwheat-v2/calculate-portion`
+  records[PORTION.slice(5)] = { selection: createRecipeSelection() }
+  await read()
+  press('[data-nutrition-recipe] > summary')
+  const calculate = async (grams: string) => {
+    type('[data-nutrition-recipe-portion]', grams)
+    press('[data-nutrition-recipe-calculate]')
+    await settle(server)
+    return ui().portionPreview
+  }
+  expect(await calculate('0')).toMatchObject({ error: 'Укажите порцию от 0,01 до 5000 г.' })
+  expect(await calculate('150,5')).toMatchObject({
+    error: null,
+    selection: { portion: { portionGrams: 150 } },
+  })
+  expect(server.seen(PORTION)[0]?.body).toEqual({ portionGrams: 150.5 })
+
+  const answer = server.hold(PORTION)
+  press('[data-nutrition-recipe-calculate]')
+  await settle(server)
+  app.nutrition.recipePortions.rememberPortion('buckwheat', 'buckwheat-v2', '20')
+  app.render()
+  answer.release()
+  await settle(server)
+  expect(ui().portionPreview).toMatchObject({ portionGrams: '20', selection: null })
+
+  server.answer(PORTION, { selection: { ...createRecipeSelection(), recipeId: 'soup' } })
+  expect(await calculate('100')).toMatchObject({ error: 'Сервер вернул некорректный расчёт порции.' })
 })

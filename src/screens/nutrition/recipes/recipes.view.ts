@@ -6,6 +6,7 @@ import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
 import { renderNoNutritionDay } from '../day/empty-day.view'
 import type { NutritionRecipeCatalogView, NutritionRecipeUiState } from '../nutrition-ui'
+import { renderZelmorNutritionExamples } from '../order/zelmor-examples.view'
 import { isReadOnlyCatalog, renderNutritionRecipeCard } from './recipe-card.view'
 import { renderNutritionRecipeEditor } from './recipe-editor.view'
 import { getRecipeCanteens } from './shown-canteen'
@@ -53,6 +54,7 @@ export function renderNutritionRecipeCatalogScreen(
       view?.catalog.capabilities.canCreateDraft &&
       html`<button class="primary-action" type="button" data-nutrition-recipe-new="${canteen.id}" ${isLocked && 'disabled'}>Новая рецептура</button>`
     }
+    ${renderZelmorNutritionExamples()}
     ${editor?.canteenId === canteen.id && renderNutritionRecipeEditor(state, recipeUi)}
     ${view ? renderCatalog(state, recipeUi, view) : renderNoCatalog(isOnline, isBusy)}`
 }
