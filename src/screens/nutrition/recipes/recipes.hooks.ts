@@ -13,6 +13,8 @@ export function bindRecipeHooks(app: MobileApp, root: HTMLElement): void {
   onFirst(root, 'data-nutrition-recipe-new', 'click', ({ dataset }) =>
     recipeEditor.openNewRecipe(dataset['nutritionRecipeNew'] ?? ''),
   )
+  // The keyboard covers what stands below the field, unless the field goes up.
+  onFirst(root, 'data-nutrition-recipe-search', 'focus', field => field.scrollIntoView({ block: 'start' }))
   onFirst<HTMLInputElement>(root, 'data-nutrition-recipe-search', 'input', ({ value }) => {
     app.nutrition.changeUi({ recipeSearch: value })
     showRecipeList(app)

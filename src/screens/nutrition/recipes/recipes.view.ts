@@ -77,7 +77,7 @@ function renderCatalog(
   if (catalog.recipes.length === 0) {
     return renderEmpty('Каталог пуст', 'Создайте первую технологическую карту блюда.')
   }
-  return html`<label class="is-inline">Найти блюдо<input type="search" value="${recipeUi.recipeSearch}" data-nutrition-recipe-search></label>
+  return html`<label class="is-inline recipe-search">Найти блюдо<input type="search" value="${recipeUi.recipeSearch}" data-nutrition-recipe-search></label>
     <div class="stack" data-nutrition-recipe-list>${renderNutritionRecipeList(state, recipeUi, catalog)}</div>`
 }
 
