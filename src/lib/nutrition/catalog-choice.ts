@@ -18,6 +18,21 @@ export interface NutritionCatalogChoice {
 
 const russianOrder = new Intl.Collator('ru')
 
+/** The rules of today decide, also about a version that was verified under older ones. */
+export const isNutritionRecipeVersionCurrentlySelectable = remember(
+  (version: NutritionRecipeVersion): boolean => {
+    const { calculationVersion, status, verifiedAt, verifiedByActorId, verifiedByRole } = version
+    return (
+      status === 'verified' &&
+      calculationVersion === NUTRITION_RECIPE_CALCULATION_VERSION &&
+      Boolean(verifiedAt && verifiedByActorId) &&
+      (verifiedByRole === 'coach' || verifiedByRole === 'admin') &&
+      getNutritionRecipeVerificationIssues(version).length === 0 &&
+      !containsUnsafeNutritionText(version)
+    )
+  },
+)
+
 /** By name, the newer version first. Every dish of a menu offers them at every render. */
 export const getVerifiedNutritionRecipeVersions = remember(
   ({ recipes }: Pick<NutritionRecipeCatalog, 'recipes'>): readonly NutritionCatalogChoice[] =>
@@ -30,19 +45,6 @@ export const getVerifiedNutritionRecipeVersions = remember(
           right.version.version - left.version.version,
       ),
 )
-
-/** The rules of today decide, also about a version that was verified under older ones. */
-export function isNutritionRecipeVersionCurrentlySelectable(version: NutritionRecipeVersion): boolean {
-  const { calculationVersion, status, verifiedAt, verifiedByActorId, verifiedByRole } = version
-  return (
-    status === 'verified' &&
-    calculationVersion === NUTRITION_RECIPE_CALCULATION_VERSION &&
-    Boolean(verifiedAt && verifiedByActorId) &&
-    (verifiedByRole === 'coach' || verifiedByRole === 'admin') &&
-    getNutritionRecipeVerificationIssues(version).length === 0 &&
-    !containsUnsafeNutritionText(version)
-  )
-}
 
 /**
  * Takes a dish from the catalog, or without a choice gives it back to the coach: its texts stay and are confirmed

@@ -71,11 +71,18 @@ function isLikelyToHold(text: string, code: NutritionKitchenRestrictionCode): bo
     .some(word => words.has(word) || beginnings.some(beginning => word.startsWith(beginning)))
 }
 
-/** "Безглютеновый хлеб", "молоко без лактозы": what is free of something is the word beside the claim. */
+/**
+ * "Безглютеновый хлеб", "молоко без лактозы": what is free of something is the word beside the claim. "Без" speaks of
+ * the word before it alone: in "каша без молока творог" the last one is another dish.
+ */
 function withoutFreeFood(text: string, code: NutritionKitchenRestrictionCode): string {
-  const marked = text.replace(NUTRITION_RESTRICTION_FREE_CLAIM_PATTERNS[code], '¤')
+  const marked = text.replace(NUTRITION_RESTRICTION_FREE_CLAIM_PATTERNS[code], claim =>
+    /^без[-\s]/.test(claim) ? '¬' : '¤',
+  )
   const claims = code === 'vegetarian' ? marked.replace(/вегетариан|веган/g, '¤') : marked
-  return claims.replace(/([^ ,.;+¤]+ )?[^ ¤]*¤[^ ,.;+]*( [^ ,.;+¤]+)?/g, ' ')
+  return claims
+    .replace(/([^ ,.;+¤¬]+ )?[^ ¤¬]*¬[^ ,.;+]*/g, ' ')
+    .replace(/([^ ,.;+¤]+ )?[^ ¤]*¤[^ ,.;+]*( [^ ,.;+¤]+)?/g, ' ')
 }
 
 const NOT_IN_WORDS = /[^\p{L}\p{N}]+/u

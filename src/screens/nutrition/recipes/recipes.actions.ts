@@ -11,6 +11,7 @@ import {
   normalizeNutritionRecipeCatalogForMemory,
   saveNutritionRecipeCatalogCache,
 } from '../../../storage/nutrition/recipe-cache'
+import type { NutritionRecipe } from '../../../types/nutrition-recipe'
 import type { MobileApp } from '../../app/mobile-app'
 import { isOnline } from '../../common/online'
 import type { NutritionRecipeCatalogView, NutritionRecipeUiState } from '../nutrition-ui'
@@ -66,17 +67,15 @@ export class RecipeActions {
     }
   }
 
-  /** Takes the phone's copy into memory; false when there is none. */
+  /** Makes what is known a copy for reading: from memory, which no phone is ahead of, or from the phone. */
   hydrateNutritionRecipeCatalog(canteenId: string): boolean {
     const { nutrition, state } = this.app
     const ownerId = state.session.user?.id
-    const copy = ownerId ? loadNutritionRecipeCatalogCache(ownerId, canteenId) : null
-    if (!copy) return false
+    if (!ownerId) return false
     const held = nutrition.nutritionRecipeUi.catalogs.get(canteenId)
-    // A full phone has kept an older copy than the page.
-    const { catalog, savedAt } = held && held.savedAt > copy.savedAt ? held : copy
-    this.hold(canteenId, { catalog, savedAt, source: 'cache' })
-    return true
+    const copy = held ?? loadNutritionRecipeCatalogCache(ownerId, canteenId)
+    if (copy) this.hold(canteenId, { catalog: copy.catalog, savedAt: copy.savedAt, source: 'cache' })
+    return copy !== null
   }
 
   /** Keeps a catalog in memory and on the phone, and throws when it is not sound enough for either. */
@@ -88,7 +87,9 @@ export class RecipeActions {
     const savedAt = new Date().toISOString()
     const entry = normalizeNutritionRecipeCatalogForMemory(received, ownerUserId, savedAt)
     if (!entry) throw new Error('Каталог рецептур не прошёл локальную проверку.')
-    const { catalog } = entry
+    const held = this.app.nutrition.nutritionRecipeUi.catalogs.get(entry.catalog.canteenId)
+    const recipes = keepUnchanged(held?.catalog.recipes ?? [], entry.catalog.recipes)
+    const catalog = { ...entry.catalog, recipes }
     const view: NutritionRecipeCatalogView = { catalog, savedAt, source }
     this.hold(catalog.canteenId, view)
     return { cacheSaved: saveNutritionRecipeCatalogCache(catalog, ownerUserId, savedAt), view }
@@ -172,6 +173,18 @@ export class RecipeActions {
     const view = this.app.nutrition.nutritionRecipeUi.catalogs.get(canteenId)
     return view?.source === 'cache' ? view : null
   }
+}
+
+/** What was found out about a recipe is remembered with it, and to look through hundreds takes a phone half a second. */
+function keepUnchanged(
+  held: readonly NutritionRecipe[],
+  received: readonly NutritionRecipe[],
+): NutritionRecipe[] {
+  const known = new Map(held.map(recipe => [recipe.id, recipe]))
+  return received.map(recipe => {
+    const former = known.get(recipe.id)
+    return former && JSON.stringify(former) === JSON.stringify(recipe) ? former : recipe
+  })
 }
 
 function isRecipeOf(
