@@ -3,7 +3,7 @@ const LANDMARKS =
   '[data-execution-date-filter], [data-execution-plan-group], [data-execution-session], [data-execution-session] .plan-block, [data-readiness-form]'
 /** Rows that may change their order or their number, each with its name in the attribute. */
 const NAMED_ROWS =
-  '[data-coach-priority-athlete], [data-coach-inbox-signal], [data-nutrition-item-id], [data-nutrition-canteen-order]'
+  '[data-coach-priority-athlete], [data-coach-inbox-signal], [data-nutrition-item-id], [data-nutrition-canteen-order], [data-nutrition-recipe]'
 
 interface Landmark {
   /** A named row is found again by its name, any other landmark by its place. */
@@ -40,11 +40,22 @@ function findHeldLandmark(landmarks: readonly Landmark[]): Landmark | undefined 
 function findLandmarks(root: HTMLElement): Landmark[] {
   const landmarks = [...root.querySelectorAll<HTMLElement>(`${LANDMARKS}, ${NAMED_ROWS}`)]
   return landmarks.map((landmark, place) => {
-    const { coachInboxSignal, coachPriorityAthlete, nutritionCanteenOrder, nutritionItemId } =
-      landmark.dataset
+    const {
+      coachInboxSignal,
+      coachPriorityAthlete,
+      nutritionCanteenOrder,
+      nutritionItemId,
+      nutritionRecipe,
+    } = landmark.dataset
     const isShown = landmark.getClientRects().length > 0
     return {
-      name: coachPriorityAthlete ?? coachInboxSignal ?? nutritionItemId ?? nutritionCanteenOrder ?? place,
+      name:
+        coachPriorityAthlete ??
+        coachInboxSignal ??
+        nutritionItemId ??
+        nutritionCanteenOrder ??
+        nutritionRecipe ??
+        place,
       top: isShown ? landmark.getBoundingClientRect().top : Infinity,
     }
   })

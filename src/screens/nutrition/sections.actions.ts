@@ -64,9 +64,8 @@ export class SectionActions {
       return
     }
     this.app.render()
-    // The day names the canteens, and may not have come yet. The first refresh of a coach overtakes one read.
-    const { day } = nutrition
-    const isFresh = (await day.refreshNutritionData(true)) ?? (await day.refreshNutritionData(true))
+    // The day names the canteens, and may not have come yet.
+    const isFresh = await nutrition.day.refreshNutritionData(true)
     const isWaiting = isFresh && nutrition.nutritionRecipeUi.section === 'recipes'
     if (isWaiting && getShownRecipeCanteenId(state, nutrition.nutritionRecipeUi)) this.openRecipes()
   }

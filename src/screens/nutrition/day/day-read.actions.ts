@@ -5,7 +5,7 @@ import { isCoachRole } from '../../../lib/selection'
 import { normalizeMobileDataSnapshot } from '../../../storage/snapshot'
 import type { MobileApp } from '../../app/mobile-app'
 import type { AppState } from '../../common/state'
-import { beginOperation, type UserOperation } from '../../common/user-operation'
+import { beginOperation } from '../../common/user-operation'
 
 /** What a day's meals are read for: an answer for another athlete, day or role has no place on the page. */
 export function describeNutritionDay({
@@ -45,7 +45,10 @@ export class DayReadActions {
       const { nutrition = null } =
         (await operation.owner.api.loadNutritionDay(selectedDayDate, athleteId)) ?? {}
       showEnd()
-      if (!isCurrent()) return this.drop(operation, sequence)
+      if (!isCurrent()) {
+        operation.end()
+        return null
+      }
       const savedAt = new Date().toISOString()
       app.changeData(data => normalizeMobileDataSnapshot({ ...data, nutrition, savedAt }))
       const error = app.nutrition.draftStore.isUnsafe ? app.state.error : null
@@ -53,20 +56,15 @@ export class DayReadActions {
       return true
     } catch (error) {
       showEnd()
-      if (!isCurrent()) return this.drop(operation, sequence)
+      if (!isCurrent()) {
+        operation.end()
+        return null
+      }
       const { savedAt } = app.state.data
       const message = savedAt ? `Показано сохранённое меню от ${formatDateTime(savedAt)}` : null
       operation.end({ error: toFriendlyError(error), message })
       return false
     }
-  }
-
-  /** Another athlete or day was chosen meanwhile, for a coach also by the first refresh: theirs is read next. */
-  private drop(operation: UserOperation, sequence: number): null {
-    operation.end()
-    const isLatest = sequence === this.app.nutrition.nutritionRefreshSequence
-    if (isLatest && operation.owner.isCurrent()) this.refreshNutritionData(true)
-    return null
   }
 
   /** An empty day says whether to wait for it. */
