@@ -79,7 +79,9 @@ export function showRecipeList(app: MobileApp): void {
   const list = app.root.querySelector<HTMLElement>('[data-nutrition-recipe-list]')
   const catalog = findCatalog(app)
   if (!list || !catalog) return
-  setMarkup(list, renderNutritionRecipeList(app.state, app.nutrition.nutritionRecipeUi, catalog))
+  const { nutritionRecipeUi } = app.nutrition
+  list.classList.toggle('is-searched', nutritionRecipeUi.recipeSearch !== '')
+  setMarkup(list, renderNutritionRecipeList(app.state, nutritionRecipeUi, catalog))
   bindRecipeListHooks(app, list)
 }
 

@@ -77,8 +77,8 @@ function renderCatalog(
   if (catalog.recipes.length === 0) {
     return renderEmpty('Каталог пуст', 'Создайте первую технологическую карту блюда.')
   }
-  return html`<label class="is-inline recipe-search">Найти блюдо<input type="search" value="${recipeUi.recipeSearch}" data-nutrition-recipe-search></label>
-    <div class="stack" data-nutrition-recipe-list>${renderNutritionRecipeList(state, recipeUi, catalog)}</div>`
+  return html`<label class="is-inline">Найти блюдо<input type="search" value="${recipeUi.recipeSearch}" data-nutrition-recipe-search></label>
+    <div class="stack${recipeUi.recipeSearch && ' is-searched'}" data-nutrition-recipe-list>${renderNutritionRecipeList(state, recipeUi, catalog)}</div>`
 }
 
 /** A part of its own: the search draws it anew at every letter. */
