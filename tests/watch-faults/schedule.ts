@@ -62,7 +62,7 @@ export function createSchedule(seed: number): Step[] {
   const oneOf = <Item>(items: readonly Item[]): Item => items[below(items.length)] as Item
 
   const createTrouble: Record<Trouble, () => Step> = {
-    rest: () => ({ does: 'rest', hours: oneOf([1, 9]) }),
+    rest: () => ({ does: 'rest', hours: oneOf([1, 10]) }),
     line: () => ({ does: 'line', state: below(2) ? 'works' : oneOf(LINE_TROUBLES) }),
     refuse: () => ({ does: 'refuse', path: oneOf([null, ...PATHS, PATHS[1]]) }),
     'sign in': () => ({ does: 'sign in', as: oneOf(ATHLETES) }),

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { createServerApp, type ServerApp } from '../../../server/app'
+import { KNOWN_SCHEDULES } from '../../../tests/watch-faults/known-schedules'
 import { createSchedule, describeStep, type Step } from '../../../tests/watch-faults/schedule'
 import { WatchWearers } from '../../../tests/watch-faults/wearers'
 
@@ -29,6 +30,10 @@ afterAll(() => {
   server.close()
   vi.useRealTimers()
   vi.unstubAllGlobals()
+})
+
+it.each(Object.entries(KNOWN_SCHEDULES))('loses no file over %s', async (_name, steps) => {
+  expect(await run(steps)).toEqual([])
 })
 
 it(`loses no file of a watch, whatever happens (${SCHEDULES} schedules from seed ${SEED})`, async () => {
