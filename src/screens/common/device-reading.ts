@@ -34,11 +34,12 @@ export class DeviceReading {
     this.app.update({ error: null, isReadingDevice: true, message })
   }
 
-  /** Says what happens now. */
+  /** Says what happens now, where it is waited for. */
   tell(message: string): void {
     if (this.isSilent || !this.isCurrent()) return
-    this.message = message
-    this.app.updateInBackground({ message })
+    const isHeard = this.app.state.selectedScreen === this.screen
+    if (isHeard) this.message = message
+    this.app.updateInBackground(isHeard ? { message } : {})
   }
 
   /**

@@ -70,6 +70,8 @@ export class WatchBackgroundActions {
     }
     directWatch.service.refreshDirectWatchSyncService()
     this.processDirectWatchBackgroundSyncResult()
+    // The phone's service takes it as a wish to read the watch.
+    if (directWatch.service.isStopped) return
     notifyDirectWatchAppVisible().then(
       ({ lastBlockedReason }) => {
         if (lastBlockedReason === 'interval') this.ensureDirectWatchServiceBridge()

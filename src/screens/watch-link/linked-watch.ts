@@ -29,7 +29,7 @@ export function captureLinkedWatch(app: MobileApp): LinkedWatch | null {
     deviceId,
     deviceName,
     authKeyHex,
-    isCurrent: () => isConsentKept() && isLinked(),
+    isCurrent: () => app.consent.hasHealthDataConsent() && isConsentKept() && isLinked(),
     note: patch => {
       if (isLinked()) rememberDirectWatchConfig(patch)
     },

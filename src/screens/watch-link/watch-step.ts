@@ -1,36 +1,30 @@
 import { readErrorText } from '../../lib/friendly-error'
 import type { DirectWatchDiagnosticState } from '../../types/direct-watch'
 import type { MobileApp } from '../app/mobile-app'
+import { DeviceReading, type ReadingEnd } from '../common/device-reading'
+import { captureSignIn } from '../common/training-owner'
 
-export interface WatchStepEnd {
+export interface WatchStepEnd extends ReadingEnd {
   /** What has been learned of the watch. */
   found?: Partial<DirectWatchDiagnosticState>
-  message?: string | null
-  error?: string | null
 }
 
-/**
- * One exchange with the watch that somebody waits for. It may take a minute, in which nothing but another exchange
- * has to wait. On another screen only a failure is told.
- */
+/** One exchange with the watch that somebody waits for; for a minute no other reading can be asked for. */
 export async function runWatchStep(
   app: MobileApp,
   progress: string,
   failure: string,
   step: () => Promise<WatchStepEnd>,
 ): Promise<void> {
-  const { isCurrent } = app.captureTrainingOwner()
-  const { selectedScreen } = app.state
-  app.update({ error: null, isReadingDevice: true, message: progress })
-  const { found, ...said } = await step().catch(
-    (error): WatchStepEnd => ({ error: readErrorText(error, failure) }),
-  )
-  if (!isCurrent()) return
-  const isHeard = said.error || app.state.selectedScreen === selectedScreen
-  app.updateInBackground({
-    directWatchDiagnostic: { ...app.state.directWatchDiagnostic, ...found },
-    isReadingDevice: false,
-    ...(app.state.message === progress && { message: null }),
-    ...(isHeard && said),
-  })
+  const reading = new DeviceReading(app, false, captureSignIn(app).isCurrent)
+  try {
+    reading.begin(progress)
+    const { found, ...said } = await step()
+    if (found && reading.isCurrent()) app.updateDirectWatchDiagnostic(found)
+    reading.end(said)
+  } catch (error) {
+    reading.end({ error: readErrorText(error, failure) })
+  } finally {
+    reading.leave()
+  }
 }
