@@ -39,8 +39,14 @@ export class RecipeWriteActions {
     const owner = this.app.captureTrainingOwner()
     const isRepeated = mutationIntent?.fingerprint === fingerprint
     const idempotencyKey = isRepeated ? mutationIntent.idempotencyKey : createNutritionMutationId('recipe')
-    const intent = { fingerprint, idempotencyKey }
-    this.show({ error: null, isMutating: true, message: null, mutationIntent: intent })
+    // A recipe whose answer was lost is sent under its own key again, whatever was verified in between.
+    const isRemembered = submitted !== null || nutrition.nutritionRecipeUi.editor === null
+    this.show({
+      error: null,
+      isMutating: true,
+      message: null,
+      ...(isRemembered && { mutationIntent: { fingerprint, idempotencyKey } }),
+    })
     try {
       const answer = await action(owner.api, idempotencyKey)
       return owner.isCurrent() ? this.succeed(canteenId, answer, successMessage, submitted) : null
@@ -102,12 +108,10 @@ export class RecipeWriteActions {
     )
     const writtenId = isRecord(written) ? written.id : null
     const recipe = view.catalog.recipes.find(({ id }) => id === writtenId) ?? null
-    const { editor } = nutrition.nutritionRecipeUi
     this.end({
-      editor: editor === submitted ? null : editor,
+      ...(nutrition.nutritionRecipeUi.editor === submitted && { editor: null, mutationIntent: null }),
       error: null,
       message: cacheSaved ? successMessage : `${successMessage} ${NUTRITION_RECIPE_CACHE_WARNING}`,
-      mutationIntent: null,
       selectedRecipeId: recipe?.id ?? null,
       selectedVersionId: (recipe && getLatestNutritionRecipeVersion(recipe)?.id) ?? null,
     })

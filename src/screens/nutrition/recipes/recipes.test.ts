@@ -2,7 +2,10 @@
 import { expect, it, vi } from 'vitest'
 import { createRecipeCatalog, createRecipeSelection, createRecipeVersion } from '../../../../tests/recipes'
 import { ATHLETE, COACH, openSignedInApp, settle } from '../../../../tests/signed-in-app'
-import { createEmptyNutritionRecipeEditor } from '../../../lib/nutrition/recipe-editor'
+import {
+  createEmptyNutritionRecipeEditor,
+  createNutritionRecipeEditorFromVersion,
+} from '../../../lib/nutrition/recipe-editor'
 import { loadNutritionRecipeCatalogCache } from '../../../storage/nutrition/recipe-cache'
 import type { NutritionCoachDay } from '../../../types/nutrition'
 
@@ -190,6 +193,25 @@ it('a typed recipe belongs to its canteen, and nothing throws it away unasked', 
   expect(find(NAME).value).toBe('Плов')
   expect(find('[data-nutrition-recipe-editor] .primary-action').matches(':disabled')).toBe(true)
   expect(ui().editor?.canteenId).toBe('kitchen')
+})
+
+it('a recipe whose answer was lost is not made twice, though another was verified meanwhile', async () => {
+  const { app, read, server, verify } = openRecipes()
+  await read()
+  const [recipe] = createRecipeCatalog(createRecipeVersion()).recipes
+  const version = recipe?.versions[0]
+  if (!recipe || !version) throw new Error('no recipe')
+  app.nutrition.changeUi({ editor: createNutritionRecipeEditorFromVersion(recipe, version) })
+  app.render()
+  const REVISE = `POST ${RECIPES}/buckwheat/versions`
+  const submit = () =>
+    app.nutrition.recipeEditor.submitNutritionRecipeEditor(find('[data-nutrition-recipe-editor]'))
+  server.lose(REVISE)
+  await submit()
+  await verify()
+  await submit()
+  const keys = server.seen(REVISE).map(({ headers }) => headers.get('Idempotency-Key'))
+  expect(keys).toEqual([expect.stringMatching(/^nutrition-recipe-/), keys[0]])
 })
 
 it('another composition withdraws what the source was seen to prove, and a newer version asks to be looked at', async () => {
