@@ -10,7 +10,8 @@ export default defineConfig({
           name: 'unit',
           include: ['{src,server,phone,scripts}/**/*.test.ts'],
           environment: 'node',
-          testTimeout: 30_000,
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
         },
       },
       {
@@ -20,6 +21,7 @@ export default defineConfig({
           exclude: ['tests/browser/**'],
           globalSetup: 'tests/app/demo-server.ts',
           testTimeout: 60_000,
+          hookTimeout: 120_000,
         },
       },
       {

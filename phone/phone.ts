@@ -20,8 +20,6 @@ export class SimulatedPhone {
   constructor(
     readonly platform: PhonePlatform,
     memory: PhoneMemory,
-    /** Whether this build of the shell can speak to a watch by itself. */
-    private readonly hasDirectWatch = false,
   ) {
     this.secureStorage = new SecureStorage(memory)
     this.push = new PushNotifications(memory)
@@ -43,7 +41,7 @@ export class SimulatedPhone {
         : {
             HealthConnect: this.healthConnect,
             WatchSourceDetector: this.watchSourceDetector,
-            ...(this.hasDirectWatch && { DirectWatch: this.directWatch }),
+            DirectWatch: this.directWatch,
           }),
     }
     Object.assign(page, { Capacitor: { getPlatform: () => this.platform, Plugins } })

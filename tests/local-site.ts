@@ -12,8 +12,6 @@ const WITHOUT_SUGGESTIONS = '--disable-features=WebUIOmniboxPopup,WebUIOmniboxAi
 
 export interface VisitOptions {
   phone?: PhonePlatform
-  /** The phone can speak to a watch by itself. */
-  hasDirectWatch?: boolean
   /** Who is signed in already; without it the page asks for a sign-in. */
   as?: DemoUser
   healthConsent?: HealthConsent

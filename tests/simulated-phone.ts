@@ -2,8 +2,8 @@ import { onTestFinished, vi } from 'vitest'
 import { type PhonePlatform, SimulatedPhone } from '../phone/phone'
 
 /** Puts a phone around the test's own page, until the test ends. */
-export function openPhone(platform: PhonePlatform, hasDirectWatch = false): SimulatedPhone {
-  const phone = new SimulatedPhone(platform, localStorage, hasDirectWatch)
+export function openPhone(platform: PhonePlatform): SimulatedPhone {
+  const phone = new SimulatedPhone(platform, localStorage)
   const page: { Capacitor?: object } = {}
   phone.connect(page)
   vi.stubGlobal('Capacitor', page.Capacitor)

@@ -17,8 +17,6 @@ export interface StartOptions {
   healthConsent?: HealthConsent
   /** The phone that holds the page; a plain browser without it. */
   phone?: PhonePlatform
-  /** The phone can speak to a watch by itself. */
-  hasDirectWatch?: boolean
   /** The phone's date and time, without an offset. */
   now?: string
   /** Records that the application finds in its storage. */
@@ -51,9 +49,7 @@ export class TestApp {
     onTestFinished(server.close)
     this.server = new ServerLine(request => server.fetch(request))
     this.server.isConnected = !options.isOffline
-    this.phone = options.phone
-      ? new SimulatedPhone(options.phone, new WebStorage(), options.hasDirectWatch)
-      : null
+    this.phone = options.phone ? new SimulatedPhone(options.phone, new WebStorage()) : null
     const session = options.as ? openDemoSession(server, options.as, options.healthConsent) : null
     this.user = session?.user ?? null
     if (session) this.#resume(session)

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { PhonePlatform } from '../../phone/phone'
 import type { DemoUser } from '../demo-session'
 import { BrowserRun } from './harness'
 
@@ -12,8 +13,7 @@ afterAll(() => run.stop())
 interface FormCase {
   name: string
   as: DemoUser
-  /** On a phone that can speak to a watch. */
-  hasDirectWatch?: boolean
+  phone?: PhonePlatform
   tab: string
   /** What has to be pressed until the form is on the page. */
   open: string[]
@@ -118,7 +118,7 @@ const FORMS: FormCase[] = [
   {
     name: 'the key of a watch, and the city of its weather',
     as: 'athlete',
-    hasDirectWatch: true,
+    phone: 'android',
     tab: 'Часы',
     open: ['[data-watch-settings-open]', `${WATCH_SETUP} > summary`],
     form: WATCH_SETUP,
@@ -183,10 +183,10 @@ test('a comma is a decimal sign, whatever the language of the phone, and bounds 
 })
 
 async function checkForm(formCase: FormCase): Promise<void> {
-  const { as, form, hasDirectWatch, name, open, path, save, tab } = formCase
+  const { as, form, name, open, path, phone, save, tab } = formCase
   const { page, errors } = await run.visit({
     as,
-    ...(hasDirectWatch && { hasDirectWatch, phone: 'android' }),
+    ...(phone && { phone }),
   })
   await page.getByRole('button', { name: tab, exact: true }).click()
   const isOfAthlete = as === 'coach' && tab !== 'Входящие'

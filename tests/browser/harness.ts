@@ -31,8 +31,7 @@ export class BrowserRun {
       await page.context().close()
       expect(errors, 'errors in the console').toEqual([])
     })
-    const { hasDirectWatch, phone } = options
-    await page.goto(phone ? `/?phone=${phone}${hasDirectWatch ? '&watch=direct' : ''}` : '/')
+    await page.goto(options.phone ? `/?phone=${options.phone}` : '/')
     return { page, errors }
   }
 

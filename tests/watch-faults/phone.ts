@@ -25,7 +25,7 @@ class SmallStorage extends WebStorage {
  */
 export class WatchPhone {
   readonly storage = new SmallStorage()
-  readonly phone = new SimulatedPhone('android', new WebStorage(), true)
+  readonly phone = new SimulatedPhone('android', new WebStorage())
   /** Everything that the status lines have told so far. */
   readonly said: string[] = []
   /** What each watch has shown when it was set up. */

@@ -234,7 +234,7 @@ describe('a watch', () => {
   })
 
   function openWatch() {
-    const phone = openPhone('android', true)
+    const phone = openPhone('android')
     const { directWatch } = phone
     const { watch } = directWatch
     const key = watch.showNewKey()
@@ -260,7 +260,7 @@ describe('a watch', () => {
 
     const wrong = await link.ackDirectWatchActivityFiles(watch.id, KEY, others)
     expect(wrong).toMatchObject({ authKeyStatus: 'invalid' })
-    expect(openPhone('android', true).directWatch.watch.files).toHaveLength(before - 2)
+    expect(openPhone('android').directWatch.watch.files).toHaveLength(before - 2)
     expect(JSON.stringify({ ...localStorage })).not.toContain(key)
   })
 

@@ -1,11 +1,14 @@
 import { todayValue } from '../../lib/dates'
 import { readErrorText } from '../../lib/friendly-error'
 import { onEach, onSubmit } from '../../lib/hooks'
+import { SHOW_DIRECT_WATCH_DIAGNOSTICS } from '../../settings'
 import type { MobileApp } from '../app/mobile-app'
+import { bindWatchDiagnosticsHooks } from './diagnostics/diagnostics.hooks'
 
 /** Setting up and following the direct link to a watch. */
 export function bindWatchLinkHooks(app: MobileApp, root: HTMLElement): void {
   const { day, history, service, setup } = app.directWatch
+  if (SHOW_DIRECT_WATCH_DIAGNOSTICS) bindWatchDiagnosticsHooks(app, root)
   onEach(root, 'data-direct-watch-sync', 'click', ({ dataset }) =>
     day.syncDirectWatch(dataset['directWatchSyncDate'] || todayValue()),
   )

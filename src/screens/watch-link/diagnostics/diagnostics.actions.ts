@@ -1,0 +1,133 @@
+import {
+  getDirectWatchSessionStatus,
+  inspectDirectWatchDevice,
+  pairDirectWatchDevice,
+  probeDirectWatchClassicSession,
+  startDirectWatchSession,
+  stopDirectWatchSession,
+  unpairDirectWatchDevice,
+} from '../../../integrations/direct-watch/plugin'
+import type { DirectWatchDevice, DirectWatchPairing } from '../../../integrations/direct-watch/result-records'
+import { isGiven } from '../../../lib/guards'
+import type { MobileApp } from '../../app/mobile-app'
+import { runWatchStep, type WatchStepEnd } from '../watch-step'
+import {
+  formatDirectWatchClassicProbeMessage,
+  formatDirectWatchInspectionMessage,
+  formatDirectWatchSessionMessage,
+  formatDirectWatchUnpairMessage,
+} from './messages'
+
+/** Every step of the link by hand, for engineers. */
+export class WatchDiagnosticsActions {
+  constructor(private readonly app: MobileApp) {}
+
+  async inspectDirectWatch(deviceId: string): Promise<void> {
+    if (!this.canReach(deviceId, 'Выберите часы для проверки.')) return
+    this.app.updateDirectWatchDiagnostic({ inspectedDeviceId: deviceId, inspection: null })
+    await this.run(
+      'Подключаюсь к часам и читаю служебные каналы...',
+      'Не удалось проверить сервисы часов.',
+      async () => {
+        const inspection = await inspectDirectWatchDevice(deviceId)
+        return { found: { inspection }, message: formatDirectWatchInspectionMessage(inspection) }
+      },
+    )
+  }
+
+  async pairDirectWatch(deviceId: string): Promise<void> {
+    if (!this.canReach(deviceId, 'Выберите часы для сопряжения.')) return
+    const progress = 'Откройте системное окно сопряжения, подтвердите код на телефоне и часах.'
+    await this.run(progress, 'Не удалось выполнить системное сопряжение часов.', async () => {
+      const pairing = await pairDirectWatchDevice(deviceId)
+      return {
+        found: { classicProbe: null, devices: this.applyPairing(deviceId, pairing) },
+        message:
+          pairing.bondState === 'bonded'
+            ? 'Сопряжение выполнено. Теперь нажмите “Проверить”, чтобы прочитать служебные каналы часов.'
+            : 'Сопряжение не завершено. Проверьте системное окно Bluetooth и подтвердите запрос на часах.',
+      }
+    })
+  }
+
+  async unpairDirectWatch(deviceId: string): Promise<void> {
+    if (!this.isChosen(deviceId, 'Выберите часы для сброса привязки.')) return
+    const progress = 'Сбрасываю системную привязку часов на телефоне...'
+    await this.run(progress, 'Не удалось сбросить системную привязку часов.', async () => {
+      const pairing = await unpairDirectWatchDevice(deviceId)
+      return {
+        found: { classicProbe: null, devices: this.applyPairing(deviceId, pairing), session: null },
+        message: formatDirectWatchUnpairMessage(pairing.status),
+      }
+    })
+  }
+
+  /** Without a key: how far the watch answers to anybody. */
+  async probeDirectWatchClassic(deviceId: string, authStep1 = false): Promise<void> {
+    if (!this.canReach(deviceId, 'Выберите часы для проверки подключения.')) return
+    const progress = authStep1 ? 'Проверяю авторизацию часов...' : 'Проверяю прямое подключение часов...'
+    this.app.updateDirectWatchDiagnostic({ classicProbe: null })
+    await this.run(progress, 'Не удалось проверить прямое подключение часов.', async () => {
+      const classicProbe = await probeDirectWatchClassicSession(deviceId, authStep1)
+      const message = formatDirectWatchClassicProbeMessage(classicProbe)
+      return { found: { classicProbe }, message, ...(classicProbe.error && { error: classicProbe.error }) }
+    })
+  }
+
+  async startDirectWatchConnection(deviceId: string): Promise<void> {
+    if (!this.canReach(deviceId, 'Выберите часы для прямой синхронизации.')) return
+    const progress = 'Открываю прямое подключение и слушаю каналы часов...'
+    await this.run(progress, 'Не удалось открыть прямое подключение часов.', async () => {
+      const session = await startDirectWatchSession(deviceId)
+      return {
+        found: { session, packets: session.packets },
+        message: formatDirectWatchSessionMessage(session),
+      }
+    })
+  }
+
+  async stopDirectWatchConnection(): Promise<void> {
+    const progress = 'Отключаю прямую синхронизацию от часов...'
+    await this.run(progress, 'Не удалось остановить прямое подключение часов.', async () => ({
+      found: { session: await stopDirectWatchSession() },
+      message: 'Прямое подключение часов остановлено.',
+    }))
+  }
+
+  async refreshDirectWatchSession(): Promise<void> {
+    const session = await getDirectWatchSessionStatus().catch(() => null)
+    if (!session) return
+    const { packets } = session
+    this.app.updateDirectWatchDiagnostic({ session, ...(packets.length > 0 && { packets }) })
+  }
+
+  private run(progress: string, failure: string, step: () => Promise<WatchStepEnd>): Promise<void> {
+    return runWatchStep(this.app, progress, failure, step)
+  }
+
+  private canReach(deviceId: string, emptyText: string): boolean {
+    return this.app.consent.requireHealthDataConsent() && this.isChosen(deviceId, emptyText)
+  }
+
+  private isChosen(deviceId: string, emptyText: string): boolean {
+    if (!deviceId) this.app.update({ error: emptyText, message: null })
+    return deviceId !== ''
+  }
+
+  /** What the answer leaves out stays as the search has found it. */
+  private applyPairing(
+    deviceId: string,
+    { bondState, bondStateCode, deviceName }: DirectWatchPairing,
+  ): DirectWatchDevice[] {
+    return this.app.state.directWatchDiagnostic.devices.map(device =>
+      device.id === deviceId
+        ? {
+            ...device,
+            ...(bondState && { bondState }),
+            ...(isGiven(bondStateCode) && { bondStateCode }),
+            ...(deviceName && { name: deviceName }),
+          }
+        : device,
+    )
+  }
+}

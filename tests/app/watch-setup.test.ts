@@ -1,0 +1,111 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import type { DirectWatchConfig } from '../../src/types/device-health'
+import { type StartOptions, startApp, type TestApp } from './harness'
+
+const CONFIG = 'kaldrin.mobile.directWatchConfig'
+const SEARCH = 'GET https://geocoding-api.open-meteo.com/v1/search'
+const KEY_FIELD = '[data-direct-watch-auth-key]'
+const CITY_FIELD = '[data-direct-watch-weather-city]'
+
+// Android tells in the console where it has looked for data.
+beforeEach(() => {
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+})
+
+/** An athlete looks at the settings of the watch. */
+async function openSetup(options: StartOptions = {}) {
+  const app = await startApp({
+    as: 'athlete',
+    healthConsent: 'granted',
+    phone: 'android',
+    ...options,
+  })
+  if (!app.phone) throw new Error('This needs a phone')
+  await app.press('.bottom-nav [data-screen=watches]')
+  await app.press('[data-watch-settings-open]')
+  const { directWatch } = app.phone
+  return { app, directWatch, readConfig: () => app.stored<DirectWatchConfig>(CONFIG) }
+}
+
+async function save(app: TestApp, field: string, text: string): Promise<string> {
+  await app.fill(field, text)
+  await app.press(`form:has(${field}) button`)
+  return app.text('.status-error') || app.text('.status-message')
+}
+
+it('finds the watch, and links it with its key', async () => {
+  const { app, directWatch, readConfig } = await openSetup()
+  const { watch } = directWatch
+  const key = watch.showNewKey()
+  await app.press('[data-direct-watch-scan]')
+  expect(app.text('.status-message')).toBe(
+    'Поиск часов завершён. Выберите Redmi Watch 5 для проверки сервисов.',
+  )
+  await app.press(`[data-direct-watch-select="${watch.id}"]`)
+  expect(app.text('.status-message')).toBe(`${watch.name} выбраны для прямой синхронизации.`)
+
+  expect(await save(app, KEY_FIELD, 'ключ')).toBe('Введите ключ часов, чтобы включить прямую синхронизацию.')
+  expect(await save(app, KEY_FIELD, `0x${key}`)).toBe('Ключ часов должен быть 32 hex-символа.')
+  expect(app.find<HTMLInputElement>(KEY_FIELD).value).toBe(`0x${key}`)
+  const pasted = (key.match(/../g) ?? []).join(':').toUpperCase()
+  expect(await save(app, KEY_FIELD, pasted)).toBe('Ключ часов сохранён только на этом телефоне.')
+  expect(app.find<HTMLInputElement>(KEY_FIELD).value).toBe('')
+  expect(await save(app, KEY_FIELD, ' ')).toContain('Ключ часов уже сохранён.')
+
+  expect(readConfig()).toMatchObject({ authKeyHex: null, deviceId: watch.id, deviceName: watch.name })
+  const { length } = app.storage
+  const records = Array.from({ length }, (_, index) => app.storage.getItem(app.storage.key(index) ?? ''))
+  expect(records.join()).not.toContain(key)
+  expect(await app.phone?.secureStorage.get({ key: 'direct-watch-auth-key' })).toEqual({ value: key })
+})
+
+it('says what keeps it from finding the watch, and locks nothing but another search', async () => {
+  const { app, directWatch } = await openSetup()
+  const search = async () => {
+    await app.press('[data-direct-watch-scan]')
+    return app.text('.status-error') || app.text('.status-message')
+  }
+  directWatch.bluetooth.isOn = false
+  expect(await search()).toBe('Включите Bluetooth на телефоне и повторите поиск часов.')
+  directWatch.bluetooth.isOn = true
+  directWatch.bluetooth.choice = 'refused'
+  expect(await search()).toBe('Нужно разрешить KALDRIN QEV поиск и подключение Bluetooth-устройств.')
+  directWatch.delayMs = Infinity
+  expect(await search()).toBe('Ищу часы рядом с телефоном...')
+  expect(app.find<HTMLButtonElement>('[data-direct-watch-scan]').disabled).toBe(true)
+  expect(app.has('[data-locked-while-busy]:disabled')).toBe(false)
+  await app.wait(21_000)
+  expect(app.text('.status-error')).toContain('Часы не ответили вовремя.')
+})
+
+it('forgets with another watch what was known of the former', async () => {
+  const known = {
+    deviceId: 'AA:01',
+    deviceName: 'Старые часы',
+    lastServiceError: 'Auth',
+    weatherCity: 'Минск',
+  }
+  const { app, directWatch, readConfig } = await openSetup({ stored: { [CONFIG]: known } })
+  await app.press('[data-direct-watch-scan]')
+  await app.press(`[data-direct-watch-select="${directWatch.watch.id}"]`)
+  expect(readConfig()).toMatchObject({ lastServiceError: null, weatherCity: 'Минск' })
+})
+
+it('shows the weather of the city that was typed', async () => {
+  const { app, readConfig } = await openSetup()
+  app.server.answer(SEARCH, { results: [{ name: 'Алматы', latitude: 43.25, longitude: 76.95 }] })
+  expect(await save(app, CITY_FIELD, 'алматы')).toBe('Город погоды сохранён: Алматы.')
+  expect(readConfig()).toMatchObject({
+    weatherCity: 'Алматы',
+    weatherLatitude: 43.25,
+    weatherLongitude: 76.95,
+  })
+
+  app.server.answer(SEARCH, { results: [] })
+  await app.fill(KEY_FIELD, 'ab cd')
+  expect(await save(app, CITY_FIELD, 'Нигде')).toBe('Город для погоды не найден.')
+  expect([CITY_FIELD, KEY_FIELD].map(field => app.find<HTMLInputElement>(field).value)).toEqual([
+    'Нигде',
+    'ab cd',
+  ])
+})
