@@ -1,7 +1,7 @@
 import { isGiven } from '../../lib/guards'
 import type { HeartRateSummary, OxygenSaturationSummary } from '../../types/device-health'
-import { getDirectWatchSampleEntryDate } from './entry-dates'
-import { getDirectWatchWorkoutActivitySamples } from './freestyle-samples'
+import { getDirectWatchSampleEntryDate, getDirectWatchSamplesForEntryDate } from './entry-dates'
+import { parseDirectWatchFreestyleV3WorkoutSamples } from './freestyle-samples'
 import type { DirectWatchActivitySample, DirectWatchDecryptedPacket } from './packet-record'
 import {
   averageDirectWatchNumber,
@@ -46,9 +46,11 @@ export function collectDirectWatchSamplesForEntryDate(
   entryDate: string,
 ): DirectWatchActivitySample[] {
   return packets.flatMap(packet =>
-    getDirectWatchWorkoutActivitySamples(packet).filter(
-      sample => getDirectWatchSampleEntryDate(sample, packet.activityFile) === entryDate,
-    ),
+    packet.activitySamples?.length
+      ? getDirectWatchSamplesForEntryDate(packet, entryDate)
+      : parseDirectWatchFreestyleV3WorkoutSamples(packet).filter(
+          sample => getDirectWatchSampleEntryDate(sample, packet.activityFile) === entryDate,
+        ),
   )
 }
 

@@ -3,6 +3,7 @@ import {
   DAILY_SUMMARY,
   DAY_DETAILS,
   damage,
+  FREESTYLE_DETAILS,
   makeReading,
   makeWatchFile,
   NIGHT,
@@ -35,6 +36,11 @@ describe('the day of a file', () => {
     ['is that of the watch, east', { timestamp: '2025-03-04T23:30:00Z', timezone: 12 }, '2025-03-05'],
     ['and west of Greenwich', { timestamp: '2025-03-05T00:30:00Z', timezone: -4 }, '2025-03-04'],
     ['and that of Greenwich when it tells no zone', { timestamp: '2025-03-04T23:30:00Z' }, '2025-03-04'],
+    [
+      'and no night follows a workout whose sport has the number of sleep',
+      { ...FREESTYLE_DETAILS, timestamp: '2025-03-04T12:00:00Z' },
+      '2025-03-04',
+    ],
   ])('%s', (_, file, entryDate) => {
     const reading = makeReading([makeWatchFile({ ...DAILY_SUMMARY, ...file })])
     expect(buildDirectWatchDailySyncPayload(entryDate, reading).summary.entryDate).toBe(entryDate)
@@ -92,6 +98,12 @@ describe('the figures of a day', () => {
     const { summary } = build(file(60, 30), file(90, 10), file(0, 600))
     expect(summary.heartRate?.averageBpm).toBe(68)
     expect(summary.rawPayload).toMatchObject({ minuteSampleCount: 640, stepsSource: null })
+  })
+
+  it('have the pulse of a freestyle workout in them', () => {
+    const activityFileRawHex = 'ff'.repeat(52) + '78000000'.repeat(600) + 'ee'.repeat(4)
+    const { summary } = build(makeWatchFile({ ...FREESTYLE_DETAILS, ...NOON }, { activityFileRawHex }))
+    expect(summary).toMatchObject({ heartRate: { averageBpm: 120 }, rawPayload: { minuteSampleCount: 600 } })
   })
 
   it('have one sample for a moment: the last that measured something', () => {

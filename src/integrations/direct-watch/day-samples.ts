@@ -1,7 +1,8 @@
 import { compareText } from '../../lib/compare-text'
-import type { DeviceHealthSample, DeviceHealthSampleMetric } from '../../types/device-health'
-import { getDirectWatchSampleEntryDate } from './entry-dates'
-import type { DirectWatchActivitySample, DirectWatchDecryptedPacket } from './packet-record'
+import { isGiven } from '../../lib/guards'
+import type { DeviceHealthSample } from '../../types/device-health'
+import { getDirectWatchSamplesForEntryDate } from './entry-dates'
+import type { DirectWatchDecryptedPacket } from './packet-record'
 import { isMeaningfulDirectWatchNumber, normalizeIsoString } from './values'
 
 /** The timed readings of a day, one a moment and metric. */
@@ -10,12 +11,15 @@ export function buildDirectWatchSamples(
   entryDate: string,
 ): DeviceHealthSample[] {
   const samples = new Map<string, DeviceHealthSample>()
-  for (const { activityFile, activitySamples = [] } of dayPackets) {
-    for (const sample of activitySamples) {
-      if (getDirectWatchSampleEntryDate(sample, activityFile) !== entryDate) continue
-      for (const reading of readSample(sample, activityFile?.idHex ?? null)) {
-        addDirectWatchSample(samples, reading)
-      }
+  for (const packet of dayPackets) {
+    const origin = { source: 'direct-watch-activity-file', fileId: packet.activityFile?.idHex ?? null }
+    for (const sample of getDirectWatchSamplesForEntryDate(packet, entryDate)) {
+      const { heartRate, spo2, steps = null, stress } = sample
+      const sampledAt = normalizeIsoString(sample.sampleTime) ?? ''
+      const pulse = { metric: 'heart_rate', sampledAt, rawPayload: { ...origin, steps } } as const
+      addDirectWatchSample(samples, pulse, heartRate)
+      addDirectWatchSample(samples, { metric: 'oxygen_saturation', sampledAt, rawPayload: origin }, spo2)
+      addDirectWatchSample(samples, { metric: 'stress', sampledAt, rawPayload: origin }, stress)
     }
   }
   return [...samples.values()].sort(
@@ -23,22 +27,14 @@ export function buildDirectWatchSamples(
   )
 }
 
-function readSample(sample: DirectWatchActivitySample, fileId: string | null): DeviceHealthSample[] {
-  const sampledAt = normalizeIsoString(sample.sampleTime)
-  if (!sampledAt) return []
-  const source = 'direct-watch-activity-file'
-  const read = (metric: DeviceHealthSampleMetric, value: number | null | undefined, facts = {}) =>
-    typeof value === 'number' ? [{ metric, sampledAt, value, rawPayload: { source, fileId, ...facts } }] : []
-  return [
-    ...read('heart_rate', sample.heartRate, { steps: sample.steps ?? null }),
-    ...read('oxygen_saturation', sample.spo2),
-    ...read('stress', sample.stress),
-  ]
-}
-
 /** A later file knows better, unless it has measured nothing at that moment. */
-function addDirectWatchSample(samples: Map<string, DeviceHealthSample>, sample: DeviceHealthSample): void {
-  const key = `${sample.metric}:${sample.sampledAt}`
-  const isReading = sample.metric === 'stress' || isMeaningfulDirectWatchNumber(sample.value)
-  if (isReading || !samples.has(key)) samples.set(key, sample)
+function addDirectWatchSample(
+  samples: Map<string, DeviceHealthSample>,
+  place: Omit<DeviceHealthSample, 'value'>,
+  value: number | null | undefined,
+): void {
+  if (!isGiven(value)) return
+  const key = `${place.metric}:${place.sampledAt}`
+  const isReading = place.metric === 'stress' || isMeaningfulDirectWatchNumber(value)
+  if (isReading || !samples.has(key)) samples.set(key, { ...place, value })
 }

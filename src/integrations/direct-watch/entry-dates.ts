@@ -1,4 +1,5 @@
 import { isGiven } from '../../lib/guards'
+import { groupBy } from '../../lib/lists'
 import { remember } from '../../lib/remember'
 import type {
   DirectWatchActivityFile,
@@ -38,21 +39,33 @@ export const getDirectWatchSampleEntryDate = (sample: DirectWatchActivitySample,
   getDirectWatchTimestampEntryDate(sample.sampleTime, file)
 
 /** A month is built day by day out of the same reading, with its tens of thousands of minutes. */
-const getSampleEntryDates = remember(
-  ({ activitySamples = [], activityFile }: DirectWatchDecryptedPacket) =>
-    new Set(activitySamples.map(sample => getDirectWatchSampleEntryDate(sample, activityFile))),
+const groupSamplesByEntryDate = remember(
+  ({ activitySamples = [], activityFile }: DirectWatchDecryptedPacket) => {
+    const days = groupBy(activitySamples, sample => getDirectWatchSampleEntryDate(sample, activityFile) ?? '')
+    days.delete('')
+    return days
+  },
 )
+
+export const getDirectWatchSamplesForEntryDate = (
+  packet: DirectWatchDecryptedPacket,
+  entryDate: string,
+): DirectWatchActivitySample[] => groupSamplesByEntryDate(packet).get(entryDate) ?? []
 
 export const hasDirectWatchSampleForEntryDate = (
   packet: DirectWatchDecryptedPacket,
   entryDate: string,
-): boolean => getSampleEntryDates(packet).has(entryDate)
+): boolean => groupSamplesByEntryDate(packet).has(entryDate)
 
 /** The moment of a file in milliseconds, 0 for one that cannot be read. */
 export const getDirectWatchTimestampMs = (file: File): number => Date.parse(file?.timestamp ?? '') || 0
 
 export const isDirectWatchSleepFile = (file: File): boolean =>
   isGiven(file?.subtype) && SLEEP_SUBTYPES.includes(file.subtype)
+
+/** The minutes of a day. */
+export const isDirectWatchDayDetailFile = (file: File): boolean =>
+  file?.type === 0 && file.subtype === 0 && file.detailType === 0
 
 /** A night belongs to the day on which it ends; null for a file that holds no sleep. */
 export function getDirectWatchSleepEntryDate(packet: DirectWatchDecryptedPacket): string | null {
@@ -79,15 +92,17 @@ export function isDirectWatchActivityOfDay(packet: DirectWatchDecryptedPacket, e
 
 /**
  * The days that would lack something without this file. A night has nothing to give to the evening on which it
- * begins, and a minute without a reading nothing to any day.
+ * begins, and a minute without a reading nothing to any day: one that waited for such a day would stay on the watch
+ * for ever.
  */
 export const getDirectWatchFedEntryDates = remember((packet: DirectWatchDecryptedPacket): string[] => {
-  const { activityFile, activitySamples = [] } = packet
+  const { activityFile } = packet
+  const days = [...groupSamplesByEntryDate(packet)]
+    .filter(([, samples]) => samples.some(hasReading))
+    .map(([entryDate]) => entryDate)
+  const isOnlyMinutes = isDirectWatchDayDetailFile(activityFile) && days.length > 0
   const ownDate = getDirectWatchSleepEntryDate(packet) ?? getDirectWatchActivityEntryDate(activityFile)
-  const sampleDates = activitySamples
-    .filter(hasReading)
-    .map(sample => getDirectWatchSampleEntryDate(sample, activityFile))
-  return [...new Set([ownDate, ...sampleDates])].filter(isGiven).sort()
+  return [...new Set(isOnlyMinutes ? days : [ownDate, ...days])].filter(isGiven).sort()
 })
 
 const hasReading = ({ heartRate, spo2, steps, stress }: DirectWatchActivitySample): boolean =>

@@ -83,6 +83,15 @@ it('keeps minutes over midnight until both days have been sent', () => {
   expect(findForgettable()).toEqual(['minutes'])
 })
 
+it('waits for no day of which a file has nothing but minutes without a reading', () => {
+  const activitySamples = [
+    { heartRate: 0, sampleTime: `${FOURTH}T23:59:00Z` },
+    { heartRate: 60, sampleTime: `${FIFTH}T00:01:00Z` },
+  ]
+  accept(read(FIFTH, { ...minutes('minutes', `${FOURTH}T23:59:00Z`), activitySamples }))
+  expect(findForgettable()).toEqual(['minutes'])
+})
+
 it('takes a day for sent only with its workouts', () => {
   const day = read(FOURTH, totals(FOURTH), run)
   markDirectWatchRawCacheDelivered('summary', day.summary)

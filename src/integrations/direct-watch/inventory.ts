@@ -13,7 +13,9 @@ export function collectDirectWatchInventoryEntryDates(files: readonly DirectWatc
   const dates = files.flatMap(file => {
     const date = getDirectWatchActivityEntryDate(file)
     if (!date) return []
-    return isDirectWatchSleepFile(file) ? [date, addLocalDateDays(date, 1)] : [date]
+    // Two sports have the numbers of sleep.
+    const isNight = isDirectWatchSleepFile(file) && file.type !== 1
+    return isNight ? [date, addLocalDateDays(date, 1)] : [date]
   })
   return newestFirst(dates)
 }

@@ -116,6 +116,9 @@ export function createDirectWatchRawCacheId(
   return `direct-watch:${entryDate}:${deviceId}:${ids.join('-')}`
 }
 
+/** A watch may be read every few minutes for weeks without anything new; no write waits through so many readings. */
+const KNOWN_MOMENTS = 50
+
 /** The same reading made again keeps what is known of it; one that brought something else begins anew. */
 export function renewDirectWatchRawCacheEntry(
   entry: DirectWatchRawCacheEntry,
@@ -132,7 +135,7 @@ export function renewDirectWatchRawCacheEntry(
     queuedAt: known.queuedAt ?? null,
     status: known.status ?? null,
     submittedAt: known.submittedAt ?? null,
-    syncedAt: [...entry.syncedAt, ...known.syncedAt],
+    syncedAt: [...entry.syncedAt, ...known.syncedAt].slice(0, KNOWN_MOMENTS),
     deliveredWrites: known.deliveredWrites,
   }
 }

@@ -45,6 +45,14 @@ it('names its entry in every write, and the same one for the same files', () => 
   expect(loadDirectWatchRawCacheEntries()).toHaveLength(1)
 })
 
+it('does not grow while a watch is read again and again without anything new', () => {
+  const measure = () => {
+    for (let reading = 0; reading < 60; reading += 1) read(1, 'aa')
+    return storage.getItem(DIRECT_WATCH_RAW_CACHE_KEY)?.length
+  }
+  expect(measure()).toBe(measure())
+})
+
 it('keeps the files of six days, and of older ones only what the watch still has to forget', () => {
   const payloads = [1, 2, 3, 4, 5, 6, 7, 8].map(day => read(day, 'aa'))
   expect(loadHexes().flat()).toEqual(['aa', 'aa', 'aa', 'aa', 'aa', 'aa', null, null])

@@ -1,5 +1,6 @@
 import { compareText } from '../../lib/compare-text'
 import type { DeviceWorkoutSample } from '../../types/device-health'
+import { isDirectWatchDayDetailFile } from './entry-dates'
 import { getDirectWatchWorkoutActivitySamples } from './freestyle-samples'
 import type {
   DirectWatchActivityFile,
@@ -105,14 +106,11 @@ export function buildDirectWatchWorkoutSamplesForWindow(
   }
   const details = packets.filter(
     packet =>
-      isDayDetailFile(packet.activityFile) &&
+      isDirectWatchDayDetailFile(packet.activityFile) &&
       getDirectWatchWorkoutActivitySamples(packet).some(({ sampleTime }) => isInside(sampleTime)),
   )
   return buildDirectWatchWorkoutSamples(details).filter(({ sampleTime }) => isInside(sampleTime))
 }
-
-const isDayDetailFile = (file: File): boolean =>
-  file?.type === 0 && file.subtype === 0 && file.detailType === 0
 
 /** The workout's own samples, and those of the day at moments that it lacks. */
 export function mergeDirectWatchWorkoutSamples(

@@ -58,6 +58,8 @@ it.each<[string, DirectWatchDecryptedPacket, number | null, number]>([
   ['from its samples', { activitySamples: [pulse(90, 0), pulse(90, 45)] }, 45, 45],
   ['from their number', { activitySampleCount: 30 }, 30, 30],
   ['from nothing', { activitySampleCount: 1 }, null, 1],
+  ['from no end before its start', { activityWorkoutEndTime: '2024-03-04T10:30:00Z' }, null, 1],
+  ['from no sample of another year', { activitySamples: [pulse(90, 0), pulse(90, 525_600)] }, null, 1],
 ])('takes the length of a workout without a summary %s', (_, content, durationMinutes, end) => {
   const [workout] = build(makeWatchFile({ ...RUN_DETAILS, ...START }, content))
   expect(workout).toMatchObject({ durationMinutes, startTime: at(0), endTime: at(end) })

@@ -151,21 +151,19 @@ function findTimes(
   if (!startTime) return null
 
   const startMs = Date.parse(startTime)
+  // A clock that is put right in the middle of a workout ends it a year later, or before it began.
+  const isEnd = (moment: number) => moment > startMs && moment <= startMs + DAY_MINUTES * MINUTE_MS
   const lastMs = Date.parse(lastSample?.sampleTime ?? '')
-  const endsWithSamples = lastMs > startMs
   const sampleCount = maxDirectWatchNumber(packets.map(packet => packet.activitySampleCount)) ?? 0
-  const inferredMinutes = endsWithSamples
+  const inferredMinutes = isEnd(lastMs)
     ? Math.max(1, Math.round((lastMs - startMs) / MINUTE_MS))
     : sampleCount > 1
       ? sampleCount
       : null
   const durationMinutes = summary.activityWorkoutDurationMinutes ?? inferredMinutes
-  const endTime = normalizeIsoString(summary.activityWorkoutEndTime)
-  const endMs = endTime
-    ? Date.parse(endTime)
-    : endsWithSamples
-      ? lastMs
-      : startMs + Math.min(Math.max(1, durationMinutes ?? 1), DAY_MINUTES) * MINUTE_MS
+  const lengthMs = Math.min(Math.max(1, durationMinutes ?? 1), DAY_MINUTES) * MINUTE_MS
+  const ends = [Date.parse(summary.activityWorkoutEndTime ?? ''), lastMs]
+  const endMs = ends.find(isEnd) ?? startMs + lengthMs
   return { startMs, endMs, durationMinutes }
 }
 
