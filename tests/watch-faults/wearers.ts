@@ -107,6 +107,8 @@ export class WatchWearers {
     await this.take({ does: 'storage', isFull: false })
     await this.take({ does: 'watch', is: 'near' })
     await this.take({ does: 'damage', how: null })
+    // Nobody could sign in on a full phone.
+    if (!this.#phone.app.state.session.user) await this.#signIn(this.#name)
     await this.take({ does: 'consent', isGranted: true })
     await this.#link()
     for (let pass = 0; pass < 2; pass += 1) {
