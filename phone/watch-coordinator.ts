@@ -40,6 +40,7 @@ export class WatchCoordinator {
   /** Waits for the application to say that it has taken over the result. */
   #pending: DirectWatchSyncRequest | null = null
   #notes: DirectWatchSyncCoordinatorStatus = { configured: false, enabled: false }
+  #books: Partial<DirectWatchBackgroundSyncStatus> = {}
   #clock: ReturnType<typeof setInterval> | undefined
 
   constructor(
@@ -52,6 +53,7 @@ export class WatchCoordinator {
   }
 
   configure(config: CoordinatorConfig): void {
+    if (config.deviceId !== this.#config?.deviceId) this.#books = {}
     this.#config = config
     if (!config.enabled) this.#underWay = null
     clearInterval(this.#clock)
@@ -112,6 +114,17 @@ export class WatchCoordinator {
       bridgeUntil: this.bridgeUntil,
       keptBluetoothBridge: hasSucceeded,
     }
+    const { sentActivityFileProbe, sentWeatherCurrent, syncedAt } = result
+    this.#books = {
+      ...this.#books,
+      deviceId: config.deviceId,
+      entryDate: request.entryDate ?? null,
+      reason: request.reason ?? null,
+      updatedAt: savedAt,
+      ...(syncedAt && { serviceUpdatedAt: syncedAt, timeUpdatedAt: syncedAt }),
+      ...(sentActivityFileProbe && { dataUpdatedAt: syncedAt }),
+      ...(sentWeatherCurrent && { weatherUpdatedAt: syncedAt }),
+    }
     this.#notes = {
       ...this.#notes,
       lastCompletedAt: savedAt,
@@ -156,22 +169,9 @@ export class WatchCoordinator {
     }
   }
 
-  /** Its books about the last reading. */
+  /** What it has done for this watch so far, whether or not somebody has taken over the last result. */
   get background(): DirectWatchBackgroundSyncStatus {
-    if (!this.result) return { available: false }
-    const { result } = this
-    const syncedAt = result.syncedAt ?? null
-    return {
-      available: true,
-      dataUpdatedAt: result.sentActivityFileProbe ? syncedAt : null,
-      deviceId: result.backgroundDeviceId ?? null,
-      entryDate: result.backgroundEntryDate ?? null,
-      reason: result.backgroundReason ?? null,
-      serviceUpdatedAt: syncedAt,
-      timeUpdatedAt: syncedAt,
-      updatedAt: result.backgroundSavedAt ?? null,
-      weatherUpdatedAt: result.sentWeatherCurrent ? syncedAt : null,
-    }
+    return { ...this.#books, available: this.result !== null }
   }
 
   get #nextAllowedMs(): number {

@@ -16,7 +16,8 @@ export async function askWeatherService(
   } catch (error) {
     if (cancellation.signal.aborted) throw new Error('погодный сервис не ответил за 5 секунд')
     if (error instanceof SyntaxError) return null
-    throw error
+    // The browser says it in its own language.
+    throw new Error('нет связи с погодным сервисом')
   } finally {
     clearTimeout(timer)
   }

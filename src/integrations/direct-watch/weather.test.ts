@@ -129,7 +129,7 @@ it('does without the air quality, but not without the forecast', async () => {
   services.refuse(FORECAST, 503)
   await expect(fetchDirectWatchWeatherPayload(home)).rejects.toThrow('Погодный сервис не ответил.')
   services.isConnected = false
-  await expect(fetchDirectWatchWeatherPayload(home)).rejects.toThrow('Failed to fetch')
+  await expect(fetchDirectWatchWeatherPayload(home)).rejects.toThrow('нет связи с погодным сервисом')
 })
 
 it('gives up after five seconds when nobody answers', async () => {

@@ -3,6 +3,7 @@ import { linkOf, makeSummary, makeWorkout, stateOf } from '../../../tests/record
 import type { DeviceHealthDailySummary, DeviceWorkout } from '../../types/device-health'
 import type { HasSnapshot } from '../../types/snapshot'
 import {
+  countHeldDirectWatchWorkouts,
   getDeviceHealthSummaryForDate,
   getDeviceWorkoutsForDate,
   getDirectWatchSummaryForDate,
@@ -40,6 +41,15 @@ describe('the summary that stands for a day', () => {
     expect(getDirectWatchSummaryForDate(holding([phone, watch]), 'anna', '2025-03-10')).toEqual(watch)
     expect(getDirectWatchSummaryForDate(holding([phone]), 'anna', '2025-03-10')).toBeNull()
   })
+})
+
+it('counts what it has of the watch, also before the summary of the day', () => {
+  const sleep = { durationMinutes: 420 } as DeviceHealthDailySummary['sleep']
+  const [phone, watch] = [makeSummary({ sleep }), makeSummary({ provider: 'direct-watch', sleep })]
+  const run = makeWorkout({ provider: 'direct-watch', entryDate: '2025-03-10' })
+  const count = (summaries: DeviceHealthDailySummary[], workouts: DeviceWorkout[]) =>
+    countHeldDirectWatchWorkouts(holding(summaries, workouts), 'anna', '2025-03-10')
+  expect([count([phone], []), count([watch], []), count([phone], [run])]).toEqual([null, 0, 1])
 })
 
 it.each([

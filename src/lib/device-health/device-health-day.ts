@@ -54,10 +54,10 @@ export function countHeldDirectWatchWorkouts(
   athleteId: AthleteId,
   date: string,
 ): number | null {
-  if (!getDirectWatchSummaryForDate(state, athleteId, date)) return null
-  return state.data.deviceWorkouts.filter(
+  const { length } = state.data.deviceWorkouts.filter(
     workout => workout.provider === 'direct-watch' && workout.entryDate === date && isOf(athleteId, workout),
-  ).length
+  )
+  return length > 0 || getDirectWatchSummaryForDate(state, athleteId, date) ? length : null
 }
 
 /** The better summary first: more kinds of data, then the more direct source, then the later sync. */

@@ -54,6 +54,8 @@ it.each<[headline: string, connection: string, link: Link]>([
     { coordinator: { currentState: 'connecting', currentStateMessage: 'Ищу часы' } },
   ],
   ['Часы готовы к синхронизации.', 'не подключено', { coordinator: { currentState: 'queued' } }],
+  ['Ошибка синхронизации', 'ошибка', { coordinator: { currentState: 'error' } }],
+  ['Bluetooth занят, повторим', 'Bluetooth занят', { coordinator: { currentState: 'bluetooth-busy' } }],
   ['Bluetooth занят другим', 'Bluetooth занят', { config: { lastServiceError: 'SPP-канал занят' } }],
   ['Часы не прошли авторизацию.', 'ошибка', { config: { lastServiceError: 'Auth failed' } }],
   ['автообновление недоступно', 'ошибка', { config: { lastServiceError: 'not-supported' } }],
@@ -80,7 +82,8 @@ it.each<[string, Link]>([
 
 it('tells of a link that is not set up, of a new one, and of one that has failed', () => {
   const rowsOf = (link: Link) => diagnose(link).updates.map(({ tone, value }) => `${tone}: ${value}`)
-  expect(rowsOf({ config: { deviceId: null } })).toEqual([
+  const waiting = { currentState: 'waiting-next-sync' }
+  expect(rowsOf({ config: { deviceId: null }, coordinator: waiting })).toEqual([
     'muted: Ждём следующую синхронизацию',
     'muted: ещё не было',
     'muted: не настроена',

@@ -15,7 +15,11 @@ import {
   getDirectWatchAndroidPowerWarning,
   NO_LIMITS,
 } from './direct-watch-coordinator-texts'
-import { formatDirectWatchUserError, isDirectWatchServiceRunning } from './direct-watch-status'
+import {
+  formatDirectWatchUserError,
+  isDirectWatchLinked,
+  isDirectWatchServiceRunning,
+} from './direct-watch-status'
 import { getLatestDirectWatchDataAt, getLatestDirectWatchSyncAt } from './watch-sync-time'
 
 type Tone = 'error' | 'muted' | 'ok' | 'warning'
@@ -53,8 +57,8 @@ interface LinkFacts {
   power: DirectWatchPowerWarning | null
   coordinator: CoordinatorStatus
   stateLabel: string | null
-  /** The service is at it this very moment. */
-  isSyncing: boolean
+  /** The service has more to tell than that it waits. */
+  isActive: boolean
   hasBackgroundData: boolean
   lastSyncAt: string | null
   lastWeatherAt: string | null
@@ -99,9 +103,11 @@ export function getDirectWatchUserDiagnostics(
 function gatherFacts(
   config: DirectWatchConfig,
   serviceStatus: ServiceStatus,
-  coordinator: CoordinatorStatus,
+  coordinatorStatus: CoordinatorStatus,
 ): LinkFacts {
-  const canSync = Boolean(config.deviceId && config.authKeyHex)
+  const canSync = isDirectWatchLinked(config)
+  // Without a watch the service waits for nothing, whatever it says.
+  const coordinator = canSync ? coordinatorStatus : null
   const { currentState, currentStateMessage, intervalMs } = coordinator ?? {}
   const threeIntervals = Math.ceil((3 * (intervalMs ?? INTERVAL_MINUTES * MINUTE_MS)) / MINUTE_MS)
   const isStale = (moment: string | null) =>
@@ -118,7 +124,7 @@ function gatherFacts(
     power: getDirectWatchAndroidPowerWarning(serviceStatus?.androidPower),
     coordinator,
     stateLabel: currentState ? formatDirectWatchCoordinatorState(currentState, currentStateMessage) : null,
-    isSyncing: Boolean(currentState && !IDLE_STATES.includes(currentState)),
+    isActive: Boolean(currentState && !IDLE_STATES.includes(currentState)),
     hasBackgroundData: background?.available === true,
     lastSyncAt: getLatestDirectWatchSyncAt(config, serviceStatus, coordinator),
     lastWeatherAt,
@@ -138,10 +144,10 @@ function getUserError(config: DirectWatchConfig): string | null {
 }
 
 function getHeadline(facts: LinkFacts): string {
-  const { canSync, isActivityStale, isRunning, isSyncing, isWeatherStale, power, stateLabel, userError } =
+  const { canSync, isActive, isActivityStale, isRunning, isWeatherStale, power, stateLabel, userError } =
     facts
   if (userError) return userError
-  if (isSyncing && stateLabel) return stateLabel
+  if (isActive && stateLabel) return stateLabel
   if (power?.tone === 'warning' && (isWeatherStale || isActivityStale)) {
     return 'Android может ограничивать фон часов. Проверьте режим батареи, автозапуск и Bluetooth.'
   }
@@ -156,11 +162,13 @@ function getHeadline(facts: LinkFacts): string {
   return canSync ? 'Часы готовы к синхронизации.' : 'Для прямой синхронизации выберите часы и сохраните ключ.'
 }
 
-function getConnectionLabel({ config, isRunning, isSyncing, userError }: LinkFacts): string {
+function getConnectionLabel({ config, coordinator, isActive, isRunning, userError }: LinkFacts): string {
   if (!config.deviceId) return 'часы не выбраны'
   if (!config.authKeyHex) return 'нужен ключ'
   if (userError) return userError.includes('Bluetooth занят') ? 'Bluetooth занят' : 'ошибка'
-  if (isSyncing) return 'синхронизация идёт'
+  if (coordinator?.currentState === 'bluetooth-busy') return 'Bluetooth занят'
+  if (coordinator?.currentState === 'error') return 'ошибка'
+  if (isActive) return 'синхронизация идёт'
   return isRunning ? 'подключено' : 'не подключено'
 }
 
@@ -228,12 +236,13 @@ function describeDayData({
   isActivityStale,
   lastActivityAt,
 }: LinkFacts): string {
+  if (!lastActivityAt) return 'Ожидает первой синхронизации'
   if (hasBackgroundData || lastActivitySyncStatus === 'ok' || lastActivitySyncFileCount) {
     return isActivityStale
       ? 'Данные есть, но давно не обновлялись'
       : 'Шаги, активность, сон и файлы часов получены'
   }
-  return lastActivityAt ? 'Дневные данные проверены, новых файлов нет' : 'Ожидает первой синхронизации'
+  return 'Дневные данные проверены, новых файлов нет'
 }
 
 function describeNext(facts: LinkFacts): DirectWatchUpdateRow {

@@ -139,7 +139,10 @@ function judgeWorkouts(count: number): Verdict {
 
 function judgeLostWorkout(requests: readonly DirectWatchActivityFileProbeRequest[]): Verdict {
   const isUnknown = requests.some(
-    request => request.parsed === false && isDirectWatchSportsActivityFile(getFile(request)),
+    request =>
+      request.status === 'complete' &&
+      request.parsed === false &&
+      isDirectWatchSportsActivityFile(getFile(request)),
   )
   return {
     status: 'warning',

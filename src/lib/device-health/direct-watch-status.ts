@@ -5,6 +5,11 @@ import { getLatestDirectWatchConfigSyncAt } from './watch-sync-time'
 /** What the plugin says of its background service; null while nobody has asked it. */
 type ServiceStatus = Record<string, unknown> | null
 
+/** A watch is chosen, and its key is there. */
+export function isDirectWatchLinked({ authKeyHex, deviceId }: DirectWatchConfig): boolean {
+  return Boolean(deviceId && authKeyHex)
+}
+
 /** Without word from the service itself, its last note on the phone counts for as long as it promised to run. */
 export function isDirectWatchServiceRunning(config: DirectWatchConfig, status: ServiceStatus): boolean {
   if (status) return status['running'] === true
@@ -16,7 +21,7 @@ export function getDirectWatchServiceStatusKind(
   config: DirectWatchConfig,
   status: ServiceStatus,
 ): 'setup' | 'running' | 'error' | 'stopped' {
-  if (!config.deviceId || !config.authKeyHex) return 'setup'
+  if (!isDirectWatchLinked(config)) return 'setup'
   if (isDirectWatchServiceRunning(config, status)) return 'running'
   return config.lastServiceStatus === 'error' ? 'error' : 'stopped'
 }

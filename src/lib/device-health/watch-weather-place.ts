@@ -45,7 +45,7 @@ export function formatDirectWatchWeatherSource(config: DirectWatchConfig): strin
     : PHONE_LOCATION
 }
 
-/** "Погода обновлена для Минска." */
+/** "Погода обновлена для Минск." */
 export function formatDirectWatchWeatherSent(source: string): string {
   return source === PHONE_LOCATION
     ? 'Погода обновлена по геолокации телефона.'
