@@ -106,11 +106,11 @@ export function renderDirectWatchSession(
       packets.length === 0
         ? html`<p class="muted">Сессия открыта. Если часы отправят данные, здесь появятся сырые пакеты для разбора протокола.</p>`
         : packets.slice(0, 6).map(packet => {
-            const { byteLength = 0, characteristicUuid, name, rawHex, receivedAt } = packet
+            const { byteLength, characteristicUuid, name, rawHex, receivedAt } = packet
             const moment = receivedAt ? formatDateTime(receivedAt) : 'только что'
             return renderPacket(
               name ?? characteristicUuid ?? 'пакет часов',
-              `${moment} · ${byteLength} байт`,
+              `${moment} · ${byteLength ?? 0} байт`,
               rawHex,
             )
           })

@@ -6,6 +6,7 @@ import {
   formatDirectWatchDeviceId,
   formatDirectWatchSignal,
 } from '../../../lib/device-health/direct-watch-device-texts'
+import { isDirectWatchLinked } from '../../../lib/device-health/direct-watch-status'
 import { formatDirectWatchWeatherSource } from '../../../lib/device-health/watch-weather-place'
 import { html, type Markup } from '../../../lib/markup'
 import { loadDirectWatchConfig } from '../../../storage/direct-watch-config'
@@ -29,7 +30,8 @@ const SHOWN_DEVICES = 8
 export function renderDirectWatchDiagnostics(state: AppState, date: string): Markup {
   const { classicProbe, devices, inspection, packets, scannedAt, serviceStatus, session } =
     state.directWatchDiagnostic
-  const { authKeyHex, deviceId, deviceName } = loadDirectWatchConfig()
+  const config = loadDirectWatchConfig()
+  const { authKeyHex, deviceId, deviceName } = config
   const renderAction = createActions(state)
   const isConnected = session?.connected === true
   const shown = [...devices].sort(compareDevices).slice(0, SHOWN_DEVICES)
@@ -47,7 +49,7 @@ export function renderDirectWatchDiagnostics(state: AppState, date: string): Mar
     ${renderFacts([
       ['Ключ часов', authKeyHex ? 'сохранён на телефоне' : 'не сохранён'],
       ['Выбранные часы', deviceName ?? (deviceId ? formatDirectWatchDeviceId(deviceId) : 'не выбраны')],
-      ['Погода', formatDirectWatchWeatherSource(loadDirectWatchConfig())],
+      ['Погода', formatDirectWatchWeatherSource(config)],
       ['Сервис часов', formatDirectWatchSyncServiceStatus(serviceStatus)],
     ])}
     ${scannedAt && html`<p class="muted">Последний поиск: ${formatDateTime(scannedAt)}</p>`}
@@ -55,20 +57,21 @@ export function renderDirectWatchDiagnostics(state: AppState, date: string): Mar
     ${renderDirectWatchClassicProbe(classicProbe)}
     ${
       shown.length > 0
-        ? html`<ul class="rows">${shown.map(device => renderDevice(device, state, date, Boolean(authKeyHex)))}</ul>`
+        ? html`<ul class="rows">${shown.map(device => renderDevice(device, state, date, isDirectWatchLinked(config) && device.id === deviceId))}</ul>`
         : html`<p class="note is-warning"><strong>Часы ещё не найдены</strong> Нажмите “Найти часы”, держите Redmi Watch 5 рядом и включите Bluetooth.</p>`
     }
     ${inspection && renderDirectWatchInspection(inspection)}
   </section>`
 }
 
-function renderDevice(device: DirectWatchDevice, state: AppState, date: string, hasKey: boolean): Markup {
+/** Only the linked watch can be read: the key is its own. */
+function renderDevice(device: DirectWatchDevice, state: AppState, date: string, isLinked: boolean): Markup {
   const { bondState, deviceType, id, isConnectable, isLikelyWatch, name, rssi } = device
   const { session } = state.directWatchDiagnostic
   const renderAction = createActions(state)
   const isConnected = session?.connected === true
   const isBonded = bondState === 'bonded'
-  const canRead = isBonded && hasKey
+  const canRead = isBonded && isLinked
   const canProbe = isBonded && !isConnected
   return html`<li class="row">
     <strong>${name ?? 'Bluetooth-устройство'}</strong>
