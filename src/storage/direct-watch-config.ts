@@ -48,6 +48,24 @@ export function linkDirectWatch(deviceId: string, deviceName: string | null): bo
   return isOther
 }
 
+/** What went wrong with one key says nothing about the next. */
+export function forgetDirectWatchFailures(config: DirectWatchConfig): DirectWatchConfig {
+  return {
+    ...config,
+    lastServiceError: null,
+    ...(config.lastServiceStatus === 'error' && { lastServiceStatus: null }),
+    ...(config.lastActivitySyncStatus === 'error' && {
+      lastActivitySyncAt: null,
+      lastActivitySyncDiagnostic: null,
+      lastActivitySyncStatus: null,
+    }),
+    ...(config.lastHistorySyncStatus === 'error' && {
+      lastHistorySyncError: null,
+      lastHistorySyncStatus: null,
+    }),
+  }
+}
+
 /** People type the key with spaces, colons and capitals. */
 export function normalizeAuthKey(value: unknown): string | null {
   if (typeof value !== 'string') return null

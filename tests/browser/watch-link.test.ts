@@ -25,7 +25,7 @@ async function linkWatch(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Часы', exact: true }).click()
   await page.getByRole('button', { name: /^Настройка часов/ }).click()
   await page.getByText('Для прямой синхронизации выберите часы и сохраните ключ.').waitFor()
-  await page.locator('summary', { hasText: /^Настройка$/ }).click()
+  await page.getByRole('button', { name: 'Подключить часы' }).click()
   await page.getByRole('button', { name: 'Найти часы' }).click()
   await page.getByRole('button', { name: 'Выбрать' }).first().click()
   const key = page.getByLabel('Ключ часов')

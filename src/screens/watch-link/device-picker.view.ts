@@ -30,8 +30,7 @@ export function renderWatchSyncDevicePicker(
 function renderDevice(device: DirectWatchDevice, isSelected: boolean, isBusy: boolean): Markup {
   const { bondState, id, name, rssi } = device
   return html`<li class="row watch-device ${isSelected && 'is-selected'}">
-    <strong>${name ?? 'Bluetooth-устройство'}</strong>
-    <small>${formatDirectWatchBondState(bondState)} · ${formatDirectWatchSignal(rssi)}</small>
+    <div><strong>${name ?? 'Bluetooth-устройство'}</strong> <small>${formatDirectWatchBondState(bondState)} · ${formatDirectWatchSignal(rssi)}</small></div>
     <button class="secondary-action" type="button" data-direct-watch-select="${id}" ${lockWhileBusy(isBusy, isSelected)}>${isSelected ? 'Выбрано' : 'Выбрать'}</button>
   </li>`
 }

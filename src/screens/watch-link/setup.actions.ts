@@ -2,6 +2,7 @@ import { scanDirectWatchDevices } from '../../integrations/direct-watch/plugin'
 import { resolveDirectWatchWeatherLocation } from '../../integrations/direct-watch/weather'
 import { readErrorText, toFriendlyError } from '../../lib/friendly-error'
 import {
+  forgetDirectWatchFailures,
   linkDirectWatch,
   loadDirectWatchConfig,
   normalizeAuthKey,
@@ -57,7 +58,7 @@ export class WatchSetupActions {
       app.update({ error: toFriendlyError(error), message: null })
       return
     }
-    app.directWatch.service.syncDirectWatchNativeCoordinatorConfig()
+    this.announceLink()
     app.update({ error: null, message: `${name ?? 'Часы'} выбраны для прямой синхронизации.` })
   }
 
@@ -74,11 +75,17 @@ export class WatchSetupActions {
     }
     const { isCurrent } = app.captureTrainingOwner()
     const forget = field?.form && captureKeptForm(app.root, field.form)
-    await saveDirectWatchConfig({ ...loadDirectWatchConfig(), authKeyHex })
+    await saveDirectWatchConfig({ ...forgetDirectWatchFailures(loadDirectWatchConfig()), authKeyHex })
     if (!isCurrent()) return
-    app.directWatch.service.syncDirectWatchNativeCoordinatorConfig()
+    this.announceLink()
     forget?.()
     app.update({ error: null, message: 'Ключ часов сохранён только на этом телефоне.' })
+  }
+
+  /** The phone's service may read the watch from now on, and the day may come from it. */
+  private announceLink(): void {
+    this.app.directWatch.service.syncDirectWatchNativeCoordinatorConfig()
+    this.app.deviceHealth.refreshWatchSourceResolution()
   }
 
   async saveDirectWatchWeatherLocation(): Promise<void> {

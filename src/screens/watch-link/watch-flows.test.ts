@@ -42,7 +42,8 @@ beforeEach(async () => {
   await phone.start(false)
   await signIn()
   await phone.link(watch)
-})
+  // The first one loads the whole application.
+}, 60_000)
 
 /** Nobody comes twice within a few tests. */
 async function signIn(): Promise<MobileUser> {
@@ -105,12 +106,20 @@ it('brings in the history, and keeps its outcome when there is nothing new', asy
   expect(readConfig()).toMatchObject(outcome)
 })
 
-it('ends the history at the first word that the key is wrong', async () => {
-  watch.showNewKey()
+it('ends the history at the first word that the key is wrong, and forgets it with the next key', async () => {
+  const authKeyHex = watch.showNewKey()
   const probe = vi.spyOn(phone.phone.directWatch, 'probeClassicSession')
   await readHistory()
   expect(lastSaid()).toBe('Ключ не от этих часов (auth).')
   expect(probe).toHaveBeenCalledTimes(1)
+  expect(readConfig()).toMatchObject({ lastHistorySyncStatus: 'error' })
+
+  const { app } = phone
+  app.root.innerHTML = `<input value="${authKeyHex}" data-direct-watch-auth-key>`
+  await phone.finish(app.directWatch.setup.saveDirectWatchAuthKey())
+  await phone.wait(1)
+  expect(readConfig()).toMatchObject({ authKeyHex, lastHistorySyncStatus: null, lastServiceError: null })
+  expect(app.state.watchSourceResolution).toMatchObject({ preferredProvider: 'direct-watch' })
 })
 
 it('stops the history with the first day that waits for the network, and takes it up again', async () => {

@@ -2,6 +2,7 @@ import { todayValue } from '../../lib/dates'
 import { readErrorText } from '../../lib/friendly-error'
 import { onEach, onSubmit } from '../../lib/hooks'
 import { SHOW_DIRECT_WATCH_DIAGNOSTICS } from '../../settings'
+import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { MobileApp } from '../app/mobile-app'
 import { bindWatchDiagnosticsHooks } from './diagnostics/diagnostics.hooks'
 
@@ -16,6 +17,7 @@ export function bindWatchLinkHooks(app: MobileApp, root: HTMLElement): void {
   onEach(root, 'data-direct-watch-history-sync', 'click', () => history.syncDirectWatchHistory())
   onEach(root, 'data-direct-watch-service-status', 'click', () => service.refreshDirectWatchSyncService())
   onEach(root, 'data-direct-watch-service-stop', 'click', () => service.stopDirectWatchForegroundService())
+  onEach(root, 'data-direct-watch-link', 'click', () => showNextSetupStep(root))
   onEach(root, 'data-direct-watch-scan', 'click', () => setup.scanDirectWatch())
   onEach(root, 'data-direct-watch-select', 'click', ({ dataset }) =>
     setup.selectDirectWatchDevice(dataset['directWatchSelect'] ?? ''),
@@ -26,4 +28,13 @@ export function bindWatchLinkHooks(app: MobileApp, root: HTMLElement): void {
       app.update({ error: readErrorText(error, 'Не удалось сохранить ключ часов.'), message: null })
     }),
   )
+}
+
+/** A watch is found first; then it wants its key. */
+function showNextSetupStep(root: HTMLElement): void {
+  const hook = loadDirectWatchConfig().deviceId ? 'data-direct-watch-auth-key' : 'data-direct-watch-scan'
+  const next = root.querySelector<HTMLElement>(`details [${hook}]`)
+  next?.closest('details')?.setAttribute('open', '')
+  next?.scrollIntoView({ block: 'center', behavior: 'instant' })
+  next?.focus({ preventScroll: true })
 }

@@ -11,6 +11,7 @@ import { DIRECT_WATCH_NOTHING_NEW_MESSAGE } from '../../lib/device-health/direct
 import {
   formatDirectWatchServiceRuntime,
   formatDirectWatchUserError,
+  isDirectWatchLinked,
   isDirectWatchServiceRunning,
 } from '../../lib/device-health/direct-watch-status'
 import {
@@ -34,7 +35,7 @@ export function renderWatchSetup(state: AppState, config: DirectWatchConfig, dat
       </div>
       ${renderHistory(state, config)}
       ${renderWatchActivitySyncDiagnostic(config)}
-      ${renderWatchCoordinatorStatus(syncCoordinatorStatus)}
+      ${isDirectWatchLinked(config) && renderWatchCoordinatorStatus(syncCoordinatorStatus)}
       <dl class="watch-facts">
         <div><dt>Город погоды</dt> <dd>${formatDirectWatchWeatherSource(config)}</dd></div>
         <div><dt>Автообновление</dt> <dd>${formatDirectWatchServiceRuntime(config, serviceStatus)}</dd></div>
@@ -44,7 +45,7 @@ export function renderWatchSetup(state: AppState, config: DirectWatchConfig, dat
       ${renderKeyForm(state, config)}
       <div class="actions">
         <button class="secondary-action" type="button" data-direct-watch-scan ${lockWhileReading(state)}>Найти часы</button>
-        <button class="secondary-action" type="button" data-direct-watch-service-status ${lockWhileBusy(state.isBusy)}>Проверить состояние</button>
+        <button class="secondary-action" type="button" data-keep="watch-service-status" data-direct-watch-service-status ${lockWhileBusy(state.isBusy)}>Проверить состояние</button>
         <button class="secondary-action" type="button" data-direct-watch-service-stop ${lockWhileBusy(state.isBusy, !isDirectWatchServiceRunning(config, serviceStatus))}>Остановить автообновление</button>
       </div>
       ${renderWatchSyncDevicePicker(state, config)}
@@ -54,8 +55,8 @@ export function renderWatchSetup(state: AppState, config: DirectWatchConfig, dat
 }
 
 /** For what reads the linked watch: it needs the watch and its key. */
-function lockReading(state: AppState, { authKeyHex, deviceId }: DirectWatchConfig): Markup {
-  return deviceId && authKeyHex ? lockWhileReading(state) : html`disabled`
+function lockReading(state: AppState, config: DirectWatchConfig): Markup {
+  return isDirectWatchLinked(config) ? lockWhileReading(state) : html`disabled`
 }
 
 function renderHistory(state: AppState, config: DirectWatchConfig): Markup {

@@ -10,6 +10,7 @@ import {
 import {
   formatDirectWatchServiceStatusLabel,
   getDirectWatchServiceStatusKind,
+  isDirectWatchLinked,
 } from '../../lib/device-health/direct-watch-status'
 import { html, type Markup } from '../../lib/markup'
 import { getActiveAthleteId } from '../../lib/selection'
@@ -48,31 +49,32 @@ function renderStatus(
   date: string,
 ): Markup {
   const { directWatchDiagnostic, watchSourceResolution: resolution } = state
-  const { headline, lastActivityLabel, lastSyncLabel, lastWeatherLabel, userError } = diagnostics
+  const { connectionLabel, headline, lastActivityLabel, lastSyncLabel, lastWeatherLabel, userError } =
+    diagnostics
   const kind = userError
     ? 'error'
     : getDirectWatchServiceStatusKind(config, directWatchDiagnostic.serviceStatus)
+  const label = userError
+    ? connectionLabel
+    : formatDirectWatchServiceStatusLabel(config, directWatchDiagnostic.serviceStatus)
   const summary = getDeviceHealthSummaryForDate(state, getActiveAthleteId(state), date)
   return html`<section class="card">
     <header class="watch-sync-head card-head has-status is-${kind}">
       <span class="kicker">Статус часов</span>
       <h4>${formatWatchSyncPanelSourceTitle(resolution, nameWatch(config))}</h4>
-      <span class="chip is-${kind}">${
-        prefersHealthConnect(resolution)
-          ? 'Health Connect'
-          : formatDirectWatchServiceStatusLabel(config, directWatchDiagnostic.serviceStatus)
-      }</span>
+      <span class="chip is-${kind}">${prefersHealthConnect(resolution) ? 'Health Connect' : label}</span>
       <p>${headline}</p>
+      ${!isDirectWatchLinked(config) && html`<button class="secondary-action" type="button" data-direct-watch-link>Подключить часы</button>`}
     </header>
     <dl class="watch-facts">
       <div><dt>Последняя синхронизация</dt> <dd>${lastSyncLabel}</dd></div>
       <div><dt>Погода отправлена</dt> <dd>${lastWeatherLabel}</dd></div>
       <div><dt>Данные получены</dt> <dd>${lastActivityLabel}</dd></div>
     </dl>
-    <p class="muted">
-      <strong>${formatWatchSourceResolutionLabel(resolution)}</strong><br>
-      ${formatWatchSourceResolutionDetail(resolution)}
-    </p>
+    <details data-keep="watch-source">
+      <summary><span>${formatWatchSourceResolutionLabel(resolution)}</span></summary>
+      <p class="muted">${formatWatchSourceResolutionDetail(resolution)}</p>
+    </details>
     ${renderHealthSyncObservabilityPanel(state, summary, date)}
   </section>`
 }
