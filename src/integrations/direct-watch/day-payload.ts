@@ -95,9 +95,9 @@ export function buildDirectWatchWorkoutSummary(workouts: readonly DeviceWorkout[
   return {
     activeCalories: sumDirectWatchNumbers(workouts.map(workout => workout.activeCalories)),
     averageHeartRateBpm: weightedAverageDirectWatchValue(
-      workouts.map(({ averageHeartRateBpm, durationMinutes, samples }) => ({
+      workouts.map(({ averageHeartRateBpm, durationMinutes, sampleCount, samples }) => ({
         value: averageHeartRateBpm,
-        weight: samples.length || durationMinutes,
+        weight: samples.length || sampleCount || durationMinutes,
       })),
     ),
     count: workouts.length,

@@ -1,3 +1,4 @@
+import { buildDirectWatchWorkoutSummary } from '../../integrations/direct-watch/day-payload'
 import { collectDirectWatchReadingEntryDates } from '../../integrations/direct-watch/inventory'
 import { ackDirectWatchActivityFiles } from '../../integrations/direct-watch/plugin'
 import {
@@ -14,6 +15,7 @@ import type {
   DirectWatchProbeResult,
 } from '../../integrations/direct-watch/result-records'
 import { addDays, todayValue } from '../../lib/dates'
+import type { WorkoutSummary } from '../../types/device-health'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import type { SubmitOutcome } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
@@ -67,13 +69,12 @@ export class WatchDeliveryActions {
     }
   }
 
-  private async send(
-    { rawCacheId, summary, workouts }: DirectWatchDailySyncPayload,
-    isCurrent: () => boolean,
-  ): Promise<SubmitOutcome> {
+  private async send(payload: DirectWatchDailySyncPayload, isCurrent: () => boolean): Promise<SubmitOutcome> {
+    const { rawCacheId, summary, workouts } = payload
     const { healthWrites } = this.app
     const options = { silent: true, isCurrent }
-    const outcomes = [await healthWrites.submitDeviceHealthPayload(summary, options)]
+    const day = { ...summary, workout: this.sumUpWorkouts(payload) }
+    const outcomes = [await healthWrites.submitDeviceHealthPayload(day, options)]
     if (workouts.workouts.length > 0) {
       outcomes.push(await healthWrites.submitDeviceWorkoutsPayload(workouts, options))
     }
@@ -81,6 +82,20 @@ export class WatchDeliveryActions {
     if (!outcomes.includes('queued')) return 'submitted'
     markDirectWatchRawCacheQueued(rawCacheId)
     return 'queued'
+  }
+
+  /** With those of the same day that were delivered before: the watch has forgotten them. */
+  private sumUpWorkouts({ summary, workouts }: DirectWatchDailySyncPayload): WorkoutSummary | null {
+    const { data, session } = this.app.state
+    const isRead = new Set(workouts.workouts.map(({ sourceWorkoutId }) => sourceWorkoutId))
+    const former = data.deviceWorkouts.filter(
+      ({ athleteId, entryDate, provider, sourceWorkoutId }) =>
+        athleteId === session.user?.athleteId &&
+        entryDate === summary.entryDate &&
+        provider === summary.provider &&
+        !isRead.has(sourceWorkoutId),
+    )
+    return buildDirectWatchWorkoutSummary([...former, ...workouts.workouts])
   }
 
   /** Yesterday evening's workout comes with the first reading of today. */

@@ -137,6 +137,22 @@ it('stops the history with the first day that waits for the network, and takes i
   expect(watch.files).toEqual([])
 })
 
+it('counts a training of the morning that the watch has forgotten by the evening', async () => {
+  const friday = '2026-03-13'
+  for (const time of ['14:00', '21:10']) {
+    vi.setSystemTime(new Date(`${friday}T${time}:00`))
+    await readDay(friday)
+  }
+  const { deviceHealthSummaries, deviceWorkouts } = phone.app.state.data
+  const isOfDay = ({ entryDate }: { entryDate: string }) => entryDate === friday
+  const minutes = deviceWorkouts.filter(isOfDay).map(({ durationMinutes }) => durationMinutes ?? 0)
+  expect(minutes).toHaveLength(2)
+  expect(deviceHealthSummaries.find(isOfDay)?.workout).toMatchObject({
+    count: 2,
+    totalDurationMinutes: minutes.reduce((total, length) => total + length),
+  })
+})
+
 it('brings in a workout of yesterday evening by itself', async () => {
   vi.setSystemTime(new Date(`${TOMORROW}T07:00:00`))
   await readInBackground()
