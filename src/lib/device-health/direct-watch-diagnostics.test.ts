@@ -4,6 +4,7 @@ import type {
   DirectWatchSyncServiceStatus,
 } from '../../integrations/direct-watch/result-records'
 import type { DirectWatchConfig } from '../../types/device-health'
+import { formatDateTime } from '../dates'
 import { getDirectWatchAndroidPowerWarning } from './direct-watch-coordinator-texts'
 import { type DirectWatchUserDiagnostics, getDirectWatchUserDiagnostics } from './direct-watch-diagnostics'
 
@@ -74,7 +75,11 @@ it.each<[string, Link]>([
   ['синхронизация в очереди', { coordinator: { pendingRequestId: '1', retryAfterMs: 90_000 } }],
   ['через 2 мин', { coordinator: { retryAfterMs: 90_000, lastBlockedReason: 'interval' } }],
   ['следующий запуск по расписанию', { coordinator: { retryAfterMs: 0, lastBlockedReason: 'interval' } }],
-  ['автоматически каждые 10 минут и при подключении часов', { service: {} }],
+  [formatDateTime(minutesAgo(-5)), { coordinator: { nextAllowedAt: minutesAgo(-5) } }],
+  [
+    'автоматически каждые 10 минут и при подключении часов',
+    { service: {}, coordinator: { nextAllowedAt: minutesAgo(50) } },
+  ],
   ['после запуска синхронизации', {}],
 ])('promises the next update: %s', (promise, link) => {
   expect(diagnose(link).autoLabel).toBe(promise)

@@ -177,7 +177,8 @@ function getAutoLabel({ coordinator, isRunning }: LinkFacts): string {
   if (pendingRequestId) return 'синхронизация в очереди'
   if (retryAfterMs && retryAfterMs > 0)
     return `через ${formatDeviceWorkoutDuration(retryAfterMs / MINUTE_MS)}`
-  if (nextAllowedAt) return formatDateTime(nextAllowedAt)
+  // The service may have told it an hour ago.
+  if (nextAllowedAt && Date.parse(nextAllowedAt) > Date.now()) return formatDateTime(nextAllowedAt)
   if (lastBlockedReason) return formatDirectWatchCoordinatorReason(lastBlockedReason)
   return isRunning ? 'автоматически каждые 10 минут и при подключении часов' : 'после запуска синхронизации'
 }
