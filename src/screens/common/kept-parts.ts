@@ -13,6 +13,8 @@ interface KeptPart {
   controls: ReadonlyMap<string, KeptControl> | null
   /** Of a text field or a choice with a name of its own. */
   value: string | null
+  /** Of the record that the form was about when somebody began to fill it in. */
+  version: string | null
 }
 
 /** A text, or whether a box is ticked. */
@@ -31,7 +33,7 @@ export function restoreParts(root: ParentNode, kept: KeptParts): void {
     if (known.isFocused) part.focus({ preventScroll: true })
     if (known.isOpen !== null && part instanceof HTMLDetailsElement) part.open = known.isOpen
     if (known.scroll) part.scrollTo({ ...known.scroll, behavior: 'instant' })
-    if (known.controls && part instanceof HTMLFormElement) restoreControls(part, known.controls)
+    if (known.controls && part instanceof HTMLFormElement) restoreForm(part, known.controls, known.version)
     if (known.value !== null && isTextOrChoice(part)) part.value = known.value
   }
 }
@@ -75,6 +77,7 @@ function readPart(part: HTMLElement): KeptPart {
     scroll: null,
     controls: null,
     value: null,
+    version: part.dataset['keepVersion'] ?? null,
   }
   if (part instanceof HTMLButtonElement) return kept
   if (isTextOrChoice(part)) return { ...kept, isFocused: false, value: part.value }
@@ -114,8 +117,14 @@ function readChanges(form: HTMLFormElement): Map<string, KeptControl> {
   return changes
 }
 
-function restoreControls(form: HTMLFormElement, changes: ReadonlyMap<string, KeptControl>): void {
-  for (const control of changes.size > 0 ? findControls(form) : []) {
+function restoreForm(
+  form: HTMLFormElement,
+  changes: ReadonlyMap<string, KeptControl>,
+  version: string | null,
+): void {
+  if (changes.size === 0) return
+  if (version !== null) form.dataset['keepVersion'] = version
+  for (const control of findControls(form)) {
     const value = changes.get(getKey(control))
     if (value === undefined) continue
     // A choice that is no longer offered leaves none: the first one of the list would pass for the user's own.
@@ -123,7 +132,7 @@ function restoreControls(form: HTMLFormElement, changes: ReadonlyMap<string, Kep
     else if (control instanceof HTMLSelectElement) control.selectedIndex = findOption(control, String(value))
     else control.value = String(value)
   }
-  if (changes.size > 0) form.dispatchEvent(new Event('restore'))
+  form.dispatchEvent(new Event('restore'))
 }
 
 function findControls(form: HTMLFormElement): Control[] {

@@ -31,7 +31,8 @@ export function renderNutritionDailyTargetForm(
   // One filled button for one decision: what is saved already waits to be published.
   const isNextStep = version?.status !== 'draft' || !capabilities.canPublish
   return html`<form
-    data-keep="daily-target ${subject} ${target?.currentVersion ?? 0}"
+    data-keep="daily-target ${subject}"
+    data-keep-version="${target?.currentVersion ?? 0}"
     data-nutrition-daily-target-form
     data-nutrition-daily-target-id="${target?.id}"
     data-nutrition-daily-target-expected-version="${target?.currentVersion ?? 0}"
@@ -64,6 +65,7 @@ export function renderNutritionDailyTargetForm(
         >${version?.privateCoachNote}</textarea>
       </label>
       <p class="muted">Это ручная рабочая цель, а не медицинское назначение и не автоматический расчёт.</p>
+      <p class="note is-warning" role="alert" data-nutrition-daily-target-outdated hidden>Пока вы заполняли форму, появилась версия ${target?.currentVersion}. Ваши значения остались, остальные взяты из неё. Проверьте все перед сохранением.</p>
       <button class="${isNextStep ? 'primary-action' : 'secondary-action'}">
         ${target ? 'Сохранить черновик цели' : 'Создать черновик цели'}
       </button>

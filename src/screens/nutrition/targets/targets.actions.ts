@@ -20,9 +20,10 @@ export class TargetActions {
     const { nutritionDailyTargetId: targetId, nutritionDailyTargetExpectedVersion } = form.dataset
     if (!targetId) {
       const key = this.getDailyTargetMutationId(`create:${input.athleteId}:${input.targetDate}`, input)
-      await writes.runNutritionMutation('Черновик суточной цели создан.', api =>
-        api.createNutritionDailyTarget(input, key),
-      )
+      await writes.runNutritionMutation('Черновик суточной цели создан.', async api => {
+        await api.createNutritionDailyTarget(input, key)
+        this.forgetForm(form)
+      })
       return
     }
 
@@ -31,9 +32,10 @@ export class TargetActions {
     const { dayContext, privateCoachNote, referenceBodyMass, values } = input
     const body = { dayContext, expectedVersion, privateCoachNote, referenceBodyMass, values }
     const key = this.getDailyTargetMutationId(`revise:${targetId}:${expectedVersion}`, body)
-    await writes.runNutritionMutation('Новая версия суточной цели сохранена как черновик.', api =>
-      api.reviseNutritionDailyTarget(targetId, body, key),
-    )
+    await writes.runNutritionMutation('Новая версия суточной цели сохранена как черновик.', async api => {
+      await api.reviseNutritionDailyTarget(targetId, body, key)
+      this.forgetForm(form)
+    })
   }
 
   async transitionNutritionDailyTarget(
@@ -52,6 +54,12 @@ export class TargetActions {
       action === 'publish' ? 'Суточная цель опубликована спортсмену.' : 'Версия суточной цели отменена.',
       api => api.transitionNutritionDailyTarget(action, targetId, versionId, body, key),
     )
+  }
+
+  /** The server has it: the next page begins with what was saved, not with what was typed. */
+  private forgetForm({ dataset }: HTMLFormElement): void {
+    const shown = this.app.root.querySelector<HTMLElement>('[data-nutrition-daily-target-form]')
+    if (shown?.dataset['keep'] === dataset['keep']) shown?.removeAttribute('data-keep')
   }
 
   private getDailyTargetMutationId(write: string, payload: unknown): string {

@@ -6,7 +6,7 @@ const FORM = 'data-nutrition-daily-target-form'
 
 export function bindTargetHooks(app: MobileApp, root: HTMLElement): void {
   onSubmit(root, FORM, form => app.nutrition.targets.saveNutritionDailyTarget(form))
-  for (const event of FORM_CHANGE_EVENTS) onEach<HTMLFormElement>(root, FORM, event, lockPublishing)
+  for (const event of FORM_CHANGE_EVENTS) onEach<HTMLFormElement>(root, FORM, event, showUnsaved)
   onEach(root, 'data-nutrition-daily-target-action', 'click', ({ dataset }) => {
     const {
       nutritionDailyTargetAction: action,
@@ -19,13 +19,23 @@ export function bindTargetHooks(app: MobileApp, root: HTMLElement): void {
   })
 }
 
+function showUnsaved(form: HTMLFormElement): void {
+  const isChanged = hasFormChanges(form)
+  const { keepVersion, nutritionDailyTargetExpectedVersion: version } = form.dataset
+  const outdated = form.querySelector<HTMLElement>('[data-nutrition-daily-target-outdated]')
+  if (outdated) outdated.hidden = !isChanged || keepVersion === version
+  // The form of a target that somebody has published meanwhile is folded away.
+  const fold = form.closest('details')
+  if (fold && isChanged) fold.open = true
+  lockPublishing(form, isChanged)
+}
+
 /** What is published is the stored draft, not the figures that stand in the form: those are to be saved first. */
-function lockPublishing(form: HTMLFormElement): void {
+function lockPublishing(form: HTMLFormElement, isChanged: boolean): void {
   const card = form.closest('[data-nutrition-daily-target-card]')
   const publish = card?.querySelector<HTMLButtonElement>('[data-nutrition-daily-target-action=publish]')
   const reason = card?.querySelector<HTMLElement>('[data-nutrition-daily-target-unsaved]')
   if (!publish || !reason) return
-  const isChanged = hasFormChanges(form)
   publish.disabled = isChanged
   reason.hidden = !isChanged
   const save = form.querySelector('fieldset > button')

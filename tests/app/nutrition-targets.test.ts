@@ -1,0 +1,92 @@
+import { expect, it } from 'vitest'
+import { startApp, type TestApp } from './harness'
+
+const FORM = '[data-nutrition-daily-target-form]'
+const SAVE = `${FORM} fieldset > button`
+const ENERGY = `${FORM} [name=energyKcal]`
+const PROTEIN = `${FORM} [name=proteinG]`
+const REVISE = 'POST /nutrition/daily-targets/*/versions'
+const OUTDATED = '[data-nutrition-daily-target-outdated]:not([hidden])'
+
+it('of two coaches the second keeps the figures, is told of the other version, and decides', async () => {
+  const app = await openDraft()
+  await app.fill(ENERGY, '2450,5')
+  await reviseAsOtherCoach(app)
+  await app.press(SAVE)
+  expect(app.text('[data-status-error]')).toContain('Рацион уже обновлён')
+  expect([app.find(ENERGY), app.find(PROTEIN)]).toMatchObject([{ value: '2450,5' }, { value: '99' }])
+  expect(app.text(OUTDATED)).toContain('появилась версия 2')
+
+  // The word stays for as long as the figures do.
+  await app.press('[data-refresh]')
+  expect(app.has(OUTDATED)).toBe(true)
+  await app.press(SAVE)
+  expect(app.server.seen(REVISE).at(-1)?.body).toMatchObject({
+    expectedVersion: 2,
+    values: { energyKcal: 2450.5, proteinG: 99 },
+  })
+  expect(app.has(OUTDATED)).toBe(false)
+  expect(app.find(ENERGY)).toMatchObject({ value: '2450.5' })
+})
+
+it('figures typed before somebody published the target are not folded away with its form', async () => {
+  const app = await openDraft()
+  await app.fill(ENERGY, '2450')
+  const { nutritionDailyTargetId: id, nutritionDailyTargetVersionId: versionId } = app.find(
+    '[data-nutrition-daily-target-action=publish]',
+  ).dataset
+  await post(`${id}/versions/${versionId}/publish`, { expectedVersion: 1 })
+  await app.press('[data-refresh]')
+  expect(app.find(ENERGY)).toMatchObject({ value: '2450' })
+  expect(app.find(FORM).closest('details')?.open).toBe(true)
+})
+
+it('a target whose answer was lost goes out again as the same one', async () => {
+  const app = await openDraft()
+  await app.fill(ENERGY, '2450')
+  app.server.refuse(REVISE, 503)
+  await app.press(SAVE)
+  expect(app.find(ENERGY)).toMatchObject({ value: '2450' })
+  app.server.lose(REVISE)
+  await app.press(SAVE)
+  await app.press(SAVE)
+  expect(app.text('[data-status-message]')).toBe('Новая версия суточной цели сохранена как черновик.')
+  const keys = app.server.seen(REVISE).map(({ headers }) => headers.get('Idempotency-Key'))
+  expect(keys).toEqual([expect.stringMatching(/^nutrition-daily-target-/), keys[0], keys[0]])
+})
+
+/** A day whose target waits to be published. */
+async function openDraft(): Promise<TestApp> {
+  const app = await startApp({ as: 'coach' })
+  await app.press('[data-screen=nutrition]')
+  await app.fill('[data-nutrition-date]', '2026-03-13')
+  return app
+}
+
+async function reviseAsOtherCoach(app: TestApp): Promise<void> {
+  const { nutritionDailyTargetId: id } = app.find(FORM).dataset
+  const values = {
+    energyKcal: 2300,
+    proteinG: 99,
+    carbohydrateG: 300,
+    fatG: 60,
+    fiberG: null,
+    sodiumMg: null,
+  }
+  await post(`${id}/versions`, {
+    dayContext: 'travel',
+    expectedVersion: 1,
+    privateCoachNote: null,
+    referenceBodyMass: null,
+    values,
+  })
+}
+
+async function post(path: string, body: object): Promise<void> {
+  const answer = await fetch(`${location.origin}/api/v1/nutrition/daily-targets/${path}`, {
+    method: 'POST',
+    headers: { 'X-Kaldrin-Mobile': '1' },
+    body: JSON.stringify(body),
+  })
+  expect(answer.status).toBe(200)
+}
