@@ -131,16 +131,24 @@ function findNoteFault(note: string | null): string | null {
     : null
 }
 
+/** Null when there is nothing to go by, whatever stands beside. */
+export function getNutritionSum(
+  { completeness, nutrients, sourceCount }: NutritionAggregate,
+  key: NutritionNutrientKey,
+): NutritionAggregate['nutrients'][NutritionNutrientKey] | null {
+  return sourceCount > 0 && completeness !== 'unavailable' ? (nutrients[key] ?? null) : null
+}
+
 /** A part of a sum never passes for the whole. */
 export function formatNutritionAggregateValue(
-  { completeness, nutrients, sourceCount }: NutritionAggregate,
+  aggregate: NutritionAggregate,
   key: NutritionNutrientKey,
   unit: string,
 ): string {
-  const sum = nutrients[key]
-  if (!sourceCount || completeness === 'unavailable' || !sum) return 'нет данных'
+  const sum = getNutritionSum(aggregate, key)
+  if (!sum) return 'нет данных'
   const { exactValue, knownSubtotal, unknownSourceCount } = sum
   return typeof exactValue === 'number'
     ? `${formatNutritionNumber(exactValue)} ${unit}`
-    : `частично: ${formatNutritionNumber(knownSubtotal)} ${unit}; без данных — ${unknownSourceCount}`
+    : `частично: ${formatNutritionNumber(knownSubtotal)} ${unit}; без данных — ${formatNutritionNumber(unknownSourceCount)}`
 }

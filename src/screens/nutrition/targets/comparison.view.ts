@@ -1,6 +1,7 @@
 import { html, type Markup } from '../../../lib/markup'
 import {
   formatNutritionAggregateValue,
+  getNutritionSum,
   NUTRITION_DAILY_TARGET_NUTRIENTS,
 } from '../../../lib/nutrition/daily-targets'
 import { formatNutritionNumber } from '../../../lib/nutrition/formats'
@@ -51,11 +52,8 @@ function getSetNutrients(values: NutritionDailyTargetValues) {
 }
 
 /** Per cent of the target, as far as it is known. */
-function getShare(
-  { nutrients }: NutritionAggregate,
-  key: NutritionNutrientKey,
-  target: number | null,
-): number {
-  const known = nutrients[key]?.exactValue ?? nutrients[key]?.knownSubtotal
+function getShare(aggregate: NutritionAggregate, key: NutritionNutrientKey, target: number | null): number {
+  const sum = getNutritionSum(aggregate, key)
+  const known = sum?.exactValue ?? sum?.knownSubtotal
   return target && known ? Math.min(100, Math.round((known / target) * 100)) : 0
 }
