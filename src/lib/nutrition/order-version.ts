@@ -51,7 +51,7 @@ function readItem(item: Record<string, unknown>): NutritionMenuItem {
     id: readText(item.id),
     name: readText(item.name),
     portionGrams: typeof item.portionGrams === 'number' ? item.portionGrams : Number.NaN,
-    allergens: readTexts(item.allergens),
+    allergens: readAllergens(item.allergens),
     allergensConfirmed: item.allergensConfirmed === true && isTextList(item.allergens),
     recipeConfirmed: item.recipeConfirmed === true,
     recipeReference: readText(item.recipeReference),
@@ -59,6 +59,11 @@ function readItem(item: Record<string, unknown>): NutritionMenuItem {
     note: readText(item.note) || null,
     ...(catalogRecipeVersionId && { catalogRecipeVersionId }),
   }
+}
+
+/** A dish whose list cannot be read must not pass for one without allergens. */
+function readAllergens(allergens: unknown): string[] {
+  return isTextList(allergens) ? readTexts(allergens) : [...readTexts(allergens), 'нет данных']
 }
 
 export function readRecords(value: unknown): Record<string, unknown>[] {
