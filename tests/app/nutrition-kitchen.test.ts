@@ -25,22 +25,31 @@ it('a kitchen accepts a changed menu and hands out the meals that are due, each 
   expect(document.querySelectorAll(`[data-nutrition-canteen-order^="${card}:"]`)).toHaveLength(1)
   expect(app.server.seen(ACCEPT)[0]?.body).toEqual({ expectedVersion: 2 })
 
-  const waiting = () => app.text('[data-nutrition-serving-list] section h4')
-  expect(waiting()).toBe('08:30 Завтрак · 7')
+  const countDue = () => document.querySelectorAll(HAND_OUT).length
+  expect(countDue()).toBe(7)
   const answer = app.server.hold(ISSUE)
   await app.press(HAND_OUT)
   expect(app.has('[data-nutrition-issue]:not([disabled])')).toBe(false)
   answer.release()
   await app.settled()
   expect(message(app)).toBe('Выдача отмечена. Спортсмен отдельно подтвердит, что было съедено.')
-  expect(waiting()).toBe('08:30 Завтрак · 6')
+  expect(countDue()).toBe(6)
+
+  // The page waits for the finger of a second tap, with the button still in its place.
+  const button = app.find(HAND_OUT)
+  await app.press(HAND_OUT)
+  button.click()
+  await app.settled()
+  expect(error(app)).toBe('')
+  expect(countDue()).toBe(5)
 
   // Somebody else has handed it out meanwhile.
   app.server.refuse(ISSUE, 409, 'Этот приём пищи уже выдан.')
   await app.press(HAND_OUT)
   expect(error(app)).toBe('Рацион уже обновлён — данные перезагружены, повторите действие.')
   const keys = app.server.seen(ISSUE).map(({ body }) => (body as { clientRequestId: string }).clientRequestId)
-  expect(new Set(keys).size).toBe(2)
+  expect(new Set(keys).size).toBe(3)
+  expect(keys).toHaveLength(3)
 })
 
 it('a kitchen never has the words of a coach to an athlete, whatever the server sends', async () => {
@@ -67,6 +76,14 @@ it('nothing is cooked around a restriction that the application cannot read', as
     false,
   )
   expect(app.has('[data-nutrition-preparation-summary]')).toBe(false)
+})
+
+it('a dish whose allergens cannot be read does not pass for one without any', async () => {
+  const app = await openKitchen(({ orders }) => {
+    Object.assign(orders[0]?.meals[0]?.items[0] ?? {}, { allergens: null })
+  })
+  expect(app.text('[data-nutrition-canteen-order] .dish')).toContain('Аллергены: нет данных')
+  expect(app.text('[data-nutrition-preparation-summary]')).toContain('Аллергены: нет данных')
 })
 
 it('a copy of the day that holds only some of its orders says so', async () => {

@@ -25,13 +25,13 @@ test('a coach invites a canteen worker, who accepts in a fresh browser', async (
   await cook.getByLabel('Новый пароль').fill('borsch-2026')
   await cook.getByLabel('Повторите пароль').fill('borsch-2026')
   await cook.getByRole('button', { name: 'Принять приглашение и войти' }).click()
-  await cook.getByRole('heading', { name: 'К выдаче' }).waitFor()
+  await cook.getByText('Найти по коду').waitFor()
 })
 
 test('a code leads to the meal that is due, and its athlete says how much he has eaten', async () => {
   const { page } = await run.visit({ as: 'canteen' })
   await page.setViewportSize({ width: 360, height: 740 })
-  await page.locator('[data-nutrition-serving-list]').getByRole('button', { name: 'К-101' }).click()
+  await page.locator('[data-nutrition-code-list]').getByRole('button', { name: 'К-101' }).click()
   const card = page.locator('[data-nutrition-canteen-order]').filter({ hasText: 'К-101' })
   const top = async () => (await card.boundingBox())?.y ?? Number.NaN
   expect(await top()).toBeLessThan(100)

@@ -6,13 +6,13 @@ import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
 import { renderDish } from '../dish.view'
 import { renderCanteenNutritionOrder } from './canteen-order.view'
-import { renderServingBar, renderServingList } from './serving-list.view'
+import { renderCodeList } from './code-list.view'
 
 type KitchenState = Pick<AppState, 'isBusy' | 'isOnline'>
 
 const russianOrder = new Intl.Collator('ru')
 
-/** Who comes for what, what is to be cooked, and each order by the athlete's code. */
+/** What is to be cooked, and each order by the athlete's code. */
 export function renderCanteenNutritionDay(state: KitchenState, nutrition: NutritionCanteenDay): Markup {
   const { facilities, orderCount = 0, orders } = nutrition
   if (orders.length === 0) {
@@ -38,10 +38,9 @@ export function renderCanteenNutritionDay(state: KitchenState, nutrition: Nutrit
             <h3>${name}</h3>
             ${timeZone && html`<p>Часовой пояс: ${timeZone}</p>`}
           </header>
-          ${renderServingList(own)}
+          ${renderCodeList(own, id)}
           ${!isCut && renderCanteenPreparationSummary(own, id)}
           ${own.map(order => renderCanteenNutritionOrder(state, order))}
-          ${renderServingBar(own)}
         </section>`
       })}</div>`
 }

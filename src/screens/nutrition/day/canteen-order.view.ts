@@ -1,11 +1,11 @@
 import { formatDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
+import { getDueNutritionMeal, isIssued } from '../../../lib/nutrition/due-meal'
 import {
   getNutritionKitchenRestrictionLabel,
   getNutritionMealTitle,
   hasUnsupportedNutritionKitchenRestriction,
 } from '../../../lib/nutrition/formats'
-import { getNextNutritionMeal, isIssued } from '../../../lib/nutrition/next-meal'
 import { getNutritionRestrictionWarnings } from '../../../lib/nutrition/restriction-warnings'
 import { remember } from '../../../lib/remember'
 import type { NutritionCanteenOrderView } from '../../../types/nutrition'
@@ -18,14 +18,14 @@ type KitchenState = Pick<AppState, 'isBusy' | 'isOnline'>
 
 /**
  * One version of an athlete's menu. A menu to be accepted is read as a whole; of one in force only the meal that is due
- * stands open, so that a second tap cannot hand out the next.
+ * stands open, so that a second tap cannot hand out the next. What is to be checked is seen on a folded one too.
  */
 export function renderCanteenNutritionOrder(state: KitchenState, order: NutritionCanteenOrderView): Markup {
   const { isPublished, kitchenRestrictionCodes, meals, orderId, pendingUpdateVersion, status, version } =
     order
   const isUnsupported = hasUnsupportedNutritionKitchenRestriction(kitchenRestrictionCodes)
   const restrictions = kitchenRestrictionCodes.map(getNutritionKitchenRestrictionLabel).join('; ')
-  const next = status === 'accepted' ? getNextNutritionMeal(order) : null
+  const due = status === 'accepted' ? getDueNutritionMeal(order) : null
   return html`<article class="card" tabindex="-1" data-nutrition-canteen-order="${orderId}:${order.versionId}">
     <header class="card-head has-status">
       <p class="kicker">Код спортсмена</p>
@@ -48,7 +48,8 @@ export function renderCanteenNutritionOrder(state: KitchenState, order: Nutritio
       status === 'sent' &&
       html`<button class="primary-action" type="button" data-nutrition-accept="${orderId}" data-nutrition-version="${version}" ${lockWhileBusy(state.isBusy, !state.isOnline || isUnsupported)}>Принять версию ${version}</button>`
     }
-    ${meals.map(meal => renderMeal(state, order, meal, status !== 'accepted' || (next?.isDue && next.meal === meal)))}
+    ${meals.map(meal => renderMeal(state, order, meal, status !== 'accepted' || meal === due))}
+    <button class="text-action" type="button" data-nutrition-show-codes>Все коды</button>
   </article>`
 }
 
@@ -56,25 +57,25 @@ function renderMeal(
   state: KitchenState,
   order: NutritionCanteenOrderView,
   meal: NutritionCanteenOrderView['meals'][number],
-  isOpen = false,
+  isOpen: boolean,
 ): Markup {
   const { kitchenRestrictionCodes: codes, orderId, status, version, versionId } = order
   const isDone = isIssued(meal)
   const isLocked =
     !state.isOnline || isDone || status !== 'accepted' || hasUnsupportedNutritionKitchenRestriction(codes)
-  const warnings = getWarnings(order).get(meal) ?? []
+  const warnings = isDone ? [] : (getWarnings(order).get(meal) ?? [])
   return html`<details class="meal" data-keep="meal ${versionId} ${meal.id} ${isOpen ? 'due' : meal.progress.issueStatus}" data-nutrition-kitchen-meal="${meal.id}" ${isOpen && 'open'}>
     <summary>
       <span class="meal-name">
         <span><span class="kicker">${meal.serviceTime}</span><strong>${getNutritionMealTitle(meal)}</strong></span>
         ${renderNutritionProjectionProgressStatus(meal.progress.issueStatus)}
+        ${warnings.length > 0 && html`<span class="note is-warning">${warnings.map(text => html`<span>${text}</span>`)}</span>`}
       </span>
     </summary>
     <div class="stack">
       <ul class="rows">${meal.items.map(item =>
         renderNutritionMenuItem(item, [`Рецептура: ${item.recipeReference} · ${item.recipeVersion}`]),
       )}</ul>
-      ${warnings.length > 0 && html`<div class="note is-warning">${warnings.map(text => html`<span>${text}</span>`)}</div>`}
       <button
         class="${isDone ? 'secondary-action' : 'primary-action'}"
         type="button"

@@ -1,14 +1,20 @@
 import { getNutritionOrderCanteenId } from '../../../lib/nutrition/day-rules'
+import { isIssued } from '../../../lib/nutrition/due-meal'
 import { createNutritionMutationId } from '../../../lib/nutrition/mutations'
+import type { NutritionCanteenOrderView } from '../../../types/nutrition'
 import type { MobileApp } from '../../app/mobile-app'
 
-/** What the staff of a canteen confirm: that they cook a menu, and that a meal was handed out. */
+/**
+ * What the staff of a canteen confirm: that they cook a menu, and that a meal was handed out. The page waits while a
+ * finger is down, so the second tap of a double one can meet a button whose work is done: it does nothing.
+ */
 export class KitchenActions {
   constructor(private readonly app: MobileApp) {}
 
   async acceptNutritionOrder(orderId: string, expectedVersion: number): Promise<void> {
     if (!this.isCanteen('Принять заказ может только сотрудник столовой.')) return
     const { nutrition, state } = this.app
+    if (this.findOrder(orderId, expectedVersion)?.status === 'accepted') return
     await nutrition.writes.runNutritionMutation(
       'Заказ принят столовой.',
       api => api.acceptNutritionOrder(orderId, expectedVersion, createNutritionMutationId('accept')),
@@ -19,6 +25,8 @@ export class KitchenActions {
 
   async issueNutritionMeal(orderId: string, mealId: string, expectedVersion: number): Promise<void> {
     if (!this.isCanteen('Отметить выдачу может только сотрудник столовой.')) return
+    const meals = this.findOrder(orderId, expectedVersion)?.meals ?? []
+    if (meals.some(meal => meal.id === mealId && isIssued(meal))) return
     await this.app.nutrition.writes.runNutritionMutation(
       'Выдача отмечена. Спортсмен отдельно подтвердит, что было съедено.',
       api => {
@@ -28,6 +36,12 @@ export class KitchenActions {
       null,
       { isAboutMeal: true },
     )
+  }
+
+  private findOrder(orderId: string, version: number): NutritionCanteenOrderView | undefined {
+    const { nutrition } = this.app.state.data
+    if (nutrition?.role !== 'canteen') return undefined
+    return nutrition.orders.find(order => order.orderId === orderId && order.version === version)
   }
 
   private isCanteen(refusal: string): boolean {

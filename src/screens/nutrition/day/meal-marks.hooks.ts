@@ -23,25 +23,24 @@ export function bindMealMarkHooks(app: MobileApp, root: HTMLElement): void {
     intake.recordNutritionMealIntake(orderId, mealId, version, status)
   })
   onEach(root, 'data-nutrition-show-order', 'click', ({ dataset }) =>
-    showOrder(root, dataset['nutritionShowOrder'], dataset['nutritionMeal']),
+    showOrder(root, dataset['nutritionShowOrder']),
   )
-  onEach(root, 'data-nutrition-show-servings', 'click', () =>
-    root.querySelector('[data-nutrition-serving-list]')?.scrollIntoView(),
-  )
+  onEach(root, 'data-nutrition-show-codes', 'click', button => {
+    const canteen = button.closest('[data-nutrition-canteen-facility]')
+    const codes = canteen?.querySelector<HTMLDetailsElement>('[data-nutrition-code-list]')
+    if (!codes) return
+    codes.open = true
+    codes.scrollIntoView()
+  })
 }
 
 function readVersion({ nutritionVersion = '0' }: DOMStringMap): number {
   return Number(nutritionVersion)
 }
 
-/** Opens the meal that its owner has come for. */
-function showOrder(root: HTMLElement, name: string | undefined, mealId: string | undefined): void {
+function showOrder(root: HTMLElement, name: string | undefined): void {
   const cards = root.querySelectorAll<HTMLElement>('[data-nutrition-canteen-order]')
   const card = [...cards].find(({ dataset }) => dataset['nutritionCanteenOrder'] === name)
-  if (!card) return
-  for (const meal of card.querySelectorAll<HTMLDetailsElement>('[data-nutrition-kitchen-meal]')) {
-    if (meal.dataset['nutritionKitchenMeal'] === mealId) meal.open = true
-  }
-  card.focus({ preventScroll: true })
-  card.scrollIntoView()
+  card?.focus({ preventScroll: true })
+  card?.scrollIntoView()
 }
