@@ -27,6 +27,12 @@ it('of two coaches the second keeps the figures, is told of the other version, a
   })
   expect(app.has(OUTDATED)).toBe(false)
   expect(app.find(ENERGY)).toMatchObject({ value: '2450.5' })
+
+  await app.fill(ENERGY, '2600')
+  await reviseAsOtherCoach(app)
+  await app.press('[data-refresh]')
+  await app.press('[data-nutrition-daily-target-reset]')
+  expect(app.find(ENERGY)).toMatchObject({ value: '2300' })
 })
 
 it('figures typed before somebody published the target are not folded away with its form', async () => {
@@ -64,7 +70,7 @@ async function openDraft(): Promise<TestApp> {
 }
 
 async function reviseAsOtherCoach(app: TestApp): Promise<void> {
-  const { nutritionDailyTargetId: id } = app.find(FORM).dataset
+  const { nutritionDailyTargetId: id, nutritionDailyTargetExpectedVersion } = app.find(FORM).dataset
   const values = {
     energyKcal: 2300,
     proteinG: 99,
@@ -75,7 +81,7 @@ async function reviseAsOtherCoach(app: TestApp): Promise<void> {
   }
   await post(`${id}/versions`, {
     dayContext: 'travel',
-    expectedVersion: 1,
+    expectedVersion: Number(nutritionDailyTargetExpectedVersion),
     privateCoachNote: null,
     referenceBodyMass: null,
     values,

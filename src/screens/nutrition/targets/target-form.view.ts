@@ -65,7 +65,10 @@ export function renderNutritionDailyTargetForm(
         >${version?.privateCoachNote}</textarea>
       </label>
       <p class="muted">Это ручная рабочая цель, а не медицинское назначение и не автоматический расчёт.</p>
-      <p class="note is-warning" role="alert" data-nutrition-daily-target-outdated hidden>Пока вы заполняли форму, появилась версия ${target?.currentVersion}. Ваши значения остались, остальные взяты из неё. Проверьте все перед сохранением.</p>
+      <div class="note is-warning" role="alert" data-nutrition-daily-target-outdated hidden>
+        <span>Пока вы заполняли форму, появилась версия ${target?.currentVersion}. Ваши значения остались, остальные взяты из неё. Проверьте все перед сохранением.</span>
+        <button class="secondary-action" type="button" data-nutrition-daily-target-reset>Взять все значения версии ${target?.currentVersion}</button>
+      </div>
       <button class="${isNextStep ? 'primary-action' : 'secondary-action'}">
         ${target ? 'Сохранить черновик цели' : 'Создать черновик цели'}
       </button>

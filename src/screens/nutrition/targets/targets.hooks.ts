@@ -7,6 +7,11 @@ const FORM = 'data-nutrition-daily-target-form'
 export function bindTargetHooks(app: MobileApp, root: HTMLElement): void {
   onSubmit(root, FORM, form => app.nutrition.targets.saveNutritionDailyTarget(form))
   for (const event of FORM_CHANGE_EVENTS) onEach<HTMLFormElement>(root, FORM, event, showUnsaved)
+  onEach<HTMLButtonElement>(root, 'data-nutrition-daily-target-reset', 'click', ({ form }) => {
+    if (!form) return
+    form.reset()
+    showUnsaved(form)
+  })
   onEach(root, 'data-nutrition-daily-target-action', 'click', ({ dataset }) => {
     const {
       nutritionDailyTargetAction: action,
