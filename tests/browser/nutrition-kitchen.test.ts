@@ -41,6 +41,9 @@ test('a code leads to the meal that is due, and its athlete says how much he has
   const place = await top()
   expect(place).toBeGreaterThan(-740)
   expect(place).toBeLessThan(100)
+  await card.getByRole('button', { name: 'Все коды' }).click()
+  const codes = await page.locator('[data-nutrition-code-list]').boundingBox()
+  expect(Math.abs(codes?.y ?? Number.NaN)).toBeLessThan(100)
   expect(await findBarriers(page)).toEqual([])
 
   const { page: athlete } = await run.visit({ as: 'athlete' })

@@ -30,7 +30,7 @@ export function bindMealMarkHooks(app: MobileApp, root: HTMLElement): void {
     const codes = canteen?.querySelector<HTMLDetailsElement>('[data-nutrition-code-list]')
     if (!codes) return
     codes.open = true
-    codes.scrollIntoView()
+    goTo(codes.querySelector('summary'))
   })
 }
 
@@ -41,6 +41,11 @@ function readVersion({ nutritionVersion = '0' }: DOMStringMap): number {
 function showOrder(root: HTMLElement, name: string | undefined): void {
   const cards = root.querySelectorAll<HTMLElement>('[data-nutrition-canteen-order]')
   const card = [...cards].find(({ dataset }) => dataset['nutritionCanteenOrder'] === name)
-  card?.focus({ preventScroll: true })
-  card?.scrollIntoView()
+  goTo(card)
+}
+
+/** The focus goes along: on the pressed button it would hold back every refresh. */
+function goTo(place: HTMLElement | null | undefined): void {
+  place?.focus({ preventScroll: true })
+  place?.scrollIntoView()
 }
