@@ -36,7 +36,8 @@ export function bindOrderHooks(app: MobileApp, root: HTMLElement): void {
 /** Nothing on this road draws the page: whoever types keeps the field, the caret and the blank just typed. */
 function bindDraftForms(app: MobileApp, root: HTMLElement): void {
   const keep = (form: HTMLElement, { target }: Event): void => {
-    if (!(target instanceof Element)) return
+    // A box that was ticked tells of it twice, and the first time may have drawn the page anew.
+    if (!(target instanceof Element) || !form.isConnected) return
     const draft = app.nutrition.drafts.rememberNutritionDraft(form, target)
     if (draft) showNutritionDraftChange(root, form, draft, target)
   }
