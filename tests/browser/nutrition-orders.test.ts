@@ -65,6 +65,23 @@ test('whoever types a menu keeps the caret, and is warned of what the athlete ma
   ])
 })
 
+test('a meal and a dish that were added out of a field in use are kept', async () => {
+  const page = await openDay('athlete-ruslan')
+  await page.getByText('Новый приём пищи').click()
+  const meal = page.locator('[data-nutrition-new-meal-label]')
+  await typeInto(meal, ' к ужину')
+  await meal.press('Enter')
+  const meals = page.locator('[data-nutrition-draft-meal]')
+  await typeInto(meals.nth(3).getByLabel('Блюдо', { exact: true }), 'Кефир')
+  // On some phones a tap on a button leaves the field in use.
+  await meals.nth(3).getByRole('button', { name: 'Добавить блюдо' }).dispatchEvent('click')
+  await page.reload()
+  await showAthlete(page, 'athlete-ruslan')
+  await meals.nth(3).waitFor()
+  const dishes = meals.nth(3).getByLabel('Блюдо', { exact: true })
+  expect([await dishes.first().inputValue(), await dishes.count()]).toEqual(['Кефир', 2])
+})
+
 test('a menu under edit stays under the thumb while another coach’s version appears above it', async () => {
   const page = await openDay('athlete-artyom', '[data-nutrition-edit]')
   await page.locator('[data-nutrition-edit]').click()
@@ -100,10 +117,14 @@ async function openDay(
 ): Promise<Page> {
   const { page } = await run.visit({ as: 'coach' })
   await page.setViewportSize({ width: 360, height: 740 })
-  await page.getByRole('button', { name: 'Питание', exact: true }).click()
-  await page.locator('[data-athlete-select]').selectOption(athleteId)
+  await showAthlete(page, athleteId)
   await page.locator(shown).waitFor()
   return page
+}
+
+async function showAthlete(page: Page, athleteId: string): Promise<void> {
+  await page.getByRole('button', { name: 'Питание', exact: true }).click()
+  await page.locator('[data-athlete-select]').selectOption(athleteId)
 }
 
 /** As fingers do: letter by letter. */

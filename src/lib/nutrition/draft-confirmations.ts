@@ -22,7 +22,7 @@ export function invalidateNutritionDraftConfirmations(
 ): NutritionCoachDraft {
   const changed = withdraw(draft, changedTarget)
   const form = changedTarget.closest<HTMLElement>('[data-nutrition-draft-form]')
-  if (form && changed !== draft) showConfirmations(form, changed)
+  if (form && changed !== draft) showNutritionConfirmations(form, changed)
   return changed
 }
 
@@ -89,7 +89,7 @@ function withdrawOfItem(
 }
 
 /** What was not withdrawn stands there already. One look at all boxes: a large menu has hundreds. */
-function showConfirmations(form: HTMLElement, draft: NutritionCoachDraft): void {
+export function showNutritionConfirmations(form: HTMLElement, draft: NutritionCoachDraft): void {
   const ofMenu: Record<string, boolean> = {
     allergens: draft.allergensConfirmed,
     recipes: draft.recipesConfirmed,

@@ -10,6 +10,7 @@ import { addExample, addItem, addMeal, removeItem, removeMeal } from '../../../l
 import { captureNutritionCoachDraft } from '../../../lib/nutrition/draft-form'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { MobileApp } from '../../app/mobile-app'
+import { redrawNutritionMeal } from './meal-redraw'
 
 /** Days of the week planner keep their drafts in its workspace. */
 const WEEK_KEY_PREFIX = 'week:'
@@ -48,18 +49,18 @@ export class DraftActions {
   }
 
   addNutritionDraftItem(form: HTMLElement, mealId: string): void {
-    this.edit(addItem(this.rememberNutritionDraft(form), mealId))
+    this.editMeal(form, mealId, addItem(this.rememberNutritionDraft(form), mealId))
   }
 
   /** An example dish that the coach still has to check with the canteen. */
   addNutritionExampleDish(form: HTMLElement, mealId: string, exampleId: string): void {
     const draft = this.rememberNutritionDraft(form)
     const edited = this.app.state.isBusy ? null : addExample(draft, mealId, exampleId)
-    if (edited) this.edit(edited)
+    if (edited) this.editMeal(form, mealId, edited)
   }
 
   removeNutritionDraftItem(form: HTMLElement, mealId: string, itemId: string): void {
-    this.edit(removeItem(this.rememberNutritionDraft(form), mealId, itemId))
+    this.editMeal(form, mealId, removeItem(this.rememberNutritionDraft(form), mealId, itemId))
   }
 
   addNutritionDraftMeal(form: HTMLElement): void {
@@ -112,6 +113,17 @@ export class DraftActions {
       ? 'Проверенная версия выбрана. Перед отправкой заново подтвердите рацион.'
       : 'Выбран ручной ввод рецептуры.'
     app.update({ error: null, message, nutritionDrafts: this.withDraft(draft) })
+  }
+
+  /** The day's page shows the dishes of one meal nowhere else; the week counts them. */
+  private editMeal(form: HTMLElement, mealId: string, edited: NutritionCoachDraft | string): void {
+    if (typeof edited === 'string' || edited.key.startsWith(WEEK_KEY_PREFIX)) {
+      this.edit(edited)
+      return
+    }
+    this.app.setQuietly({ error: null, message: null, nutritionDrafts: this.withDraft(edited) })
+    if (redrawNutritionMeal(this.app, form, edited, mealId)) this.app.statusLines.show()
+    else this.app.render()
   }
 
   private edit(edited: NutritionCoachDraft | string): void {

@@ -28,7 +28,7 @@ export function renderNutritionCoachMealEditor(
       <label>Время выдачи<input type="time" data-nutrition-meal-field="serviceTime" value="${serviceTime}" required></label>
     </div>
     ${items.map(item => renderNutritionCoachItemEditor(item, id, items.length > 1, canteenId, recipeUi, kitchenRestrictionCodes))}
-    <button class="secondary-action" type="button" data-nutrition-add-item="${id}">Добавить блюдо</button>
+    <button class="secondary-action" type="button" data-keep="new dish for ${id}" data-nutrition-add-item="${id}">Добавить блюдо</button>
     ${renderExamplePicker(id)}
     <label>Примечание к приёму пищи<input data-nutrition-meal-field="note" value="${note}" maxlength="${MOBILE_NUTRITION_MAX_TEXT_LENGTH}"></label>
   </section>`
@@ -42,7 +42,7 @@ function renderExamplePicker(mealId: string): Markup {
       <select aria-label="Предварительное блюдо Zelmor" data-keep="example for ${mealId}">${ZELMOR_TREVOSSA_DISH_EXAMPLES.map(
         ({ id, name, portionGrams }) => html`<option value="${id}">${name} · ${portionGrams} г</option>`,
       )}</select>
-      <button class="secondary-action" type="button" data-nutrition-zelmor-add="${mealId}">Добавить как непроверенное</button>
+      <button class="secondary-action" type="button" data-keep="new example for ${mealId}" data-nutrition-zelmor-add="${mealId}">Добавить как непроверенное</button>
     </div>
   </details>`
 }
