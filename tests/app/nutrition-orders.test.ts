@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { NUTRITION_DRAFT_STORAGE_ERROR } from '../../src/lib/nutrition/messages'
+import { NUTRITION_DRAFT_STORAGE_ERROR, NUTRITION_UNSAVED_CHANGES } from '../../src/lib/nutrition/messages'
 import { startApp, type TestApp } from './harness'
 
 const EDITOR = '[data-nutrition-draft-form]'
@@ -98,6 +98,24 @@ it('a menu that the kitchen has is changed, confirmed anew and sent again', asyn
   expect(app.text('[data-nutrition-current-version="2"]')).toContain('205,5 г')
   await app.press('[data-nutrition-send]')
   expect(app.text('.status-message')).toBe('Рацион отправлен в столовую.')
+})
+
+it('a saved menu does not go to the kitchen without what was typed since', async () => {
+  const app = await openAthlete('timur')
+  await fillInLunch(app)
+  await app.press(SAVE)
+  const name = app.find<HTMLInputElement>(`${EDITOR} ${NAME}`)
+  name.focus()
+  name.value = 'Гречка без орехов'
+  name.dispatchEvent(new Event('input', { bubbles: true }))
+  window.dispatchEvent(new Event('online'))
+  await app.settled()
+  const send = app.find('[data-nutrition-send]')
+  expect(send).toMatchObject({ disabled: true })
+  send.removeAttribute('disabled')
+  await app.press('[data-nutrition-send]')
+  expect(app.text('.status-error')).toBe(NUTRITION_UNSAVED_CHANGES)
+  expect(app.server.seen('POST /nutrition/orders/*/send')).toEqual([])
 })
 
 it('an opened menu is not opened anew over what was typed, and can be given up', async () => {

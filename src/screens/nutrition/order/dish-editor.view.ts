@@ -47,8 +47,8 @@ export function renderNutritionCoachItemEditor(
     </div>
     <div class="note is-warning" role="status" data-nutrition-item-warnings ${warnings.length === 0 && 'hidden'}>${warnings}</div>
     <div class="checks">
-      ${renderConfirmation('recipeConfirmed', 'Эта рецептура проверена', item)}
-      ${renderConfirmation('allergensConfirmed', 'Аллергены этого блюда проверены', item)}
+      ${renderNutritionItemCheckbox('recipeConfirmed', 'Эта рецептура проверена', item)}
+      ${renderNutritionItemCheckbox('allergensConfirmed', 'Аллергены этого блюда проверены', item)}
     </div>
   </div>`
 }
@@ -83,7 +83,7 @@ function renderCatalogChoice(
  * A dish taken from the catalog is confirmed by that. In a new version of an order nothing is confirmed any more, and
  * the coach has to be able to tick it.
  */
-function renderConfirmation(
+function renderNutritionItemCheckbox(
   field: 'allergensConfirmed' | 'recipeConfirmed',
   label: string,
   item: NutritionCoachDraftItem,

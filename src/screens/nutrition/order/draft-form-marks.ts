@@ -11,7 +11,10 @@ export function showNutritionDraftChange(
   changed: Element,
 ): void {
   for (const button of page.querySelectorAll<HTMLButtonElement>('[data-nutrition-send]')) {
-    if (button.dataset['nutritionSend'] === draft.sourceOrderId) button.disabled = true
+    if (button.dataset['nutritionSend'] !== draft.sourceOrderId) continue
+    button.disabled = true
+    // The end of an operation would open it again.
+    button.removeAttribute('data-locked-while-busy')
   }
   const note = form.querySelector<HTMLElement>('[data-nutrition-dirty-note]')
   if (note) note.hidden = false

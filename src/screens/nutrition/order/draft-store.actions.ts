@@ -19,8 +19,8 @@ const STORAGE_ERRORS: readonly (string | null)[] = [
 
 /** Keeps on the phone what a coach has typed of a menu. */
 export class DraftStoreActions {
-  /** The phone holds an older copy of some menu, and the page has said so. */
-  isUnsafe = false
+  /** The phone holds an older copy of some menu. */
+  private isUnsafe = false
   #timer: number | null = null
 
   constructor(private readonly app: MobileApp) {}
@@ -35,6 +35,17 @@ export class DraftStoreActions {
     if (immediate) return this.commit(key)
     this.#timer = window.setTimeout(() => this.commit(), SAVE_DELAY_MS)
     return true
+  }
+
+  /** What is left to say after something else has gone well. */
+  getStorageError(): string | null {
+    const { error } = this.app.state
+    if (!this.isUnsafe) return null
+    return STORAGE_ERRORS.includes(error) ? error : NUTRITION_DRAFT_STORAGE_ERROR
+  }
+
+  leaveFormerUser(): void {
+    this.isUnsafe = false
   }
 
   cancelNutritionDraftPersistence(): void {

@@ -1,4 +1,5 @@
 import { html, type Markup } from '../../../lib/markup'
+import { NUTRITION_UNSAVED_CHANGES } from '../../../lib/nutrition/messages'
 import {
   isNutritionKitchenRestrictionCode,
   NUTRITION_KITCHEN_RESTRICTION_CODES,
@@ -54,7 +55,7 @@ export function renderNutritionCoachEditor(
       ${renderNewMeal(key)}
       ${renderConfirmations(draft)}
     </fieldset>
-    <p class="note is-warning" data-nutrition-dirty-note ${!isHeld && 'hidden'}>Есть несохранённые изменения. Сначала сохраните их, затем отправьте актуальную версию.</p>
+    <p class="note is-warning" data-nutrition-dirty-note ${!isHeld && 'hidden'}>${NUTRITION_UNSAVED_CHANGES}</p>
     <div class="actions" ${isOfWeek && 'hidden'}>
       <button class="primary-action" ${lockWhileBusy(false, isLocked || !state.isOnline || draft.hasVersionConflict)}>${sourceOrderId ? 'Сохранить новую версию' : 'Создать черновик'}</button>
       ${canCancel(draft, isHeld, nutrition) && html`<button class="secondary-action" type="button" data-nutrition-cancel-edit="${key}" ${lockWhileBusy(state.isBusy)}>Отменить правку</button>`}
@@ -154,18 +155,21 @@ function renderNewMeal(key: string): Markup {
 }
 
 function renderConfirmations(draft: NutritionCoachDraft): Markup {
-  const confirmations = [
-    ['restrictions', 'Ограничения спортсмена сверены', draft.restrictionsConfirmed],
-    ['recipes', 'Рецептуры и их версии сверены', draft.recipesConfirmed],
-    ['allergens', 'Аллергены по всем блюдам сверены', draft.allergensConfirmed],
-  ] as const
+  const { allergensConfirmed, recipesConfirmed, restrictionsConfirmed } = draft
   return html`<fieldset>
     <legend>Проверка тренера перед отправкой</legend>
-    ${confirmations.map(
-      ([name, label, isConfirmed]) =>
-        html`<label class="check"><input type="checkbox" data-nutrition-confirmation="${name}" ${isConfirmed && 'checked'}> ${label}</label>`,
-    )}
+    ${renderNutritionDraftCheckbox('restrictions', 'Ограничения спортсмена сверены', restrictionsConfirmed)}
+    ${renderNutritionDraftCheckbox('recipes', 'Рецептуры и их версии сверены', recipesConfirmed)}
+    ${renderNutritionDraftCheckbox('allergens', 'Аллергены по всем блюдам сверены', allergensConfirmed)}
   </fieldset>`
+}
+
+function renderNutritionDraftCheckbox(
+  field: 'allergens' | 'recipes' | 'restrictions',
+  label: string,
+  isConfirmed: boolean,
+): Markup {
+  return html`<label class="check"><input type="checkbox" data-nutrition-confirmation="${field}" ${isConfirmed && 'checked'}> ${label}</label>`
 }
 
 /** Back to the saved version, or to the order beside a menu that was never saved. */

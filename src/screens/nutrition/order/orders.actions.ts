@@ -6,7 +6,7 @@ import {
 } from '../../../lib/nutrition/day-rules'
 import { readNutritionDraft, replaceNutritionDraft } from '../../../lib/nutrition/draft-conflicts'
 import { validateNutritionCoachDraftForSave } from '../../../lib/nutrition/draft-faults'
-import { NUTRITION_DRAFT_STORAGE_ERROR } from '../../../lib/nutrition/messages'
+import { NUTRITION_DRAFT_STORAGE_ERROR, NUTRITION_UNSAVED_CHANGES } from '../../../lib/nutrition/messages'
 import { createNutritionMutationId, renewNutritionIntent } from '../../../lib/nutrition/mutations'
 import { createNutritionCoachDraftFromOrder } from '../../../lib/nutrition/order-draft'
 import {
@@ -52,9 +52,14 @@ export class OrderActions {
   }
 
   async sendNutritionOrder(orderId: string, expectedVersion: number): Promise<void> {
-    const { data, session } = this.app.state
+    const { data, nutritionDrafts, session } = this.app.state
     if (!isCoachRole(session.user?.role)) {
       this.refuse('Отправить рацион может только тренер или администратор.')
+      return
+    }
+    // The kitchen would cook without what was typed last.
+    if (readNutritionDraft(nutritionDrafts, orderId)) {
+      this.refuse(NUTRITION_UNSAVED_CHANGES)
       return
     }
     await this.app.nutrition.writes.runNutritionMutation(
