@@ -2,6 +2,7 @@ import type {
   NutritionAthleteOrderView,
   NutritionCanteenOrderView,
   NutritionMeal,
+  NutritionMealProgress,
 } from '../../types/nutrition'
 import { isRecord } from '../guards'
 import { parseNutritionMealIntakeStatus } from './formats'
@@ -36,6 +37,14 @@ export function readNutritionAthleteOrder(source: NutritionAthleteOrderView): Nu
       progress: readProgress(meal),
     })),
   }
+}
+
+/** How far the meals of one version are, as its coach sees it. */
+export function readNutritionMealProgress(progress: unknown): NutritionMealProgress[] {
+  return readRecords(progress).map(entry => ({
+    mealId: readText(entry.mealId),
+    ...readProgress({ progress: entry }),
+  }))
 }
 
 type OrderView = NutritionCanteenOrderView | NutritionAthleteOrderView

@@ -1,5 +1,9 @@
 import { isRecord } from '../../lib/guards'
-import { readNutritionAthleteOrder, readNutritionCanteenOrder } from '../../lib/nutrition/order-views'
+import {
+  readNutritionAthleteOrder,
+  readNutritionCanteenOrder,
+  readNutritionMealProgress,
+} from '../../lib/nutrition/order-views'
 import type {
   NutritionAggregate,
   NutritionAthleteDailyTarget,
@@ -53,5 +57,11 @@ export function keepSoundNutritionDay(day: NutritionDay | null): NutritionDay | 
     const dailyTarget = isAthleteTarget(day.dailyTarget) ? day.dailyTarget : null
     return { ...day, dailyTarget, orders: day.orders.map(readNutritionAthleteOrder) }
   }
-  return hasDocuments(day) ? { ...day, dailyTargets: keepSound(day.dailyTargets, isTargetProjection) } : null
+  if (!hasDocuments(day)) return null
+  const orders = day.orders.map(entry => ({
+    ...entry,
+    progress: readNutritionMealProgress(entry.progress),
+    publishedProgress: readNutritionMealProgress(entry.publishedProgress),
+  }))
+  return { ...day, dailyTargets: keepSound(day.dailyTargets, isTargetProjection), orders }
 }

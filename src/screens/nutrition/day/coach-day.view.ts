@@ -31,11 +31,12 @@ export function renderCoachNutritionDay(
   if (!athleteId) return html`${renderNoAthlete()}${canteenSetup}`
 
   const orders = day.orders.filter(({ order }) => order.athleteId === athleteId)
-  const drafts = findLooseDrafts(state, nutrition, athleteId)
+  const isUnknown = orders.length === 0 && isReadForOthers(nutrition, athleteId)
+  const typed = findLooseDrafts(state, nutrition, athleteId)
+  const isToBegin = typed.length === 0 && orders.length === 0 && !isUnknown
+  const drafts = isToBegin ? beginMenu(state, nutrition, athleteId) : typed
   const editors = drafts.map(draft => renderNutritionCoachEditor(state, draft, nutrition, recipeUi))
-  if (orders.length === 0 && isReadForOthers(nutrition, athleteId)) {
-    return html`${renderNoNutritionDay(state, recipeUi)}${editors}`
-  }
+  if (isUnknown) return html`${renderNoNutritionDay(state, recipeUi)}${editors}`
   return html`${renderTarget(state, nutrition, athleteId)}
     ${orders.map(order => renderCoachNutritionOrder(state, nutrition, order, recipeUi))}
     ${orders.length === 0 && (canteens.length > 0 ? renderNoOrder() : renderNoKitchen())}
@@ -76,21 +77,27 @@ function isReadForOthers({ dailyTargets }: NutritionCoachDay, athleteId: string)
 
 /**
  * Whatever the coach has typed for this day and stands under no order: a new menu stays in sight when an order has
- * come meanwhile. Without any of it and without an order there is a menu to begin.
+ * come meanwhile.
  */
 function findLooseDrafts(
   { nutritionDrafts, selectedDayDate }: AppState,
-  { facilities, orders }: NutritionCoachDay,
+  { orders }: NutritionCoachDay,
   athleteId: string,
 ): NutritionCoachDraft[] {
-  const held = Object.values(nutritionDrafts).filter(
+  return Object.values(nutritionDrafts).filter(
     draft =>
       draft.athleteId === athleteId &&
       draft.serviceDate === selectedDayDate &&
       !orders.some(({ order }) => order.id === draft.key),
   )
-  const [canteen] = facilities
-  if (held.length > 0 || !canteen || orders.some(({ order }) => order.athleteId === athleteId)) return held
+}
+
+function beginMenu(
+  { selectedDayDate }: AppState,
+  { facilities: [canteen] }: NutritionCoachDay,
+  athleteId: string,
+): NutritionCoachDraft[] {
+  if (!canteen) return []
   const key = getNewNutritionDraftKey(athleteId, selectedDayDate)
   return [createDefaultNutritionCoachDraft(key, athleteId, canteen.id, selectedDayDate)]
 }
