@@ -83,6 +83,7 @@ export class NutritionActions {
   leaveFormerUser(): void {
     this.nutritionRecipeCatalogSequence += 1
     this.nutritionRecipePortionSequence += 1
+    this.draftStore.leaveFormerUser()
     this.nutritionRecipeUi = createInitialNutritionRecipeUiState()
   }
 }

@@ -96,9 +96,7 @@ class NutritionWrite {
           : 'Действие выполнено на сервере, но обновить актуальные данные не удалось. Повторите обновление перед следующим действием.',
       )
     } else {
-      this.end(
-        submitted ? this.settleDraft(submitted, successMessage) : { error: null, message: successMessage },
-      )
+      this.end(submitted ? this.settleDraft(submitted, successMessage) : this.praise(successMessage))
     }
     return true
   }
@@ -124,9 +122,6 @@ class NutritionWrite {
       app.nutrition.conflicts.attachNutritionDraftConflict(submitted, isFresh === true, isRetired).persisted
     if (!isStored) {
       this.end({ error: NUTRITION_CONFLICT_DRAFT_STORAGE_ERROR, message: null })
-    } else if (isFresh === null) {
-      // The page is about something else by now, and its own read speaks.
-      this.end({})
     } else if (isRetired) {
       this.end({ error: describeRetiredRecipe(app.state.session.user?.role), message: null })
     } else if (ISSUED_MEALS.test(words) && !options.isAboutMeal) {
@@ -134,7 +129,7 @@ class NutritionWrite {
         'Новую версию нельзя принять: питание по действующей версии уже начали выдавать. Изменения перенесите на следующий день.'
       this.end({ error: text, message: null })
     } else {
-      this.end({ error: describeConflict(submitted !== null, isFresh), message: null })
+      this.end({ error: describeConflict(submitted !== null, isFresh === true), message: null })
     }
   }
 
@@ -169,7 +164,7 @@ class NutritionWrite {
       const addition = isNewer
         ? ' Есть более новые несохранённые правки — проверьте их на фоне актуальной версии.'
         : ''
-      return { error: null, message: successMessage + addition }
+      return this.praise(successMessage + addition)
     }
     return app.nutrition.conflicts.attachNutritionDraftConflict(submitted, true).persisted
       ? {
@@ -177,6 +172,11 @@ class NutritionWrite {
           message: `${successMessage} Черновик оставлен заблокированным для контрольной сверки.`,
         }
       : { error: NUTRITION_POST_WRITE_DRAFT_STORAGE_ERROR, message: null }
+  }
+
+  /** The mistake in another menu, which keeps that one from the phone, is still told of. */
+  private praise(message: string): { error: string | null; message: string } {
+    return { error: this.app.nutrition.draftStore.getStorageError(), message }
   }
 
   /** Also for a user who has gone on to another day: a write is theirs wherever they look. */

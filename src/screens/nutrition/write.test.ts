@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it } from 'vitest'
 import { COACH, openSignedInApp, settle } from '../../../tests/signed-in-app'
+import { NUTRITION_DRAFT_STORAGE_ERROR } from '../../lib/nutrition/messages'
 import { createDefaultNutritionCoachDraft } from '../../lib/nutrition/order-draft'
 import type { NutritionCoachDay, NutritionOrder } from '../../types/nutrition'
 import type { NutritionCoachDraft } from '../../types/nutrition-draft'
@@ -147,6 +148,42 @@ it('of two reads only the later one is shown, and a failed one leaves what is th
     message: expect.stringContaining('Показано сохранённое меню от'),
     data: { nutrition: { orders: [{ order: { id: 'o2' } }] } },
   })
+})
+
+it('what is refused while the day is read stays to be seen', async () => {
+  const { app, server } = openSave()
+  app.update({ error: 'old' })
+  const answer = server.hold('GET /nutrition/day')
+  const reading = app.nutrition.day.refreshNutritionData(true)
+  app.update({ error: 'new' })
+  answer.release()
+  await reading
+  expect(app.state.error).toBe('new')
+  await app.nutrition.day.refreshNutritionData(true)
+  expect(app.state.error).toBeNull()
+})
+
+it('a refusal is told to whoever has gone on to another day meanwhile', async () => {
+  const { app, server } = openSave()
+  server.refuse('POST /nutrition/orders/*/send', 409, 'Expected version 2')
+  const answer = server.hold('GET /nutrition/day')
+  const sending = app.nutrition.writes.runNutritionMutation('', api => api.sendNutritionOrder('o1', 1, 'k'))
+  await settle(server)
+  app.refresh.updateSelectedDayDate('2026-03-12', 'nutrition')
+  answer.release()
+  await sending
+  await settle(server)
+  expect(app.state).toMatchObject({ isBusy: false, error: expect.stringContaining('Рацион уже обновлён') })
+})
+
+it('a saved menu leaves the mistake in another one to be told', async () => {
+  const { app, drafts, save } = openSave(createOrder('o1', 1))
+  const other = createDefaultNutritionCoachDraft('other', 'timur', 'kitchen', DAY)
+  const meals = other.meals.map(meal => ({ ...meal, serviceTime: '' }))
+  app.update({ nutritionDrafts: { ...drafts(), other: { ...other, meals } } })
+  await save()
+  expect(app.state).toMatchObject({ error: NUTRITION_DRAFT_STORAGE_ERROR, message: 'Сохранено.' })
+  expect(Object.keys(drafts())).toEqual(['other'])
 })
 
 it('a day that was read for the whole team stays when an athlete is chosen meanwhile', async () => {

@@ -39,6 +39,7 @@ export class DayReadActions {
     const isCurrent = (): boolean =>
       sequence === app.nutrition.nutritionRefreshSequence && operation.isInView()
     const showEnd = this.showReading()
+    const { error: formerError } = app.state
 
     try {
       const athleteId = isCoachRole(session.user.role) ? selectedAthleteId : null
@@ -51,7 +52,9 @@ export class DayReadActions {
       }
       const savedAt = new Date().toISOString()
       app.changeData(data => normalizeMobileDataSnapshot({ ...data, nutrition, savedAt }))
-      const error = app.nutrition.draftStore.isUnsafe ? app.state.error : null
+      const isNewError = app.state.error !== formerError
+      // What was refused while the day was read has yet to be seen.
+      const error = isNewError ? app.state.error : app.nutrition.draftStore.getStorageError()
       operation.end({ data: app.state.data, error })
       return true
     } catch (error) {
