@@ -78,7 +78,10 @@ async function storeSmallSnapshot(role: Role): Promise<MobileDataSnapshot> {
   const { athleteId, blockIds } = await spendTwoDays(server)
   const { client, records, user } = signIn(server, role)
   const load = await client.loadAppData(role, SUNDAY, athleteId)
-  let data = mergeMobileAppDataLoadResult(createEmptySnapshot(), load, SUNDAY)
+  // The kitchen begins on Monday: its Wednesday stands for the Sunday that the screens show.
+  const { nutrition } = await client.loadNutritionDay(WEDNESDAY, role === 'coach' ? athleteId : null)
+  const menus = nutrition ? { ...nutrition, date: SUNDAY } : null
+  let data = mergeMobileAppDataLoadResult(createEmptySnapshot(), { ...load, nutrition: menus }, SUNDAY)
   if (role !== 'canteen') {
     const domains = [...DEFAULT_DOMAINS, 'adaptedPlan'] as const
     const day = { athleteId, entryDate: SUNDAY, planMode: 'day', domains } as const
@@ -91,7 +94,7 @@ async function storeSmallSnapshot(role: Role): Promise<MobileDataSnapshot> {
   }
   server.close()
 
-  const small = thinOut(data, blockIds) as MobileDataSnapshot
+  const small = thinOut(data, blockIds, athleteId) as MobileDataSnapshot
   for (const [key, record] of Object.entries(records)) localStorage.setItem(key, JSON.stringify(record))
   localStorage.setItem('kaldrin.mobile.selectedAthleteId', athleteId)
   saveSnapshot(small, user.id)
@@ -127,17 +130,23 @@ async function spendTwoDays(server: ServerApp): Promise<{ athleteId: string; blo
   return { athleteId, blockIds: [first.id, second.id] }
 }
 
-/** Leaves in each list what speaks of one of the blocks, or else one item: today's, if there is one. */
-function thinOut(value: unknown, blockIds: readonly string[]): unknown {
+/** Leaves in each list what speaks of one of the blocks, or else one item: today's, or the athlete's. */
+function thinOut(value: unknown, blockIds: readonly string[], athleteId: string): unknown {
   if (typeof value !== 'object' || value === null) return value
   if (!Array.isArray(value)) {
-    const fields = Object.entries(value).map(([name, content]) => [name, thinOut(content, blockIds)])
+    const fields = Object.entries(value).map(([name, content]) => [
+      name,
+      thinOut(content, blockIds, athleteId),
+    ])
     return Object.fromEntries(fields)
   }
   const speaksOf = (text: string) => (item: unknown) => JSON.stringify(item).includes(`"${text}"`)
   const ofBlocks = value.filter(item => blockIds.some(id => speaksOf(id)(item)))
-  const kept = ofBlocks.length > 0 ? ofBlocks : [value.find(speaksOf(WEDNESDAY)) ?? value[0]]
-  return value.length > 0 ? kept.map(item => thinOut(item, blockIds)) : []
+  const kept =
+    ofBlocks.length > 0
+      ? ofBlocks
+      : [value.find(speaksOf(WEDNESDAY)) ?? value.find(speaksOf(athleteId)) ?? value[0]]
+  return value.length > 0 ? kept.map(item => thinOut(item, blockIds, athleteId)) : []
 }
 
 interface View {

@@ -3,10 +3,8 @@ import { expect, it } from 'vitest'
 import { COACH, openSignedInApp } from '../../../../tests/signed-in-app'
 import { toFragment } from '../../../lib/markup'
 import { createDefaultNutritionCoachDraft } from '../../../lib/nutrition/order-draft'
-import { createEmptySnapshot, normalizeMobileDataSnapshot } from '../../../storage/snapshot'
 import type {
   NutritionCoachDay,
-  NutritionCoachOrderProjection,
   NutritionDailyTargetProjection,
   NutritionOrderVersion,
 } from '../../../types/nutrition'
@@ -94,19 +92,6 @@ it('a saved menu waits to be sent while newer changes of it are typed', () => {
   expect(keys).toEqual(['o1'])
   expect(page.querySelector<HTMLButtonElement>('[data-nutrition-send]')?.disabled).toBe(true)
   expect(draw(createDay()).page.textContent).toContain('Версия рациона недоступна')
-})
-
-it.each([null, 'lost', [null]])('an order whose progress came as %j is shown as not handed out', progress => {
-  const lunch = { id: 'lunch', kind: 'lunch', label: 'Обед', serviceTime: '13:00', note: null, items: [] }
-  const day = createDay({ ...VERSION, menu: { meals: [lunch] } } as NutritionOrderVersion)
-  const orders = day.orders.map(
-    ({ order }) => ({ order, progress }) as unknown as NutritionCoachOrderProjection,
-  )
-  const { nutrition } = normalizeMobileDataSnapshot({
-    ...createEmptySnapshot(),
-    nutrition: { ...day, orders },
-  })
-  expect(draw(nutrition as NutritionCoachDay).page.textContent).toContain('Ожидает выдачи')
 })
 
 it('a menu stays with its kitchen when that is not in the list', () => {
