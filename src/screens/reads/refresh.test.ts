@@ -40,6 +40,27 @@ it('keeps what a small read has brought while a broad refresh was on its way', a
   expect(app.state.data.athletes).toHaveLength(1)
 })
 
+it('keeps the menus that were asked for after a broad refresh had begun, and what was refused since', async () => {
+  const { records, server } = coach
+  const serve = (canteenId: string) => {
+    const day = { role: 'coach', date: todayValue(), dailyTargets: [], orders: [] }
+    records['/nutrition/day'] = { nutrition: { ...day, facilities: [{ id: canteenId }] } }
+  }
+  serve('old')
+  const plans = server.hold('GET /plans/assigned')
+  const refresh = app.refresh.refreshData(true)
+  await settle(server)
+  serve('new')
+  await app.nutrition.day.refreshNutritionData(true)
+  app.update({ error: 'refused' })
+  plans.release()
+  await refresh
+  expect(app.state).toMatchObject({
+    data: { athletes: { length: 1 }, nutrition: { facilities: [{ id: 'new' }] } },
+    error: 'refused',
+  })
+})
+
 describe('the busy flag', () => {
   const cases: [string, (app: MobileApp) => void][] = [
     ['another athlete', app => app.refresh.updateSelectedDayDate(todayValue(), undefined, 'boris')],
