@@ -86,6 +86,18 @@ it('a dish whose allergens cannot be read does not pass for one without any', as
   expect(app.text('[data-nutrition-preparation-summary]')).toContain('Аллергены: нет данных')
 })
 
+it('a kitchen that is left open overnight goes on to the new day, and stays with one that it has chosen', async () => {
+  const app = await startApp({ as: 'canteen', now: '2026-03-11T23:59:00' })
+  const date = () => app.find<HTMLInputElement>('[data-nutrition-date]').value
+  await app.wait(2 * 60_000)
+  expect(date()).toBe('2026-03-12')
+  expect(app.text('[data-nutrition-canteen-order]')).toContain('12 мар.')
+
+  await app.fill('[data-nutrition-date]', '2026-03-11')
+  await app.wait(60_000)
+  expect(date()).toBe('2026-03-11')
+})
+
 it('a copy of the day that holds only some of its orders says so', async () => {
   const app = await openKitchen(day => {
     const [order] = day.orders

@@ -20,6 +20,8 @@ export class LiveRefreshActions {
   private liveDataRefreshTimer: ReturnType<typeof setInterval> | null = null
   private liveDataRefreshInFlight = false
   private overviewRefreshInFlight = false
+  /** As the clock had it at the last look. */
+  private today = todayValue()
 
   constructor(private readonly app: MobileApp) {}
 
@@ -59,12 +61,20 @@ export class LiveRefreshActions {
     this.refreshLiveData()
   }
 
-  /** An athlete's home is about today, and a phone keeps the page open for days. */
+  /**
+   * A phone keeps the page open for days. An athlete's home is always about today; a kitchen and an athlete who had the
+   * food of today before them must not take yesterday's for it.
+   */
   private followToday(): void {
     const { selectedDayDate, selectedScreen, session } = this.app.state
-    const isAthleteHome = selectedScreen === 'dashboard' && session.user?.role === 'athlete'
     const today = todayValue()
-    if (isAthleteHome && selectedDayDate !== today) this.app.refresh.updateSelectedDayDate(today)
+    const isDayOver = selectedDayDate === this.today && this.today !== today
+    this.today = today
+    const isAthleteHome = selectedScreen === 'dashboard' && session.user?.role === 'athlete'
+    const isFoodOfToday = selectedScreen === 'nutrition' && !isCoachRole(session.user?.role) && isDayOver
+    if (isFoodOfToday || (isAthleteHome && selectedDayDate !== today)) {
+      this.app.refresh.updateSelectedDayDate(today)
+    }
   }
 
   private isLeftAlone(): boolean {
