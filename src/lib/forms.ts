@@ -61,14 +61,3 @@ function readIdentity(form: HTMLFormElement, name: string): string | null {
 function toText(value: FormDataEntryValue | null): string {
   return typeof value === 'string' ? value.trim() : ''
 }
-
-/**
- * For whoever draws a part of the page anew. A field in use reports its text once more as it is taken away: the state
- * is ahead of that part by now, and a form that kept what it says would undo the very change that is being drawn.
- */
-export function replaceQuietly(part: HTMLElement, replace: () => void): void {
-  const silence = (event: Event): void => event.stopImmediatePropagation()
-  part.addEventListener('change', silence, { capture: true })
-  replace()
-  part.removeEventListener('change', silence, { capture: true })
-}

@@ -26,10 +26,17 @@ export function html(strings: TemplateStringsArray, ...values: MarkupValue[]): M
   return new Markup(strings, values)
 }
 
-/** The one place where markup enters the page. */
+/**
+ * The one place where markup enters the page. A field in use reports its text once more as it leaves: the state is ahead
+ * of that page by now, and a form that kept what it says would undo the very change that is being drawn.
+ */
 export function setMarkup(element: Element, markup: Markup): void {
+  element.addEventListener('change', silence, { capture: true })
   element.innerHTML = markup.toString()
+  element.removeEventListener('change', silence, { capture: true })
 }
+
+const silence = (event: Event): void => event.stopImmediatePropagation()
 
 /** For what joins a page that stays: its elements can be bound before they are put in. */
 export function toFragment(markup: Markup): DocumentFragment {

@@ -1,5 +1,5 @@
 import { todayValue } from '../../lib/dates'
-import { hasActiveEditableControl, replaceQuietly } from '../../lib/forms'
+import { hasActiveEditableControl } from '../../lib/forms'
 import { setMarkup } from '../../lib/markup'
 import { getActiveAthleteId } from '../../lib/selection'
 import { renderLogin } from '../account/session.view'
@@ -98,7 +98,7 @@ export class RenderCycle {
     const page = state.session.user
       ? renderAppShell(state, this.app.nutrition.nutritionRecipeUi, plansUi)
       : renderLogin(state)
-    replaceQuietly(root, () => setMarkup(root, page))
+    setMarkup(root, page)
     this.shownPage = description
     this.shownGeneration = this.app.sessionGeneration
     this.shownError = state.error

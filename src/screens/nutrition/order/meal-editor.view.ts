@@ -17,9 +17,25 @@ export function renderNutritionCoachMealEditor(
   recipeUi: Pick<NutritionRecipeUiState, 'catalogs'>,
   kitchenRestrictionCodes: readonly string[] = [],
 ): Markup {
-  const { id, items, kind, label, note, serviceTime } = meal
-  return html`<section class="meal stack" data-nutrition-draft-meal data-nutrition-meal-id="${id}" data-nutrition-meal-kind="${kind}">
-    <header class="card-head has-status">
+  const content = renderNutritionCoachMealFields(
+    meal,
+    canRemoveMeal,
+    canteenId,
+    recipeUi,
+    kitchenRestrictionCodes,
+  )
+  return html`<section class="meal stack" data-nutrition-draft-meal data-nutrition-meal-id="${meal.id}" data-nutrition-meal-kind="${meal.kind}">${content}</section>`
+}
+
+/** Drawn alone when its dishes change. */
+export function renderNutritionCoachMealFields(
+  { id, items, kind, label, note, serviceTime }: NutritionCoachDraftMeal,
+  canRemoveMeal: boolean,
+  canteenId: string,
+  recipeUi: Pick<NutritionRecipeUiState, 'catalogs'>,
+  kitchenRestrictionCodes: readonly string[],
+): Markup {
+  return html`<header class="card-head has-status">
       <h4>${getNutritionMealKindLabel(kind)} <small class="muted">${items.length} ${formatRussianCount(items.length, 'блюдо', 'блюда', 'блюд')}</small></h4>
       <button class="text-action is-danger" type="button" data-nutrition-remove-meal="${id}" ${!canRemoveMeal && 'disabled'}>Удалить приём</button>
     </header>
@@ -30,8 +46,7 @@ export function renderNutritionCoachMealEditor(
     ${items.map(item => renderNutritionCoachItemEditor(item, id, items.length > 1, canteenId, recipeUi, kitchenRestrictionCodes))}
     <button class="secondary-action" type="button" data-keep="new dish for ${id}" data-nutrition-add-item="${id}">Добавить блюдо</button>
     ${renderExamplePicker(id)}
-    <label>Примечание к приёму пищи<input data-nutrition-meal-field="note" value="${note}" maxlength="${MOBILE_NUTRITION_MAX_TEXT_LENGTH}"></label>
-  </section>`
+    <label>Примечание к приёму пищи<input data-nutrition-meal-field="note" value="${note}" maxlength="${MOBILE_NUTRITION_MAX_TEXT_LENGTH}"></label>`
 }
 
 function renderExamplePicker(mealId: string): Markup {
