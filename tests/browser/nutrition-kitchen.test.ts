@@ -25,25 +25,19 @@ test('a coach invites a canteen worker, who accepts in a fresh browser', async (
   await cook.getByLabel('Новый пароль').fill('borsch-2026')
   await cook.getByLabel('Повторите пароль').fill('borsch-2026')
   await cook.getByRole('button', { name: 'Принять приглашение и войти' }).click()
-  await cook.getByText('Найти по коду').waitFor()
+  await cook.getByText('К приготовлению').waitFor()
 })
 
-test('a code leads to the meal that is due, and its athlete says how much he has eaten', async () => {
+test('a kitchen hands out the meal that is due, and its athlete says how much he has eaten', async () => {
   const { page } = await run.visit({ as: 'canteen' })
   await page.setViewportSize({ width: 360, height: 740 })
-  await page.locator('[data-nutrition-code-list]').getByRole('button', { name: 'К-101' }).click()
   const card = page.locator('[data-nutrition-canteen-order]').filter({ hasText: 'К-101' })
   const top = async () => (await card.boundingBox())?.y ?? Number.NaN
-  expect(await top()).toBeLessThan(100)
   await card.getByRole('button', { name: 'Отметить выдачу' }).click()
   await page.getByText('Выдача отмечена.').waitFor()
   expect(await card.getByRole('button', { name: 'Отметить выдачу' }).count()).toBe(0)
   const place = await top()
-  expect(place).toBeGreaterThan(-740)
-  expect(place).toBeLessThan(100)
-  await card.getByRole('button', { name: 'Все коды' }).click()
-  const codes = await page.locator('[data-nutrition-code-list]').boundingBox()
-  expect(Math.abs(codes?.y ?? Number.NaN)).toBeLessThan(100)
+  expect(Math.abs(place)).toBeLessThan(740)
   expect(await findBarriers(page)).toEqual([])
 
   const { page: athlete } = await run.visit({ as: 'athlete' })

@@ -6,7 +6,6 @@ import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
 import { renderDish } from '../dish.view'
 import { renderCanteenNutritionOrder } from './canteen-order.view'
-import { renderCodeList } from './code-list.view'
 
 type KitchenState = Pick<AppState, 'isBusy' | 'isOnline'>
 
@@ -38,7 +37,6 @@ export function renderCanteenNutritionDay(state: KitchenState, nutrition: Nutrit
             <h3>${name}</h3>
             ${timeZone && html`<p>Часовой пояс: ${timeZone}</p>`}
           </header>
-          ${renderCodeList(own, id)}
           ${!isCut && renderCanteenPreparationSummary(own, id)}
           ${own.map(order => renderCanteenNutritionOrder(state, order))}
         </section>`

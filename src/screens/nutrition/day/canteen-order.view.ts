@@ -26,7 +26,7 @@ export function renderCanteenNutritionOrder(state: KitchenState, order: Nutritio
   const isUnsupported = hasUnsupportedNutritionKitchenRestriction(kitchenRestrictionCodes)
   const restrictions = kitchenRestrictionCodes.map(getNutritionKitchenRestrictionLabel).join('; ')
   const due = status === 'accepted' ? getDueNutritionMeal(order) : null
-  return html`<article class="card" tabindex="-1" data-nutrition-canteen-order="${orderId}:${order.versionId}">
+  return html`<article class="card" data-nutrition-canteen-order="${orderId}:${order.versionId}">
     <header class="card-head has-status">
       <p class="kicker">Код спортсмена</p>
       <h3 class="figure-large">${order.athleteServiceCode}</h3>
@@ -49,7 +49,6 @@ export function renderCanteenNutritionOrder(state: KitchenState, order: Nutritio
       html`<button class="primary-action" type="button" data-nutrition-accept="${orderId}" data-nutrition-version="${version}" ${lockWhileBusy(state.isBusy, !state.isOnline || isUnsupported)}>Принять версию ${version}</button>`
     }
     ${meals.map(meal => renderMeal(state, order, meal, status !== 'accepted' || meal === due))}
-    <button class="text-action" type="button" data-nutrition-show-codes>Все коды</button>
   </article>`
 }
 

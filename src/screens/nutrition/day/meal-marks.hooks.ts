@@ -22,30 +22,8 @@ export function bindMealMarkHooks(app: MobileApp, root: HTMLElement): void {
     if (!orderId || isPersonalNutritionId(orderId) || !mealId || !(version > 0) || !status) return
     intake.recordNutritionMealIntake(orderId, mealId, version, status)
   })
-  onEach(root, 'data-nutrition-show-order', 'click', ({ dataset }) =>
-    showOrder(root, dataset['nutritionShowOrder']),
-  )
-  onEach(root, 'data-nutrition-show-codes', 'click', button => {
-    const canteen = button.closest('[data-nutrition-canteen-facility]')
-    const codes = canteen?.querySelector<HTMLDetailsElement>('[data-nutrition-code-list]')
-    if (!codes) return
-    codes.open = true
-    goTo(codes.querySelector('summary'))
-  })
 }
 
 function readVersion({ nutritionVersion = '0' }: DOMStringMap): number {
   return Number(nutritionVersion)
-}
-
-function showOrder(root: HTMLElement, name: string | undefined): void {
-  const cards = root.querySelectorAll<HTMLElement>('[data-nutrition-canteen-order]')
-  const card = [...cards].find(({ dataset }) => dataset['nutritionCanteenOrder'] === name)
-  goTo(card)
-}
-
-/** The focus goes along: on the pressed button it would hold back every refresh. */
-function goTo(place: HTMLElement | null | undefined): void {
-  place?.focus({ preventScroll: true })
-  place?.scrollIntoView()
 }
