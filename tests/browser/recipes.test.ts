@@ -14,8 +14,7 @@ test('a recipe goes its way: written, verified, portioned, written anew, withdra
   const { page } = await run.visit({ as: 'coach' })
   page.on('dialog', dialog => dialog.accept())
   await openRecipes(page, 'Питание')
-  await page.getByLabel('Найти блюдо').fill('суп кур')
-  await page.locator('[data-nutrition-recipe] > summary').click()
+  await page.locator('summary', { hasText: 'Суп куриный' }).click()
   await page.locator(OPEN_VERSION).getByText('Морковь').waitFor()
   expect(await findBarriers(page)).toEqual([])
 

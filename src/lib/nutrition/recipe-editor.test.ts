@@ -3,7 +3,6 @@ import { expect, it } from 'vitest'
 import { createRecipeCatalog, createRecipeVersion } from '../../../tests/recipes'
 import type { NutritionRecipeEditor } from '../../types/nutrition-recipe'
 import { createNutritionRecipeEditorFromVersion, nutritionRecipeEditorToDraft } from './recipe-editor'
-import { findNutritionRecipes } from './recipe-search'
 
 function openEditor(): NutritionRecipeEditor {
   const version = createRecipeVersion()
@@ -63,20 +62,4 @@ it('an empty nutrient is unknown, and a wrong one is named', () => {
   expect(read('')).toMatchObject({ draft: { nutrientsPer100g: { fatG: null } } })
   expect(read('0')).toMatchObject({ draft: { nutrientsPer100g: { fatG: 0 } } })
   expect(read('1.2345')).toMatchObject({ error: expect.stringMatching(/^Жиры, г: укажите неотрицательное/) })
-})
-
-it('a dish is found by parts of its name', () => {
-  const create = (id: string, name: string) => ({
-    ...createRecipeCatalog(createRecipeVersion({ name })).recipes[0],
-    id,
-  })
-  const recipes = [create('a', 'Тёплый салат с говядиной'), create('b', 'Говядина тушёная')]
-  const find = (text: string) =>
-    findNutritionRecipes({ recipes } as Parameters<typeof findNutritionRecipes>[0], text).map(({ id }) => id)
-  expect([find('ГОВЯД теплый'), find('говяд'), find(' '), find('уха')]).toEqual([
-    ['a'],
-    ['a', 'b'],
-    ['a', 'b'],
-    [],
-  ])
 })

@@ -64,8 +64,6 @@ export interface NutritionRecipeUiState {
   selectedCanteenId: string | null
   selectedRecipeId: string | null
   selectedVersionId: string | null
-  /** What the catalog is searched for, as typed. */
-  recipeSearch: string
 }
 
 export const initialNutritionWeekUi = (): NutritionWeekUi => ({
@@ -104,5 +102,4 @@ export const createInitialNutritionRecipeUiState = (): NutritionRecipeUiState =>
   selectedCanteenId: null,
   selectedRecipeId: null,
   selectedVersionId: null,
-  recipeSearch: '',
 })

@@ -140,7 +140,6 @@ export class RecipeEditorActions {
       message: null,
       mutationIntent: null,
       portionPreview: null,
-      recipeSearch: '',
       selectedRecipeId: editor.recipeId,
       selectedVersionId,
     })

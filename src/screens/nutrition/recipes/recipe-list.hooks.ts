@@ -1,14 +1,12 @@
-import { onEach } from '../../../lib/hooks'
-import { setMarkup } from '../../../lib/markup'
+import { onEach, onFirst } from '../../../lib/hooks'
 import { getLatestNutritionRecipeVersion } from '../../../lib/nutrition/recipe-editor'
 import type { MobileApp } from '../../app/mobile-app'
 import type { NutritionRecipeUiState } from '../nutrition-ui'
-import { renderNutritionRecipeList } from './recipes.view'
 import { getShownRecipeCanteenId } from './shown-canteen'
 
-/** The actions inside an open version. */
 export function bindRecipeListHooks(app: MobileApp, root: HTMLElement): void {
   const { recipeEditor, recipePortions, recipeWrites } = app.nutrition
+  onFirst(root, 'data-nutrition-recipe-list', 'click', (_, event) => toggleRecipeSection(app, event))
   for (const action of ['verify', 'retire'] as const) {
     onEach(root, `data-nutrition-recipe-${action}`, 'click', button => {
       const { recipeId, versionId } = readVersion(button)
@@ -44,14 +42,14 @@ function readVersion(control: HTMLElement): { recipeId: string | undefined; vers
 }
 
 /** Opens or closes a recipe or one of its versions, and leaves the head that was pressed under the finger. */
-export function toggleRecipeSection(app: MobileApp, event: Event): void {
+function toggleRecipeSection(app: MobileApp, event: Event): void {
   const head = event.target instanceof Element ? event.target.closest('summary') : null
   const section = head?.parentElement
   if (!section) return
   event.preventDefault()
   const { top } = section.getBoundingClientRect()
   app.nutrition.changeUi(chooseOpen(app, section))
-  showRecipeList(app)
+  app.render()
   const name = section.matches('[data-nutrition-recipe]')
     ? 'data-nutrition-recipe'
     : 'data-nutrition-recipe-version'
@@ -64,28 +62,13 @@ export function toggleRecipeSection(app: MobileApp, event: Event): void {
 
 function chooseOpen(app: MobileApp, { dataset }: HTMLElement): Partial<NutritionRecipeUiState> {
   const { nutritionRecipe: recipeId, nutritionRecipeVersion: versionId } = dataset
-  const { selectedRecipeId, selectedVersionId } = app.nutrition.nutritionRecipeUi
+  const { catalogs, selectedRecipeId, selectedVersionId } = app.nutrition.nutritionRecipeUi
   if (versionId) return { selectedVersionId: versionId === selectedVersionId ? null : versionId }
-  const recipe = findCatalog(app)?.recipes.find(({ id }) => id === recipeId)
+  const canteenId = getShownRecipeCanteenId(app.state, app.nutrition.nutritionRecipeUi)
+  const recipe = catalogs.get(canteenId ?? '')?.catalog.recipes.find(({ id }) => id === recipeId)
   if (!recipe || recipeId === selectedRecipeId) return { selectedRecipeId: null, selectedVersionId: null }
   return {
     selectedRecipeId: recipe.id,
     selectedVersionId: getLatestNutritionRecipeVersion(recipe)?.id ?? null,
   }
-}
-
-/** Without a full render: the field that is searched with keeps its caret, and hundreds of recipes open at once. */
-export function showRecipeList(app: MobileApp): void {
-  const list = app.root.querySelector<HTMLElement>('[data-nutrition-recipe-list]')
-  const catalog = findCatalog(app)
-  if (!list || !catalog) return
-  const { nutritionRecipeUi } = app.nutrition
-  list.classList.toggle('is-searched', nutritionRecipeUi.recipeSearch !== '')
-  setMarkup(list, renderNutritionRecipeList(app.state, nutritionRecipeUi, catalog))
-  bindRecipeListHooks(app, list)
-}
-
-function findCatalog({ nutrition, state }: MobileApp) {
-  const canteenId = getShownRecipeCanteenId(state, nutrition.nutritionRecipeUi)
-  return nutrition.nutritionRecipeUi.catalogs.get(canteenId ?? '')?.catalog
 }

@@ -1,6 +1,6 @@
 import { onEach, onFirst, onSubmit } from '../../../lib/hooks'
 import type { MobileApp } from '../../app/mobile-app'
-import { bindRecipeListHooks, showRecipeList, toggleRecipeSection } from './recipe-list.hooks'
+import { bindRecipeListHooks } from './recipe-list.hooks'
 
 export function bindRecipeHooks(app: MobileApp, root: HTMLElement): void {
   const { recipeEditor, recipes } = app.nutrition
@@ -13,13 +13,6 @@ export function bindRecipeHooks(app: MobileApp, root: HTMLElement): void {
   onFirst(root, 'data-nutrition-recipe-new', 'click', ({ dataset }) =>
     recipeEditor.openNewRecipe(dataset['nutritionRecipeNew'] ?? ''),
   )
-  // The keyboard covers what stands below the field, unless the field goes up.
-  onFirst(root, 'data-nutrition-recipe-search', 'focus', field => field.scrollIntoView({ block: 'start' }))
-  onFirst<HTMLInputElement>(root, 'data-nutrition-recipe-search', 'input', ({ value }) => {
-    app.nutrition.changeUi({ recipeSearch: value })
-    showRecipeList(app)
-  })
-  onFirst(root, 'data-nutrition-recipe-list', 'click', (_, event) => toggleRecipeSection(app, event))
   bindEditorHooks(app, root)
   bindRecipeListHooks(app, root)
 }

@@ -1,6 +1,5 @@
 import { formatDateTime } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
-import { findNutritionRecipes } from '../../../lib/nutrition/recipe-search'
 import type { NutritionDay } from '../../../types/nutrition'
 import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
@@ -11,7 +10,7 @@ import { isReadOnlyCatalog, renderNutritionRecipeCard } from './recipe-card.view
 import { renderNutritionRecipeEditor } from './recipe-editor.view'
 import { getRecipeCanteens } from './shown-canteen'
 
-/** The recipes of one canteen: found by name, read without a network, written with one. */
+/** The recipes of one canteen: read without a network, written with one. */
 export function renderNutritionRecipeCatalogScreen(
   state: AppState,
   recipeUi: NutritionRecipeUiState,
@@ -77,21 +76,7 @@ function renderCatalog(
   if (catalog.recipes.length === 0) {
     return renderEmpty('Каталог пуст', 'Создайте первую технологическую карту блюда.')
   }
-  return html`<label class="is-inline">Найти блюдо<input type="search" value="${recipeUi.recipeSearch}" data-nutrition-recipe-search></label>
-    <div class="stack${recipeUi.recipeSearch && ' is-searched'}" data-nutrition-recipe-list>${renderNutritionRecipeList(state, recipeUi, catalog)}</div>`
-}
-
-/** A part of its own: the search draws it anew at every letter. */
-export function renderNutritionRecipeList(
-  state: Pick<AppState, 'isOnline' | 'session'>,
-  recipeUi: NutritionRecipeUiState,
-  catalog: NutritionRecipeCatalogView['catalog'],
-): Markup {
-  const { recipeSearch } = recipeUi
-  const found = findNutritionRecipes(catalog, recipeSearch)
-  return html`${recipeSearch.trim() && html`<p class="muted" role="status">Найдено: ${found.length} из ${catalog.recipes.length}</p>`}
-    ${
-      found.length > 0 &&
-      html`<div class="card rows">${found.map(recipe => renderNutritionRecipeCard(state, recipeUi, recipe, catalog))}</div>`
-    }`
+  return html`<div class="card rows" data-nutrition-recipe-list>${catalog.recipes.map(recipe =>
+    renderNutritionRecipeCard(state, recipeUi, recipe, catalog),
+  )}</div>`
 }
