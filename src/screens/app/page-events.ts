@@ -1,5 +1,6 @@
 import { todayValue } from '../../lib/dates'
 import { listenToNumberFields } from '../../lib/number-fields'
+import { getShownRecipeCanteenId } from '../nutrition/recipes/shown-canteen'
 import type { MobileApp } from './mobile-app'
 
 /** What happens to the page as a whole; the controls on it are bound after each render. */
@@ -41,9 +42,10 @@ function storeTypedNutrition(app: MobileApp): void {
 
 function resumeOnline(app: MobileApp): void {
   app.updateInBackground({ isOnline: true, message: 'Интернет появился' })
-  const { section, selectedCanteenId } = app.nutrition.nutritionRecipeUi
-  if (app.state.selectedScreen === 'nutrition' && section === 'recipes' && selectedCanteenId) {
-    app.nutrition.recipes.refreshNutritionRecipeCatalog(selectedCanteenId, true)
+  const { nutritionRecipeUi, recipes } = app.nutrition
+  const canteenId = getShownRecipeCanteenId(app.state, nutritionRecipeUi)
+  if (app.state.selectedScreen === 'nutrition' && nutritionRecipeUi.section === 'recipes' && canteenId) {
+    recipes.refreshNutritionRecipeCatalog(canteenId, true)
   }
   app.queue.tryFlushQueue().finally(() => {
     app.reads.refreshTrainingData({ force: true })

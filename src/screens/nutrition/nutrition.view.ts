@@ -6,6 +6,7 @@ import { getCoachContextAthlete, isCoachRole } from '../../lib/selection'
 import type { NutritionDay } from '../../types/nutrition'
 import type { UserRole } from '../../types/session'
 import { renderAthleteSelectOptions } from '../common/athlete-select.view'
+import { lockWhileBusy } from '../common/busy-controls'
 import type { AppState } from '../common/state'
 import { renderAthleteNutritionDay } from './day/athlete-day.view'
 import { renderCanteenNutritionDay } from './day/canteen-day.view'
@@ -38,7 +39,7 @@ export function renderNutritionScreen(state: AppState, recipeUi: NutritionRecipe
       <h2>${describeTitle(role, section)}</h2>
       <p class="muted">${describeSection(role, section)}</p>
     </header>
-    ${renderSectionSwitch(role, section)}
+    ${renderSectionSwitch(role, section, lockWhileBusy(state.isBusy, recipeUi.week.saving))}
     ${section === 'orders' && renderNutritionToolbar(state, nutrition)}
     ${
       !state.isOnline &&
@@ -56,11 +57,11 @@ function getOpenSection(role: UserRole, section: NutritionSection): NutritionSec
   return isOffered ? section : 'orders'
 }
 
-function renderSectionSwitch(role: UserRole, open: NutritionSection): Markup {
+function renderSectionSwitch(role: UserRole, open: NutritionSection, lock: Markup): Markup {
   const offered = SECTIONS.filter(({ roles }) => roles.includes(role))
   return html`<nav class="segmented" aria-label="Раздел питания" data-nutrition-view-switch>${offered.map(
     ({ id, label }) =>
-      html`<button class="${id === open && 'is-active'}" type="button" aria-pressed="${String(id === open)}" data-nutrition-view="${id}">${role === 'canteen' && id === 'orders' ? 'Заказы' : label}</button>`,
+      html`<button class="${id === open && 'is-active'}" type="button" aria-pressed="${String(id === open)}" data-nutrition-view="${id}" ${lock}>${role === 'canteen' && id === 'orders' ? 'Заказы' : label}</button>`,
   )}</nav>`
 }
 

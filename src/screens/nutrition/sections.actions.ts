@@ -66,7 +66,9 @@ export class SectionActions {
     this.app.render()
     // The day names the canteens, and may not have come yet.
     const isFresh = await nutrition.day.refreshNutritionData(true)
-    const isWaiting = isFresh && nutrition.nutritionRecipeUi.section === 'recipes'
-    if (isWaiting && getShownRecipeCanteenId(state, nutrition.nutritionRecipeUi)) this.openRecipes()
+    if (nutrition.nutritionRecipeUi.section !== 'recipes') return
+    // Null: another read has taken its place, and may still be on its way.
+    const isNamed = getShownRecipeCanteenId(state, nutrition.nutritionRecipeUi) !== null
+    if (isNamed || isFresh === null) this.openRecipes()
   }
 }
