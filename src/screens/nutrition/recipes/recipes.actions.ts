@@ -104,7 +104,10 @@ export class RecipeActions {
   ): { cacheSaved: boolean; view: NutritionRecipeCatalogView } {
     if (!isRecipeOf(canteenId, recipe)) throw new Error('Сервер вернул рецептуру другой столовой.')
     const held = this.app.nutrition.nutritionRecipeUi.catalogs.get(canteenId)?.catalog.recipes ?? []
-    const recipes = [...held.filter(({ id }) => id !== recipe.id), recipe]
+    const isKnown = held.some(({ id }) => id === recipe.id)
+    const recipes = isKnown
+      ? held.map(former => (former.id === recipe.id ? recipe : former))
+      : [...held, recipe]
     recipes.sort((left, right) => compareText(left.createdAt, right.createdAt))
     const merged = this.persistNutritionRecipeCatalog(
       { canteenId, capabilities, recipes },
