@@ -59,7 +59,9 @@ export interface NutritionRecipeUiState {
   message: string | null
   isMutating: boolean
   loadingCanteenId: string | null
+  /** The last try of what stands in the editor, and of a change of a version beside it. */
   mutationIntent: NutritionMutationIntent | null
+  versionIntent: NutritionMutationIntent | null
   portionPreview: NutritionRecipePortionPreview | null
   selectedCanteenId: string | null
   selectedRecipeId: string | null
@@ -98,6 +100,7 @@ export const createInitialNutritionRecipeUiState = (): NutritionRecipeUiState =>
   isMutating: false,
   loadingCanteenId: null,
   mutationIntent: null,
+  versionIntent: null,
   portionPreview: null,
   selectedCanteenId: null,
   selectedRecipeId: null,

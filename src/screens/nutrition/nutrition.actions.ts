@@ -75,7 +75,11 @@ export class NutritionActions {
   describeUnsavedWork(): string | null {
     const menus = Object.keys(this.app.state.nutritionDrafts).length
     const weeks = this.week.countUnsavedWeeks()
-    const unsaved = [menus > 0 && `меню — ${menus}`, weeks > 0 && `недель — ${weeks}`].filter(Boolean)
+    const unsaved = [
+      menus > 0 && `меню — ${menus}`,
+      weeks > 0 && `недель — ${weeks}`,
+      this.recipeEditor.hasUnsavedRecipe() && 'рецептура — 1',
+    ].filter(Boolean)
     return unsaved.length > 0 ? `Не сохранено на сервере: ${unsaved.join(', ')}.` : null
   }
 

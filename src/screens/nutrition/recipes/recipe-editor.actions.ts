@@ -102,6 +102,7 @@ export class RecipeEditorActions {
 
   async submitNutritionRecipeEditor(form: HTMLElement): Promise<void> {
     const { nutrition } = this.app
+    if (nutrition.nutritionRecipeUi.isMutating) return
     const editor = captureNutritionRecipeEditor(form)
     if (!editor) {
       this.refuse('Форма рецептуры повреждена.')
@@ -132,6 +133,10 @@ export class RecipeEditorActions {
     if (written) this.showRecipe(written.id)
   }
 
+  hasUnsavedRecipe(): boolean {
+    return this.app.nutrition.nutritionRecipeUi.editor !== null && this.isEdited
+  }
+
   private open(editor: NutritionRecipeEditor, selectedVersionId: string | null): void {
     this.isEdited = false
     this.app.nutrition.changeUi({
@@ -144,7 +149,8 @@ export class RecipeEditorActions {
       selectedVersionId,
     })
     this.app.render()
-    this.scrollTo('[data-nutrition-recipe-editor]')
+    const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches
+    this.scrollTo('[data-nutrition-recipe-editor]', isCalm ? 'instant' : 'smooth')
   }
 
   private keep(editor: NutritionRecipeEditor): void {
@@ -158,10 +164,10 @@ export class RecipeEditorActions {
   }
 
   private mayClose(): boolean {
-    const { editor } = this.app.nutrition.nutritionRecipeUi
-    if (!editor || !this.isEdited) return true
-    return confirm(
-      `Рецептура «${editor.name || 'Без названия'}» не сохранена. Закрыть её и потерять введённое?`,
+    const name = this.app.nutrition.nutritionRecipeUi.editor?.name || 'Без названия'
+    return (
+      !this.hasUnsavedRecipe() ||
+      confirm(`Рецептура «${name}» не сохранена. Закрыть её и потерять введённое?`)
     )
   }
 
@@ -171,14 +177,15 @@ export class RecipeEditorActions {
     return catalog?.capabilities.canCreateDraft && isOnline(state) ? catalog : null
   }
 
-  /** The editor has closed, and its recipe may stand far below: there the next step waits. */
+  /**
+   * The editor has closed, and its recipe may stand far below: there the next step waits. At once, since a slow way
+   * would lay out the recipes that it passes, and miss its end.
+   */
   private showRecipe(recipeId: string): void {
-    this.scrollTo(`[data-nutrition-recipe="${CSS.escape(recipeId)}"]`)
+    this.scrollTo(`[data-nutrition-recipe="${CSS.escape(recipeId)}"]`, 'instant')
   }
 
-  private scrollTo(selector: string): void {
-    const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches
-    const behavior = isCalm ? 'instant' : 'smooth'
+  private scrollTo(selector: string, behavior: ScrollBehavior): void {
     this.app.root.querySelector(selector)?.scrollIntoView({ behavior, block: 'start' })
   }
 }

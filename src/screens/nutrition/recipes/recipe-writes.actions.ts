@@ -18,7 +18,7 @@ type RecipeCall = (api: MobileApiClient, idempotencyKey: string) => Promise<unkn
 export class RecipeWriteActions {
   constructor(private readonly app: MobileApp) {}
 
-  /** Gives back the recipe as the server now has it, or null. The editor closes when it is what was sent. */
+  /** Gives back the recipe as the server now has it, or null. What was submitted from the editor closes it. */
   async runNutritionRecipeMutation(
     canteenId: string,
     fingerprint: string,
@@ -27,8 +27,7 @@ export class RecipeWriteActions {
     submitted: NutritionRecipeEditor | null = null,
   ): Promise<NutritionRecipe | null> {
     const { nutrition, state } = this.app
-    const { isMutating, mutationIntent } = nutrition.nutritionRecipeUi
-    if (isMutating) return null
+    if (nutrition.nutritionRecipeUi.isMutating) return null
     if (!isOnline(state)) {
       this.show({ error: 'Офлайн-каталог доступен только для чтения.', message: null })
       return null
@@ -37,18 +36,16 @@ export class RecipeWriteActions {
     if (!user || user.role === 'athlete') return null
 
     const owner = this.app.captureTrainingOwner()
-    const isRepeated = mutationIntent?.fingerprint === fingerprint
-    const idempotencyKey = isRepeated ? mutationIntent.idempotencyKey : createNutritionMutationId('recipe')
     // A recipe whose answer was lost is sent under its own key again, whatever was verified in between.
-    const isRemembered = submitted !== null || nutrition.nutritionRecipeUi.editor === null
-    this.show({
-      error: null,
-      isMutating: true,
-      message: null,
-      ...(isRemembered && { mutationIntent: { fingerprint, idempotencyKey } }),
-    })
+    const slot = submitted ? 'mutationIntent' : 'versionIntent'
+    const known = nutrition.nutritionRecipeUi[slot]
+    const intent =
+      known?.fingerprint === fingerprint
+        ? known
+        : { fingerprint, idempotencyKey: createNutritionMutationId('recipe') }
+    this.show({ error: null, isMutating: true, message: null, [slot]: intent })
     try {
-      const answer = await action(owner.api, idempotencyKey)
+      const answer = await action(owner.api, intent.idempotencyKey)
       return owner.isCurrent() ? this.succeed(canteenId, answer, successMessage, submitted) : null
     } catch (error) {
       if (owner.isCurrent()) await this.fail(canteenId, error, owner.isCurrent)
@@ -109,7 +106,7 @@ export class RecipeWriteActions {
     const writtenId = isRecord(written) ? written.id : null
     const recipe = view.catalog.recipes.find(({ id }) => id === writtenId) ?? null
     this.end({
-      ...(nutrition.nutritionRecipeUi.editor === submitted && { editor: null, mutationIntent: null }),
+      ...(submitted ? { editor: null, mutationIntent: null } : { versionIntent: null }),
       error: null,
       message: cacheSaved ? successMessage : `${successMessage} ${NUTRITION_RECIPE_CACHE_WARNING}`,
       selectedRecipeId: recipe?.id ?? null,

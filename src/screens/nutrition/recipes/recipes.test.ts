@@ -86,6 +86,20 @@ it('who may no longer see the recipes loses them, and keeps what is typed', asyn
   expect(loadNutritionRecipeCatalogCache(COACH.id, 'kitchen')).toBeNull()
 })
 
+it('the recipes come with the day that names their canteen, whichever read has brought it', async () => {
+  const { app, records, server, ui } = openRecipes()
+  const { nutrition } = app.state.data
+  app.changeData(data => ({ ...data, nutrition: null }))
+  records['/nutrition/day'] = { nutrition }
+  const answer = server.hold('GET /nutrition/day')
+  app.nutrition.sections.switchSection('recipes')
+  await settle(server)
+  await app.nutrition.day.refreshNutritionData(true)
+  answer.release()
+  await settle(server)
+  expect(ui().catalogs.get('kitchen')?.source).toBe('network')
+})
+
 it('of two reads the later one is shown, whichever canteen it is for', async () => {
   const { read, server, ui } = openRecipes()
   const answer = server.hold(READ)
@@ -177,7 +191,8 @@ it('a typed recipe belongs to its canteen, and nothing throws it away unasked', 
   const picker = find<HTMLSelectElement>('[data-nutrition-recipe-canteen]')
   picker.value = 'other'
   picker.dispatchEvent(new Event('change'))
-  expect(confirm).toHaveBeenCalledTimes(3)
+  await app.session.handleLogout()
+  expect(confirm).toHaveBeenCalledTimes(4)
   expect(find('[data-nutrition-recipe-canteen]').value).toBe('kitchen')
 
   // A menu of another canteen reads its recipes.
@@ -185,7 +200,7 @@ it('a typed recipe belongs to its canteen, and nothing throws it away unasked', 
   expect(document.querySelector(NAME)).toBeNull()
   app.nutrition.recipeEditor.changeCanteen('kitchen')
   await settle(server)
-  expect(confirm).toHaveBeenCalledTimes(3)
+  expect(confirm).toHaveBeenCalledTimes(4)
   expect(find(NAME).value).toBe('Плов')
 
   server.refuse(READ, 404)
@@ -196,7 +211,7 @@ it('a typed recipe belongs to its canteen, and nothing throws it away unasked', 
 })
 
 it('a recipe whose answer was lost is not made twice, though another was verified meanwhile', async () => {
-  const { app, read, server, verify } = openRecipes()
+  const { app, read, records, server, ui, verify } = openRecipes()
   await read()
   const [recipe] = createRecipeCatalog(createRecipeVersion()).recipes
   const version = recipe?.versions[0]
@@ -206,12 +221,18 @@ it('a recipe whose answer was lost is not made twice, though another was verifie
   const REVISE = `POST ${RECIPES}/buckwheat/versions`
   const submit = () =>
     app.nutrition.recipeEditor.submitNutritionRecipeEditor(find('[data-nutrition-recipe-editor]'))
+  records[REVISE.slice(5)] = records[VERIFY.slice(5)] ?? {}
   server.lose(REVISE)
   await submit()
+  server.lose(VERIFY)
   await verify()
-  await submit()
-  const keys = server.seen(REVISE).map(({ headers }) => headers.get('Idempotency-Key'))
-  expect(keys).toEqual([expect.stringMatching(/^nutrition-recipe-/), keys[0]])
+  await verify()
+  await Promise.all([submit(), submit()])
+  for (const write of [REVISE, VERIFY]) {
+    const keys = server.seen(write).map(({ headers }) => headers.get('Idempotency-Key'))
+    expect(keys).toEqual([expect.stringMatching(/^nutrition-recipe-/), keys[0]])
+  }
+  expect(ui().editor).toBeNull()
 })
 
 it('another composition withdraws what the source was seen to prove, and a newer version asks to be looked at', async () => {
