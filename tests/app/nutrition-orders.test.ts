@@ -44,7 +44,10 @@ it('a refused menu stays as it was typed, and is another one after a change', as
   expect(app.text(CARD)).toContain('Гречка 200 г')
 })
 
-it('of two coaches the second is told, keeps what was typed, and decides', async () => {
+it.each([
+  ['reload', 'Рис'],
+  ['continue', 'Пшённая каша'],
+])('of two coaches the second is told, keeps what was typed, and decides: %s', async (decision, dish) => {
   const app = await openAthlete('artyom')
   await app.press('[data-nutrition-edit]')
   await app.fill(`${EDITOR} ${NAME}`, 'Пшённая каша')
@@ -56,9 +59,12 @@ it('of two coaches the second is told, keeps what was typed, and decides', async
   expect(app.find(`${EDITOR} ${NAME}`)).toMatchObject({ value: 'Пшённая каша' })
   expect(app.find(SAVE)).toMatchObject({ disabled: true })
 
-  await app.press('[data-nutrition-reload-edit]')
-  expect(app.find(`${EDITOR} ${NAME}`)).toMatchObject({ value: 'Рис' })
-  expect(app.find(SAVE)).toMatchObject({ disabled: false })
+  await app.press(`[data-nutrition-${decision}-edit]`)
+  expect(app.find(`${EDITOR} ${NAME}`)).toMatchObject({ value: dish })
+  await confirmAll(app)
+  await app.press(SAVE)
+  expect(app.text('.status-message')).toBe('Создана новая версия рациона.')
+  expect(app.has('[data-nutrition-current-version="3"]')).toBe(true)
 })
 
 it('a menu in the middle of a word outlives the end of the application', async () => {

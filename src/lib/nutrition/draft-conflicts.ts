@@ -1,6 +1,9 @@
-import type { NutritionDay } from '../../types/nutrition'
+import type { NutritionDay, NutritionOrder } from '../../types/nutrition'
 import type { NutritionCoachDraft } from '../../types/nutrition-draft'
 import { isCoachRole } from '../selection'
+import { getCurrentNutritionOrderVersion } from './day-rules'
+import { withdrawOfMenu } from './draft-confirmations'
+import { readNutritionOrderVersion } from './order-version'
 
 type Drafts = Readonly<Record<string, NutritionCoachDraft>>
 
@@ -35,6 +38,28 @@ export function attachNutritionConflict(
     draft,
     drafts: replaceNutritionDraft(drafts, submitted.key, draft),
     isUpToDate: order ? !isOutdated : orders?.length === 0 && held.sourceOrderId === null,
+  }
+}
+
+/**
+ * The draft as the version after the order's present one. Nothing in it counts as confirmed, and no restriction goes
+ * that the other coach has written in meanwhile.
+ */
+export function continueNutritionDraftOver(
+  draft: NutritionCoachDraft,
+  order: NutritionOrder,
+): NutritionCoachDraft {
+  const current = getCurrentNutritionOrderVersion(order)
+  const codes = current ? readNutritionOrderVersion(current).kitchenRestrictionCodes : []
+  return {
+    ...withdrawOfMenu(draft, ['allergens', 'recipes', 'restrictions']),
+    baseVersion: order.currentVersion,
+    conflictServerVersion: null,
+    hasVersionConflict: false,
+    kitchenRestrictionCodes: [...new Set([...draft.kitchenRestrictionCodes, ...codes])],
+    pendingMutationFingerprint: null,
+    pendingMutationId: null,
+    sourceOrderId: order.id,
   }
 }
 

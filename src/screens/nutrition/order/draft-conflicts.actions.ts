@@ -1,11 +1,13 @@
 import { getNutritionCoachOrderById } from '../../../lib/nutrition/day-rules'
 import {
   attachNutritionConflict,
+  continueNutritionDraftOver,
   readNutritionDraft,
   replaceNutritionDraft,
 } from '../../../lib/nutrition/draft-conflicts'
 import { NUTRITION_DRAFT_STORAGE_ERROR } from '../../../lib/nutrition/messages'
 import { createNutritionCoachDraftFromOrder } from '../../../lib/nutrition/order-draft'
+import type { NutritionOrder } from '../../../types/nutrition'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { MobileApp } from '../../app/mobile-app'
 
@@ -50,8 +52,24 @@ export class DraftConflictActions {
 
   /** Gives up what the coach has typed for the version that the server has now. */
   startNutritionEditAfresh(orderId: string): void {
-    const { app } = this
-    const { data, nutritionDrafts } = app.state
+    const conflict = this.findConfirmedConflict(orderId)
+    if (!conflict) return
+    const message = 'Открыта свежая версия. Проверьте все изменения и заново подтвердите рацион.'
+    this.settle(createNutritionCoachDraftFromOrder(conflict.order), message)
+  }
+
+  /** Makes what the coach has typed the version after the server's; nothing in it counts as confirmed. */
+  continueNutritionEdit(orderId: string): void {
+    const conflict = this.findConfirmedConflict(orderId)
+    if (!conflict) return
+    const message = 'Ваши правки станут новой версией. Подтвердите рацион заново.'
+    this.settle(continueNutritionDraftOver(conflict.draft, conflict.order), message)
+  }
+
+  private findConfirmedConflict(
+    orderId: string,
+  ): { draft: NutritionCoachDraft; order: NutritionOrder } | null {
+    const { data, nutritionDrafts } = this.app.state
     const order = getNutritionCoachOrderById(data.nutrition, orderId)?.order
     const draft = readNutritionDraft(nutritionDrafts, orderId)
     const isConfirmed =
@@ -59,16 +77,15 @@ export class DraftConflictActions {
       draft?.hasVersionConflict &&
       draft.conflictServerVersion === order.currentVersion &&
       order.currentVersion > draft.baseVersion
-    if (!isConfirmed) {
-      app.update({ error: 'Свежая версия рациона не подтверждена. Сначала повторите загрузку.' })
-      return
-    }
-    const fresh = createNutritionCoachDraftFromOrder(order)
-    app.update({
-      error: null,
-      message: 'Открыта свежая версия. Проверьте все изменения и заново подтвердите рацион.',
-      nutritionDrafts: replaceNutritionDraft(nutritionDrafts, orderId, fresh),
-    })
+    if (isConfirmed) return { draft, order }
+    this.app.update({ error: 'Свежая версия рациона не подтверждена. Сначала повторите загрузку.' })
+    return null
+  }
+
+  private settle(draft: NutritionCoachDraft, message: string): void {
+    const { app } = this
+    const nutritionDrafts = replaceNutritionDraft(app.state.nutritionDrafts, draft.key, draft)
+    app.update({ error: null, message, nutritionDrafts })
     app.nutrition.draftStore.persistNutritionDrafts(true)
   }
 }

@@ -103,7 +103,10 @@ function renderConflict(draft: NutritionCoachDraft, isBusy: boolean): Markup {
     }</p>
     ${
       isConfirmed
-        ? html`<button class="secondary-action" type="button" data-nutrition-reload-edit="${sourceOrderId}" ${lockWhileBusy(isBusy)}>Отбросить мои изменения и начать со свежей версии</button>`
+        ? html`<div class="actions">
+            <button class="secondary-action" type="button" data-nutrition-continue-edit="${sourceOrderId}" ${lockWhileBusy(isBusy)}>Сохранить мои правки поверх версии ${conflictServerVersion}</button>
+            <button class="secondary-action" type="button" data-nutrition-reload-edit="${sourceOrderId}" ${lockWhileBusy(isBusy)}>Отбросить мои изменения и начать со свежей версии</button>
+          </div>`
         : html`<button class="secondary-action" type="button" data-nutrition-refresh-conflict="${key}" ${lockWhileBusy(isBusy)}>Повторить загрузку свежей версии</button>`
     }
   </div>`

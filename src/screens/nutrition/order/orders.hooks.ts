@@ -16,6 +16,7 @@ export function bindOrderHooks(app: MobileApp, root: HTMLElement): void {
   onValue(root, 'data-nutrition-edit', orderId => orders.editNutritionOrder(orderId))
   onValue(root, 'data-nutrition-cancel-edit', key => orders.cancelNutritionEdit(key))
   onValue(root, 'data-nutrition-reload-edit', orderId => conflicts.startNutritionEditAfresh(orderId))
+  onValue(root, 'data-nutrition-continue-edit', orderId => conflicts.continueNutritionEdit(orderId))
   onValue(root, 'data-nutrition-refresh-conflict', key => conflicts.refreshNutritionDraftConflict(key))
 
   onDraftPart(root, 'data-nutrition-add-item', (form, mealId) => drafts.addNutritionDraftItem(form, mealId))
