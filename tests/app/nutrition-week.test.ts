@@ -2,6 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { startApp, type TestApp } from './harness'
 
 const SAVE = '[data-nutrition-week-save]'
+const WEEKS = 'kaldrin.mobile.nutritionWeeks.v1.user-trener'
 const SEND_WEEK = 'POST /nutrition/week/drafts'
 const NAME = '[data-nutrition-week-editor] [data-nutrition-item-field=name]'
 const ATHLETE = '[data-nutrition-week-athlete]'
@@ -95,6 +96,54 @@ it('a refused change of the athlete leaves the name of the one whose menu it is'
   expect(app.text('[data-status-error]')).toContain('Неделю не удалось сохранить на устройстве.')
   expect(app.text(`${ATHLETE} [selected]`)).toBe(shown)
   expect(app.find(NAME)).toMatchObject({ value: 'Плов' })
+
+  await app.press('[data-screen=plans]')
+  await app.press('[data-screen=nutrition]')
+  expect(app.text('[data-status-error]')).toContain('Неделю не удалось сохранить на устройстве.')
+  app.storage.isFull = false
+  await app.press(`[data-nutrition-week-day="${SUNDAY}"]`)
+  expect(app.text('[data-status-error]')).toBe('')
+})
+
+it('a week stays with its athlete when another one is chosen on another tab', async () => {
+  const app = await startWeek()
+  await app.fill(ATHLETE, 'athlete-vera')
+  await app.press('[data-screen=plans]')
+  await app.fill('[data-athlete-select]', 'athlete-timur')
+  await app.press('[data-screen=nutrition]')
+  await app.fill('[data-nutrition-week-start]', '2026-03-18')
+  expect(app.find(`${ATHLETE} [selected]`)).toMatchObject({ value: 'athlete-vera' })
+})
+
+it('a week that could not be read says so, and offers another try', async () => {
+  const app = await startWeek()
+  const day = app.server.hold('GET /nutrition/day')
+  app.server.refuse('GET /nutrition/week', 500)
+  await app.press('[data-nutrition-week-refresh]')
+  const error = app.text('[data-status-error]')
+  day.release()
+  await app.settled()
+  expect([error, app.text('[data-status-error]')]).toEqual([expect.stringMatching(/./), error])
+  expect(app.has('details[open] [data-nutrition-week-refresh]')).toBe(true)
+})
+
+it('many full weeks are written when the typing pauses or the page goes, not at each keystroke', async () => {
+  const app = await startWeek()
+  await planDay(app, SATURDAY, 'Рис')
+  const isStored = (dish: string) => app.storage.getItem(WEEKS)?.includes(dish)
+  const typeOverManyWeeks = (dish: string) => {
+    const weeks = { ...app.stored<object>(WEEKS), others: 'я'.repeat(100_000) }
+    app.storage.setItem(WEEKS, JSON.stringify(weeks))
+    return app.fill(NAME, dish)
+  }
+
+  await typeOverManyWeeks('Плов')
+  expect(isStored('Плов')).toBe(false)
+  await app.wait(1000)
+  expect(isStored('Плов')).toBe(true)
+  await typeOverManyWeeks('Суп')
+  window.dispatchEvent(new Event('pagehide'))
+  expect(isStored('Суп')).toBe(true)
 })
 
 it('what the kitchen has been sent is not replaced from the week', async () => {
@@ -141,7 +190,7 @@ it('signing out asks first when weeks or menus would be lost', async () => {
   expect(app.has('[data-nutrition-week]')).toBe(true)
   vi.stubGlobal('confirm', () => true)
   await app.press('[data-logout]')
-  expect(app.storage.getItem('kaldrin.mobile.nutritionWeeks.v1.user-trener')).toBeNull()
+  expect(app.storage.getItem(WEEKS)).toBeNull()
 })
 
 async function startWeek(): Promise<TestApp> {

@@ -5,6 +5,7 @@ import type {
   NutritionWeeklyTemplate,
 } from '../../types/nutrition-week'
 import { isRecord } from '../guards'
+import { readText } from './order-version'
 import { nutritionWeekKey } from './week'
 
 /** The server's week; null when it is not the one that was asked for. */
@@ -27,9 +28,18 @@ export function readNutritionWeek(answer: unknown, asked: NutritionWeekIdentity)
 
 /** An order that cannot be read has no versions: nobody may plan over it. */
 function readOrder(order: unknown): NutritionOrder {
-  const fields = isRecord(order) ? order : {}
-  const versions = Array.isArray(fields.versions) ? fields.versions.filter(isRecord) : []
-  return { ...fields, versions } as unknown as NutritionOrder
+  const { currentVersion, id, versions, ...fields } = isRecord(order) ? order : {}
+  const isReadable =
+    readText(id) !== '' &&
+    Number.isInteger(currentVersion) &&
+    Array.isArray(versions) &&
+    versions.every(version => isRecord(version) && Number.isInteger(version.version))
+  return {
+    ...fields,
+    id: readText(id),
+    currentVersion: isReadable ? currentVersion : 0,
+    versions: isReadable ? versions : [],
+  } as NutritionOrder
 }
 
 export function readNutritionTemplates(answer: unknown): NutritionWeeklyTemplate[] {

@@ -28,7 +28,7 @@ export function createUneditedDay(
   const key = nutritionWeeklyDraftKey(athleteId, canteenId, date)
   const order = getNutritionWeekOrder(response, date)
   return order
-    ? { ...createNutritionCoachDraftFromOrder(order), athleteId, canteenId, key, serviceDate: date }
+    ? { ...createNutritionCoachDraftFromOrder({ ...order, athleteId, canteenId, serviceDate: date }), key }
     : createDefaultNutritionCoachDraft(key, athleteId, canteenId, date)
 }
 

@@ -89,5 +89,6 @@ export class NutritionActions {
     this.nutritionRecipePortionSequence += 1
     this.draftStore.leaveFormerUser()
     this.nutritionRecipeUi = createInitialNutritionRecipeUiState()
+    this.week.storageError = null
   }
 }

@@ -14,6 +14,8 @@ const VERSION = 1
 /** The unfinished weeks of one coach. */
 export const MAX_WORKSPACES = 20
 const LONGEST_RECORD = 2_000_000
+/** About two full weeks: a slow phone needs 50 ms to write them. */
+const LONGEST_QUICK_RECORD = 100_000
 
 export function loadNutritionWeekWorkspace(
   owner: string,
@@ -56,6 +58,15 @@ export function saveNutritionWeekWorkspace(
     const merged = known ? mergeChanges(workspace, known, before) : workspace
     const isUnfinished = Object.keys(merged.drafts).length > 0 || Boolean(merged.templateMutationIntent)
     return write(owner, isUnfinished ? [...others, merged] : others)
+  } catch {
+    return false
+  }
+}
+
+/** Whether writing the weeks at each keystroke would hold up the typing. */
+export function areNutritionWeeksHeavy(owner: string): boolean {
+  try {
+    return (localStorage.getItem(getKey(owner)) ?? '').length > LONGEST_QUICK_RECORD
   } catch {
     return false
   }

@@ -53,8 +53,9 @@ export class DayReadActions {
       const savedAt = new Date().toISOString()
       app.changeData(data => normalizeMobileDataSnapshot({ ...data, nutrition, savedAt }))
       const isNewError = app.state.error !== formerError
+      const storageError = app.nutrition.draftStore.getStorageError() ?? app.nutrition.week.storageError
       // What was refused while the day was read has yet to be seen.
-      const error = isNewError ? app.state.error : app.nutrition.draftStore.getStorageError()
+      const error = isNewError ? app.state.error : storageError
       operation.end({ data: app.state.data, error })
       return true
     } catch (error) {

@@ -56,7 +56,8 @@ export class WeekDayActions {
       const destination = getNutritionWeekDayDraft(this.week, dates[dayOffset] ?? '')
       return destination ? [nutritionDraftFromTemplate(menu, destination, createId)] : []
     })
-    app.nutrition.week.applyNutritionWeekDays(drafts)
+    // A day that came without its menu takes none away.
+    app.nutrition.week.applyNutritionWeekDays(drafts.filter(isFilled))
   }
 
   /** The filled days of the open week become the plan of the next one. */

@@ -15,6 +15,8 @@ import { isOnline } from '../../common/online'
 import { beginOperation, type UserOperation } from '../../common/user-operation'
 
 const LONGEST_NAME = 100
+const NOT_CLEARED =
+  'Неделя сохранена на сервере, но локальный черновик очистить не удалось. Обновите данные перед повторной правкой.'
 
 /** Sends the week, or keeps it as a template. What is sent stays on the phone until the server has confirmed it. */
 export class WeekSaveActions {
@@ -119,11 +121,9 @@ export class WeekSaveActions {
       nutrition.week.changeWeek({ response, workspace: settleSavedWeek(workspace, sent.drafts, response) })
     }
     nutrition.week.changeWeek({ saving: false })
-    const isCleared = nutrition.week.persistNutritionWeek()
+    if (!nutrition.week.persistNutritionWeek()) nutrition.week.storageError = NOT_CLEARED
     operation.end({
-      error: isCleared
-        ? null
-        : 'Неделя сохранена на сервере, но локальный черновик очистить не удалось. Обновите данные перед повторной правкой.',
+      error: nutrition.week.storageError,
       message:
         'Неделя сохранена как черновики. Для отправки столовой откройте каждый день; спортсмену меню ещё не опубликовано.',
     })

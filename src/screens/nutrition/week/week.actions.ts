@@ -9,6 +9,7 @@ import { getCoachContextAthlete, isCoachRole } from '../../../lib/selection'
 import { tryToStore } from '../../../storage/json-records'
 import { saveSelectedAthleteId } from '../../../storage/local-store'
 import {
+  areNutritionWeeksHeavy,
   listNutritionWeekWorkspaces,
   loadNutritionWeekWorkspace,
   MAX_WORKSPACES,
@@ -30,14 +31,19 @@ import { WeekTableActions } from './week-table.actions'
 const STORAGE_ERROR =
   'Неделю не удалось сохранить на устройстве. Изменения остаются на экране; освободите место и повторите. Другие недели не удалены.'
 const TOO_MANY_WEEKS = 'На устройстве уже 20 незавершённых недель, для этой нет места.'
+/** So long nobody types: a long record may hold up the page then. */
+const TYPING_PAUSE_MS = 1000
 
 /** The week that a coach plans for one athlete at one kitchen: what is typed of it lives on the phone until it is saved. */
 export class WeekActions {
   readonly days: WeekDayActions
   readonly saves: WeekSaveActions
   readonly table: WeekTableActions
+  /** Why the phone holds an older copy of the open week; null when it does not. */
+  storageError: string | null = null
   /** The open week as this page last read it from the phone or wrote it there. */
   private known: NutritionWeekWorkspace | null = null
+  private typingPause = 0
 
   constructor(private readonly app: MobileApp) {
     this.days = new WeekDayActions(app)
@@ -57,7 +63,7 @@ export class WeekActions {
     if (!workspace || !isDayOfWeek(workspace, draft)) return
     const changed = rememberNutritionWeekDay(workspace, response, draft)
     this.changeWeek({ workspace: changed })
-    this.persistNutritionWeek()
+    this.storeTypedWeek()
     const counter = this.app.root.querySelector('[data-nutrition-week-dirty]')
     if (counter) counter.textContent = describeChangedDays(changed)
   }
@@ -70,13 +76,24 @@ export class WeekActions {
     // A second page of the same coach may be writing: whoever has nothing to add stays silent.
     if (!workspace || !ownerId || workspace === this.known) return true
     const isStored = saveNutritionWeekWorkspace(ownerId, workspace, this.known)
+    const formerError = this.storageError
+    this.storageError = isStored ? null : this.describeRefusal(ownerId, workspace)
     if (isStored) this.known = workspace
     const { error } = app.state
-    const isShown = error?.startsWith(STORAGE_ERROR) || error?.startsWith(TOO_MANY_WEEKS)
     // In the background: a render would take the field away in which somebody types.
-    if (!isStored && !isShown) app.updateInBackground({ error: this.describeRefusal(ownerId, workspace) })
-    if (isStored && isShown) app.updateInBackground({ error: null })
+    if (!isStored && error !== this.storageError) app.updateInBackground({ error: this.storageError })
+    if (isStored && formerError && error === formerError) app.updateInBackground({ error: null })
     return isStored
+  }
+
+  /** At once, also for a page that dies the next moment; only many full weeks wait until the typing pauses. */
+  private storeTypedWeek(): void {
+    window.clearTimeout(this.typingPause)
+    if (areNutritionWeeksHeavy(this.app.state.session.user?.id ?? '')) {
+      this.typingPause = window.setTimeout(() => this.persistNutritionWeek(), TYPING_PAUSE_MS)
+    } else {
+      this.persistNutritionWeek()
+    }
   }
 
   /** The open one counts also when the phone has no room for it. */
@@ -174,12 +191,12 @@ export class WeekActions {
   ): NutritionWeekIdentity | null {
     const { nutrition, state } = this.app
     const { workspace } = nutrition.nutritionRecipeUi.week
-    const athlete = getCoachContextAthlete(state, athleteId ?? null)
+    const athlete = athleteId ?? getCoachContextAthlete(state, null)?.athleteId
     const canteens = [workspace?.canteenId, ...(state.data.nutrition?.facilities ?? []).map(({ id }) => id)]
     const canteen = canteenId ?? canteens.find(id => id && !isPersonalNutritionId(id))
     if (!athlete || !canteen) return null
     return {
-      athleteId: athlete.athleteId,
+      athleteId: athlete,
       canteenId: canteen,
       startDate: startDate ?? workspace?.startDate ?? state.selectedDayDate,
     }

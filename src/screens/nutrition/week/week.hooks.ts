@@ -8,10 +8,14 @@ export function bindWeekHooks(app: MobileApp, root: HTMLElement): void {
     onFirst<HTMLSelectElement>(root, hook, 'change', ({ value }) => choose(value))
   const readChoice = (hook: string): string => root.querySelector<HTMLSelectElement>(`[${hook}]`)?.value ?? ''
 
-  onDateChosen(root, 'data-nutrition-week-start', date => week.openNutritionWeek(date))
+  // Another athlete may have been chosen on another tab since the week was opened.
+  const getAthlete = (): string | undefined => app.nutrition.nutritionRecipeUi.week.workspace?.athleteId
+  onDateChosen(root, 'data-nutrition-week-start', date =>
+    week.openNutritionWeek(date, undefined, getAthlete()),
+  )
   onChoice('data-nutrition-week-athlete', id => week.openNutritionWeek(undefined, undefined, id))
-  onChoice('data-nutrition-week-canteen', id => week.openNutritionWeek(undefined, id))
-  onPress('data-nutrition-week-refresh', () => week.openNutritionWeek())
+  onChoice('data-nutrition-week-canteen', id => week.openNutritionWeek(undefined, id, getAthlete()))
+  onPress('data-nutrition-week-refresh', () => week.openNutritionWeek(undefined, undefined, getAthlete()))
   onPress('data-nutrition-week-save', () => week.saveNutritionWeek())
 
   onEach(root, 'data-nutrition-week-day', 'click', ({ dataset }) =>

@@ -53,8 +53,7 @@ export function renderNutritionWeek(state: AppState, recipeUi: NutritionRecipeUi
     ${renderZelmorNutritionExamples()}
     ${week.loading && html`<p class="note" role="status">Загружаю неделю…</p>`}
     ${
-      !state.isOnline &&
-      !week.response &&
+      isUnread(week) &&
       html`<p class="note">Сохранённые правки доступны локально. Для проверки версий и сохранения подключитесь к серверу и обновите неделю.</p>`
     }
     ${renderNutritionWeekDay(state, recipeUi, workspace, canteens)}
@@ -70,6 +69,9 @@ function listCanteens(state: AppState, { response }: NutritionWeekUi): Nutrition
   const canteens = response?.facilities ?? state.data.nutrition?.facilities ?? []
   return canteens.filter(({ id }) => !isPersonalNutritionId(id))
 }
+
+/** Its button for another try stands open then. */
+const isUnread = ({ loading, response }: NutritionWeekUi): boolean => !loading && !response
 
 /** The pickers always name the open week: one that was refused leaves nothing of itself behind. */
 function renderChoice(
@@ -88,7 +90,7 @@ function renderChoice(
       ${!isInTeam && html`<option value="${athleteId}" selected>Спортсмен сейчас недоступен</option>`}
       ${renderAthleteSelectOptions(state, athleteId)}
     </select></label>
-    <details data-keep="choice of the week">
+    <details data-keep="choice of the week ${String(isUnread(week))}" ${isUnread(week) && 'open'}>
       <summary><span>${formatShortDate(dates[0])} – ${formatShortDate(dates[6])} <small class="muted">${canteen?.name}</small></span></summary>
       <div class="stack">
         <label>Начало недели <input type="date" value="${startDate}" ${lock} data-nutrition-week-start></label>
