@@ -86,16 +86,6 @@ export class WeekActions {
     return isStored
   }
 
-  /** At once, also for a page that dies the next moment; only many full weeks wait until the typing pauses. */
-  private storeTypedWeek(): void {
-    window.clearTimeout(this.typingPause)
-    if (areNutritionWeeksHeavy(this.app.state.session.user?.id ?? '')) {
-      this.typingPause = window.setTimeout(() => this.persistNutritionWeek(), TYPING_PAUSE_MS)
-    } else {
-      this.persistNutritionWeek()
-    }
-  }
-
   /** The open one counts also when the phone has no room for it. */
   countUnsavedWeeks(): number {
     const { app } = this
@@ -182,6 +172,16 @@ export class WeekActions {
     const isStored = this.persistNutritionWeek()
     const message = 'Скопировано в локальный черновик. Проверьте ограничения и сохраните неделю.'
     app.update(isStored ? { error: null, message } : { message: null })
+  }
+
+  /** At once, also for a page that dies the next moment; only many full weeks wait until the typing pauses. */
+  private storeTypedWeek(): void {
+    window.clearTimeout(this.typingPause)
+    if (areNutritionWeeksHeavy(this.app.state.session.user?.id ?? '')) {
+      this.typingPause = window.setTimeout(() => this.persistNutritionWeek(), TYPING_PAUSE_MS)
+    } else {
+      this.persistNutritionWeek()
+    }
   }
 
   private chooseWeek(

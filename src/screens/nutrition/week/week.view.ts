@@ -70,7 +70,6 @@ function listCanteens(state: AppState, { response }: NutritionWeekUi): Nutrition
   return canteens.filter(({ id }) => !isPersonalNutritionId(id))
 }
 
-/** Its button for another try stands open then. */
 const isUnread = ({ loading, response }: NutritionWeekUi): boolean => !loading && !response
 
 /** The pickers always name the open week: one that was refused leaves nothing of itself behind. */
@@ -83,6 +82,8 @@ function renderChoice(
   const isHeld = week.loading || week.saving
   const lock = lockWhileBusy(state.isBusy, isHeld)
   const dates = nutritionWeekDates(startDate)
+  // The button for it is not to be looked for.
+  const canTryAgain = state.isOnline && isUnread(week)
   const canteen = canteens.find(({ id }) => id === canteenId)
   const isInTeam = state.data.athletes.some(athlete => athlete.athleteId === athleteId)
   return html`<section class="card" aria-label="Выбор недели">
@@ -90,7 +91,7 @@ function renderChoice(
       ${!isInTeam && html`<option value="${athleteId}" selected>Спортсмен сейчас недоступен</option>`}
       ${renderAthleteSelectOptions(state, athleteId)}
     </select></label>
-    <details data-keep="choice of the week ${String(isUnread(week))}" ${isUnread(week) && 'open'}>
+    <details data-keep="choice of the week ${String(canTryAgain)}" ${canTryAgain && 'open'}>
       <summary><span>${formatShortDate(dates[0])} – ${formatShortDate(dates[6])} <small class="muted">${canteen?.name}</small></span></summary>
       <div class="stack">
         <label>Начало недели <input type="date" value="${startDate}" ${lock} data-nutrition-week-start></label>
