@@ -1,5 +1,5 @@
 import { isHealthDataSyncAction } from '../privacy/health-data-consent'
-import type { PendingSyncAction } from '../types/sync'
+import type { PendingSyncAction, SyncActionKind } from '../types/sync'
 import { getHealthSyncQueueIdentity, isWaitingToReplace } from './queue-actions'
 import { getPendingQueueItems } from './queue-owner'
 
@@ -34,12 +34,13 @@ export function getMaxPendingHealthQueueAttempts(
 }
 
 /** The waiting write whose place a new one of the same day and source will take. */
-export function findWaitingHealthDay(
+export function findWaitingHealthWrite(
   queue: readonly PendingSyncAction[],
-  day: object,
+  kind: SyncActionKind,
+  payload: object,
   ownerUserId: string | null = null,
 ): PendingSyncAction | undefined {
-  const record = getHealthSyncQueueIdentity({ kind: 'device-health', ownerUserId, body: { ...day } })
+  const record = getHealthSyncQueueIdentity({ kind, ownerUserId, body: { ...payload } })
   return queue.find(queued => record !== null && isWaitingToReplace(record, queued))
 }
 

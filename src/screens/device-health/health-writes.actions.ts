@@ -13,10 +13,8 @@ import {
 import { areDeviceWorkoutSamplesMissing } from '../../lib/device-health/workout-context'
 import { toFriendlyError } from '../../lib/friendly-error'
 import { isCoachRole } from '../../lib/selection'
-import { loadQueue } from '../../storage/local-store'
 import { keepSound } from '../../storage/sound-fields'
 import { isSample, isSummary, isWorkout, isWorkoutLink } from '../../storage/sound-snapshot'
-import { findWaitingHealthDay } from '../../sync/health-queue'
 import type {
   DeviceHealthDailySummary,
   DeviceHealthPayload,
@@ -31,6 +29,7 @@ import type { SubmitOutcome } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
 import type { TrainingOwner } from '../common/training-owner'
 import type { SubmitOptions } from '../outbox/submit.actions'
+import { joinWaitingDay, joinWaitingWorkouts } from './waiting-writes'
 
 /** The points of one metric, as the server has them after a write. */
 interface MetricSamples {
@@ -72,14 +71,15 @@ export class HealthWriteActions {
     payload: DeviceWorkoutsPayload,
     options: SubmitOptions = {},
   ): Promise<SubmitOutcome> {
-    const { api, isCurrent } = this.captureAthlete(options)
+    const { api, isCurrent, ownerId } = this.captureAthlete(options)
+    const body = joinWaitingWorkouts(payload, ownerId)
     const send = async (idempotencyKey: string): Promise<void> => {
-      const answer = await api.submitDeviceWorkouts(payload, idempotencyKey)
+      const answer = await api.submitDeviceWorkouts(body, idempotencyKey)
       if (!isCurrent()) return
-      markDirectWatchRawCacheDelivered('workouts', payload)
+      markDirectWatchRawCacheDelivered('workouts', body)
       this.app.changeData(data => joinWorkouts(data, answer))
     }
-    return this.app.outbox.submitOrQueue('device-workouts', payload, send, options)
+    return this.app.outbox.submitOrQueue('device-workouts', body, send, options)
   }
 
   /** Fetches the points of a workout that somebody looks at: the phone's copy keeps workouts without them. */
@@ -165,15 +165,6 @@ function joinWorkouts(data: MobileDataSnapshot, answer: WorkoutsAnswer | undefin
     deviceWorkouts: upsertDeviceWorkouts(data.deviceWorkouts, keepSound(answer?.workouts ?? [], isWorkout)),
     savedAt: new Date().toISOString(),
   }
-}
-
-/**
- * The write takes the place of one that still waits for the same day and source, and may be the only one to hold the
- * night: by noon a phone may have forgotten it.
- */
-function joinWaitingDay(reading: DeviceHealthPayload, ownerId: string | undefined): DeviceHealthPayload {
-  const waiting = findWaitingHealthDay(loadQueue(), reading, ownerId)
-  return waiting ? mergeDeviceHealthSummaryForStorage({ ...reading, ...waiting.body }, reading) : reading
 }
 
 /** The day's points of every metric that the write carried. What cannot be read stays as the phone has it. */

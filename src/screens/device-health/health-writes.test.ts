@@ -80,6 +80,40 @@ it('does not lose a night that still waits for the server', async () => {
   expect(app.state.queue).toEqual([])
 })
 
+it.each(['direct-watch', 'health-connect'])(
+  'sends what another watch has recorded that still waits, but nothing deleted in a store: %s',
+  async provider => {
+    const { app, records, server } = openSignedInApp(ATHLETE, consented)
+    const { id, athleteId, ...day } = makeSummary({ entryDate: DAY, provider })
+    const submit = async (name: string, value: number) => {
+      const samples = [sampleOf('heart_rate', value), { ...sampleOf('stress', value), sampledAt: name }]
+      const workouts = [makeWorkout({ provider, sourceWorkoutId: name })]
+      const end = Promise.all([
+        app.healthWrites.submitDeviceHealthPayload({ ...day, samples }, { silent: true }),
+        app.healthWrites.submitDeviceWorkoutsPayload(
+          { entryDate: DAY, provider, workouts },
+          { silent: true },
+        ),
+      ])
+      await settle(server)
+      return end
+    }
+    expect(await submit('morning', 60)).toEqual(['queued', 'queued'])
+    Object.assign(records, { '/device-health/daily-summaries': {}, '/device-health/workouts': {} })
+    expect(await submit('evening', 70)).toEqual(['submitted', 'submitted'])
+
+    const former = provider === 'direct-watch' ? ['morning'] : []
+    const sent = (path: string) => server.seen(`POST /device-health/${path}`).at(-1)?.body
+    expect(sent('workouts')).toMatchObject({
+      workouts: ['evening', ...former].map(sourceWorkoutId => ({ sourceWorkoutId })),
+    })
+    expect(sent('daily-summaries')).toMatchObject({
+      samples: [{ value: 70 }, { sampledAt: 'evening' }, ...former.map(sampledAt => ({ sampledAt }))],
+    })
+    expect(app.state.queue).toEqual([])
+  },
+)
+
 it('gives each open workout its points, whichever answer comes first', async () => {
   const samples = makeWorkoutSamples(2)
   const workouts = [makeWorkout({ id: 'run' }), makeWorkout({ id: 'swim', startTime: `${DAY}T18:00:00Z` })]

@@ -1,0 +1,49 @@
+/**
+ * A health write takes the place of one that still waits for the same day and source. What only that one holds goes
+ * along: by noon a phone may have forgotten the night, and the watch of the morning may have been exchanged.
+ */
+import { mergeDeviceHealthSummaryForStorage } from '../../lib/device-health/device-health-merge'
+import { loadQueue } from '../../storage/local-store'
+import { isHeldByWatch } from '../../storage/queued-action'
+import { keepSound } from '../../storage/sound-fields'
+import { isSample, isWorkout } from '../../storage/sound-snapshot'
+import { findWaitingHealthWrite } from '../../sync/health-queue'
+import type { DeviceHealthPayload, DeviceWorkoutsPayload } from '../../types/device-health'
+
+export function joinWaitingDay(
+  reading: DeviceHealthPayload,
+  ownerId: string | undefined,
+): DeviceHealthPayload {
+  const waiting = findWaitingHealthWrite(loadQueue(), 'device-health', reading, ownerId)
+  if (!waiting) return reading
+  const former = { ...reading, ...waiting.body }
+  const day: DeviceHealthPayload = mergeDeviceHealthSummaryForStorage(former, reading)
+  if (!isHeldByWatch(waiting)) return day
+  const samples = addMissing(
+    reading.samples ?? [],
+    keepSound(former.samples ?? [], isSample),
+    ({ metric, sampledAt }) => `${metric} ${sampledAt}`,
+  )
+  return { ...day, samples }
+}
+
+/** A health store gives every workout of the day each time, and what its owner has deleted there is gone. */
+export function joinWaitingWorkouts(
+  reading: DeviceWorkoutsPayload,
+  ownerId: string | undefined,
+): DeviceWorkoutsPayload {
+  const waiting = findWaitingHealthWrite(loadQueue(), 'device-workouts', reading, ownerId)
+  if (!waiting || !isHeldByWatch(waiting)) return reading
+  const former = keepSound({ ...reading, ...waiting.body }.workouts, isWorkout)
+  const workouts = addMissing(reading.workouts, former, ({ sourceWorkoutId }) => sourceWorkoutId)
+  return { ...reading, workouts }
+}
+
+function addMissing<Item>(
+  items: readonly Item[],
+  former: readonly Item[],
+  readKey: (item: Item) => string,
+): Item[] {
+  const known = new Set(items.map(readKey))
+  return [...items, ...former.filter(item => !known.has(readKey(item)))]
+}
