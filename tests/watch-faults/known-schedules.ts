@@ -49,6 +49,21 @@ export const KNOWN_SCHEDULES: Record<string, Step[]> = {
     NO_REFUSAL,
     ...YESTERDAY,
   ],
+  'the same files again, of which one has only now arrived whole': [
+    DAMAGE,
+    { does: 'read', how: 'day' },
+    { does: 'wait', seconds: 9 },
+    // The server takes the day, but the watch does not hear of it.
+    { does: 'watch', is: 'away' },
+    { does: 'wait', seconds: 24 },
+    { does: 'watch', is: 'near' },
+    NO_DAMAGE,
+    NO_SUMMARY,
+    ...DAY,
+    PAUSE,
+    NO_REFUSAL,
+    ...YESTERDAY,
+  ],
   'a consent that ends with two days in the queue': [
     OFFLINE,
     ...DAY,
