@@ -15,6 +15,7 @@ import { countHeldDirectWatchWorkouts } from '../../lib/device-health/device-hea
 import { buildDirectWatchActivitySyncDiagnostic } from '../../lib/device-health/direct-watch-results'
 import { readErrorText } from '../../lib/friendly-error'
 import type { DirectWatchConfig } from '../../types/device-health'
+import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import type { MobileApp } from '../app/mobile-app'
 import { captureSignIn } from '../common/training-owner'
 import {
@@ -23,7 +24,7 @@ import {
   isDirectWatchServiceSyncSuccessful,
   isResultOf,
 } from './coordinator-result'
-import { buildDay, describeActivity, READ_BUT_NOT_SAVED } from './day-reading'
+import { buildDay, buildOtherDays, describeActivity, READ_BUT_NOT_SAVED } from './day-reading'
 import { captureLinkedWatch, type LinkedWatch } from './linked-watch'
 
 const SECOND = 1000
@@ -159,16 +160,32 @@ export class WatchBackgroundActions {
   private async workIn(watch: LinkedWatch, result: DirectWatchBackgroundSyncResult): Promise<void> {
     const { app } = this
     const { deviceId, isCurrent } = watch
-    const entryDate = getResultDate(result)
-    const payload = isWeatherOnly(result) ? null : buildDay(app, entryDate, deviceId, result)
+    const payload = isWeatherOnly(result) ? null : this.buildNewestDay(deviceId, result)
     if (!payload) return clearResult(result)
 
     const options = { reading: result, isCurrent, skipWeather: true }
     const outcome = await app.directWatch.delivery.submitDirectWatchSyncPayload(payload, options)
     if (!isCurrent()) return
     if (outcome === 'skipped') throw new Error(READ_BUT_NOT_SAVED)
+    const { entryDate } = payload.summary
     const held = countHeldDirectWatchWorkouts(app.state, app.state.session.user?.athleteId, entryDate)
     watch.note(describeActivity(buildDirectWatchActivitySyncDiagnostic(payload, result, null, held)))
+  }
+
+  /** Shortly after midnight, or once today has been read by hand, only yesterday has something new. */
+  private buildNewestDay(
+    deviceId: string,
+    result: DirectWatchBackgroundSyncResult,
+  ): DirectWatchDailySyncPayload | null {
+    const entryDate = getResultDate(result)
+    const findOther = () => buildOtherDays(entryDate, deviceId, result).next().value ?? null
+    try {
+      return buildDay(this.app, entryDate, deviceId, result) ?? findOther()
+    } catch (error) {
+      const other = findOther()
+      if (other) return other
+      throw error
+    }
   }
 
   private hasFailedLately(result: DirectWatchBackgroundSyncResult): boolean {

@@ -1,6 +1,11 @@
 import { isDirectWatchPacketOfDay } from '../../integrations/direct-watch/entry-dates'
-import { buildDirectWatchDailySyncPayloadFromProbe } from '../../integrations/direct-watch/raw-cache'
+import { collectDirectWatchReadingEntryDates } from '../../integrations/direct-watch/inventory'
+import {
+  buildDirectWatchDailySyncPayloadFromProbe,
+  isDirectWatchRawCacheDelivered,
+} from '../../integrations/direct-watch/raw-cache'
 import type { DirectWatchProbeResult } from '../../integrations/direct-watch/result-records'
+import { addDays, todayValue } from '../../lib/dates'
 import { getDirectWatchSummaryForDate } from '../../lib/device-health/device-health-day'
 import type { DirectWatchActivitySyncDiagnostic } from '../../lib/device-health/direct-watch-results'
 import type { DirectWatchConfig } from '../../types/device-health'
@@ -27,6 +32,39 @@ export function buildDay(
     const isHeld = getDirectWatchSummaryForDate(app.state, athleteId, entryDate) !== null
     if (isHeld && hasNothingOf(entryDate, reading)) return null
     throw error
+  }
+}
+
+const DAYS_BACK = 29
+
+/**
+ * What the reading holds of other days and the server does not have yet, the newest first: yesterday evening's workout
+ * comes with the first reading of today.
+ */
+export function* buildOtherDays(
+  entryDate: string,
+  deviceId: string,
+  reading: DirectWatchProbeResult,
+): Generator<DirectWatchDailySyncPayload> {
+  const today = todayValue()
+  const oldest = addDays(today, -DAYS_BACK)
+  for (const date of collectDirectWatchReadingEntryDates(reading)) {
+    if (date === entryDate || date < oldest || date > today) continue
+    const payload = buildIfPossible(date, deviceId, reading)
+    if (payload && !isDirectWatchRawCacheDelivered(payload.rawCacheId)) yield payload
+  }
+}
+
+/** The reading may hold too little of a day to make one of it. */
+function buildIfPossible(
+  entryDate: string,
+  deviceId: string,
+  reading: DirectWatchProbeResult,
+): DirectWatchDailySyncPayload | null {
+  try {
+    return buildDirectWatchDailySyncPayloadFromProbe(entryDate, deviceId, reading)
+  } catch {
+    return null
   }
 }
 

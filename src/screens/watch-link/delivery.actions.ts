@@ -1,10 +1,7 @@
 import { buildDirectWatchWorkoutSummary } from '../../integrations/direct-watch/day-payload'
-import { collectDirectWatchReadingEntryDates } from '../../integrations/direct-watch/inventory'
 import { ackDirectWatchActivityFiles } from '../../integrations/direct-watch/plugin'
 import {
-  buildDirectWatchDailySyncPayloadFromProbe,
   findDirectWatchFilesToForget,
-  isDirectWatchRawCacheDelivered,
   markDirectWatchRawCacheAckError,
   markDirectWatchRawCacheAcked,
   markDirectWatchRawCacheQueued,
@@ -14,12 +11,12 @@ import type {
   DirectWatchBackgroundSyncResult,
   DirectWatchProbeResult,
 } from '../../integrations/direct-watch/result-records'
-import { addDays, todayValue } from '../../lib/dates'
 import type { WorkoutSummary } from '../../types/device-health'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import type { SubmitOutcome } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
 import { clearResult } from './coordinator-result'
+import { buildOtherDays } from './day-reading'
 import { captureLinkedWatch, type LinkedWatch } from './linked-watch'
 import { WEATHER_ONLY } from './service-exchange'
 
@@ -31,8 +28,6 @@ export interface WatchSubmitOptions {
   /** The watch is given no weather afterwards. */
   skipWeather?: boolean
 }
-
-const DAYS_BACK = 29
 
 /** Takes what a watch has recorded to the server, and only then lets the watch forget it. */
 export class WatchDeliveryActions {
@@ -98,22 +93,13 @@ export class WatchDeliveryActions {
     return buildDirectWatchWorkoutSummary([...former, ...workouts.workouts])
   }
 
-  /** Yesterday evening's workout comes with the first reading of today. */
   private async sendOtherDays(
     entryDate: string,
     reading: DirectWatchProbeResult,
     { deviceId, isCurrent }: LinkedWatch,
   ): Promise<void> {
-    const today = todayValue()
-    const oldest = addDays(today, -DAYS_BACK)
-    const others = collectDirectWatchReadingEntryDates(reading).filter(
-      date => date !== entryDate && date >= oldest && date <= today,
-    )
-    for (const date of others) {
-      if (!isCurrent()) return
-      const payload = buildIfPossible(date, deviceId, reading)
-      if (!payload || isDirectWatchRawCacheDelivered(payload.rawCacheId)) continue
-      if ((await this.send(payload, isCurrent)) !== 'submitted') return
+    for (const payload of buildOtherDays(entryDate, deviceId, reading)) {
+      if ((await this.send(payload, isCurrent)) !== 'submitted' || !isCurrent()) return
     }
   }
 
@@ -161,18 +147,5 @@ export class WatchDeliveryActions {
       }
     }
     return asked.size > 0
-  }
-}
-
-/** The reading may hold too little of a day to make one of it. */
-function buildIfPossible(
-  entryDate: string,
-  deviceId: string,
-  reading: DirectWatchProbeResult,
-): DirectWatchDailySyncPayload | null {
-  try {
-    return buildDirectWatchDailySyncPayloadFromProbe(entryDate, deviceId, reading)
-  } catch {
-    return null
   }
 }

@@ -153,8 +153,13 @@ it('counts a training of the morning that the watch has forgotten by the evening
   })
 })
 
-it('brings in a workout of yesterday evening by itself', async () => {
-  vi.setSystemTime(new Date(`${TOMORROW}T07:00:00`))
+it.each([
+  ['at night', '00:05', false],
+  ['in the morning', '07:00', false],
+  ['when today has been read already', '08:00', true],
+])('brings in a workout of yesterday evening by itself %s', async (_when, time, isRead) => {
+  vi.setSystemTime(new Date(`${TOMORROW}T${time}:00`))
+  if (isRead) await readDay(TOMORROW)
   await readInBackground()
   await phone.wait(30)
   const workouts = watch.forgottenFiles.filter(({ content }) => content.activityWorkoutStartTime)
@@ -197,17 +202,20 @@ it('leaves a result to the reading that waits for it', async () => {
 
 it("never files one athlete's watch under another", async () => {
   const { directWatch } = phone.phone
+  // Of a name that no other test has taken to the server.
+  const [own, foreign] = [directWatch.bluetooth.addWatch(3), directWatch.bluetooth.addWatch(3)]
+  await phone.link(own)
   phone.app.directWatch.history.syncDirectWatchHistory()
   await phone.wait(12)
   directWatch.delayMs = 15_000
   await phone.wait(5)
   directWatch.delayMs = 0
   const other = await signIn()
-  await phone.link(directWatch.bluetooth.addWatch(3))
+  await phone.link(foreign)
   const config = readConfig()
   await phone.wait(60)
   expect(readConfig()).toEqual(config)
-  expect((await new ServerRecords(server, other).load()).sourceDevices).not.toContain(watch.name)
+  expect((await new ServerRecords(server, other).load()).sourceDevices).not.toContain(own.name)
 })
 
 it('does not start the service again that the athlete has stopped', async () => {
