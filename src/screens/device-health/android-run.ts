@@ -62,7 +62,7 @@ async function readWatch(
   const { directWatch } = run.app
   if (!deviceId) throw new Error('не выбраны часы для прямой синхронизации')
   run.provider = 'direct_watch'
-  if (!run.isSilent) directWatch.service.isStopped = false
+  if (!run.isSilent) directWatch.service.resume()
   if (directWatch.service.isStopped) throw new Error('пока нет данных: автообновление часов остановлено')
   run.tell(`${displayLabel}. Читаю день напрямую с часов...`)
   const read = await directWatch.day.readDirectWatchDailyWithServiceSession(run.entryDate)

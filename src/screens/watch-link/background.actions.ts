@@ -70,15 +70,17 @@ export class WatchBackgroundActions {
       return
     }
     directWatch.service.refreshDirectWatchSyncService()
-    this.processDirectWatchBackgroundSyncResult()
+    const takingOver = this.processDirectWatchBackgroundSyncResult()
     // The phone's service takes it as a wish to read the watch.
     if (directWatch.service.isStopped) return
-    notifyDirectWatchAppVisible().then(
-      ({ lastBlockedReason }) => {
-        if (lastBlockedReason === 'interval') this.ensureDirectWatchServiceBridge()
-      },
-      () => {},
-    )
+    notifyDirectWatchAppVisible()
+      .then(async ({ lastBlockedReason }) => {
+        if (lastBlockedReason !== 'interval') return
+        // Two cannot speak to the watch at once.
+        await takingOver
+        await this.ensureDirectWatchServiceBridge()
+      })
+      .catch(() => {})
   }
 
   /** The phone asks the application to take over what it has read. */

@@ -1,4 +1,5 @@
 import { countHeldDirectWatchWorkouts } from '../../lib/device-health/device-health-day'
+import { formatDirectWatchCoordinatorReason } from '../../lib/device-health/direct-watch-coordinator-texts'
 import {
   buildDirectWatchActivitySyncDiagnostic,
   DIRECT_WATCH_NOTHING_NEW_MESSAGE,
@@ -26,7 +27,7 @@ export class WatchDayActions {
     const notAthlete = 'Прямая синхронизация часов выполняется в Android-приложении спортсмена.'
     const watch = requireLinkedWatch(app, { notAthlete })
     if (!watch) return
-    app.directWatch.service.isStopped = false
+    app.directWatch.service.resume()
     const reading = new DeviceReading(app, false, watch.isCurrent)
     try {
       reading.begin('Читаю день напрямую с часов...')
@@ -89,7 +90,7 @@ export class WatchDayActions {
     let payloadError: Error | null = null
     try {
       if (result) payload = buildDay(this.app, entryDate, watch.deviceId, result)
-      else if (!isOk) throw new Error(error ?? NOT_OPENED)
+      else if (!isOk) throw new Error(formatDirectWatchCoordinatorReason(error ?? NOT_OPENED))
     } catch (failure) {
       payloadError = new Error(readErrorText(failure, NOT_READ))
     }

@@ -23,7 +23,7 @@ export class WatchHistoryActions {
 
     const reading = new DeviceReading(app, false, watch.isCurrent)
     const run = new HistoryRun(app, watch, reading)
-    directWatch.service.isStopped = false
+    directWatch.service.resume()
     directWatch.directWatchHistorySyncInFlight = true
     try {
       reading.end(await run.carryOut())

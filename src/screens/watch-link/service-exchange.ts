@@ -48,7 +48,7 @@ export interface ServiceSync {
   isBusy: boolean
   /** What the phone's service has brought; null when it has failed, or takes longer than anybody waits. */
   result: DirectWatchBackgroundSyncResult | null
-  /** Why nothing was brought, in words for the athlete. */
+  /** Why nothing was brought: in words, or a code of the phone's service. */
   error: string | null
 }
 

@@ -6,6 +6,7 @@ import {
 } from '../../integrations/direct-watch/plugin'
 import type { DirectWatchSyncServiceStatus } from '../../integrations/direct-watch/result-records'
 import { buildDirectWatchWeatherLocationPayload } from '../../integrations/direct-watch/weather'
+import { formatDirectWatchCoordinatorReason } from '../../lib/device-health/direct-watch-coordinator-texts'
 import {
   DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE,
   formatDirectWatchServiceSyncMessage,
@@ -39,10 +40,19 @@ const STOPPED = {
 
 /** Has the phone's own service speak to the watch, and follows how that service stands. */
 export class WatchServiceActions {
-  /** The athlete has stopped the service: nothing starts it by itself until they ask for the watch again. */
-  isStopped = false
+  private stopped: LinkedWatch | null = null
 
   constructor(private readonly app: MobileApp) {}
+
+  /** The athlete has stopped the service: nothing starts it by itself until they ask for the watch again. */
+  get isStopped(): boolean {
+    return this.stopped?.isCurrent() === true
+  }
+
+  /** For whatever an athlete asks of the watch. */
+  resume(): void {
+    this.stopped = null
+  }
 
   /** Tells the phone which watch it may read by itself: none without the athlete's consent. */
   async syncDirectWatchNativeCoordinatorConfig(
@@ -77,7 +87,7 @@ export class WatchServiceActions {
       return BUSY
     }
 
-    if (!isSilent) this.isStopped = false
+    if (!isSilent) this.resume()
     const reading = new DeviceReading(app, isSilent, watch.isCurrent)
     directWatch.directWatchServiceSyncInFlight = true
     try {
@@ -147,14 +157,14 @@ export class WatchServiceActions {
 
   async stopDirectWatchForegroundService(): Promise<void> {
     const reading = new DeviceReading(this.app, false, captureSignIn(this.app).isCurrent)
-    this.isStopped = true
+    this.stopped = captureLinkedWatch(this.app)
     reading.begin('Останавливаю служебный режим часов...')
     try {
       const status = await stopDirectWatchSyncService()
       if (reading.isCurrent()) this.enterStatus(status, STOPPED)
       reading.end({ message: 'Служебный режим часов остановлен.' })
     } catch (error) {
-      this.isStopped = false
+      this.resume()
       reading.end({ error: readErrorText(error, 'Не удалось остановить служебный режим часов.') })
     } finally {
       reading.leave()
@@ -182,7 +192,7 @@ function describeEnd(
   { result, weatherError }: ServiceAnswer,
   { error, isBusy, isOk }: ServiceSync,
 ): ReadingEnd {
-  if (error !== null) return { error }
+  if (error !== null) return { error: formatDirectWatchCoordinatorReason(error) }
   if (isBusy && !isOk) return { message: DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE }
   if (!result) {
     return { message: 'Фоновая синхронизация часов запущена. Данные появятся после завершения очереди.' }

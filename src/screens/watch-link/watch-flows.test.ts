@@ -218,9 +218,9 @@ it("never files one athlete's watch under another", async () => {
   expect((await new ServerRecords(server, other).load()).sourceDevices).not.toContain(own.name)
 })
 
-it('does not start the service again that the athlete has stopped', async () => {
+it('does not start the service again that the athlete has stopped, but the one of the next athlete', async () => {
   const { background, day, service } = phone.app.directWatch
-  const { coordinator } = phone.phone.directWatch
+  const { bluetooth, coordinator } = phone.phone.directWatch
   await readDay()
   await phone.finish(service.stopDirectWatchForegroundService())
   background.startDirectWatchAutoSync()
@@ -228,6 +228,23 @@ it('does not start the service again that the athlete has stopped', async () => 
   expect(coordinator.bridgeUntil).toBeNull()
   await phone.finish(day.syncDirectWatch(TODAY))
   expect(coordinator.bridgeUntil).not.toBeNull()
+
+  await phone.finish(service.stopDirectWatchForegroundService())
+  await signIn()
+  await phone.link(bluetooth.addWatch(3))
+  await phone.wait(70)
+  expect(coordinator.bridgeUntil).not.toBeNull()
+})
+
+it("says in words why the phone's service does not read the watch", async () => {
+  const { day, service } = phone.app.directWatch
+  const refusal = { blockedReason: 'missing-config', requested: false }
+  vi.spyOn(phone.phone.directWatch.coordinator, 'start').mockReturnValue(refusal)
+  for (const read of [() => service.syncDirectWatchServiceSettings(), () => day.syncDirectWatch(TODAY)]) {
+    phone.said.length = 0
+    await phone.finish(read())
+    expect(lastSaid()).toBe('нет настройки часов')
+  }
 })
 
 it('does not wait for ever: the weather may still come, a day that did not has not been read', async () => {
