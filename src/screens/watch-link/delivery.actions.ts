@@ -1,4 +1,3 @@
-import { buildDirectWatchWorkoutSummary } from '../../integrations/direct-watch/day-payload'
 import { ackDirectWatchActivityFiles } from '../../integrations/direct-watch/plugin'
 import {
   findDirectWatchFilesToForget,
@@ -11,12 +10,12 @@ import type {
   DirectWatchBackgroundSyncResult,
   DirectWatchProbeResult,
 } from '../../integrations/direct-watch/result-records'
-import type { WorkoutSummary } from '../../types/device-health'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import type { SubmitOutcome } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
 import { clearResult } from './coordinator-result'
 import { buildOtherDays } from './day-reading'
+import { joinDeliveredDay } from './delivered-day'
 import { captureLinkedWatch, type LinkedWatch } from './linked-watch'
 import { WEATHER_ONLY } from './service-exchange'
 
@@ -65,10 +64,10 @@ export class WatchDeliveryActions {
   }
 
   private async send(payload: DirectWatchDailySyncPayload, isCurrent: () => boolean): Promise<SubmitOutcome> {
-    const { rawCacheId, summary, workouts } = payload
-    const { healthWrites } = this.app
+    const { rawCacheId, workouts } = payload
+    const { healthWrites, state } = this.app
     const options = { silent: true, isCurrent }
-    const day = { ...summary, workout: this.sumUpWorkouts(payload) }
+    const day = joinDeliveredDay(state, payload)
     const outcomes = [await healthWrites.submitDeviceHealthPayload(day, options)]
     if (workouts.workouts.length > 0) {
       outcomes.push(await healthWrites.submitDeviceWorkoutsPayload(workouts, options))
@@ -77,20 +76,6 @@ export class WatchDeliveryActions {
     if (!outcomes.includes('queued')) return 'submitted'
     markDirectWatchRawCacheQueued(rawCacheId)
     return 'queued'
-  }
-
-  /** With those of the same day that were delivered before: the watch has forgotten them. */
-  private sumUpWorkouts({ summary, workouts }: DirectWatchDailySyncPayload): WorkoutSummary | null {
-    const { data, session } = this.app.state
-    const isRead = new Set(workouts.workouts.map(({ sourceWorkoutId }) => sourceWorkoutId))
-    const former = data.deviceWorkouts.filter(
-      ({ athleteId, entryDate, provider, sourceWorkoutId }) =>
-        athleteId === session.user?.athleteId &&
-        entryDate === summary.entryDate &&
-        provider === summary.provider &&
-        !isRead.has(sourceWorkoutId),
-    )
-    return buildDirectWatchWorkoutSummary([...former, ...workouts.workouts])
   }
 
   private async sendOtherDays(

@@ -153,6 +153,22 @@ it('counts a training of the morning that the watch has forgotten by the evening
   })
 })
 
+it('keeps the averages of a day whose last minutes arrive in the morning', async () => {
+  const readFigures = () => {
+    const { deviceHealthSummaries } = phone.app.state.data
+    const day = deviceHealthSummaries.find(({ entryDate }) => entryDate === TODAY)
+    const { stressAvg, steps } = day?.rawPayload ?? {}
+    return { ...day?.heartRate, ...day?.oxygenSaturation, stressAvg, steps }
+  }
+  vi.setSystemTime(new Date(`${TODAY}T23:40:00`))
+  await readDay()
+  const evening = readFigures()
+  expect(evening).toMatchObject({ averageBpm: expect.any(Number), stressAvg: expect.any(Number) })
+  vi.setSystemTime(new Date(`${TOMORROW}T09:00:00`))
+  await readDay(TOMORROW)
+  expect(readFigures()).toEqual(evening)
+})
+
 it.each([
   ['at night', '00:05', false],
   ['in the morning', '07:00', false],
