@@ -45,6 +45,11 @@ test('a recipe goes its way: written, verified, portioned, written anew, withdra
   await page.getByLabel('Выход блюда, г').fill('900')
   await page.getByRole('button', { name: 'Сохранить новую версию' }).click()
   await page.getByText('Новая версия рецептуры создана.').waitFor()
+  // Its head stands at the top of the screen, also once a page that moves slowly has come to rest.
+  await page.waitForTimeout(1000)
+  expect(await page.getByText('Последняя версия 2').boundingBox()).toMatchObject({
+    y: expect.closeTo(80, -2),
+  })
   await page.locator('[data-nutrition-recipe-version]:not([open]) > summary').click()
   await page.getByRole('button', { name: 'Вывести версию' }).click()
   await page.getByText('Версия выведена из использования.').waitFor()
