@@ -112,10 +112,13 @@ function collectOwnPoints(
     if (sampledAt === null) continue
     if (sampledAt < latest) isInOrder = false
     latest = sampledAt
-    add(points.heartRate, sampledAt, sample.heartRateBpm)
+    const { heartRateBpm, oxygenSaturationPercent, paceSecondsPerKm, speedMetersPerSecond } = sample
+    // Most samples of most sports hold a pulse and nothing else.
+    if (heartRateBpm !== null) add(points.heartRate, sampledAt, heartRateBpm)
+    if (oxygenSaturationPercent !== null) add(points.spo2, sampledAt, oxygenSaturationPercent)
+    if (paceSecondsPerKm === null && speedMetersPerSecond === null) continue
     add(points.pace, sampledAt, readBelievablePace(sample))
     add(points.speed, sampledAt, readSpeedKmh(sample))
-    add(points.spo2, sampledAt, sample.oxygenSaturationPercent)
   }
   if (!isInOrder) {
     for (const list of Object.values(points)) list.sort((left, right) => left.sampledAt - right.sampledAt)

@@ -5,11 +5,34 @@
 const ISO_TIME = /^\d{4}-\d\d-\d\d[T ]\d\d:\d\d(?::\d\d(?:\.\d+)?)?(?:\s*(?:Z|[+-]\d\d(?::?\d\d)?))?$/
 const ZONE = /([+-])(\d\d):?(\d\d)?$/
 
+const SECONDS_PLACE = 17
+
+/** The minute that was read last, with what stands around its seconds: the next sample mostly shares it. */
+let lastMinute = { before: '', after: '', length: 0, time: 0 }
+
 /** In milliseconds, but whole seconds; null for what is no time. A text without a zone is UTC. */
 export function getDeviceWorkoutGraphTime(text: unknown): number | null {
   if (typeof text !== 'string') return null
-  const time = ISO_TIME.test(text) ? parseDeviceWorkoutGraphTimeFast(text) : Date.parse(text)
-  return Number.isNaN(time) ? null : time
+  const { after, before, length, time: minute } = lastMinute
+  if (text.length === length && text.startsWith(before) && text.endsWith(after)) {
+    const tens = text.charCodeAt(SECONDS_PLACE) - 48
+    const units = text.charCodeAt(SECONDS_PLACE + 1) - 48
+    if (tens >= 0 && tens < 6 && units >= 0 && units < 10) return minute + (tens * 10 + units) * 1000
+  }
+  if (!ISO_TIME.test(text)) {
+    const time = Date.parse(text)
+    return Number.isNaN(time) ? null : time
+  }
+  const time = parseDeviceWorkoutGraphTimeFast(text)
+  if (text[SECONDS_PLACE - 1] === ':') {
+    lastMinute = {
+      before: text.slice(0, SECONDS_PLACE),
+      after: text.slice(SECONDS_PLACE + 2),
+      length: text.length,
+      time: time - readTwoDigits(text, SECONDS_PLACE) * 1000,
+    }
+  }
+  return time
 }
 
 function parseDeviceWorkoutGraphTimeFast(text: string): number {
