@@ -1,5 +1,5 @@
 import { isRecord } from '../lib/guards'
-import { normalizeIsoTimestamp } from '../lib/timestamp-utils'
+import { normalizeIsoString } from '../lib/timestamp-utils'
 import { type KeyValueStore, readJson, writeJson } from '../storage/json-records'
 import type { HealthSyncProvider, HealthSyncReliabilityState } from '../types/device-health'
 import { AUTOMATIC_TRIGGERS } from './health-sync-reliability'
@@ -42,9 +42,9 @@ export function normalizeHealthSyncReliabilityState(value: unknown): HealthSyncR
     reasonCode: isKeyOf(details, record.reasonCode) ? record.reasonCode : initial.reasonCode,
     provider: isKeyOf(PROVIDERS, record.provider) ? record.provider : initial.provider,
     lastTrigger: isKeyOf(AUTOMATIC_TRIGGERS, record.lastTrigger) ? record.lastTrigger : null,
-    lastAttemptAt: normalizeIsoTimestamp(record.lastAttemptAt),
-    lastSuccessAt: normalizeIsoTimestamp(record.lastSuccessAt),
-    nextAutomaticAttemptAt: normalizeIsoTimestamp(record.nextAutomaticAttemptAt),
+    lastAttemptAt: normalizeIsoString(record.lastAttemptAt),
+    lastSuccessAt: normalizeIsoString(record.lastSuccessAt),
+    nextAutomaticAttemptAt: normalizeIsoString(record.nextAutomaticAttemptAt),
     consecutiveFailures: readCount(record.consecutiveFailures),
     queuedActionCount: readCount(record.queuedActionCount),
   }

@@ -4,3 +4,6 @@ export function compareText(left: string | null | undefined, right: string | nul
   const second = right ?? ''
   return Number(first > second) - Number(first < second)
 }
+
+/** For names of people and dishes, in the order of the Russian alphabet. */
+export const compareNames = new Intl.Collator('ru').compare

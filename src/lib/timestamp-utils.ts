@@ -25,8 +25,8 @@ export function isIsoTimestampStale(value: Timestamp, thresholdMinutes: number, 
   return age !== null && age > thresholdMinutes
 }
 
-/** A stored or received moment in its one form, UTC with milliseconds; null when it cannot be read. */
-export function normalizeIsoTimestamp(value: unknown): string | null {
+/** A moment in its one form, UTC with milliseconds, so that equal ones give equal texts; null when it cannot be read. */
+export function normalizeIsoString(value: unknown): string | null {
   const time = typeof value === 'string' ? readTime(value) : null
   return time === null ? null : new Date(time).toISOString()
 }

@@ -1,5 +1,5 @@
 import { isOneOf, isRecord } from '../lib/guards'
-import { normalizeIsoTimestamp } from '../lib/timestamp-utils'
+import { normalizeIsoString } from '../lib/timestamp-utils'
 import { type KeyValueStore, readJson, writeJson } from '../storage/json-records'
 import type { HealthDataConsent, UserRole } from '../types/session'
 import type { PendingSyncAction, SyncActionKind } from '../types/sync'
@@ -50,9 +50,9 @@ export function normalizeHealthDataConsent(value: unknown): HealthDataConsent {
   return {
     ...initial,
     status,
-    grantedAt: normalizeIsoTimestamp(grantedAt),
-    declinedAt: normalizeIsoTimestamp(declinedAt),
-    revokedAt: normalizeIsoTimestamp(revokedAt),
+    grantedAt: normalizeIsoString(grantedAt),
+    declinedAt: normalizeIsoString(declinedAt),
+    revokedAt: normalizeIsoString(revokedAt),
   }
 }
 

@@ -24,3 +24,7 @@ export function isMissingOr(check: Check): Check {
 export function isText(value: unknown): value is string {
   return typeof value === 'string'
 }
+
+export function areBooleans(...values: unknown[]): boolean {
+  return values.every(value => typeof value === 'boolean')
+}

@@ -1,9 +1,10 @@
 import { compareText } from '../../lib/compare-text'
 import { isGiven } from '../../lib/guards'
+import { normalizeIsoString } from '../../lib/timestamp-utils'
 import type { DeviceHealthSample } from '../../types/device-health'
 import { getDirectWatchSamplesForEntryDate } from './entry-dates'
 import type { DirectWatchDecryptedPacket } from './packet-record'
-import { isMeaningfulDirectWatchNumber, normalizeIsoString } from './values'
+import { isMeaningfulDirectWatchNumber } from './values'
 
 /** The timed readings of a day, one a moment and metric. */
 export function buildDirectWatchSamples(

@@ -1,5 +1,5 @@
+import { normalizeIsoString } from '../../lib/timestamp-utils'
 import type { DirectWatchActivitySample, DirectWatchDecryptedPacket } from './packet-record'
-import { normalizeIsoString } from './values'
 
 /**
  * A freestyle workout has its pulse in the raw bytes of the file alone: after a header of unknown length, one record

@@ -17,6 +17,9 @@ export const isCompleteDirectWatchActivityPacket = (packet: DirectWatchDecrypted
 export const getDirectWatchFileKey = (idHex: string | null | undefined): string =>
   (idHex ?? '').trim().toUpperCase()
 
+export const getDirectWatchPacketKey = ({ activityFile }: DirectWatchDecryptedPacket): string =>
+  getDirectWatchFileKey(activityFile?.idHex)
+
 /** The files of a reading that arrived unharmed, each once. */
 export function collectCompleteDirectWatchPackets(
   probe: DirectWatchProbeResult,
@@ -31,7 +34,7 @@ export function dedupeDirectWatchActivityPackets(
 ): DirectWatchDecryptedPacket[] {
   const best = new Map<unknown, DirectWatchDecryptedPacket>()
   for (const packet of packets) {
-    const key = getDirectWatchFileKey(packet.activityFile?.idHex) || packet
+    const key = getDirectWatchPacketKey(packet) || packet
     const known = best.get(key)
     if (!known || scoreDirectWatchActivityPacket(packet) >= scoreDirectWatchActivityPacket(known)) {
       best.set(key, packet)
@@ -104,9 +107,7 @@ export function collectDirectWatchAckFileIds(
   dayPackets: readonly DirectWatchDecryptedPacket[],
 ): string[] {
   const requests = probe.activityFileProbeRequests ?? []
-  const getPacketKey = ({ activityFile }: DirectWatchDecryptedPacket) =>
-    getDirectWatchFileKey(activityFile?.idHex)
-  const arrived = new Set(collectCompleteDirectWatchPackets(probe).map(getPacketKey))
+  const arrived = new Set(collectCompleteDirectWatchPackets(probe).map(getDirectWatchPacketKey))
   const ids = requests
     .filter(isWholeFile)
     .map(({ idHex }) => (idHex ?? '').trim())

@@ -3,6 +3,7 @@ import type { DirectWatchDecryptedPacket } from './packet-record'
 import {
   collectCompleteDirectWatchPackets,
   getDirectWatchFileKey,
+  getDirectWatchPacketKey,
   hasDirectWatchActivityFile,
 } from './packets'
 import type { DirectWatchProbeResult } from './result-records'
@@ -49,7 +50,9 @@ export function collectDirectWatchRawCacheFiles(
   ackFileIds: readonly string[],
 ): DirectWatchRawCacheFile[] {
   const chosen = new Map(
-    collectCompleteDirectWatchPackets(probe).map(packet => [getFileKey(packet), packet] as const),
+    collectCompleteDirectWatchPackets(probe).map(
+      packet => [getDirectWatchPacketKey(packet), packet] as const,
+    ),
   )
   const whole = new Set(ackFileIds.map(getDirectWatchFileKey))
   const files = new Map<string, DirectWatchRawCacheFile>()
@@ -57,14 +60,11 @@ export function collectDirectWatchRawCacheFiles(
     const idHex = packet.activityFile?.idHex?.trim()
     const isOfDay = hasDirectWatchActivityFile(packet) && isDirectWatchPacketOfDay(packet, entryDate)
     if (!idHex || !isOfDay || files.has(idHex)) continue
-    const key = getFileKey(packet)
+    const key = getDirectWatchPacketKey(packet)
     files.set(idHex, describeFile(idHex, chosen.get(key) ?? packet, whole.has(key)))
   }
   return [...files.values()]
 }
-
-const getFileKey = ({ activityFile }: DirectWatchDecryptedPacket): string =>
-  getDirectWatchFileKey(activityFile?.idHex)
 
 function describeFile(
   idHex: string,

@@ -3,10 +3,11 @@ import {
   getDeviceHealthSleepStageTotalMinutes,
   WATCH_SLEEP_MIN_MEANINGFUL_MINUTES,
 } from '../../lib/device-health/device-health-sleep'
+import { normalizeIsoString } from '../../lib/timestamp-utils'
 import type { SleepSummary } from '../../types/device-health'
 import { getDirectWatchTimestampMs, isDirectWatchSleepFile } from './entry-dates'
 import type { DirectWatchDecryptedPacket } from './packet-record'
-import { isMeaningfulDirectWatchNumber, normalizeIsoString, normalizeSleepMetric } from './values'
+import { isMeaningfulDirectWatchNumber, normalizeSleepMetric } from './values'
 
 /** The night of a day, from the best of its sleep files; null when they hold none. */
 export function buildDirectWatchSleepSummary(

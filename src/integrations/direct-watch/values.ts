@@ -1,4 +1,5 @@
 import { isOneOf, isRecord } from '../../lib/guards'
+import { isPositiveNumber } from '../../lib/text'
 
 /** What the native link says is outside data: each value is read by its kind, and one of another kind is none. */
 
@@ -59,19 +60,11 @@ export function describeRecord<const Of extends Shape, Sure extends Partial<Fiel
 }
 
 /** A pulse or a saturation of 0 is no reading. */
-export function isMeaningfulDirectWatchNumber(value: unknown): value is number {
-  return typeof value === 'number' && Number.isFinite(value) && value > 0
-}
+export const isMeaningfulDirectWatchNumber = isPositiveNumber
 
 export function normalizeSleepMetric(value: unknown): number | null {
   const number = normalizeNumber(value)
   return number !== null && number >= 0 ? number : null
-}
-
-/** Equal moments give equal texts. */
-export function normalizeIsoString(value: unknown): string | null {
-  const moment = typeof value === 'string' ? Date.parse(value) : Number.NaN
-  return Number.isNaN(moment) ? null : new Date(moment).toISOString()
 }
 
 type Numbers = readonly (number | null | undefined)[]

@@ -1,7 +1,7 @@
+import { normalizeIsoString } from '../../lib/timestamp-utils'
 import type { RawHealthPayload } from '../../types/device-health'
 import type { DirectWatchActivityFile, DirectWatchDecryptedPacket } from './packet-record'
 import type { DirectWatchActivityFileProbeRequest, DirectWatchProbeResult } from './result-records'
-import { normalizeIsoString } from './values'
 
 /** A workout is spread over several files: those whose ids begin alike. */
 

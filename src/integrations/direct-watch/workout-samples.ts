@@ -1,4 +1,5 @@
 import { compareText } from '../../lib/compare-text'
+import { normalizeIsoString } from '../../lib/timestamp-utils'
 import type { DeviceWorkoutSample } from '../../types/device-health'
 import { isDirectWatchDayDetailFile } from './entry-dates'
 import { getDirectWatchWorkoutActivitySamples } from './freestyle-samples'
@@ -8,7 +9,6 @@ import type {
   DirectWatchDecryptedPacket,
   DirectWatchWorkoutGpsSample,
 } from './packet-record'
-import { normalizeIsoString } from './values'
 
 type File = DirectWatchActivityFile | null | undefined
 type Packets = readonly DirectWatchDecryptedPacket[]

@@ -1,6 +1,7 @@
+import { normalizeIsoString } from '../../lib/timestamp-utils'
 import type { DeviceWorkout, RawHealthPayload } from '../../types/device-health'
 import type { DirectWatchDecryptedPacket } from './packet-record'
-import { isMeaningfulDirectWatchNumber, normalizeIsoString } from './values'
+import { isMeaningfulDirectWatchNumber } from './values'
 
 type Totals = Pick<DeviceWorkout, 'distanceMeters' | 'durationMinutes' | 'workoutType'>
 

@@ -5,6 +5,7 @@ import {
 } from '../../lib/device-health/workout-profiles'
 import { isGiven } from '../../lib/guards'
 import { groupBy } from '../../lib/lists'
+import { normalizeIsoString } from '../../lib/timestamp-utils'
 import type {
   DeviceWorkout,
   DeviceWorkoutSample,
@@ -19,7 +20,6 @@ import {
   isMeaningfulDirectWatchNumber,
   maxDirectWatchNumber,
   minDirectWatchNumber,
-  normalizeIsoString,
   sumDirectWatchNumbers,
 } from './values'
 import {

@@ -1,6 +1,6 @@
 import type { CoachAthlete } from '../../types/coach-review'
 import type { AssignedPlan, AssignedSession, ExecutionResult } from '../../types/training'
-import { compareText } from '../compare-text'
+import { compareNames, compareText } from '../compare-text'
 import { todayValue } from '../dates'
 import { groupBy, keepOnePerId } from '../lists'
 import { rememberVariants } from '../remember'
@@ -218,12 +218,10 @@ function compareOwed(left: CoachDiaryInboxSignal, right: CoachDiaryInboxSignal):
   )
 }
 
-const names = new Intl.Collator('ru')
-
 function comparePriorities(left: CoachDailyPriority, right: CoachDailyPriority): number {
   return (
     priorityRank(left) - priorityRank(right) ||
-    names.compare(left.athleteName, right.athleteName) ||
+    compareNames(left.athleteName, right.athleteName) ||
     compareText(left.athleteId, right.athleteId)
   )
 }

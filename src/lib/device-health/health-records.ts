@@ -13,7 +13,7 @@ import type {
 } from '../../types/device-health'
 import { isGiven, isRecord } from '../guards'
 import { isPositiveNumber } from '../text'
-import { normalizeIsoTimestamp } from '../timestamp-utils'
+import { normalizeIsoString } from '../timestamp-utils'
 import { normalizeNumber } from './device-health-values'
 
 /** Who is asked: the name that its records bear, and the one that a user reads when no device is named. */
@@ -63,11 +63,11 @@ function normalizeSleepSummary(value: unknown): SleepSummary | null {
     awakeMinutes: normalizeNumber(value['awakeMinutes']),
     deepMinutes: normalizeNumber(value['deepMinutes']),
     durationMinutes: normalizeNumber(value['durationMinutes']),
-    endTime: normalizeIsoTimestamp(value['endTime']),
+    endTime: normalizeIsoString(value['endTime']),
     lightMinutes: normalizeNumber(value['lightMinutes']),
     remMinutes: normalizeNumber(value['remMinutes']),
     score: normalizeNumber(value['score']),
-    startTime: normalizeIsoTimestamp(value['startTime']),
+    startTime: normalizeIsoString(value['startTime']),
   }
 }
 
@@ -121,8 +121,8 @@ function normalizeDeviceWorkout(
   { provider, label }: HealthStore,
 ): DeviceWorkout | null {
   if (!isRecord(value)) return null
-  const startTime = normalizeIsoTimestamp(value['startTime'])
-  const endTime = normalizeIsoTimestamp(value['endTime'])
+  const startTime = normalizeIsoString(value['startTime'])
+  const endTime = normalizeIsoString(value['endTime'])
   if (!startTime || !endTime) return null
 
   const workoutType = normalizeNullableString(value['workoutType']) ?? 'workout'
@@ -151,7 +151,7 @@ function normalizeDeviceWorkout(
 }
 
 function normalizeDeviceWorkoutSample(value: unknown): DeviceWorkoutSample | null {
-  const sampleTime = isRecord(value) ? normalizeIsoTimestamp(value['sampleTime']) : null
+  const sampleTime = isRecord(value) ? normalizeIsoString(value['sampleTime']) : null
   if (!isRecord(value) || !sampleTime) return null
   return {
     distanceMeters: normalizeNumber(value['distanceMeters']),

@@ -4,6 +4,7 @@ import type {
   NutritionRecipeCatalog,
   NutritionRecipeVersion,
 } from '../../types/nutrition-recipe'
+import { compareNames } from '../compare-text'
 import { remember } from '../remember'
 import { withdrawOfMenu } from './draft-confirmations'
 import { NUTRITION_RECIPE_CALCULATION_VERSION } from './nutrients'
@@ -15,8 +16,6 @@ export interface NutritionCatalogChoice {
   recipe: NutritionRecipe
   version: NutritionRecipeVersion
 }
-
-const russianOrder = new Intl.Collator('ru')
 
 /** The rules of today decide, also about a version that was verified under older ones. */
 export const isNutritionRecipeVersionCurrentlySelectable = remember(
@@ -41,8 +40,7 @@ export const getVerifiedNutritionRecipeVersions = remember(
       .filter(({ version }) => isNutritionRecipeVersionCurrentlySelectable(version))
       .sort(
         (left, right) =>
-          russianOrder.compare(left.version.name, right.version.name) ||
-          right.version.version - left.version.version,
+          compareNames(left.version.name, right.version.name) || right.version.version - left.version.version,
       ),
 )
 

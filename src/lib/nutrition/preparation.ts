@@ -1,4 +1,5 @@
 import type { NutritionCanteenOrderView, NutritionMenuItem } from '../../types/nutrition'
+import { compareNames } from '../compare-text'
 import { remember } from '../remember'
 import { hasUnsupportedNutritionKitchenRestriction } from './formats'
 import { normalizeLocalComparableText } from './shapes'
@@ -12,8 +13,6 @@ export interface NutritionPreparationLine
   kitchenRestrictionCodes: string[]
 }
 
-const russianOrder = new Intl.Collator('ru')
-
 /**
  * Adds up the dishes that are still to be served from the menus in force. Only the same dish by the same recipe for the
  * same restrictions makes one batch: many dishes share the name of their source.
@@ -26,7 +25,7 @@ export function getNutritionPreparation(
     const portionGrams = (batches.get(key)?.portionGrams ?? 0) + line.portionGrams
     batches.set(key, { ...line, portionGrams })
   }
-  return [...batches.values()].sort((left, right) => russianOrder.compare(left.name, right.name))
+  return [...batches.values()].sort((left, right) => compareNames(left.name, right.name))
 }
 
 /** The dishes of one order, each with the name of its batch. */
@@ -37,7 +36,7 @@ const getBatches = remember((order: NutritionCanteenOrderView) => {
   return waiting
     .flatMap(({ items }) => items)
     .map(({ name, portionGrams, recipeReference, recipeVersion, ...item }) => {
-      const allergens = item.allergens.map(text => text.trim()).sort(russianOrder.compare)
+      const allergens = item.allergens.map(text => text.trim()).sort(compareNames)
       const texts = [name, recipeReference, recipeVersion, ...allergens].map(normalizeLocalComparableText)
       return {
         key: JSON.stringify([order.canteenId, texts, kitchenRestrictionCodes]),

@@ -29,8 +29,12 @@ export function findFaultOfWeekStart(startDate: string): string | null {
 }
 
 /** Days of the week planner are kept with their week, not among the menus of single days. */
-export const NUTRITION_WEEK_DRAFT_PREFIX = 'week:'
+const WEEK_DRAFT_PREFIX = 'week:'
+
+export function isNutritionWeekDraftKey(key: string): boolean {
+  return key.startsWith(WEEK_DRAFT_PREFIX)
+}
 
 export function nutritionWeeklyDraftKey(athleteId: string, canteenId: string, serviceDate: string): string {
-  return `${NUTRITION_WEEK_DRAFT_PREFIX}${athleteId}:${canteenId}:${serviceDate}`
+  return `${WEEK_DRAFT_PREFIX}${athleteId}:${canteenId}:${serviceDate}`
 }

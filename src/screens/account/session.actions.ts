@@ -21,6 +21,7 @@ import { createEmptySnapshot } from '../../storage/snapshot'
 import { clearSnapshot } from '../../storage/stored-snapshot'
 import type { MobileSession } from '../../types/session'
 import type { MobileApp } from '../app/mobile-app'
+import { isOnline } from '../common/online'
 import { type AppState, createViewState } from '../common/state'
 import { clearNutritionInvitationTokenFromLocation } from './invitation-link'
 import { getFirstScreen, loadUserState } from './user-state'
@@ -70,7 +71,7 @@ export class SessionActions {
       app.update({ error: 'Сначала выйдите из текущего аккаунта.' })
       return
     }
-    if (!app.state.isOnline || !navigator.onLine) {
+    if (!isOnline(app.state)) {
       const error = 'Для принятия приглашения нужно подключение к серверу.'
       app.update({ error, isBusy: false, message: null })
       return

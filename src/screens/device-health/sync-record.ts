@@ -19,6 +19,7 @@ import { tryToStore } from '../../storage/json-records'
 import { getEarliestPendingHealthQueueAttempt, getPendingHealthQueueCount } from '../../sync/health-queue'
 import type { HealthSyncReliabilityState, HealthSyncTrigger } from '../../types/device-health'
 import type { MobileApp } from '../app/mobile-app'
+import { isOnline } from '../common/online'
 import type { DeviceHealthSyncResult } from './sync-run'
 
 export function decideHealthSync(
@@ -27,7 +28,7 @@ export function decideHealthSync(
   trigger: HealthSyncTrigger,
   syncInFlight: boolean,
 ): HealthSyncReliabilityDecision {
-  const { healthDataConsent, healthSyncReliability: state, isOnline, session } = app.state
+  const { healthDataConsent, healthSyncReliability: state, session } = app.state
   const { athleteId = null, role = null } = session.user ?? {}
   const report = buildHealthSyncObservabilityReport({
     consentStatus: healthDataConsent.status,
@@ -40,7 +41,7 @@ export function decideHealthSync(
     syncInFlight,
     trigger,
     visible: !document.hidden,
-    online: isOnline && navigator.onLine,
+    online: isOnline(app.state),
     currentDay: entryDate === todayValue(),
     // A planned attempt is a promise, also to a new athlete whose first one has failed.
     sourceEvidenceEstablished: hasSourceBackedHealthEvidence(report) || state.nextAutomaticAttemptAt !== null,

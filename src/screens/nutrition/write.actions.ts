@@ -9,6 +9,7 @@ import {
 import { areNutritionCoachDraftsEqual } from '../../lib/nutrition/order-draft'
 import type { NutritionCoachDraft } from '../../types/nutrition-draft'
 import type { MobileApp } from '../app/mobile-app'
+import { isOnline } from '../common/online'
 import { beginOperation, type UserOperation } from '../common/user-operation'
 import { describeNutritionDay } from './day/day-read.actions'
 
@@ -40,9 +41,9 @@ export class NutritionWriteActions {
     options: NutritionWriteOptions = {},
   ): Promise<Answer | null> {
     const { app } = this
-    const { isBusy, isOnline, session } = app.state
+    const { isBusy, session } = app.state
     if (isBusy) return null
-    if (!isOnline || !navigator.onLine) {
+    if (!isOnline(app.state)) {
       const error = 'Для изменения питания нужно подключение к серверу. Черновик сохранён на этом экране.'
       app.update({ error, message: null })
       return null

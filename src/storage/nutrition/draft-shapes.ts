@@ -33,6 +33,7 @@ import type {
   NutritionCoachDraftItem,
   NutritionCoachDraftMeal,
 } from '../../types/nutrition-draft'
+import { areBooleans } from '../sound-fields'
 
 /**
  * What the phone keeps of a menu, and what it takes for one again. Half-written menus are welcome; one that says
@@ -181,8 +182,4 @@ function isVersionNumber(value: unknown, least: number): boolean {
 
 function isListUpTo(value: unknown, most: number): value is unknown[] {
   return Array.isArray(value) && value.length >= 1 && value.length <= most
-}
-
-function areBooleans(...values: unknown[]): boolean {
-  return values.every(value => typeof value === 'boolean')
 }

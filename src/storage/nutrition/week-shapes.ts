@@ -18,6 +18,7 @@ import type {
   NutritionCoachDraftMeal,
 } from '../../types/nutrition-draft'
 import type { NutritionWeekIdentity, NutritionWeekWorkspace } from '../../types/nutrition-week'
+import { areBooleans, isText } from '../sound-fields'
 
 /**
  * What the phone keeps of a week and takes for one again. Half-written days are welcome: hours, grams and allergens
@@ -101,20 +102,12 @@ function isDish(value: unknown): boolean {
   )
 }
 
-function isText(value: unknown): value is string {
-  return typeof value === 'string'
-}
-
 function isTextOrNull(value: unknown): boolean {
   return value === null || isText(value)
 }
 
 function isVersion(value: unknown): boolean {
   return Number.isInteger(value) && Number(value) >= 0
-}
-
-function areBooleans(...values: unknown[]): boolean {
-  return values.every(value => typeof value === 'boolean')
 }
 
 function isListUpTo(value: unknown, most: number, isSound: (entry: unknown) => boolean): boolean {

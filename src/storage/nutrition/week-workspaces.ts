@@ -1,3 +1,4 @@
+import { compareText } from '../../lib/compare-text'
 import { todayValue } from '../../lib/dates'
 import { isRecord } from '../../lib/guards'
 import { nutritionWeekDates, nutritionWeekKey } from '../../lib/nutrition/week'
@@ -136,5 +137,5 @@ function findOldestOver(workspaces: readonly NutritionWeekWorkspace[]): Nutritio
   const over = workspaces.filter(
     ({ startDate }) => (nutritionWeekDates(startDate).at(-1) ?? '') < todayValue(),
   )
-  return over.sort((left, right) => left.startDate.localeCompare(right.startDate))[0] ?? null
+  return over.sort((left, right) => compareText(left.startDate, right.startDate))[0] ?? null
 }

@@ -1,3 +1,4 @@
+import { compareNames } from '../../../lib/compare-text'
 import { html, type Markup } from '../../../lib/markup'
 import { getNutritionKitchenRestrictionLabel } from '../../../lib/nutrition/formats'
 import { getNutritionPreparation, type NutritionPreparationLine } from '../../../lib/nutrition/preparation'
@@ -8,8 +9,6 @@ import { renderDish } from '../dish.view'
 import { renderCanteenNutritionOrder } from './canteen-order.view'
 
 type KitchenState = Pick<AppState, 'isBusy' | 'isOnline'>
-
-const russianOrder = new Intl.Collator('ru')
 
 /** What is to be cooked, and each order by the athlete's code. */
 export function renderCanteenNutritionDay(state: KitchenState, nutrition: NutritionCanteenDay): Markup {
@@ -28,7 +27,7 @@ export function renderCanteenNutritionDay(state: KitchenState, nutrition: Nutrit
       html`<p class="note is-error" role="alert">Сохранены ${orders.length} из ${orderCount} заказов. Подключитесь к серверу: список неполный.</p>`
     }
     <div class="stack" data-nutrition-canteen-queue>${canteens
-      .sort((left, right) => russianOrder.compare(left.name, right.name))
+      .sort((left, right) => compareNames(left.name, right.name))
       .map(({ id, name, timeZone }) => {
         const own = orders.filter(({ canteenId }) => canteenId === id)
         return html`<section class="stack" data-nutrition-canteen-facility="${id}">

@@ -8,12 +8,10 @@ import {
 } from '../../../lib/nutrition/draft-confirmations'
 import { addExample, addItem, addMeal, removeItem, removeMeal } from '../../../lib/nutrition/draft-edits'
 import { captureNutritionCoachDraft } from '../../../lib/nutrition/draft-form'
+import { isNutritionWeekDraftKey } from '../../../lib/nutrition/week'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { MobileApp } from '../../app/mobile-app'
 import { redrawNutritionMeal } from './meal-redraw'
-
-/** Days of the week planner keep their drafts in its workspace. */
-const WEEK_KEY_PREFIX = 'week:'
 
 const NEW_MEAL_FIELDS =
   '[data-nutrition-new-meal-kind], [data-nutrition-new-meal-label], [data-nutrition-new-meal-time]'
@@ -31,7 +29,7 @@ export class DraftActions {
     const captured = captureNutritionCoachDraft(form)
     if (!captured || changedTarget?.matches('[data-nutrition-catalog-recipe]')) return captured
     const draft = changedTarget ? invalidateNutritionDraftConfirmations(captured, changedTarget) : captured
-    if (draft.key.startsWith(WEEK_KEY_PREFIX)) this.app.nutrition.week.rememberNutritionWeekDraft(draft)
+    if (isNutritionWeekDraftKey(draft.key)) this.app.nutrition.week.rememberNutritionWeekDraft(draft)
     else this.app.setQuietly({ nutritionDrafts: this.withDraft(draft) })
     if (changedTarget?.matches('[data-nutrition-kitchen-restriction]') && hasCatalogChoice(captured)) {
       this.app.render()
@@ -40,7 +38,7 @@ export class DraftActions {
   }
 
   replaceNutritionDraft(draft: NutritionCoachDraft): void {
-    if (draft.key.startsWith(WEEK_KEY_PREFIX)) {
+    if (isNutritionWeekDraftKey(draft.key)) {
       this.app.nutrition.week.rememberNutritionWeekDraft(draft)
       this.app.update({ message: null })
     } else {
@@ -105,7 +103,7 @@ export class DraftActions {
     }
 
     const draft = chooseCatalogRecipe(read, itemId, choice)
-    if (draft.key.startsWith(WEEK_KEY_PREFIX)) {
+    if (isNutritionWeekDraftKey(draft.key)) {
       this.replaceNutritionDraft(draft)
       return
     }
@@ -117,7 +115,7 @@ export class DraftActions {
 
   /** The day's page shows the dishes of one meal nowhere else; the week counts them. */
   private editMeal(form: HTMLElement, mealId: string, edited: NutritionCoachDraft | string): void {
-    if (typeof edited === 'string' || edited.key.startsWith(WEEK_KEY_PREFIX)) {
+    if (typeof edited === 'string' || isNutritionWeekDraftKey(edited.key)) {
       this.edit(edited)
       return
     }

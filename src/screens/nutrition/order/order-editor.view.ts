@@ -6,6 +6,7 @@ import {
   NUTRITION_KITCHEN_RESTRICTION_LABELS,
   NUTRITION_MEAL_KIND_LABELS,
 } from '../../../lib/nutrition/vocabulary'
+import { isNutritionWeekDraftKey } from '../../../lib/nutrition/week'
 import {
   MOBILE_NUTRITION_MAX_MEAL_LABEL_LENGTH,
   MOBILE_NUTRITION_MAX_RESTRICTION_NOTES_INPUT_LENGTH,
@@ -33,7 +34,7 @@ export function renderNutritionCoachEditor(
   recipeUi: EditorUi,
 ): Markup {
   const { canteenId, key, kitchenRestrictionCodes: codes, meals, sourceOrderId } = draft
-  const isOfWeek = key.startsWith('week:')
+  const isOfWeek = isNutritionWeekDraftKey(key)
   const unsupported = codes.filter(code => !isNutritionKitchenRestrictionCode(code))
   const isLocked = state.isBusy || unsupported.length > 0 || (isOfWeek && recipeUi.week.saving)
   const lock = lockWhileBusy(false, isLocked)

@@ -1,4 +1,5 @@
 import { onEach, onSubmit } from '../../../lib/hooks'
+import { isNutritionWeekDraftKey } from '../../../lib/nutrition/week'
 import type { MobileApp } from '../../app/mobile-app'
 import { showNutritionDraftChange } from './draft-form-marks'
 
@@ -6,7 +7,7 @@ export function bindOrderHooks(app: MobileApp, root: HTMLElement): void {
   const { conflicts, drafts, orders, week } = app.nutrition
   bindDraftForms(app, root)
   onSubmit(root, 'data-nutrition-draft-form', form => {
-    if (form.dataset['nutritionDraftForm']?.startsWith('week:')) week.saveNutritionWeek()
+    if (isNutritionWeekDraftKey(form.dataset['nutritionDraftForm'] ?? '')) week.saveNutritionWeek()
     else orders.saveNutritionOrderDraft(form)
   })
   onEach(root, 'data-nutrition-send', 'click', ({ dataset }) => {

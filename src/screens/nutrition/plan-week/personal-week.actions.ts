@@ -1,6 +1,6 @@
 import { toFriendlyError } from '../../../lib/friendly-error'
 import { readNutritionPlanWeek } from '../../../lib/nutrition/personal-plan'
-import { nutritionWeekDates } from '../../../lib/nutrition/week'
+import { findFaultOfWeekStart } from '../../../lib/nutrition/week'
 import { getCoachContextAthlete, isCoachRole } from '../../../lib/selection'
 import { tryToStore } from '../../../storage/json-records'
 import { saveSelectedAthleteId } from '../../../storage/local-store'
@@ -26,7 +26,7 @@ export class PersonalWeekActions {
     }
     const isCoach = isCoachRole(user.role)
     const whose = isCoach ? getCoachContextAthlete(app.state, athleteId ?? null)?.athleteId : user.athleteId
-    const fault = whose ? findFault(startDate) : 'Сначала выберите спортсмена.'
+    const fault = whose ? findFaultOfWeekStart(startDate) : 'Сначала выберите спортсмена.'
     if (!whose || fault) {
       app.update({ error: fault, message: null })
       return
@@ -87,15 +87,5 @@ export class PersonalWeekActions {
     const isInView = section === 'plan-week' && (!isCoach || app.state.selectedAthleteId === asked.athleteId)
     app.nutrition.changeUi({ personalWeek: { ...personalWeek, loading: false, ...(isInView && outcome) } })
     if (isInView) app.renderInBackground()
-  }
-}
-
-/** What to say about a day that begins no week. */
-function findFault(startDate: string): string | null {
-  try {
-    nutritionWeekDates(startDate)
-    return null
-  } catch (error) {
-    return toFriendlyError(error)
   }
 }

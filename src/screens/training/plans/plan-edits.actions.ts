@@ -25,6 +25,7 @@ import type {
 } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
 import { beginConfirmedWrite } from '../../common/confirmed-write'
+import { isOnline } from '../../common/online'
 import type { AppState } from '../../common/state'
 import {
   assignedExerciseBaseline,
@@ -51,7 +52,7 @@ export class PlanEditActions {
     if (!this.isCoach()) return this.refuse('Снимать назначения может только тренер или администратор.')
     const plan = app.state.data.assignedPlans.find(({ id }) => id === assignedPlanId)
     if (!plan) return this.refuse('Назначение уже отсутствует в текущем расписании.')
-    if (!this.isOnline()) return this.refuse('Для снятия назначения нужно подключение к серверу.')
+    if (!isOnline(this.app.state)) return this.refuse('Для снятия назначения нужно подключение к серверу.')
     const question = `Снять назначение на ${formatDate(plan.day.dayDate)} из плана «${plan.templateName}»? Выполненные и подтверждённые данные останутся в истории.`
     if (!confirm(question)) return
 
@@ -78,7 +79,7 @@ export class PlanEditActions {
     const copy = sessionCancellationCopy[readinessLocale()]
     if (!this.isCoach()) return this.refuse(copy.forbidden)
     if (app.state.isBusy) return
-    if (!this.isOnline()) return this.refuse(copy.online)
+    if (!isOnline(this.app.state)) return this.refuse(copy.online)
 
     const sessionId = readString(form, 'assignedSessionId')
     const status = readString(form, 'sessionStatus')
@@ -123,7 +124,7 @@ export class PlanEditActions {
     if (!this.isCoach()) {
       return this.refuse('Изменять назначенное задание может только тренер или администратор.')
     }
-    if (!this.isOnline()) return this.refuse('Для изменения задания нужно подключение к серверу.')
+    if (!isOnline(this.app.state)) return this.refuse('Для изменения задания нужно подключение к серверу.')
     const id = readString(form, 'assignedPlanId')
     if (!id || !readString(form, 'assignedExerciseId')) {
       return this.refuse('Не удалось определить назначенное упражнение.')
@@ -167,10 +168,6 @@ export class PlanEditActions {
 
   private isCoach(): boolean {
     return isCoachRole(this.app.state.session.user?.role)
-  }
-
-  private isOnline(): boolean {
-    return this.app.state.isOnline && navigator.onLine
   }
 
   private refuse(error: string): void {
