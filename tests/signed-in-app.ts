@@ -47,8 +47,12 @@ export function openSignedInApp(user: MobileUser, state: Partial<AppState> = {})
   const session = { apiBaseUrl: `${location.origin}/api/v1`, sessionToken: 'token', user }
   const root = document.querySelector('#app') as HTMLElement
   const app = new MobileApp(root, createAppState({ ...loadStoredState(), session }))
-  // A save that waits for a pause in the typing would find no page any more.
-  onTestFinished(() => app.nutrition.draftStore.cancelNutritionDraftPersistence())
+  // What waits for a pause in the typing, or for a message to be read, would find no page any more.
+  onTestFinished(() => {
+    app.nutrition.draftStore.cancelNutritionDraftPersistence()
+    app.state.message = null
+    app.statusLines.beginStay()
+  })
   app.update({ selectedScreen: 'dashboard', ...state })
   return { app, server, records }
 }
