@@ -1,5 +1,6 @@
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, it, vi } from 'vitest'
 import { createServerApp, type ServerApp } from '../../server/app'
+import { countSchedules, FIRST_SEED, runSchedules } from '../../tests/fault-schedules'
 import { FaultyLine } from '../../tests/queue-faults/line'
 import { type Account, FaultedPhone, type TypedWrite } from '../../tests/queue-faults/phone'
 import { type AccountName, createSchedule, describeStep, type Step } from '../../tests/queue-faults/schedule'
@@ -7,9 +8,7 @@ import { readNumbers } from '../../tests/queue-faults/typed-values'
 import { addDays } from '../lib/dates'
 import type { AssignedPlan } from '../types/training'
 
-/** `FAULT_SEED=7 FAULT_SCHEDULES=1` runs the one schedule that a failure names. */
-const SEED = Number(process.env['FAULT_SEED'] ?? 1)
-const SCHEDULES = Number(process.env['FAULT_SCHEDULES'] ?? 500)
+const SCHEDULES = countSchedules(500)
 
 const NOW = new Date('2026-03-11T08:00:00Z')
 /** Long before the first day that the demo team has data of. */
@@ -43,12 +42,8 @@ afterAll(() => {
   vi.unstubAllGlobals()
 })
 
-it(`delivers every write once, whatever happens (${SCHEDULES} schedules from seed ${SEED})`, async () => {
-  for (let seed = SEED; seed < SEED + SCHEDULES; seed += 1) {
-    const steps = createSchedule(seed)
-    const complaints = await run(steps)
-    if (complaints.length > 0) expect.fail(await report(seed, steps))
-  }
+it(`delivers every write once, whatever happens (${SCHEDULES} schedules from seed ${FIRST_SEED})`, async () => {
+  await runSchedules(SCHEDULES, { createSchedule, describeStep, run })
 }, 60_000)
 
 /** What is wrong once everything works again. */
@@ -84,17 +79,6 @@ async function compareWithServer(phone: FaultedPhone): Promise<string[]> {
 
 function isOf(phone: FaultedPhone, number: number, write: TypedWrite): boolean {
   return phone.writes[number - 1]?.account === write.account
-}
-
-/** The shortest list of steps that still goes wrong. */
-async function report(seed: number, steps: readonly Step[]): Promise<string> {
-  let shortest = [...steps]
-  for (let index = shortest.length - 1; index >= 0; index -= 1) {
-    const shorter = shortest.filter((_, position) => position !== index)
-    if ((await run(shorter)).length > 0) shortest = shorter
-  }
-  const complaints = await run(shortest)
-  return [`Schedule ${seed}:`, ...shortest.map(describeStep), '', ...complaints].join('\n  ')
 }
 
 async function findSubject(token: string): Promise<Account['subject']> {

@@ -34,3 +34,13 @@ export class WebStorage implements Storage {
     this.#records.clear()
   }
 }
+
+/** A full storage takes nothing that is larger than what it holds. */
+export class SmallStorage extends WebStorage {
+  hasRoom = true
+
+  override setItem(key: string, value: string): void {
+    this.isFull = !this.hasRoom && value.length > (this.getItem(key)?.length ?? 0)
+    super.setItem(key, value)
+  }
+}

@@ -2,7 +2,7 @@ import { vi } from 'vitest'
 import { isHealthDataSyncAction } from '../../src/privacy/health-data-consent'
 import type { MobileUser } from '../../src/types/session'
 import type { PendingSyncAction } from '../../src/types/sync'
-import { WebStorage } from '../app/web-storage'
+import { SmallStorage } from '../app/web-storage'
 import type { FaultyLine } from './line'
 import type { AccountName, Step, WriteKind } from './schedule'
 import { buildBody, type Subject, type TypedValue } from './typed-values'
@@ -26,16 +26,6 @@ type Operation = 'save' | 'health sync' | 'flush'
 
 const SECOND = 1000
 const ADDRESS = 'http://server.test/api/v1'
-
-/** A full storage takes nothing that is larger than what it holds. */
-class SmallStorage extends WebStorage {
-  hasRoom = true
-
-  override setItem(key: string, value: string): void {
-    this.isFull = !this.hasRoom && value.length > (this.getItem(key)?.length ?? 0)
-    super.setItem(key, value)
-  }
-}
 
 /**
  * The application's road from a saved form to the server, with a user and a line that do what a schedule

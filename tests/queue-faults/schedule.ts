@@ -1,3 +1,5 @@
+import { createDice } from '../fault-schedules'
+
 /** One thing that happens to the phone. A schedule is a list of them, and every list can be run. */
 export type Step =
   | { does: 'write'; kind: WriteKind; day: number; line: LineState }
@@ -30,9 +32,7 @@ const ATHLETE_KINDS: readonly WriteKind[] = ['readiness', 'device-health', 'exec
 
 /** Few kinds, days and troubles in each schedule, so that its writes meet one another. */
 export function createSchedule(seed: number): Step[] {
-  const random = createRandom(seed)
-  const below = (limit: number) => Math.floor(random() * limit)
-  const oneOf = <Item>(items: readonly Item[]): Item => items[below(items.length)] as Item
+  const { below, oneOf } = createDice(seed)
 
   const kinds = [oneOf(ATHLETE_KINDS), oneOf(ATHLETE_KINDS)]
   const days = 1 + below(2)
@@ -79,16 +79,5 @@ export function describeStep(step: Step): string {
       return step.isFull ? 'the storage is full' : 'the storage has room'
     case 'restart':
       return 'restarts'
-  }
-}
-
-/** A small generator of numbers in [0, 1), the same for the same seed. */
-export function createRandom(seed: number): () => number {
-  let state = seed
-  return () => {
-    state = (state + 0x6d2b79f5) | 0
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state)
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 4_294_967_296
   }
 }

@@ -3,21 +3,11 @@ import { SimulatedPhone } from '../../phone/phone'
 import type { WristWatch } from '../../phone/wrist-watch'
 import { grantHealthDataConsent } from '../../src/privacy/health-data-consent'
 import type { MobileUser } from '../../src/types/session'
-import { WebStorage } from '../app/web-storage'
+import { SmallStorage, WebStorage } from '../app/web-storage'
 import type { FaultyLine } from '../queue-faults/line'
 
 const SECOND = 1000
 const ADDRESS = 'http://server.test'
-
-/** A full storage takes nothing that is larger than what it holds. */
-class SmallStorage extends WebStorage {
-  hasRoom = true
-
-  override setItem(key: string, value: string): void {
-    this.isFull = !this.hasRoom && value.length > (this.getItem(key)?.length ?? 0)
-    super.setItem(key, value)
-  }
-}
 
 /**
  * The application on an Android phone beside a watch, without its page: nothing is drawn and nothing else is read from

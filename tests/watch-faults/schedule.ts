@@ -1,4 +1,5 @@
-import { createRandom, type LineState } from '../queue-faults/schedule'
+import { createDice } from '../fault-schedules'
+import type { LineState } from '../queue-faults/schedule'
 
 /** One thing that happens around a phone and its watch. A schedule is a list of them, and every list can be run. */
 export type Step =
@@ -57,9 +58,7 @@ const LINE_TROUBLES: readonly LineState[] = [
 
 /** Few kinds of trouble in each schedule, so that they meet the readings and one another. */
 export function createSchedule(seed: number): Step[] {
-  const random = createRandom(seed)
-  const below = (limit: number) => Math.floor(random() * limit)
-  const oneOf = <Item>(items: readonly Item[]): Item => items[below(items.length)] as Item
+  const { below, oneOf } = createDice(seed)
 
   const createTrouble: Record<Trouble, () => Step> = {
     rest: () => ({ does: 'rest', hours: oneOf([1, 10]) }),
