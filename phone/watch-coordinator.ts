@@ -12,7 +12,7 @@ import { syncWatch } from './watch-service'
 
 const MINUTE_MS = 60_000
 
-export interface CoordinatorConfig {
+interface CoordinatorConfig {
   deviceId: string | null
   deviceName: string | null
   keyMark: string | null

@@ -25,7 +25,7 @@ const ATHLETES = ['athlete', 'other athlete'] as const
 export type AthleteName = (typeof ATHLETES)[number]
 
 const PATHS = ['/device-health/daily-summaries', '/device-health/workouts'] as const
-export type RefusedPath = (typeof PATHS)[number]
+type RefusedPath = (typeof PATHS)[number]
 
 type Trouble = Exclude<Step['does'], 'read' | 'wait'>
 /** Those that lose files most easily come more often. */

@@ -157,7 +157,7 @@ export async function ackDirectWatchActivityFiles(
   return normalizeDirectWatchClassicProbe(await callAllowed('ackActivityFiles', options, missing))
 }
 
-export interface DirectWatchServiceCallOptions {
+interface DirectWatchServiceCallOptions {
   entryDate?: string | null
   fetchActivity?: boolean
   includeHistory?: boolean

@@ -42,7 +42,7 @@ export function isCoachDailyPriorityFilter(value: unknown): value is CoachDailyP
   return COACH_DAILY_PRIORITY_FILTERS.some(({ id }) => id === value)
 }
 
-export interface CoachDailyPrioritiesInput {
+interface CoachDailyPrioritiesInput {
   athletes: readonly CoachAthlete[]
   assignedPlans: readonly AssignedPlan[]
   executionResults: readonly ExecutionResult[]

@@ -12,7 +12,7 @@ import { getNutritionRecipeVerificationIssues } from './recipe-rules'
 import { containsUnsafeNutritionText } from './unsafe-text'
 
 /** A version of a recipe that a dish may be taken from. */
-export interface NutritionCatalogChoice {
+interface NutritionCatalogChoice {
   recipe: NutritionRecipe
   version: NutritionRecipeVersion
 }

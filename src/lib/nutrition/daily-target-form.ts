@@ -6,7 +6,7 @@ import type {
 import { parseNumber, readString } from '../forms'
 import { validateNutritionDailyTargetInputForMobile } from './daily-targets'
 
-export type NutritionDailyTargetCapture =
+type NutritionDailyTargetCapture =
   { ok: true; input: NutritionDailyTargetInput } | { ok: false; error: string }
 
 /** Reads a coach's target from its form, or says what is wrong with it. */

@@ -8,7 +8,7 @@ import { readNutritionOrderVersion } from './order-version'
 type Drafts = Readonly<Record<string, NutritionCoachDraft>>
 
 /** A draft that may not be saved as it is, among the others. */
-export interface NutritionDraftConflict {
+interface NutritionDraftConflict {
   draft: NutritionCoachDraft
   drafts: Record<string, NutritionCoachDraft>
   /** The day that was looked at holds nothing newer than the draft. */

@@ -59,7 +59,7 @@ export function removeItem(draft: NutritionCoachDraft | null, mealId: string, it
 }
 
 /** The texts of the controls for a new meal. */
-export type NewMeal = Record<'kind' | 'label' | 'serviceTime', string>
+type NewMeal = Record<'kind' | 'label' | 'serviceTime', string>
 
 export function addMeal(draft: NutritionCoachDraft | null, typed: NewMeal): Edit {
   if (!draft) return UNREADABLE

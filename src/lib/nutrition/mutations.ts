@@ -2,7 +2,7 @@ import type { NutritionMutationIntent } from '../../types/nutrition'
 import { createId } from '../ids'
 
 /** Names the write, for its idempotency key or in its body. */
-export type NutritionMutationPrefix =
+type NutritionMutationPrefix =
   | 'order'
   | 'revision'
   | 'send'

@@ -35,7 +35,7 @@ export function personalNutritionNote<Note extends string | null | undefined>(no
   return known ? known[1] + note.slice(known[0].length) : note
 }
 
-export interface PublishedPersonalNutrition {
+interface PublishedPersonalNutrition {
   menu: { meals: NutritionMeal[] }
 }
 

@@ -147,7 +147,7 @@ function readText(form: HTMLElement, field: string): string {
   return readValue(form, `[data-recipe-field="${field}"]`).trim()
 }
 
-export type NutritionRecipeReading = { ok: true; draft: NutritionRecipeDraft } | { ok: false; error: string }
+type NutritionRecipeReading = { ok: true; draft: NutritionRecipeDraft } | { ok: false; error: string }
 
 /** What is sent for the editor, or the first thing that has to be put right. */
 export function nutritionRecipeEditorToDraft(editor: NutritionRecipeEditor): NutritionRecipeReading {

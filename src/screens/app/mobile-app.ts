@@ -203,7 +203,7 @@ export interface AppliedTrainingPartition {
   version: number
 }
 
-export interface SeenTrainingResponse {
+interface SeenTrainingResponse {
   /** The JSON text of the answer's data. */
   signature: string
   mutation: number

@@ -1,7 +1,7 @@
 import { formatOnce, formatShortDate } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
 
-export interface DayOfStrip {
+interface DayOfStrip {
   date: string
   /** The hook that its button bears. */
   hook: Markup

@@ -13,7 +13,7 @@ import { isOnline } from '../common/online'
 import { beginOperation, type UserOperation } from '../common/user-operation'
 import { describeNutritionDay } from './day/day-read.actions'
 
-export interface NutritionWriteOptions {
+interface NutritionWriteOptions {
   /** The kitchen whose recipes are read again when the server says that one of them is out of use. */
   recipeConflictCanteenId?: string | null
   /** A meal is marked: that it was issued before says nothing about the menu's next version. */

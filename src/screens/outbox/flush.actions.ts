@@ -35,7 +35,7 @@ const HEALTH_SCREENS: ReadonlySet<ScreenId> = new Set<ScreenId>(['watches', 'hea
 const NOT_COPIED =
   'Результат сохранён на сервере, но не удалось обновить копию на телефоне. Черновик сохранён; обновите данные.'
 
-export interface FlushOptions {
+interface FlushOptions {
   silent?: boolean
   healthDataOnly?: boolean
 }

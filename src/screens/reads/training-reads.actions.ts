@@ -22,7 +22,7 @@ import { isSameTraining } from './same-training'
 /** Within this time the same read is not repeated unless it is forced. */
 const REPEAT_AFTER_MS = 1_000
 
-export interface TrainingReadOptions {
+interface TrainingReadOptions {
   /** The active athlete unless given. */
   athleteId?: string
   /** The selected day unless given. */

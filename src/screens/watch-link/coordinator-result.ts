@@ -19,7 +19,7 @@ const SETTLE_READS = 5
 const SETTLE_PAUSE_MS = 1000
 
 /** What the service was asked for, and when. */
-export interface AwaitedResult {
+interface AwaitedResult {
   deviceId: string
   entryDate: string | null
   startedAt: number

@@ -19,7 +19,7 @@ import { joinDeliveredDay } from './delivered-day'
 import { captureLinkedWatch, type LinkedWatch } from './linked-watch'
 import { WEATHER_ONLY } from './service-exchange'
 
-export interface WatchSubmitOptions {
+interface WatchSubmitOptions {
   /** What the day was built from. It may hold whole files of other days, which nothing else would ask for. */
   reading?: DirectWatchBackgroundSyncResult | DirectWatchProbeResult | null
   /** One more condition under which the caller still wants the result. */

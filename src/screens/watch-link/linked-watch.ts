@@ -36,7 +36,7 @@ export function captureLinkedWatch(app: MobileApp): LinkedWatch | null {
   }
 }
 
-export interface WatchGate {
+interface WatchGate {
   /** Said to a user of another role. */
   notAthlete: string
   noKey?: string

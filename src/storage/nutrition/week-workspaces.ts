@@ -9,7 +9,7 @@ import { storeFirst } from '../store-first'
 import { isNutritionWeekWorkspace } from './week-shapes'
 
 /** The owner follows as the server writes it. */
-export const NUTRITION_WEEKS_KEY_PREFIX = 'kaldrin.mobile.nutritionWeeks.v1.'
+const NUTRITION_WEEKS_KEY_PREFIX = 'kaldrin.mobile.nutritionWeeks.v1.'
 const VERSION = 1
 
 /** The unfinished weeks of one coach. */

@@ -12,7 +12,7 @@ import { isGiven } from '../../../lib/guards'
 type Fact = string | false | null | undefined | 0
 type StandardReading = NonNullable<DirectWatchInspection['standardReadings']>[number]
 
-export function joinFacts(facts: readonly Fact[], separator = ' · '): string {
+function joinFacts(facts: readonly Fact[], separator = ' · '): string {
   return facts.filter(Boolean).join(separator)
 }
 
