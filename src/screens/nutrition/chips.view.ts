@@ -4,7 +4,7 @@ import { NUTRITION_RECIPE_STATUS_LABELS } from '../../lib/nutrition/vocabulary'
 import type { NutritionMealProgress } from '../../types/nutrition'
 
 const renderChip = (state: string, label: string): Markup =>
-  html`<span class="nutrition-status is-${state}">${label}</span>`
+  html`<span class="chip nutrition-status is-${state}">${label}</span>`
 
 export const renderNutritionStatus = (status: string): Markup =>
   renderChip(status, getNutritionOrderStatusLabel(status))

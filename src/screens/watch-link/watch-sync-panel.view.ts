@@ -33,7 +33,7 @@ export function renderWatchSyncPanel(state: AppState, date: string): Markup | nu
   const config = loadDirectWatchConfig()
   const { serviceStatus, syncCoordinatorStatus } = state.directWatchDiagnostic
   const diagnostics = getDirectWatchUserDiagnostics(config, serviceStatus, syncCoordinatorStatus)
-  return html`<div class="stack watch-sync-panel">
+  return html`<div class="stack">
     ${renderStatus(state, config, diagnostics, date)}
     ${renderUpdates(diagnostics)}
     ${renderDeviceHealthSyncActionButton(state, date, 'Синхронизировать сейчас', 'primary-action')}

@@ -80,7 +80,7 @@ export function renderCoachNutritionVersion(
 ): Markup {
   const { kitchenRestrictionCodes: codes, menu, status } = readNutritionOrderVersion(version)
   const restrictions = codes.map(getNutritionKitchenRestrictionLabel).join('; ')
-  return html`<section class="stack menu-version" data-nutrition-${kind}-version="${version.version}">
+  return html`<section class="stack" data-nutrition-${kind}-version="${version.version}">
     <header class="card-head has-status">
       <p class="kicker">${label}</p>
       <h4>Версия ${version.version}</h4>
