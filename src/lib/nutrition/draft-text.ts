@@ -14,8 +14,8 @@ import {
 const SERVICE_TIME = /^([01]\d|2[0-3]):[0-5]\d$/
 /** With an exponent, as some number fields leave it. */
 const GRAMS = /^(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i
-const LEAST_GRAMS = 1
-const MOST_GRAMS = 5000
+/** What a portion can weigh. */
+export const NUTRITION_PORTION_GRAMS = { min: 1, max: 5000 }
 
 export function splitNutritionDraftList(value: string, separator: string): string[] {
   return value
@@ -77,5 +77,5 @@ export function parseNutritionPortion(value: string): number | null {
 }
 
 export function isNutritionPortion(grams: number): boolean {
-  return grams >= LEAST_GRAMS && grams <= MOST_GRAMS
+  return grams >= NUTRITION_PORTION_GRAMS.min && grams <= NUTRITION_PORTION_GRAMS.max
 }

@@ -9,7 +9,7 @@ import type { NutritionCoachDraft, NutritionCoachDraftMeal } from '../../types/n
 import { isRecord } from '../guards'
 import { copyNutritionDay } from './copy-day'
 import { parseDelimited } from './delimited-text'
-import { isNutritionServiceTime } from './draft-text'
+import { isNutritionPortion, isNutritionServiceTime } from './draft-text'
 import { createEmptyNutritionCoachItem } from './order-draft'
 import { containsUnsafeNutritionText } from './unsafe-text'
 import { nutritionWeekDates } from './week'
@@ -149,8 +149,7 @@ function isSoundRow(row: NutritionImportRow, dates: readonly string[]): boolean 
     dish !== '' &&
     dish.length <= MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH &&
     GRAMS.test(grams) &&
-    Number(grams) >= 1 &&
-    Number(grams) <= 5000 &&
+    isNutritionPortion(Number(grams)) &&
     allergens.length <= LONGEST_ALLERGENS &&
     !Object.values(row).some(text => FORMULA.test(text))
   )

@@ -1,4 +1,4 @@
-import type { NutritionMeal } from '../../types/nutrition'
+import type { NutritionCanteen, NutritionMeal } from '../../types/nutrition'
 import { isRecord } from '../guards'
 import { formatRussianCount } from '../text'
 
@@ -27,6 +27,13 @@ const LEGACY_NOTICES: readonly (readonly [left: string, shown: string])[] = [
 /** A plan that a coach has published to the athlete alone, as it stands among orders and canteens. No kitchen cooks it. */
 export function isPersonalNutritionId(id: unknown): boolean {
   return typeof id === 'string' && id.startsWith(PERSONAL_ID_PREFIX)
+}
+
+/** The kitchens of a day or a week: a menu that a coach has given to the athlete alone comes from none. */
+export function listNutritionCanteens(
+  facilities: readonly NutritionCanteen[] | null | undefined,
+): NutritionCanteen[] {
+  return (facilities ?? []).filter(({ id }) => !isPersonalNutritionId(id))
 }
 
 export function personalNutritionNote<Note extends string | null | undefined>(note: Note): Note | string {

@@ -9,6 +9,9 @@ import { getNutritionRecipeVerificationIssues } from './recipe-rules'
 import { isLocalAmount, isLocalBoundedText, isStrictIsoTimestamp, sameLocalTextArray } from './shapes'
 import { containsUnsafeNutritionText } from './unsafe-text'
 
+/** For which portions the server works out what is in them. */
+export const CALCULATED_PORTION_GRAMS = { min: 0.01, max: 5000 }
+
 /** Whether a record is what the server writes for a verified recipe at one portion, its arithmetic included. */
 export function isNutritionRecipeSelectionSnapshot(
   value: unknown,
@@ -33,7 +36,7 @@ function isPortionOf(
   nutrientsPer100g: NutritionRecipeSelectionSnapshot['nutrientsPer100g'],
   portion: unknown,
 ): boolean {
-  if (!isRecord(portion) || !isLocalAmount(portion.portionGrams, 0.01, 5000)) return false
+  if (!isRecord(portion) || !isCalculatedPortion(portion.portionGrams)) return false
   const { nutrients, portionGrams } = portion
   if (!isRecord(nutrients) || Math.round(portionGrams * 100) / 100 !== portionGrams) return false
   const expected = calculateNutritionPortion(nutrientsPer100g, portionGrams)
@@ -62,7 +65,7 @@ export function isValidNutritionRecipePortionPreview(
     selection.statusAtSelection === 'verified' &&
     selection.calculationVersion === NUTRITION_RECIPE_CALCULATION_VERSION &&
     selection.portion.calculationVersion === NUTRITION_RECIPE_CALCULATION_VERSION &&
-    isLocalAmount(portionGrams, 0.01, 5000) &&
+    isCalculatedPortion(portionGrams) &&
     NUTRITION_RECIPE_NUTRIENT_KEYS.every(
       key => nutrients[key] === null || isLocalAmount(nutrients[key], 0, Number.MAX_VALUE),
     ) &&
@@ -70,4 +73,8 @@ export function isValidNutritionRecipePortionPreview(
     sameLocalTextArray(missingNutrients, missing) &&
     !containsUnsafeNutritionText(selection)
   )
+}
+
+function isCalculatedPortion(grams: unknown): grams is number {
+  return isLocalAmount(grams, CALCULATED_PORTION_GRAMS.min, CALCULATED_PORTION_GRAMS.max)
 }

@@ -1,6 +1,6 @@
 import { html, type Markup } from '../../lib/markup'
-import { formatNutritionPortion } from '../../lib/nutrition/formats'
-import type { NutritionMenuItem } from '../../types/nutrition'
+import { formatNutritionPortion, getNutritionMealTitle } from '../../lib/nutrition/formats'
+import type { NutritionMeal, NutritionMenuItem } from '../../types/nutrition'
 
 /** A dish as a coach and an athlete see it; `details` are further lines below its name. */
 export function renderNutritionMenuItem(item: NutritionMenuItem, details: readonly string[] = []): Markup {
@@ -10,6 +10,15 @@ export function renderNutritionMenuItem(item: NutritionMenuItem, details: readon
     allergens.length > 0 && `Аллергены: ${allergens.join(', ')}`,
     note,
   ])
+}
+
+/** A meal to read, with nothing in it to mark or to choose. */
+export function renderNutritionMeal(meal: NutritionMeal, note: string | null = null): Markup {
+  return html`<section class="meal stack">
+    <header class="card-head"><p class="kicker">${meal.serviceTime}</p><h4>${getNutritionMealTitle(meal)}</h4></header>
+    <ul class="rows">${meal.items.map(item => renderNutritionMenuItem(item))}</ul>
+    ${note && html`<p class="quote">${note}</p>`}
+  </section>`
 }
 
 export function renderDish(

@@ -1,7 +1,7 @@
 import { formatDayRelativeLabel } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
 import { getMatchingNutritionDay } from '../../lib/nutrition/day-rules'
-import { isPersonalNutritionId } from '../../lib/nutrition/personal-plan'
+import { listNutritionCanteens } from '../../lib/nutrition/personal-plan'
 import { getCoachContextAthlete, isCoachRole } from '../../lib/selection'
 import type { NutritionDay } from '../../types/nutrition'
 import type { UserRole } from '../../types/session'
@@ -69,7 +69,7 @@ function renderSectionSwitch(role: UserRole, open: NutritionSection, lock: Marku
 export function renderNutritionToolbar(state: AppState, nutrition: NutritionDay | null): Markup {
   const role = state.session.user?.role
   const hasAthletes = isCoachRole(role) && state.data.athletes.length > 0
-  const canteens = (nutrition?.facilities ?? []).filter(({ id }) => !isPersonalNutritionId(id))
+  const canteens = listNutritionCanteens(nutrition?.facilities)
   const names = canteens.map(({ name }) => name).join(', ')
   return html`<section class="card fields has-date" aria-label="Выбор дня питания">
     <label>Дата <input type="date" value="${state.selectedDayDate}" data-nutrition-date></label>

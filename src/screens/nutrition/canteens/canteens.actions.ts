@@ -9,11 +9,11 @@ import {
 } from '../../../storage/nutrition/store-records'
 import type { MobileApp } from '../../app/mobile-app'
 import { captureKeptForm } from '../../common/kept-parts'
+import { LONGEST_INVITATION_HOURS } from './canteens.view'
 
 const DEFAULT_TIME_ZONE = 'Europe/Sofia'
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
 const DEFAULT_HOURS = 48
-const MOST_HOURS = 168
 
 /** A coach's kitchens, and how their staff get in. */
 export class CanteenActions {
@@ -67,7 +67,11 @@ export class CanteenActions {
     if (!canteenId || !EMAIL.test(email)) {
       return this.refuse('Выберите столовую и укажите корректный email сотрудника.')
     }
-    if (!Number.isInteger(expiresInHours) || expiresInHours < 1 || expiresInHours > MOST_HOURS) {
+    if (
+      !Number.isInteger(expiresInHours) ||
+      expiresInHours < 1 ||
+      expiresInHours > LONGEST_INVITATION_HOURS
+    ) {
       return this.refuse('Срок действия приглашения должен быть от 1 до 168 часов.')
     }
 

@@ -5,7 +5,7 @@ import type { NutritionDay, NutritionInvitationReceipt } from '../../../types/nu
 import { lockWhileBusy } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
 
-const LONGEST_INVITATION_HOURS = 168
+export const LONGEST_INVITATION_HOURS = 168
 
 /** For a coach who has no kitchen to cook for the team yet. */
 export function renderNutritionCanteenSetup({

@@ -2,7 +2,7 @@ import { html, type Markup } from '../../../lib/markup'
 import { getNutritionCoachDailyTarget } from '../../../lib/nutrition/daily-targets'
 import { getNewNutritionDraftKey } from '../../../lib/nutrition/day-rules'
 import { createDefaultNutritionCoachDraft } from '../../../lib/nutrition/order-draft'
-import { isPersonalNutritionId } from '../../../lib/nutrition/personal-plan'
+import { listNutritionCanteens } from '../../../lib/nutrition/personal-plan'
 import { getCoachContextAthlete } from '../../../lib/selection'
 import type { NutritionCoachDay } from '../../../types/nutrition'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
@@ -21,7 +21,7 @@ export function renderCoachNutritionDay(
   day: NutritionCoachDay,
   recipeUi: NutritionRecipeUiState,
 ): Markup {
-  const canteens = day.facilities.filter(({ id }) => !isPersonalNutritionId(id))
+  const canteens = listNutritionCanteens(day.facilities)
   const nutrition = { ...day, facilities: canteens }
   const canteenSetup =
     canteens.length > 0

@@ -1,7 +1,7 @@
 import { html, type Markup } from '../../../lib/markup'
 import { numberInput } from '../../../lib/number-fields'
 import { getVerifiedNutritionRecipeVersions } from '../../../lib/nutrition/catalog-choice'
-import { splitNutritionDraftList } from '../../../lib/nutrition/draft-text'
+import { NUTRITION_PORTION_GRAMS, splitNutritionDraftList } from '../../../lib/nutrition/draft-text'
 import { isNutritionDishIncomplete } from '../../../lib/nutrition/order-draft'
 import { getNutritionRestrictionWarnings } from '../../../lib/nutrition/restriction-warnings'
 import {
@@ -31,7 +31,7 @@ export function renderNutritionCoachItemEditor(
     ${renderCatalogChoice(item, canteenId, recipeUi)}
     <label>Блюдо<input data-nutrition-item-field="name" value="${item.name}" maxlength="${MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH}" required ${readonly}></label>
     <div class="dish-portion">
-      <label>Граммы<input data-nutrition-item-field="portionGrams" value="${item.portionGrams}" ${numberInput({ min: 1, max: 5000, step: 'any' })} required></label>
+      <label>Граммы<input data-nutrition-item-field="portionGrams" value="${item.portionGrams}" ${numberInput({ ...NUTRITION_PORTION_GRAMS, step: 'any' })} required></label>
       <details data-keep="dish ${item.id} ${String(isIncomplete)}" data-nutrition-item-details ${isIncomplete && 'open'}>
         <summary><span>Рецептура и аллергены <small class="muted" data-nutrition-item-recipe>${describeNutritionDishRecipe(item)}</small></span></summary>
         <div class="stack">

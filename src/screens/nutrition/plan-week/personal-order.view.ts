@@ -1,9 +1,8 @@
 import { formatDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
-import { getNutritionMealTitle } from '../../../lib/nutrition/formats'
 import { personalNutritionNote } from '../../../lib/nutrition/personal-plan'
 import type { NutritionMeal } from '../../../types/nutrition'
-import { renderNutritionMenuItem } from '../dish.view'
+import { renderNutritionMeal } from '../dish.view'
 
 /** A menu that the coach has given to the athlete alone: it is read, and changed elsewhere. */
 export function renderPersonalNutritionOrder(
@@ -20,14 +19,6 @@ export function renderPersonalNutritionOrder(
       <p class="is-wide">Опубликованная версия ${version}. Блюда и пояснения тренера; действующие заказы столовой показаны отдельно.</p>
       <span class="chip is-good">Назначено спортсмену</span>
     </header>
-    ${meals.map(renderMeal)}
+    ${meals.map(meal => renderNutritionMeal(meal, personalNutritionNote(meal.note)))}
   </article>`
-}
-
-function renderMeal(meal: NutritionMeal): Markup {
-  return html`<section class="meal stack">
-    <header class="card-head"><p class="kicker">${meal.serviceTime}</p><h4>${getNutritionMealTitle(meal)}</h4></header>
-    <ul class="rows">${meal.items.map(item => renderNutritionMenuItem(item))}</ul>
-    ${meal.note && html`<p class="quote">${personalNutritionNote(meal.note)}</p>`}
-  </section>`
 }

@@ -8,6 +8,7 @@ import {
   getLatestNutritionRecipeVersion,
   getNutritionRecipeVersionWord,
 } from '../../../lib/nutrition/recipe-editor'
+import { CALCULATED_PORTION_GRAMS } from '../../../lib/nutrition/recipe-selection'
 import {
   NUTRITION_RECIPE_NUTRIENT_LABELS,
   NUTRITION_RECIPE_SOURCE_LABELS,
@@ -155,7 +156,7 @@ function renderPortionTool(
       <label>Порция, г<input
         value="${preview?.portionGrams ?? '100'}"
         data-nutrition-recipe-portion
-        ${numberInput({ min: 0.01, max: 5000, step: 0.01 })}
+        ${numberInput({ ...CALCULATED_PORTION_GRAMS, step: 0.01 })}
         ${(isLocked || isReadOnlyCatalog(isOnline, recipeUi, canteenId)) && 'disabled'}
       ></label>
       <button

@@ -1,13 +1,13 @@
 import { parseNumber } from '../../../lib/forms'
 import { toFriendlyError } from '../../../lib/friendly-error'
-import { isValidNutritionRecipePortionPreview } from '../../../lib/nutrition/recipe-selection'
+import {
+  CALCULATED_PORTION_GRAMS,
+  isValidNutritionRecipePortionPreview,
+} from '../../../lib/nutrition/recipe-selection'
 import type { NutritionRecipePortionPreview } from '../../../types/nutrition-recipe'
 import type { MobileApp } from '../../app/mobile-app'
 import { isOnline } from '../../common/online'
 import { getShownRecipeCanteenId } from './shown-canteen'
-
-const LEAST_GRAMS = 0.01
-const MOST_GRAMS = 5000
 
 /** What a portion of a dish holds, worked out by the server. */
 export class RecipePortionActions {
@@ -31,7 +31,8 @@ export class RecipePortionActions {
     const canteenId = getCanteenId()
     const preview = createPreview(recipeId, recipeVersionId, portionValue)
     const grams = parseNumber(portionValue) ?? 0
-    if (!canteenId || grams < LEAST_GRAMS || grams > MOST_GRAMS) {
+    const { max, min } = CALCULATED_PORTION_GRAMS
+    if (!canteenId || grams < min || grams > max) {
       this.show(canteenId ? { ...preview, error: 'Укажите порцию от 0,01 до 5000 г.' } : null)
       return
     }

@@ -1,5 +1,6 @@
 import { formatDateTime } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
+import { listNutritionCanteens } from '../../../lib/nutrition/personal-plan'
 import type { NutritionDay } from '../../../types/nutrition'
 import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
@@ -8,7 +9,6 @@ import type { NutritionRecipeCatalogView, NutritionRecipeUiState } from '../nutr
 import { renderZelmorNutritionExamples } from '../order/zelmor-examples.view'
 import { isReadOnlyCatalog, renderNutritionRecipeCard } from './recipe-card.view'
 import { renderNutritionRecipeEditor } from './recipe-editor.view'
-import { getRecipeCanteens } from './shown-canteen'
 
 /** The recipes of one canteen: read without a network, written with one. */
 export function renderNutritionRecipeCatalogScreen(
@@ -17,7 +17,7 @@ export function renderNutritionRecipeCatalogScreen(
   nutrition: NutritionDay | null,
 ): Markup {
   const { isOnline } = state
-  const canteens = getRecipeCanteens(nutrition)
+  const canteens = listNutritionCanteens(nutrition?.facilities)
   const canteen = canteens.find(({ id }) => id === recipeUi.selectedCanteenId) ?? canteens[0]
   // The day names the canteens.
   if (!canteen && recipeUi.isReadingDay) return renderNoNutritionDay(state, recipeUi)

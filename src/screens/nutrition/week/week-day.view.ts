@@ -1,7 +1,6 @@
 import { formatShortDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
 import { getCurrentNutritionOrderVersion, getMatchingNutritionDay } from '../../../lib/nutrition/day-rules'
-import { getNutritionMealTitle } from '../../../lib/nutrition/formats'
 import { readNutritionOrderVersion } from '../../../lib/nutrition/order-version'
 import { nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week'
 import {
@@ -15,7 +14,7 @@ import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { NutritionWeekWorkspace } from '../../../types/nutrition-week'
 import { lockWhileBusy } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
-import { renderNutritionMenuItem } from '../dish.view'
+import { renderNutritionMeal } from '../dish.view'
 import type { NutritionRecipeUiState, NutritionWeekUi } from '../nutrition-ui'
 import { renderNutritionCoachEditor } from '../order/order-editor.view'
 import { renderCoachNutritionDailyTarget } from '../targets/targets.view'
@@ -116,10 +115,5 @@ function renderServerMenu(order: NutritionOrder): Markup | null {
   const version = getCurrentNutritionOrderVersion(order)
   if (!version) return null
   const { menu } = readNutritionOrderVersion(version)
-  return html`<div class="stack">${menu.meals.map(
-    meal => html`<section class="meal stack">
-      <header class="card-head"><p class="kicker">${meal.serviceTime}</p><h4>${getNutritionMealTitle(meal)}</h4></header>
-      <ul class="rows">${meal.items.map(item => renderNutritionMenuItem(item))}</ul>
-    </section>`,
-  )}</div>`
+  return html`<div class="stack">${menu.meals.map(meal => renderNutritionMeal(meal))}</div>`
 }

@@ -1,6 +1,6 @@
 import { formatShortDate } from '../../../lib/dates'
 import { toFriendlyError } from '../../../lib/friendly-error'
-import { isPersonalNutritionId } from '../../../lib/nutrition/personal-plan'
+import { listNutritionCanteens } from '../../../lib/nutrition/personal-plan'
 import { findFaultOfWeekStart, nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week'
 import { readNutritionTemplates, readNutritionWeek } from '../../../lib/nutrition/week-answers'
 import { isNutritionWeekDayLocked } from '../../../lib/nutrition/week-days'
@@ -192,8 +192,8 @@ export class WeekActions {
     const { nutrition, state } = this.app
     const { workspace } = nutrition.nutritionRecipeUi.week
     const athlete = athleteId ?? getCoachContextAthlete(state, null)?.athleteId
-    const canteens = [workspace?.canteenId, ...(state.data.nutrition?.facilities ?? []).map(({ id }) => id)]
-    const canteen = canteenId ?? canteens.find(id => id && !isPersonalNutritionId(id))
+    const [firstCanteen] = listNutritionCanteens(state.data.nutrition?.facilities)
+    const canteen = canteenId ?? workspace?.canteenId ?? firstCanteen?.id
     if (!athlete || !canteen) return null
     return {
       athleteId: athlete,

@@ -2,7 +2,7 @@ import { formatShortDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
 import { getCurrentNutritionOrderVersion } from '../../../lib/nutrition/day-rules'
 import { getNutritionOrderStatusLabel } from '../../../lib/nutrition/formats'
-import { isPersonalNutritionId } from '../../../lib/nutrition/personal-plan'
+import { listNutritionCanteens } from '../../../lib/nutrition/personal-plan'
 import { nutritionWeekDates } from '../../../lib/nutrition/week'
 import {
   countNamedDishes,
@@ -66,8 +66,7 @@ export function renderNutritionWeek(state: AppState, recipeUi: NutritionRecipeUi
 }
 
 function listCanteens(state: AppState, { response }: NutritionWeekUi): NutritionCanteen[] {
-  const canteens = response?.facilities ?? state.data.nutrition?.facilities ?? []
-  return canteens.filter(({ id }) => !isPersonalNutritionId(id))
+  return listNutritionCanteens(response?.facilities ?? state.data.nutrition?.facilities)
 }
 
 const isUnread = ({ loading, response }: NutritionWeekUi): boolean => !loading && !response
