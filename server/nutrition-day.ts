@@ -1,3 +1,4 @@
+import { withoutNutritionNotes } from '../src/lib/nutrition/order-views'
 import { isPersonalNutritionId } from '../src/lib/nutrition/personal-plan'
 import type {
   NutritionAthleteDay,
@@ -115,14 +116,9 @@ function createKitchenViews(records: Records, order: NutritionOrder): NutritionC
       kitchenRestrictionCodes: version.kitchenRestrictionCodes,
       meals: version.menu.meals.map(meal => {
         const { issueStatus = 'pending' } = findProgress(records, order, version, meal) ?? {}
-        return { ...withoutNotes(meal), progress: { issueStatus } }
+        return { ...withoutNutritionNotes(meal), progress: { issueStatus } }
       }),
     }))
-}
-
-/** The coach writes them to the athlete: they may speak of an illness or of a weight cut. */
-function withoutNotes(meal: NutritionMeal): NutritionMeal {
-  return { ...meal, note: null, items: meal.items.map(item => ({ ...item, note: null })) }
 }
 
 function createAthleteView(

@@ -22,7 +22,7 @@ export function readNutritionCanteenOrder(source: NutritionCanteenOrderView): Nu
     athleteServiceCode: typeof code === 'number' ? String(code) : readText(code),
     kitchenRestrictionCodes: readNutritionRestrictions(source.kitchenRestrictionCodes),
     meals: readRecords(source.meals).map(meal => ({
-      ...withoutNotes(readNutritionMeal(meal)),
+      ...withoutNutritionNotes(readNutritionMeal(meal)),
       progress: { issueStatus: readProgress(meal).issueStatus },
     })),
   }
@@ -69,6 +69,7 @@ function readProgress({
   }
 }
 
-function withoutNotes(meal: NutritionMeal): NutritionMeal {
+/** What the coach writes to the athlete may speak of an illness or of a weight cut: no kitchen gets it. */
+export function withoutNutritionNotes(meal: NutritionMeal): NutritionMeal {
   return { ...meal, note: null, items: meal.items.map(item => ({ ...item, note: null })) }
 }
