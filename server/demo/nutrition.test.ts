@@ -3,7 +3,7 @@ import { getVerifiedNutritionRecipeVersions } from '../../src/lib/nutrition/cata
 import { normalizeNutritionRecipeCatalog } from '../../src/lib/nutrition/recipe-shapes'
 import { getNutritionRestrictionWarnings } from '../../src/lib/nutrition/restriction-warnings'
 import { openDatabase } from '../database'
-import { listRecipes, resolveCatalogDishes } from '../nutrition-recipe'
+import { listRecipes, resolveCatalogDishes } from '../nutrition/recipe'
 import { Server } from '../server'
 import { createNutrition } from './nutrition'
 import { CANTEEN_ID } from './people'

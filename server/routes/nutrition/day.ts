@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import { athleteInScope, type SignedIn } from '../../access'
 import { readAskedDay } from '../../input'
-import { createAthleteDay, createCanteenDay, createCoachDay } from '../../nutrition-day'
+import { createAthleteDay, createCanteenDay, createCoachDay } from '../../nutrition/day'
 import type { Server } from '../../server'
 
 export function nutritionRoutes(server: Server): Hono<SignedIn> {

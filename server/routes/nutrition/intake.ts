@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import { requireAthlete, type SignedIn } from '../../access'
 import { readInput } from '../../input'
-import { findMealProgress, findVersion } from '../../nutrition-order'
+import { findMealProgress, findVersion } from '../../nutrition/order'
 import { expectVersion } from '../../records'
 import { Refusal } from '../../refusal'
 import type { Server } from '../../server'

@@ -9,8 +9,8 @@ import {
   findOrderAt,
   findVersion,
   setOrderVersionStatus,
-} from '../../nutrition-order'
-import { refuseRetiredRecipes } from '../../nutrition-recipe'
+} from '../../nutrition/order'
+import { refuseRetiredRecipes } from '../../nutrition/recipe'
 import { expectVersion, type Records, type ServerOrder } from '../../records'
 import { Refusal } from '../../refusal'
 import type { Server } from '../../server'

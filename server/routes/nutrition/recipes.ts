@@ -12,7 +12,7 @@ import type {
 import type { MobileUser } from '../../../src/types/session'
 import { requireCoach, requireKitchen, type SignedIn } from '../../access'
 import { type Input, readInput } from '../../input'
-import { createRecipeVersion, getCoachRole, listRecipes, readRecipeContent } from '../../nutrition-recipe'
+import { createRecipeVersion, getCoachRole, listRecipes, readRecipeContent } from '../../nutrition/recipe'
 import { expectVersion, type Records } from '../../records'
 import { Refusal } from '../../refusal'
 import type { Server } from '../../server'

@@ -1,13 +1,13 @@
-import { calculateNutritionPortion, NUTRITION_RECIPE_NUTRIENT_KEYS } from '../src/lib/nutrition/nutrients'
+import { calculateNutritionPortion, NUTRITION_RECIPE_NUTRIENT_KEYS } from '../../src/lib/nutrition/nutrients'
 import type {
   NutritionAggregate,
   NutritionDailyComparison,
   NutritionDailyTargetVersion,
   NutritionMenuItem,
-} from '../src/types/nutrition'
-import type { NutritionRecipeNutrients } from '../src/types/nutrition-recipe'
-import { findMealProgress, findVersion } from './nutrition-order'
-import type { Records, ServerOrder } from './records'
+} from '../../src/types/nutrition'
+import type { NutritionRecipeNutrients } from '../../src/types/nutrition-recipe'
+import type { Records, ServerOrder } from '../records'
+import { findMealProgress, findVersion } from './order'
 
 const UNKNOWN: NutritionRecipeNutrients = {
   energyKcal: null,

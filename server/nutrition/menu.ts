@@ -1,10 +1,10 @@
-import { NUTRITION_MEAL_KIND_LABELS } from '../src/lib/nutrition/vocabulary'
+import { NUTRITION_MEAL_KIND_LABELS } from '../../src/lib/nutrition/vocabulary'
 import type {
   NutritionMeal,
   NutritionMealKind,
   NutritionMenuItem,
   NutritionOrderVersion,
-} from '../src/types/nutrition'
+} from '../../src/types/nutrition'
 import {
   MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH,
   MOBILE_NUTRITION_MAX_ITEMS_PER_MEAL,
@@ -12,9 +12,9 @@ import {
   MOBILE_NUTRITION_MAX_MEALS,
   MOBILE_NUTRITION_MAX_RECIPE_REFERENCE_LENGTH,
   MOBILE_NUTRITION_MAX_RECIPE_VERSION_LENGTH,
-} from '../src/types/nutrition'
-import type { Input } from './input'
-import { Refusal } from './refusal'
+} from '../../src/types/nutrition'
+import type { Input } from '../input'
+import { Refusal } from '../refusal'
 
 const MEAL_KINDS = Object.keys(NUTRITION_MEAL_KIND_LABELS) as NutritionMealKind[]
 

@@ -1,10 +1,10 @@
 import {
   NUTRITION_RECIPE_CALCULATION_VERSION,
   NUTRITION_RECIPE_NUTRIENT_KEYS,
-} from '../src/lib/nutrition/nutrients'
-import { validateNutritionRecipeDraft } from '../src/lib/nutrition/recipe-rules'
-import { NUTRITION_RECIPE_SOURCE_LABELS } from '../src/lib/nutrition/vocabulary'
-import type { NutritionMenuItem, NutritionOrderVersion } from '../src/types/nutrition'
+} from '../../src/lib/nutrition/nutrients'
+import { validateNutritionRecipeDraft } from '../../src/lib/nutrition/recipe-rules'
+import { NUTRITION_RECIPE_SOURCE_LABELS } from '../../src/lib/nutrition/vocabulary'
+import type { NutritionMenuItem, NutritionOrderVersion } from '../../src/types/nutrition'
 import type {
   NutritionRecipe,
   NutritionRecipeContent,
@@ -13,11 +13,11 @@ import type {
   NutritionRecipeProvenance,
   NutritionRecipeSourceType,
   NutritionRecipeVersion,
-} from '../src/types/nutrition-recipe'
-import type { MobileUser } from '../src/types/session'
-import type { Input } from './input'
-import type { Records } from './records'
-import { Refusal } from './refusal'
+} from '../../src/types/nutrition-recipe'
+import type { MobileUser } from '../../src/types/session'
+import type { Input } from '../input'
+import type { Records } from '../records'
+import { Refusal } from '../refusal'
 
 type Menu = NutritionOrderVersion['menu']
 

@@ -1,5 +1,5 @@
-import { withoutNutritionNotes } from '../src/lib/nutrition/order-views'
-import { isPersonalNutritionId } from '../src/lib/nutrition/personal-plan'
+import { withoutNutritionNotes } from '../../src/lib/nutrition/order-views'
+import { isPersonalNutritionId } from '../../src/lib/nutrition/personal-plan'
 import type {
   NutritionAthleteDay,
   NutritionAthleteOrderView,
@@ -11,10 +11,10 @@ import type {
   NutritionMealProgress,
   NutritionOrder,
   NutritionOrderVersion,
-} from '../src/types/nutrition'
-import { compareWithTarget } from './nutrition-comparison'
-import { findMealProgress, findVersion } from './nutrition-order'
-import type { MealProgress, Records, ServerOrder } from './records'
+} from '../../src/types/nutrition'
+import type { MealProgress, Records, ServerOrder } from '../records'
+import { compareWithTarget } from './comparison'
+import { findMealProgress, findVersion } from './order'
 
 /** Each role sees its own side of the same orders. */
 export function createCoachDay(
