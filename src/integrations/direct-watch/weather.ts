@@ -2,7 +2,7 @@ import {
   DEFAULT_WEATHER_LOCATION,
   type DirectWatchWeatherLocation,
   getDirectWatchWeatherLocation,
-} from '../../lib/device-health/watch-weather-place'
+} from '../../lib/direct-watch/weather-place'
 import { isRecord } from '../../lib/guards'
 import { WEATHER_ORIGINS } from '../../settings'
 import type { DirectWatchConfig } from '../../types/device-health'

@@ -9,7 +9,7 @@ import type {
   WatchSourceDetection,
   WatchSourceResolutionInput,
 } from '../../types/watch-source'
-import { getDirectWatchFreshEvidence } from './direct-watch-evidence'
+import { getDirectWatchFreshEvidence } from '../direct-watch/evidence'
 
 const HUAWEI_HEALTH_PACKAGE = 'com.huawei.health'
 /** Applications that copy the data of a Huawei watch into Health Connect. */

@@ -8,16 +8,16 @@ import type { HealthSyncOutcome } from '../../integrations/health-sync-reliabili
 import { logWatchSourceFailure, logWatchSourceResolutionDecision } from '../../integrations/watch-source-log'
 import { countHeldDirectWatchWorkouts } from '../../lib/device-health/device-health-day'
 import {
-  DIRECT_WATCH_NOTHING_NEW_MESSAGE,
-  DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE,
-  formatDirectWatchDailySyncResultMessage,
-} from '../../lib/device-health/direct-watch-results'
-import {
   assertAutoDeviceHealthPayloadHasData,
   formatAutoDeviceHealthSyncError,
   type HealthSourceFailure,
 } from '../../lib/device-health/health-sync-errors'
 import { resolvePreferredWatchSource } from '../../lib/device-health/watch-source-resolution'
+import {
+  DIRECT_WATCH_NOTHING_NEW_MESSAGE,
+  DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE,
+  formatDirectWatchDailySyncResultMessage,
+} from '../../lib/direct-watch/results'
 import type { WatchSourceResolution } from '../../types/device-health'
 import { getSyncOutcome, type SyncRun, type SyncRunEnd } from './sync-run'
 import { gatherWatchSourceEvidence, type WatchSourceEvidence } from './watch-source.actions'

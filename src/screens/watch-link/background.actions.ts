@@ -12,7 +12,7 @@ import type {
 } from '../../integrations/direct-watch/result-records'
 import { todayValue } from '../../lib/dates'
 import { countHeldDirectWatchWorkouts } from '../../lib/device-health/device-health-day'
-import { buildDirectWatchActivitySyncDiagnostic } from '../../lib/device-health/direct-watch-results'
+import { buildDirectWatchActivitySyncDiagnostic } from '../../lib/direct-watch/results'
 import { readErrorText } from '../../lib/friendly-error'
 import type { DirectWatchConfig } from '../../types/device-health'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'

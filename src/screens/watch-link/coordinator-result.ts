@@ -9,7 +9,7 @@ import type {
   DirectWatchBackgroundSyncResult,
   DirectWatchSyncServiceStatus,
 } from '../../integrations/direct-watch/result-records'
-import { hasDirectWatchServiceSyncSignal } from '../../lib/device-health/direct-watch-results'
+import { hasDirectWatchServiceSyncSignal } from '../../lib/direct-watch/results'
 
 const DIRECT_WATCH_NATIVE_MANUAL_SYNC_TIMEOUT_MS = 90_000
 const DIRECT_WATCH_NATIVE_MANUAL_SYNC_POLL_MS = 1500

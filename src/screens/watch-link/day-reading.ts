@@ -7,7 +7,7 @@ import {
 import type { DirectWatchProbeResult } from '../../integrations/direct-watch/result-records'
 import { addDays, todayValue } from '../../lib/dates'
 import { getDirectWatchSummaryForDate } from '../../lib/device-health/device-health-day'
-import type { DirectWatchActivitySyncDiagnostic } from '../../lib/device-health/direct-watch-results'
+import type { DirectWatchActivitySyncDiagnostic } from '../../lib/direct-watch/results'
 import type { DirectWatchConfig } from '../../types/device-health'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import type { MobileApp } from '../app/mobile-app'

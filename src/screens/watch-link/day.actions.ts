@@ -1,11 +1,11 @@
 import { countHeldDirectWatchWorkouts } from '../../lib/device-health/device-health-day'
-import { formatDirectWatchCoordinatorReason } from '../../lib/device-health/direct-watch-coordinator-texts'
+import { formatDirectWatchCoordinatorReason } from '../../lib/direct-watch/coordinator-texts'
 import {
   buildDirectWatchActivitySyncDiagnostic,
   DIRECT_WATCH_NOTHING_NEW_MESSAGE,
   DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE,
   formatDirectWatchDailySyncResultMessage,
-} from '../../lib/device-health/direct-watch-results'
+} from '../../lib/direct-watch/results'
 import { readErrorText } from '../../lib/friendly-error'
 import type { DirectWatchDayReadResult } from '../../types/direct-watch'
 import type { MobileApp } from '../app/mobile-app'

@@ -1,8 +1,5 @@
 import type { DirectWatchDevice } from '../../integrations/direct-watch/result-records'
-import {
-  formatDirectWatchBondState,
-  formatDirectWatchSignal,
-} from '../../lib/device-health/direct-watch-device-texts'
+import { formatDirectWatchBondState, formatDirectWatchSignal } from '../../lib/direct-watch/device-texts'
 import { html, type Markup } from '../../lib/markup'
 import type { DirectWatchConfig } from '../../types/device-health'
 import { lockWhileBusy } from '../common/busy-controls'

@@ -14,7 +14,7 @@ import {
   fetchDirectWatchWeatherPayload,
 } from '../../integrations/direct-watch/weather'
 import type { DirectWatchWeatherPayload } from '../../integrations/direct-watch/weather-record'
-import { isDirectWatchSyncAlreadyRunningMessage } from '../../lib/device-health/direct-watch-results'
+import { isDirectWatchSyncAlreadyRunningMessage } from '../../lib/direct-watch/results'
 import { readErrorText } from '../../lib/friendly-error'
 import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { DirectWatchConfig } from '../../types/device-health'

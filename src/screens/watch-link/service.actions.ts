@@ -6,13 +6,13 @@ import {
 } from '../../integrations/direct-watch/plugin'
 import type { DirectWatchSyncServiceStatus } from '../../integrations/direct-watch/result-records'
 import { buildDirectWatchWeatherLocationPayload } from '../../integrations/direct-watch/weather'
-import { formatDirectWatchCoordinatorReason } from '../../lib/device-health/direct-watch-coordinator-texts'
+import { formatDirectWatchCoordinatorReason } from '../../lib/direct-watch/coordinator-texts'
 import {
   DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE,
   formatDirectWatchServiceSyncMessage,
   isDirectWatchSyncAlreadyRunningMessage,
-} from '../../lib/device-health/direct-watch-results'
-import { formatDirectWatchWeatherSource } from '../../lib/device-health/watch-weather-place'
+} from '../../lib/direct-watch/results'
+import { formatDirectWatchWeatherSource } from '../../lib/direct-watch/weather-place'
 import { readErrorText } from '../../lib/friendly-error'
 import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { DirectWatchConfig } from '../../types/device-health'

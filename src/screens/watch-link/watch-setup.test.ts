@@ -3,7 +3,7 @@ import type {
   DirectWatchDevice,
   DirectWatchSyncCoordinatorStatus,
 } from '../../integrations/direct-watch/result-records'
-import { DIRECT_WATCH_NOTHING_NEW_MESSAGE } from '../../lib/device-health/direct-watch-results'
+import { DIRECT_WATCH_NOTHING_NEW_MESSAGE } from '../../lib/direct-watch/results'
 import type { Markup } from '../../lib/markup'
 import type { DirectWatchConfig } from '../../types/device-health'
 import type { AppState } from '../common/state'

@@ -5,19 +5,19 @@ import { formatDeviceWorkoutDuration } from '../../lib/device-health/device-heal
 import {
   formatDirectWatchCoordinatorReason,
   formatDirectWatchCoordinatorState,
-} from '../../lib/device-health/direct-watch-coordinator-texts'
-import { getDirectWatchHistorySyncProgress } from '../../lib/device-health/direct-watch-history'
-import { DIRECT_WATCH_NOTHING_NEW_MESSAGE } from '../../lib/device-health/direct-watch-results'
+} from '../../lib/direct-watch/coordinator-texts'
+import { getDirectWatchHistorySyncProgress } from '../../lib/direct-watch/history'
+import { DIRECT_WATCH_NOTHING_NEW_MESSAGE } from '../../lib/direct-watch/results'
 import {
   formatDirectWatchServiceRuntime,
   formatDirectWatchUserError,
   isDirectWatchLinked,
   isDirectWatchServiceRunning,
-} from '../../lib/device-health/direct-watch-status'
+} from '../../lib/direct-watch/status'
 import {
   formatDirectWatchWeatherSource,
   getDirectWatchWeatherFallbackCity,
-} from '../../lib/device-health/watch-weather-place'
+} from '../../lib/direct-watch/weather-place'
 import { html, type Markup } from '../../lib/markup'
 import type { DirectWatchConfig } from '../../types/device-health'
 import { lockWhileBusy, lockWhileReading } from '../common/busy-controls'

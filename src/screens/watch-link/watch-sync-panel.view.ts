@@ -1,17 +1,17 @@
 /** Whether the linked watch keeps the day up to date. What sets it up stays closed below. */
 import { isDirectWatchRuntime } from '../../integrations/direct-watch/plugin'
 import { getDeviceHealthSummaryForDate } from '../../lib/device-health/device-health-day'
-import { formatDirectWatchDeviceId } from '../../lib/device-health/direct-watch-device-texts'
+import { formatDirectWatchDeviceId } from '../../lib/direct-watch/device-texts'
 import {
   type DirectWatchUpdateRow,
   type DirectWatchUserDiagnostics,
   getDirectWatchUserDiagnostics,
-} from '../../lib/device-health/direct-watch-diagnostics'
+} from '../../lib/direct-watch/diagnostics'
 import {
   formatDirectWatchServiceStatusLabel,
   getDirectWatchServiceStatusKind,
   isDirectWatchLinked,
-} from '../../lib/device-health/direct-watch-status'
+} from '../../lib/direct-watch/status'
 import { html, type Markup } from '../../lib/markup'
 import { getActiveAthleteId } from '../../lib/selection'
 import { SHOW_DIRECT_WATCH_DIAGNOSTICS } from '../../settings'

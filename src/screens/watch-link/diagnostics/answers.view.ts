@@ -7,7 +7,7 @@ import type {
   DirectWatchSessionStatus,
 } from '../../../integrations/direct-watch/result-records'
 import { formatDateTime } from '../../../lib/dates'
-import { formatDirectWatchBondState } from '../../../lib/device-health/direct-watch-device-texts'
+import { formatDirectWatchBondState } from '../../../lib/direct-watch/device-texts'
 import { html, type Markup } from '../../../lib/markup'
 import {
   formatCommand,

@@ -5,9 +5,9 @@ import {
   formatDirectWatchBondState,
   formatDirectWatchDeviceId,
   formatDirectWatchSignal,
-} from '../../../lib/device-health/direct-watch-device-texts'
-import { isDirectWatchLinked } from '../../../lib/device-health/direct-watch-status'
-import { formatDirectWatchWeatherSource } from '../../../lib/device-health/watch-weather-place'
+} from '../../../lib/direct-watch/device-texts'
+import { isDirectWatchLinked } from '../../../lib/direct-watch/status'
+import { formatDirectWatchWeatherSource } from '../../../lib/direct-watch/weather-place'
 import { html, type Markup } from '../../../lib/markup'
 import { loadDirectWatchConfig } from '../../../storage/direct-watch-config'
 import { lockWhileReading } from '../../common/busy-controls'

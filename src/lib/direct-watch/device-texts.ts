@@ -1,5 +1,5 @@
 /** A Bluetooth device nearby, in words. */
-import { normalizeNumber } from './device-health-values'
+import { normalizeNumber } from '../device-health/device-health-values'
 
 /** In dBm; 0 is right beside the phone. */
 const [STRONG, MEDIUM] = [-60, -75]

@@ -5,22 +5,18 @@ import type {
 } from '../../integrations/direct-watch/result-records'
 import type { DirectWatchConfig } from '../../types/device-health'
 import { formatDateTime } from '../dates'
+import { formatDeviceWorkoutDuration } from '../device-health/device-health-values'
+import { getLatestDirectWatchDataAt, getLatestDirectWatchSyncAt } from '../device-health/watch-sync-time'
 import { endSentence } from '../text'
 import { getLatestIsoTimestamp, isIsoTimestampStale } from '../timestamp-utils'
-import { formatDeviceWorkoutDuration } from './device-health-values'
 import {
   type DirectWatchPowerWarning,
   formatDirectWatchCoordinatorReason,
   formatDirectWatchCoordinatorState,
   getDirectWatchAndroidPowerWarning,
   NO_LIMITS,
-} from './direct-watch-coordinator-texts'
-import {
-  formatDirectWatchUserError,
-  isDirectWatchLinked,
-  isDirectWatchServiceRunning,
-} from './direct-watch-status'
-import { getLatestDirectWatchDataAt, getLatestDirectWatchSyncAt } from './watch-sync-time'
+} from './coordinator-texts'
+import { formatDirectWatchUserError, isDirectWatchLinked, isDirectWatchServiceRunning } from './status'
 
 type Tone = 'error' | 'muted' | 'ok' | 'warning'
 

@@ -2,7 +2,7 @@
 import type { DirectWatchConfig } from '../../types/device-health'
 import { formatDate, formatDateTime } from '../dates'
 import { endSentence } from '../text'
-import { formatDirectWatchUserError } from './direct-watch-status'
+import { formatDirectWatchUserError } from './status'
 
 export const DIRECT_WATCH_HISTORY_SYNC_DAYS = 30
 

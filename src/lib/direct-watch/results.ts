@@ -8,7 +8,7 @@ import type {
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import { formatDateTime } from '../dates'
 import { endSentence, formatRussianCount } from '../text'
-import { formatDirectWatchWeatherSent } from './watch-weather-place'
+import { formatDirectWatchWeatherSent } from './weather-place'
 
 export const DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE =
   'Часы уже синхронизируются. Данные обновятся автоматически.'

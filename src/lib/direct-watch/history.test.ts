@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { DirectWatchConfig } from '../../types/device-health'
-import { getDirectWatchHistorySyncProgress } from './direct-watch-history'
+import { getDirectWatchHistorySyncProgress } from './history'
 
 type Stored = [
   status: DirectWatchConfig['lastHistorySyncStatus'],

@@ -6,7 +6,7 @@ import {
   formatDirectWatchDailySyncResultMessage,
   formatDirectWatchServiceSyncMessage,
   isDirectWatchSyncAlreadyRunningMessage,
-} from './direct-watch-results'
+} from './results'
 
 type Request = DirectWatchActivityFileProbeRequest
 

@@ -5,8 +5,8 @@ import type {
 } from '../../integrations/direct-watch/result-records'
 import type { DirectWatchConfig } from '../../types/device-health'
 import { formatDateTime } from '../dates'
-import { getDirectWatchAndroidPowerWarning } from './direct-watch-coordinator-texts'
-import { type DirectWatchUserDiagnostics, getDirectWatchUserDiagnostics } from './direct-watch-diagnostics'
+import { getDirectWatchAndroidPowerWarning } from './coordinator-texts'
+import { type DirectWatchUserDiagnostics, getDirectWatchUserDiagnostics } from './diagnostics'
 
 const NOW = Date.parse('2026-03-11T12:00:00Z')
 const minutesAgo = (minutes: number) => new Date(NOW - minutes * 60_000).toISOString()

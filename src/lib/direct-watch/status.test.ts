@@ -1,7 +1,10 @@
 import { expect, it } from 'vitest'
 import type { DirectWatchConfig } from '../../types/device-health'
-import { formatDirectWatchServiceStatusLabel, getDirectWatchServiceStatusKind } from './direct-watch-status'
-import { getLatestDirectWatchConfigSyncAt, getLatestDirectWatchSyncAt } from './watch-sync-time'
+import {
+  getLatestDirectWatchConfigSyncAt,
+  getLatestDirectWatchSyncAt,
+} from '../device-health/watch-sync-time'
+import { formatDirectWatchServiceStatusLabel, getDirectWatchServiceStatusKind } from './status'
 
 const [EARLY, LATE, LATEST] = ['2025-03-10T08:00:00Z', '2025-03-10T09:00:00Z', '2025-03-10T10:00:00Z']
 const configOf = (fields: Partial<DirectWatchConfig>) =>
