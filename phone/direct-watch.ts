@@ -1,9 +1,9 @@
+import type { DirectWatchDevice } from '../src/integrations/direct-watch/device-records'
+import type { DirectWatchProbeResult } from '../src/integrations/direct-watch/result-records'
 import type {
   DirectWatchAndroidPowerStatus,
-  DirectWatchDevice,
-  DirectWatchProbeResult,
   DirectWatchSyncServiceStatus,
-} from '../src/integrations/direct-watch/result-records'
+} from '../src/integrations/direct-watch/service-records'
 import type { DirectWatchWeatherPayload } from '../src/integrations/direct-watch/weather-record'
 import { todayValue } from '../src/lib/dates'
 import { answerAfter } from './answers'

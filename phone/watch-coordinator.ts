@@ -1,9 +1,9 @@
+import type { DirectWatchBackgroundSyncResult } from '../src/integrations/direct-watch/result-records'
 import type {
-  DirectWatchBackgroundSyncResult,
   DirectWatchBackgroundSyncStatus,
   DirectWatchSyncCoordinatorStatus,
   DirectWatchSyncRequest,
-} from '../src/integrations/direct-watch/result-records'
+} from '../src/integrations/direct-watch/service-records'
 import type { DirectWatchWeatherPayload } from '../src/integrations/direct-watch/weather-record'
 import { createId } from '../src/lib/ids'
 import { answerAfter } from './answers'

@@ -3,7 +3,7 @@ import type {
   DirectWatchPairing,
   DirectWatchSessionPacket,
   DirectWatchSessionStatus,
-} from '../src/integrations/direct-watch/result-records'
+} from '../src/integrations/direct-watch/device-records'
 import type { WristWatch } from './wrist-watch'
 
 /** What any Bluetooth device tells of itself; the numbers are those of the standard. */

@@ -1,14 +1,18 @@
 import type {
-  DirectWatchBackgroundSyncResult,
   DirectWatchDevice,
   DirectWatchInspection,
-  DirectWatchProbeResult,
-  DirectWatchServiceSyncResult,
   DirectWatchSessionPacket,
   DirectWatchSessionStatus,
+} from '../integrations/direct-watch/device-records'
+import type {
+  DirectWatchBackgroundSyncResult,
+  DirectWatchProbeResult,
+  DirectWatchServiceSyncResult,
+} from '../integrations/direct-watch/result-records'
+import type {
   DirectWatchSyncCoordinatorStatus,
   DirectWatchSyncServiceStatus,
-} from '../integrations/direct-watch/result-records'
+} from '../integrations/direct-watch/service-records'
 import type { DeviceHealthPayload, DeviceWorkoutsPayload } from './device-health'
 
 /** What is known of the link to the watch in this run; never stored. */

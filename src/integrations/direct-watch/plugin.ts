@@ -2,27 +2,31 @@ import { isRecord } from '../../lib/guards'
 import { answerInTime, PLUGIN_AUTH_TIMEOUT_MS, PLUGIN_READ_TIMEOUT_MS } from '../plugin-call'
 import { shellPlugin } from '../shell'
 import {
-  type DirectWatchBackgroundSyncResult,
-  type DirectWatchBackgroundSyncStatus,
   type DirectWatchDevice,
-  type DirectWatchProbeResult,
-  type DirectWatchServiceSyncResult,
-  type DirectWatchSyncCoordinatorStatus,
-  type DirectWatchSyncRequest,
-  type DirectWatchSyncServiceStatus,
-  normalizeDirectWatchBackgroundSyncResult,
-  normalizeDirectWatchBackgroundSyncStatus,
-  normalizeDirectWatchClassicProbe,
   normalizeDirectWatchDevice,
   normalizeDirectWatchInspection,
   normalizeDirectWatchPairing,
-  normalizeDirectWatchServiceSyncResult,
   normalizeDirectWatchSessionPacket,
   normalizeDirectWatchSessionStatus,
+} from './device-records'
+import {
+  type DirectWatchBackgroundSyncResult,
+  type DirectWatchProbeResult,
+  type DirectWatchServiceSyncResult,
+  normalizeDirectWatchBackgroundSyncResult,
+  normalizeDirectWatchClassicProbe,
+  normalizeDirectWatchServiceSyncResult,
+} from './result-records'
+import {
+  type DirectWatchBackgroundSyncStatus,
+  type DirectWatchSyncCoordinatorStatus,
+  type DirectWatchSyncRequest,
+  type DirectWatchSyncServiceStatus,
+  normalizeDirectWatchBackgroundSyncStatus,
   normalizeDirectWatchSyncCoordinatorRequest,
   normalizeDirectWatchSyncCoordinatorStatus,
   normalizeDirectWatchSyncServiceStatus,
-} from './result-records'
+} from './service-records'
 import { normalizeListOf, normalizeString } from './values'
 import type { DirectWatchWeatherPayload } from './weather-record'
 

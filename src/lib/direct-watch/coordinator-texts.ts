@@ -1,5 +1,5 @@
 /** What the phone's own service says of itself, in the athlete's words. */
-import type { DirectWatchAndroidPowerStatus } from '../../integrations/direct-watch/result-records'
+import type { DirectWatchAndroidPowerStatus } from '../../integrations/direct-watch/service-records'
 
 const STATES = new Map([
   ['authorized', 'Часы авторизованы'],

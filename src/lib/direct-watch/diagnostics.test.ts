@@ -2,7 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import type {
   DirectWatchSyncCoordinatorStatus,
   DirectWatchSyncServiceStatus,
-} from '../../integrations/direct-watch/result-records'
+} from '../../integrations/direct-watch/service-records'
 import type { DirectWatchConfig } from '../../types/device-health'
 import { formatDateTime } from '../dates'
 import { getDirectWatchAndroidPowerWarning } from './coordinator-texts'

@@ -6,10 +6,8 @@ import {
   notifyDirectWatchAppVisible,
   requestDirectWatchCoordinatorSync,
 } from '../../integrations/direct-watch/plugin'
-import type {
-  DirectWatchBackgroundSyncResult,
-  DirectWatchSyncRequest,
-} from '../../integrations/direct-watch/result-records'
+import type { DirectWatchBackgroundSyncResult } from '../../integrations/direct-watch/result-records'
+import type { DirectWatchSyncRequest } from '../../integrations/direct-watch/service-records'
 import { todayValue } from '../../lib/dates'
 import { countHeldDirectWatchWorkouts } from '../../lib/device-health/device-health-day'
 import { buildDirectWatchActivitySyncDiagnostic } from '../../lib/direct-watch/results'

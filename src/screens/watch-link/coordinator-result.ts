@@ -5,10 +5,8 @@ import {
   getDirectWatchBackgroundSyncResult,
   getDirectWatchSyncServiceStatus,
 } from '../../integrations/direct-watch/plugin'
-import type {
-  DirectWatchBackgroundSyncResult,
-  DirectWatchSyncServiceStatus,
-} from '../../integrations/direct-watch/result-records'
+import type { DirectWatchBackgroundSyncResult } from '../../integrations/direct-watch/result-records'
+import type { DirectWatchSyncServiceStatus } from '../../integrations/direct-watch/service-records'
 import { hasDirectWatchServiceSyncSignal } from '../../lib/direct-watch/results'
 
 const DIRECT_WATCH_NATIVE_MANUAL_SYNC_TIMEOUT_MS = 90_000

@@ -1,4 +1,4 @@
-import type { DirectWatchDevice } from '../../integrations/direct-watch/result-records'
+import type { DirectWatchDevice } from '../../integrations/direct-watch/device-records'
 import { formatDirectWatchBondState, formatDirectWatchSignal } from '../../lib/direct-watch/device-texts'
 import { html, type Markup } from '../../lib/markup'
 import type { DirectWatchConfig } from '../../types/device-health'

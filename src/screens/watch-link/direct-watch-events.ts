@@ -1,3 +1,7 @@
+import type {
+  DirectWatchSessionPacket,
+  DirectWatchSessionStatus,
+} from '../../integrations/direct-watch/device-records'
 import {
   addDirectWatchPacketListener,
   addDirectWatchSessionListener,
@@ -5,10 +9,6 @@ import {
   getDirectWatchSyncCoordinatorStatus,
   getDirectWatchSyncServiceStatus,
 } from '../../integrations/direct-watch/plugin'
-import type {
-  DirectWatchSessionPacket,
-  DirectWatchSessionStatus,
-} from '../../integrations/direct-watch/result-records'
 import { loadDirectWatchConfig, rememberDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { MobileApp } from '../app/mobile-app'
 

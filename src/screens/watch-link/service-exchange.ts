@@ -3,12 +3,12 @@ import {
   getDirectWatchSyncCoordinatorStatus,
   requestDirectWatchCoordinatorSync,
 } from '../../integrations/direct-watch/plugin'
+import type { DirectWatchBackgroundSyncResult } from '../../integrations/direct-watch/result-records'
 import type {
-  DirectWatchBackgroundSyncResult,
   DirectWatchSyncCoordinatorStatus,
   DirectWatchSyncRequest,
   DirectWatchSyncServiceStatus,
-} from '../../integrations/direct-watch/result-records'
+} from '../../integrations/direct-watch/service-records'
 import {
   buildDirectWatchWeatherLocationPayload,
   fetchDirectWatchWeatherPayload,

@@ -4,7 +4,7 @@ import {
   isDirectWatchRuntime,
   stopDirectWatchSyncService,
 } from '../../integrations/direct-watch/plugin'
-import type { DirectWatchSyncServiceStatus } from '../../integrations/direct-watch/result-records'
+import type { DirectWatchSyncServiceStatus } from '../../integrations/direct-watch/service-records'
 import { buildDirectWatchWeatherLocationPayload } from '../../integrations/direct-watch/weather'
 import { formatDirectWatchCoordinatorReason } from '../../lib/direct-watch/coordinator-texts'
 import {

@@ -1,8 +1,6 @@
 import { expect, it } from 'vitest'
-import type {
-  DirectWatchDevice,
-  DirectWatchSyncCoordinatorStatus,
-} from '../../integrations/direct-watch/result-records'
+import type { DirectWatchDevice } from '../../integrations/direct-watch/device-records'
+import type { DirectWatchSyncCoordinatorStatus } from '../../integrations/direct-watch/service-records'
 import { DIRECT_WATCH_NOTHING_NEW_MESSAGE } from '../../lib/direct-watch/results'
 import type { Markup } from '../../lib/markup'
 import type { DirectWatchConfig } from '../../types/device-health'

@@ -1,5 +1,5 @@
 /** The closed section of the watch's panel: what is pressed by hand, and what is set up once. */
-import type { DirectWatchSyncCoordinatorStatus } from '../../integrations/direct-watch/result-records'
+import type { DirectWatchSyncCoordinatorStatus } from '../../integrations/direct-watch/service-records'
 import { formatDateTime } from '../../lib/dates'
 import { formatDeviceWorkoutDuration } from '../../lib/device-health/device-health-values'
 import {

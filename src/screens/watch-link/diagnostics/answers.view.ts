@@ -1,11 +1,12 @@
 /** What the watch has answered to each step. */
-import type { DirectWatchDecryptedPacket } from '../../../integrations/direct-watch/packet-record'
+
 import type {
   DirectWatchInspection,
-  DirectWatchProbeResult,
   DirectWatchSessionPacket,
   DirectWatchSessionStatus,
-} from '../../../integrations/direct-watch/result-records'
+} from '../../../integrations/direct-watch/device-records'
+import type { DirectWatchDecryptedPacket } from '../../../integrations/direct-watch/packet-record'
+import type { DirectWatchProbeResult } from '../../../integrations/direct-watch/result-records'
 import { formatDateTime } from '../../../lib/dates'
 import { formatDirectWatchBondState } from '../../../lib/direct-watch/device-texts'
 import { html, type Markup } from '../../../lib/markup'

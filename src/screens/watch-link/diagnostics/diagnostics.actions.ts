@@ -1,3 +1,4 @@
+import type { DirectWatchDevice, DirectWatchPairing } from '../../../integrations/direct-watch/device-records'
 import {
   getDirectWatchSessionStatus,
   inspectDirectWatchDevice,
@@ -7,7 +8,6 @@ import {
   stopDirectWatchSession,
   unpairDirectWatchDevice,
 } from '../../../integrations/direct-watch/plugin'
-import type { DirectWatchDevice, DirectWatchPairing } from '../../../integrations/direct-watch/result-records'
 import { isGiven } from '../../../lib/guards'
 import type { MobileApp } from '../../app/mobile-app'
 import { runWatchStep, type WatchStepEnd } from '../watch-step'

@@ -1,9 +1,9 @@
 /** What the status line says once a step of the diagnostics is done. */
 import type {
   DirectWatchInspection,
-  DirectWatchProbeResult,
   DirectWatchSessionStatus,
-} from '../../../integrations/direct-watch/result-records'
+} from '../../../integrations/direct-watch/device-records'
+import type { DirectWatchProbeResult } from '../../../integrations/direct-watch/result-records'
 import { isDirectWatchOpen, isSppAnswer } from './texts'
 
 export function formatDirectWatchInspectionMessage(inspection: DirectWatchInspection): string {

@@ -1,5 +1,5 @@
 /** The engineers' view of the link to a watch: every step by hand, and the raw answer to each. */
-import type { DirectWatchDevice } from '../../../integrations/direct-watch/result-records'
+import type { DirectWatchDevice } from '../../../integrations/direct-watch/device-records'
 import { formatDateTime } from '../../../lib/dates'
 import {
   formatDirectWatchBondState,

@@ -1,11 +1,12 @@
 /** What the watch has answered, for an engineer who brings it up step by step. */
-import type { DirectWatchDecryptedPacket } from '../../../integrations/direct-watch/packet-record'
+
 import type {
   DirectWatchInspection,
-  DirectWatchProbeResult,
   DirectWatchSessionStatus,
-  DirectWatchSyncServiceStatus,
-} from '../../../integrations/direct-watch/result-records'
+} from '../../../integrations/direct-watch/device-records'
+import type { DirectWatchDecryptedPacket } from '../../../integrations/direct-watch/packet-record'
+import type { DirectWatchProbeResult } from '../../../integrations/direct-watch/result-records'
+import type { DirectWatchSyncServiceStatus } from '../../../integrations/direct-watch/service-records'
 import { formatDateTime } from '../../../lib/dates'
 import { isGiven } from '../../../lib/guards'
 

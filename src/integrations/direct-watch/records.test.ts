@@ -1,11 +1,7 @@
 import { expect, it } from 'vitest'
-import {
-  normalizeDirectWatchClassicProbe,
-  normalizeDirectWatchDevice,
-  normalizeDirectWatchServiceSyncResult,
-  normalizeDirectWatchSessionStatus,
-  normalizeDirectWatchSyncServiceStatus,
-} from './result-records'
+import { normalizeDirectWatchDevice, normalizeDirectWatchSessionStatus } from './device-records'
+import { normalizeDirectWatchClassicProbe, normalizeDirectWatchServiceSyncResult } from './result-records'
+import { normalizeDirectWatchSyncServiceStatus } from './service-records'
 
 it('reads each value by its kind, and takes one of another kind for none', () => {
   const device = {

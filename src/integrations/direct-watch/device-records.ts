@@ -1,0 +1,164 @@
+import {
+  describeRecord,
+  isTrue,
+  normalizeBoolean,
+  normalizeCount,
+  normalizeIdText,
+  normalizeListOf,
+  normalizeNullableBoolean,
+  normalizeNumber,
+  normalizeOneOf,
+  normalizeRecordOrNull,
+  normalizeString,
+  normalizeStringList,
+} from './values'
+
+/** A Bluetooth device nearby, and what it tells of itself to anybody. */
+
+export const normalizeBluetoothState = normalizeOneOf(['bonded', 'bonding', 'not-bonded'])
+const normalizeDeviceType = normalizeOneOf(['le', 'dual', 'classic'])
+
+export const normalizePayloadPreview = describeRecord(
+  {
+    byteLength: normalizeNumber,
+    companyId: normalizeNumber,
+    previewHex: normalizeString,
+    uuid: normalizeString,
+  },
+  {},
+)
+
+export const normalizeDirectWatchDevice = describeRecord(
+  {
+    bondState: normalizeBluetoothState,
+    bondStateCode: normalizeNumber,
+    deviceType: normalizeDeviceType,
+    deviceTypeCode: normalizeNumber,
+    id: normalizeIdText,
+    isConnectable: normalizeNullableBoolean,
+    isLikelyWatch: isTrue,
+    manufacturerData: normalizeListOf(normalizePayloadPreview),
+    name: normalizeString,
+    rssi: normalizeNumber,
+    serviceData: normalizeListOf(normalizePayloadPreview),
+    serviceUuids: normalizeStringList,
+    txPowerLevel: normalizeNumber,
+  },
+  { id: '' },
+)
+export type DirectWatchDevice = ReturnType<typeof normalizeDirectWatchDevice>
+
+export const normalizeDirectWatchCharacteristic = describeRecord(
+  { name: normalizeString, properties: normalizeStringList, uuid: normalizeIdText },
+  { uuid: '' },
+)
+
+export const normalizeDirectWatchService = describeRecord(
+  {
+    characteristics: normalizeListOf(normalizeDirectWatchCharacteristic),
+    name: normalizeString,
+    uuid: normalizeIdText,
+  },
+  { uuid: '' },
+)
+
+export const normalizeDirectWatchStandardReading = describeRecord(
+  {
+    error: normalizeString,
+    kind: normalizeString,
+    name: normalizeString,
+    numericValue: normalizeNumber,
+    rawHex: normalizeString,
+    serviceUuid: normalizeString,
+    status: normalizeString,
+    textValue: normalizeString,
+    uuid: normalizeIdText,
+  },
+  { uuid: '' },
+)
+
+export const normalizeDirectWatchInspection = describeRecord(
+  {
+    bondState: normalizeBluetoothState,
+    bondStateCode: normalizeNumber,
+    canReadBatteryLevel: normalizeBoolean,
+    canReadDeviceInfo: normalizeBoolean,
+    canSubscribeHeartRate: normalizeBoolean,
+    deviceId: normalizeIdText,
+    deviceName: normalizeString,
+    deviceType: normalizeDeviceType,
+    deviceTypeCode: normalizeNumber,
+    hasBatteryService: normalizeBoolean,
+    hasDeviceInfoService: normalizeBoolean,
+    hasHeartRateService: normalizeBoolean,
+    inspectedAt: normalizeString,
+    proprietaryServiceCount: normalizeCount,
+    serviceCount: normalizeCount,
+    services: normalizeListOf(normalizeDirectWatchService),
+    standardReadings: normalizeListOf(normalizeDirectWatchStandardReading),
+    unknownServiceCount: normalizeCount,
+  },
+  { deviceId: '' },
+)
+export type DirectWatchInspection = ReturnType<typeof normalizeDirectWatchInspection>
+
+export const normalizeDirectWatchPairing = describeRecord(
+  {
+    bondState: normalizeBluetoothState,
+    bondStateCode: normalizeNumber,
+    deviceId: normalizeIdText,
+    deviceName: normalizeString,
+    pairedAt: normalizeString,
+    pairingStarted: isTrue,
+    status: normalizeString,
+  },
+  { deviceId: '' },
+)
+export type DirectWatchPairing = ReturnType<typeof normalizeDirectWatchPairing>
+
+/** One raw notification of the watch. */
+export const normalizeDirectWatchSessionPacket = describeRecord(
+  {
+    byteLength: normalizeNumber,
+    characteristicUuid: normalizeString,
+    deviceId: normalizeString,
+    deviceName: normalizeString,
+    name: normalizeString,
+    packetIndex: normalizeNumber,
+    rawHex: normalizeString,
+    receivedAt: normalizeString,
+    serviceUuid: normalizeString,
+  },
+  {},
+)
+export type DirectWatchSessionPacket = ReturnType<typeof normalizeDirectWatchSessionPacket>
+
+export const normalizeDirectWatchSubscribedCharacteristic = describeRecord(
+  {
+    error: normalizeString,
+    name: normalizeString,
+    properties: normalizeStringList,
+    serviceUuid: normalizeString,
+    status: normalizeString,
+    uuid: normalizeIdText,
+  },
+  { uuid: '' },
+)
+
+export const normalizeDirectWatchSessionStatus = describeRecord(
+  {
+    connected: normalizeBoolean,
+    deviceId: normalizeString,
+    deviceName: normalizeString,
+    lastPacket: normalizeRecordOrNull(normalizeDirectWatchSessionPacket),
+    packetCount: normalizeCount,
+    packets: normalizeListOf(normalizeDirectWatchSessionPacket),
+    serviceCount: normalizeCount,
+    startedAt: normalizeString,
+    subscribed: normalizeListOf(normalizeDirectWatchSubscribedCharacteristic),
+    subscribedCount: normalizeCount,
+    updatedAt: normalizeString,
+  },
+  { connected: false, packets: [], subscribed: [] },
+)
+export type DirectWatchSessionStatus = ReturnType<typeof normalizeDirectWatchSessionStatus>
