@@ -3,7 +3,7 @@
  * no key.
  */
 import { getAutoDeviceHealthSyncErrorMessage } from '../lib/device-health/health-sync-errors'
-import { getLatestDirectWatchConfigSyncAt } from '../lib/device-health/watch-sync-time'
+import { getLatestDirectWatchConfigSyncAt } from '../lib/direct-watch/sync-time'
 import type { WatchSourceResolution } from '../types/device-health'
 import type { WatchCandidate, WatchSourceResolutionInput } from '../types/watch-source'
 

@@ -6,7 +6,6 @@ import type {
 import type { DirectWatchConfig } from '../../types/device-health'
 import { formatDateTime } from '../dates'
 import { formatDeviceWorkoutDuration } from '../device-health/device-health-values'
-import { getLatestDirectWatchDataAt, getLatestDirectWatchSyncAt } from '../device-health/watch-sync-time'
 import { endSentence } from '../text'
 import { getLatestIsoTimestamp, isIsoTimestampStale } from '../timestamp-utils'
 import {
@@ -17,6 +16,7 @@ import {
   NO_LIMITS,
 } from './coordinator-texts'
 import { formatDirectWatchUserError, isDirectWatchLinked, isDirectWatchServiceRunning } from './status'
+import { getLatestDirectWatchDataAt, getLatestDirectWatchSyncAt } from './sync-time'
 
 type Tone = 'error' | 'muted' | 'ok' | 'warning'
 

@@ -1,6 +1,6 @@
 import type { DeviceHealthDailySummary, DirectWatchConfig } from '../../types/device-health'
 import { hasAutoDeviceHealthPayloadData } from '../device-health/device-health-values'
-import { getWatchDisplaySyncedAt } from '../device-health/watch-sync-time'
+import { getWatchDisplaySyncedAt } from './sync-time'
 
 /** Longer than a night and a day off, so that a watch that is read daily keeps its place. */
 const DIRECT_WATCH_FRESH_SYNC_MAX_AGE_MS = 36 * 3_600_000

@@ -1,6 +1,6 @@
 /** How the link to the athlete's watch stands, in a word or two. */
 import type { DirectWatchConfig } from '../../types/device-health'
-import { getLatestDirectWatchConfigSyncAt } from '../device-health/watch-sync-time'
+import { getLatestDirectWatchConfigSyncAt } from './sync-time'
 
 /** What the plugin says of its background service; null while nobody has asked it. */
 type ServiceStatus = Record<string, unknown> | null

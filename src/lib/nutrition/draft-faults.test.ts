@@ -1,44 +1,19 @@
 import { expect, it } from 'vitest'
-import type { NutritionCoachDraft, NutritionCoachDraftItem } from '../../types/nutrition-draft'
+import type { NutritionCoachDraftItem, NutritionCoachDraftMeal } from '../../types/nutrition-draft'
 import { validateNutritionCoachDraftForSave } from './draft-faults'
+import { createDefaultNutritionCoachDraft, createEmptyNutritionCoachItem } from './order-draft'
 
 const dish: NutritionCoachDraftItem = {
+  ...createEmptyNutritionCoachItem('item-1'),
   allergens: 'орехи, , мёд',
-  allergensConfirmed: false,
-  id: 'item-1',
   name: 'Гречка',
-  note: '',
   portionGrams: '150,5',
-  recipeConfirmed: false,
   recipeReference: 'Сборник',
   recipeVersion: '2',
 }
-const meal = {
-  id: 'meal-1',
-  items: [dish],
-  kind: 'lunch' as const,
-  label: 'Обед',
-  note: '',
-  serviceTime: '13:00',
-}
-const draft: NutritionCoachDraft = {
-  allergensConfirmed: false,
-  athleteId: 'athlete',
-  baseVersion: 0,
-  canteenId: 'canteen',
-  conflictServerVersion: null,
-  hasVersionConflict: false,
-  key: 'new:athlete:2026-03-11',
-  kitchenRestrictionCodes: ['gluten_free', 'fish_free'],
-  meals: [meal],
-  pendingMutationFingerprint: null,
-  pendingMutationId: null,
-  recipesConfirmed: false,
-  restrictionNotes: '',
-  restrictionsConfirmed: false,
-  serviceDate: '2026-03-11',
-  sourceOrderId: null,
-}
+const blank = createDefaultNutritionCoachDraft('new', 'athlete', 'canteen', '2026-03-11')
+const meal = { ...blank.meals[1], items: [dish] } as NutritionCoachDraftMeal
+const draft = { ...blank, kitchenRestrictionCodes: ['gluten_free', 'fish_free'], meals: [meal] }
 const withMeal = (change: object) => ({ meals: [{ ...meal, ...change }] })
 const withDish = (change: object) => withMeal({ items: [{ ...dish, ...change }] })
 const withPortion = (portionGrams: string) => withDish({ portionGrams })

@@ -1,47 +1,11 @@
 import { expect, it } from 'vitest'
+import { createOrderVersion } from '../../../tests/order-version'
 import type { NutritionOrder, NutritionOrderVersion } from '../../types/nutrition'
 import { createDefaultNutritionCoachDraft, createNutritionCoachDraftFromOrder } from './order-draft'
 
-const dish = {
-  id: 'dish',
-  name: 'Гречка',
-  portionGrams: 150.5,
-  allergens: ['орехи', 'мёд'],
-  allergensConfirmed: true,
-  recipeConfirmed: true,
-  recipeReference: 'Сборник',
-  recipeVersion: '2',
-  note: null,
-}
-const confirmations = {
-  restrictionsConfirmed: true,
-  recipesConfirmed: true,
-  allergensConfirmed: true,
-  confirmedByCoachUserId: 'coach',
-  confirmedAt: '2026-03-11T08:00:00.000Z',
-}
-
 function createOrder(change: Partial<NutritionOrderVersion>): NutritionOrder {
-  const meal = {
-    id: 'meal',
-    kind: 'lunch' as const,
-    label: 'Обед',
-    serviceTime: '13:00',
-    note: null,
-    items: [dish],
-  }
-  const version: NutritionOrderVersion = {
-    id: 'version',
-    version: 2,
-    status: 'draft',
-    confirmations,
-    menu: { meals: [meal] },
-    kitchenRestrictionCodes: ['gluten_free'],
-    restrictionNotes: ['Соус отдельно', 'Без спешки'],
-    ...change,
-  }
   const ids = { id: 'order', athleteId: 'anna', canteenId: 'kitchen', serviceDate: '2026-03-05' }
-  return { ...ids, currentVersion: 2, publishedVersion: null, versions: [version] }
+  return { ...ids, currentVersion: 2, publishedVersion: null, versions: [createOrderVersion(change)] }
 }
 
 it('the menu of a new day has the same ids at every render', () => {

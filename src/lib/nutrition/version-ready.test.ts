@@ -1,50 +1,10 @@
 import { expect, it } from 'vitest'
+import { createOrderVersion } from '../../../tests/order-version'
 import type { NutritionOrderVersion } from '../../types/nutrition'
 import { isNutritionVersionReadyToSend } from './version-ready'
 
-function createVersion(): NutritionOrderVersion {
-  return {
-    id: 'version',
-    version: 1,
-    status: 'draft',
-    confirmations: {
-      restrictionsConfirmed: true,
-      recipesConfirmed: true,
-      allergensConfirmed: true,
-      confirmedByCoachUserId: 'coach',
-      confirmedAt: '2026-03-11T08:00:00.000Z',
-    },
-    menu: {
-      meals: [
-        {
-          id: 'meal',
-          kind: 'lunch',
-          label: 'Обед',
-          serviceTime: '13:00',
-          note: null,
-          items: [
-            {
-              id: 'dish',
-              name: 'Гречка',
-              portionGrams: 150.5,
-              allergens: ['мёд'],
-              allergensConfirmed: true,
-              recipeConfirmed: true,
-              recipeReference: 'Сборник',
-              recipeVersion: '2',
-              note: null,
-            },
-          ],
-        },
-      ],
-    },
-    kitchenRestrictionCodes: ['fish_free'],
-    restrictionNotes: [],
-  }
-}
-
 it('a confirmed menu without conflicts may be sent', () => {
-  expect(isNutritionVersionReadyToSend(createVersion())).toBe(true)
+  expect(isNutritionVersionReadyToSend(createOrderVersion())).toBe(true)
 })
 
 it.each<[string, (version: NutritionOrderVersion) => unknown]>([
@@ -52,10 +12,10 @@ it.each<[string, (version: NutritionOrderVersion) => unknown]>([
   ['one that names no moment', version => Object.assign(version.confirmations, { confirmedAt: null })],
   ['an unknown restriction', version => version.kitchenRestrictionCodes.push('halal')],
   ['an unsafe note', version => version.restrictionNotes.push('Сауна')],
-  ['a forbidden allergen', version => version.menu.meals[0]?.items[0]?.allergens.push('рыба')],
+  ['a forbidden allergen', version => version.menu.meals[0]?.items[0]?.allergens.push('пшеница')],
   ['a meal without dishes', version => version.menu.meals[0]?.items.splice(0)],
 ])('%s may not', (_name, spoil) => {
-  const version = createVersion()
+  const version = createOrderVersion()
   spoil(version)
   expect(isNutritionVersionReadyToSend(version)).toBe(false)
 })
@@ -75,7 +35,7 @@ it('what is missing or of another kind is no permission', () => {
       if (typeof value === 'object' && value !== null) spoil(value, `${path}.${name}`, version)
     }
   }
-  const version = createVersion()
+  const version = createOrderVersion({ restrictionNotes: [] })
   spoil(version, 'version', () => version)
   expect(complaints).toEqual([])
 })

@@ -4,7 +4,7 @@ import { isDirectWatchRuntime } from '../../integrations/direct-watch/plugin'
 import { formatDateTime } from '../../lib/dates'
 import { isHuaweiAppleHealthSummary } from '../../lib/device-health/apple-health-day'
 import { getDeviceHealthStatus } from '../../lib/device-health/device-health-status'
-import { getWatchDisplaySyncedAt } from '../../lib/device-health/watch-sync-time'
+import { getWatchDisplaySyncedAt } from '../../lib/direct-watch/sync-time'
 import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { DeviceHealthDailySummary, WatchSourceResolution } from '../../types/device-health'
 

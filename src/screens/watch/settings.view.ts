@@ -2,12 +2,12 @@
 import { isAppleHealthRuntime } from '../../integrations/apple-health'
 import { isDirectWatchRuntime } from '../../integrations/direct-watch/plugin'
 import { formatDateTime } from '../../lib/dates'
-import { getLatestDirectWatchConfigSyncAt } from '../../lib/device-health/watch-sync-time'
 import { getDirectWatchHistorySyncProgress } from '../../lib/direct-watch/history'
 import {
   formatDirectWatchServiceStatusLabel,
   getDirectWatchServiceStatusKind,
 } from '../../lib/direct-watch/status'
+import { getLatestDirectWatchConfigSyncAt } from '../../lib/direct-watch/sync-time'
 import { html, type Markup } from '../../lib/markup'
 import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { DeviceHealthDailySummary } from '../../types/device-health'

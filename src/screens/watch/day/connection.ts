@@ -3,13 +3,13 @@ import { isAppleHealthRuntime } from '../../../integrations/apple-health'
 import { isDirectWatchRuntime } from '../../../integrations/direct-watch/plugin'
 import { formatDateTime } from '../../../lib/dates'
 import {
-  getLatestDirectWatchConfigSyncAt,
-  getWatchDisplaySyncedAt,
-} from '../../../lib/device-health/watch-sync-time'
-import {
   formatDirectWatchServiceStatusLabel,
   getDirectWatchServiceStatusKind,
 } from '../../../lib/direct-watch/status'
+import {
+  getLatestDirectWatchConfigSyncAt,
+  getWatchDisplaySyncedAt,
+} from '../../../lib/direct-watch/sync-time'
 import { loadDirectWatchConfig } from '../../../storage/direct-watch-config'
 import type { DeviceHealthDailySummary, DirectWatchConfig } from '../../../types/device-health'
 import type { AppState } from '../../common/state'

@@ -1,7 +1,7 @@
 import type { DeviceHealthDailySummary, DirectWatchConfig } from '../../types/device-health'
+import { readDeviceHealthRawText } from '../device-health/device-health-values'
 import { isRecord } from '../guards'
 import { getLatestIsoTimestamp } from '../timestamp-utils'
-import { readDeviceHealthRawText } from './device-health-values'
 
 type PluginRecord = Record<string, unknown> | null
 
