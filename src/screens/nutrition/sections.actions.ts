@@ -15,7 +15,7 @@ export class SectionActions {
     // What is typed in the week has to be on the phone before its page goes.
     if (isHeld || !nutrition.week.captureActiveNutritionWeek()) return
     if (section === 'plan-week') nutrition.personalWeek.openPersonalNutritionWeek()
-    else if (section === 'week') nutrition.week.openNutritionWeek()
+    else if (section === 'week') nutrition.week.opening.openNutritionWeek()
     else if (section === 'orders') this.openDay()
     else if (section === 'recipes') this.openRecipes()
   }

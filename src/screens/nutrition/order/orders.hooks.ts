@@ -7,7 +7,7 @@ export function bindOrderHooks(app: MobileApp, root: HTMLElement): void {
   const { conflicts, drafts, orders, week } = app.nutrition
   bindDraftForms(app, root)
   onSubmit(root, 'data-nutrition-draft-form', form => {
-    if (isNutritionWeekDraftKey(form.dataset['nutritionDraftForm'] ?? '')) week.saveNutritionWeek()
+    if (isNutritionWeekDraftKey(form.dataset['nutritionDraftForm'] ?? '')) week.saves.saveNutritionWeek()
     else orders.saveNutritionOrderDraft(form)
   })
   onEach(root, 'data-nutrition-send', 'click', ({ dataset }) => {

@@ -77,7 +77,7 @@ export class WeekDayActions {
 
     const next = { ...workspace, startDate: addDays(workspace.startDate, DAYS_OF_WEEK) }
     const owner = app.captureTrainingOwner()
-    await app.nutrition.week.openNutritionWeek(next.startDate, next.canteenId, next.athleteId)
+    await app.nutrition.week.opening.openNutritionWeek(next.startDate, next.canteenId, next.athleteId)
     const opened = this.week
     const isOpen = opened.workspace && nutritionWeekKey(opened.workspace) === nutritionWeekKey(next)
     if (!owner.isCurrent() || !isOpen || !opened.response) return

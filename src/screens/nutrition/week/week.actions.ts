@@ -1,13 +1,7 @@
 import { formatShortDate } from '../../../lib/dates'
-import { toFriendlyError } from '../../../lib/friendly-error'
-import { listNutritionCanteens } from '../../../lib/nutrition/personal-plan'
-import { findFaultOfWeekStart, nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week'
-import { readNutritionTemplates, readNutritionWeek } from '../../../lib/nutrition/week-answers'
+import { nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week'
 import { isNutritionWeekDayLocked } from '../../../lib/nutrition/week-days'
-import { forgetArrivedDays, rememberNutritionWeekDay } from '../../../lib/nutrition/week-workspace'
-import { getCoachContextAthlete, isCoachRole } from '../../../lib/selection'
-import { tryToStore } from '../../../storage/json-records'
-import { saveSelectedAthleteId } from '../../../storage/local-store'
+import { rememberNutritionWeekDay } from '../../../lib/nutrition/week-workspace'
 import {
   areNutritionWeeksHeavy,
   listNutritionWeekWorkspaces,
@@ -16,15 +10,12 @@ import {
   saveNutritionWeekWorkspace,
 } from '../../../storage/nutrition/week-workspaces'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
-import type {
-  NutritionWeekIdentity,
-  NutritionWeeklyTemplate,
-  NutritionWeekWorkspace,
-} from '../../../types/nutrition-week'
+import type { NutritionWeekIdentity, NutritionWeekWorkspace } from '../../../types/nutrition-week'
 import type { MobileApp } from '../../app/mobile-app'
-import { initialNutritionWeekUi, type NutritionWeekUi } from '../nutrition-ui'
+import type { NutritionWeekUi } from '../nutrition-ui'
 import { describeChangedDays } from './changed-days'
 import { WeekDayActions } from './week-days.actions'
+import { WeekOpeningActions } from './week-opening.actions'
 import { WeekSaveActions } from './week-save.actions'
 import { WeekTableActions } from './week-table.actions'
 
@@ -39,6 +30,7 @@ export class WeekActions {
   readonly days: WeekDayActions
   readonly saves: WeekSaveActions
   readonly table: WeekTableActions
+  readonly opening: WeekOpeningActions
   /** Why the phone holds an older copy of the open week; null when it does not. */
   storageError: string | null = null
   /** The open week as this page last read it from the phone or wrote it there. */
@@ -49,6 +41,7 @@ export class WeekActions {
     this.days = new WeekDayActions(app)
     this.saves = new WeekSaveActions(app)
     this.table = new WeekTableActions(app)
+    this.opening = new WeekOpeningActions(app)
   }
 
   /** Whoever changes it draws the page. */
@@ -66,6 +59,13 @@ export class WeekActions {
     this.storeTypedWeek()
     const counter = this.app.root.querySelector('[data-nutrition-week-dirty]')
     if (counter) counter.textContent = describeChangedDays(changed)
+  }
+
+  /** The week as the phone has it. What changes here from now on is told from the changes of another page. */
+  loadWorkspace({ athleteId, canteenId, startDate }: NutritionWeekIdentity): NutritionWeekWorkspace {
+    const ownerId = this.app.state.session.user?.id ?? ''
+    this.known = loadNutritionWeekWorkspace(ownerId, athleteId, canteenId, startDate)
+    return this.known
   }
 
   /** False when the phone has not taken the open week; the page says so then. */
@@ -110,46 +110,6 @@ export class WeekActions {
     if (form && isChanged) nutrition.drafts.rememberNutritionDraft(form)
   }
 
-  /** What is left out stays as it is. Ends once the week and its templates have been read. */
-  async openNutritionWeek(startDate?: string, canteenId?: string, athleteId?: string): Promise<void> {
-    const { app } = this
-    const { isBusy, isOnline, session } = app.state
-    const { week } = app.nutrition.nutritionRecipeUi
-    if (!isCoachRole(session.user?.role)) return
-    if (isBusy || week.saving || !this.captureActiveNutritionWeek()) {
-      // The pickers go back to the week that is open.
-      app.render()
-      return
-    }
-
-    const identity = this.chooseWeek(startDate, canteenId, athleteId)
-    const fault = identity
-      ? findFaultOfWeekStart(identity.startDate)
-      : 'Сначала выберите спортсмена и подключите столовую.'
-    if (!identity || fault) {
-      app.update({ error: fault, message: null })
-      return
-    }
-    const isSameWeek = week.workspace && nutritionWeekKey(week.workspace) === nutritionWeekKey(identity)
-    const question =
-      'Перейти к другой неделе? Не применённый текст импорта будет закрыт. Правки меню сохранены отдельно.'
-    if (!isSameWeek && week.importText && !confirm(question)) {
-      app.render()
-      return
-    }
-
-    app.nutrition.nutritionWeekSequence += 1
-    this.show(identity, isSameWeek ? week : initialNutritionWeekUi())
-    if (!isOnline) return
-    app.nutrition.recipes.refreshNutritionRecipeCatalog(identity.canteenId, true)
-    app.nutrition.day.refreshNutritionData(true)
-    await this.readWeek(identity)
-  }
-
-  saveNutritionWeek(): Promise<void> {
-    return this.saves.saveNutritionWeek()
-  }
-
   /** Puts prepared days into the week, all or none. */
   applyNutritionWeekDays(drafts: readonly NutritionCoachDraft[]): void {
     const { app } = this
@@ -182,94 +142,6 @@ export class WeekActions {
     } else {
       this.persistNutritionWeek()
     }
-  }
-
-  private chooseWeek(
-    startDate?: string,
-    canteenId?: string,
-    athleteId?: string,
-  ): NutritionWeekIdentity | null {
-    const { nutrition, state } = this.app
-    const { workspace } = nutrition.nutritionRecipeUi.week
-    const athlete = athleteId ?? getCoachContextAthlete(state, null)?.athleteId
-    const [firstCanteen] = listNutritionCanteens(state.data.nutrition?.facilities)
-    const canteen = canteenId ?? workspace?.canteenId ?? firstCanteen?.id
-    if (!athlete || !canteen) return null
-    return {
-      athleteId: athlete,
-      canteenId: canteen,
-      startDate: startDate ?? workspace?.startDate ?? state.selectedDayDate,
-    }
-  }
-
-  private show(identity: NutritionWeekIdentity, kept: NutritionWeekUi): void {
-    const { app } = this
-    const { isOnline, selectedDayDate, session } = app.state
-    const { athleteId, canteenId, startDate } = identity
-    const { importPreview, importText, selectedTemplateId, templateName } = kept
-    const workspace = loadNutritionWeekWorkspace(session.user?.id ?? '', athleteId, canteenId, startDate)
-    this.known = workspace
-    app.nutrition.changeUi({
-      section: 'week',
-      selectedCanteenId: canteenId,
-      week: {
-        ...initialNutritionWeekUi(),
-        importPreview,
-        importText,
-        loading: isOnline,
-        selectedTemplateId,
-        templateName,
-        workspace,
-      },
-    })
-    tryToStore(() => saveSelectedAthleteId(athleteId))
-    const isInWeek = nutritionWeekDates(startDate).includes(selectedDayDate)
-    app.update({
-      error: null,
-      message: null,
-      selectedAthleteId: athleteId,
-      selectedDayDate: isInWeek ? selectedDayDate : startDate,
-    })
-  }
-
-  private async readWeek(identity: NutritionWeekIdentity): Promise<void> {
-    const { app } = this
-    const sequence = app.nutrition.nutritionWeekSequence
-    const owner = app.captureTrainingOwner()
-    const isCurrent = (): boolean => owner.isCurrent() && sequence === app.nutrition.nutritionWeekSequence
-    try {
-      const answer = await owner.api.loadNutritionWeek(identity)
-      if (!isCurrent()) return
-      this.enterWeek(identity, answer?.nutritionWeek)
-      const list = await owner.api.listNutritionWeeklyTemplates(identity.canteenId)
-      if (!isCurrent()) return
-      this.enterTemplates(readNutritionTemplates(list?.templates))
-    } catch (error) {
-      if (!isCurrent()) return
-      this.changeWeek({ loading: false })
-      app.updateInBackground({ error: toFriendlyError(error), message: null })
-    }
-  }
-
-  private enterWeek(identity: NutritionWeekIdentity, answer: unknown): void {
-    const response = readNutritionWeek(answer, identity)
-    if (!response) throw new Error('Сервер вернул другую неделю.')
-    const { workspace } = this.app.nutrition.nutritionRecipeUi.week
-    this.changeWeek({
-      loading: false,
-      response,
-      workspace: workspace && forgetArrivedDays(workspace, response),
-    })
-    this.persistNutritionWeek()
-    this.app.renderInBackground()
-  }
-
-  /** One that was made while the list was on its way is not in it. */
-  private enterTemplates(listed: readonly NutritionWeeklyTemplate[]): void {
-    const { templates } = this.app.nutrition.nutritionRecipeUi.week
-    const known = new Map([...listed, ...templates].map(template => [template.id, template]))
-    this.changeWeek({ templates: [...known.values()] })
-    this.app.renderInBackground()
   }
 
   private describeRefusal(ownerId: string, workspace: NutritionWeekWorkspace): string {

@@ -11,12 +11,14 @@ export function bindWeekHooks(app: MobileApp, root: HTMLElement): void {
   // Another athlete may have been chosen on another tab since the week was opened.
   const getAthlete = (): string | undefined => app.nutrition.nutritionRecipeUi.week.workspace?.athleteId
   onDateChosen(root, 'data-nutrition-week-start', date =>
-    week.openNutritionWeek(date, undefined, getAthlete()),
+    week.opening.openNutritionWeek(date, undefined, getAthlete()),
   )
-  onChoice('data-nutrition-week-athlete', id => week.openNutritionWeek(undefined, undefined, id))
-  onChoice('data-nutrition-week-canteen', id => week.openNutritionWeek(undefined, id, getAthlete()))
-  onPress('data-nutrition-week-refresh', () => week.openNutritionWeek(undefined, undefined, getAthlete()))
-  onPress('data-nutrition-week-save', () => week.saveNutritionWeek())
+  onChoice('data-nutrition-week-athlete', id => week.opening.openNutritionWeek(undefined, undefined, id))
+  onChoice('data-nutrition-week-canteen', id => week.opening.openNutritionWeek(undefined, id, getAthlete()))
+  onPress('data-nutrition-week-refresh', () =>
+    week.opening.openNutritionWeek(undefined, undefined, getAthlete()),
+  )
+  onPress('data-nutrition-week-save', () => week.saves.saveNutritionWeek())
 
   onEach(root, 'data-nutrition-week-day', 'click', ({ dataset }) =>
     week.days.selectDay(dataset['nutritionWeekDay'] ?? ''),

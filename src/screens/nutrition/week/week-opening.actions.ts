@@ -1,0 +1,138 @@
+import { toFriendlyError } from '../../../lib/friendly-error'
+import { listNutritionCanteens } from '../../../lib/nutrition/personal-plan'
+import { findFaultOfWeekStart, nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week'
+import { readNutritionTemplates, readNutritionWeek } from '../../../lib/nutrition/week-answers'
+import { forgetArrivedDays } from '../../../lib/nutrition/week-workspace'
+import { getCoachContextAthlete, isCoachRole } from '../../../lib/selection'
+import { tryToStore } from '../../../storage/json-records'
+import { saveSelectedAthleteId } from '../../../storage/local-store'
+import type { NutritionWeekIdentity, NutritionWeeklyTemplate } from '../../../types/nutrition-week'
+import type { MobileApp } from '../../app/mobile-app'
+import { initialNutritionWeekUi, type NutritionWeekUi } from '../nutrition-ui'
+
+/** Goes to a week: what the phone has of it first, then what the server has. */
+export class WeekOpeningActions {
+  constructor(private readonly app: MobileApp) {}
+
+  /** What is left out stays as it is. Ends once the week and its templates have been read. */
+  async openNutritionWeek(startDate?: string, canteenId?: string, athleteId?: string): Promise<void> {
+    const { app } = this
+    const { isBusy, isOnline, session } = app.state
+    const { week } = app.nutrition.nutritionRecipeUi
+    if (!isCoachRole(session.user?.role)) return
+    if (isBusy || week.saving || !app.nutrition.week.captureActiveNutritionWeek()) {
+      // The pickers go back to the week that is open.
+      app.render()
+      return
+    }
+
+    const identity = this.chooseWeek(startDate, canteenId, athleteId)
+    const fault = identity
+      ? findFaultOfWeekStart(identity.startDate)
+      : 'Сначала выберите спортсмена и подключите столовую.'
+    if (!identity || fault) {
+      app.update({ error: fault, message: null })
+      return
+    }
+    const isSameWeek = week.workspace && nutritionWeekKey(week.workspace) === nutritionWeekKey(identity)
+    const question =
+      'Перейти к другой неделе? Не применённый текст импорта будет закрыт. Правки меню сохранены отдельно.'
+    if (!isSameWeek && week.importText && !confirm(question)) {
+      app.render()
+      return
+    }
+
+    app.nutrition.nutritionWeekSequence += 1
+    this.show(identity, isSameWeek ? week : initialNutritionWeekUi())
+    if (!isOnline) return
+    app.nutrition.recipes.refreshNutritionRecipeCatalog(identity.canteenId, true)
+    app.nutrition.day.refreshNutritionData(true)
+    await this.readWeek(identity)
+  }
+
+  private chooseWeek(
+    startDate?: string,
+    canteenId?: string,
+    athleteId?: string,
+  ): NutritionWeekIdentity | null {
+    const { nutrition, state } = this.app
+    const { workspace } = nutrition.nutritionRecipeUi.week
+    const athlete = athleteId ?? getCoachContextAthlete(state, null)?.athleteId
+    const [firstCanteen] = listNutritionCanteens(state.data.nutrition?.facilities)
+    const canteen = canteenId ?? workspace?.canteenId ?? firstCanteen?.id
+    if (!athlete || !canteen) return null
+    return {
+      athleteId: athlete,
+      canteenId: canteen,
+      startDate: startDate ?? workspace?.startDate ?? state.selectedDayDate,
+    }
+  }
+
+  private show(identity: NutritionWeekIdentity, kept: NutritionWeekUi): void {
+    const { app } = this
+    const { isOnline, selectedDayDate } = app.state
+    const { athleteId, canteenId, startDate } = identity
+    const { importPreview, importText, selectedTemplateId, templateName } = kept
+    app.nutrition.changeUi({
+      section: 'week',
+      selectedCanteenId: canteenId,
+      week: {
+        ...initialNutritionWeekUi(),
+        importPreview,
+        importText,
+        loading: isOnline,
+        selectedTemplateId,
+        templateName,
+        workspace: app.nutrition.week.loadWorkspace(identity),
+      },
+    })
+    tryToStore(() => saveSelectedAthleteId(athleteId))
+    const isInWeek = nutritionWeekDates(startDate).includes(selectedDayDate)
+    app.update({
+      error: null,
+      message: null,
+      selectedAthleteId: athleteId,
+      selectedDayDate: isInWeek ? selectedDayDate : startDate,
+    })
+  }
+
+  private async readWeek(identity: NutritionWeekIdentity): Promise<void> {
+    const { app } = this
+    const sequence = app.nutrition.nutritionWeekSequence
+    const owner = app.captureTrainingOwner()
+    const isCurrent = (): boolean => owner.isCurrent() && sequence === app.nutrition.nutritionWeekSequence
+    try {
+      const answer = await owner.api.loadNutritionWeek(identity)
+      if (!isCurrent()) return
+      this.enterWeek(identity, answer?.nutritionWeek)
+      const list = await owner.api.listNutritionWeeklyTemplates(identity.canteenId)
+      if (!isCurrent()) return
+      this.enterTemplates(readNutritionTemplates(list?.templates))
+    } catch (error) {
+      if (!isCurrent()) return
+      app.nutrition.week.changeWeek({ loading: false })
+      app.updateInBackground({ error: toFriendlyError(error), message: null })
+    }
+  }
+
+  private enterWeek(identity: NutritionWeekIdentity, answer: unknown): void {
+    const response = readNutritionWeek(answer, identity)
+    if (!response) throw new Error('Сервер вернул другую неделю.')
+    const { workspace } = this.app.nutrition.nutritionRecipeUi.week
+    this.app.nutrition.week.changeWeek({
+      loading: false,
+      response,
+      workspace: workspace && forgetArrivedDays(workspace, response),
+    })
+    this.app.nutrition.week.persistNutritionWeek()
+    this.app.renderInBackground()
+  }
+
+  /** One that was made while the list was on its way is not in it. */
+  private enterTemplates(listed: readonly NutritionWeeklyTemplate[]): void {
+    const { templates } = this.app.nutrition.nutritionRecipeUi.week
+    const known = new Map([...listed, ...templates].map(template => [template.id, template]))
+    this.app.nutrition.week.changeWeek({ templates: [...known.values()] })
+    this.app.renderInBackground()
+  }
+}
