@@ -6,6 +6,7 @@ import { logWatchSourceResolutionDecision } from '../../integrations/watch-sourc
 import { getDirectWatchSummaryForDate } from '../../lib/device-health/device-health-day'
 import { getAutoDeviceHealthSyncErrorMessage } from '../../lib/device-health/health-sync-errors'
 import { resolvePreferredWatchSource } from '../../lib/device-health/watch-source-resolution'
+import { isDirectWatchLinked } from '../../lib/direct-watch/status'
 import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { WatchSourceResolutionInput } from '../../types/watch-source'
 import type { MobileApp } from '../app/mobile-app'
@@ -22,7 +23,6 @@ export async function gatherWatchSourceEvidence(
 ): Promise<WatchSourceEvidence> {
   const { state } = app
   const directWatchConfig = loadDirectWatchConfig()
-  const { authKeyHex, deviceId } = directWatchConfig
   const directWatchSummary = getDirectWatchSummaryForDate(state, state.session.user?.athleteId, entryDate)
   const [detection, healthConnect, healthConnectOrigins] = await Promise.all([
     detectWatchSources().catch(error => ({
@@ -40,7 +40,7 @@ export async function gatherWatchSourceEvidence(
   return {
     ...healthConnect,
     detection,
-    directWatchAvailable: isDirectWatchRuntime() && Boolean(deviceId && authKeyHex),
+    directWatchAvailable: isDirectWatchRuntime() && isDirectWatchLinked(directWatchConfig),
     directWatchConfig,
     directWatchSummary,
     healthConnectOrigins,

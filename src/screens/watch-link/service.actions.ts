@@ -12,6 +12,7 @@ import {
   formatDirectWatchServiceSyncMessage,
   isDirectWatchSyncAlreadyRunningMessage,
 } from '../../lib/direct-watch/results'
+import { isDirectWatchLinked } from '../../lib/direct-watch/status'
 import { formatDirectWatchWeatherSource } from '../../lib/direct-watch/weather-place'
 import { readErrorText } from '../../lib/friendly-error'
 import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
@@ -63,7 +64,7 @@ export class WatchServiceActions {
     const { isCurrent } = captureSignIn(app)
     const { authKeyHex, deviceId, deviceName } = config
     const healthDataConsentGranted = app.consent.hasHealthDataConsent()
-    const enabled = healthDataConsentGranted && Boolean(deviceId && authKeyHex)
+    const enabled = healthDataConsentGranted && isDirectWatchLinked(config)
     const weather = enabled ? buildDirectWatchWeatherLocationPayload(config) : null
     const input = { authKeyHex, deviceId, deviceName, enabled, healthDataConsentGranted, weather }
     // The next exchange with the watch tells it again.

@@ -23,6 +23,7 @@ import type { DirectWatchConfig } from '../../types/device-health'
 import { lockWhileBusy, lockWhileReading } from '../common/busy-controls'
 import type { AppState } from '../common/state'
 import { renderWatchSyncDevicePicker } from './device-picker.view'
+import { renderFacts } from './facts.view'
 
 export function renderWatchSetup(state: AppState, config: DirectWatchConfig, date: string): Markup {
   const { serviceStatus, syncCoordinatorStatus } = state.directWatchDiagnostic
@@ -36,11 +37,11 @@ export function renderWatchSetup(state: AppState, config: DirectWatchConfig, dat
       ${renderHistory(state, config)}
       ${renderWatchActivitySyncDiagnostic(config)}
       ${isDirectWatchLinked(config) && renderWatchCoordinatorStatus(syncCoordinatorStatus)}
-      <dl class="watch-facts">
-        <div><dt>Город погоды</dt> <dd>${formatDirectWatchWeatherSource(config)}</dd></div>
-        <div><dt>Автообновление</dt> <dd>${formatDirectWatchServiceRuntime(config, serviceStatus)}</dd></div>
-        <div><dt>Что отправляем</dt> <dd>температура, влажность, ветер, прогноз</dd></div>
-      </dl>
+      ${renderFacts([
+        ['Город погоды', formatDirectWatchWeatherSource(config)],
+        ['Автообновление', formatDirectWatchServiceRuntime(config, serviceStatus)],
+        ['Что отправляем', 'температура, влажность, ветер, прогноз'],
+      ])}
       ${renderWeatherForm(state, config)}
       ${renderKeyForm(state, config)}
       <div class="actions">

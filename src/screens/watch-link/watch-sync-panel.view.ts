@@ -26,6 +26,7 @@ import {
 import { renderDeviceHealthSyncActionButton } from '../device-health/sync-button.view'
 import { renderHealthSyncObservabilityPanel } from '../device-health/sync-report.view'
 import { renderDirectWatchDiagnostics } from './diagnostics/panel.view'
+import { renderFacts } from './facts.view'
 import { renderWatchSetup } from './watch-setup.view'
 
 export function renderWatchSyncPanel(state: AppState, date: string): Markup | null {
@@ -66,11 +67,11 @@ function renderStatus(
       <p>${headline}</p>
       ${!isDirectWatchLinked(config) && html`<button class="secondary-action" type="button" data-direct-watch-link>Подключить часы</button>`}
     </header>
-    <dl class="watch-facts">
-      <div><dt>Последняя синхронизация</dt> <dd>${lastSyncLabel}</dd></div>
-      <div><dt>Погода отправлена</dt> <dd>${lastWeatherLabel}</dd></div>
-      <div><dt>Данные получены</dt> <dd>${lastActivityLabel}</dd></div>
-    </dl>
+    ${renderFacts([
+      ['Последняя синхронизация', lastSyncLabel],
+      ['Погода отправлена', lastWeatherLabel],
+      ['Данные получены', lastActivityLabel],
+    ])}
     <details data-keep="watch-source">
       <summary><span>${formatWatchSourceResolutionLabel(resolution)}</span></summary>
       <p class="muted">${formatWatchSourceResolutionDetail(resolution)}</p>

@@ -10,6 +10,7 @@ import type { DirectWatchProbeResult } from '../../../integrations/direct-watch/
 import { formatDateTime } from '../../../lib/dates'
 import { formatDirectWatchBondState } from '../../../lib/direct-watch/device-texts'
 import { html, type Markup } from '../../../lib/markup'
+import { type Fact, renderFacts } from '../facts.view'
 import {
   formatCommand,
   formatDirectWatchCapabilityTitle,
@@ -22,15 +23,6 @@ import {
   formatDirectWatchSubscriptionStatus,
   isDirectWatchOpen,
 } from './texts'
-
-type Value = string | number | null | undefined
-type Fact = readonly [label: string, value: Value]
-
-export function renderFacts(facts: readonly Fact[]): Markup {
-  return html`<dl class="watch-facts">${facts.map(
-    ([label, value]) => html`<div><dt>${label}</dt> <dd>${value}</dd></div>`,
-  )}</dl>`
-}
 
 function renderState(isGood: boolean | undefined, title: string, summary: string): Markup {
   return html`<p class="note is-${isGood ? 'ok' : 'warning'}"><strong>${title}</strong> ${summary}</p>`

@@ -13,11 +13,11 @@ import { loadDirectWatchConfig } from '../../../storage/direct-watch-config'
 import { lockWhileReading } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
 import { compareDevices } from '../device-picker.view'
+import { renderFacts } from '../facts.view'
 import {
   renderDirectWatchClassicProbe,
   renderDirectWatchInspection,
   renderDirectWatchSession,
-  renderFacts,
 } from './answers.view'
 import {
   formatDirectWatchConnectable,

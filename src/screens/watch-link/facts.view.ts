@@ -1,0 +1,10 @@
+import { html, type Markup } from '../../lib/markup'
+
+export type Fact = readonly [label: string, value: string | number | null | undefined]
+
+/** A name and what is known of it, a line each. */
+export function renderFacts(facts: readonly Fact[]): Markup {
+  return html`<dl class="watch-facts">${facts.map(
+    ([label, value]) => html`<div><dt>${label}</dt> <dd>${value}</dd></div>`,
+  )}</dl>`
+}
