@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from 'vitest'
-import { ORDER, TeamAtTable } from './team-at-table'
+import { ORDER, TeamAtTable } from '../../../tests/team-at-table'
 
 const ANNA = { fullName: 'Анна', password: 'longenough' }
 const INVITATION = { email: ' Anna@Kitchen.example ', expiresInHours: 48 }

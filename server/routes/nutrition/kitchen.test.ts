@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from 'vitest'
-import { LUNCH, TeamAtTable } from './team-at-table'
+import { LUNCH, TeamAtTable } from '../../../tests/team-at-table'
 
 let team: TeamAtTable
 let orderId: string

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from 'vitest'
-import { DISH, LUNCH, MENU, ORDER, TeamAtTable } from './team-at-table'
+import { DISH, LUNCH, MENU, ORDER, TeamAtTable } from '../../../tests/team-at-table'
 
 let team: TeamAtTable
 beforeEach(() => {

@@ -2,7 +2,7 @@ import { beforeEach, expect, it } from 'vitest'
 import { isNutritionRecipeSelectionSnapshot } from '../../../src/lib/nutrition/recipe-selection'
 import { normalizeNutritionRecipeCatalog } from '../../../src/lib/nutrition/recipe-shapes'
 import { createRecipeVersion } from '../../../tests/recipes'
-import { DAY, DISH, LUNCH, MENU, ORDER, TeamAtTable } from './team-at-table'
+import { DAY, DISH, LUNCH, MENU, ORDER, TeamAtTable } from '../../../tests/team-at-table'
 
 const CATALOG = 'canteens/canteen-olimp/recipes'
 /** Buckwheat with milk in it, 250 kcal in 100 g and no word about fibre. */

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from 'vitest'
-import { DAY, TeamAtTable } from './team-at-table'
+import { DAY, TeamAtTable } from '../../../tests/team-at-table'
 
 const VALUES = {
   energyKcal: 3100,

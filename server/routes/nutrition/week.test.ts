@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from 'vitest'
-import { DAY, DISH, LUNCH, MENU, ORDER, TeamAtTable } from './team-at-table'
+import { DAY, DISH, LUNCH, MENU, ORDER, TeamAtTable } from '../../../tests/team-at-table'
 
 const NEXT_DAY = '2026-04-02'
 const WEEK = { athleteId: ORDER.athleteId, canteenId: ORDER.canteenId, startDate: '2026-03-30' }

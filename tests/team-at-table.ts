@@ -1,7 +1,7 @@
-import type { NutritionDay } from '../../../src/types/nutrition'
-import { createServerApp } from '../../app'
+import { createServerApp } from '../server/app'
+import type { NutritionDay } from '../src/types/nutrition'
 
-/** For tests: a server with the demo team, and a menu for a day of which its kitchen knows nothing yet. */
+/** A server with the demo team, and a menu for a day of which its kitchen knows nothing yet. */
 
 export const DAY = '2026-04-01'
 
