@@ -87,6 +87,21 @@ it('a full phone says so and keeps what it had', () => {
   expect(load()).toEqual(createDrafts('a'))
 })
 
+it('two pages of one coach keep what the other has typed and bring back nothing that it has finished', () => {
+  const before = createDrafts('a', 'b', 'c')
+  save(before)
+  load()
+  const here = withDish(before, 'a', { name: 'Рис' })
+  const there = withDish({ ...before, ...createDrafts('d') }, 'b', { name: 'Чай' })
+  const record = JSON.parse(storage.getItem(KEY) ?? '')
+  delete there.c
+  storage.setItem(KEY, JSON.stringify({ ...record, drafts: there }))
+  save(here)
+  expect(load()).toEqual({ ...there, a: here.a })
+  save({})
+  expect(load()).toEqual({})
+})
+
 it('a damaged value costs at most the menu that it stands in', () => {
   const drafts = withDish(createDrafts('a', 'b'), 'a', { catalogRecipeVersionId: 'recipe-v2' })
   save(drafts)

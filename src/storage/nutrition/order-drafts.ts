@@ -34,9 +34,22 @@ interface StoredDraft {
   isRefused: boolean
 }
 
-/** Damaged drafts are left out one by one; the oldest come first. */
+type KnownDrafts = ReadonlyMap<string, NutritionCoachDraft>
+
+/**
+ * By owner: the drafts as this page last read them from the phone or wrote them there. A second page of the same coach
+ * may be writing others: only what has changed here since is stored.
+ */
+const knownDrafts = new Map<string, KnownDrafts>()
+
 export function loadNutritionCoachDrafts(ownerUserId: string): Record<string, NutritionCoachDraft> {
-  if (!ownerUserId) return {}
+  const drafts = ownerUserId ? readStoredDrafts(ownerUserId) : {}
+  knownDrafts.set(ownerUserId, new Map(Object.entries(drafts)))
+  return drafts
+}
+
+/** Damaged drafts are left out one by one; the oldest come first. */
+function readStoredDrafts(ownerUserId: string): Record<string, NutritionCoachDraft> {
   const record = readJson(getNutritionCoachDraftsKey(ownerUserId), null)
   if (!isRecord(record) || record.version !== NUTRITION_COACH_DRAFTS_VERSION) return {}
   const { drafts, updatedAtByKey } = readParts(record)
@@ -58,10 +71,12 @@ export function saveNutritionCoachDrafts(
   const storageKey = getNutritionCoachDraftsKey(ownerUserId)
   try {
     const typed = Object.keys(drafts).map(key => ({ key, draft: readDraft(drafts, key) }))
-    const entries = prepare(typed, readParts(readJson(storageKey, null)))
+    const known = knownDrafts.get(ownerUserId) ?? new Map()
+    const entries = prepare(typed, readParts(readJson(storageKey, null)), known)
     const kept = entries.slice(-MAX_NUTRITION_COACH_DRAFTS)
     if (kept.length === 0) localStorage.removeItem(storageKey)
     else if (!storeFirst(storageKey, writeRecord(kept))) throw new Error('The storage is full')
+    knownDrafts.set(ownerUserId, listKnown(typed, known))
 
     const evictedKeys = entries
       .filter(entry => !kept.includes(entry) && !entry.isRefused)
@@ -79,19 +94,37 @@ export function saveNutritionCoachDrafts(
 }
 
 /** Oldest first. A draft that has not changed keeps its time, however often it is saved. */
-function prepare(typed: readonly TypedDraft[], stored: StoredParts): StoredDraft[] {
+function prepare(typed: readonly TypedDraft[], stored: StoredParts, known: KnownDrafts): StoredDraft[] {
   const now = new Date().toISOString()
-  const entries = typed.flatMap(({ key, draft: sound }): StoredDraft[] => {
+  const typedKeys = new Set(typed.map(({ key }) => key))
+  const others = Object.keys(stored.drafts).flatMap((key): TypedDraft[] => {
+    const draft = typedKeys.has(key) ? null : readDraft(stored.drafts, key)
+    return draft && !isSame(draft, known.get(key)) ? [{ key, draft }] : []
+  })
+  const entries = [...others, ...typed].flatMap(({ key, draft: sound }): StoredDraft[] => {
     const previous = readDraft(stored.drafts, key)
-    const draft = sound ?? previous
+    const isUntouched = sound && isSame(sound, known.get(key))
+    const draft = isUntouched ? previous : (sound ?? previous)
     if (!draft) return []
     const previousTime = readOwn(stored.updatedAtByKey, key)
-    const isSame = JSON.stringify(draft) === JSON.stringify(previous)
-    const updatedAt = isSame && isIsoStorageTimestamp(previousTime) ? previousTime : now
+    const isKept = isSame(draft, previous) && isIsoStorageTimestamp(previousTime)
+    const updatedAt = isKept ? previousTime : now
     return [{ key, draft, updatedAt, isRefused: !sound }]
   })
   return entries.sort((left, right) => Date.parse(left.updatedAt) - Date.parse(right.updatedAt))
 }
+
+function listKnown(typed: readonly TypedDraft[], before: KnownDrafts): KnownDrafts {
+  return new Map(
+    typed.flatMap(({ key, draft }) => {
+      const known = draft ?? before.get(key)
+      return known ? [[key, known] as const] : []
+    }),
+  )
+}
+
+const isSame = (left: NutritionCoachDraft, right?: NutritionCoachDraft | null): boolean =>
+  JSON.stringify(left) === JSON.stringify(right)
 
 function writeRecord(entries: readonly StoredDraft[]): string {
   return JSON.stringify({

@@ -47,10 +47,9 @@ it('a burst of typing is stored once, a moment later, and at once when the page 
   expect(stored().a?.meals[0]?.items[0]?.name).toBe('Рис')
   expect(render).not.toHaveBeenCalled()
 
-  app.nutrition.draftStore.persistNutritionDrafts()
-  localStorage.clear()
+  drafts.rememberNutritionDraft(form, type(form, NAME, 'Рис с маслом'))
   app.nutrition.draftStore.persistNutritionDrafts(true)
-  expect(Object.keys(stored())).toEqual(['a'])
+  expect(stored().a?.meals[0]?.items[0]?.name).toBe('Рис с маслом')
   expect(vi.getTimerCount()).toBe(0)
 })
 
