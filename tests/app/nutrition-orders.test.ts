@@ -149,6 +149,19 @@ it('a new meal keeps its name while a dish is added elsewhere, and Enter adds it
   expect(app.find('[data-nutrition-new-meal-label]')).toMatchObject({ value: 'Перекус' })
 })
 
+it('a session that the server has ended costs a coach nothing that was typed', async () => {
+  const app = await openAthlete('timur')
+  await app.fill(`${EDITOR} ${NAME}`, 'Гречка')
+  app.server.refuse('GET /auth/me', 401, 'Session expired or invalid')
+  await app.press('[data-refresh]')
+  await app.press('[data-logout]')
+  await app.fill('[data-login-form] [name=email]', 'trener@kaldrin.example')
+  await app.fill('[data-login-form] [name=password]', 'demo')
+  await app.press('[data-login-form] [type=submit]')
+  await openDay(app, 'timur')
+  expect(app.find(`${EDITOR} ${NAME}`)).toMatchObject({ value: 'Гречка' })
+})
+
 async function openAthlete(login: string): Promise<TestApp> {
   const app = await startApp({ as: 'coach' })
   await openDay(app, login)

@@ -111,7 +111,9 @@ export class SessionActions {
    */
   async handleLogout(preserveNutritionInvitation = false): Promise<void> {
     const { app } = this
-    const unsaved = app.nutrition.describeUnsavedWork()
+    // The server has ended the session, and this is the way to the next: what is typed waits for its coach.
+    const isExpired = app.state.connection.session === 'expired'
+    const unsaved = app.nutrition.describeUnsavedWork(isExpired && app.nutrition.storeTypedMenus())
     if (unsaved && !confirm(`${unsaved} При выходе это удалится с телефона. Выйти?`)) return
     app.menstrualJournal.clear()
     const invitation = preserveNutritionInvitation ? app.state.nutritionInvitationAcceptanceDraft : null
@@ -119,9 +121,9 @@ export class SessionActions {
     const client = app.connection.client()
     const generation = this.leaveFormerUser()
     app.nutrition.draftStore.cancelNutritionDraftPersistence()
-    if (userId) {
+    if (userId) clearNutritionRecipeCatalogCache(userId)
+    if (userId && !isExpired) {
       clearNutritionCoachDrafts(userId)
-      clearNutritionRecipeCatalogCache(userId)
       clearNutritionWeekWorkspaces(userId)
     }
     const { apiBaseUrl } = readRuntimeConfig()

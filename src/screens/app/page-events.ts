@@ -7,9 +7,10 @@ import type { MobileApp } from './mobile-app'
 export function listenToPage(app: MobileApp): void {
   listenToNumberFields(document)
   document.addEventListener('invalid', ({ target }) => openSectionsAround(target), { capture: true })
-  window.addEventListener('pagehide', () => storeTypedNutrition(app))
+  window.addEventListener('pagehide', () => app.nutrition.storeTypedMenus())
+  // A phone may end a hidden page without another word.
   document.addEventListener('visibilitychange', () => {
-    if (document.visibilityState === 'hidden') storeTypedNutrition(app)
+    if (document.visibilityState === 'hidden') app.nutrition.storeTypedMenus()
   })
   window.addEventListener('online', () => resumeOnline(app))
   window.addEventListener('offline', () =>
@@ -32,12 +33,6 @@ function openSectionsAround(field: EventTarget | null): void {
     section.open = true
     section = section.parentElement?.closest('details') ?? null
   }
-}
-
-/** A phone may end a hidden page without another word. */
-function storeTypedNutrition(app: MobileApp): void {
-  app.nutrition.draftStore.persistNutritionDrafts(true)
-  app.nutrition.week.persistNutritionWeek()
 }
 
 function resumeOnline(app: MobileApp): void {

@@ -71,10 +71,19 @@ export class NutritionActions {
     this.nutritionRecipeUi = { ...this.nutritionRecipeUi, ...patch }
   }
 
-  /** What a coach has typed and no server has yet; null when nothing would be lost. */
-  describeUnsavedWork(): string | null {
-    const menus = Object.keys(this.app.state.nutritionDrafts).length
-    const weeks = this.week.countUnsavedWeeks()
+  /** Stores the menus and the open week at once; false when the phone has not taken all of it. */
+  storeTypedMenus(): boolean {
+    const areMenusStored = this.draftStore.persistNutritionDrafts(true)
+    return this.week.persistNutritionWeek() && areMenusStored
+  }
+
+  /**
+   * What a coach has typed and no server has yet; null when a sign-out would lose nothing. `areMenusKept`: the phone
+   * holds the menus and weeks for the next sign-in.
+   */
+  describeUnsavedWork(areMenusKept: boolean): string | null {
+    const menus = areMenusKept ? 0 : Object.keys(this.app.state.nutritionDrafts).length
+    const weeks = areMenusKept ? 0 : this.week.countUnsavedWeeks()
     const unsaved = [
       menus > 0 && `меню — ${menus}`,
       weeks > 0 && `недель — ${weeks}`,

@@ -120,14 +120,13 @@ function renderActions(
   current: NutritionOrderVersion,
   isUnderEdit: boolean,
 ): Markup {
+  if (current.status !== 'draft') {
+    return html`<button class="secondary-action" type="button" data-nutrition-edit="${id}" ${lockWhileBusy(isBusy, isUnderEdit)}>Изменить рацион</button>`
+  }
   const isReady = isNutritionVersionReadyToSend(current)
   const checks = isReady ? 'Проверки выполнены' : 'Перед отправкой нужны все подтверждения'
   return html`<div class="stack">
-    ${
-      current.status === 'draft'
-        ? html`<button class="primary-action" type="button" data-nutrition-send="${id}" data-nutrition-version="${current.version}" ${lockWhileBusy(isBusy, !isOnline || !isReady || isUnderEdit)}>Отправить в столовую</button>`
-        : html`<button class="secondary-action" type="button" data-nutrition-edit="${id}" ${lockWhileBusy(isBusy, isUnderEdit)}>Изменить рацион</button>`
-    }
+    <button class="primary-action" type="button" data-nutrition-send="${id}" data-nutrition-version="${current.version}" ${lockWhileBusy(isBusy, !isOnline || !isReady || isUnderEdit)}>Отправить в столовую</button>
     <p class="muted">${checks}</p>
   </div>`
 }

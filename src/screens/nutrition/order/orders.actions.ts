@@ -110,6 +110,7 @@ export class OrderActions {
       draft,
     )
     if (saved) this.showSavedVersion(draft)
+    else this.showConflict(draft)
   }
 
   /** The next step stands far above the button that was pressed: the saved version, and how it gets to the kitchen. */
@@ -122,6 +123,16 @@ export class OrderActions {
     const buttons = [...root.querySelectorAll<HTMLElement>('[data-nutrition-send]')]
     const next = buttons.find(({ dataset }) => dataset['nutritionSend'] === saved?.order.id)
     next?.scrollIntoView({ block: 'center', behavior: 'instant' })
+  }
+
+  /** What the coach has to decide stands at the top of a long menu, the button that was pressed at its end. */
+  private showConflict({ athleteId, serviceDate }: NutritionCoachDraft): void {
+    const forms = [...this.app.root.querySelectorAll<HTMLElement>('[data-nutrition-version-conflict=true]')]
+    const locked = forms.find(
+      ({ dataset }) =>
+        dataset['nutritionAthleteId'] === athleteId && dataset['nutritionServiceDate'] === serviceDate,
+    )
+    locked?.querySelector('[role=alert]')?.scrollIntoView({ block: 'center', behavior: 'instant' })
   }
 
   private refuse(error: string | null): void {

@@ -26,7 +26,7 @@ export function renderPersonalNutritionWeek(state: AppState, week: PersonalNutri
 
   const startDate = week.startDate ?? state.selectedDayDate
   return html`<div class="stack" data-nutrition-personal-week>
-    <section class="card fields" aria-label="Выбор недели">
+    <section class="card fields has-date" aria-label="Выбор недели">
       <label>Начало недели <input type="date" value="${startDate}" ${lockWhileBusy(state.isBusy)} data-nutrition-personal-week-start></label>
       ${
         isCoach &&
