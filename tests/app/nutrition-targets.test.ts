@@ -47,6 +47,22 @@ it('figures typed before somebody published the target are not folded away with 
   expect(app.find(FORM).closest('details')?.open).toBe(true)
 })
 
+it('figures stay with their athlete and day while the coach looks at something else', async () => {
+  const app = await openDraft()
+  await app.fill(ENERGY, '2450')
+  await app.fill('[data-athlete-select]', 'athlete-ilya')
+  expect(app.find(ENERGY)).not.toMatchObject({ value: '2450' })
+  await app.press('[data-screen=plans]')
+  await app.press('[data-screen=nutrition]')
+  await app.fill('[data-athlete-select]', 'athlete-alina')
+  expect(app.find(ENERGY)).toMatchObject({ value: '2450' })
+
+  await app.press(SAVE)
+  await app.press('[data-nutrition-daily-target-action=cancel]')
+  await app.press('[data-refresh]')
+  expect(app.find<HTMLInputElement>(ENERGY).value).toBe(app.find<HTMLInputElement>(ENERGY).defaultValue)
+})
+
 it('a target whose answer was lost goes out again as the same one', async () => {
   const app = await openDraft()
   await app.fill(ENERGY, '2450')

@@ -97,6 +97,7 @@ export class NutritionActions {
     this.nutritionRecipeCatalogSequence += 1
     this.nutritionRecipePortionSequence += 1
     this.draftStore.leaveFormerUser()
+    this.targets.leaveFormerUser()
     this.nutritionRecipeUi = createInitialNutritionRecipeUiState()
     this.week.storageError = null
   }

@@ -3,13 +3,32 @@ import { renewNutritionIntent } from '../../../lib/nutrition/mutations'
 import { isCoachRole } from '../../../lib/selection'
 import type { NutritionMutationIntent } from '../../../types/nutrition'
 import type { MobileApp } from '../../app/mobile-app'
+import { hasFormChanges, type KeptParts, rememberParts, restoreParts } from '../../common/kept-parts'
 
 /** What an athlete should eat in a day: saved as a draft, then published or withdrawn. */
 export class TargetActions {
   /** By user and write: a repeat of the same goes out under the same key, and the server does it once. */
   readonly #intents = new Map<string, NutritionMutationIntent>()
+  /** By the name of its form: what was typed and not saved, also while the page is about something else. */
+  readonly #typed = new Map<string, KeptParts>()
 
   constructor(private readonly app: MobileApp) {}
+
+  rememberTyped(form: HTMLFormElement): void {
+    const { keep } = form.dataset
+    if (!keep || !form.parentElement) return
+    if (hasFormChanges(form)) this.#typed.set(keep, rememberParts(form.parentElement))
+    else this.#typed.delete(keep)
+  }
+
+  restoreTyped({ dataset, parentElement }: HTMLFormElement): void {
+    const typed = this.#typed.get(dataset['keep'] ?? '')
+    if (typed && parentElement) restoreParts(parentElement, typed)
+  }
+
+  leaveFormerUser(): void {
+    this.#typed.clear()
+  }
 
   async saveNutritionDailyTarget(form: HTMLFormElement): Promise<void> {
     if (!this.mayChange()) return
@@ -58,6 +77,7 @@ export class TargetActions {
 
   /** The server has it: the next page begins with what was saved, not with what was typed. */
   private forgetForm({ dataset }: HTMLFormElement): void {
+    this.#typed.delete(dataset['keep'] ?? '')
     const shown = this.app.root.querySelector<HTMLElement>('[data-nutrition-daily-target-form]')
     if (shown?.dataset['keep'] === dataset['keep']) shown?.removeAttribute('data-keep')
   }

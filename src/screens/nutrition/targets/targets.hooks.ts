@@ -6,11 +6,15 @@ const FORM = 'data-nutrition-daily-target-form'
 
 export function bindTargetHooks(app: MobileApp, root: HTMLElement): void {
   onSubmit(root, FORM, form => app.nutrition.targets.saveNutritionDailyTarget(form))
-  for (const event of FORM_CHANGE_EVENTS) onEach<HTMLFormElement>(root, FORM, event, showUnsaved)
+  const keep = (form: HTMLFormElement): void => {
+    app.nutrition.targets.rememberTyped(form)
+    showUnsaved(form)
+  }
+  for (const event of FORM_CHANGE_EVENTS) onEach<HTMLFormElement>(root, FORM, event, keep)
   onEach<HTMLButtonElement>(root, 'data-nutrition-daily-target-reset', 'click', ({ form }) => {
     if (!form) return
     form.reset()
-    showUnsaved(form)
+    keep(form)
   })
   onEach(root, 'data-nutrition-daily-target-action', 'click', ({ dataset }) => {
     const {
@@ -22,6 +26,9 @@ export function bindTargetHooks(app: MobileApp, root: HTMLElement): void {
     if ((action !== 'publish' && action !== 'cancel') || !targetId || !versionId) return
     app.nutrition.targets.transitionNutritionDailyTarget(action, targetId, versionId, Number(expectedVersion))
   })
+  for (const form of root.querySelectorAll<HTMLFormElement>(`[${FORM}]`)) {
+    app.nutrition.targets.restoreTyped(form)
+  }
 }
 
 function showUnsaved(form: HTMLFormElement): void {
