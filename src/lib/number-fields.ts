@@ -58,11 +58,13 @@ const WORDS: Record<CopyLanguage, { whole: string; any: string; from: string; to
   en: { whole: 'A whole number', any: 'A number', from: 'from', to: 'to', step: 'in steps of' },
 }
 
-/** "Число от 0 до 1000 с шагом 0.5" */
+/** "Число от 0 до 1000 с шагом 0,5". Nobody types so many digits that thousandths need a word. */
 function describeRange({ max, min, step }: HTMLInputElement): string {
-  const words = WORDS[readinessLocale()]
+  const language = readinessLocale()
+  const words = WORDS[language]
   const parts = [step === '1' ? words.whole : words.any, words.from, min]
   if (max !== '') parts.push(words.to, max)
-  if (step !== '1' && step !== 'any') parts.push(words.step, step)
-  return parts.join(' ')
+  if (step !== '1' && Number(step) >= 0.01) parts.push(words.step, step)
+  const text = parts.join(' ')
+  return language === 'en' ? text : text.replaceAll('.', ',')
 }

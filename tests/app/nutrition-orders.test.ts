@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { NUTRITION_DRAFT_STORAGE_ERROR, NUTRITION_UNSAVED_CHANGES } from '../../src/lib/nutrition/messages'
 import { startApp, type TestApp } from './harness'
 
@@ -132,8 +132,15 @@ it('an opened menu is not opened anew over what was typed, and can be given up',
   app.find('[data-nutrition-edit]').removeAttribute('disabled')
   await app.press('[data-nutrition-edit]')
   expect(app.find(`${EDITOR} ${NAME}`)).toMatchObject({ value: 'Пшённая каша' })
+  const ask = vi.fn().mockReturnValueOnce(false).mockReturnValue(true)
+  vi.stubGlobal('confirm', ask)
+  await app.press('[data-nutrition-cancel-edit]')
+  expect(app.find(`${EDITOR} ${NAME}`)).toMatchObject({ value: 'Пшённая каша' })
   await app.press('[data-nutrition-cancel-edit]')
   expect(app.has(EDITOR)).toBe(false)
+  await app.press('[data-nutrition-edit]')
+  await app.press('[data-nutrition-cancel-edit]')
+  expect(ask).toHaveBeenCalledTimes(2)
 })
 
 it('a new meal keeps its name while a dish is added elsewhere, and Enter adds it', async () => {

@@ -175,7 +175,7 @@ test('a comma is a decimal sign, whatever the language of the phone, and bounds 
   await type('72,3')
   await page.getByText('Проверьте значение этого поля.').waitFor()
   expect(await weight.evaluate((field: HTMLInputElement) => field.validationMessage)).toBe(
-    'Число от 0 до 1000 с шагом 0.5',
+    'Число от 0 до 1000 с шагом 0,5',
   )
   const sent = page.waitForRequest(request => request.method() === 'PATCH')
   await type('72,5')

@@ -71,7 +71,12 @@ export class DraftActions {
   }
 
   removeNutritionDraftMeal(form: HTMLElement, mealId: string): void {
-    this.edit(removeMeal(this.rememberNutritionDraft(form), mealId))
+    const draft = this.rememberNutritionDraft(form)
+    const edited = removeMeal(draft, mealId)
+    const meal = draft?.meals.find(({ id }) => id === mealId)
+    const isFilled = typeof edited !== 'string' && meal?.items.some(({ name }) => name.trim())
+    if (isFilled && !confirm(`Удалить «${meal?.label}» со всеми блюдами?`)) return
+    this.edit(edited)
   }
 
   /** Another kitchen cooks from other recipes. */

@@ -8,7 +8,10 @@ import { readNutritionDraft, replaceNutritionDraft } from '../../../lib/nutritio
 import { validateNutritionCoachDraftForSave } from '../../../lib/nutrition/draft-faults'
 import { NUTRITION_DRAFT_STORAGE_ERROR, NUTRITION_UNSAVED_CHANGES } from '../../../lib/nutrition/messages'
 import { createNutritionMutationId, renewNutritionIntent } from '../../../lib/nutrition/mutations'
-import { createNutritionCoachDraftFromOrder } from '../../../lib/nutrition/order-draft'
+import {
+  areNutritionCoachDraftsEqual,
+  createNutritionCoachDraftFromOrder,
+} from '../../../lib/nutrition/order-draft'
 import {
   type NutritionOrderUpsertInput,
   nutritionCoachDraftToUpsertInput,
@@ -91,6 +94,11 @@ export class OrderActions {
 
   cancelNutritionEdit(draftKey: string): void {
     const { app } = this
+    const draft = readNutritionDraft(app.state.nutritionDrafts, draftKey)
+    const order = getNutritionCoachOrderById(app.state.data.nutrition, draftKey)?.order
+    const isUntouched =
+      !draft || (order && areNutritionCoachDraftsEqual(draft, createNutritionCoachDraftFromOrder(order)))
+    if (!isUntouched && !confirm('Отменить правку рациона и потерять введённое?')) return
     app.update({ nutritionDrafts: replaceNutritionDraft(app.state.nutritionDrafts, draftKey, null) })
     app.nutrition.draftStore.persistNutritionDrafts(true)
   }
