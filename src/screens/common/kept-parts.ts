@@ -4,7 +4,7 @@
  * scrolled, and in a form every typed text, tick and choice. A form with a stored draft needs no name, only a control
  * that is no part of the draft. A button with a name keeps the focus, and does not hold the page back for it.
  */
-type KeptParts = ReadonlyMap<string, KeptPart>
+export type KeptParts = ReadonlyMap<string, KeptPart>
 
 interface KeptPart {
   isFocused: boolean
