@@ -1,12 +1,33 @@
 import {
   addLocalDateDays,
+  formatLocalDateValue,
   getDirectWatchActivityEntryDate,
   getDirectWatchFedEntryDates,
   isDirectWatchSleepFile,
 } from './entry-dates'
+import { collectDirectWatchActivityFiles } from './named-files'
 import type { DirectWatchActivityFile } from './packet-record'
 import { collectCompleteDirectWatchPackets } from './packets'
+import { probeDirectWatchClassicSession } from './plugin'
 import type { DirectWatchProbeResult } from './result-records'
+
+interface DirectWatchActivityInventory {
+  entryDates: string[]
+  fileCount: number
+  files: DirectWatchActivityFile[]
+  probe: DirectWatchProbeResult
+}
+
+/** Which days the watch still has files of; empty when it refused the key, which the probe tells. */
+export async function readDirectWatchActivityInventory(
+  deviceId: string,
+  authKeyHex: string,
+): Promise<DirectWatchActivityInventory> {
+  const today = formatLocalDateValue(new Date())
+  const probe = await probeDirectWatchClassicSession(deviceId, true, authKeyHex, true, today)
+  const files = collectDirectWatchActivityFiles(probe)
+  return { entryDates: collectDirectWatchInventoryEntryDates(files), fileCount: files.length, files, probe }
+}
 
 /** The days that these files cover, the newest first; a night may end on the day after its file. */
 export function collectDirectWatchInventoryEntryDates(files: readonly DirectWatchActivityFile[]): string[] {

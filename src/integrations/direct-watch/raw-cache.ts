@@ -4,18 +4,13 @@ import { readJson, tryToStore, writeJson } from '../../storage/json-records'
 import type { RawHealthPayload } from '../../types/device-health'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import { buildDirectWatchDailySyncPayload } from './day-payload'
-import { formatLocalDateValue } from './entry-dates'
 import {
   type DirectWatchAcknowledgement,
   findForgettableDirectWatchFiles,
   isDelivered,
   isSameDirectWatch,
 } from './files-to-forget'
-import { collectDirectWatchInventoryEntryDates } from './inventory'
-import { collectDirectWatchActivityFiles } from './named-files'
-import type { DirectWatchActivityFile } from './packet-record'
 import { getDirectWatchFileKey } from './packets'
-import { probeDirectWatchClassicSession } from './plugin'
 import {
   createDirectWatchRawCacheEntry,
   type DirectWatchRawCacheEntry,
@@ -185,22 +180,4 @@ export function attachDirectWatchRawCacheId(
     summary: stamp(summary),
     workouts: { ...workouts, workouts: workouts.workouts.map(stamp) },
   }
-}
-
-export interface DirectWatchActivityInventory {
-  entryDates: string[]
-  fileCount: number
-  files: DirectWatchActivityFile[]
-  probe: DirectWatchProbeResult
-}
-
-/** Which days the watch still has files of; empty when it refused the key, which the probe tells. */
-export async function readDirectWatchActivityInventory(
-  deviceId: string,
-  authKeyHex: string,
-): Promise<DirectWatchActivityInventory> {
-  const today = formatLocalDateValue(new Date())
-  const probe = await probeDirectWatchClassicSession(deviceId, true, authKeyHex, true, today)
-  const files = collectDirectWatchActivityFiles(probe)
-  return { entryDates: collectDirectWatchInventoryEntryDates(files), fileCount: files.length, files, probe }
 }

@@ -1,6 +1,6 @@
 import { formatDirectWatchAuthFailure } from '../../integrations/direct-watch/day-payload'
+import { readDirectWatchActivityInventory } from '../../integrations/direct-watch/inventory'
 import { probeDirectWatchClassicSession } from '../../integrations/direct-watch/plugin'
-import { readDirectWatchActivityInventory } from '../../integrations/direct-watch/raw-cache'
 import type { DirectWatchProbeResult } from '../../integrations/direct-watch/result-records'
 import { addDays, formatDate, todayValue } from '../../lib/dates'
 import { DIRECT_WATCH_HISTORY_SYNC_DAYS as TOTAL } from '../../lib/direct-watch/history'
