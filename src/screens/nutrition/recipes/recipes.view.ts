@@ -6,7 +6,7 @@ import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
 import { renderNoNutritionDay } from '../day/empty-day.view'
 import type { NutritionRecipeCatalogView, NutritionRecipeUiState } from '../nutrition-ui'
-import { renderZelmorNutritionExamples } from '../order/zelmor-examples.view'
+import { renderZelmorNutritionExamples } from '../zelmor-examples.view'
 import { isReadOnlyCatalog, renderNutritionRecipeCard } from './recipe-card.view'
 import { renderNutritionRecipeEditor } from './recipe-editor.view'
 
