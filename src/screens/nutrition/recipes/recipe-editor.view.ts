@@ -15,10 +15,11 @@ import {
   NUTRITION_RECIPE_NUTRIENT_LABELS,
   NUTRITION_RECIPE_SOURCE_LABELS,
 } from '../../../lib/nutrition/vocabulary'
-import { MOBILE_NUTRITION_MAX_ALLERGEN_INPUT_LENGTH } from '../../../types/nutrition'
 import type { NutritionRecipeEditor, NutritionRecipeIngredientEditor } from '../../../types/nutrition-recipe'
 import type { AppState } from '../../common/state'
 import type { NutritionRecipeUiState } from '../nutrition-ui'
+
+const LONGEST_ALLERGENS = 3029
 
 /** Drawn from the view's memory, which follows every keystroke; so it bears no name under which a render keeps it. */
 export function renderNutritionRecipeEditor(
@@ -51,7 +52,7 @@ export function renderNutritionRecipeEditor(
     ${renderIngredients(editor)}
     <section class="stack">
       <h4>Декларация блюда</h4>
-      ${renderText('Все аллергены через запятую', 'allergens', editor.allergens, MOBILE_NUTRITION_MAX_ALLERGEN_INPUT_LENGTH)}
+      ${renderText('Все аллергены через запятую', 'allergens', editor.allergens, LONGEST_ALLERGENS)}
       ${renderBox('Аллергены проверены по источнику', 'allergensConfirmed', editor.allergensConfirmed)}
       ${!isNew && html`<p class="muted">Новый состав или новые аллергены нужно сверить с источником ещё раз.</p>`}
     </section>
@@ -100,7 +101,7 @@ function renderIngredient(
       <label>Граммы<input name="${id} grams" data-ingredient-field="amountGrams" required value="${amountGrams}" ${numberInput(GRAMS_OF_INGREDIENT)}></label>
     </div>
     <div class="fields has-figure">
-      <label>Аллергены через запятую<input name="${id} allergens" data-ingredient-field="allergens" maxlength="${MOBILE_NUTRITION_MAX_ALLERGEN_INPUT_LENGTH}" value="${allergens}"></label>
+      <label>Аллергены через запятую<input name="${id} allergens" data-ingredient-field="allergens" maxlength="${LONGEST_ALLERGENS}" value="${allergens}"></label>
       <button class="text-action is-danger" type="button" data-nutrition-recipe-remove-ingredient="${id}" ${isOnly && 'disabled'}>Удалить</button>
     </div>
   </div>`
