@@ -10,7 +10,7 @@ import {
   formatDirectWatchPublicationTimestamp,
   formatEuropeanAqiLabel,
   kmhToBeaufort,
-  mapWeatherCondition,
+  mapOpenMeteoCodeToXiaomi,
   readWeatherNumber,
   readWholeNumber,
 } from './weather-values'
@@ -43,7 +43,7 @@ function buildCurrentWeather(current: Answer, air: Answer): DirectWatchCurrentWe
   if (temperatureC === null) return null
   return {
     ...describeAir(readWholeNumber(air['european_aqi']), readWholeNumber(air['uv_index'])),
-    conditionCode: mapWeatherCondition(current['weather_code']),
+    conditionCode: mapOpenMeteoCodeToXiaomi(current['weather_code']),
     humidity: readWholeNumber(current['relative_humidity_2m']),
     pressureHpa: readWeatherNumber(current['pressure_msl']),
     temperatureC,
@@ -58,7 +58,7 @@ function buildDailyWeather(forecast: Answer, airHours: Answer[]): DirectWatchDai
     const hours = airHours.filter(({ time }) => String(time).split('T')[0] === day['time'])
     return {
       ...describeAir(findHighest(hours, 'european_aqi'), findHighest(hours, 'uv_index')),
-      conditionCode: mapWeatherCondition(day['weather_code']),
+      conditionCode: mapOpenMeteoCodeToXiaomi(day['weather_code']),
       sunrise: stamp(day['sunrise']),
       sunset: stamp(day['sunset']),
       temperatureMaxC: readWholeNumber(day['temperature_2m_max']) ?? 0,
@@ -77,7 +77,7 @@ function buildHourlyWeather(forecast: Answer, airHours: Answer[]): DirectWatchHo
     const air = airHours.find(({ time }) => time === hour['time'])
     return {
       ...describeAir(readWholeNumber(air?.['european_aqi']), readWholeNumber(air?.['uv_index'])),
-      conditionCode: mapWeatherCondition(hour['weather_code']),
+      conditionCode: mapOpenMeteoCodeToXiaomi(hour['weather_code']),
       temperatureC: readWholeNumber(hour['temperature_2m']) ?? 0,
       ...describeWind(hour),
     }

@@ -32,7 +32,7 @@ const CONDITIONS: [watchCode: number, serviceCodes: number[]][] = [
 ]
 
 /** A sky that nobody has a word for is clear. */
-export function mapWeatherCondition(value: unknown): number {
+export function mapOpenMeteoCodeToXiaomi(value: unknown): number {
   const code = readWeatherNumber(value)
   const [watchCode = 0] = CONDITIONS.find(([, codes]) => code !== null && codes.includes(code)) ?? []
   return watchCode

@@ -8,7 +8,11 @@ import {
   fetchDirectWatchWeatherPayload,
   resolveDirectWatchWeatherLocation,
 } from './weather'
-import { formatDirectWatchPublicationTimestamp, kmhToBeaufort, mapWeatherCondition } from './weather-values'
+import {
+  formatDirectWatchPublicationTimestamp,
+  kmhToBeaufort,
+  mapOpenMeteoCodeToXiaomi,
+} from './weather-values'
 
 const SEARCH = 'GET https://geocoding-api.open-meteo.com/v1/search'
 const FORECAST = 'GET https://api.open-meteo.com/v1/forecast'
@@ -188,7 +192,7 @@ it('asks nobody for an empty city', async () => {
 
 it('says it in the words of the watch', () => {
   expect([0.9, 1, 117.9, 118, null, ''].map(kmhToBeaufort)).toEqual([0, 1, 11, 12, null, null])
-  expect([0, '2', 48, 57, 82, 99, 4, null].map(mapWeatherCondition)).toEqual([0, 1, 18, 19, 9, 5, 0, 0])
+  expect([0, '2', 48, 57, 82, 99, 4, null].map(mapOpenMeteoCodeToXiaomi)).toEqual([0, 1, 18, 19, 9, 5, 0, 0])
   expect(formatDirectWatchPublicationTimestamp('2026-03-11T05:00', 7200)).toBe('2026-03-11T05:00:00+02:00')
   expect(formatDirectWatchPublicationTimestamp('2026-03-11T05:00', -1800)).toBe('2026-03-11T05:00:00-00:30')
   const here = formatDirectWatchPublicationTimestamp('2026-03-11T05:00', null)
