@@ -50,6 +50,17 @@ it('shows the same figure on a tile and behind it, whichever source it comes fro
   expect(read('.watch-detail-trend-chart strong')).toEqual(['900'])
 })
 
+it.each([
+  ['steps', { steps: 0 }, '0'],
+  ['stress', { stressAvg: 30 }, '30'],
+])('shows on its tile what a day that has nothing else tells of the %s', (metric, rawPayload, figure) => {
+  const summary = makeSummary({ entryDate: todayValue(), rawPayload })
+  const { press, read } = openWatch({ deviceHealthSummaries: [summary] })
+  expect(read(`.watch-tiles .is-${metric} strong`)).toEqual([figure])
+  press(`[data-watch-detail=${metric}]`)
+  expect(read('.watch-detail-stat-grid strong')[0]).toBe(figure)
+})
+
 it('sums up today as the history does, also when a poorer copy of a workout is tied to the plan', () => {
   const run = { athleteId: 'anna', entryDate: todayValue(), distanceMeters: 5000 }
   const full = makeWorkout({ ...run, id: 'full', activeCalories: 300 })

@@ -88,6 +88,9 @@ it('draws once its section is open, and once a frame however often the size chan
   for (let notice = 0; notice < 10; notice += 1) noticeSize()
   await nextFrame()
   expect(component.drawn[0]?.setSize.mock.calls).toEqual([[{ width: 320, height: 274 }]])
+
+  for (const chart of [...charts, ...charts]) chart.destroy()
+  expect(component.drawn[0]?.destroy).toHaveBeenCalledOnce()
 })
 
 it('lives on through a render of the same data, and hands its zoom to a chart of newer data', () => {
@@ -99,6 +102,7 @@ it('lives on through a render of the same data, and hands its zoom to a chart of
   expect([component.drawn.length, charts.length]).toEqual([1, 1])
 
   draw({ ...pulse, x: [0, 60, 120, 180], y: [60, 70, 80, 90] })
+  expect(find('[data-line-chart-id]')?.dataset['lineChartId']).toBe('chart-1')
   expect(component.drawn[0]?.destroy).toHaveBeenCalledOnce()
   expect(component.drawn[1]?.scales.x).toEqual({ min: 30, max: 90 })
 

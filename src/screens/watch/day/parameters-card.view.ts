@@ -43,7 +43,8 @@ export function renderWatchParametersCard(
   state: AppState,
   date: string,
 ): Markup {
-  const ofDay = summary ? getDeviceHealthSummariesForDates(state, summary.athleteId ?? null, [date]) : []
+  const { user } = state.session
+  const ofDay = getDeviceHealthSummariesForDates(state, user?.athleteId ?? null, [date])
   const find: FindSummary = metric => findWatchMetricSummary(ofDay, metric, date)
   const { device, kind, source, status, updated } = describeWatchConnection(summary, state)
   return html`<section class="card">
@@ -61,7 +62,7 @@ export function renderWatchParametersCard(
       </div>
       <div class="watch-source is-${kind}">
         <p><strong>${status}</strong> ${device !== status && html`<small>${device}</small>`} <small>${updated}</small></p>
-        ${state.session.user?.role === 'athlete' && renderSyncButton(state, date)}
+        ${user?.role === 'athlete' && renderSyncButton(state, date)}
       </div>
     </section>
     <div class="watch-tiles">${listTiles(find).map(
