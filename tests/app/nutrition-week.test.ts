@@ -78,6 +78,40 @@ it('a day that was only touched is no change, and a half-written one outlives a 
   expect(app.find(NAME)).toMatchObject({ value: '' })
 })
 
+it('what was wrong with a day is no longer said once it has been put right', async () => {
+  const app = await startWeek()
+  await openDay(app, SATURDAY)
+  await app.fill('[data-nutrition-new-meal-label]', '')
+  await app.press('[data-nutrition-add-meal]')
+  expect(app.text('[data-status-error]')).toContain('Для нового приёма пищи')
+  await app.fill('[data-nutrition-new-meal-label]', 'Перекус')
+  await app.press('[data-nutrition-add-meal]')
+  expect(app.text('[data-status-error]')).toBe('')
+})
+
+it('one wrong row keeps the whole table out of the week', async () => {
+  const app = await startWeek()
+  const rows = ['day,meal,time,dish,grams', '4,Обед,13:00,Рис,200', '8,Обед,13:00,Плов,200']
+  await app.fill('[data-nutrition-week-import]', rows.join('\n'))
+  await app.press('[data-nutrition-import-preview]')
+  expect(app.text('[data-nutrition-import-preview-result]')).toMatch(/^Строка 2: проверьте день/)
+  expect(app.has('[data-nutrition-import-apply]')).toBe(false)
+})
+
+it('a week is planned with a kitchen, also when a personal plan is named before it', async () => {
+  const app = await startApp({ as: 'coach' })
+  await app.press('[data-screen=nutrition]')
+  const facilities = [
+    { id: 'athlete-plan:home', name: 'Личный план' },
+    { id: 'canteen-olimp', name: 'Олимп' },
+  ]
+  const day = { role: 'coach', date: '2026-03-11', orders: [], dailyTargets: [], facilities }
+  app.server.answer('GET /nutrition/day', { nutrition: day })
+  await app.press('[data-refresh]')
+  await openWeek(app)
+  expect(app.find('[data-nutrition-week-canteen]')).toMatchObject({ value: 'canteen-olimp' })
+})
+
 it('a refused change of the athlete leaves the name of the one whose menu it is', async () => {
   const app = await startWeek()
   const shown = app.text(`${ATHLETE} [selected]`)

@@ -16,14 +16,14 @@ it('reads what spreadsheets copy, save and export', () => {
     day: '2026-12-30',
     meal: 'Обед',
     time: '13:00',
-    dish: 'Рис; "басмати"',
+    dish: 'Рис;\n"басмати"',
     grams: '150.5',
     allergens: '',
   }
   const expected = { rows: [row], errors: [], dates: ['2026-12-30'] }
   const tables = [
-    'day\tПрием\ttime\tdish\tgrams\n3\tОбед\t13:00\t"Рис; ""басмати"""\t150,5\n\t\t\t\t\n',
-    '\ufeffДень;Приём;Время;Блюдо;Граммы;Повар\r\n2026-12-30; Обед ;13:00;"Рис; ""басмати""";150,5;Ли\r\n',
+    'day\tПрием\ttime\tdish\tgrams\n3\tОбед\t13:00\t"Рис;\n""басмати"""\t150,5\n\t\t\t\t\n',
+    '\ufeffДень;Приём;Время;Блюдо;Граммы;Повар\r\n2026-12-30; Обед ;13:00;"Рис;\n""басмати""";150,5;Ли\r\n',
     ` [{"day":3,"meal":"Обед","time":"13:00","dish":${JSON.stringify(row.dish)},"grams":150.5}]`,
   ]
   expect(tables.map(text => parseNutritionTable(text, START))).toEqual([expected, expected, expected])

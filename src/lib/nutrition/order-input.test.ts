@@ -45,7 +45,7 @@ it('a target that the phone does not know is left to the server, and a new versi
     'restrictionNotes',
     'serviceDate',
   ])
-  expect(Object.keys(toNutritionRevisionInput({ ...input, dailyTargetVersionId: 't1' }, 3))).toEqual([
+  expect(Object.keys(toNutritionRevisionInput({ ...input, dailyTargetVersionId: null }, 3))).toEqual([
     'confirmations',
     'dailyTargetVersionId',
     'expectedVersion',

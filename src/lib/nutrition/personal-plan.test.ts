@@ -4,6 +4,7 @@ import {
   isPersonalNutritionId,
   personalNutritionNote,
   publishedPersonalNutrition,
+  readNutritionPlanWeek,
 } from './personal-plan'
 
 const NOTICE =
@@ -36,3 +37,12 @@ it('tells a personal plan from what a kitchen cooks, and one in force from one w
     '22 приёма',
   ])
 })
+
+it.each(['athleteId', 'startDate', 'role'])(
+  'a personal week with another %s is not the one asked for',
+  field => {
+    const asked = { athleteId: 'anna', startDate: '2026-03-09', role: 'coach' }
+    expect(readNutritionPlanWeek({ ...asked, days: [] }, asked)).toEqual({ ...asked, days: [] })
+    expect(readNutritionPlanWeek({ ...asked, days: [], [field]: 'another' }, asked)).toBeNull()
+  },
+)

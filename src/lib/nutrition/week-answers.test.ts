@@ -16,3 +16,7 @@ it.each<[string, unknown, boolean]>([
   expect(isNutritionWeekDayLocked({ response }, WEEK.startDate)).toBe(isLocked)
   expect(createUneditedDay(WEEK, response, WEEK.startDate)).toMatchObject({ serviceDate: WEEK.startDate })
 })
+
+it.each(['athleteId', 'canteenId', 'startDate'])('a week with another %s is not the one asked for', field => {
+  expect(readNutritionWeek({ ...WEEK, days: [], [field]: 'another' }, WEEK)).toBeNull()
+})

@@ -77,6 +77,11 @@ export class NutritionActions {
     return this.week.persistNutritionWeek() && areMenusStored
   }
 
+  /** What of menus and weeks the phone has not taken: to be said until it has. */
+  getStorageError(): string | null {
+    return this.draftStore.getStorageError() ?? this.week.storageError
+  }
+
   /**
    * What a coach has typed and no server has yet; null when a sign-out would lose nothing. `areMenusKept`: the phone
    * holds the menus and weeks for the next sign-in.

@@ -71,6 +71,14 @@ it('a day without an order offers a menu to begin', () => {
   expect(keys).toEqual([NEW])
 })
 
+it('an athlete who eats by a personal plan gets no order at a kitchen beside it', () => {
+  const day = createDay({ ...VERSION, status: 'accepted' })
+  Object.assign(day.orders[0]?.order ?? {}, { id: 'athlete-plan:1', canteenId: 'athlete-plan:home' })
+  const { keys, page } = draw(day)
+  expect(page.textContent).toContain('Личное меню')
+  expect([keys, page.querySelector('[data-nutrition-edit]')]).toEqual([[], null])
+})
+
 it('a day that was read for another athlete says nothing about this one, and hides no typed menu', () => {
   const dailyTargets = [{ athleteId: 'timur' } as NutritionDailyTargetProjection]
   const { keys, page } = draw({ ...EMPTY_DAY, dailyTargets }, TYPED)

@@ -53,9 +53,8 @@ export class DayReadActions {
       const savedAt = new Date().toISOString()
       app.changeData(data => normalizeMobileDataSnapshot({ ...data, nutrition, savedAt }))
       const isNewError = app.state.error !== formerError
-      const storageError = app.nutrition.draftStore.getStorageError() ?? app.nutrition.week.storageError
       // What was refused while the day was read has yet to be seen.
-      const error = isNewError ? app.state.error : storageError
+      const error = isNewError ? app.state.error : app.nutrition.getStorageError()
       operation.end({ data: app.state.data, error })
       return true
     } catch (error) {

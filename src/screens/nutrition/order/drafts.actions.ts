@@ -40,7 +40,7 @@ export class DraftActions {
   replaceNutritionDraft(draft: NutritionCoachDraft): void {
     if (isNutritionWeekDraftKey(draft.key)) {
       this.app.nutrition.week.rememberNutritionWeekDraft(draft)
-      this.app.update({ message: null })
+      this.app.update({ error: this.app.nutrition.getStorageError(), message: null })
     } else {
       this.app.update({ error: null, message: null, nutritionDrafts: this.withDraft(draft) })
     }
