@@ -129,6 +129,18 @@ it.each([
   expect(findForgettable()).toEqual([])
 })
 
+it('keeps both files of a training over midnight until the next day has its pulse', () => {
+  const activitySamples = [`${FOURTH}T18:00:00Z`, `${FIFTH}T00:10:00Z`].map(sampleTime => ({
+    heartRate: 140,
+    sampleTime,
+  }))
+  const files = [run, { ...runDetails, activitySamples }]
+  accept(read(FOURTH, ...files))
+  expect(findForgettable()).toEqual([])
+  accept(read(FIFTH, ...files))
+  expect(findForgettable()).toEqual(['AABBCCDD01-details', 'aabbccdd01-summary'])
+})
+
 it('names a file until the watch has let go of it, and again when it turns up once more', () => {
   const files = [totals(FOURTH), minutes('minutes', `${FOURTH}T08:00:00Z`)]
   const day = read(FOURTH, ...files)

@@ -1,7 +1,4 @@
-import {
-  clearDirectWatchRawCacheEntries,
-  markDirectWatchRawCacheDelivered,
-} from '../../integrations/direct-watch/raw-cache'
+import { markDirectWatchRawCacheDelivered } from '../../integrations/direct-watch/raw-cache'
 import { completeHealthSyncQueueFlush } from '../../integrations/health-sync-reliability'
 import { saveHealthSyncReliabilityState } from '../../integrations/health-sync-reliability-store'
 import { toFriendlyError } from '../../lib/friendly-error'
@@ -134,8 +131,6 @@ export class FlushActions {
     // Only what the server has taken makes the reads before it out of date: a write that it keeps failing is sent
     // at every tick, and on a slow network no read would ever be new enough.
     if (result.syncedCount > result.healthSyncedCount) app.assignedSessionMutationGeneration += 1
-    // Its entries would tell the watch that the removed records have reached the server.
-    if (result.consentBlockedCount > 0) clearDirectWatchRawCacheEntries()
 
     app.readiness.enterEntries(result.readinessEntries)
     app.coachDiary.enterEntries(result.coachDiaryEntries)
