@@ -87,7 +87,9 @@ export class WatchWearers {
       case 'exchange': {
         const { watches } = this.#wearers[this.#name]
         watches.reverse()
-        return this.#link()
+        // A full phone stays with the watch that it has.
+        if (!(await this.#link())) watches.reverse()
+        return
       }
       case 'delete refused': {
         const { discardInvalidQueuedAction, loadQueue } = phone.modules
@@ -170,9 +172,15 @@ export class WatchWearers {
     await this.#link()
   }
 
-  async #link(): Promise<void> {
+  /** False when the phone has no room for it. */
+  async #link(): Promise<boolean> {
     const [watch] = this.#wearers[this.#name].watches
-    if (watch) await this.#phone.link(watch)
+    try {
+      if (watch) await this.#phone.link(watch)
+      return true
+    } catch {
+      return false
+    }
   }
 
   /** Until nothing is under way any more. */
