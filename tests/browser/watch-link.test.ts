@@ -22,6 +22,10 @@ afterAll(() => run.stop())
 
 /** As its owner does it, who finds the key on the watch. */
 async function linkWatch(page: Page): Promise<void> {
+  // The phone may read the watch by itself as soon as it is linked, and fetches the weather for it.
+  await page.route('https://*.open-meteo.com/**', route =>
+    route.fulfill({ json: {}, headers: { 'Access-Control-Allow-Origin': '*' } }),
+  )
   await page.getByRole('button', { name: 'Часы', exact: true }).click()
   await page.getByRole('button', { name: /^Настройка часов/ }).click()
   await page.getByText('Для прямой синхронизации выберите часы и сохраните ключ.').waitFor()
@@ -49,9 +53,6 @@ test('a watch gives a day and its history over a broken network, and keeps what 
     healthConsent: 'granted',
     phone: 'android',
   })
-  await page.route('https://*.open-meteo.com/**', route =>
-    route.fulfill({ json: {}, headers: { 'Access-Control-Allow-Origin': '*' } }),
-  )
   await linkWatch(page)
   const countFiles = () => page.evaluate(() => window.phone.directWatch.watch.files.length)
   await page.evaluate(since => {
@@ -60,7 +61,7 @@ test('a watch gives a day and its history over a broken network, and keeps what 
     Object.assign(coordinator, { bridgeMs: 0, readingMs: 0 })
     // Another phone has taken over whatever is older.
     watch.forget(watch.files.filter(({ endsAt }) => endsAt < since).map(({ id }) => id))
-  }, Date.parse('2026-03-08T00:00:00'))
+  }, Date.parse('2026-03-06T00:00:00'))
 
   await page.getByRole('button', { name: 'Обновить данные' }).click()
   await page.getByText('Данные часов обновлены.').waitFor()
@@ -77,6 +78,6 @@ test('a watch gives a day and its history over a broken network, and keeps what 
   const answer = await page.request.get('/api/v1/device-health/daily-summaries')
   const { summaries }: { summaries: DeviceHealthDailySummary[] } = await answer.json()
   // The first of the nights had begun the day before.
-  const days = ['2026-03-07', '2026-03-08', '2026-03-09', '2026-03-10', '2026-03-11']
+  const days = ['05', '06', '07', '08', '09', '10', '11'].map(day => `2026-03-${day}`)
   expect(summaries.map(({ entryDate }) => entryDate).sort()).toEqual(days)
 })
