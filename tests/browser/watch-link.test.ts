@@ -61,13 +61,21 @@ test('a watch gives a day and its history over a broken network, and keeps what 
     Object.assign(coordinator, { bridgeMs: 0, readingMs: 0 })
     // Another phone has taken over whatever is older.
     watch.forget(watch.files.filter(({ endsAt }) => endsAt < since).map(({ id }) => id))
-  }, Date.parse('2026-03-06T00:00:00'))
+  }, Date.parse('2026-03-08T00:00:00'))
 
   await page.getByRole('button', { name: 'Обновить данные' }).click()
   await page.getByText('Данные часов обновлены.').waitFor()
   await page.locator(HISTORY).click()
+  const setDelay = (delayMs: number) =>
+    page.evaluate(delay => {
+      window.phone.directWatch.delayMs = delay
+    }, delayMs)
+  await page.locator('.watch-history .chip').getByText(/^1\//).waitFor()
+  // The network goes while the watch is read: a request under way would take half a minute to fail.
+  await setDelay(1000)
   await page.locator('.watch-history .chip').getByText(/^2\//).waitFor()
   await page.context().setOffline(true)
+  await setDelay(0)
   await page.getByText('История часов частично загружена').waitFor()
   expect(await countFiles()).toBeGreaterThan(0)
 
@@ -78,6 +86,6 @@ test('a watch gives a day and its history over a broken network, and keeps what 
   const answer = await page.request.get('/api/v1/device-health/daily-summaries')
   const { summaries }: { summaries: DeviceHealthDailySummary[] } = await answer.json()
   // The first of the nights had begun the day before.
-  const days = ['05', '06', '07', '08', '09', '10', '11'].map(day => `2026-03-${day}`)
+  const days = ['2026-03-07', '2026-03-08', '2026-03-09', '2026-03-10', '2026-03-11']
   expect(summaries.map(({ entryDate }) => entryDate).sort()).toEqual(days)
 })
