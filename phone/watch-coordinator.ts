@@ -55,6 +55,8 @@ export class WatchCoordinator {
   configure(config: CoordinatorConfig): void {
     if (config.deviceId !== this.#config?.deviceId) this.#books = {}
     this.#config = config
+    // What held it back before says nothing about the new settings.
+    this.#notes = { ...this.#notes, lastBlockedReason: null }
     if (!config.enabled) this.#underWay = null
     clearInterval(this.#clock)
     if (config.enabled) this.#clock = setInterval(() => this.start('service-timer'), this.intervalMs)
