@@ -7,7 +7,7 @@ import { createMeals } from './menu'
 import { CANTEEN_ID, type Character, DEMO_ATHLETES, type DemoAthlete } from './people'
 import { createRecipes } from './recipes'
 
-const FIRST_DAY = -3
+const FIRST_DAY = -4
 const LAST_DAY = 2
 const LAST_PUBLISHED_TARGET = 1
 /** The others eat at home. */

@@ -212,6 +212,7 @@ it('a template fills the days that it has, and no others', async () => {
   await app.press('[data-nutrition-template-apply]')
   expect(app.text('[data-nutrition-week-dirty]')).toBe('Изменено дней: 2')
   expect(describeDay(app, SUNDAY)).toBe('1 блюд · Правки')
+  expect(app.text('[data-status-error]')).toBe('')
 })
 
 it('signing out asks first when weeks or menus would be lost', async () => {
