@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import type { DeviceWorkout } from '../../src/types/device-health'
 import { startApp } from './harness'
 
 const EVENING = '2026-03-11T21:00:00'
@@ -42,4 +43,19 @@ it('offers the points of a workout again when they have not come, and says when 
   await app.settled()
   expect(app.has(NOTE)).toBe(false)
   expect(app.text('.is-approved-detail')).toContain('ТОЧКИ ТРЕНИРОВКИ')
+})
+
+it('fetches the points that an open workout has got since', async () => {
+  const app = await openWatch()
+  await app.press('[data-watch-workouts-open]')
+  const address = `${location.origin}/api/v1/device-health/workouts`
+  const { workouts } = await app.server.fetch(address).then(answer => answer.json())
+  const ofOpen = workouts.find(({ id }: DeviceWorkout) => id === app.find(OPEN).dataset['watchWorkoutOpen'])
+  const samples = ofOpen.samples.slice(1)
+  app.server.answer(POINTS, { workouts: [{ ...ofOpen, samples, sampleCount: samples.length }] })
+  await app.press(OPEN)
+  expect(app.has(NOTE)).toBe(false)
+
+  await app.press('[data-refresh]')
+  expect(app.has(NOTE)).toBe(false)
 })

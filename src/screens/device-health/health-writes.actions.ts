@@ -116,6 +116,13 @@ export class HealthWriteActions {
     }
   }
 
+  /** A refresh may tell of points that the open workout has got since. What has failed waits for the user. */
+  hydrateOpenDeviceWorkout(): void {
+    const { coachDeviceWorkoutDetailId, unloadedWorkoutIds, watchWorkoutDetailId } = this.app.state
+    const workoutId = coachDeviceWorkoutDetailId ?? watchWorkoutDetailId
+    if (workoutId && !unloadedWorkoutIds.includes(workoutId)) this.hydrateDeviceWorkoutSamples(workoutId)
+  }
+
   private noteUnloaded(workoutId: string, isUnloaded: boolean): string[] {
     const others = this.app.state.unloadedWorkoutIds.filter(id => id !== workoutId)
     return isUnloaded ? [...others, workoutId] : others

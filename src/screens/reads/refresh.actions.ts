@@ -74,6 +74,7 @@ export class RefreshActions {
     this.replaceLostAdaptation(answers, patch.data)
     // It brings every answer of the coach, and the reports of today alone.
     app.coachMessages.readMessageDays()
+    app.healthWrites.hydrateOpenDeviceWorkout()
     // The first refresh of a coach chooses an athlete, whose past days nobody has asked for.
     if (patch.selectedAthleteId === refresh.selection.selectedAthleteId) return
     app.reads.readShownHistory()

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it } from 'vitest'
-import { linkOf, makeWorkout, stateOf } from '../../../../tests/records'
+import { linkOf, makeWorkout, makeWorkoutSamples, stateOf } from '../../../../tests/records'
 import { toFragment } from '../../../lib/markup'
 import type { MobileDataSnapshot } from '../../../types/snapshot'
 import type { AppState } from '../../common/state'
@@ -17,6 +17,19 @@ it('shows the zones that the watch has counted while the points are missing', ()
   expect(screen.textContent).toContain('Точки тренировки не загрузились.')
   expect(screen.querySelector('.device-workout-zone-row')?.textContent).toContain('00:10:00')
   expect(screen.textContent).not.toContain('без точек графика')
+})
+
+it('draws the pulse of the day around a workout that has a single point of its own', () => {
+  const deviceHealthSamples = ['10:10', '10:20'].map(time => ({
+    athleteId: 'anna',
+    entryDate: '2025-03-10',
+    metric: 'heart_rate' as const,
+    sampledAt: `2025-03-10T${time}:00Z`,
+    value: 120,
+    rawPayload: null,
+  }))
+  const deviceWorkouts = [makeWorkout({ samples: makeWorkoutSamples(1) })]
+  expect(open({ deviceHealthSamples, deviceWorkouts }, 'run').textContent).toContain('ОКНО ТРЕНИРОВКИ')
 })
 
 it.each([
