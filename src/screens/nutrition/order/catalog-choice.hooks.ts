@@ -13,6 +13,6 @@ export function bindCatalogChoiceHooks(app: MobileApp, root: HTMLElement): void 
   })
   onEach(root, 'data-nutrition-recipe-load-for-canteen', 'click', ({ dataset }) => {
     const canteenId = dataset['nutritionRecipeLoadForCanteen']
-    if (canteenId) app.nutrition.recipes.refreshNutritionRecipeCatalog(canteenId, true)
+    if (canteenId) app.nutrition.drafts.loadCatalogOfMenu(canteenId)
   })
 }

@@ -112,3 +112,10 @@ it('only what today’s rules allow is offered, by name, the newest first', () =
     'older',
   ])
 })
+
+it('a coach is told why a menu has no recipes to choose from', async () => {
+  const { app } = openSignedInApp(COACH)
+  app.update({ isOnline: false })
+  await app.nutrition.drafts.loadCatalogOfMenu('kitchen')
+  expect(app.state.error).toBe('Сохранённого каталога этой столовой нет. Подключитесь к серверу.')
+})

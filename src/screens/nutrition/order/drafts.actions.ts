@@ -92,6 +92,14 @@ export class DraftActions {
     this.app.nutrition.recipes.refreshNutritionRecipeCatalog(draft.canteenId, true)
   }
 
+  /** Why there is nothing to choose from is said here: the recipe view, which says it too, is not on the page. */
+  async loadCatalogOfMenu(canteenId: string): Promise<void> {
+    const { nutrition } = this.app
+    const isLoaded = await nutrition.recipes.refreshNutritionRecipeCatalog(canteenId, true)
+    const isMissing = isLoaded === false && !nutrition.nutritionRecipeUi.catalogs.has(canteenId)
+    if (isMissing) this.app.updateInBackground({ error: nutrition.nutritionRecipeUi.error, message: null })
+  }
+
   /** Takes a dish from the canteen's catalog, or gives it back to the coach. */
   applyNutritionCatalogSelection(select: HTMLSelectElement): void {
     const { app } = this
