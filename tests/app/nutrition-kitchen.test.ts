@@ -50,6 +50,12 @@ it('a kitchen accepts a changed menu and hands out the meals that are due, each 
   const keys = app.server.seen(ISSUE).map(({ body }) => (body as { clientRequestId: string }).clientRequestId)
   expect(new Set(keys).size).toBe(3)
   expect(keys).toHaveLength(3)
+
+  // A cook who is told to repeat it would hand out the next meal.
+  app.server.lose(ISSUE)
+  await app.press(HAND_OUT)
+  await app.press(HAND_OUT)
+  expect([error(app), message(app)]).toEqual(['', 'Выдача этого приёма пищи уже отмечена.'])
 })
 
 it('a kitchen never has the words of a coach to an athlete, whatever the server sends', async () => {

@@ -18,6 +18,11 @@ interface NutritionWriteOptions {
   recipeConflictCanteenId?: string | null
   /** A meal is marked: that it was issued before says nothing about the menu's next version. */
   isAboutMeal?: boolean
+  /**
+   * Asked on the fresh day after a conflict: what to say when it was done before, by a press whose answer was lost or
+   * by somebody else. To do it again would then be the next meal's turn.
+   */
+  describeDone?: () => string | null
 }
 
 /** What a refused write was about, from the server's own words. */
@@ -114,6 +119,11 @@ class NutritionWrite {
     const isRetired = RETIRED_RECIPE.test(words)
     const isFresh = await this.readDay()
     if (!operation.owner.isCurrent()) return
+    const done = isFresh === true ? options.describeDone?.() : null
+    if (done) {
+      this.end(this.praise(done))
+      return
+    }
     if (isRetired && options.recipeConflictCanteenId && app.state.session.user?.role !== 'athlete') {
       await app.nutrition.recipes.refreshNutritionRecipeCatalog(options.recipeConflictCanteenId, true)
       if (!operation.owner.isCurrent()) return

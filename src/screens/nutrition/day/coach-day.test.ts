@@ -102,6 +102,19 @@ it('a saved menu waits to be sent while newer changes of it are typed', () => {
   expect(draw(createDay()).page.textContent).toContain('Версия рациона недоступна')
 })
 
+it('a coach who changes a menu that is being handed out hears that the kitchen cannot take the change', () => {
+  const day = createDay({ ...VERSION, status: 'accepted' })
+  const [projection] = day.orders
+  if (!projection) throw new Error('no order')
+  projection.order.publishedVersion = 1
+  const held = { ...TYPED, key: 'o1', sourceOrderId: 'o1', baseVersion: 1 }
+  const isWarned = (...drafts: NutritionCoachDraft[]) =>
+    draw(day, ...drafts).page.textContent.includes('новую столовая на этот день не примет')
+  expect(isWarned(held)).toBe(false)
+  projection.publishedProgress = [{ mealId: 'lunch', issueStatus: 'issued', intakeStatus: null }]
+  expect([isWarned(), isWarned(held)]).toEqual([false, true])
+})
+
 it('a menu stays with its kitchen when that is not in the list', () => {
   const { page } = draw(EMPTY_DAY, { ...TYPED, canteenId: 'closed' })
   const select = page.querySelector<HTMLSelectElement>('[data-nutrition-canteen-select]')

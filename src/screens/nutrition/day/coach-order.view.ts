@@ -53,6 +53,7 @@ export function renderCoachNutritionOrder(
         ${renderNutritionStatus(current.status)}
       </header>
       ${renderVersions(projection, current)}
+      ${(held !== null || current.version !== order.publishedVersion) && renderTooLate(projection)}
       ${renderActions(state, order, current, held !== null)}
     </article>
     ${draft && renderNutritionCoachEditor(state, draft, nutrition, recipeUi)}`
@@ -111,6 +112,15 @@ export function renderCoachNutritionMeal(
     ${warnings.length > 0 && html`<div class="note is-warning">${warnings.map(warning => html`<span>${warning}</span>`)}</div>`}
     ${meal.note && html`<p class="muted">${meal.note}</p>`}
   </section>`
+}
+
+/** The kitchen cannot accept another menu once it hands out the one in force: the coach has to hear of it in time. */
+function renderTooLate({ progress, publishedProgress }: NutritionCoachOrderProjection): Markup | false {
+  const isHandedOut = [...progress, ...publishedProgress].some(({ issueStatus }) => issueStatus === 'issued')
+  return (
+    isHandedOut &&
+    html`<p class="note is-warning">Питание по действующей версии уже выдают: новую столовая на этот день не примет. О срочной замене скажите столовой сами.</p>`
+  )
 }
 
 /** A menu goes to the kitchen as it is saved: not while newer changes wait to be saved. */

@@ -14,19 +14,26 @@ export class KitchenActions {
   async acceptNutritionOrder(orderId: string, expectedVersion: number): Promise<void> {
     if (!this.isCanteen('Принять заказ может только сотрудник столовой.')) return
     const { nutrition, state } = this.app
-    if (this.findOrder(orderId, expectedVersion)?.status === 'accepted') return
+    const isAccepted = (): boolean => this.findOrder(orderId, expectedVersion)?.status === 'accepted'
+    if (isAccepted()) return
     await nutrition.writes.runNutritionMutation(
       'Заказ принят столовой.',
       api => api.acceptNutritionOrder(orderId, expectedVersion, createNutritionMutationId('accept')),
       null,
-      { recipeConflictCanteenId: getNutritionOrderCanteenId(state.data.nutrition, orderId) },
+      {
+        recipeConflictCanteenId: getNutritionOrderCanteenId(state.data.nutrition, orderId),
+        describeDone: () => (isAccepted() ? 'Заказ уже принят столовой.' : null),
+      },
     )
   }
 
   async issueNutritionMeal(orderId: string, mealId: string, expectedVersion: number): Promise<void> {
     if (!this.isCanteen('Отметить выдачу может только сотрудник столовой.')) return
-    const meals = this.findOrder(orderId, expectedVersion)?.meals ?? []
-    if (meals.some(meal => meal.id === mealId && isIssued(meal))) return
+    const isHandedOut = (): boolean => {
+      const meals = this.findOrder(orderId, expectedVersion)?.meals ?? []
+      return meals.some(meal => meal.id === mealId && isIssued(meal))
+    }
+    if (isHandedOut()) return
     await this.app.nutrition.writes.runNutritionMutation(
       'Выдача отмечена. Спортсмен отдельно подтвердит, что было съедено.',
       api => {
@@ -34,7 +41,10 @@ export class KitchenActions {
         return api.issueNutritionMeal(orderId, mealId, { clientRequestId, expectedVersion })
       },
       null,
-      { isAboutMeal: true },
+      {
+        isAboutMeal: true,
+        describeDone: () => (isHandedOut() ? 'Выдача этого приёма пищи уже отмечена.' : null),
+      },
     )
   }
 

@@ -69,8 +69,18 @@ export class OrderActions {
       'Рацион отправлен в столовую.',
       api => api.sendNutritionOrder(orderId, expectedVersion, createNutritionMutationId('send')),
       null,
-      { recipeConflictCanteenId: getNutritionOrderCanteenId(data.nutrition, orderId) },
+      {
+        recipeConflictCanteenId: getNutritionOrderCanteenId(data.nutrition, orderId),
+        describeDone: () =>
+          this.isSent(orderId, expectedVersion) ? 'Рацион уже отправлен в столовую.' : null,
+      },
     )
+  }
+
+  private isSent(orderId: string, version: number): boolean {
+    const order = getNutritionCoachOrderById(this.app.state.data.nutrition, orderId)?.order
+    const sent = order?.versions.find(one => one.version === version)
+    return sent !== undefined && ['sent', 'accepted'].includes(sent.status)
   }
 
   /** Opens a menu that the kitchen has already; what the coach has begun to change in it stays. */
