@@ -24,7 +24,7 @@ it('a planned week goes out as the same one until its answer has come', async ()
   expect(app.text('[data-status-message]')).toContain('Неделя сохранена как черновики.')
   const keys = app.server.seen(SEND_WEEK).map(({ headers }) => headers.get('Idempotency-Key'))
   expect(keys).toEqual([expect.stringMatching(/^nutrition-week-/), keys[0]])
-  expect([SATURDAY, SUNDAY].map(date => describeDay(app, date))).toEqual(Array(2).fill('1 блюд · Черновик'))
+  expect([SATURDAY, SUNDAY].map(date => describeDay(app, date))).toEqual(Array(2).fill('1 блюдо · Черновик'))
 })
 
 it('a dish put right after a lost answer becomes the next version, and nothing else is left to decide', async () => {
@@ -41,8 +41,8 @@ it('a dish put right after a lost answer becomes the next version, and nothing e
   await app.open()
   await openWeek(app)
   expect([SATURDAY, SUNDAY].map(date => describeDay(app, date))).toEqual([
-    '1 блюд · Черновик',
-    '1 блюд · Правки',
+    '1 блюдо · Черновик',
+    '1 блюдо · Правки',
   ])
   await openDay(app, SUNDAY)
   await app.press('[data-nutrition-week-keep-day]')
@@ -211,7 +211,7 @@ it('a template fills the days that it has, and no others', async () => {
   await app.fill('[data-nutrition-template-select]', 'odd')
   await app.press('[data-nutrition-template-apply]')
   expect(app.text('[data-nutrition-week-dirty]')).toBe('Изменено дней: 2')
-  expect(describeDay(app, SUNDAY)).toBe('1 блюд · Правки')
+  expect(describeDay(app, SUNDAY)).toBe('1 блюдо · Правки')
   expect(app.text('[data-status-error]')).toBe('')
 })
 

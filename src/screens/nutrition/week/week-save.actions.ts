@@ -1,6 +1,7 @@
 import { MobileApiError } from '../../../api/request'
 import { formatShortDate } from '../../../lib/dates'
 import { toFriendlyError } from '../../../lib/friendly-error'
+import { checkNumberFields } from '../../../lib/number-fields'
 import { validateNutritionCoachDraftForSave } from '../../../lib/nutrition/draft-faults'
 import { renewNutritionIntent } from '../../../lib/nutrition/mutations'
 import { containsUnsafeNutritionText } from '../../../lib/nutrition/unsafe-text'
@@ -36,6 +37,7 @@ export class WeekSaveActions {
       if (!fault) continue
       app.nutrition.week.days.showDay(draft.serviceDate)
       app.update({ error: `${formatShortDate(draft.serviceDate)}: ${fault}`, message: null })
+      this.showFaultyField()
       return
     }
 
@@ -57,6 +59,14 @@ export class WeekSaveActions {
           : toFriendlyError(error),
       )
     }
+  }
+
+  /** Far below the button that was pressed. */
+  private showFaultyField(): void {
+    const form = this.app.root.querySelector<HTMLFormElement>('form[data-nutrition-draft-form]')
+    if (!form) return
+    checkNumberFields(form)
+    form.reportValidity()
   }
 
   async saveNutritionWeekTemplate(typedName: string): Promise<void> {

@@ -11,6 +11,7 @@ import {
   isNutritionWeekDayLocked,
   isNutritionWeekDayStale,
 } from '../../../lib/nutrition/week-days'
+import { formatRussianCount } from '../../../lib/text'
 import type { NutritionCanteen } from '../../../types/nutrition'
 import type { NutritionWeekWorkspace } from '../../../types/nutrition-week'
 import { renderAthleteSelectOptions } from '../../common/athlete-select.view'
@@ -110,7 +111,8 @@ function renderChoice(
 /** "9 блюд · Правки" */
 function describeDay(week: NutritionWeekUi, date: string): string {
   const draft = getNutritionWeekDayDraft(week, date)
-  return `${draft ? countNamedDishes(draft) : 0} блюд · ${describeState(week, date)}`
+  const count = draft ? countNamedDishes(draft) : 0
+  return `${count} ${formatRussianCount(count, 'блюдо', 'блюда', 'блюд')} · ${describeState(week, date)}`
 }
 
 function describeState({ response, workspace }: NutritionWeekUi, date: string): string {
