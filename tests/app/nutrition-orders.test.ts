@@ -156,6 +156,17 @@ it('a new meal keeps its name while a dish is added elsewhere, and Enter adds it
   expect(app.find('[data-nutrition-new-meal-label]')).toMatchObject({ value: 'Перекус' })
 })
 
+it('a menu on its way does not pass for one that is missing', async () => {
+  const app = await openAthlete('timur')
+  const answer = app.server.hold('GET /nutrition/day')
+  app.find('[data-athlete-select]').focus()
+  await openDay(app, 'artyom')
+  expect(app.text('.empty-state')).toContain('Загружаю питание')
+  answer.release()
+  await app.settled()
+  expect(app.has(CARD)).toBe(true)
+})
+
 it('a session that the server has ended costs a coach nothing that was typed', async () => {
   const app = await openAthlete('timur')
   await app.fill(`${EDITOR} ${NAME}`, 'Гречка')

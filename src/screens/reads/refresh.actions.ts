@@ -100,6 +100,8 @@ export class RefreshActions {
     const screen = selectedScreen ?? state.selectedScreen
     const isSameAthlete = athleteId === state.selectedAthleteId
     const isChanged = day !== state.selectedDayDate || !isSameAthlete
+    // The choice keeps the focus, so the page is not drawn again before the meals are there.
+    if (isChanged && screen === 'nutrition') app.nutrition.changeUi({ isReadingDay: true })
     app.update({
       // What was said of one athlete would be read as said of the next.
       ...(!isSameAthlete && { error: null, message: null }),
