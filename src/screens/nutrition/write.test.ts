@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it } from 'vitest'
 import { COACH, openSignedInApp, settle } from '../../../tests/signed-in-app'
-import { NUTRITION_DRAFT_STORAGE_ERROR } from '../../lib/nutrition/messages'
+import { NUTRITION_DRAFT_FAULT_ERROR } from '../../lib/nutrition/messages'
 import { createDefaultNutritionCoachDraft } from '../../lib/nutrition/order-draft'
 import type { NutritionCoachDay, NutritionOrder } from '../../types/nutrition'
 import type { NutritionCoachDraft } from '../../types/nutrition-draft'
@@ -182,7 +182,7 @@ it('a saved menu leaves the mistake in another one to be told', async () => {
   const meals = other.meals.map(meal => ({ ...meal, serviceTime: '' }))
   app.update({ nutritionDrafts: { ...drafts(), other: { ...other, meals } } })
   await save()
-  expect(app.state).toMatchObject({ error: NUTRITION_DRAFT_STORAGE_ERROR, message: 'Сохранено.' })
+  expect(app.state).toMatchObject({ error: NUTRITION_DRAFT_FAULT_ERROR, message: 'Сохранено.' })
   expect(Object.keys(drafts())).toEqual(['other'])
 })
 

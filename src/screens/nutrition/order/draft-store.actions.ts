@@ -1,6 +1,7 @@
 import {
   NUTRITION_CONFLICT_DRAFT_STORAGE_ERROR,
   NUTRITION_DRAFT_EVICTION_WARNING,
+  NUTRITION_DRAFT_FAULT_ERROR,
   NUTRITION_DRAFT_STORAGE_ERROR,
   NUTRITION_POST_WRITE_DRAFT_STORAGE_ERROR,
 } from '../../../lib/nutrition/messages'
@@ -11,16 +12,17 @@ import type { MobileApp } from '../../app/mobile-app'
 /** A burst of keystrokes is stored once. */
 const SAVE_DELAY_MS = 250
 
-const STORAGE_ERRORS: readonly (string | null)[] = [
-  NUTRITION_DRAFT_STORAGE_ERROR,
+/** They say what became of the write as well, and stay until all is safe. */
+const WRITE_ERRORS: readonly (string | null)[] = [
   NUTRITION_POST_WRITE_DRAFT_STORAGE_ERROR,
   NUTRITION_CONFLICT_DRAFT_STORAGE_ERROR,
 ]
+const STORAGE_ERRORS = [...WRITE_ERRORS, NUTRITION_DRAFT_STORAGE_ERROR, NUTRITION_DRAFT_FAULT_ERROR]
 
 /** Keeps on the phone what a coach has typed of a menu. */
 export class DraftStoreActions {
-  /** The phone holds an older copy of some menu. */
-  private isUnsafe = false
+  /** Why the phone holds an older copy of some menu; null when it does not. */
+  private storageError: string | null = null
   #timer: number | null = null
 
   constructor(private readonly app: MobileApp) {}
@@ -40,12 +42,11 @@ export class DraftStoreActions {
   /** What is left to say after something else has gone well. */
   getStorageError(): string | null {
     const { error } = this.app.state
-    if (!this.isUnsafe) return null
-    return STORAGE_ERRORS.includes(error) ? error : NUTRITION_DRAFT_STORAGE_ERROR
+    return this.storageError && WRITE_ERRORS.includes(error) ? error : this.storageError
   }
 
   leaveFormerUser(): void {
-    this.isUnsafe = false
+    this.storageError = null
   }
 
   cancelNutritionDraftPersistence(): void {
@@ -63,20 +64,21 @@ export class DraftStoreActions {
       ok,
       refusedKeys = [],
     } = saveNutritionCoachDrafts(nutritionDrafts, session.user.id)
-    this.isUnsafe = !ok
+    const isFaulty = refusedKeys.length > 0
+    this.storageError = ok ? null : isFaulty ? NUTRITION_DRAFT_FAULT_ERROR : NUTRITION_DRAFT_STORAGE_ERROR
     if (evictedKeys.length > 0) {
       const kept = Object.entries(nutritionDrafts).filter(([draftKey]) => !evictedKeys.includes(draftKey))
       // Past `setQuietly`, which would store them once more.
       this.app.state.nutritionDrafts = Object.fromEntries(kept)
     }
-    const hasStorageError = STORAGE_ERRORS.includes(error)
     if (!ok) {
-      if (!hasStorageError) this.app.updateInBackground({ error: NUTRITION_DRAFT_STORAGE_ERROR })
+      const shown = this.getStorageError()
+      if (error !== shown) this.app.updateInBackground({ error: shown })
     } else if (evictedKeys.length > 0) {
       this.app.updateInBackground({ error: NUTRITION_DRAFT_EVICTION_WARNING })
-    } else if (hasStorageError) {
+    } else if (STORAGE_ERRORS.includes(error)) {
       this.app.updateInBackground({ error: null })
     }
-    return ok || (key !== undefined && refusedKeys.length > 0 && !refusedKeys.includes(key))
+    return ok || (key !== undefined && isFaulty && !refusedKeys.includes(key))
   }
 }

@@ -5,7 +5,7 @@ import { ATHLETE, COACH, openSignedInApp } from '../../../../tests/signed-in-app
 import {
   NUTRITION_CONFLICT_DRAFT_STORAGE_ERROR,
   NUTRITION_DRAFT_EVICTION_WARNING,
-  NUTRITION_DRAFT_STORAGE_ERROR,
+  NUTRITION_DRAFT_FAULT_ERROR,
 } from '../../../lib/nutrition/messages'
 import { createDefaultNutritionCoachDraft } from '../../../lib/nutrition/order-draft'
 import { loadNutritionCoachDrafts } from '../../../storage/nutrition/order-drafts'
@@ -62,7 +62,7 @@ it('a menu with a mistake holds up no other, and the message stays until it is p
     false,
     true,
   ])
-  expect(app.state.error).toBe(NUTRITION_DRAFT_STORAGE_ERROR)
+  expect(app.state.error).toBe(NUTRITION_DRAFT_FAULT_ERROR)
   drafts.rememberNutritionDraft(form, type(form, GRAMS, '150'))
   expect(store.persistNutritionDrafts(true)).toBe(true)
   expect(app.state.error).toBeNull()
