@@ -25,6 +25,8 @@ it('leads back from a workout to the history as it was, and from there to the da
   expect(app.text('.watch-detail-period-tabs .is-active')).toBe('День')
   await app.press('.bottom-nav [data-screen=watches]')
   expect(app.has('.watch-rings')).toBe(true)
+  await app.press('[data-watch-workouts-open]')
+  expect(app.text('.watch-detail-period-tabs .is-active')).toBe('Неделя')
 })
 
 it('offers the points of a workout again when they have not come, and says when they are on their way', async () => {

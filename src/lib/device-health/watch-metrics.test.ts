@@ -58,6 +58,8 @@ it('counts the days that have data, and rounds what they come to', () => {
     stats: ['Сред 96.7%', 'Макс 97%', 'Дней 3/7 с данными'],
     bars: ['97%', 'нет', 'нет', 'нет', 'нет', '97%', '96%'],
   })
+  const today = makeSummary({ oxygenSaturation: oxygenOf(290 / 3) })
+  expect(show('oxygen', 'day', [today]).stats).toContain('Сред 96.7%')
   expect(show('pulse', 'month', []).stats).toEqual(['Сред -', 'Макс -', 'Дней 0/30 с данными'])
   expect(show('steps', 'day', []).stats).toEqual(['Сегодня -', 'Макс -', 'Дней 0'])
 })
