@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest'
+import { beforeAll, describe, expect, it, vi } from 'vitest'
 import {
   DAILY_SUMMARY,
   DAY_DETAILS,
@@ -32,6 +32,11 @@ const minutes = (...activitySamples: { heartRate?: number; spo2?: number; stress
   )
 
 describe('the day of a file', () => {
+  beforeAll(() => {
+    vi.stubEnv('TZ', 'Pacific/Auckland')
+    return () => vi.unstubAllEnvs()
+  })
+
   it.each<[string, DirectWatchActivityFile, string]>([
     ['is that of the watch, east', { timestamp: '2025-03-04T23:30:00Z', timezone: 12 }, '2025-03-05'],
     ['and west of Greenwich', { timestamp: '2025-03-05T00:30:00Z', timezone: -4 }, '2025-03-04'],

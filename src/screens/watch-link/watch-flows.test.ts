@@ -5,6 +5,7 @@ import { createServerApp, type ServerApp } from '../../../server/app'
 import { FaultyLine } from '../../../tests/queue-faults/line'
 import { WatchPhone } from '../../../tests/watch-faults/phone'
 import { ServerRecords } from '../../../tests/watch-faults/server-records'
+import { loadDirectWatchRawCacheEntries } from '../../integrations/direct-watch/raw-cache'
 import type { MobileUser } from '../../types/session'
 
 const [YESTERDAY, TODAY, TOMORROW] = ['2026-03-10', '2026-03-11', '2026-03-12']
@@ -76,6 +77,16 @@ it('reads a day, lets the watch forget it, and says so when nothing new has come
   expect(readConfig()).toMatchObject({ lastActivitySyncStatus: 'ok', lastServiceError: null })
 })
 
+it('asks a watch again that has not confirmed what it was to forget', async () => {
+  const acknowledge = vi.spyOn(phone.phone.directWatch, 'ackActivityFiles')
+  acknowledge.mockResolvedValueOnce({ authKeyStatus: 'valid', activityFileAckIds: [] })
+  await readDay()
+  expect(loadDirectWatchRawCacheEntries()).toContainEqual(expect.objectContaining({ status: 'ack-error' }))
+  expect(countFiles(TODAY)).toBeGreaterThan(0)
+  await readDay()
+  expect(countFiles(TODAY)).toBe(0)
+})
+
 it.each(['/device-health/daily-summaries', '/device-health/workouts'])(
   'does not call a day saved of which the server refuses %s',
   async path => {
@@ -93,7 +104,13 @@ it.each(['/device-health/daily-summaries', '/device-health/workouts'])(
 )
 
 it('brings in the history, and keeps its outcome when there is nothing new', async () => {
+  const exchanges = vi.spyOn(phone.phone.directWatch.coordinator, 'start')
+  const changes = vi.spyOn(phone.app, 'setQuietly')
   await readHistory()
+  // Meanwhile the athlete saves whatever else there is.
+  expect(changes.mock.calls.some(([{ isBusy }]) => isBusy)).toBe(false)
+  // The weather follows once, and not after every day.
+  expect(exchanges.mock.calls.map(([reason]) => reason)).toEqual(['manual-full-sync', 'manual-weather-sync'])
   const outcome = {
     lastHistorySyncStatus: 'partial',
     lastHistorySyncSuccessDays: 3,
@@ -205,6 +222,32 @@ it('tries a refused background result again only after an hour, and leaves a new
   expect(coordinator.result).toBe(newer)
 })
 
+it('clears a background result without anything new, and says nothing against the day', async () => {
+  const { coordinator } = phone.phone.directWatch
+  await readDay(YESTERDAY)
+  await readDay()
+  phone.modules.rememberDirectWatchConfig({ lastServiceError: 'Auth' })
+  for (const reason of ['manual-weather-sync', 'service-timer']) {
+    coordinator.start(reason, { force: true })
+    await phone.wait(2)
+    await phone.finish(phone.app.directWatch.background.processDirectWatchBackgroundSyncResult())
+    expect(coordinator.result).toBeNull()
+    expect(readConfig()).toMatchObject({ lastActivitySyncStatus: 'ok', lastServiceError: null })
+  }
+})
+
+it('reads no day beside the history, which the end of the application breaks off', async () => {
+  const { day, history } = phone.app.directWatch
+  history.syncDirectWatchHistory()
+  await phone.wait(12)
+  const reading = day.readDirectWatchDailyWithServiceSession(YESTERDAY)
+  await phone.finish(reading)
+  expect(await reading).toMatchObject({ serviceBusy: true })
+  expect(readConfig().lastHistorySyncStatus).toBe('running')
+  await phone.restart()
+  expect(readConfig().lastHistorySyncStatus).toBe('partial')
+})
+
 it('leaves a result to the reading that waits for it', async () => {
   const { background, day } = phone.app.directWatch
   const reading = day.syncDirectWatch(TODAY)
@@ -234,22 +277,70 @@ it("never files one athlete's watch under another", async () => {
   expect((await new ServerRecords(server, other).load()).sourceDevices).not.toContain(own.name)
 })
 
+it("leaves alone what the phone's service has read of a former athlete's watch", async () => {
+  const { directWatch } = phone.phone
+  const { bluetooth, coordinator } = directWatch
+  const { background, day } = phone.app.directWatch
+  day.syncDirectWatch(TODAY)
+  // The application is busy: it puts off what the service asks of it now.
+  coordinator.start('service-timer', { force: true })
+  coordinator.finish()
+  const { result } = coordinator
+  await phone.wait(1)
+  await signIn()
+  await phone.link(bluetooth.addWatch(3))
+
+  const handled = vi.spyOn(directWatch, 'markSyncRequestHandled')
+  coordinator.result = result
+  await phone.finish(background.processDirectWatchBackgroundSyncResult())
+  await phone.wait(16)
+  expect(coordinator.result).toBe(result)
+  expect(handled).not.toHaveBeenCalled()
+})
+
 it('does not start the service again that the athlete has stopped, but the one of the next athlete', async () => {
-  const { background, day, service } = phone.app.directWatch
+  const { background, day, history, service } = phone.app.directWatch
   const { bluetooth, coordinator } = phone.phone.directWatch
   await readDay()
   await phone.finish(service.stopDirectWatchForegroundService())
   background.startDirectWatchAutoSync()
   await phone.wait(130)
   expect(coordinator.bridgeUntil).toBeNull()
-  await phone.finish(day.syncDirectWatch(TODAY))
-  expect(coordinator.bridgeUntil).not.toBeNull()
+  const starts = [
+    () => day.syncDirectWatch(TODAY),
+    () => history.syncDirectWatchHistory(),
+    () => service.syncDirectWatchServiceSettings(),
+  ]
+  for (const start of starts) {
+    await phone.finish(start())
+    expect(service.isStopped).toBe(false)
+    await phone.finish(service.stopDirectWatchForegroundService())
+    expect(service.isStopped).toBe(true)
+  }
 
-  await phone.finish(service.stopDirectWatchForegroundService())
   await signIn()
   await phone.link(bluetooth.addWatch(3))
   await phone.wait(70)
   expect(coordinator.bridgeUntil).not.toBeNull()
+})
+
+it('lets the service read the watch under a new consent, and sends nothing that was read before', async () => {
+  const { directWatch, healthConnect } = phone.phone
+  const { consent, healthWrites } = phone.app
+  const { coordinator } = directWatch
+  healthConnect.choice = 'refused'
+  phone.app.directWatch.history.syncDirectWatchHistory()
+  await phone.wait(12)
+  directWatch.delayMs = 15_000
+  await phone.wait(5)
+  directWatch.delayMs = 0
+  const submit = vi.spyOn(healthWrites, 'submitDeviceHealthPayload')
+  await phone.finish(consent.revokeHealthDataAccess())
+  expect(coordinator.status).toMatchObject({ configured: false, enabled: false })
+  await phone.finish(consent.grantHealthDataAccess())
+  expect(coordinator.status).toMatchObject({ configured: true, enabled: true })
+  await phone.wait(60)
+  expect(submit).not.toHaveBeenCalled()
 })
 
 it("says in words why the phone's service does not read the watch", async () => {
