@@ -1,4 +1,6 @@
 import { expect, it, vi } from 'vitest'
+import type { NutritionWeekWorkspace } from '../../src/types/nutrition-week'
+import { MENU } from '../team-at-table'
 import { startApp, type TestApp } from './harness'
 
 const SAVE = '[data-nutrition-week-save]'
@@ -15,6 +17,7 @@ it('a planned week goes out as the same one until its answer has come', async ()
   const app = await startWeek()
   await planDay(app, SATURDAY, 'Рис')
   await app.fill('[data-nutrition-week-copy-target]', SUNDAY)
+  await app.press('[data-refresh]')
   await app.press('[data-nutrition-week-copy-day]')
   expect(app.text('[data-nutrition-week-dirty]')).toBe('Изменено дней: 2')
 
@@ -49,6 +52,41 @@ it('a dish put right after a lost answer becomes the next version, and nothing e
   await app.press(SAVE)
   expect(app.text('[data-status-message]')).toContain('Неделя сохранена как черновики.')
   expect(app.find(NAME)).toMatchObject({ value: 'Плов' })
+})
+
+it('a day that another coach has changed keeps the restrictions of both, and goes back once it was sent', async () => {
+  const app = await startWeek()
+  await openDay(app, FRIDAY)
+  await app.fill(NAME, 'Плов')
+  const [week] = app.stored<{ workspaces: NutritionWeekWorkspace[] }>(WEEKS)?.workspaces ?? []
+  const order = `orders/${week?.drafts[FRIDAY]?.sourceOrderId}`
+  await post(`${order}/versions`, { ...MENU, expectedVersion: 1 })
+  await app.press('[data-nutrition-week-refresh]')
+  await app.press('[data-nutrition-week-keep-day]')
+  expect(app.find('[data-nutrition-kitchen-restriction=fish_free]')).toMatchObject({ checked: true })
+
+  await post(`${order}/send`, { expectedVersion: 2 })
+  await app.press('[data-nutrition-week-refresh]')
+  expect(app.text('[data-nutrition-week]')).toContain('Этот день уже отправлен или принят.')
+  await app.press('[data-nutrition-week-discard-day]')
+  expect(app.text('[data-nutrition-week-dirty]')).toBe('Изменено дней: 0')
+})
+
+it('a week too many names the unfinished ones', async () => {
+  const app = await startWeek()
+  await planDay(app, SATURDAY, 'Рис')
+  const record = app.stored<{ workspaces: NutritionWeekWorkspace[] }>(WEEKS)
+  const [week] = record?.workspaces ?? []
+  const workspaces = Array.from({ length: 20 }, (_, index) =>
+    JSON.parse(
+      JSON.stringify(week).replaceAll(week?.athleteId ?? '', index ? `former-${index}` : 'athlete-vera'),
+    ),
+  )
+  app.storage.setItem(WEEKS, JSON.stringify({ ...record, workspaces }))
+  await app.fill(NAME, 'Плов')
+  expect(app.text('[data-status-error]')).toMatch(
+    /уже 20 незавершённых недель.*Вера.* 11\.03–17\.03, Спортсмен/,
+  )
 })
 
 it('a day that was only touched is no change, and a half-written one outlives a restart without a network', async () => {
@@ -147,6 +185,12 @@ it('a week stays with its athlete when another one is chosen on another tab', as
   await app.press('[data-screen=nutrition]')
   await app.fill('[data-nutrition-week-start]', '2026-03-18')
   expect(app.find(`${ATHLETE} [selected]`)).toMatchObject({ value: 'athlete-vera' })
+
+  await app.press('[data-screen=plans]')
+  await app.fill('[data-athlete-select]', 'athlete-timur')
+  await app.press('[data-screen=nutrition]')
+  await app.press('[data-nutrition-week-open-day]')
+  expect(app.find('[data-athlete-select] [selected]')).toMatchObject({ value: 'athlete-vera' })
 })
 
 it('a week that could not be read says so, and offers another try', async () => {
@@ -252,4 +296,14 @@ async function planDay(app: TestApp, date: string, dish: string): Promise<void> 
   await app.fill('[data-nutrition-week-import]', `day,meal,time,dish,grams\n${date},Обед,13:00,${dish},200`)
   await app.press('[data-nutrition-import-preview]')
   await app.press('[data-nutrition-import-apply]')
+}
+
+/** Somebody else does it meanwhile. */
+async function post(path: string, body: object): Promise<void> {
+  const answer = await fetch(`${location.origin}/api/v1/nutrition/${path}`, {
+    method: 'POST',
+    headers: { 'X-Kaldrin-Mobile': '1' },
+    body: JSON.stringify(body),
+  })
+  expect(answer.status).toBe(200)
 }

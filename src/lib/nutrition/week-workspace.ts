@@ -1,6 +1,5 @@
 import type { NutritionCoachDraft } from '../../types/nutrition-draft'
 import type { NutritionWeek, NutritionWeekIdentity, NutritionWeekWorkspace } from '../../types/nutrition-week'
-import { withdrawOfMenu } from './draft-confirmations'
 import { areNutritionCoachDraftsEqual } from './order-draft'
 import { createUneditedDay, getNutritionWeekOrder, isSameNutritionMenu } from './week-days'
 
@@ -54,14 +53,6 @@ export function settleSavedWeek(
   )
   const drafts = Object.fromEntries(typedSince.map(([date, draft]) => [date, rebase(draft, response)]))
   return { ...workspace, drafts, mutationIntent: null }
-}
-
-/** The coach has seen both versions and keeps the own one: it is to be looked at again as a whole. */
-export function keepOverServerVersion(
-  draft: NutritionCoachDraft,
-  response: NutritionWeek,
-): NutritionCoachDraft {
-  return rebase(withdrawOfMenu(draft, ['allergens', 'recipes', 'restrictions']), response)
 }
 
 function rebase(draft: NutritionCoachDraft, response: NutritionWeek): NutritionCoachDraft {

@@ -1,10 +1,15 @@
 import { addDays } from '../../../lib/dates'
 import { copyNutritionDay } from '../../../lib/nutrition/copy-day'
 import { createNutritionDraftEntityId } from '../../../lib/nutrition/day-rules'
+import { continueNutritionDraftOver } from '../../../lib/nutrition/draft-conflicts'
 import { nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week'
-import { countNamedDishes, getNutritionWeekDayDraft } from '../../../lib/nutrition/week-days'
+import {
+  countNamedDishes,
+  getNutritionWeekDayDraft,
+  getNutritionWeekOrder,
+} from '../../../lib/nutrition/week-days'
 import { nutritionDraftFromTemplate } from '../../../lib/nutrition/week-templates'
-import { forgetNutritionWeekDay, keepOverServerVersion } from '../../../lib/nutrition/week-workspace'
+import { forgetNutritionWeekDay } from '../../../lib/nutrition/week-workspace'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { MobileApp } from '../../app/mobile-app'
 import type { NutritionWeekUi } from '../nutrition-ui'
@@ -107,8 +112,9 @@ export class WeekDayActions {
     if (app.state.isBusy || !app.nutrition.week.captureActiveNutritionWeek()) return
     const { response, workspace } = this.week
     const draft = workspace?.drafts[app.state.selectedDayDate]
-    if (!workspace || !response || !draft) return
-    const drafts = { ...workspace.drafts, [draft.serviceDate]: keepOverServerVersion(draft, response) }
+    const order = draft && getNutritionWeekOrder(response, draft.serviceDate)
+    if (!workspace || !order) return
+    const drafts = { ...workspace.drafts, [draft.serviceDate]: continueNutritionDraftOver(draft, order) }
     app.nutrition.week.changeWeek({ workspace: { ...workspace, drafts } })
     app.setQuietly({ error: null, message: 'Ваши правки станут новой версией. Подтвердите рацион заново.' })
     app.nutrition.week.persistNutritionWeek()
