@@ -1,14 +1,27 @@
 import { html, type Markup } from '../../lib/markup'
-import { formatNutritionPortion, getNutritionMealTitle } from '../../lib/nutrition/formats'
+import {
+  formatNutritionPortion,
+  getNutritionKitchenRestrictionLabel,
+  getNutritionMealTitle,
+} from '../../lib/nutrition/formats'
+import type { NutritionPreparationLine } from '../../lib/nutrition/preparation'
 import type { NutritionMeal, NutritionMenuItem } from '../../types/nutrition'
 
-/** A dish as a coach and an athlete see it; `details` are further lines below its name. */
-export function renderNutritionMenuItem(item: NutritionMenuItem, details: readonly string[] = []): Markup {
-  const { allergens, name, note, portionGrams } = item
+/** A dish as a coach and an athlete see it. */
+export function renderNutritionMenuItem({ allergens, name, note, portionGrams }: NutritionMenuItem): Markup {
+  return renderDish(name, portionGrams, [allergens.length > 0 && `Аллергены: ${allergens.join(', ')}`, note])
+}
+
+/** A dish or a batch as the kitchen sees it. What a coach writes to the athlete has no place here. */
+export function renderDishToCook(
+  dish: Omit<NutritionPreparationLine, 'kitchenRestrictionCodes'> & Partial<NutritionPreparationLine>,
+): Markup {
+  const { allergens, kitchenRestrictionCodes = [], name, portionGrams, recipeReference, recipeVersion } = dish
+  const restrictions = kitchenRestrictionCodes.map(getNutritionKitchenRestrictionLabel).join('; ')
   return renderDish(name, portionGrams, [
-    ...details,
+    `Рецептура: ${recipeReference} · ${recipeVersion}`,
     allergens.length > 0 && `Аллергены: ${allergens.join(', ')}`,
-    note,
+    restrictions && `Ограничения: ${restrictions}`,
   ])
 }
 
@@ -21,11 +34,7 @@ export function renderNutritionMeal(meal: NutritionMeal, note: string | null = n
   </section>`
 }
 
-export function renderDish(
-  name: string,
-  portionGrams: number,
-  lines: readonly (string | false | null)[],
-): Markup {
+function renderDish(name: string, portionGrams: number, lines: readonly (string | false | null)[]): Markup {
   return html`<li class="dish">
     <strong>${name}</strong> <span class="portion">${formatNutritionPortion(portionGrams)}</span>
     ${lines.map(line => line && html`<small>${line}</small>`)}

@@ -1,11 +1,10 @@
 import { compareNames } from '../../../lib/compare-text'
 import { html, type Markup } from '../../../lib/markup'
-import { getNutritionKitchenRestrictionLabel } from '../../../lib/nutrition/formats'
-import { getNutritionPreparation, type NutritionPreparationLine } from '../../../lib/nutrition/preparation'
+import { getNutritionPreparation } from '../../../lib/nutrition/preparation'
 import type { NutritionCanteenDay, NutritionCanteenOrderView } from '../../../types/nutrition'
 import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
-import { renderDish } from '../dish.view'
+import { renderDishToCook } from '../dish.view'
 import { renderCanteenNutritionOrder } from './canteen-order.view'
 
 type KitchenState = Pick<AppState, 'isBusy' | 'isOnline'>
@@ -54,16 +53,6 @@ export function renderCanteenPreparationSummary(
       <h3>К приготовлению</h3>
       <p class="is-wide">Сумма только по действующим версиям, отдельными партиями по рецептуре и ограничениям.</p>
     </header>
-    <ul class="rows">${lines.map(renderPreparationLine)}</ul>
+    <ul class="rows">${lines.map(renderDishToCook)}</ul>
   </article>`
-}
-
-function renderPreparationLine(line: NutritionPreparationLine): Markup {
-  const { allergens, kitchenRestrictionCodes, name, portionGrams, recipeReference, recipeVersion } = line
-  const restrictions = kitchenRestrictionCodes.map(getNutritionKitchenRestrictionLabel).join('; ')
-  return renderDish(name, portionGrams, [
-    `Рецептура: ${recipeReference} · ${recipeVersion}`,
-    allergens.length > 0 && `Аллергены: ${allergens.join(', ')}`,
-    restrictions && `Ограничения: ${restrictions}`,
-  ])
 }

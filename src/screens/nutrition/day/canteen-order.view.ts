@@ -12,7 +12,7 @@ import type { NutritionCanteenOrderView } from '../../../types/nutrition'
 import { lockWhileBusy } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
 import { renderNutritionProjectionProgressStatus, renderNutritionStatus } from '../chips.view'
-import { renderNutritionMenuItem } from '../dish.view'
+import { renderDishToCook } from '../dish.view'
 
 type KitchenState = Pick<AppState, 'isBusy' | 'isOnline'>
 
@@ -72,9 +72,7 @@ function renderMeal(
       </span>
     </summary>
     <div class="stack">
-      <ul class="rows">${meal.items.map(item =>
-        renderNutritionMenuItem(item, [`Рецептура: ${item.recipeReference} · ${item.recipeVersion}`]),
-      )}</ul>
+      <ul class="rows">${meal.items.map(renderDishToCook)}</ul>
       <button
         class="${isDone ? 'secondary-action' : 'primary-action'}"
         type="button"
