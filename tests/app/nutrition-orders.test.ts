@@ -44,6 +44,17 @@ it('a refused menu stays as it was typed, and is another one after a change', as
   expect(app.text(CARD)).toContain('Гречка 200 г')
 })
 
+it('a menu that a recipe out of use has stopped goes on with the fresh catalog', async () => {
+  const app = await openAthlete('timur')
+  await fillInLunch(app)
+  app.server.refuse(CREATE, 409, 'Recipe is no longer active')
+  await app.press(SAVE)
+  expect(app.text('.status-error')).toContain('Одна из рецептур выведена из использования.')
+  expect(app.server.seen('GET /nutrition/canteens/*/recipes')).toHaveLength(1)
+  await app.press(SAVE)
+  expect(app.text('.status-message')).toBe('Черновик рациона создан.')
+})
+
 it.each([
   ['reload', 'Рис'],
   ['continue', 'Пшённая каша'],

@@ -68,6 +68,7 @@ it('a day that another coach has changed keeps the restrictions of both, and goe
   await post(`${order}/send`, { expectedVersion: 2 })
   await app.press('[data-nutrition-week-refresh]')
   expect(app.text('[data-nutrition-week]')).toContain('Этот день уже отправлен или принят.')
+  vi.stubGlobal('confirm', () => true)
   await app.press('[data-nutrition-week-discard-day]')
   expect(app.text('[data-nutrition-week-dirty]')).toBe('Изменено дней: 0')
 })

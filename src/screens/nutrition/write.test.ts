@@ -100,6 +100,7 @@ it('a menu that nothing newer stands against can be edited again', async () => {
 
 it.each([
   ['уже выданы', false, 'Новую версию нельзя принять'],
+  ['Published menu already has issued meals', false, 'Новую версию нельзя принять'],
   ['уже выданы', true, 'Рацион уже обновлён — данные перезагружены'],
   ['Expected version 2', false, 'Рацион уже обновлён — данные перезагружены'],
 ])('a refusal that says %j is explained', async (words, isAboutMeal, error) => {
@@ -128,6 +129,23 @@ it('a write is theirs who made it, and never leaves the page busy', async () => 
   next.release()
   expect(await late).toBeNull()
   expect(app.state).toMatchObject({ error: null, nutritionDrafts: {} })
+})
+
+it('a day that nobody looks at any more leaves the page free', async () => {
+  const { app, drafts, save, server } = openSave(createOrder('o1', 1))
+  const leaveDuring = async (action: () => Promise<unknown>, nextDay: string) => {
+    const answer = server.hold('GET /nutrition/day')
+    const acting = action()
+    await settle(server)
+    expect(app.state.isBusy).toBe(true)
+    app.update({ selectedDayDate: nextDay })
+    answer.release()
+    await acting
+    expect(app.state.isBusy).toBe(false)
+  }
+  await leaveDuring(save, '2026-03-12')
+  expect(drafts()[KEY]).toMatchObject({ hasVersionConflict: true, restrictionNotes: 'typed' })
+  await leaveDuring(() => app.nutrition.day.refreshNutritionData(), DAY)
 })
 
 it('of two reads only the later one is shown, and a failed one leaves what is there', async () => {

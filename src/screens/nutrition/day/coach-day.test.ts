@@ -115,6 +115,20 @@ it('a coach who changes a menu that is being handed out hears that the kitchen c
   expect([isWarned(), isWarned(held)]).toEqual([false, true])
 })
 
+it('a coach is told what to look at by hand, on the order and under the dish', () => {
+  const dish = { id: 'cod', name: 'Треска', portionGrams: 150, allergens: [], note: null }
+  const source = { recipeReference: 'Сборник', recipeVersion: '1' }
+  const item = { ...dish, ...source, allergensConfirmed: true, recipeConfirmed: true }
+  const meal = { id: 'lunch', kind: 'lunch', label: 'Обед', serviceTime: '13:00', note: null } as const
+  const menu = { meals: [{ ...meal, items: [item] }] }
+  const { page } = draw(createDay({ ...VERSION, kitchenRestrictionCodes: ['fish_free'], menu }))
+  const places = [...page.querySelectorAll('article, form')]
+  const count = places.filter(({ textContent }) =>
+    textContent?.includes('Проверьте вручную: «Треска»'),
+  ).length
+  expect(count).toBe(2)
+})
+
 it('a menu stays with its kitchen when that is not in the list', () => {
   const { page } = draw(EMPTY_DAY, { ...TYPED, canteenId: 'closed' })
   const select = page.querySelector<HTMLSelectElement>('[data-nutrition-canteen-select]')

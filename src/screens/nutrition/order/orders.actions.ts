@@ -126,6 +126,7 @@ export class OrderActions {
           ? api.createNutritionOrder(input, key)
           : api.reviseNutritionOrder(orderId, toNutritionRevisionInput(input, baseVersion), key),
       draft,
+      { recipeConflictCanteenId: draft.canteenId },
     )
     if (saved) this.showSavedVersion(draft)
     else this.showConflict(draft)
