@@ -7,6 +7,7 @@ import {
   makeReading,
   makeWatchFile,
   NIGHT,
+  RUN_DETAILS,
 } from '../../../tests/watch-reading'
 import { buildDirectWatchDailySyncPayload } from './day-payload'
 import { collectDirectWatchInventoryEntryDates } from './inventory'
@@ -109,6 +110,16 @@ describe('the figures of a day', () => {
     const activityFileRawHex = 'ff'.repeat(52) + '78000000'.repeat(600) + 'ee'.repeat(4)
     const { summary } = build(makeWatchFile({ ...FREESTYLE_DETAILS, ...NOON }, { activityFileRawHex }))
     expect(summary).toMatchObject({ heartRate: { averageBpm: 120 }, rawPayload: { minuteSampleCount: 600 } })
+  })
+
+  it('have the pulse of a workout in them that began the day before', () => {
+    const run = makeWatchFile(
+      { ...RUN_DETAILS, timestamp: '2025-03-04T23:30:00Z' },
+      { activitySamples: [{ heartRate: 120, sampleTime: `${DAY}T00:10:00Z` }] },
+    )
+    const { summary, workouts } = build(run)
+    expect(summary.heartRate?.averageBpm).toBe(120)
+    expect(workouts.workouts).toEqual([])
   })
 
   it('have one sample for a moment: the last that measured something', () => {
