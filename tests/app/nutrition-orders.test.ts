@@ -167,6 +167,21 @@ it('a new meal keeps its name while a dish is added elsewhere, and Enter adds it
   expect(app.find('[data-nutrition-new-meal-label]')).toMatchObject({ value: 'Перекус' })
 })
 
+it('a menu that was saved while the coach went on to the next athlete is ready to be sent', async () => {
+  const app = await openAthlete('timur')
+  await fillInLunch(app)
+  const answer = app.server.hold(CREATE)
+  await app.press(SAVE)
+  await openDay(app, 'ruslan')
+  answer.release()
+  await app.settled()
+  expect(app.text('.status-error')).toContain('Рацион сохранён на сервере')
+  await openDay(app, 'timur')
+  expect(app.find('[data-nutrition-send]')).toMatchObject({ disabled: false })
+  expect(app.has(`${EDITOR} [role=alert]:not([hidden])`)).toBe(false)
+  expect(document.querySelectorAll(EDITOR)).toHaveLength(1)
+})
+
 it('a menu on its way does not pass for one that is missing', async () => {
   const app = await openAthlete('timur')
   const answer = app.server.hold('GET /nutrition/day')

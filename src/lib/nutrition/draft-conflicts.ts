@@ -3,7 +3,9 @@ import type { NutritionCoachDraft } from '../../types/nutrition-draft'
 import { isCoachRole } from '../selection'
 import { getCurrentNutritionOrderVersion } from './day-rules'
 import { withdrawOfMenu } from './draft-confirmations'
+import { createNutritionCoachDraftFromOrder } from './order-draft'
 import { readNutritionOrderVersion } from './order-version'
+import { isSameNutritionMenu } from './week-days'
 
 type Drafts = Readonly<Record<string, NutritionCoachDraft>>
 
@@ -39,6 +41,25 @@ export function attachNutritionConflict(
     drafts: replaceNutritionDraft(drafts, submitted.key, draft),
     isUpToDate: order ? !isOutdated : orders?.length === 0 && held.sourceOrderId === null,
   }
+}
+
+/**
+ * For a fresh day of the server: a locked menu that stands there word for word is the coach's own save, whose outcome
+ * nobody could look at then. It leaves, and the order is all there is to go on with.
+ */
+export function forgetArrivedNutritionDrafts(drafts: Drafts, day: NutritionDay | null): Drafts {
+  const hasArrived = (draft: NutritionCoachDraft): boolean => {
+    const orders = draft.hasVersionConflict && draft.pendingMutationId && day ? findOrders(day, draft) : null
+    return Boolean(
+      orders?.some(
+        order =>
+          order.currentVersion > draft.baseVersion &&
+          isSameNutritionMenu(draft, createNutritionCoachDraftFromOrder(order)),
+      ),
+    )
+  }
+  const left = Object.entries(drafts).filter(([, draft]) => !hasArrived(draft))
+  return left.length < Object.keys(drafts).length ? Object.fromEntries(left) : drafts
 }
 
 /**

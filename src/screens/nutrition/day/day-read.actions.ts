@@ -52,6 +52,7 @@ export class DayReadActions {
       }
       const savedAt = new Date().toISOString()
       app.changeData(data => normalizeMobileDataSnapshot({ ...data, nutrition, savedAt }))
+      app.nutrition.conflicts.forgetArrivedDrafts()
       const isNewError = app.state.error !== formerError
       // What was refused while the day was read has yet to be seen.
       const error = isNewError ? app.state.error : app.nutrition.getStorageError()

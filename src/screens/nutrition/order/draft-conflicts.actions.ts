@@ -2,6 +2,7 @@ import { getNutritionCoachOrderById } from '../../../lib/nutrition/day-rules'
 import {
   attachNutritionConflict,
   continueNutritionDraftOver,
+  forgetArrivedNutritionDrafts,
   readNutritionDraft,
   replaceNutritionDraft,
 } from '../../../lib/nutrition/draft-conflicts'
@@ -31,6 +32,13 @@ export class DraftConflictActions {
     return { draft, persisted, isReleased }
   }
 
+  /** After each read of a day. */
+  forgetArrivedDrafts(): void {
+    const { data, nutritionDrafts: held } = this.app.state
+    const nutritionDrafts = forgetArrivedNutritionDrafts(held, data.nutrition)
+    if (nutritionDrafts !== held) this.app.setQuietly({ nutritionDrafts })
+  }
+
   async refreshNutritionDraftConflict(draftKey: string): Promise<void> {
     const { app } = this
     const draft = readNutritionDraft(app.state.nutritionDrafts, draftKey)
@@ -44,6 +52,10 @@ export class DraftConflictActions {
       const error =
         'Не удалось загрузить свежую версию. Черновик сохранён; проверьте соединение и повторите загрузку.'
       app.updateInBackground({ error, message: null })
+      return
+    }
+    if (!readNutritionDraft(app.state.nutritionDrafts, draftKey)) {
+      app.updateInBackground({ error: null, message: 'На сервере ваш рацион, без изменений.' })
       return
     }
     const attached = this.attachNutritionDraftConflict(draft, true, true)
