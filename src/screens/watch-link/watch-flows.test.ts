@@ -129,6 +129,11 @@ it('ends the history at the first word that the key is wrong, and forgets it wit
   await readHistory()
   expect(lastSaid()).toBe('Ключ не от этих часов (auth).')
   expect(probe).toHaveBeenCalledTimes(1)
+  // Also when the watch did not come as far as to its list of days.
+  probe.mockRejectedValueOnce(new Error('Нет связи'))
+  await readHistory()
+  expect(lastSaid()).toBe('Ключ не от этих часов (auth).')
+  expect(probe).toHaveBeenCalledTimes(3)
   expect(readConfig()).toMatchObject({ lastHistorySyncStatus: 'error' })
 
   const { app } = phone
@@ -275,6 +280,16 @@ it("never files one athlete's watch under another", async () => {
   await phone.wait(60)
   expect(readConfig()).toEqual(config)
   expect((await new ServerRecords(server, other).load()).sourceDevices).not.toContain(own.name)
+})
+
+it('notes nothing of a former watch in the link to the next', async () => {
+  phone.app.directWatch.history.syncDirectWatchHistory()
+  await phone.wait(12)
+  await phone.link(phone.phone.directWatch.bluetooth.addWatch(3))
+  const config = readConfig()
+  expect(config.lastHistorySyncStatus).toBeNull()
+  await phone.wait(60)
+  expect(readConfig()).toEqual(config)
 })
 
 it("leaves alone what the phone's service has read of a former athlete's watch", async () => {
