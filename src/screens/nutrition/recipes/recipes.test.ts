@@ -188,11 +188,13 @@ it('a typed recipe belongs to its canteen, and nothing throws it away unasked', 
   vi.stubGlobal('confirm', confirm)
   press('[data-nutrition-recipe-editor-cancel]')
   press('[data-nutrition-recipe-new]')
+  press('[data-nutrition-recipe] > summary')
+  press('[data-nutrition-recipe-revise]')
   const picker = find<HTMLSelectElement>('[data-nutrition-recipe-canteen]')
   picker.value = 'other'
   picker.dispatchEvent(new Event('change'))
   await app.session.handleLogout()
-  expect(confirm).toHaveBeenCalledTimes(4)
+  expect(confirm).toHaveBeenCalledTimes(5)
   expect(find('[data-nutrition-recipe-canteen]').value).toBe('kitchen')
 
   // A menu of another canteen reads its recipes.
@@ -200,7 +202,7 @@ it('a typed recipe belongs to its canteen, and nothing throws it away unasked', 
   expect(document.querySelector(NAME)).toBeNull()
   app.nutrition.recipeEditor.changeCanteen('kitchen')
   await settle(server)
-  expect(confirm).toHaveBeenCalledTimes(4)
+  expect(confirm).toHaveBeenCalledTimes(5)
   expect(find(NAME).value).toBe('Плов')
 
   server.refuse(READ, 404)
