@@ -1,4 +1,5 @@
 import type { DirectWatchDevice } from '../../integrations/direct-watch/device-records'
+import { isSameDirectWatch } from '../../integrations/direct-watch/files-to-forget'
 import { formatDirectWatchBondState, formatDirectWatchSignal } from '../../lib/direct-watch/device-texts'
 import { html, type Markup } from '../../lib/markup'
 import type { DirectWatchConfig } from '../../types/device-health'
@@ -21,7 +22,8 @@ export function renderWatchSyncDevicePicker(
         : 'Нажмите “Найти часы”, когда Redmi Watch рядом с телефоном и Bluetooth включён.'
     }</p>`
   }
-  return html`<ul class="rows">${devices.map(device => renderDevice(device, device.id === deviceId, isBusy))}</ul>`
+  const isLinked = ({ id }: DirectWatchDevice) => isSameDirectWatch(id, deviceId ?? '')
+  return html`<ul class="rows">${devices.map(device => renderDevice(device, isLinked(device), isBusy))}</ul>`
 }
 
 function renderDevice(device: DirectWatchDevice, isSelected: boolean, isBusy: boolean): Markup {

@@ -27,7 +27,7 @@ it('offers watches and near devices first, and the linked one no second time', (
   }))
   const devices = [...nearby, ...watches] as DirectWatchDevice[]
   const state = { directWatchDiagnostic: { devices }, isBusy: false } as unknown as AppState
-  const markup = String(renderWatchSyncDevicePicker(state, { deviceId: 'watch-1' } as DirectWatchConfig))
+  const markup = String(renderWatchSyncDevicePicker(state, { deviceId: 'WATCH-1' } as DirectWatchConfig))
   expect([...markup.matchAll(/<strong>(.*?)<\/strong>/g)].map(([, name]) => name)).toEqual([
     'Часы -88',
     'Часы undefined',
