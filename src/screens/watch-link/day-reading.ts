@@ -29,8 +29,10 @@ export function buildDay(
     return buildDirectWatchDailySyncPayloadFromProbe(entryDate, deviceId, reading)
   } catch (error) {
     const athleteId = app.state.session.user?.athleteId
-    const isHeld = getDirectWatchSummaryForDate(app.state, athleteId, entryDate) !== null
-    if (isHeld && hasNothingOf(entryDate, reading)) return null
+    const isHeld = (date: string) => getDirectWatchSummaryForDate(app.state, athleteId, date) !== null
+    // The watch closes the first files of a day in the morning.
+    const mayBeEmpty = isHeld(entryDate) || (entryDate === todayValue() && isHeld(addDays(entryDate, -1)))
+    if (mayBeEmpty && hasNothingOf(entryDate, reading)) return null
     throw error
   }
 }

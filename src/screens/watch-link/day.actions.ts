@@ -94,10 +94,11 @@ export class WatchDayActions {
     } catch (failure) {
       payloadError = new Error(readErrorText(failure, NOT_READ))
     }
-    const held = countHeldDirectWatchWorkouts(state, state.session.user?.athleteId, entryDate)
+    const isUpToDate = result !== null && !payload && !payloadError
+    const known = countHeldDirectWatchWorkouts(state, state.session.user?.athleteId, entryDate)
+    const held = isUpToDate ? (known ?? 0) : known
     const verdict = buildDirectWatchActivitySyncDiagnostic(payload, result, payloadError, held)
     watch.note(describeActivity(verdict))
-    const isUpToDate = result !== null && !payload && !payloadError
     // The service may take longer than anybody waits.
     if (!payload && !isUpToDate) payloadError ??= new Error(verdict.message)
     return { isUpToDate, payload, payloadError }

@@ -241,6 +241,21 @@ it('clears a background result without anything new, and says nothing against th
   }
 })
 
+it('does not call it an error that a new day has no files before the morning', async () => {
+  const { coordinator } = phone.phone.directWatch
+  vi.setSystemTime(new Date(`${TODAY}T23:50:00`))
+  await readDay(YESTERDAY)
+  await readDay()
+  vi.setSystemTime(new Date(`${TOMORROW}T00:30:00`))
+  await readInBackground()
+  await phone.wait(10)
+  expect(coordinator.result).toBeNull()
+  expect(readConfig().lastActivitySyncStatus).toBe('ok')
+  await readDay(TOMORROW)
+  expect(lastSaid()).toBe('Дневные данные проверены, новых файлов нет.')
+  expect(readConfig().lastActivitySyncDiagnostic).toBe(lastSaid())
+})
+
 it('reads no day beside the history, which the end of the application breaks off', async () => {
   const { day, history } = phone.app.directWatch
   history.syncDirectWatchHistory()
