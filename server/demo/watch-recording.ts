@@ -1,4 +1,4 @@
-import { summarizeWorkoutValues } from '../../src/lib/device-health/graph-samples'
+import { summarizeWorkoutValues, toPointRows } from '../../src/lib/device-health/graph-samples'
 import {
   buildDeviceWorkoutHeartRateZones,
   getEstimatedHeartRateMax,
@@ -124,10 +124,10 @@ function createSamples(
 }
 
 function countZones(samples: readonly DeviceWorkoutSample[], highest: number): Record<string, number> {
-  const allSamples = samples.flatMap(({ sampleTime, heartRateBpm }) =>
+  const points = samples.flatMap(({ sampleTime, heartRateBpm }) =>
     heartRateBpm === null ? [] : [{ sampledAt: Date.parse(sampleTime), value: heartRateBpm }],
   )
-  const zones = buildDeviceWorkoutHeartRateZones({ allSamples }, getEstimatedHeartRateMax(highest))
+  const zones = buildDeviceWorkoutHeartRateZones(toPointRows(points), getEstimatedHeartRateMax(highest))
   const [extreme = 0, anaerobic = 0, aerobic = 0, fatBurn = 0, warmUp = 0] = zones.map(
     ({ durationMs }) => durationMs / 1000,
   )

@@ -9,6 +9,10 @@ export function isGiven<Value>(value: Value): value is NonNullable<Value> {
   return value !== null && value !== undefined
 }
 
+export function isFiniteNumber(value: unknown): value is number {
+  return typeof value === 'number' && Number.isFinite(value)
+}
+
 export function isOneOf<Value extends string>(values: readonly Value[], value: unknown): value is Value {
   return values.some(known => known === value)
 }

@@ -1,17 +1,18 @@
 /** Finished markup. Only `html` makes it, so no text reaches the page unescaped. */
 export class Markup {
-  readonly #text: string
+  /** Declared alone: in the script for older web views a `#` field is a look-up, and a page has thousands of these. */
+  declare private readonly text: string
 
   constructor(strings: TemplateStringsArray, values: readonly MarkupValue[]) {
     let text = strings[0] ?? ''
     for (let index = 0; index < values.length; index += 1) {
       text += toMarkupText(values[index]) + (strings[index + 1] ?? '')
     }
-    this.#text = text
+    this.text = text
   }
 
   toString(): string {
-    return this.#text
+    return this.text
   }
 }
 

@@ -52,7 +52,8 @@ export function readDeviceHealthRawBoolean(rawPayload: Raw, key: string): boolea
 
 /** Providers send figures as numbers, as texts that hold one, and flags as booleans. */
 export function normalizeNumber(value: unknown): number | null {
-  if (value === '' || !['number', 'string', 'boolean'].includes(typeof value)) return null
+  if (typeof value === 'number') return Number.isFinite(value) ? value : null
+  if (value === '' || (typeof value !== 'string' && typeof value !== 'boolean')) return null
   const number = Number(value)
   return Number.isFinite(number) ? number : null
 }

@@ -1,5 +1,6 @@
 import { expect, it, test } from 'vitest'
 import { makeWorkout } from '../../../tests/records'
+import { toPointRows } from './graph-samples'
 import {
   buildDeviceWorkoutHeartRateZones,
   getDeviceWorkoutHeartRateZone,
@@ -22,7 +23,7 @@ it('begins each zone at a tenth of the highest rate', () => {
 it('counts each point until the next one', () => {
   const at = (seconds: number, value: number) => ({ sampledAt: seconds * 1000, value })
   const points = [at(0, 170), at(60, 130), at(60, 100), at(180, 170)]
-  const zones = buildDeviceWorkoutHeartRateZones({ allSamples: points }, 180)
+  const zones = buildDeviceWorkoutHeartRateZones(toPointRows(points), 180)
   expect(
     zones.map(({ zone, durationMs, percent }) => [zone, durationMs / 1000, Math.round(percent)]),
   ).toEqual([

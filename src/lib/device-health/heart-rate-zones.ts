@@ -1,7 +1,7 @@
 /** The time that a workout spent in each of five heart-rate zones, the hardest first. */
 import type { DeviceWorkout } from '../../types/device-health'
 import { isDeviceHealthRawRecord, readPositiveDeviceHealthRawNumber } from './device-health-values'
-import type { WatchTimedPoint } from './graph-samples'
+import type { PointRows } from './graph-samples'
 import { readWatchWorkoutSummaryRawPayload } from './watch-workout-values'
 
 export interface HeartRateZone {
@@ -57,17 +57,14 @@ export function getDeviceWorkoutRawHeartRateZones(workout: DeviceWorkout): Heart
 
 /** Each point counts until the next one. */
 export function buildDeviceWorkoutHeartRateZones(
-  { allSamples }: { allSamples: readonly WatchTimedPoint[] },
+  { times, values }: PointRows,
   estimatedMax: number,
 ): HeartRateZone[] {
   const durations: Record<ZoneNumber, number> = { 1: 0, 2: 0, 3: 0, 4: 0, 5: 0 }
-  let previous: WatchTimedPoint | null = null
-  for (const point of allSamples) {
-    if (previous && point.sampledAt > previous.sampledAt) {
-      const zone = getDeviceWorkoutHeartRateZone(previous.value, estimatedMax)
-      durations[zone] += point.sampledAt - previous.sampledAt
-    }
-    previous = point
+  for (let place = 1; place < times.length; place += 1) {
+    const duration = (times[place] as number) - (times[place - 1] as number)
+    const zone = getDeviceWorkoutHeartRateZone(values[place - 1] as number, estimatedMax)
+    if (duration > 0) durations[zone] += duration
   }
   return createZones(durations, estimatedMax)
 }

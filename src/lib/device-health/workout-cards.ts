@@ -1,7 +1,7 @@
 /** The figures of one workout, each with the rule whether its kind of workout shows it. */
 import type { DeviceWorkout } from '../../types/device-health'
 import { formatTime } from '../dates'
-import { isGiven } from '../guards'
+import { isFiniteNumber, isGiven } from '../guards'
 import { remember } from '../remember'
 import { formatNumber, isPositiveNumber } from '../text'
 import { formatLoadValue } from '../training/execution-texts'
@@ -174,13 +174,17 @@ function measureBody(
 
 /** What the points of a workout tell of its oxygen and stress; null where they hold none. */
 const measureWorkoutSamples = remember(({ samples }: DeviceWorkout) => {
-  const measure = (values: (number | null)[]) => {
-    const stats = summarizeWorkoutValues(values)
-    return stats.avg === null ? null : stats
+  const oxygen: number[] = []
+  const stress: number[] = []
+  for (let place = 0; place < samples.length; place += 1) {
+    const { oxygenSaturationPercent = null, rawPayload = null } = samples[place] ?? {}
+    if (isFiniteNumber(oxygenSaturationPercent)) oxygen.push(oxygenSaturationPercent)
+    const level = rawPayload && readDeviceHealthRawNumber(rawPayload, 'stress')
+    if (level !== null) stress.push(level)
   }
   return {
-    oxygen: measure(samples.map(sample => sample.oxygenSaturationPercent)),
-    stress: measure(samples.map(({ rawPayload }) => readDeviceHealthRawNumber(rawPayload, 'stress'))),
+    oxygen: oxygen.length > 0 ? summarizeWorkoutValues(oxygen) : null,
+    stress: stress.length > 0 ? summarizeWorkoutValues(stress) : null,
   }
 })
 

@@ -1,12 +1,14 @@
 /** What the graphs of a workout draw: its own points, else those of its summary or of the day around it. */
 import type { DeviceHealthSample, DeviceWorkout, DeviceWorkoutSample } from '../../types/device-health'
-import { isGiven } from '../guards'
+import { isFiniteNumber, isGiven } from '../guards'
 import { remember, rememberVariants } from '../remember'
 import { isPositiveNumber } from '../text'
 import { formatPaceSeconds } from './clock-texts'
 import {
-  limitDeviceWorkoutSamples,
-  measureSamples,
+  measureValues,
+  type PointRows,
+  pickPointsToDraw,
+  toPointRows,
   type WatchTimedPoint,
   type WorkoutValueStats,
 } from './graph-samples'
@@ -31,8 +33,8 @@ export interface DeviceWorkoutGraphSeries {
   source?: 'workout' | 'summary' | 'day-window'
   /** By time, and few enough to draw. */
   samples: readonly WatchTimedPoint[]
-  /** Every point: an average and the time in a zone are worked out of these. */
-  allSamples: readonly WatchTimedPoint[]
+  /** An average and the time in a zone are worked out of these. */
+  everyPoint: PointRows
   valueLabel: (value: number) => string
 }
 
@@ -76,66 +78,123 @@ function buildDeviceWorkoutGraphSeriesUncached(
   workout: DeviceWorkout,
   context: Context,
 ): DeviceWorkoutGraphSeries[] {
-  const own = collectOwnPoints(workout.samples)
-  const summary = buildDeviceWorkoutSummaryHeartRateSamples(workout)
-  const believe = (points: WatchTimedPoint[]) => filterWorkoutHeartRateGraphSamples(workout, points)
+  const own = collectOwnPoints(workout)
   const findAround = (samples: readonly DeviceHealthSample[] = []) =>
     getWatchWorkoutWindowSamples(workout, samples)
   return [
-    createSeries('heartRate', 'Пульс', believe(own.heartRate), OWN) ??
-      createSeries('heartRate', 'Пульс по сводке', summary, FROM_SUMMARY) ??
+    createSeries('heartRate', 'Пульс', own.heartRate, OWN) ??
+      createSeries(
+        'heartRate',
+        'Пульс по сводке',
+        toPointRows(buildDeviceWorkoutSummaryHeartRateSamples(workout)),
+        FROM_SUMMARY,
+      ) ??
       createSeries(
         'heartRate',
         'Пульс вокруг тренировки',
-        believe(findAround(context?.heartRateSamples)),
+        toPointRows(filterWorkoutHeartRateGraphSamples(workout, findAround(context?.heartRateSamples))),
         FROM_DAY,
       ),
-    createSeries('pace', 'Темп', own.pace) ?? createSeries('speed', 'Скорость', own.speed),
+    createSeries('pace', 'Темп', own.pace) ?? createSeries('speed', 'Скорость', collectOwnSpeeds(workout)),
     createSeries('spo2', 'SpO2', own.spo2, OWN) ??
-      createSeries('spo2', 'SpO2 вокруг тренировки', findAround(context?.oxygenSamples), FROM_DAY),
-    createSeries('stress', 'Стресс вокруг тренировки', findAround(context?.stressSamples), FROM_DAY),
+      createSeries(
+        'spo2',
+        'SpO2 вокруг тренировки',
+        toPointRows(findAround(context?.oxygenSamples)),
+        FROM_DAY,
+      ),
+    createSeries(
+      'stress',
+      'Стресс вокруг тренировки',
+      toPointRows(findAround(context?.stressSamples)),
+      FROM_DAY,
+    ),
   ].filter(isGiven)
 }
 
-/** One walk through what may be a value a second for hours. */
+/** One walk through all that the watch has measured in the workout. */
 function collectOwnPoints(
-  samples: readonly DeviceWorkoutSample[],
-): Record<'heartRate' | 'pace' | 'speed' | 'spo2', WatchTimedPoint[]> {
-  const points = { heartRate: [], pace: [], speed: [], spo2: [] } as ReturnType<typeof collectOwnPoints>
-  const add = (list: WatchTimedPoint[], sampledAt: number, value: unknown) => {
-    if (typeof value === 'number' && Number.isFinite(value)) list.push({ sampledAt, value })
-  }
-  let latest = 0
-  let isInOrder = true
-  for (const sample of samples) {
-    const sampledAt = getDeviceWorkoutGraphTime(sample.sampleTime)
-    if (sampledAt === null) continue
-    if (sampledAt < latest) isInOrder = false
-    latest = sampledAt
+  workout: DeviceWorkout,
+  samples: readonly DeviceWorkoutSample[] = workout.samples,
+): Record<'heartRate' | 'pace' | 'spo2', PointRows> {
+  const { lower, upper } = getWorkoutHeartRateGraphBounds(workout)
+  const heartRate = new RowWriter(samples.length)
+  const pace = new RowWriter(samples.length)
+  const spo2 = new RowWriter(samples.length)
+  let latest = Number.NEGATIVE_INFINITY
+  for (let place = 0; place < samples.length; place += 1) {
+    const sample = samples[place] as DeviceWorkoutSample
+    const time = getDeviceWorkoutGraphTime(sample.sampleTime)
+    if (time === null) continue
+    if (time < latest) {
+      return collectOwnPoints(
+        workout,
+        sortByTime(samples).map(timed => timed.sample),
+      )
+    }
+    latest = time
     const { heartRateBpm, oxygenSaturationPercent, paceSecondsPerKm, speedMetersPerSecond } = sample
     // Most samples of most sports hold a pulse and nothing else.
-    if (heartRateBpm !== null) add(points.heartRate, sampledAt, heartRateBpm)
-    if (oxygenSaturationPercent !== null) add(points.spo2, sampledAt, oxygenSaturationPercent)
+    if (isFiniteNumber(heartRateBpm) && heartRateBpm >= lower && heartRateBpm <= upper) {
+      heartRate.add(time, heartRateBpm)
+    }
+    if (isFiniteNumber(oxygenSaturationPercent)) spo2.add(time, oxygenSaturationPercent)
     if (paceSecondsPerKm === null && speedMetersPerSecond === null) continue
-    add(points.pace, sampledAt, readBelievablePace(sample))
-    add(points.speed, sampledAt, readSpeedKmh(sample))
+    const ownPace = readBelievablePace(sample)
+    if (ownPace !== null) pace.add(time, ownPace)
   }
-  if (!isInOrder) {
-    for (const list of Object.values(points)) list.sort((left, right) => left.sampledAt - right.sampledAt)
+  return { heartRate: heartRate.rows, pace: pace.rows, spo2: spo2.rows }
+}
+
+/** Without `#` fields: in the script for older web views each of them is a look-up, which takes longer than the rest. */
+class RowWriter {
+  private count = 0
+  private readonly times: Float64Array
+  private readonly values: Float64Array
+
+  constructor(most: number) {
+    this.times = new Float64Array(most)
+    this.values = new Float64Array(most)
   }
-  return points
+
+  add(time: number, value: number): void {
+    this.times[this.count] = time
+    this.values[this.count] = value
+    this.count += 1
+  }
+
+  get rows(): PointRows {
+    return { times: this.times.subarray(0, this.count), values: this.values.subarray(0, this.count) }
+  }
+}
+
+/** In km/h; asked for only where no pace can be believed. */
+function collectOwnSpeeds({ samples }: DeviceWorkout): PointRows {
+  return toPointRows(
+    sortByTime(samples).flatMap(({ sample: { speedMetersPerSecond: speed }, sampledAt }) =>
+      isFiniteNumber(speed) ? { sampledAt, value: speed * 3.6 } : [],
+    ),
+  )
+}
+
+function sortByTime(samples: readonly DeviceWorkoutSample[]) {
+  const timed = samples.flatMap(sample => {
+    const sampledAt = getDeviceWorkoutGraphTime(sample.sampleTime)
+    return sampledAt === null ? [] : { sample, sampledAt }
+  })
+  return timed.sort((left, right) => left.sampledAt - right.sampledAt)
 }
 
 /** One point draws no line. */
 function createSeries(
   key: DeviceWorkoutGraphSeries['key'],
   label: string,
-  allSamples: readonly WatchTimedPoint[],
+  everyPoint: PointRows,
   origin: Pick<DeviceWorkoutGraphSeries, 'detail' | 'source'> = {},
 ): DeviceWorkoutGraphSeries | null {
-  if (allSamples.length < 2) return null
-  const samples = limitDeviceWorkoutSamples(allSamples, DEVICE_WORKOUT_SERIES_RENDER_LIMIT)
-  return { key, label, ...origin, samples, allSamples, valueLabel: VALUE_LABELS[key] }
+  if (everyPoint.values.length < 2) return null
+  const samples = pickPointsToDraw(everyPoint, DEVICE_WORKOUT_SERIES_RENDER_LIMIT)
+  return { key, label, ...origin, samples, everyPoint, valueLabel: VALUE_LABELS[key] }
 }
 
 /** In seconds per kilometre. */
@@ -150,10 +209,6 @@ export function getDeviceWorkoutPaceSeconds({
 function readBelievablePace(sample: DeviceWorkoutSample): number | null {
   const pace = getDeviceWorkoutPaceSeconds(sample)
   return pace !== null && pace >= FASTEST_PACE && pace <= SLOWEST_PACE ? pace : null
-}
-
-function readSpeedKmh({ speedMetersPerSecond }: DeviceWorkoutSample): number | null {
-  return isGiven(speedMetersPerSecond) ? speedMetersPerSecond * 3.6 : null
 }
 
 /** A little beyond the lowest and the highest rate that the watch names for the workout. */
@@ -201,8 +256,8 @@ export function getWatchWorkoutWindowSamples(
 
 /** Lowest, highest and mean of all points. */
 export const measureWorkoutSeries = remember(
-  ({ allSamples }: DeviceWorkoutGraphSeries) =>
-    measureSamples(allSamples) ?? { lowest: 0, highest: 0, mean: 0 },
+  ({ everyPoint }: DeviceWorkoutGraphSeries) =>
+    measureValues(everyPoint.values) ?? { lowest: 0, highest: 0, mean: 0 },
 )
 
 export function summarizeWorkoutSeries(series: DeviceWorkoutGraphSeries): WorkoutValueStats {

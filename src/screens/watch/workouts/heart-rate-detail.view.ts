@@ -1,7 +1,7 @@
 /** The heart rate of a workout in full: its line with zones, average and peak. */
 import { buildAdaptiveHeartRateScale } from '../../../lib/device-health/chart-scales'
 import { formatHeartRateZoneCompactDurationMs } from '../../../lib/device-health/clock-texts'
-import { limitDeviceWorkoutSamples, type WatchTimedPoint } from '../../../lib/device-health/graph-samples'
+import { pickPointsToDraw, type WatchTimedPoint } from '../../../lib/device-health/graph-samples'
 import type { HeartRateZone } from '../../../lib/device-health/heart-rate-zones'
 import {
   type DeviceWorkoutGraphSeries,
@@ -17,9 +17,9 @@ import { renderDeviceWorkoutSeriesGraph } from './workout-graphs.view'
 import { getDeviceWorkoutHeartRateZonesForRender, renderDeviceWorkoutZoneRows } from './zone-rows.view'
 
 interface DeviceWorkoutHeartRateDetailChart {
-  /** By time, every one of them. */
-  points: readonly WatchTimedPoint[]
-  /** Those that the line goes through. */
+  /** Of all points, also those that are not drawn. */
+  count: number
+  /** The points that the line goes through. */
   drawn: readonly WatchTimedPoint[]
   lowest: number
   highest: number
@@ -48,27 +48,37 @@ export function renderDeviceWorkoutSeriesDetailGraph(
   )
 }
 
-function getDeviceWorkoutSeriesCacheKey({ key, source, allSamples }: DeviceWorkoutGraphSeries): string {
-  const [first, last] = [allSamples[0], allSamples.at(-1)]
-  return [key, source, allSamples.length, first?.sampledAt, first?.value, last?.sampledAt, last?.value].join(
-    '|',
-  )
+function getDeviceWorkoutSeriesCacheKey({
+  key,
+  source,
+  samples,
+  everyPoint,
+}: DeviceWorkoutGraphSeries): string {
+  const [first, last] = [samples[0], samples.at(-1)]
+  return [
+    key,
+    source,
+    everyPoint.values.length,
+    first?.sampledAt,
+    first?.value,
+    last?.sampledAt,
+    last?.value,
+  ].join('|')
 }
 
 function buildDeviceWorkoutHeartRateDetailChart(
   series: DeviceWorkoutGraphSeries,
   workout: DeviceWorkout,
 ): DeviceWorkoutHeartRateDetailChart {
-  const points = series.allSamples
-  const first = points[0]?.sampledAt ?? 0
-  const last = points.at(-1)?.sampledAt ?? 0
+  const first = series.samples[0]?.sampledAt ?? 0
+  const last = series.samples.at(-1)?.sampledAt ?? 0
   const measured = measureWorkoutSeries(series)
   const summary = series.source === 'summary' ? getDeviceWorkoutSummaryHeartRateStats(workout) : null
   const lowest = summary?.min ?? measured.lowest
   const highest = summary?.max ?? measured.highest
   return {
-    points,
-    drawn: limitDeviceWorkoutSamples(points),
+    count: series.everyPoint.values.length,
+    drawn: pickPointsToDraw(series.everyPoint),
     lowest,
     highest,
     mean: summary?.avg ?? measured.mean,
@@ -83,7 +93,7 @@ function renderDetail(
   chart: DeviceWorkoutHeartRateDetailChart,
   { source }: DeviceWorkoutGraphSeries,
 ): Markup {
-  const { points, drawn, lowest, mean, highest } = chart
+  const { count, drawn, lowest, mean, highest } = chart
   const figures: [string, number][] = [
     ['Мин', lowest],
     ['Сред', mean],
@@ -92,7 +102,7 @@ function renderDetail(
   const counts =
     source === 'summary'
       ? 'сводка ЧСС · min / avg / max от часов'
-      : `${countPoints(points.length)} ЧСС · на графике ${drawn.length} ${formatRussianCount(drawn.length, 'ключевая точка', 'ключевые точки', 'ключевых точек')}`
+      : `${countPoints(count)} ЧСС · на графике ${drawn.length} ${formatRussianCount(drawn.length, 'ключевая точка', 'ключевые точки', 'ключевых точек')}`
   return html`<div class="device-workout-series heartRate is-approved-detail">
     <header class="card-head">
       <p class="kicker">${SOURCES[source ?? 'day-window']}</p>
@@ -123,10 +133,11 @@ function getHeight({ lower, upper }: DeviceWorkoutHeartRateDetailChart, value: n
 }
 
 function renderDrawing(chart: DeviceWorkoutHeartRateDetailChart): Markup {
-  const { points, drawn, mean, lower, upper, axis, axisValues, zones } = chart
+  const { drawn, mean, lower, upper, axis, axisValues, zones } = chart
   const x = (time: number) => getPlaceOnAxis(axis, time).toFixed(2)
   const y = (value: number) => getHeight(chart, value)
-  const peak = points.reduce((best, point) => (point.value > best.value ? point : best))
+  // The highest point of all is always among those that are drawn.
+  const peak = drawn.reduce((best, point) => (point.value > best.value ? point : best))
   return html`<svg viewBox="0 0 100 100" preserveAspectRatio="none" role="img" aria-label="График пульса тренировки">
     ${zones.map(zone => {
       const [top, bottom] = [Math.min(upper, zone.upper), Math.max(lower, zone.lower)]
@@ -135,7 +146,7 @@ function renderDrawing(chart: DeviceWorkoutHeartRateDetailChart): Markup {
     })}
     ${axisValues.map(value => html`<line class="grid" x1="0" y1="${y(value)}" x2="100" y2="${y(value)}"/>`)}
     <line class="average" x1="0" y1="${y(mean)}" x2="100" y2="${y(mean)}"/>
-    <line class="coverage" x1="${x(points[0]?.sampledAt ?? 0)}" y1="97" x2="${x(points.at(-1)?.sampledAt ?? 0)}" y2="97"/>
+    <line class="coverage" x1="${x(drawn[0]?.sampledAt ?? 0)}" y1="97" x2="${x(drawn.at(-1)?.sampledAt ?? 0)}" y2="97"/>
     <polyline class="heart-rate" points="${drawn.map(({ sampledAt, value }) => `${x(sampledAt)},${y(value)}`).join(' ')}"/>
     <line class="peak-line" x1="${x(peak.sampledAt)}" y1="${y(peak.value)}" x2="${x(peak.sampledAt)}" y2="96"/>
     <circle class="peak-dot" cx="${x(peak.sampledAt)}" cy="${y(peak.value)}" r="1.8"/>

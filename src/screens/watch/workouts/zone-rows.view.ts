@@ -18,7 +18,7 @@ export function getDeviceWorkoutHeartRateZonesForRender(
   const counted = getDeviceWorkoutRawHeartRateZones(workout)
   return counted.length > 0
     ? counted
-    : buildDeviceWorkoutHeartRateZones(series, getEstimatedHeartRateMax(highestRate))
+    : buildDeviceWorkoutHeartRateZones(series.everyPoint, getEstimatedHeartRateMax(highestRate))
 }
 
 export function renderDeviceWorkoutZoneRows(
