@@ -124,8 +124,8 @@ test('a coach who chooses another day keeps the choice under the finger', async 
 })
 
 test('the sessions of a day are in sight at once, and a message leads to its own', async () => {
-  // His watch has brought no workout today.
-  const { page } = await run.visit({ as: 'ruslan@kaldrin.example' })
+  // He has no watch: a workout that it brought would stand above the sessions.
+  const { page } = await run.visit({ as: 'nikita@kaldrin.example' })
   await page.setViewportSize({ width: 360, height: 740 })
   const tabs = page.locator('.bottom-nav')
   const expectInSight = (head: Locator) =>
