@@ -1,4 +1,4 @@
-import { isRecord } from '../lib/guards'
+import { isFiniteNumber, isRecord } from '../lib/guards'
 import { normalizeIsoString } from '../lib/timestamp-utils'
 import { type KeyValueStore, readJson, writeJson } from '../storage/json-records'
 import type { HealthSyncProvider, HealthSyncReliabilityState } from '../types/device-health'
@@ -83,5 +83,5 @@ function isKeyOf<Key extends string>(table: Record<Key, unknown>, value: unknown
 }
 
 function readCount(value: unknown): number {
-  return typeof value === 'number' && Number.isFinite(value) ? Math.max(0, Math.trunc(value)) : 0
+  return isFiniteNumber(value) ? Math.max(0, Math.trunc(value)) : 0
 }

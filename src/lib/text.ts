@@ -1,4 +1,5 @@
 import type { UserRole } from '../types/session'
+import { isFiniteNumber } from './guards'
 
 const ROLE_LABELS: Record<UserRole, string> = {
   coach: 'Тренер',
@@ -33,7 +34,7 @@ export function endSentence(text: string): string {
 }
 
 export function isPositiveNumber(value: unknown): value is number {
-  return typeof value === 'number' && Number.isFinite(value) && value > 0
+  return isFiniteNumber(value) && value > 0
 }
 
 /** Upper-case first letters of the first two words: the sign of a person without a picture. */

@@ -1,4 +1,4 @@
-import { isOneOf, isRecord } from '../../lib/guards'
+import { isFiniteNumber, isOneOf, isRecord } from '../../lib/guards'
 import { isPositiveNumber } from '../../lib/text'
 
 /** What the native link says is outside data: each value is read by its kind, and one of another kind is none. */
@@ -8,7 +8,7 @@ export function normalizeString(value: unknown): string | null {
 }
 
 export function normalizeNumber(value: unknown): number | null {
-  return typeof value === 'number' && Number.isFinite(value) ? value : null
+  return isFiniteNumber(value) ? value : null
 }
 
 export function normalizeNullableBoolean(value: unknown): boolean | null {

@@ -4,7 +4,7 @@
  */
 import type { DeviceHealthDailySummary, RawHealthPayload } from '../../types/device-health'
 import { todayValue } from '../dates'
-import { isGiven } from '../guards'
+import { isFiniteNumber, isGiven } from '../guards'
 import { isDeviceHealthRawRecord, readDeviceHealthRawText } from './device-health-values'
 
 /** In the order in which they are shown. */
@@ -190,7 +190,7 @@ function getNamedMetrics(text: string): Metric[] {
 
 function readNumber(raw: RawHealthPayload, key: string): number | null {
   const value = raw[key]
-  return typeof value === 'number' && Number.isFinite(value) ? value : null
+  return isFiniteNumber(value) ? value : null
 }
 
 function readCount(raw: RawHealthPayload, key: string): number | null {

@@ -11,7 +11,7 @@ import type {
   HealthSyncMetricStatus,
   HealthSyncSourceKind,
 } from '../../types/health-sync-report'
-import { isGiven } from '../guards'
+import { isFiniteNumber, isGiven } from '../guards'
 import {
   deviceHealthStepKeys,
   readDeviceHealthRawBoolean,
@@ -206,7 +206,7 @@ export function normalizeSourceKind(
 /** Unlike a figure for the screens, a number that is given as a text is none here. */
 function readNumber(raw: RawHealthPayload, key: string): number | null {
   const value = raw[key]
-  return typeof value === 'number' && Number.isFinite(value) ? value : null
+  return isFiniteNumber(value) ? value : null
 }
 
 function readCount(raw: RawHealthPayload, key: string): number | null {

@@ -1,5 +1,5 @@
 import type { NutritionIntakeStatus } from '../../types/nutrition'
-import { isOneOf } from '../guards'
+import { isFiniteNumber, isOneOf } from '../guards'
 import {
   isNutritionKitchenRestrictionCode,
   NUTRITION_DAILY_TARGET_CONTEXT_OPTIONS,
@@ -12,7 +12,7 @@ const numberFormat = new Intl.NumberFormat('ru-RU', { maximumFractionDigits: 3 }
 
 /** "72,5" */
 export function formatNutritionNumber(value: unknown): string {
-  return typeof value === 'number' && Number.isFinite(value) ? numberFormat.format(value) : '—'
+  return isFiniteNumber(value) ? numberFormat.format(value) : '—'
 }
 
 export const formatNutritionRecipeNutrient = (value: number | null): string => formatNutritionNumber(value)

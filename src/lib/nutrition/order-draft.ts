@@ -1,5 +1,6 @@
 import type { NutritionMealKind, NutritionMenuItem, NutritionOrder } from '../../types/nutrition'
 import type { NutritionCoachDraft, NutritionCoachDraftItem } from '../../types/nutrition-draft'
+import { isFiniteNumber } from '../guards'
 import { createNutritionDraftEntityId, getCurrentNutritionOrderVersion } from './day-rules'
 import { readNutritionOrderVersion } from './order-version'
 import { isNutritionRestrictionList, NUTRITION_MEAL_KIND_LABELS } from './vocabulary'
@@ -122,7 +123,7 @@ export function isNutritionDishIncomplete(item: NutritionCoachDraftItem): boolea
 
 /** The shortest text of a number that a field takes; nothing for what is no number. */
 export function formatNutritionInputNumber(value: unknown): string {
-  return typeof value === 'number' && Number.isFinite(value) ? String(value) : ''
+  return isFiniteNumber(value) ? String(value) : ''
 }
 
 export function areNutritionCoachDraftsEqual(left: NutritionCoachDraft, right: NutritionCoachDraft): boolean {

@@ -1,5 +1,6 @@
 import type { ReadinessAnswers, ReadinessEntry, ReadinessFactorRow } from '../../types/readiness'
 import type { CopyLanguage } from '../copy-language'
+import { isFiniteNumber } from '../guards'
 import { readinessCopy } from './readiness.copy'
 import { getReadinessReasonLabel, getReadinessRecommendation } from './readiness-policy-texts'
 
@@ -89,6 +90,6 @@ export function mobileReadinessFactorRows(entry: ReadinessEntry, locale: CopyLan
 function formatAnswer(value: unknown, locale: CopyLanguage): string {
   const copy = readinessCopy[locale]
   if (typeof value === 'boolean') return value ? copy.yes : copy.no
-  const isFigure = typeof value === 'number' && Number.isFinite(value)
+  const isFigure = isFiniteNumber(value)
   return isFigure ? NUMBER_FORMATS[locale].format(value) : copy.unknownContext
 }

@@ -1,4 +1,5 @@
 import type { PrescriptionTargets } from '../../types/training'
+import { isFiniteNumber } from '../guards'
 import { isPositiveNumber } from '../text'
 import {
   getExerciseStandaloneDurationUnit,
@@ -22,12 +23,12 @@ export interface NamedPrescription extends Prescription {
 export function formatAssignedPlanTargets(input: Prescription): string {
   const { targetSets: sets, targetReps: reps } = input
   const parts: string[] = []
-  if (isFigure(sets) && isFigure(reps)) parts.push(`${sets}×${reps}`)
-  else if (isFigure(sets)) parts.push(`${sets} подх.`)
-  else if (isFigure(reps)) parts.push(`${reps} повт.`)
-  if (isFigure(input.targetWeightKg)) parts.push(`${input.targetWeightKg} кг`)
-  if (isFigure(input.targetDurationMinutes)) parts.push(`${input.targetDurationMinutes} мин.`)
-  if (isFigure(input.targetRpe)) parts.push(`RPE ${input.targetRpe}`)
+  if (isFiniteNumber(sets) && isFiniteNumber(reps)) parts.push(`${sets}×${reps}`)
+  else if (isFiniteNumber(sets)) parts.push(`${sets} подх.`)
+  else if (isFiniteNumber(reps)) parts.push(`${reps} повт.`)
+  if (isFiniteNumber(input.targetWeightKg)) parts.push(`${input.targetWeightKg} кг`)
+  if (isFiniteNumber(input.targetDurationMinutes)) parts.push(`${input.targetDurationMinutes} мин.`)
+  if (isFiniteNumber(input.targetRpe)) parts.push(`RPE ${input.targetRpe}`)
   return parts.join(' · ')
 }
 
@@ -125,8 +126,4 @@ function formatSetsAndReps({ targetSets: sets, targetReps: reps }: Prescription)
   if (sets != null && reps != null) return `${sets}×${reps}`
   if (sets != null) return `${sets} подх.`
   return reps == null ? null : `${reps} повт.`
-}
-
-function isFigure(value: number | null | undefined): value is number {
-  return typeof value === 'number' && Number.isFinite(value)
 }

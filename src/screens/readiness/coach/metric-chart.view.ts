@@ -1,4 +1,5 @@
 import { formatDate, formatShortDate } from '../../../lib/dates'
+import { isFiniteNumber } from '../../../lib/guards'
 import { html, type Markup } from '../../../lib/markup'
 import type { CoachReadinessChartMetric } from '../../../storage/chart-preferences'
 import type { CoachAthlete } from '../../../types/coach-review'
@@ -112,7 +113,7 @@ export function renderCoachReadinessMetricSvg(
 
 /** An older entry may lack an answer. */
 export function readFigure(value: unknown): number | null {
-  return typeof value === 'number' && Number.isFinite(value) ? value : null
+  return isFiniteNumber(value) ? value : null
 }
 
 function renderLevel(className: string, y: number): Markup {
