@@ -17,6 +17,11 @@ const GRAMS = /^(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i
 /** What a portion can weigh. */
 export const NUTRITION_PORTION_GRAMS = { min: 1, max: 5000 }
 
+/** A field of the page takes one line: it would make one word of "яйца" and "рыба" below it, which nobody finds. */
+export function toOneLine(text: string, separator = ' '): string {
+  return text.replace(/\s*[\r\n]\s*/g, separator)
+}
+
 export function splitNutritionDraftList(value: string, separator: string): string[] {
   return value
     .split(separator)

@@ -16,7 +16,7 @@ it('reads what spreadsheets copy, save and export', () => {
     day: '2026-12-30',
     meal: 'Обед',
     time: '13:00',
-    dish: 'Рис;\n"басмати"',
+    dish: 'Рис; "басмати"',
     grams: '150.5',
     allergens: '',
   }
@@ -24,9 +24,16 @@ it('reads what spreadsheets copy, save and export', () => {
   const tables = [
     'day\tПрием\ttime\tdish\tgrams\n3\tОбед\t13:00\t"Рис;\n""басмати"""\t150,5\n\t\t\t\t\n',
     '\ufeffДень;Приём;Время;Блюдо;Граммы;Повар\r\n2026-12-30; Обед ;13:00;"Рис;\n""басмати""";150,5;Ли\r\n',
-    ` [{"day":3,"meal":"Обед","time":"13:00","dish":${JSON.stringify(row.dish)},"grams":150.5}]`,
+    ` [{"day":3,"meal":"Обед","time":"13:00","dish":${JSON.stringify('Рис;\n"басмати"')},"grams":150.5}]`,
   ]
   expect(tables.map(text => parseNutritionTable(text, START))).toEqual([expected, expected, expected])
+})
+
+it('a line break within a cell hides no allergen', () => {
+  const table = `${HEADER},Аллергены\n1,Обед,13:00,"Суп\r\nрыбный",200,"яйца\nрыба"`
+  expect(parseNutritionTable(table, START).rows).toMatchObject([
+    { dish: 'Суп рыбный', allergens: 'яйца, рыба' },
+  ])
 })
 
 it.each<[string, string, string | RegExp]>([

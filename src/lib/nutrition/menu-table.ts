@@ -9,7 +9,7 @@ import type { NutritionCoachDraft, NutritionCoachDraftMeal } from '../../types/n
 import { isRecord } from '../guards'
 import { copyNutritionDay } from './copy-day'
 import { parseDelimited } from './delimited-text'
-import { isNutritionPortion, isNutritionServiceTime } from './draft-text'
+import { isNutritionPortion, isNutritionServiceTime, toOneLine } from './draft-text'
 import { createEmptyNutritionCoachItem } from './order-draft'
 import { containsUnsafeNutritionText } from './unsafe-text'
 import { nutritionWeekDates } from './week'
@@ -115,7 +115,7 @@ function readRow(record: unknown, dates: readonly string[]): NutritionImportRow 
   })
   if (!isReadable) return 'ячейки должны содержать текст; день и граммы могут быть числами.'
 
-  const read = (column: Column): string => String(record[column] ?? '').trim()
+  const read = (column: Column): string => toOneLine(String(record[column] ?? '').trim())
   const day = read('day')
   const row = {
     day: /^[1-7]$/.test(day) ? (dates[Number(day) - 1] ?? day) : day,
@@ -123,7 +123,7 @@ function readRow(record: unknown, dates: readonly string[]): NutritionImportRow 
     time: read('time'),
     dish: read('dish'),
     grams: read('grams').replace(',', '.'),
-    allergens: read('allergens'),
+    allergens: toOneLine(String(record['allergens'] ?? '').trim(), ', '),
   }
   if (Object.values(row).some(text => text.includes(UNREADABLE))) {
     return 'буквы не прочитаны. Сохраните таблицу в кодировке UTF-8.'

@@ -3,11 +3,16 @@ import { expect, it, vi } from 'vitest'
 import { drawMenuForm } from '../../../../tests/menu-form'
 import { createRecipeCatalog, createRecipeVersion } from '../../../../tests/recipes'
 import { COACH, openSignedInApp } from '../../../../tests/signed-in-app'
+import { toFragment } from '../../../lib/markup'
 import { getVerifiedNutritionRecipeVersions } from '../../../lib/nutrition/catalog-choice'
-import { createDefaultNutritionCoachDraft } from '../../../lib/nutrition/order-draft'
+import {
+  createDefaultNutritionCoachDraft,
+  createEmptyNutritionCoachItem,
+} from '../../../lib/nutrition/order-draft'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { NutritionRecipeVersion } from '../../../types/nutrition-recipe'
 import { bindCatalogChoiceHooks } from './catalog-choice.hooks'
+import { renderNutritionCoachItemEditor } from './dish-editor.view'
 
 /** The first dish of a menu that is confirmed as a whole. */
 function openDish() {
@@ -111,6 +116,13 @@ it('only what today’s rules allow is offered, by name, the newest first', () =
     'newer',
     'older',
   ])
+})
+
+it('an allergen below another one stays a word of its own in the field of the dish', () => {
+  const dish = { ...createEmptyNutritionCoachItem('soup'), allergens: 'яйца\nрыба' }
+  const markup = renderNutritionCoachItemEditor(dish, 'lunch', true, 'kitchen', { catalogs: new Map() })
+  const field = toFragment(markup).querySelector('[data-nutrition-item-field=allergens]')
+  expect(field?.getAttribute('value')).toBe('яйца, рыба')
 })
 
 it('a coach is told why a menu has no recipes to choose from', async () => {

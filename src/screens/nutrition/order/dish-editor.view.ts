@@ -1,7 +1,11 @@
 import { html, type Markup } from '../../../lib/markup'
 import { numberInput } from '../../../lib/number-fields'
 import { getVerifiedNutritionRecipeVersions } from '../../../lib/nutrition/catalog-choice'
-import { NUTRITION_PORTION_GRAMS, splitNutritionDraftList } from '../../../lib/nutrition/draft-text'
+import {
+  NUTRITION_PORTION_GRAMS,
+  splitNutritionDraftList,
+  toOneLine,
+} from '../../../lib/nutrition/draft-text'
 import { isNutritionDishIncomplete } from '../../../lib/nutrition/order-draft'
 import { getNutritionRestrictionWarnings } from '../../../lib/nutrition/restriction-warnings'
 import {
@@ -29,7 +33,7 @@ export function renderNutritionCoachItemEditor(
   const warnings = renderNutritionDishWarnings(item, kitchenRestrictionCodes)
   return html`<div class="dish-editor stack" data-nutrition-draft-item data-nutrition-item-id="${item.id}">
     ${renderCatalogChoice(item, canteenId, recipeUi)}
-    <label>Блюдо<input data-nutrition-item-field="name" value="${item.name}" maxlength="${MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH}" required ${readonly}></label>
+    <label>Блюдо<input data-nutrition-item-field="name" value="${toOneLine(item.name)}" maxlength="${MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH}" required ${readonly}></label>
     <div class="dish-portion">
       <label>Граммы<input data-nutrition-item-field="portionGrams" value="${item.portionGrams}" ${numberInput({ ...NUTRITION_PORTION_GRAMS, step: 'any' })} required></label>
       <details data-keep="dish ${item.id} ${String(isIncomplete)}" data-nutrition-item-details ${isIncomplete && 'open'}>
@@ -39,7 +43,7 @@ export function renderNutritionCoachItemEditor(
             <label>Рецептура / источник<input data-nutrition-item-field="recipeReference" value="${item.recipeReference}" maxlength="${MOBILE_NUTRITION_MAX_RECIPE_REFERENCE_LENGTH}" required ${readonly}></label>
             <label>Версия рецептуры<input data-nutrition-item-field="recipeVersion" value="${item.recipeVersion}" maxlength="${MOBILE_NUTRITION_MAX_RECIPE_VERSION_LENGTH}" required ${readonly}></label>
           </div>
-          <label>Аллергены через запятую<input data-nutrition-item-field="allergens" value="${item.allergens}" maxlength="${MOBILE_NUTRITION_MAX_ALLERGEN_INPUT_LENGTH}" ${readonly}></label>
+          <label>Аллергены через запятую<input data-nutrition-item-field="allergens" value="${toOneLine(item.allergens, ', ')}" maxlength="${MOBILE_NUTRITION_MAX_ALLERGEN_INPUT_LENGTH}" ${readonly}></label>
           <label>Личное примечание спортсмену — столовая не видит<input data-nutrition-item-field="note" value="${item.note}" maxlength="${MOBILE_NUTRITION_MAX_TEXT_LENGTH}"></label>
           <button class="text-action is-danger" type="button" data-nutrition-remove-item="${item.id}" data-nutrition-meal="${mealId}" ${!canRemoveItem && 'disabled'}>Удалить блюдо</button>
         </div>
