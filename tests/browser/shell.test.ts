@@ -69,6 +69,29 @@ test('what a coach writes without a network reaches the server when it is back',
   expect(await readComments()).toContain(comment)
 })
 
+test('a server that fails is asked at the pace of the ticks, whatever was pressed', async () => {
+  const { page, errors } = await run.visit({ as: 'coach' })
+  let sends = 0
+  await page.route('**/api/v1/coach/diary', route => {
+    if (route.request().method() !== 'POST') return route.continue()
+    sends += 1
+    return route.fulfill({ status: 503 })
+  })
+  await page.getByRole('button', { name: 'Факт', exact: true }).click()
+  await page.getByLabel('Выбрать спортсмена').selectOption('athlete-artyom')
+  await page.getByLabel('Комментарий').fill('Завтра начинаем позже')
+  await page.getByRole('button', { name: 'Сохранить запись' }).click()
+  await page.getByText('Отправка записей: 1').waitFor()
+
+  await page.getByRole('button', { name: 'Команда', exact: true }).click()
+  await page.waitForTimeout(1000)
+  sends = 0
+  await page.waitForTimeout(6_000)
+  expect(sends).toBeGreaterThan(0)
+  expect(sends).toBeLessThan(5)
+  errors.length = 0
+})
+
 test('a full phone starts the application, which says what it cannot keep and loses nothing typed', async () => {
   const { page } = await run.visit({ as: 'athlete' })
   const text = 'Мат был скользкий'

@@ -32,7 +32,13 @@ export class LiveRefreshActions {
     // disabled or removed loses the focus.
     this.liveDataRefreshTimer = setInterval(catchUp, LIVE_DATA_REFRESH_TICK_MS)
     document.addEventListener('visibilitychange', catchUp)
-    this.app.root.addEventListener('focusout', () => setTimeout(catchUp))
+    this.app.root.addEventListener('focusout', ({ target }) => {
+      setTimeout(() => {
+        // A render takes the focused heading off the page, and nobody has left a field then: catching up would draw
+        // the page again, without end.
+        if (target instanceof Node && target.isConnected) catchUp()
+      })
+    })
     new PressTracker(this.app, catchUp).start()
   }
 
