@@ -1,4 +1,4 @@
-import { expect } from 'vitest'
+import { expect, vi } from 'vitest'
 
 /** `FAULT_SEED=7 FAULT_SCHEDULES=1` runs the one schedule that a failure names. */
 export const FIRST_SEED = Number(process.env['FAULT_SEED'] ?? 1)
@@ -49,4 +49,11 @@ function createRandom(seed: number): () => number {
     mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed
     return ((mixed ^ (mixed >>> 14)) >>> 0) / 4_294_967_296
   }
+}
+
+/** What a dead page would still have done never happens. The clock goes on: clearing alone sets it back to its start. */
+export function dropTimers(): void {
+  const now = Date.now()
+  vi.clearAllTimers()
+  vi.setSystemTime(now)
 }

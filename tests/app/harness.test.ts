@@ -8,3 +8,12 @@ test.for(['coach', 'athlete', 'canteen'] as const)('opens for a signed-in %s', a
   expect(app.server.seen('GET /auth/me')[0]?.headers.get('Authorization')).toMatch(/^Bearer ./)
   expect(app.text()).toContain(app.user?.fullName)
 })
+
+test('goes on at the same hour when the page is opened again', async () => {
+  const app = await startApp({ as: 'athlete' })
+  await app.wait(60_000)
+  const before = Date.now()
+  await app.close()
+  await app.open()
+  expect(Date.now()).toBeGreaterThanOrEqual(before)
+})

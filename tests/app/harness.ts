@@ -2,6 +2,7 @@ import { onTestFinished, vi } from 'vitest'
 import { type PhonePlatform, SimulatedPhone } from '../../phone/phone'
 import type { MobileUser } from '../../src/types/session'
 import { type DemoSession, type DemoUser, type HealthConsent, openDemoSession } from '../demo-session'
+import { dropTimers } from '../fault-schedules'
 import { openDemoServer } from './demo-server'
 import { Page } from './page'
 import { ServerLine } from './server-line'
@@ -86,7 +87,7 @@ export class TestApp {
   }
 
   async close(): Promise<void> {
-    vi.clearAllTimers()
+    dropTimers()
     await this.#page?.close()
     this.#page = null
   }

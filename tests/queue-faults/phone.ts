@@ -3,6 +3,7 @@ import { isHealthDataSyncAction } from '../../src/privacy/health-data-consent'
 import type { MobileUser } from '../../src/types/session'
 import type { PendingSyncAction } from '../../src/types/sync'
 import { SmallStorage } from '../app/web-storage'
+import { dropTimers } from '../fault-schedules'
 import type { FaultyLine } from './line'
 import type { AccountName, Step, WriteKind } from './schedule'
 import { buildBody, type Subject, type TypedValue } from './typed-values'
@@ -58,7 +59,7 @@ export class FaultedPhone {
   }
 
   async start(): Promise<void> {
-    vi.clearAllTimers()
+    dropTimers()
     vi.stubGlobal('localStorage', this.#storage)
     vi.stubGlobal('fetch', (path: string, init: RequestInit) => {
       this.#inspect(init)
