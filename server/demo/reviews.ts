@@ -59,5 +59,6 @@ function readDay(records: Records, athleteId: string, day: string, moment: strin
     readinessHistory: records.list('readiness', ofDay),
     executionResults: records.list('execution', ofDay).filter(({ updatedAt }) => updatedAt <= moment),
     nutrition: null,
+    todaysNutrition: null,
   }
 }

@@ -13,6 +13,7 @@ export interface AppDataReading {
   client: MobileApiClient
   role: UserRole
   entryDate: string
+  nutritionDate: string
   /** The signed-in athlete, or the one that a coach has chosen; null for the whole team. */
   athleteId: string | null
   /** Parts whose reads failed. */
@@ -82,7 +83,7 @@ export function supplementaryRecord<Field extends 'adaptedPlan' | 'readinessEntr
 
 /** The reads that an athlete and a coach have in common, started at once. */
 export function startCommonReads(reading: AppDataReading) {
-  const { client, role, entryDate, athleteId } = reading
+  const { client, role, nutritionDate, athleteId } = reading
   const chosenAthleteId = role === 'athlete' ? null : athleteId
   const query = { athleteId: chosenAthleteId }
   return {
@@ -100,7 +101,7 @@ export function startCommonReads(reading: AppDataReading) {
       'competitionPlans',
     ),
     nutritionDay: client
-      .loadNutritionDay(entryDate, chosenAthleteId)
+      .loadNutritionDay(nutritionDate, chosenAthleteId)
       .then(answer => toMobileNutritionLoadResult(answer.nutrition))
       .catch(() => toMobileNutritionLoadResult(undefined)),
   }

@@ -18,9 +18,17 @@ export async function loadAppData(
   role: UserRole,
   entryDate: string,
   athleteId: string | null,
+  nutritionDate = entryDate,
 ): Promise<AppDataLoadResult> {
-  if (role === 'canteen') return loadCanteenData(client, entryDate)
-  const reading: AppDataReading = { client, role, entryDate, athleteId, unavailableFields: new Set() }
+  if (role === 'canteen') return loadCanteenData(client, nutritionDate)
+  const reading: AppDataReading = {
+    client,
+    role,
+    entryDate,
+    nutritionDate,
+    athleteId,
+    unavailableFields: new Set(),
+  }
   const prescriptionChanges = loadPrescriptionChanges(reading)
   // It is waited for last; should another read fail before, its own failure has been seen to.
   prescriptionChanges.catch(() => undefined)
@@ -35,8 +43,8 @@ export async function loadAppData(
 }
 
 /** The kitchen sees the meals of the day and nothing else. */
-async function loadCanteenData(client: MobileApiClient, entryDate: string): Promise<AppDataLoadResult> {
-  const { nutrition } = await client.loadNutritionDay(entryDate)
+async function loadCanteenData(client: MobileApiClient, date: string): Promise<AppDataLoadResult> {
+  const { nutrition } = await client.loadNutritionDay(date)
   return {
     adaptedPlan: null,
     assignedPlans: [],

@@ -89,8 +89,13 @@ export class MobileApiClient extends NutritionOperations {
   // Loads that gather many reads
 
   /** Everything the role sees on a day: of the chosen athlete, or of the whole team. */
-  loadAppData(role: UserRole, entryDate: string, athleteId: string | null): Promise<AppDataLoadResult> {
-    return loadAppData(this, role, entryDate, athleteId)
+  loadAppData(
+    role: UserRole,
+    entryDate: string,
+    athleteId: string | null,
+    nutritionDate?: string,
+  ): Promise<AppDataLoadResult> {
+    return loadAppData(this, role, entryDate, athleteId, nutritionDate)
   }
 
   /** One athlete's training on a day, domain by domain. */

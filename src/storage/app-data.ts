@@ -15,7 +15,10 @@ import {
 } from './partitions'
 
 /** What is read besides the nutrition day. */
-type LoadedFields = Omit<MobileDataSnapshot, 'savedAt' | 'nutrition' | 'trainingCoverage' | 'historyCoverage'>
+type LoadedFields = Omit<
+  MobileDataSnapshot,
+  'savedAt' | 'nutrition' | 'todaysNutrition' | 'trainingCoverage' | 'historyCoverage'
+>
 
 /**
  * The snapshot with everything that was read, each in the place of what it speaks for: one athlete's day,

@@ -37,6 +37,7 @@ export function createEmptySnapshot(): MobileDataSnapshot {
     readinessHistory: [],
     executionResults: [],
     nutrition: null,
+    todaysNutrition: null,
   }
 }
 
@@ -100,6 +101,7 @@ export function compactSnapshotForStorage(snapshot: MobileDataSnapshot): MobileD
   const compact: MobileDataSnapshot = {
     ...snapshot,
     nutrition: compactNutritionSnapshotForStorage(snapshot.nutrition),
+    todaysNutrition: compactNutritionSnapshotForStorage(snapshot.todaysNutrition),
     deviceHealthSummaries: snapshot.deviceHealthSummaries.map(withoutRawPayload),
     deviceHealthSamples: takeNewestDeviceHealthSamples(samples, MOST_STORED_SAMPLES).map(withoutRawPayload),
     deviceWorkouts: snapshot.deviceWorkouts.map(workout => ({ ...workout, rawPayload: null, samples: [] })),

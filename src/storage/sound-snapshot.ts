@@ -31,7 +31,7 @@ import { type Check, hasFields, isListOf, isMissingOr, isText, keepSound } from 
  * out and comes back with the next read.
  */
 export function keepSoundRecords(snapshot: MobileDataSnapshot): MobileDataSnapshot {
-  const { savedAt, adaptedPlan, nutrition, readinessEntry } = snapshot
+  const { savedAt, adaptedPlan, nutrition, readinessEntry, todaysNutrition } = snapshot
   const { trainingCoverage, historyCoverage, prescriptionChanges, prescriptionChangesUnavailable } = snapshot
   return {
     savedAt: isText(savedAt) ? savedAt : null,
@@ -51,6 +51,7 @@ export function keepSoundRecords(snapshot: MobileDataSnapshot): MobileDataSnapsh
     readinessHistory: keepSound(snapshot.readinessHistory, isReadinessEntry),
     executionResults: keepSound(snapshot.executionResults, isExecutionResult),
     nutrition: keepSoundNutritionDay(nutrition),
+    todaysNutrition: keepSoundNutritionDay(todaysNutrition),
     ...(isRecord(trainingCoverage) && { trainingCoverage: keepEntries(trainingCoverage, isText) }),
     ...(isRecord(historyCoverage) && { historyCoverage: keepEntries(historyCoverage, isHistoryCoverage) }),
     ...(Array.isArray(prescriptionChanges) && {

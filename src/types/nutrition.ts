@@ -197,6 +197,8 @@ interface NutritionDayCommon {
   facilities: NutritionCanteen[]
   /** How many orders there were, in a copy on the phone that holds fewer. */
   orderCount?: number
+  /** When the phone stored it, once it was put aside for another day. */
+  savedAt?: string | null
 }
 
 export interface NutritionCoachDay extends NutritionDayCommon {

@@ -46,6 +46,8 @@ export interface MobileDataSnapshot {
   readinessHistory: ReadinessEntry[]
   executionResults: ExecutionResult[]
   nutrition: NutritionDay | null
+  /** Put aside while `nutrition` holds another day. */
+  todaysNutrition: NutritionDay | null
   trainingCoverage?: Record<string, string>
   historyCoverage?: Record<string, HistoryCoverage>
   prescriptionChanges?: PrescriptionChange[]
@@ -75,7 +77,7 @@ export interface DataLoadScope {
 }
 
 export interface AppDataLoadResult
-  extends Omit<MobileDataSnapshot, 'savedAt' | 'trainingCoverage' | 'historyCoverage'> {
+  extends Omit<MobileDataSnapshot, 'savedAt' | 'todaysNutrition' | 'trainingCoverage' | 'historyCoverage'> {
   nutritionLoadState: NutritionLoadState
   loadScope?: DataLoadScope
 }

@@ -5,7 +5,11 @@ import type { AccountDeletionRequest, MobileUser } from '../../types/session'
 import type { AppDataLoadResult } from '../../types/snapshot'
 import type { AppState } from '../common/state'
 
-export type RefreshSelection = Pick<AppState, 'selectedAthleteId' | 'selectedDayDate' | 'selectedScreen'>
+export interface RefreshSelection
+  extends Pick<AppState, 'selectedAthleteId' | 'selectedDayDate' | 'selectedScreen'> {
+  /** Today on every screen but that of nutrition: a changed menu has to be on the phone in the dining hall. */
+  nutritionDate: string
+}
 
 export interface RefreshAnswers extends Pick<AppState, 'accountDeletionRequest' | 'coachAiStatus'> {
   user: MobileUser
@@ -21,7 +25,7 @@ export async function loadForUser(
   const isCoach = isCoachRole(user.role)
   const athleteId = isCoach ? findChosenAthlete(selection) : user.athleteId
   const [load, coachAiStatus, accountDeletionRequest] = await Promise.all([
-    api.loadAppData(user.role, selection.selectedDayDate, athleteId),
+    api.loadAppData(user.role, selection.selectedDayDate, athleteId, selection.nutritionDate),
     isCoach ? readIfAnswered<Record<string, unknown>>(api.getCoachAiReviewStatus(), 'status') : null,
     readIfAnswered<AccountDeletionRequest>(api.getAccountDeletionRequest(), 'request'),
   ])

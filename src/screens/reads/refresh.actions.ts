@@ -12,6 +12,7 @@ import { isRecord } from '../../lib/guards'
 import { resolveSelectedAthleteId } from '../../lib/selection'
 import { tryToStore } from '../../storage/json-records'
 import { saveSelectedAthleteId } from '../../storage/local-store'
+import { enterNutritionDay } from '../../storage/nutrition/todays-nutrition'
 import {
   mergeMobileAppDataLoadResult,
   normalizeMobileDataSnapshot,
@@ -146,7 +147,12 @@ export class RefreshActions {
       owner: app.captureTrainingOwner(),
       mutation: app.assignedSessionMutationGeneration,
       appliedBefore: app.trainingApplyGeneration,
-      selection: { selectedAthleteId, selectedDayDate, selectedScreen },
+      selection: {
+        nutritionDate: selectedScreen === 'nutrition' ? selectedDayDate : todayValue(),
+        selectedAthleteId,
+        selectedDayDate,
+        selectedScreen,
+      },
       accountDeletionRequest,
       aiReviewByDay,
     }
@@ -249,8 +255,11 @@ export class RefreshActions {
     for (const [athleteId, appliedAt] of app.appliedHistoryPages) {
       if (appliedAt > refresh.appliedBefore) data = reapplyHistory(data, current, athleteId)
     }
-    const nutrition = this.ownsNutrition(refresh) ? data.nutrition : current.nutrition
-    return normalizeMobileDataSnapshot({ ...data, nutrition })
+    const isNutritionRead = this.ownsNutrition(refresh) && load.nutritionLoadState !== 'unavailable'
+    const { nutrition, todaysNutrition } = isNutritionRead
+      ? enterNutritionDay(current, refresh.selection.nutritionDate, load.nutrition)
+      : current
+    return normalizeMobileDataSnapshot({ ...data, nutrition, todaysNutrition })
   }
 
   private describeFailure(refresh: Refresh, error: unknown): Partial<AppState> | null {

@@ -2,7 +2,9 @@ import { formatDateTime } from '../../../lib/dates'
 import { toFriendlyError } from '../../../lib/friendly-error'
 import { getMatchingNutritionDay } from '../../../lib/nutrition/day-rules'
 import { isCoachRole } from '../../../lib/selection'
+import { enterNutritionDay, reopenNutritionDay } from '../../../storage/nutrition/todays-nutrition'
 import { normalizeMobileDataSnapshot } from '../../../storage/snapshot'
+import type { NutritionDay } from '../../../types/nutrition'
 import type { MobileApp } from '../../app/mobile-app'
 import type { AppState } from '../../common/state'
 import { beginOperation } from '../../common/user-operation'
@@ -51,7 +53,9 @@ export class DayReadActions {
         return null
       }
       const savedAt = new Date().toISOString()
-      app.changeData(data => normalizeMobileDataSnapshot({ ...data, nutrition, savedAt }))
+      app.changeData(data =>
+        normalizeMobileDataSnapshot({ ...enterNutritionDay(data, selectedDayDate, nutrition), savedAt }),
+      )
       app.nutrition.conflicts.forgetArrivedDrafts()
       const isNewError = app.state.error !== formerError
       // What was refused while the day was read has yet to be seen.
@@ -64,22 +68,32 @@ export class DayReadActions {
         operation.end()
         return null
       }
-      const { savedAt } = app.state.data
-      const message = savedAt ? `Показано сохранённое меню от ${formatDateTime(savedAt)}` : null
-      operation.end({ error: toFriendlyError(error), message })
+      operation.end({ error: toFriendlyError(error), message: this.describeStoredDay() })
       return false
     }
   }
 
-  /** An empty day says whether to wait for it. */
+  private describeStoredDay(): string | null {
+    const stored = this.findStoredDay()
+    const savedAt = stored?.savedAt ?? this.app.state.data.savedAt
+    return stored && savedAt ? `Показано сохранённое меню от ${formatDateTime(savedAt)}` : null
+  }
+
+  private findStoredDay(): NutritionDay | null {
+    const { data, selectedDayDate, session } = this.app.state
+    return getMatchingNutritionDay(data.nutrition, session.user?.role ?? 'athlete', selectedDayDate)
+  }
+
+  /** Shows what the phone has of the day. An empty day says whether to wait for it. */
   private showReading(): () => void {
     const { app } = this
     this.reading += 1
     const reading = this.reading
     app.nutrition.changeUi({ isReadingDay: true })
-    const { data, selectedDayDate, selectedScreen, session } = app.state
-    const role = session.user?.role ?? 'athlete'
-    const isEmpty = !getMatchingNutritionDay(data.nutrition, role, selectedDayDate)
+    const { data, selectedDayDate, selectedScreen } = app.state
+    const isEmpty = !this.findStoredDay()
+    const stored = reopenNutritionDay(data, selectedDayDate)
+    if (stored !== data) app.changeData(() => stored)
     if (selectedScreen === 'nutrition' && isEmpty) app.renderInBackground()
     return () => {
       if (reading === this.reading) app.nutrition.changeUi({ isReadingDay: false })

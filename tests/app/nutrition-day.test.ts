@@ -1,0 +1,43 @@
+import { expect, it } from 'vitest'
+import { startApp, type TestApp } from './harness'
+
+const MENU = '[data-nutrition-athlete-order]'
+
+it.each<[string, (app: TestApp) => Promise<void>]>([
+  [
+    'the training of another day',
+    async app => {
+      await app.press('[data-screen=results]')
+      await app.fill('[data-athlete-execution-date]', '2026-03-09')
+      await app.wait(70_000)
+      await app.press('[data-screen=dashboard]')
+    },
+  ],
+  [
+    'the menu of another day',
+    async app => {
+      await app.press('[data-screen=nutrition]')
+      await app.fill('[data-nutrition-date]', '2026-03-09')
+      await app.wait(70_000)
+    },
+  ],
+])("today's menu stays on the phone after a look at %s", async (_case, look) => {
+  const app = await startApp({ as: 'athlete' })
+  await look(app)
+  await app.goOffline()
+  await app.close()
+  await app.open()
+  await app.press('[data-screen=nutrition]')
+  await app.fill('[data-nutrition-date]', '2026-03-11')
+  expect(app.text(MENU)).toContain('Меню на 11')
+  expect(app.text('.status-message')).toContain('Показано сохранённое меню от 11 мар')
+})
+
+it('a changed menu of today reaches the phone while the athlete looks at the training of another day', async () => {
+  const app = await startApp({ as: 'athlete' })
+  await app.press('[data-screen=results]')
+  await app.fill('[data-athlete-execution-date]', '2026-03-09')
+  await app.wait(130_000)
+  const days = app.server.seen('GET /nutrition/day').map(({ query }) => query.get('date'))
+  expect(new Set(days)).toEqual(new Set(['2026-03-11']))
+})
