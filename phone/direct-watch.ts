@@ -76,7 +76,6 @@ export class DirectWatch extends PluginEvents {
 
   /** The page is loaded anew; the phone has gone on meanwhile. */
   resume(): void {
-    this.forgetListeners()
     this.coordinator.finish()
   }
 

@@ -1,4 +1,5 @@
 import { AppleHealth } from './apple-health'
+import { Bridge } from './bridge'
 import { DirectWatch } from './direct-watch'
 import { HealthConnect } from './health-connect'
 import { PushNotifications, PushSetup } from './push'
@@ -16,6 +17,7 @@ export class SimulatedPhone {
   readonly healthConnect: HealthConnect
   readonly watchSourceDetector = new WatchSourceDetector()
   readonly directWatch: DirectWatch
+  #bridge: Bridge | null = null
 
   constructor(
     readonly platform: PhonePlatform,
@@ -30,9 +32,11 @@ export class SimulatedPhone {
 
   /** Publishes the plugins on the page the way the native shell does. */
   connect(page: object): void {
-    this.push.forgetListeners()
+    this.disconnect()
+    const bridge = new Bridge(this.platform)
+    this.#bridge = bridge
     this.directWatch.resume()
-    const Plugins = {
+    const plugins = {
       SecureStorage: this.secureStorage,
       PushNotifications: this.push,
       PushSetup: this.pushSetup,
@@ -44,6 +48,16 @@ export class SimulatedPhone {
             DirectWatch: this.directWatch,
           }),
     }
+    const Plugins = Object.fromEntries(
+      Object.entries(plugins).map(([name, plugin]) => [name, bridge.publish(plugin)]),
+    )
     Object.assign(page, { Capacitor: { getPlatform: () => this.platform, Plugins } })
+  }
+
+  /** The page is closed, or dies, and hears nothing any more. */
+  disconnect(): void {
+    this.#bridge?.close()
+    this.push.forgetListeners()
+    this.directWatch.forgetListeners()
   }
 }

@@ -3,14 +3,15 @@ type Listener = (event: never) => void
 /** The events of a native plugin, subscribed to the way the shell's bridge offers it. */
 export class PluginEvents {
   readonly #listeners = new Map<string, Set<Listener>>()
-  /** By name, the last event that found no listener: the page was closed or still loading. */
-  readonly #unheard = new Map<string, unknown>()
+  /** By name, the events that found no listener: the page was closed or still loading. */
+  readonly #unheard = new Map<string, unknown[]>()
 
-  async addListener(name: string, listener: Listener): Promise<{ remove(): Promise<void> }> {
+  addListener(name: string, listener: Listener): { remove(): Promise<void> } {
     const listeners = this.#listeners.get(name) ?? new Set()
     this.#listeners.set(name, listeners.add(listener))
-    if (this.#unheard.has(name)) this.emit(name, this.#unheard.get(name))
+    const unheard = this.#unheard.get(name) ?? []
     this.#unheard.delete(name)
+    for (const event of unheard) this.emit(name, event)
     return {
       remove: async () => {
         listeners.delete(listener)
@@ -28,7 +29,7 @@ export class PluginEvents {
     setTimeout(() => {
       const listeners = [...(this.#listeners.get(name) ?? [])]
       for (const listener of listeners) listener(event as never)
-      if (listeners.length === 0) this.#unheard.set(name, event)
+      if (listeners.length === 0) this.#unheard.set(name, [...(this.#unheard.get(name) ?? []), event])
     })
   }
 }

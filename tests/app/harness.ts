@@ -88,6 +88,7 @@ export class TestApp {
 
   async close(): Promise<void> {
     dropTimers()
+    this.phone?.disconnect()
     await this.#page?.close()
     this.#page = null
   }

@@ -45,11 +45,9 @@ export class WatchPhone {
     vi.stubGlobal('localStorage', this.storage)
     vi.stubGlobal('__KALDRIN_MOBILE_CONFIG__', { apiBaseUrl: ADDRESS })
     vi.stubGlobal('fetch', (path: string, init: RequestInit) => endWith(life, this.#fetch(path, init)))
-    const page: { Capacitor?: { Plugins: Record<string, object> } } = {}
+    const page: { Capacitor?: object } = {}
     this.phone.connect(page)
-    const plugins = Object.entries(page.Capacitor?.Plugins ?? {})
-    const Plugins = Object.fromEntries(plugins.map(([name, plugin]) => [name, haunt(life, plugin)]))
-    vi.stubGlobal('Capacitor', { ...page.Capacitor, Plugins })
+    vi.stubGlobal('Capacitor', page.Capacitor)
     Object.defineProperty(navigator, 'onLine', {
       get: () => this.line.state !== 'is cut',
       configurable: true,
@@ -77,6 +75,7 @@ export class WatchPhone {
   /** The page dies at once: whatever it waits for never comes. */
   async restart(): Promise<void> {
     this.#life.isOver = true
+    this.phone.disconnect()
     vi.clearAllTimers()
     await this.line.hangUp()
     modules = null
@@ -183,16 +182,5 @@ function endWith<Answer>(life: { isOver: boolean }, answer: Promise<Answer>): Pr
       value => life.isOver || resolve(value),
       error => life.isOver || reject(error),
     )
-  })
-}
-
-/** The plugin answers the page that has asked, and no other. */
-function haunt(life: { isOver: boolean }, plugin: object): object {
-  return new Proxy(plugin, {
-    get: (target, name) => {
-      const member: unknown = Reflect.get(target, name, target)
-      if (typeof member !== 'function') return member
-      return (...options: unknown[]) => endWith(life, Promise.resolve(member.apply(target, options)))
-    },
   })
 }
