@@ -4,9 +4,10 @@ import {
   mergeDeviceHealthSamples,
 } from '../lib/device-health/device-health-upserts'
 import type { DataLoadScope, MobileDataSnapshot } from '../types/snapshot'
-import type { AssignedPlan, ExecutionResult } from '../types/training'
+import type { AssignedPlan } from '../types/training'
 import {
   createResultDating,
+  invalidateChangedAdaptation,
   mergePrescriptionFeed,
   readDayKey,
   readId,
@@ -15,14 +16,14 @@ import {
 } from './partitions'
 
 /** What is read besides the nutrition day. */
-type LoadedFields = Omit<
+export type LoadedFields = Omit<
   MobileDataSnapshot,
   'savedAt' | 'nutrition' | 'todaysNutrition' | 'trainingCoverage' | 'historyCoverage'
 >
 
 /**
- * The snapshot with everything that was read, each in the place of what it speaks for: one athlete's day,
- * one athlete's plans, or everything. An answer without a scope is taken whole.
+ * The snapshot with everything that was read, each in the place of what it speaks for: the days and the athletes
+ * that were asked for. An answer without a scope is taken whole.
  */
 export function mergeScopedBootstrapData(
   current: MobileDataSnapshot,
@@ -33,10 +34,9 @@ export function mergeScopedBootstrapData(
   const read = { ...current, ...withoutFailedFields(loaded, scope) }
   const merged: MobileDataSnapshot = {
     ...read,
+    ...mergeDays(current, read, scope),
     coachDiaryEntries: replacePartition(current.coachDiaryEntries, read.coachDiaryEntries, readId),
     assignedPlanHistory: [...current.assignedPlanHistory, ...findElapsedPlans(current, read, scope)],
-    executionResults: mergeExecutionResults(current, read, scope),
-    deviceWorkouts: keepDeviceWorkoutSamples(current.deviceWorkouts, read.deviceWorkouts),
   }
   if (loaded.prescriptionChanges) {
     merged.prescriptionChangesUnavailable = loaded.prescriptionChangesUnavailable ?? false
@@ -47,7 +47,18 @@ export function mergeScopedBootstrapData(
     )
   }
   if (scope.athleteId) return mergeOneAthlete(current, merged, scope, scope.athleteId)
-  return scope.unavailableFields.includes('athletes') ? mergeWithoutRoster(current, merged) : merged
+  // An adapted plan is read for one athlete alone.
+  return invalidateChangedAdaptation(current, { ...merged, adaptedPlan: current.adaptedPlan })
+}
+
+/** Whom an answer speaks for. Without the roster only those with a plan are known. */
+export function findAskedAthletes(
+  { assignedPlans, athletes }: Pick<LoadedFields, 'assignedPlans' | 'athletes'>,
+  { athleteId, unavailableFields }: DataLoadScope,
+): Set<string> {
+  if (athleteId) return new Set([athleteId])
+  const roster = unavailableFields.includes('athletes') ? [] : athletes
+  return new Set([...roster, ...assignedPlans].map(item => item.athleteId))
 }
 
 /** A failed read must never pass for an empty list. */
@@ -70,83 +81,74 @@ function findElapsedPlans(
     .map(toElapsedPlan)
 }
 
-function mergeExecutionResults(
+/**
+ * What goes by athlete and day. Only what is missing from the day that was asked for counts as deleted; what else is
+ * known goes when an athlete has left the team.
+ */
+function mergeDays(
   current: MobileDataSnapshot,
   read: MobileDataSnapshot,
-  { athleteId, entryDate, executionDateScoped }: DataLoadScope,
-): ExecutionResult[] {
-  if (!athleteId && !executionDateScoped) return read.executionResults
-  const dateOf = createResultDating(current.assignedPlans, current.assignedPlanHistory, read.assignedPlans)
-  const isCovered = (result: ExecutionResult): boolean =>
-    (!athleteId || result.athleteId === athleteId) && (!entryDate || dateOf(result) === entryDate)
-  return replacePartition(
-    current.executionResults,
-    read.executionResults.filter(isCovered),
-    readId,
-    isCovered,
-  )
-}
-
-/**
- * What was read for one athlete. The recent days that came along are kept; only what is missing from
- * the chosen day counts as deleted.
- */
-function mergeOneAthlete(
-  current: MobileDataSnapshot,
-  merged: MobileDataSnapshot,
-  { entryDate, assignedPlansScoped, executionDateScoped }: DataLoadScope,
-  athleteId: string,
-): MobileDataSnapshot {
-  const isOwn = (item: OwnRecord): boolean => item.athleteId === athleteId
-  const isOfDay = (item: OwnRecord): boolean => !entryDate || item.entryDate === entryDate
-  const isCovered = (item: OwnRecord): boolean => isOwn(item) && isOfDay(item)
-  const replaceOwn = <Item extends OwnRecord>(
+  scope: DataLoadScope,
+): Partial<MobileDataSnapshot> {
+  const { athleteId, entryDate, unavailableFields } = scope
+  const asked = findAskedAthletes(read, scope)
+  const isAsked = (item: OwnRecord): boolean => asked.has(item.athleteId ?? '')
+  const isWholeTeam = !athleteId && !unavailableFields.includes('athletes')
+  const hasLeft = (item: OwnRecord): boolean => isWholeTeam && !isAsked(item)
+  const isCovered = (item: OwnRecord, day: string | undefined): boolean =>
+    hasLeft(item) || (isAsked(item) && (!entryDate || day === entryDate))
+  const replaceDay = <Item extends OwnRecord>(
     stored: readonly Item[],
-    read: readonly Item[],
-    isReplaced: (item: Item) => boolean,
-  ): Item[] => replacePartition(stored, read.filter(isOwn), readId, isReplaced)
+    incoming: readonly Item[],
+    dayOf: (item: Item) => string | undefined = item => item.entryDate,
+  ): Item[] =>
+    replacePartition(stored, incoming.filter(isAsked), readId, item => isCovered(item, dayOf(item)))
 
+  const dayOfResult = createResultDating(
+    current.assignedPlans,
+    current.assignedPlanHistory,
+    read.assignedPlans,
+  )
+  const workouts = keepDeviceWorkoutSamples(current.deviceWorkouts, read.deviceWorkouts)
   return {
-    ...merged,
-    assignedPlans: assignedPlansScoped
-      ? replaceOwn(current.assignedPlans, merged.assignedPlans, isOwn)
-      : merged.assignedPlans,
+    executionResults: replaceDay(current.executionResults, read.executionResults, dayOfResult),
+    // The latest answers come along with those of the day.
     readinessHistory: replacePartition(
       current.readinessHistory,
-      merged.readinessHistory.filter(isOwn),
+      read.readinessHistory.filter(isAsked),
       readDayKey,
+      hasLeft,
     ),
-    deviceHealthSummaries: replaceOwn(current.deviceHealthSummaries, merged.deviceHealthSummaries, isCovered),
-    deviceWorkouts: replaceOwn(current.deviceWorkouts, merged.deviceWorkouts, isCovered),
-    deviceWorkoutLinks: replaceOwn(
+    deviceHealthSummaries: replaceDay(current.deviceHealthSummaries, read.deviceHealthSummaries),
+    deviceWorkouts: replaceDay(current.deviceWorkouts, workouts),
+    deviceWorkoutLinks: replaceDay(
       current.deviceWorkoutLinks,
-      merged.deviceWorkoutLinks,
-      link => isOwn(link) && isOfDay(link.workout),
+      read.deviceWorkoutLinks,
+      link => link.workout.entryDate,
     ),
-    // An athlete's own reading brings the samples of one day, while the watch screen always shows today.
-    deviceHealthSamples: executionDateScoped
-      ? mergeDeviceHealthSamples(
-          current.deviceHealthSamples.filter(sample => !isCovered(sample)),
-          merged.deviceHealthSamples,
-        )
-      : merged.deviceHealthSamples,
+    deviceHealthSamples: mergeDeviceHealthSamples(
+      current.deviceHealthSamples.filter(sample => !isCovered(sample, sample.entryDate)),
+      read.deviceHealthSamples,
+    ),
   }
 }
 
-/** Without the roster only the athletes with a plan are known; what is stored of the others stays. */
-function mergeWithoutRoster(current: MobileDataSnapshot, merged: MobileDataSnapshot): MobileDataSnapshot {
-  const readIds = new Set<string | undefined>(merged.assignedPlans.map(plan => plan.athleteId))
-  const isRead = (item: OwnRecord): boolean => readIds.has(item.athleteId)
-  const replaceRead = <Item extends OwnRecord>(stored: readonly Item[], read: readonly Item[]): Item[] =>
-    replacePartition(stored, read, readId, isRead)
-
+function mergeOneAthlete(
+  current: MobileDataSnapshot,
+  merged: MobileDataSnapshot,
+  { assignedPlansScoped }: DataLoadScope,
+  athleteId: string,
+): MobileDataSnapshot {
+  const isOwn = (item: OwnRecord): boolean => item.athleteId === athleteId
+  const replaceOwn = <Item extends OwnRecord>(stored: readonly Item[], read: readonly Item[]): Item[] =>
+    replacePartition(stored, read.filter(isOwn), readId, isOwn)
   return {
     ...merged,
-    executionResults: replaceRead(current.executionResults, merged.executionResults),
-    readinessHistory: replacePartition(current.readinessHistory, merged.readinessHistory, readDayKey, isRead),
-    deviceHealthSummaries: replaceRead(current.deviceHealthSummaries, merged.deviceHealthSummaries),
-    deviceWorkouts: replaceRead(current.deviceWorkouts, merged.deviceWorkouts),
-    deviceWorkoutLinks: replaceRead(current.deviceWorkoutLinks, merged.deviceWorkoutLinks),
+    assignedPlans: assignedPlansScoped
+      ? replaceOwn(current.assignedPlans, merged.assignedPlans)
+      : merged.assignedPlans,
+    competitions: replacePartition(current.competitions, merged.competitions, readId),
+    competitionPlans: replaceOwn(current.competitionPlans, merged.competitionPlans),
   }
 }
 

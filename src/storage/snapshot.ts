@@ -10,6 +10,7 @@ import { compactDeviceWorkoutLinkForRuntime } from '../lib/training/training-rec
 import type { CoachAiReview } from '../types/coach-review'
 import type { AppDataLoadResult, MobileDataSnapshot } from '../types/snapshot'
 import { mergeScopedBootstrapData } from './app-data'
+import { describeLoadCoverage } from './load-coverage'
 import { compactNutritionSnapshotForStorage } from './nutrition/compact-nutrition'
 import { keepSoundRecords } from './sound-snapshot'
 
@@ -50,6 +51,10 @@ export function mergeMobileAppDataLoadResult(
   const { nutrition, nutritionLoadState, loadScope, ...fields } = loaded
   return {
     ...mergeScopedBootstrapData(current, fields, loadScope),
+    trainingCoverage: {
+      ...current.trainingCoverage,
+      ...describeLoadCoverage(fields, loadScope, savedAt),
+    },
     nutrition: nutritionLoadState === 'unavailable' ? current.nutrition : nutrition,
     savedAt,
   }

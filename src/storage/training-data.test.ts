@@ -4,7 +4,7 @@ import type { ReadinessEntry } from '../types/readiness'
 import type { MobileDataSnapshot, TrainingDataLoadResult, TrainingPlanMode } from '../types/snapshot'
 import type { AdaptedPlan, CoachDiaryEntry, ExecutionResult, PrescriptionChange } from '../types/training'
 import { createEmptySnapshot, normalizeMobileDataSnapshot } from './snapshot'
-import { getTrainingDomainKey, mergeTrainingData } from './training-data'
+import { mergeTrainingData } from './training-data'
 
 const LOADED_AT = '2025-03-10T12:00:00Z'
 
@@ -121,11 +121,5 @@ describe('merging a training read', () => {
       { prescriptionChanges: [] },
     )
     expect(merged.prescriptionChanges?.map(({ id }) => id)).toEqual(['confirmed', 'replaced', 'tomorrow'])
-  })
-
-  it('names a slice by day, except the one list of active plans', () => {
-    const scope = { athleteId: 'anna', entryDate: '2025-03-10', planMode: 'active' } as const
-    expect(getTrainingDomainKey(scope, 'diary')).toBe('["anna","diary","2025-03-10"]')
-    expect(getTrainingDomainKey({ ...scope, planMode: 'day' }, 'plans')).toBe('["anna","plans","2025-03-10"]')
   })
 })

@@ -1,5 +1,6 @@
 import { todayValue } from '../lib/dates'
 import { isCurrentAssignedPlan } from '../lib/training/current-plan'
+import { getTrainingDomainKey } from '../lib/training/day-coverage'
 import type {
   MobileDataSnapshot,
   TrainingDataLoadResult,
@@ -58,12 +59,6 @@ export function mergeTrainingData(
   merged.trainingCoverage = { ...current.trainingCoverage, ...Object.fromEntries(coverage) }
   merged.savedAt = loadedAt
   return merged
-}
-
-/** Names what one read covers: the active plans of an athlete are one list, everything else goes by day. */
-export function getTrainingDomainKey(scope: TrainingDataScope, domain: TrainingDomain): string {
-  const slice = domain === 'plans' && scope.planMode === 'active' ? 'active' : scope.entryDate
-  return JSON.stringify([scope.athleteId, domain, slice])
 }
 
 function mergePlans(

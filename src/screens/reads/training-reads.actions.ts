@@ -1,9 +1,10 @@
 import { DEFAULT_DOMAINS } from '../../api/training-data'
 import { todayValue } from '../../lib/dates'
 import { getActiveAthleteId, isCoachRole } from '../../lib/selection'
+import { getTrainingDomainKey, isDayRead } from '../../lib/training/day-coverage'
 import { getKnownPlans } from '../../lib/training/training-records'
 import { normalizeMobileDataSnapshot } from '../../storage/snapshot'
-import { getTrainingDomainKey, mergeTrainingData } from '../../storage/training-data'
+import { mergeTrainingData } from '../../storage/training-data'
 import type { MobileUser } from '../../types/session'
 import type {
   MobileDataSnapshot,
@@ -14,6 +15,7 @@ import type {
 } from '../../types/snapshot'
 import type { MobileApp } from '../app/mobile-app'
 import type { TrainingOwner } from '../common/training-owner'
+import { describeUnread } from '../common/unread.view'
 import { getPartitionsAppliedSince, reapplyPartitions } from './applied-training'
 import { PlanHistoryReads } from './plan-history-reads'
 import { isWithinLast } from './refresh-intervals'
@@ -111,7 +113,11 @@ export class TrainingReadActions {
         app.state.selectedDayDate === selectedDayDate &&
         app.assignedSessionMutationGeneration === mutation,
     }
+    const unread = describeUnread(app.state)
     await Promise.all((options.domains ?? DEFAULT_DOMAINS).map(domain => this.joinOrRead(run, domain)))
+    // Whoever waits for a day is told that it has not come.
+    const isToldOtherwise = owner.isCurrent() && describeUnread(app.state) !== unread
+    if (isToldOtherwise && !run.isShownLater) app.renderInBackground()
   }
 
   loadPlanHistory(more = false, renderResult = true, force = false): Promise<void> {
@@ -182,7 +188,8 @@ export class TrainingReadActions {
     app.trainingResponses.set(identity, { signature, mutation, at: Date.now() })
     const isUnchanged = seen?.signature === signature && seen.mutation === mutation
     const isShown = domain !== 'adaptedPlan' || JSON.stringify(app.state.data.adaptedPlan) === signature
-    if (!isUnchanged || !isShown) this.applyDomain(run, domain, answer)
+    if (isUnchanged && isShown) this.noteCoverage(run, domain, answer.loadedAt)
+    else this.applyDomain(run, domain, answer)
   }
 
   private applyDomain(run: ReadRun, domain: TrainingDomain, answer: TrainingDataLoadResult): void {
@@ -202,7 +209,7 @@ export class TrainingReadActions {
       merged = reapplyPartitions(merged, current, newerPlans, answer.loadedAt)
     }
     if (isSameTraining(current, merged)) {
-      this.noteCoverage(partition, answer.loadedAt)
+      this.noteCoverage(run, domain, answer.loadedAt)
       return
     }
     const version = app.trainingApplyGeneration + 1
@@ -217,12 +224,15 @@ export class TrainingReadActions {
     }
   }
 
-  /** That a day was read counts also when it holds nothing new: whoever looks for unread days asks no more. */
-  private noteCoverage(partition: string, loadedAt: string): void {
-    const { data } = this.app.state
-    if (data.trainingCoverage?.[partition]) return
-    const trainingCoverage = { ...data.trainingCoverage, [partition]: loadedAt }
-    this.app.setQuietly({ data: { ...data, trainingCoverage } })
+  /** An answer without anything new still tells that there is nothing, which the page may not have known. */
+  private noteCoverage({ isShownLater, scope }: ReadRun, domain: TrainingDomain, loadedAt: string): void {
+    const { app } = this
+    const isKnown = () => isDayRead(app.state, scope.athleteId, scope.entryDate, domain)
+    if (isKnown()) return
+    const { data } = app.state
+    const trainingCoverage = { ...data.trainingCoverage, [getTrainingDomainKey(scope, domain)]: loadedAt }
+    app.setQuietly({ data: { ...data, trainingCoverage } })
+    if (!isShownLater && isKnown()) app.renderInBackground()
   }
 }
 

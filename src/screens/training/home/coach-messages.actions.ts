@@ -1,6 +1,6 @@
-import { type AthleteCoachMessageItem, getAthleteCoachMessageItems } from '../../../lib/diary/coach-messages'
-import { getTrainingDomainKey } from '../../../storage/training-data'
-import type { MobileDataSnapshot, TrainingDomain } from '../../../types/snapshot'
+import { getAthleteCoachMessageItems } from '../../../lib/diary/coach-messages'
+import { isDayRead } from '../../../lib/training/day-coverage'
+import type { TrainingDomain } from '../../../types/snapshot'
 import type { MobileApp } from '../../app/mobile-app'
 
 const DOMAINS: readonly TrainingDomain[] = ['plans', 'execution']
@@ -38,7 +38,10 @@ export class CoachMessageActions {
 
   private findMissingDay(): string | undefined {
     const { data, selectedScreen } = this.app.state
-    const items = getAthleteCoachMessageItems(this.app.state).filter(item => !isDayRead(data, item))
+    // A day that was read and holds nothing is not asked for again.
+    const items = getAthleteCoachMessageItems(this.app.state).filter(
+      ({ entry }) => !isDayRead({ data }, entry.athleteId, entry.entryDate, ...DOMAINS),
+    )
     const reportIds = new Set(data.executionResults.map(({ id }) => id))
     const doubtful = items.filter(
       ({ response, unread }) => unread && !reportIds.has(response?.sourceExecutionResultId ?? ''),
@@ -48,10 +51,4 @@ export class CoachMessageActions {
     // The oldest answer first: the feed then changes at its end, not under the reader's thumb.
     return (doubtful.at(-1) ?? nameless[0])?.entry.entryDate
   }
-}
-
-/** A day that was read and holds nothing is not asked for again. */
-function isDayRead({ trainingCoverage }: MobileDataSnapshot, { entry }: AthleteCoachMessageItem): boolean {
-  const scope = { athleteId: entry.athleteId, entryDate: entry.entryDate, planMode: 'day' } as const
-  return DOMAINS.every(domain => trainingCoverage?.[getTrainingDomainKey(scope, domain)])
 }

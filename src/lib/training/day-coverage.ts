@@ -1,0 +1,64 @@
+import type { HasSnapshot, MobileDataSnapshot, TrainingDataScope, TrainingDomain } from '../../types/snapshot'
+import { todayValue } from '../dates'
+
+/** What the phone reads of an athlete's day. What watches and health stores have measured comes as one. */
+export type DayPart = TrainingDomain | 'devices'
+
+type Coverage = NonNullable<MobileDataSnapshot['trainingCoverage']>
+
+/** Marks that the list of the coach's athletes has been read. */
+export const TEAM_KEY = JSON.stringify(['team'])
+/** Of a day to come there is nothing to read. */
+const HAPPENED_PARTS: ReadonlySet<DayPart> = new Set<DayPart>(['execution', 'readiness', 'devices'])
+
+/**
+ * Whether these parts of an athlete's day have been read, so that what the phone lacks of them does not exist. A past
+ * day must have been read after it was over: who had not reported by noon may have done so in the evening.
+ */
+export function isDayRead(
+  { data }: HasSnapshot,
+  athleteId: string | null | undefined,
+  date: string,
+  ...parts: DayPart[]
+): boolean {
+  if (!athleteId) return false
+  const coverage = data.trainingCoverage ?? {}
+  const today = todayValue()
+  return parts.every(part => {
+    if (part === 'plans') return arePlansRead(coverage, athleteId, date)
+    if (date > today && HAPPENED_PARTS.has(part)) return true
+    const readOn = toDay(coverage[getDayKey(athleteId, part, date)])
+    if (readOn === null) return false
+    return date < today ? readOn > date : readOn === today || date > today
+  })
+}
+
+/** Whether these parts of the day have been read for the whole team; nobody's are before the team itself is known. */
+export function isTeamDayRead(state: HasSnapshot, date: string, ...parts: DayPart[]): boolean {
+  const { athletes, trainingCoverage } = state.data
+  if (athletes.length === 0) return trainingCoverage?.[TEAM_KEY] !== undefined
+  return athletes.every(({ athleteId }) => isDayRead(state, athleteId, date, ...parts))
+}
+
+/** Names what one read covers: the active plans of an athlete are one list, everything else goes by day. */
+export function getTrainingDomainKey(scope: TrainingDataScope, domain: TrainingDomain): string {
+  const slice = domain === 'plans' && scope.planMode === 'active' ? 'active' : scope.entryDate
+  return getDayKey(scope.athleteId, domain, slice)
+}
+
+export function getDayKey(athleteId: string, part: DayPart, date: string): string {
+  return JSON.stringify([athleteId, part, date])
+}
+
+/** The list of active plans names all that lie ahead on the day on which it is read. */
+function arePlansRead(coverage: Coverage, athleteId: string, date: string): boolean {
+  const activeOn = toDay(coverage[getDayKey(athleteId, 'plans', 'active')])
+  return (
+    coverage[getDayKey(athleteId, 'plans', date)] !== undefined || (activeOn !== null && activeOn <= date)
+  )
+}
+
+function toDay(readAt: string | undefined): string | null {
+  const time = Date.parse(readAt ?? '')
+  return Number.isNaN(time) ? null : todayValue(new Date(time))
+}

@@ -1,0 +1,19 @@
+import type { Markup } from '../../lib/markup'
+import { renderEmpty } from './empty.view'
+import type { AppState } from './state'
+
+export type ReadsState = Pick<AppState, 'connection' | 'isOnline'>
+
+/**
+ * Stands wherever a screen would say that there is nothing, as long as nobody has asked the server. Whether a day has
+ * been read is told by `isDayRead` and `isTeamDayRead`.
+ */
+export function describeUnread({ connection, isOnline }: ReadsState): string {
+  const canRead = isOnline && connection.session !== 'expired' && connection.failedReads.length === 0
+  return canRead ? 'Загружаю…' : 'Не загружено на телефон'
+}
+
+/** The empty card of a screen, which says so only of what has been read. */
+export function renderEmptyOrUnread(state: ReadsState, isRead: boolean, title: string, text: string): Markup {
+  return isRead ? renderEmpty(title, text) : renderEmpty(describeUnread(state), '')
+}

@@ -1,0 +1,34 @@
+import { todayValue } from '../lib/dates'
+import { type DayPart, getDayKey, TEAM_KEY } from '../lib/training/day-coverage'
+import type { DataLoadScope, MobileDataSnapshot, SnapshotField } from '../types/snapshot'
+import { findAskedAthletes, type LoadedFields } from './app-data'
+
+/** What must have come for a part of the day to count as read. */
+const FIELDS: Partial<Record<DayPart, readonly SnapshotField[]>> = {
+  execution: ['executionResults'],
+  diary: ['coachDiaryEntries'],
+  readiness: ['readinessHistory', 'readinessEntry'],
+  devices: ['deviceHealthSummaries', 'deviceWorkouts', 'deviceHealthSamples'],
+}
+
+/** What a reading of all data has covered, in the same terms as the small reads of single days. */
+export function describeLoadCoverage(
+  loaded: LoadedFields,
+  scope: DataLoadScope | undefined,
+  loadedAt: string,
+): NonNullable<MobileDataSnapshot['trainingCoverage']> {
+  if (!scope) return {}
+  const { entryDate, executionDateScoped: isAthlete, unavailableFields } = scope
+  const parts = (Object.keys(FIELDS) as DayPart[]).filter(
+    part => !FIELDS[part]?.some(field => unavailableFields.includes(field)),
+  )
+  const keys = [...findAskedAthletes(loaded, scope)].flatMap(athleteId => [
+    getDayKey(athleteId, 'plans', 'active'),
+    // An athlete's own answers come as those of today and the latest; the chosen day need not be among them.
+    ...parts.map(part =>
+      getDayKey(athleteId, part, part === 'readiness' && isAthlete ? todayValue() : entryDate),
+    ),
+  ])
+  if (!isAthlete && !unavailableFields.includes('athletes')) keys.push(TEAM_KEY)
+  return Object.fromEntries(keys.map(key => [key, loadedAt]))
+}
