@@ -2,10 +2,11 @@ import { createHash } from 'node:crypto'
 import { Hono } from 'hono'
 import { addDays } from '../../src/lib/dates'
 import { mergeDeviceHealthSummaryForStorage } from '../../src/lib/device-health/device-health-merge'
+import { putWorkoutTotalsRight } from '../../src/lib/device-health/one-training'
 import type { DeviceHealthDailySummary, DeviceHealthSample } from '../../src/types/device-health'
 import { requireAthlete, requireCoachedAthlete, type SignedIn } from '../access'
 import { type Input, readAskedDay, readAskedDays, readInput } from '../input'
-import type { ServerSummary } from '../records'
+import type { Records, ServerSummary } from '../records'
 import type { Server } from '../server'
 
 const PROVIDERS = ['apple-health', 'health-connect', 'direct-watch', 'huawei-health'] as const
@@ -66,7 +67,15 @@ function saveSummary(server: Server, athleteId: string, input: Input): ServerSum
   if (input.has('samples')) saveSamples(server, summary, input.inputs('samples').map(readSample))
   // A day arrives piece by piece; a later reading that lacks the night does not erase it.
   const merged = stored ? { ...summary, ...mergeDeviceHealthSummaryForStorage(stored, summary) } : summary
-  return records.save('device-summary', merged)
+  return saveWithTotals(records, merged)
+}
+
+/** The trainings of a day have the last word on what they come to. */
+export function saveWithTotals(records: Records, day: ServerSummary): ServerSummary {
+  const { athleteId, entryDate, provider } = day
+  const workouts = records.list('device-workout', { athleteId, day: entryDate })
+  const own = workouts.filter(workout => workout.provider === provider)
+  return records.save('device-summary', putWorkoutTotalsRight(day, own))
 }
 
 /** The same source record always finds its place again. */

@@ -1,4 +1,5 @@
 import { type Context, Hono } from 'hono'
+import { joinWorkoutRecords, joinWorkoutSamples } from '../../src/lib/device-health/one-training'
 import { getPlanSessionsWithHistory } from '../../src/lib/training/session-cancellation'
 import type { DeviceWorkout, DeviceWorkoutLink, DeviceWorkoutSample } from '../../src/types/device-health'
 import { requireAthlete, requireCoachedAthlete, requireOwnPlan, type SignedIn } from '../access'
@@ -6,7 +7,7 @@ import { type Input, readAskedDays, readInput } from '../input'
 import type { Records, ServerWorkout } from '../records'
 import { Refusal } from '../refusal'
 import type { Server } from '../server'
-import { createDeviceRecordId, RECENT_DAYS, readFigures } from './device-health'
+import { createDeviceRecordId, RECENT_DAYS, readFigures, saveWithTotals } from './device-health'
 
 export function deviceWorkoutRoutes(server: Server): Hono<SignedIn> {
   const { records, today, once } = server
@@ -46,6 +47,8 @@ export function deviceWorkoutRoutes(server: Server): Hono<SignedIn> {
         const id = createDeviceRecordId(athleteId, provider, workout.text('sourceWorkoutId', 1000))
         return saveWorkout(records, { id, athleteId, entryDate, provider }, workout)
       })
+      const day = records.find('device-summary', createDeviceRecordId(athleteId, provider, entryDate))
+      if (day) saveWithTotals(records, day)
       return presentWorkouts(records, workouts, true)
     })
   })
@@ -77,10 +80,11 @@ function saveWorkout(
   input: Input,
 ): ServerWorkout {
   const { id } = place
-  const samples = input.has('samples') ? input.inputs('samples').map(readSample) : []
-  // A reading without points does not take away those of an earlier one.
-  if (samples.length > 0) records.save('workout-samples', { id, samples })
-  return records.save('device-workout', {
+  const stored = records.find('device-workout', id)
+  const read = input.has('samples') ? input.inputs('samples').map(readSample) : []
+  const samples = joinWorkoutSamples(records.find('workout-samples', id)?.samples ?? [], read)
+  if (read.length > 0) records.save('workout-samples', { id, samples })
+  const workout = {
     ...place,
     ...readFigures(input, [
       'activeCalories',
@@ -97,8 +101,10 @@ function saveWorkout(
     sourceWorkoutId: input.text('sourceWorkoutId', 1000),
     syncedAt: input.moment('syncedAt'),
     workoutType: input.text('workoutType', 200),
-    sampleCount: samples.length || (records.find('workout-samples', id)?.samples.length ?? 0),
-  })
+    sampleCount: samples.length,
+  }
+  const joined = stored ? joinWorkoutRecords(stored, workout) : workout
+  return records.save('device-workout', { ...joined, ...place, sampleCount: samples.length })
 }
 
 function readSample(input: Input): DeviceWorkoutSample {

@@ -1,5 +1,6 @@
+import { sumUpWorkouts } from '../../lib/device-health/one-training'
 import { isGiven } from '../../lib/guards'
-import type { DeviceWorkout, RawHealthPayload, WorkoutSummary } from '../../types/device-health'
+import type { DeviceWorkout, RawHealthPayload } from '../../types/device-health'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import {
   aggregateDirectWatchMinuteDetails,
@@ -7,7 +8,6 @@ import {
   buildDirectWatchOxygenSummary,
   type DirectWatchMinuteDetails,
   getDirectWatchRestingHeartRateSource,
-  weightedAverageDirectWatchValue,
 } from './day-figures'
 import { buildDirectWatchSamples } from './day-samples'
 import { getDirectWatchSleepEntryDate, isDirectWatchActivityOfDay } from './entry-dates'
@@ -20,7 +20,7 @@ import {
 } from './packets'
 import type { DirectWatchProbeResult } from './result-records'
 import { buildDirectWatchSleepSummary } from './sleep-summary'
-import { maxDirectWatchNumber, sumDirectWatchNumbers } from './values'
+import { maxDirectWatchNumber } from './values'
 import { digestDirectWatchProbeRequest } from './workout-files'
 import {
   buildDirectWatchDeviceWorkouts,
@@ -59,7 +59,7 @@ export function buildDirectWatchDailySyncPayload(
     sleep: buildDirectWatchSleepSummary(sleepPackets),
     heartRate: buildDirectWatchHeartRateSummary(daily, minutes),
     oxygenSaturation: buildDirectWatchOxygenSummary(daily, minutes),
-    workout: buildDirectWatchWorkoutSummary(workouts.workouts),
+    workout: sumUpWorkouts(workouts.workouts),
   }
   if (!daily && !Object.values(figures).some(isGiven)) throw new Error(NO_FIGURES)
 
@@ -89,23 +89,6 @@ export function formatDirectWatchAuthFailure({
 
 const isDailySummaryFile = ({ activityFile }: DirectWatchDecryptedPacket): boolean =>
   activityFile?.type === 0 && activityFile.subtype === 0 && activityFile.detailType === 1
-
-export function buildDirectWatchWorkoutSummary(workouts: readonly DeviceWorkout[]): WorkoutSummary | null {
-  if (workouts.length === 0) return null
-  return {
-    activeCalories: sumDirectWatchNumbers(workouts.map(workout => workout.activeCalories)),
-    averageHeartRateBpm: weightedAverageDirectWatchValue(
-      workouts.map(({ averageHeartRateBpm, durationMinutes, sampleCount, samples }) => ({
-        value: averageHeartRateBpm,
-        weight: samples.length || sampleCount || durationMinutes,
-      })),
-    ),
-    count: workouts.length,
-    maxHeartRateBpm: maxDirectWatchNumber(workouts.map(workout => workout.maxHeartRateBpm)),
-    totalDistanceMeters: sumDirectWatchNumbers(workouts.map(workout => workout.distanceMeters)),
-    totalDurationMinutes: sumDirectWatchNumbers(workouts.map(workout => workout.durationMinutes)),
-  }
-}
 
 export function buildDirectWatchRawPayload(
   probe: DirectWatchProbeResult,

@@ -10,6 +10,7 @@ import {
   upsertDeviceWorkoutLinks,
   upsertDeviceWorkouts,
 } from '../../lib/device-health/device-health-upserts'
+import { putWorkoutTotalsRight } from '../../lib/device-health/one-training'
 import { areDeviceWorkoutSamplesMissing } from '../../lib/device-health/workout-context'
 import { toFriendlyError } from '../../lib/friendly-error'
 import { isCoachRole } from '../../lib/selection'
@@ -163,13 +164,24 @@ export class HealthWriteActions {
 }
 
 function joinWorkouts(data: MobileDataSnapshot, answer: WorkoutsAnswer | undefined): MobileDataSnapshot {
+  const deviceWorkouts = upsertDeviceWorkouts(
+    data.deviceWorkouts,
+    keepSound(answer?.workouts ?? [], isWorkout),
+  )
   return {
     ...data,
+    deviceHealthSummaries: data.deviceHealthSummaries.map(day => {
+      const isOfDay = (workout: DeviceWorkout) =>
+        workout.entryDate === day.entryDate &&
+        workout.athleteId === day.athleteId &&
+        workout.provider === day.provider
+      return putWorkoutTotalsRight(day, deviceWorkouts.filter(isOfDay))
+    }),
     deviceWorkoutLinks: upsertDeviceWorkoutLinks(
       data.deviceWorkoutLinks,
       keepSound(answer?.links ?? [], isWorkoutLink),
     ),
-    deviceWorkouts: upsertDeviceWorkouts(data.deviceWorkouts, keepSound(answer?.workouts ?? [], isWorkout)),
+    deviceWorkouts,
     savedAt: new Date().toISOString(),
   }
 }

@@ -3,6 +3,7 @@
  * along: by noon a phone may have forgotten the night, and the watch of the morning may have been exchanged.
  */
 import { mergeDeviceHealthSummaryForStorage } from '../../lib/device-health/device-health-merge'
+import { joinWorkouts } from '../../lib/device-health/one-training'
 import { loadQueue } from '../../storage/local-store'
 import { isHeldByWatch } from '../../storage/queued-action'
 import { keepSound } from '../../storage/sound-fields'
@@ -35,8 +36,12 @@ export function joinWaitingWorkouts(
   const waiting = findWaitingHealthWrite(loadQueue(), 'device-workouts', reading, ownerId)
   if (!waiting || !isHeldByWatch(waiting)) return reading
   const former = keepSound({ ...reading, ...waiting.body }.workouts, isWorkout)
-  const workouts = addMissing(reading.workouts, former, ({ sourceWorkoutId }) => sourceWorkoutId)
-  return { ...reading, workouts }
+  const known = new Map(former.map(workout => [workout.sourceWorkoutId, workout]))
+  const joined = reading.workouts.map(workout => {
+    const waits = known.get(workout.sourceWorkoutId)
+    return waits ? joinWorkouts(waits, workout) : workout
+  })
+  return { ...reading, workouts: addMissing(joined, former, ({ sourceWorkoutId }) => sourceWorkoutId) }
 }
 
 function addMissing<Item>(

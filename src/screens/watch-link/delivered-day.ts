@@ -1,21 +1,36 @@
-import { buildDirectWatchWorkoutSummary } from '../../integrations/direct-watch/day-payload'
 import { getDirectWatchSummaryForDate } from '../../lib/device-health/device-health-day'
-import type { DeviceHealthPayload, WorkoutSummary } from '../../types/device-health'
+import { joinWorkouts, sumUpWorkouts } from '../../lib/device-health/one-training'
+import type { DeviceHealthPayload } from '../../types/device-health'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import type { AppState } from '../common/state'
 
 /**
  * The watch has forgotten whatever of the day was delivered before, so a later reading holds only a part of it: the
- * training of the evening, or the minutes before midnight. The figures are those of the whole day all the same.
+ * training of the evening, what is left of one, or the minutes before midnight. What is sent is the whole all the same.
  */
 export function joinDeliveredDay(
   state: AppState,
   { summary, workouts }: DirectWatchDailySyncPayload,
-): DeviceHealthPayload {
+): Pick<DirectWatchDailySyncPayload, 'summary' | 'workouts'> {
   const athleteId = state.session.user?.athleteId
   const known = getDirectWatchSummaryForDate(state, athleteId, summary.entryDate)
   const day = known && hasTotals(known) && !hasTotals(summary) ? keepAverages(summary, known) : summary
-  return { ...day, workout: sumUpWorkouts(state, { summary, workouts }) }
+
+  const former = new Map(
+    state.data.deviceWorkouts
+      .filter(workout => workout.athleteId === athleteId && workout.provider === summary.provider)
+      .filter(({ entryDate }) => entryDate === summary.entryDate)
+      .map(workout => [workout.sourceWorkoutId, workout]),
+  )
+  const joined = workouts.workouts.map(workout => {
+    const held = former.get(workout.sourceWorkoutId)
+    former.delete(workout.sourceWorkoutId)
+    return held ? joinWorkouts(held, workout) : workout
+  })
+  return {
+    summary: { ...day, workout: sumUpWorkouts([...former.values(), ...joined]) },
+    workouts: { ...workouts, workouts: joined },
+  }
 }
 
 /** The watch itself has made a summary of the day. */
@@ -42,19 +57,4 @@ function keepAverages(
     },
     rawPayload: { ...part.rawPayload, stressAvg, stressMin, stressMax, restingHeartRateSource },
   }
-}
-
-function sumUpWorkouts(
-  { data, session }: AppState,
-  { summary, workouts }: Pick<DirectWatchDailySyncPayload, 'summary' | 'workouts'>,
-): WorkoutSummary | null {
-  const isRead = new Set(workouts.workouts.map(({ sourceWorkoutId }) => sourceWorkoutId))
-  const former = data.deviceWorkouts.filter(
-    ({ athleteId, entryDate, provider, sourceWorkoutId }) =>
-      athleteId === session.user?.athleteId &&
-      entryDate === summary.entryDate &&
-      provider === summary.provider &&
-      !isRead.has(sourceWorkoutId),
-  )
-  return buildDirectWatchWorkoutSummary([...former, ...workouts.workouts])
 }

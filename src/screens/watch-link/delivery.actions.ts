@@ -64,17 +64,16 @@ export class WatchDeliveryActions {
   }
 
   private async send(payload: DirectWatchDailySyncPayload, isCurrent: () => boolean): Promise<SubmitOutcome> {
-    const { rawCacheId, workouts } = payload
     const { healthWrites, state } = this.app
     const options = { silent: true, isCurrent }
-    const day = joinDeliveredDay(state, payload)
-    const outcomes = [await healthWrites.submitDeviceHealthPayload(day, options)]
+    const { summary, workouts } = joinDeliveredDay(state, payload)
+    const outcomes = [await healthWrites.submitDeviceHealthPayload(summary, options)]
     if (workouts.workouts.length > 0) {
       outcomes.push(await healthWrites.submitDeviceWorkoutsPayload(workouts, options))
     }
     if (outcomes.includes('skipped')) return 'skipped'
     if (!outcomes.includes('queued')) return 'submitted'
-    markDirectWatchRawCacheQueued(rawCacheId)
+    markDirectWatchRawCacheQueued(payload.rawCacheId)
     return 'queued'
   }
 

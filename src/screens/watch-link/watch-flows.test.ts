@@ -87,6 +87,34 @@ it('asks a watch again that has not confirmed what it was to forget', async () =
   expect(countFiles(TODAY)).toBe(0)
 })
 
+it.each([
+  ['the page lives on', false],
+  ['the page has died', true],
+])('leaves a training as it was when half of its files come once more: %s', async (_, hasDied) => {
+  const athlete = phone.app.state.session.user as MobileUser
+  const readTraining = async () => {
+    const { summaries, workouts } = await new ServerRecords(server, athlete).load()
+    const isOfDay = ({ entryDate }: { entryDate: string }) => entryDate === TODAY
+    const figures = workouts.filter(isOfDay).map(({ rawPayload, syncedAt, ...workout }) => workout)
+    return { figures, total: summaries.find(isOfDay)?.workout }
+  }
+  vi.spyOn(phone.phone.directWatch, 'ackActivityFiles').mockImplementationOnce(async () => {
+    watch.forget(watch.files.filter(({ about }) => about.kind === 'sports-summary').map(({ id }) => id))
+    throw new Error('Нет связи')
+  })
+  await readDay()
+  const training = await readTraining()
+  expect(training.figures).toHaveLength(2)
+  if (hasDied) {
+    phone.storage.removeItem('kaldrin.mobile.snapshot')
+    phone.storage.removeItem('kaldrin.mobile.directWatchRawCache')
+    await phone.restart()
+  }
+  await readDay()
+  expect(countFiles(TODAY)).toBe(0)
+  expect(await readTraining()).toEqual(training)
+})
+
 it.each(['/device-health/daily-summaries', '/device-health/workouts'])(
   'does not call a day saved of which the server refuses %s',
   async path => {
