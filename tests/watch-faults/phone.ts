@@ -4,6 +4,7 @@ import type { WristWatch } from '../../phone/wrist-watch'
 import { grantHealthDataConsent } from '../../src/privacy/health-data-consent'
 import type { MobileUser } from '../../src/types/session'
 import { SmallStorage, WebStorage } from '../app/web-storage'
+import { dropTimers } from '../fault-schedules'
 import type { FaultyLine } from '../queue-faults/line'
 
 const SECOND = 1000
@@ -76,7 +77,7 @@ export class WatchPhone {
   async restart(): Promise<void> {
     this.#life.isOver = true
     this.phone.disconnect()
-    vi.clearAllTimers()
+    dropTimers()
     await this.line.hangUp()
     modules = null
     await this.start()

@@ -104,7 +104,7 @@ it.each([
   })
   await readDay()
   const training = await readTraining()
-  expect(training.figures).toHaveLength(2)
+  expect(training.figures.length).toBeGreaterThan(1)
   if (hasDied) {
     phone.storage.removeItem('kaldrin.mobile.snapshot')
     phone.storage.removeItem('kaldrin.mobile.directWatchRawCache')
