@@ -1,5 +1,9 @@
 import { normalizeIsoString } from '../../lib/timestamp-utils'
-import type { DirectWatchActivitySample, DirectWatchDecryptedPacket } from './packet-record'
+import type {
+  DirectWatchActivityFile,
+  DirectWatchActivitySample,
+  DirectWatchDecryptedPacket,
+} from './packet-record'
 
 /**
  * A freestyle workout has its pulse in the raw bytes of the file alone: after a header of unknown length, one record
@@ -19,14 +23,17 @@ export function getDirectWatchWorkoutActivitySamples(
   return activitySamples.length > 0 ? activitySamples : parseDirectWatchFreestyleV3WorkoutSamples(packet)
 }
 
+/** It counts in seconds, where every other file counts in minutes. */
+export const isFreestyleFile = (file: DirectWatchActivityFile | null | undefined): boolean =>
+  file?.type === 1 && file.subtype === 8 && file.detailType === 0
+
 export function parseDirectWatchFreestyleV3WorkoutSamples(
   packet: DirectWatchDecryptedPacket,
 ): DirectWatchActivitySample[] {
   const { activityFile, activityFileCrcValid, activityFileRawHex } = packet
-  const { type, subtype, detailType, version } = activityFile ?? {}
   const startTime = normalizeIsoString(activityFile?.timestamp)
-  const isFreestyle = type === 1 && subtype === 8 && detailType === 0 && version === 3
-  if (!isFreestyle || !startTime || !activityFileRawHex) return []
+  const isReadable = isFreestyleFile(activityFile) && activityFile?.version === 3
+  if (!isReadable || !startTime || !activityFileRawHex) return []
 
   const bytes = directWatchHexToBytes(activityFileRawHex)
   const hasChecksum = activityFileCrcValid !== false && bytes.length >= CHECKSUM_BYTES

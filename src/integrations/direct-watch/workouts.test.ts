@@ -65,6 +65,13 @@ it.each<[string, DirectWatchDecryptedPacket, number | null, number]>([
   expect(workout).toMatchObject({ durationMinutes, startTime: at(0), endTime: at(end) })
 })
 
+it('counts a freestyle file in seconds, and takes no workout for longer than a day', () => {
+  const details = makeWatchFile({ ...FREESTYLE_DETAILS, ...START }, { activitySampleCount: 3660 })
+  expect(build(details)).toMatchObject([{ durationMinutes: 61, endTime: at(61) }])
+  const summary = makeWatchFile({ ...RUN_SUMMARY, ...START }, { activityWorkoutDurationMinutes: 3660 })
+  expect(build(summary)).toMatchObject([{ durationMinutes: null, endTime: at(1) }])
+})
+
 it('belongs to the day of its file alone', () => {
   const file = makeWatchFile(
     { ...RUN_DETAILS, timestamp: '2025-03-03T23:30:00Z' },

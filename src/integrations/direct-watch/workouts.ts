@@ -1,4 +1,5 @@
 import { compareText } from '../../lib/compare-text'
+import { LONGEST_WORKOUT_MINUTES } from '../../lib/device-health/one-training'
 import {
   getDeviceWorkoutProfile,
   getMissingDeviceWorkoutMetrics,
@@ -13,6 +14,7 @@ import type {
   RawHealthPayload,
 } from '../../types/device-health'
 import { getDirectWatchActivityEntryDate } from './entry-dates'
+import { isFreestyleFile } from './freestyle-samples'
 import type { DirectWatchActivityFile, DirectWatchDecryptedPacket } from './packet-record'
 import type { DirectWatchProbeResult } from './result-records'
 import {
@@ -40,8 +42,6 @@ export const DIRECT_WATCH_PROVIDER = 'direct-watch'
 export const DIRECT_WATCH_ORIGIN = 'Часы'
 
 const MINUTE_MS = 60_000
-/** No workout is longer, whatever a damaged figure says. */
-const DAY_MINUTES = 1440
 
 type Packets = readonly DirectWatchDecryptedPacket[]
 
@@ -152,19 +152,26 @@ function findTimes(
 
   const startMs = Date.parse(startTime)
   // A clock that is put right in the middle of a workout ends it a year later, or before it began.
-  const isEnd = (moment: number) => moment > startMs && moment <= startMs + DAY_MINUTES * MINUTE_MS
+  const isEnd = (moment: number) =>
+    moment > startMs && moment <= startMs + LONGEST_WORKOUT_MINUTES * MINUTE_MS
   const lastMs = Date.parse(lastSample?.sampleTime ?? '')
-  const sampleCount = maxDirectWatchNumber(packets.map(packet => packet.activitySampleCount)) ?? 0
-  const inferredMinutes = isEnd(lastMs)
-    ? Math.max(1, Math.round((lastMs - startMs) / MINUTE_MS))
-    : sampleCount > 1
-      ? sampleCount
-      : null
-  const durationMinutes = summary.activityWorkoutDurationMinutes ?? inferredMinutes
-  const lengthMs = Math.min(Math.max(1, durationMinutes ?? 1), DAY_MINUTES) * MINUTE_MS
+  const lengths = [
+    summary.activityWorkoutDurationMinutes,
+    isEnd(lastMs) ? Math.max(1, Math.round((lastMs - startMs) / MINUTE_MS)) : null,
+    maxDirectWatchNumber(packets.map(countMinutes)),
+  ]
+  const durationMinutes = lengths.find(length => isGiven(length) && length <= LONGEST_WORKOUT_MINUTES) ?? null
   const ends = [Date.parse(summary.activityWorkoutEndTime ?? ''), lastMs]
-  const endMs = ends.find(isEnd) ?? startMs + lengthMs
+  const endMs = ends.find(isEnd) ?? startMs + Math.max(1, durationMinutes ?? 1) * MINUTE_MS
   return { startMs, endMs, durationMinutes }
+}
+
+/** Null for a file with a single sample, which tells nothing of a length. */
+function countMinutes({ activityFile, activitySampleCount }: DirectWatchDecryptedPacket): number | null {
+  if (!activitySampleCount || activitySampleCount <= 1) return null
+  return isFreestyleFile(activityFile)
+    ? Math.max(1, Math.round(activitySampleCount / 60))
+    : activitySampleCount
 }
 
 function buildRawPayload(

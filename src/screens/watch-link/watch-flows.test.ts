@@ -98,13 +98,15 @@ it.each([
     const figures = workouts.filter(isOfDay).map(({ rawPayload, syncedAt, ...workout }) => workout)
     return { figures, total: summaries.find(isOfDay)?.workout }
   }
-  vi.spyOn(phone.phone.directWatch, 'ackActivityFiles').mockImplementationOnce(async () => {
+  const acknowledge = vi.spyOn(phone.phone.directWatch, 'ackActivityFiles')
+  acknowledge.mockImplementation(async () => {
     watch.forget(watch.files.filter(({ about }) => about.kind === 'sports-summary').map(({ id }) => id))
     throw new Error('Нет связи')
   })
   await readDay()
   const training = await readTraining()
   expect(training.figures.length).toBeGreaterThan(1)
+  acknowledge.mockRestore()
   if (hasDied) {
     phone.storage.removeItem('kaldrin.mobile.snapshot')
     phone.storage.removeItem('kaldrin.mobile.directWatchRawCache')
