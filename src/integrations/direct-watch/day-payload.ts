@@ -113,6 +113,7 @@ export function buildDirectWatchRawPayload(
     steps: daily?.activitySteps ?? null,
     minuteSteps: minutes.steps,
     stepsSource: getStepsSource(daily, minutes),
+    dailySummaryAt: daily?.activityFile?.timestamp ?? null,
     stressAvg: daily?.activityStressAvg ?? minutes.stressAvg,
     stressMin: daily?.activityStressMin ?? minutes.stressMin,
     stressMax: daily?.activityStressMax ?? minutes.stressMax,

@@ -141,6 +141,19 @@ it('keeps both files of a training over midnight until the next day has its puls
   expect(findForgettable()).toEqual(['AABBCCDD01-details', 'aabbccdd01-summary'])
 })
 
+it('builds a workout whose files bear no readable time on the day on which it began', () => {
+  const timeless = (packet: DirectWatchDecryptedPacket, timestamp: string | null) => ({
+    ...packet,
+    activityFile: { ...packet.activityFile, timestamp },
+  })
+  const summary = { ...timeless(run, '0000-00-00'), activityWorkoutStartTime: `${FOURTH}T18:00:00Z` }
+  const files = [timeless(runDetails, null), summary, totals(FOURTH)]
+  const day = read(FOURTH, ...files)
+  expect(day.workouts.workouts).toMatchObject([{ activeCalories: 400, startTime: `${FOURTH}T18:00:00.000Z` }])
+  accept(day)
+  expect(findForgettable()).toEqual(['2025-03-04-totals-20', 'AABBCCDD01-details', 'aabbccdd01-summary'])
+})
+
 it('names a file until the watch has let go of it, and again when it turns up once more', () => {
   const files = [totals(FOURTH), minutes('minutes', `${FOURTH}T08:00:00Z`)]
   const day = read(FOURTH, ...files)

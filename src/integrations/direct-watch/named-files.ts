@@ -2,13 +2,12 @@ import { compareText } from '../../lib/compare-text'
 import { isGiven } from '../../lib/guards'
 import type { DirectWatchActivityFile } from './packet-record'
 import type { DirectWatchProbeResult } from './result-records'
+import { getDirectWatchPackets } from './workout-times'
 
 /** Every file that the watch has named, whether it was handed over or only listed; the newest first. */
-export function collectDirectWatchActivityFiles({
-  decryptedPackets = [],
-}: DirectWatchProbeResult): DirectWatchActivityFile[] {
+export function collectDirectWatchActivityFiles(probe: DirectWatchProbeResult): DirectWatchActivityFile[] {
   const files = new Map<string, DirectWatchActivityFile>()
-  for (const { activityFiles = [], activityFile } of decryptedPackets) {
+  for (const { activityFiles = [], activityFile } of getDirectWatchPackets(probe)) {
     for (const file of [...activityFiles, activityFile].filter(isGiven)) files.set(getFileKey(file), file)
   }
   return [...files.values()].sort(

@@ -4,6 +4,7 @@ import { collectDirectWatchActivityFiles } from './named-files'
 import type { DirectWatchDecryptedPacket } from './packet-record'
 import type { DirectWatchActivityFileProbeRequest, DirectWatchProbeResult } from './result-records'
 import { getDirectWatchWorkoutFileGroupKey } from './workout-files'
+import { getDirectWatchPackets } from './workout-times'
 
 /** Which of the packets of a reading count, and which copy of a file that came more than once. */
 
@@ -24,7 +25,7 @@ export const getDirectWatchPacketKey = ({ activityFile }: DirectWatchDecryptedPa
 export function collectCompleteDirectWatchPackets(
   probe: DirectWatchProbeResult,
 ): DirectWatchDecryptedPacket[] {
-  const packets = (probe.decryptedPackets ?? []).filter(hasDirectWatchActivityFile)
+  const packets = getDirectWatchPackets(probe).filter(hasDirectWatchActivityFile)
   return dedupeDirectWatchActivityPackets(packets.filter(isCompleteDirectWatchActivityPacket))
 }
 

@@ -16,6 +16,7 @@ import {
   normalizeString,
   normalizeStringList,
 } from './values'
+import { getDirectWatchPackets } from './workout-times'
 
 /** One file of a reading, as the phone remembers it until the watch may forget it. */
 export const normalizeDirectWatchRawCacheFile = describeRecord(
@@ -56,7 +57,7 @@ export function collectDirectWatchRawCacheFiles(
   )
   const whole = new Set(ackFileIds.map(getDirectWatchFileKey))
   const files = new Map<string, DirectWatchRawCacheFile>()
-  for (const packet of probe.decryptedPackets ?? []) {
+  for (const packet of getDirectWatchPackets(probe)) {
     const idHex = packet.activityFile?.idHex?.trim()
     const isOfDay = hasDirectWatchActivityFile(packet) && isDirectWatchPacketOfDay(packet, entryDate)
     if (!idHex || !isOfDay || files.has(idHex)) continue

@@ -1,6 +1,12 @@
 import { describe, expect, it } from 'vitest'
 import { makeSummary } from '../../../tests/records'
-import type { HeartRateSummary, RawHealthPayload, SleepSummary } from '../../types/device-health'
+import type {
+  DeviceHealthDailySummary,
+  HeartRateSummary,
+  RawHealthPayload,
+  SleepSummary,
+} from '../../types/device-health'
+import { isGiven } from '../guards'
 import { mergeDeviceHealthSummaryForStorage } from './device-health-merge'
 import { mergeDeviceHealthRawPayloadForStorage } from './device-health-raw-merge'
 import { chooseDeviceHealthSleepDuration } from './device-health-sleep'
@@ -103,6 +109,25 @@ describe('a later reading of a day', () => {
       'estimated-from-min-heart-rate',
     )
     expect(sourceAfter(estimated, reading(53))).toBeUndefined()
+  })
+
+  it('has the averages that the watch has summed up last, whichever come first', () => {
+    const reading = (averageBpm: number, stepsSource: string, dailySummaryAt: string | null = null) =>
+      makeSummary({
+        provider: 'direct-watch',
+        heartRate: { averageBpm, hrvRmssdMs: null, maxBpm: averageBpm, minBpm: null, restingBpm: null },
+        rawPayload: { dailySummaryAt, steps: 900, stepsSource, stressAvg: averageBpm },
+      })
+    const readings = [
+      reading(66, 'minute-details-partial'),
+      reading(68, 'daily-summary', '2025-03-10T07:00:00Z'),
+      reading(76, 'daily-summary', '2025-03-10T21:00:00Z'),
+    ]
+    for (const order of [readings, [...readings].reverse(), [readings[2], readings[0], readings[1]]]) {
+      const [first, ...later] = order.filter(isGiven)
+      const day = later.reduce(mergeDeviceHealthSummaryForStorage, first as DeviceHealthDailySummary)
+      expect(day).toMatchObject({ heartRate: { averageBpm: 76, maxBpm: 76 }, rawPayload: { stressAvg: 76 } })
+    }
   })
 
   const steps = (count: number) => ({ steps: count, stepCount: count, totalSteps: count })

@@ -10,6 +10,7 @@ import type {
   WorkoutSummary,
 } from '../../types/device-health'
 import { getAppleHealthCanonicalSummaryDimensions } from './apple-health-day'
+import { keepLaterTotals } from './day-totals'
 import { mergeDeviceHealthRawPayloadForStorage } from './device-health-raw-merge'
 import { dropEmptyReadings } from './device-health-readings'
 import {
@@ -28,7 +29,7 @@ export function mergeDeviceHealthSummaryForStorage(
   incomingDay: DeviceHealthDailySummary,
 ): DeviceHealthDailySummary {
   const existing = dropEmptyReadings(existingDay)
-  const incoming = dropEmptyReadings(incomingDay)
+  const incoming = keepLaterTotals(dropEmptyReadings(incomingDay), existing)
   const canonical = getAppleHealthCanonicalSummaryDimensions(incoming)
   const heartRate = mergeDeviceHealthHeartRateSummary(
     existing.heartRate,

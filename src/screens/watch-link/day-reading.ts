@@ -5,6 +5,7 @@ import {
   isDirectWatchRawCacheDelivered,
 } from '../../integrations/direct-watch/raw-cache'
 import type { DirectWatchProbeResult } from '../../integrations/direct-watch/result-records'
+import { getDirectWatchPackets } from '../../integrations/direct-watch/workout-times'
 import { addDays, todayValue } from '../../lib/dates'
 import { getDirectWatchSummaryForDate } from '../../lib/device-health/device-health-day'
 import type { DirectWatchActivitySyncDiagnostic } from '../../lib/direct-watch/results'
@@ -72,12 +73,16 @@ function buildIfPossible(
 
 /** The watch was asked for the day and has given everything it has: nothing of that day. */
 export function hasNothingOf(entryDate: string, reading: DirectWatchProbeResult): boolean {
-  const { activityFileProbeRequests = [], decryptedPackets = [] } = reading
+  const { activityFileProbeRequests = [] } = reading
   const isAsked = reading.authKeyStatus === 'valid' && reading.sentActivityFileProbe === true
   const isWhole = activityFileProbeRequests.every(
     ({ crcValid, status }) => crcValid !== false && (!status || status === 'complete'),
   )
-  return isAsked && isWhole && !decryptedPackets.some(packet => isDirectWatchPacketOfDay(packet, entryDate))
+  return (
+    isAsked &&
+    isWhole &&
+    !getDirectWatchPackets(reading).some(packet => isDirectWatchPacketOfDay(packet, entryDate))
+  )
 }
 
 /** The verdict on a reading, as the phone remembers it for the panel. */

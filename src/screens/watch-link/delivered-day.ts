@@ -1,6 +1,6 @@
+import { keepLaterTotals } from '../../lib/device-health/day-totals'
 import { getDirectWatchSummaryForDate } from '../../lib/device-health/device-health-day'
 import { joinWorkouts, sumUpWorkouts } from '../../lib/device-health/one-training'
-import type { DeviceHealthPayload } from '../../types/device-health'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import type { AppState } from '../common/state'
 
@@ -14,7 +14,7 @@ export function joinDeliveredDay(
 ): Pick<DirectWatchDailySyncPayload, 'summary' | 'workouts'> {
   const athleteId = state.session.user?.athleteId
   const known = getDirectWatchSummaryForDate(state, athleteId, summary.entryDate)
-  const day = known && hasTotals(known) && !hasTotals(summary) ? keepAverages(summary, known) : summary
+  const day = known ? keepLaterTotals(summary, known) : summary
 
   const former = new Map(
     state.data.deviceWorkouts
@@ -30,31 +30,5 @@ export function joinDeliveredDay(
   return {
     summary: { ...day, workout: sumUpWorkouts([...former.values(), ...joined]) },
     workouts: { ...workouts, workouts: joined },
-  }
-}
-
-/** The watch itself has made a summary of the day. */
-const hasTotals = ({ rawPayload }: Pick<DeviceHealthPayload, 'rawPayload'>): boolean =>
-  rawPayload?.['stepsSource'] === 'daily-summary'
-
-function keepAverages(
-  part: DeviceHealthPayload,
-  { heartRate, oxygenSaturation, rawPayload }: Omit<DeviceHealthPayload, 'samples'>,
-): DeviceHealthPayload {
-  const { stressAvg, stressMin, stressMax, restingHeartRateSource } = rawPayload ?? {}
-  return {
-    ...part,
-    heartRate: part.heartRate && {
-      ...part.heartRate,
-      ...(heartRate && { averageBpm: heartRate.averageBpm, restingBpm: heartRate.restingBpm }),
-    },
-    oxygenSaturation: part.oxygenSaturation && {
-      ...part.oxygenSaturation,
-      ...(oxygenSaturation && {
-        averagePercent: oxygenSaturation.averagePercent,
-        latestPercent: oxygenSaturation.latestPercent,
-      }),
-    },
-    rawPayload: { ...part.rawPayload, stressAvg, stressMin, stressMax, restingHeartRateSource },
   }
 }
