@@ -1,4 +1,4 @@
-import { type RecordedWorkout, recordDay } from './health-days'
+import type { RecordedWorkout } from './health-days'
 import { HealthStore } from './health-store'
 
 interface DayOptions {
@@ -53,7 +53,7 @@ export class AppleHealth extends HealthStore {
       const { workouts, steps, ...day } = this.readDay(entryDate)
       // An iPhone in the pocket counts steps without any watch.
       const ownSteps =
-        this.permission === 'refused' || this.isEmpty ? null : recordDay(entryDate, new Date()).steps
+        this.permission === 'refused' || this.isEmpty ? null : this.recordUntil(entryDate, new Date()).steps
       return {
         ...day,
         sourceDevice: this.writer.sourceDevice,

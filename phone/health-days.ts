@@ -6,6 +6,7 @@ import type {
   OxygenSaturationSummary,
   SleepSummary,
 } from '../src/types/device-health'
+import type { PhoneMemory } from './secure-storage'
 
 export type RecordedWorkout = Pick<
   DeviceWorkout,
@@ -31,7 +32,7 @@ export interface RecordedDay {
 
 type Session = [workoutType: string, startsAt: string, minutes: number, pulse: number, meters?: number]
 
-/** The trainings of the demo team's week, whose first day is today. */
+/** The trainings of the demo team's week. */
 const WEEK: Session[][] = [
   [
     ['strength', '10:00', 85, 118],
@@ -54,8 +55,19 @@ const WEEK: Session[][] = [
 const MINUTE_MS = 60_000
 const RESTING_BPM = 52
 
-/** `weekStart` is the first day of the demo team's week: a watch that is worn past midnight keeps its own. */
-export function recordDay(date: string, until: Date, weekStart = todayValue()): RecordedDay {
+const WEEK_START = 'simulated-phone.week-start'
+
+/** The demo team's week begins on the day on which somebody first sees it, and so does the phone's. */
+export function readWeekStart(memory: PhoneMemory): string {
+  const known = memory.getItem(WEEK_START)
+  if (known !== null) return known
+  const today = todayValue()
+  memory.setItem(WEEK_START, today)
+  return today
+}
+
+/** What has been recorded once stays as it is, however long the phone is used. */
+export function recordDay(date: string, until: Date, weekStart: string): RecordedDay {
   const midnight = at(date, '00:00')
   const hours = Math.min(24, (until.getTime() - midnight.getTime()) / (60 * MINUTE_MS))
   const weekday = (((countDaysBetween(weekStart, date) ?? 0) % 7) + 7) % 7
@@ -63,7 +75,7 @@ export function recordDay(date: string, until: Date, weekStart = todayValue()): 
     .map(session => recordWorkout(date, session))
     .filter(workout => workout.endTime <= until.toISOString())
   // No two nights are alike.
-  const variation = Math.floor(midnight.getTime() / 86_400_000) % 5
+  const variation = (countDaysBetween('1970-01-01', date) ?? 0) % 5
   const wokeUp = at(date, `06:${30 + variation * 4}`)
   if (until < wokeUp) {
     return { sleep: null, heartRate: null, oxygenSaturation: null, steps: null, workouts }

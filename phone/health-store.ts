@@ -1,5 +1,5 @@
 import { answerAfter } from './answers'
-import { type RecordedDay, recordDay } from './health-days'
+import { type RecordedDay, readWeekStart, recordDay } from './health-days'
 import type { PhoneMemory } from './secure-storage'
 
 export type HealthPermission = 'not asked' | 'granted' | 'half given' | 'refused'
@@ -23,7 +23,11 @@ export class HealthStore {
    */
   bridgeHoursLate: number | null = null
 
-  constructor(private readonly memory: PhoneMemory) {}
+  private readonly weekStart: string
+
+  constructor(private readonly memory: PhoneMemory) {
+    this.weekStart = readWeekStart(memory)
+  }
 
   /** As the phone's settings have it; "not asked" makes the phone ask again. */
   get permission(): HealthPermission {
@@ -57,7 +61,11 @@ export class HealthStore {
   protected deliverDay(date: string): RecordedDay {
     if (this.isEmpty)
       return { sleep: null, heartRate: null, oxygenSaturation: null, steps: null, workouts: [] }
-    return recordDay(date, new Date(Date.now() - (this.bridgeHoursLate ?? 0) * HOUR_MS))
+    return this.recordUntil(date, new Date(Date.now() - (this.bridgeHoursLate ?? 0) * HOUR_MS))
+  }
+
+  protected recordUntil(date: string, until: Date): RecordedDay {
+    return recordDay(date, until, this.weekStart)
   }
 
   protected hasDelivered(date: string): boolean {

@@ -87,8 +87,10 @@ function writeTotals(
 function writeMinutes(start: number, end: number, { sleep, workouts }: RecordedDay): WatchFile {
   const isAsleep = start < Date.parse(sleep?.endTime ?? '')
   const samples = new Map<number, DirectWatchActivitySample>()
+  // The same at the same hour of every time zone.
+  const zoneMs = new Date(start).getTimezoneOffset() * MINUTE_MS
   for (let time = start; time < end; time += RESTING_MINUTES * MINUTE_MS) {
-    const wave = Math.round(4 * Math.sin(time / 50 / MINUTE_MS))
+    const wave = Math.round(4 * Math.sin((time - zoneMs) / 50 / MINUTE_MS))
     samples.set(time, {
       heartRate: (isAsleep ? 51 : 70) + wave,
       sampleTime: new Date(time).toISOString(),

@@ -1,5 +1,6 @@
 import type { DirectWatchWeatherPayload } from '../src/integrations/direct-watch/weather-record'
 import { addDays, getLocalDayBounds, todayValue } from '../src/lib/dates'
+import { readWeekStart } from './health-days'
 import type { PhoneMemory } from './secure-storage'
 import { type WatchFile, writeDay } from './watch-files'
 
@@ -22,14 +23,16 @@ export class WristWatch {
   weather: DirectWatchWeatherPayload | null = null
   readonly #damages = new Map<string, FileDamage>()
   readonly #days = new Map<string, WatchFile[]>()
-  readonly #weekStart = todayValue()
+  readonly #weekStart: string
 
   constructor(
     private readonly memory: PhoneMemory,
     readonly id: string,
     readonly name: string,
     private readonly wornDays: number,
-  ) {}
+  ) {
+    this.#weekStart = readWeekStart(memory)
+  }
 
   /** The watch makes itself a new key and shows it this once. Until then it has none that anybody knows. */
   showNewKey(): string {

@@ -14,6 +14,7 @@ export interface AppleHealthPlugin {
   requestAuthorization?: Call
   readConnectionStatus?: Call<{ entryDate: string; lookbackDays: number }>
   readDailySummary?: Call<{ entryDate: string }>
+  /** A workout belongs to the day on which it starts, also one that ends after midnight. */
   readDailyWorkouts?: Call<{ entryDate: string }>
 }
 
