@@ -1,6 +1,4 @@
 import {
-  isNutritionAllergenText,
-  isNutritionNotesText,
   isNutritionServiceTime,
   parseNutritionPortion,
   splitNutritionDraftList,
@@ -20,12 +18,14 @@ import {
 } from '../../lib/nutrition/shapes'
 import { isNutritionRestrictionList } from '../../lib/nutrition/vocabulary'
 import {
+  MOBILE_NUTRITION_MAX_ALLERGEN_INPUT_LENGTH,
   MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH,
   MOBILE_NUTRITION_MAX_ITEMS_PER_MEAL,
   MOBILE_NUTRITION_MAX_MEAL_LABEL_LENGTH,
   MOBILE_NUTRITION_MAX_MEALS,
   MOBILE_NUTRITION_MAX_RECIPE_REFERENCE_LENGTH,
   MOBILE_NUTRITION_MAX_RECIPE_VERSION_LENGTH,
+  MOBILE_NUTRITION_MAX_RESTRICTION_NOTES_INPUT_LENGTH,
   MOBILE_NUTRITION_MAX_TEXT_LENGTH,
 } from '../../types/nutrition'
 import type {
@@ -36,8 +36,8 @@ import type {
 import { areBooleans } from '../sound-fields'
 
 /**
- * What the phone keeps of a menu, and what it takes for one again. Half-written menus are welcome; one that says
- * something impossible is refused whole, since nobody could tell what it was meant to say.
+ * What the phone keeps of a menu, and what it takes for one again. Half-written menus are welcome: how many allergens
+ * and notes there may be is looked at when the menu is saved to the server.
  */
 
 const HIGHEST_VERSION = 1_000_000
@@ -81,7 +81,7 @@ function isDraftAround(draft: Unchecked<NutritionCoachDraft>): boolean {
     (draft.conflictServerVersion === null || isVersionNumber(draft.conflictServerVersion, 1)) &&
     areBooleans(hasVersionConflict, allergensConfirmed, recipesConfirmed, restrictionsConfirmed) &&
     isLocalText(draft.key, 320, true) &&
-    isNutritionNotesText(draft.restrictionNotes) &&
+    isLocalText(draft.restrictionNotes, MOBILE_NUTRITION_MAX_RESTRICTION_NOTES_INPUT_LENGTH) &&
     isValidLocalDate(draft.serviceDate) &&
     isNullableNutritionIdentifier(draft.sourceOrderId) &&
     isNullableLocalText(draft.pendingMutationFingerprint, 128) &&
@@ -103,8 +103,8 @@ export function normalizeNutritionCoachMeal(value: unknown): NutritionCoachDraft
   if (!items || !areDistinct(items.map(item => item.id))) return null
   if (!isLocalNutritionIdentifier(id) || !isNutritionMealKindValue(kind)) return null
   if (!isLocalText(label, MOBILE_NUTRITION_MAX_MEAL_LABEL_LENGTH)) return null
-  if (!isLocalText(note, MOBILE_NUTRITION_MAX_TEXT_LENGTH) || !isNutritionServiceTime(serviceTime))
-    return null
+  if (!isLocalText(note, MOBILE_NUTRITION_MAX_TEXT_LENGTH)) return null
+  if (serviceTime !== '' && !isNutritionServiceTime(serviceTime)) return null
   return { id, items, kind, label, note, serviceTime }
 }
 
@@ -171,7 +171,7 @@ function isItem(value: object): value is NutritionCoachDraftItem {
     isLocalNutritionPortion(item.portionGrams) &&
     isLocalText(item.recipeReference, MOBILE_NUTRITION_MAX_RECIPE_REFERENCE_LENGTH) &&
     isLocalText(item.recipeVersion, MOBILE_NUTRITION_MAX_RECIPE_VERSION_LENGTH) &&
-    isNutritionAllergenText(item.allergens) &&
+    isLocalText(item.allergens, MOBILE_NUTRITION_MAX_ALLERGEN_INPUT_LENGTH) &&
     areBooleans(item.allergensConfirmed, item.recipeConfirmed)
   )
 }

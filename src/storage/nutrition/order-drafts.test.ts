@@ -47,12 +47,22 @@ it('keeps the menus of each coach until none is left', () => {
   expect(saveNutritionCoachDrafts(drafts, null)).toMatchObject({ ok: false, reason: 'missing_owner' })
 })
 
-it('a mistake in one menu costs none of the others, nor its own last sound copy', () => {
-  const sound = withDish(createDrafts('a', 'b'), 'a', { name: 'Рис' })
+it('a wrong portion and a cleared time cost nothing else, and never bring a former figure back', () => {
+  const sound = withDish(createDrafts('a', 'b'), 'a', { name: 'Рис', portionGrams: '200' })
   save(sound)
-  const typed = withDish(withDish(sound, 'a', { name: 'Плов', portionGrams: '0' }), 'b', { name: 'Чай' })
-  expect(save(typed)).toEqual({ ok: false, reason: 'invalid_draft', refusedKeys: ['a'], storedCount: 2 })
-  expect(load()).toEqual({ ...typed, a: sound.a })
+  const typed = withDish(withDish(sound, 'a', { name: 'Плов', portionGrams: '150 г' }), 'b', { name: 'Чай' })
+  const [breakfast] = typed.a?.meals ?? []
+  if (breakfast) breakfast.serviceTime = ''
+  expect(save(typed)).toEqual({ ok: false, reason: 'invalid_draft', faultyKeys: ['a'], storedCount: 2 })
+  expect(load()).toEqual(withDish(typed, 'a', { portionGrams: '' }))
+})
+
+it('a menu that names a restriction nobody knows keeps its last sound copy', () => {
+  const sound = createDrafts('a')
+  save(sound)
+  const typed = { a: { ...sound.a, kitchenRestrictionCodes: ['unknown'] } as NutritionCoachDraft }
+  expect(save(typed)).toMatchObject({ ok: false, faultyKeys: ['a'] })
+  expect(load()).toEqual(sound)
 })
 
 it.each([

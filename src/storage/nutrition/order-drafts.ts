@@ -1,9 +1,10 @@
 import { isRecord } from '../../lib/guards'
+import { isNutritionServiceTime } from '../../lib/nutrition/draft-text'
 import { getNutritionDraftStorageOrder, isIsoStorageTimestamp } from '../../lib/nutrition/shapes'
 import type { NutritionCoachDraft } from '../../types/nutrition-draft'
 import { readJson } from '../json-records'
 import { storeFirst } from '../store-first'
-import { normalizeNutritionCoachDraft } from './draft-shapes'
+import { isLocalNutritionPortion, normalizeNutritionCoachDraft } from './draft-shapes'
 import {
   getNutritionCoachDraftsKey,
   MAX_NUTRITION_COACH_DRAFTS,
@@ -16,14 +17,15 @@ export interface NutritionCoachDraftsSaveResult {
   storedCount: number
   /** Left out for lack of room: the drafts that were changed longest ago. */
   evictedKeys?: string[]
-  /** Drafts that cannot be kept as they are. Their last sound copy stays. */
-  refusedKeys?: string[]
+  /** Drafts with a mistake: kept without the wrong portion or time, or as their last sound copy. */
+  faultyKeys?: string[]
 }
 
-/** Null for one that cannot be kept as it is. */
 interface TypedDraft {
   key: string
+  /** Null for one that cannot be kept. */
   draft: NutritionCoachDraft | null
+  isFaulty?: boolean
 }
 
 interface StoredDraft {
@@ -62,7 +64,7 @@ function readStoredDrafts(ownerUserId: string): Record<string, NutritionCoachDra
   return Object.fromEntries(sound.slice(-MAX_NUTRITION_COACH_DRAFTS).map(({ key, draft }) => [key, draft]))
 }
 
-/** Stores every draft that can be kept: a mistake in one menu must not cost the coach the others. */
+/** A mistake costs the coach nothing but the figure that is wrong. */
 export function saveNutritionCoachDrafts(
   drafts: Readonly<Record<string, NutritionCoachDraft>>,
   ownerUserId: string | null,
@@ -70,7 +72,7 @@ export function saveNutritionCoachDrafts(
   if (!ownerUserId) return { ok: false, reason: 'missing_owner', storedCount: 0 }
   const storageKey = getNutritionCoachDraftsKey(ownerUserId)
   try {
-    const typed = Object.keys(drafts).map(key => ({ key, draft: readDraft(drafts, key) }))
+    const typed = Object.entries(drafts).map(([key, draft]) => readTypedDraft(key, draft))
     const known = knownDrafts.get(ownerUserId) ?? new Map()
     const entries = prepare(typed, readParts(readJson(storageKey, null)), known)
     const kept = entries.slice(-MAX_NUTRITION_COACH_DRAFTS)
@@ -81,16 +83,35 @@ export function saveNutritionCoachDrafts(
     const evictedKeys = entries
       .filter(entry => !kept.includes(entry) && !entry.isRefused)
       .map(({ key }) => key)
-    const refusedKeys = typed.filter(({ draft }) => !draft).map(({ key }) => key)
+    const faultyKeys = typed.filter(({ isFaulty }) => isFaulty).map(({ key }) => key)
     return {
-      ok: refusedKeys.length === 0,
+      ok: faultyKeys.length === 0,
       storedCount: kept.length,
       ...(evictedKeys.length > 0 && { evictedKeys }),
-      ...(refusedKeys.length > 0 && { reason: 'invalid_draft', refusedKeys }),
+      ...(faultyKeys.length > 0 && { reason: 'invalid_draft', faultyKeys }),
     }
   } catch {
     return { ok: false, reason: 'storage_unavailable', storedCount: 0 }
   }
+}
+
+/** A portion or a time that says nothing is kept as empty: its former figure would pass for what was typed last. */
+function readTypedDraft(key: string, typed: NutritionCoachDraft): TypedDraft {
+  let isFaulty = false
+  const keep = (text: string, isSound: boolean): string => {
+    if (!isSound) isFaulty = true
+    return isSound ? text : ''
+  }
+  const meals = typed.meals.map(meal => ({
+    ...meal,
+    serviceTime: keep(meal.serviceTime, isNutritionServiceTime(meal.serviceTime)),
+    items: meal.items.map(item => ({
+      ...item,
+      portionGrams: keep(item.portionGrams, isLocalNutritionPortion(item.portionGrams)),
+    })),
+  }))
+  const draft = readDraft({ [key]: { ...typed, meals } }, key)
+  return { key, draft, isFaulty: isFaulty || !draft }
 }
 
 /** Oldest first. A draft that has not changed keeps its time, however often it is saved. */

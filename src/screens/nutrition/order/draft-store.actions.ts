@@ -62,9 +62,9 @@ export class DraftStoreActions {
     const {
       evictedKeys = [],
       ok,
-      refusedKeys = [],
+      faultyKeys = [],
     } = saveNutritionCoachDrafts(nutritionDrafts, session.user.id)
-    const isFaulty = refusedKeys.length > 0
+    const isFaulty = faultyKeys.length > 0
     this.storageError = ok ? null : isFaulty ? NUTRITION_DRAFT_FAULT_ERROR : NUTRITION_DRAFT_STORAGE_ERROR
     if (evictedKeys.length > 0) {
       const kept = Object.entries(nutritionDrafts).filter(([draftKey]) => !evictedKeys.includes(draftKey))
@@ -79,6 +79,6 @@ export class DraftStoreActions {
     } else if (STORAGE_ERRORS.includes(error)) {
       this.app.updateInBackground({ error: null })
     }
-    return ok || (key !== undefined && isFaulty && !refusedKeys.includes(key))
+    return ok || (key !== undefined && isFaulty && !faultyKeys.includes(key))
   }
 }
