@@ -16,6 +16,11 @@ export function writeJson(key: string, value: unknown, storage: KeyValueStore = 
   storage.setItem(key, JSON.stringify(value))
 }
 
+export function listKeys(prefix: string, storage: KeyValueStore = localStorage): string[] {
+  const keys = Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? '')
+  return keys.filter(key => key.startsWith(prefix))
+}
+
 /** For what may get lost with the next start: a full phone must not stop the work around it. */
 export function tryToStore(store: () => void): boolean {
   try {

@@ -1,7 +1,7 @@
 import { isRecord } from '../lib/guards'
 import type { MobileDataSnapshot } from '../types/snapshot'
 import { DIRECT_WATCH_RAW_CACHE_KEY } from './direct-watch-files'
-import type { KeyValueStore } from './json-records'
+import { type KeyValueStore, listKeys } from './json-records'
 import { NUTRITION_RECIPE_CATALOG_CACHE_KEY_PREFIX } from './nutrition/store-records'
 import { isHeldByWatch, QUEUE_KEY } from './queued-action'
 import { SNAPSHOT_KEY } from './stored-snapshot'
@@ -13,8 +13,7 @@ import { SNAPSHOT_KEY } from './stored-snapshot'
  */
 const GIVES_WAY: readonly ((storage: KeyValueStore) => void)[] = [
   storage => {
-    const keys = Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? '')
-    const catalogs = keys.filter(key => key.startsWith(NUTRITION_RECIPE_CATALOG_CACHE_KEY_PREFIX))
+    const catalogs = listKeys(NUTRITION_RECIPE_CATALOG_CACHE_KEY_PREFIX, storage)
     for (const key of catalogs) storage.removeItem(key)
   },
   storage => storage.removeItem(DIRECT_WATCH_RAW_CACHE_KEY),

@@ -16,3 +16,10 @@ export interface FormDraftScope {
 
 /** From the name of a control to its text, or to whether its box is ticked. */
 export type FormDraftFields = Record<string, string | boolean>
+
+/** What somebody has changed in a form and not sent. */
+export interface TypedForm {
+  fields: FormDraftFields
+  /** Of the record that the form was about when they began to fill it in. */
+  version: string | null
+}

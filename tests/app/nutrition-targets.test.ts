@@ -63,6 +63,19 @@ it('figures stay with their athlete and day while the coach looks at something e
   expect(app.find<HTMLInputElement>(ENERGY).value).toBe(app.find<HTMLInputElement>(ENERGY).defaultValue)
 })
 
+it('typed figures outlive the end of the application', async () => {
+  const app = await openDraft()
+  await app.fill(ENERGY, '2450')
+  await app.fill(`${FORM} [name="referenceBodyMass.valueKg"]`, '71,5')
+  await app.close()
+  await app.open()
+  await app.press('[data-screen=nutrition]')
+  await app.fill('[data-nutrition-date]', '2026-03-13')
+  expect(app.find(ENERGY)).toMatchObject({ value: '2450' })
+  const weight = app.find(`${FORM} [name="referenceBodyMass.valueKg"]`)
+  expect([weight, weight.closest('details')]).toMatchObject([{ value: '71,5' }, { open: true }])
+})
+
 it('a target whose answer was lost goes out again as the same one', async () => {
   const app = await openDraft()
   await app.fill(ENERGY, '2450')

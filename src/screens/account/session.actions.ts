@@ -16,6 +16,7 @@ import {
 } from '../../storage/local-store'
 import { clearNutritionRecipeCatalogCache } from '../../storage/nutrition/recipe-cache'
 import { clearNutritionCoachDrafts } from '../../storage/nutrition/store-records'
+import { clearTypedForms } from '../../storage/nutrition/typed-forms'
 import { clearNutritionWeekWorkspaces } from '../../storage/nutrition/week-workspaces'
 import { createEmptySnapshot } from '../../storage/snapshot'
 import { clearSnapshot } from '../../storage/stored-snapshot'
@@ -125,6 +126,7 @@ export class SessionActions {
     if (userId && !isExpired) {
       clearNutritionCoachDrafts(userId)
       clearNutritionWeekWorkspaces(userId)
+      clearTypedForms(userId)
     }
     const { apiBaseUrl } = readRuntimeConfig()
     const clearings = Promise.allSettled([clearSession(apiBaseUrl), this.clearDeviceData()])

@@ -1,3 +1,5 @@
+import type { TypedForm } from '../../types/form-draft'
+
 /**
  * A full render draws the page anew. What a part of the page bears in `data-keep` names what it is about, its
  * record's version included, and whatever bears the same name on the next page is left as it was: open or closed,
@@ -35,6 +37,23 @@ export function restoreParts(root: ParentNode, kept: KeptParts): void {
     if (known.scroll) part.scrollTo({ ...known.scroll, behavior: 'instant' })
     if (known.controls && part instanceof HTMLFormElement) restoreForm(part, known.controls, known.version)
     if (known.value !== null && isTextOrChoice(part)) part.value = known.value
+  }
+}
+
+/** What somebody has changed in a form, to be stored; null when they have changed nothing. */
+export function readTypedForm(form: HTMLFormElement): TypedForm | null {
+  const fields = readChanges(form)
+  if (fields.size === 0) return null
+  return { fields: Object.fromEntries(fields), version: form.dataset['keepVersion'] ?? null }
+}
+
+/** Nothing that was typed stays in a closed fold. */
+export function restoreTypedForm(form: HTMLFormElement, { fields, version }: TypedForm): void {
+  restoreForm(form, new Map(Object.entries(fields)), version)
+  for (const control of findControls(form)) {
+    const fold =
+      getKey(control) in fields && !(control instanceof HTMLSelectElement) && control.closest('details')
+    if (fold) fold.open = true
   }
 }
 

@@ -1,3 +1,4 @@
+import { RECIPE_FORM } from '../../storage/nutrition/typed-recipe'
 import type { MobileApp } from '../app/mobile-app'
 import { CanteenActions } from './canteens/canteens.actions'
 import { DayReadActions } from './day/day-read.actions'
@@ -15,6 +16,7 @@ import { RecipeWriteActions } from './recipes/recipe-writes.actions'
 import { RecipeActions } from './recipes/recipes.actions'
 import { SectionActions } from './sections.actions'
 import { TargetActions } from './targets/targets.actions'
+import { TypedFormActions } from './typed-forms.actions'
 import { WeekActions } from './week/week.actions'
 import { NutritionWriteActions } from './write.actions'
 
@@ -39,6 +41,7 @@ export class NutritionActions {
   readonly kitchen: KitchenActions
   readonly intake: IntakeActions
   readonly targets: TargetActions
+  readonly typedForms: TypedFormActions
   readonly canteens: CanteenActions
   readonly recipes: RecipeActions
   readonly recipeWrites: RecipeWriteActions
@@ -58,6 +61,7 @@ export class NutritionActions {
     this.kitchen = new KitchenActions(app)
     this.intake = new IntakeActions(app)
     this.targets = new TargetActions(app)
+    this.typedForms = new TypedFormActions(app)
     this.canteens = new CanteenActions(app)
     this.recipes = new RecipeActions(app)
     this.recipeWrites = new RecipeWriteActions(app)
@@ -74,25 +78,29 @@ export class NutritionActions {
   /** Stores the menus and the open week at once; false when the phone has not taken all of it. */
   storeTypedMenus(): boolean {
     const areMenusStored = this.draftStore.persistNutritionDrafts(true)
-    return this.week.persistNutritionWeek() && areMenusStored
+    return this.week.persistNutritionWeek() && areMenusStored && this.typedForms.getStorageError() === null
   }
 
-  /** What of menus and weeks the phone has not taken: to be said until it has. */
+  /** What the phone has not taken: to be said until it has. */
   getStorageError(): string | null {
-    return this.draftStore.getStorageError() ?? this.week.storageError
+    return this.draftStore.getStorageError() ?? this.week.storageError ?? this.typedForms.getStorageError()
   }
 
   /**
-   * What a coach has typed and no server has yet; null when a sign-out would lose nothing. `areMenusKept`: the phone
-   * holds the menus and weeks for the next sign-in.
+   * What somebody has typed and no server has yet; null when a sign-out would lose nothing. `isKept`: the phone holds
+   * all of it for the next sign-in.
    */
-  describeUnsavedWork(areMenusKept: boolean): string | null {
-    const menus = areMenusKept ? 0 : Object.keys(this.app.state.nutritionDrafts).length
-    const weeks = areMenusKept ? 0 : this.week.countUnsavedWeeks()
+  describeUnsavedWork(isKept: boolean): string | null {
+    if (isKept) return null
+    const menus = Object.keys(this.app.state.nutritionDrafts).length
+    const weeks = this.week.countUnsavedWeeks()
+    const hasRecipe = this.recipeEditor.hasUnsavedRecipe()
+    const targets = this.typedForms.list().filter(name => name !== RECIPE_FORM).length
     const unsaved = [
       menus > 0 && `меню — ${menus}`,
       weeks > 0 && `недель — ${weeks}`,
-      this.recipeEditor.hasUnsavedRecipe() && 'рецептура — 1',
+      hasRecipe && 'рецептура — 1',
+      targets > 0 && `целей — ${targets}`,
     ].filter(Boolean)
     return unsaved.length > 0 ? `Не сохранено на сервере: ${unsaved.join(', ')}.` : null
   }
@@ -102,7 +110,7 @@ export class NutritionActions {
     this.nutritionRecipeCatalogSequence += 1
     this.nutritionRecipePortionSequence += 1
     this.draftStore.leaveFormerUser()
-    this.targets.leaveFormerUser()
+    this.typedForms.leaveFormerUser()
     this.nutritionRecipeUi = createInitialNutritionRecipeUiState()
     this.week.storageError = null
   }

@@ -50,6 +50,7 @@ export class SectionActions {
 
   private async openRecipes(): Promise<void> {
     const { nutrition, state } = this.app
+    nutrition.recipeEditor.reopen()
     const canteenId = getShownRecipeCanteenId(state, nutrition.nutritionRecipeUi)
     nutrition.changeUi({
       error: null,

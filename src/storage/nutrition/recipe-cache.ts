@@ -6,7 +6,7 @@ import {
   isLocalNutritionIdentifier,
 } from '../../lib/nutrition/shapes'
 import type { NutritionRecipeCatalog } from '../../types/nutrition-recipe'
-import { readJson, tryToStore, writeJson } from '../json-records'
+import { listKeys, readJson, tryToStore, writeJson } from '../json-records'
 import {
   getNutritionRecipeCatalogCacheKey,
   MAX_NUTRITION_RECIPE_CATALOG_RECIPES,
@@ -67,8 +67,7 @@ export function clearNutritionRecipeCatalogCache(ownerUserId: string, canteenId?
       return
     }
     const prefix = getNutritionRecipeCatalogCacheKey(ownerUserId, '')
-    const keys = Array.from({ length: localStorage.length }, (_, index) => localStorage.key(index) ?? '')
-    for (const key of keys.filter(name => name.startsWith(prefix))) localStorage.removeItem(key)
+    for (const key of listKeys(prefix)) localStorage.removeItem(key)
   })
 }
 

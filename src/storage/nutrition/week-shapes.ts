@@ -48,7 +48,7 @@ function isIdentity<Value extends object>(value: Value): value is Value & Nutrit
 
 const isStart = (value: unknown): boolean => isText(value) && findFaultOfWeekStart(value) === null
 
-function isIntentOrNull(value: unknown): boolean {
+export function isIntentOrNull(value: unknown): boolean {
   return value === null || (isRecord(value) && isText(value.fingerprint) && isText(value.idempotencyKey))
 }
 

@@ -8,6 +8,7 @@ import {
   withdrawRecipeEvidence,
 } from '../../../lib/nutrition/recipe-editor'
 import { MOST_RECIPE_INGREDIENTS } from '../../../lib/nutrition/recipe-rules'
+import { isTypedRecipe, RECIPE_FORM } from '../../../storage/nutrition/typed-recipe'
 import type { NutritionRecipeCatalog, NutritionRecipeEditor } from '../../../types/nutrition-recipe'
 import type { MobileApp } from '../../app/mobile-app'
 import { isOnline } from '../../common/online'
@@ -18,6 +19,22 @@ export class RecipeEditorActions {
   private isEdited = false
 
   constructor(private readonly app: MobileApp) {}
+
+  /** What was typed before the page was closed, with the key of a try whose answer may have been lost. */
+  reopen(): void {
+    const { nutrition } = this.app
+    const typed = nutrition.nutritionRecipeUi.editor ? null : nutrition.typedForms.find(RECIPE_FORM)
+    if (!isTypedRecipe(typed)) return
+    this.isEdited = true
+    const { editor, mutationIntent } = typed
+    nutrition.changeUi({ editor, mutationIntent, selectedCanteenId: editor.canteenId })
+  }
+
+  /** At every keystroke, and as it is sent. */
+  store(): void {
+    const { editor, mutationIntent } = this.app.nutrition.nutritionRecipeUi
+    if (editor) this.app.nutrition.typedForms.keep(RECIPE_FORM, { editor, mutationIntent })
+  }
 
   openNewRecipe(canteenId: string): void {
     if (this.getWritableCatalog(canteenId) && this.mayClose()) {
@@ -35,6 +52,7 @@ export class RecipeEditorActions {
 
   closeEditor(): void {
     if (!this.mayClose()) return
+    this.app.nutrition.typedForms.forget(RECIPE_FORM)
     this.app.nutrition.changeUi({ editor: null, error: null, mutationIntent: null })
     this.app.render()
   }
@@ -48,6 +66,7 @@ export class RecipeEditorActions {
       this.app.render()
       return
     }
+    if (!isOfCanteen) nutrition.typedForms.forget(RECIPE_FORM)
     nutrition.nutritionRecipePortionSequence += 1
     nutrition.changeUi({
       ...(!isOfCanteen && { editor: null, mutationIntent: null }),
@@ -134,11 +153,13 @@ export class RecipeEditorActions {
   }
 
   hasUnsavedRecipe(): boolean {
-    return this.app.nutrition.nutritionRecipeUi.editor !== null && this.isEdited
+    const { nutritionRecipeUi, typedForms } = this.app.nutrition
+    return nutritionRecipeUi.editor ? this.isEdited : isTypedRecipe(typedForms.find(RECIPE_FORM))
   }
 
   private open(editor: NutritionRecipeEditor, selectedVersionId: string | null): void {
     this.isEdited = false
+    this.app.nutrition.typedForms.forget(RECIPE_FORM)
     this.app.nutrition.changeUi({
       editor,
       error: null,
@@ -156,6 +177,7 @@ export class RecipeEditorActions {
   private keep(editor: NutritionRecipeEditor): void {
     this.isEdited = true
     this.app.nutrition.changeUi({ editor, mutationIntent: null })
+    this.store()
   }
 
   private refuse(error: string): void {

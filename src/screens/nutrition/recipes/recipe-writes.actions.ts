@@ -6,6 +6,7 @@ import { NUTRITION_RECIPE_CACHE_WARNING } from '../../../lib/nutrition/messages'
 import { createNutritionMutationId } from '../../../lib/nutrition/mutations'
 import { getLatestNutritionRecipeVersion } from '../../../lib/nutrition/recipe-editor'
 import { isCoachRole } from '../../../lib/selection'
+import { RECIPE_FORM } from '../../../storage/nutrition/typed-recipe'
 import type { NutritionRecipe, NutritionRecipeEditor } from '../../../types/nutrition-recipe'
 import type { MobileApp } from '../../app/mobile-app'
 import { isOnline } from '../../common/online'
@@ -44,6 +45,7 @@ export class RecipeWriteActions {
         ? known
         : { fingerprint, idempotencyKey: createNutritionMutationId('recipe') }
     this.show({ error: null, isMutating: true, message: null, [slot]: intent })
+    if (submitted) nutrition.recipeEditor.store()
     try {
       const answer = await action(owner.api, intent.idempotencyKey)
       return owner.isCurrent() ? this.succeed(canteenId, answer, successMessage, submitted) : null
@@ -103,6 +105,7 @@ export class RecipeWriteActions {
       capabilities,
       state.session.user?.id ?? '',
     )
+    if (submitted) nutrition.typedForms.forget(RECIPE_FORM)
     const writtenId = isRecord(written) ? written.id : null
     const recipe = view.catalog.recipes.find(({ id }) => id === writtenId) ?? null
     this.end({

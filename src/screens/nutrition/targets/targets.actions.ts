@@ -1,33 +1,29 @@
 import { captureNutritionDailyTargetForm } from '../../../lib/nutrition/daily-target-form'
 import { renewNutritionIntent } from '../../../lib/nutrition/mutations'
 import { isCoachRole } from '../../../lib/selection'
+import { isTypedForm } from '../../../storage/nutrition/typed-forms'
 import type { NutritionMutationIntent } from '../../../types/nutrition'
 import type { MobileApp } from '../../app/mobile-app'
-import { hasFormChanges, type KeptParts, rememberParts, restoreParts } from '../../common/kept-parts'
+import { readTypedForm, restoreTypedForm } from '../../common/kept-parts'
 
 /** What an athlete should eat in a day: saved as a draft, then published or withdrawn. */
 export class TargetActions {
   /** By user and write: a repeat of the same goes out under the same key, and the server does it once. */
   readonly #intents = new Map<string, NutritionMutationIntent>()
-  /** By the name of its form: what was typed and not saved, also while the page is about something else. */
-  readonly #typed = new Map<string, KeptParts>()
 
   constructor(private readonly app: MobileApp) {}
 
+  /** What was typed stays with its athlete and day, also while the page is about something else. */
   rememberTyped(form: HTMLFormElement): void {
-    const { keep } = form.dataset
-    if (!keep || !form.parentElement) return
-    if (hasFormChanges(form)) this.#typed.set(keep, rememberParts(form.parentElement))
-    else this.#typed.delete(keep)
+    const { typedForms } = this.app.nutrition
+    const typed = readTypedForm(form)
+    if (typed) typedForms.keep(getName(form), { ...typed })
+    else typedForms.forget(getName(form))
   }
 
-  restoreTyped({ dataset, parentElement }: HTMLFormElement): void {
-    const typed = this.#typed.get(dataset['keep'] ?? '')
-    if (typed && parentElement) restoreParts(parentElement, typed)
-  }
-
-  leaveFormerUser(): void {
-    this.#typed.clear()
+  restoreTyped(form: HTMLFormElement): void {
+    const typed = this.app.nutrition.typedForms.find(getName(form))
+    if (isTypedForm(typed)) restoreTypedForm(form, typed)
   }
 
   async saveNutritionDailyTarget(form: HTMLFormElement): Promise<void> {
@@ -76,10 +72,10 @@ export class TargetActions {
   }
 
   /** The server has it: the next page begins with what was saved, not with what was typed. */
-  private forgetForm({ dataset }: HTMLFormElement): void {
-    this.#typed.delete(dataset['keep'] ?? '')
+  private forgetForm(form: HTMLFormElement): void {
+    this.app.nutrition.typedForms.forget(getName(form))
     const shown = this.app.root.querySelector<HTMLElement>('[data-nutrition-daily-target-form]')
-    if (shown?.dataset['keep'] === dataset['keep']) shown?.removeAttribute('data-keep')
+    if (shown && getName(shown) === getName(form)) shown.removeAttribute('data-keep')
   }
 
   private getDailyTargetMutationId(write: string, payload: unknown): string {
@@ -99,6 +95,8 @@ export class TargetActions {
     this.app.update({ error, message: null })
   }
 }
+
+const getName = ({ dataset }: HTMLElement): string => dataset['keep'] ?? ''
 
 function isVersion(value: number): boolean {
   return Number.isInteger(value) && value >= 1

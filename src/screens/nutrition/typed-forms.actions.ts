@@ -1,0 +1,60 @@
+import { NUTRITION_DRAFT_STORAGE_ERROR } from '../../lib/nutrition/messages'
+import { tryToStore } from '../../storage/json-records'
+import {
+  clearTypedForm,
+  listTypedForms,
+  loadTypedForm,
+  saveTypedForm,
+} from '../../storage/nutrition/typed-forms'
+import type { MobileApp } from '../app/mobile-app'
+
+/** Recipes and targets while they are typed: on the phone at every keystroke, for their owner. */
+export class TypedFormActions {
+  /** By name: what the phone has not taken. */
+  private readonly held = new Map<string, Record<string, unknown>>()
+
+  constructor(private readonly app: MobileApp) {}
+
+  keep(name: string, typed: Record<string, unknown>): void {
+    if (saveTypedForm(this.ownerId, name, typed)) this.held.delete(name)
+    else this.held.set(name, typed)
+    this.showStorageError()
+  }
+
+  find(name: string): Record<string, unknown> | null {
+    return this.held.get(name) ?? loadTypedForm(this.ownerId, name)
+  }
+
+  /** Once it was saved or given up. */
+  forget(name: string): void {
+    this.held.delete(name)
+    tryToStore(() => clearTypedForm(this.ownerId, name))
+    this.showStorageError()
+  }
+
+  list(): string[] {
+    return [...new Set([...this.held.keys(), ...listTypedForms(this.ownerId)])]
+  }
+
+  getStorageError(): string | null {
+    return this.held.size > 0 ? NUTRITION_DRAFT_STORAGE_ERROR : null
+  }
+
+  leaveFormerUser(): void {
+    this.held.clear()
+  }
+
+  private get ownerId(): string {
+    return this.app.state.session.user?.id ?? ''
+  }
+
+  /** In the background: a render would take the field away in which somebody types. */
+  private showStorageError(): void {
+    const { app } = this
+    const storageError = app.nutrition.getStorageError()
+    const isShown = app.state.error === NUTRITION_DRAFT_STORAGE_ERROR
+    if (this.held.size > 0 ? !isShown : isShown && !storageError) {
+      app.updateInBackground({ error: storageError })
+    }
+  }
+}

@@ -1,0 +1,55 @@
+import { expect, it, vi } from 'vitest'
+import { startApp, type TestApp } from './harness'
+
+const EDITOR = '[data-nutrition-recipe-editor]'
+const NAME = `${EDITOR} [data-recipe-field=name]`
+const CREATE = 'POST /nutrition/canteens/*/recipes'
+
+it('a half-typed recipe outlives the end of the application, and belongs to whoever has typed it', async () => {
+  const app = await startApp({ as: 'canteen' })
+  await openRecipes(app)
+  await app.press('[data-nutrition-recipe-new]')
+  await app.fill(NAME, 'Плов')
+  await app.fill(`${EDITOR} [data-ingredient-field=amountGrams]`, '2 кг')
+  await app.close()
+  await app.open()
+  await openRecipes(app)
+  expect(app.find(NAME)).toMatchObject({ value: 'Плов' })
+  expect(app.find(`${EDITOR} [data-ingredient-field=amountGrams]`)).toMatchObject({ value: '2 кг' })
+
+  const ask = vi.fn(() => true)
+  vi.stubGlobal('confirm', ask)
+  await app.press('[data-logout]')
+  expect(ask).toHaveBeenCalledWith(expect.stringContaining('рецептура — 1'))
+  const keys = Array.from({ length: app.storage.length }, (_, index) => app.storage.key(index))
+  expect(keys.filter(key => key?.includes('nutritionForm'))).toEqual([])
+})
+
+it('a recipe whose answer was lost goes out again as the same one, also after a restart', async () => {
+  const app = await startApp({ as: 'canteen' })
+  await openRecipes(app)
+  await app.press('[data-nutrition-recipe-new]')
+  await app.fill(NAME, 'Плов')
+  await app.fill(`${EDITOR} [data-recipe-field=yieldGrams]`, '1000')
+  await app.fill(`${EDITOR} [data-ingredient-field=name]`, 'Рис')
+  await app.fill(`${EDITOR} [data-ingredient-field=amountGrams]`, '400')
+  await app.fill(`${EDITOR} [data-recipe-field=sourceName]`, 'Карта 12')
+  app.server.lose(CREATE)
+  await app.press(`${EDITOR} .primary-action`)
+  await app.close()
+  await app.open()
+  await openRecipes(app)
+  await app.press(`${EDITOR} .primary-action`)
+  expect(app.has(EDITOR)).toBe(false)
+  const keys = app.server.seen(CREATE).map(({ headers }) => headers.get('Idempotency-Key'))
+  expect(keys).toEqual([expect.stringMatching(/^nutrition-recipe-/), keys[0]])
+
+  await app.close()
+  await app.open()
+  await openRecipes(app)
+  expect(app.has(EDITOR)).toBe(false)
+})
+
+async function openRecipes(app: TestApp): Promise<void> {
+  await app.press('[data-nutrition-view=recipes]')
+}
