@@ -1,7 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { linkOf, makeSummary, makeWorkout, stateOf } from '../../../tests/records'
-import type { DeviceHealthDailySummary, DeviceWorkout } from '../../types/device-health'
-import type { HasSnapshot } from '../../types/snapshot'
+import type { DeviceHealthDailySummary, DeviceWorkout, DeviceWorkoutLink } from '../../types/device-health'
 import {
   countHeldDirectWatchWorkouts,
   getDeviceHealthSummaryForDate,
@@ -9,9 +8,12 @@ import {
   getDirectWatchSummaryForDate,
   getRecentDeviceWorkouts,
 } from './device-health-day'
+import { takeNewestDeviceWorkouts } from './device-health-upserts'
+import { findWatchMetricSummary, getDeviceHealthSummariesForDates } from './watch-metrics'
+import { getWatchWorkoutHistoryGroups } from './workout-history'
 
 const holding = (deviceHealthSummaries: DeviceHealthDailySummary[], deviceWorkouts: DeviceWorkout[] = []) =>
-  ({ data: { deviceHealthSummaries, deviceWorkouts } }) as unknown as HasSnapshot
+  stateOf({ deviceHealthSummaries, deviceWorkouts })
 
 describe('the summary that stands for a day', () => {
   const sleep = { durationMinutes: 420 } as DeviceHealthDailySummary['sleep']
@@ -50,6 +52,64 @@ it('counts what it has of the watch, also before the summary of the day', () => 
   const count = (summaries: DeviceHealthDailySummary[], workouts: DeviceWorkout[]) =>
     countHeldDirectWatchWorkouts(holding(summaries, workouts), 'anna', '2025-03-10')
   expect([count([phone], []), count([watch], []), count([phone], [run])]).toEqual([null, 0, 1])
+})
+
+describe('a day that a health store and a watch have recorded', () => {
+  const at = (
+    id: string,
+    provider: string,
+    start: string,
+    end: string,
+    fields: Partial<DeviceWorkout> = {},
+  ) =>
+    makeWorkout({
+      id,
+      provider,
+      workoutType: provider,
+      startTime: `2025-03-10T${start}:00Z`,
+      endTime: `2025-03-10T${end}:00Z`,
+      ...fields,
+    })
+  const full = { sampleCount: 80, activeCalories: 680, durationMinutes: 85 }
+  const workouts = [
+    at('morning', 'health-connect', '08:00', '09:00', { activeCalories: 300, durationMinutes: 60 }),
+    at('evening', 'health-connect', '17:30', '18:50', { activeCalories: 500, durationMinutes: 80 }),
+    at('evening on the watch', 'direct-watch', '17:32', '18:55', full),
+    at('right after it', 'direct-watch', '18:56', '19:20', { activeCalories: 100, durationMinutes: 24 }),
+  ]
+  const store = makeSummary({ rawPayload: { steps: 12_023 } })
+  const night = { durationMinutes: 420 } as DeviceHealthDailySummary['sleep']
+  const watch = makeSummary({
+    provider: 'direct-watch',
+    sleep: night,
+    rawPayload: { steps: 475, stressAvg: 30 },
+  })
+  const state = stateOf({ deviceWorkouts: workouts, deviceHealthSummaries: [watch, store] })
+
+  it('has each training once, and the greater count of steps', () => {
+    const shown = getDeviceWorkoutsForDate(state, 'anna', '2025-03-10')
+    expect(shown.map(({ id }) => id)).toEqual(['morning', 'evening on the watch', 'right after it'])
+    expect(getDeviceHealthSummaryForDate(state, 'anna', '2025-03-10')).toMatchObject({
+      provider: 'direct-watch',
+      rawPayload: { steps: 12_023, stressAvg: 30 },
+      workout: { count: 3, activeCalories: 1080, totalDurationMinutes: 169 },
+    })
+    const week = getDeviceHealthSummariesForDates(state, 'anna', ['2025-03-10'])
+    expect(findWatchMetricSummary(week, 'steps', '2025-03-10')?.provider).toBe(store.provider)
+  })
+
+  it('shows the record that is tied to the plan, everywhere', () => {
+    const link = { ...linkOf('run'), athleteId: 'anna', deviceWorkoutId: 'evening', workout: workouts[1] }
+    const linked = stateOf({ ...state.data, deviceWorkoutLinks: [link as DeviceWorkoutLink] })
+    const ids = ['morning', 'evening', 'right after it']
+    expect(getDeviceWorkoutsForDate(linked, 'anna', '2025-03-10').map(({ id }) => id)).toEqual(ids)
+    const [day] = getWatchWorkoutHistoryGroups(linked, 'anna', '2025-03-10', 'day')
+    expect(day?.workouts.map(({ id }) => id)).toEqual(ids)
+  })
+
+  it('keeps both records', () => {
+    expect(takeNewestDeviceWorkouts(workouts)).toHaveLength(4)
+  })
 })
 
 it.each([

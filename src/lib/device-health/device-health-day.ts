@@ -27,16 +27,28 @@ import {
   getDisplayDeviceWorkoutsForDateItems,
   isSameWorkout,
 } from './device-workout-display'
+import { putWorkoutTotalsRight } from './one-training'
 
 type AthleteId = string | null | undefined
 
-/** The best summary of the day, whatever its source. */
+/**
+ * The best summary of the day, whatever its source. A second source may have begun in the afternoon, so the steps are
+ * those of whoever has counted most, and the trainings those of all together.
+ */
 export function getDeviceHealthSummaryForDate(
   state: HasSnapshot,
   athleteId: AthleteId,
   date: string,
 ): DeviceHealthDailySummary | null {
-  return pickBestSummary(state, athleteId, date, () => true)
+  const summaries = getSummariesOfDay(state, athleteId, date)
+  const [best] = summaries
+  if (!best) return null
+  const mostSteps = Math.max(...summaries.map(summary => getWatchStepCount(summary) ?? 0))
+  const day =
+    mostSteps > (getWatchStepCount(best) ?? 0)
+      ? { ...best, rawPayload: { ...best.rawPayload, steps: mostSteps } }
+      : best
+  return putWorkoutTotalsRight(day, getDeviceWorkoutsForDate(state, athleteId, date))
 }
 
 /** What the watch itself said of the day. */
@@ -45,7 +57,7 @@ export function getDirectWatchSummaryForDate(
   athleteId: AthleteId,
   date: string,
 ): DeviceHealthDailySummary | null {
-  return pickBestSummary(state, athleteId, date, summary => summary.provider === 'direct-watch')
+  return getSummariesOfDay(state, athleteId, date).find(({ provider }) => provider === 'direct-watch') ?? null
 }
 
 /** How many workouts of the day the phone has from the watch; null while it has nothing of that day from it. */
@@ -154,19 +166,18 @@ export function getDeviceWorkoutLinksForDate(
     .sort((left, right) => compareText(left.workout.startTime, right.workout.startTime))
 }
 
-function pickBestSummary(
+/** Those that hold anything, the best first. */
+function getSummariesOfDay(
   state: HasSnapshot,
   athleteId: AthleteId,
   date: string,
-  isWanted: (summary: DeviceHealthDailySummary) => boolean,
-): DeviceHealthDailySummary | null {
-  if (!athleteId) return null
-  const [best] = state.data.deviceHealthSummaries
-    .filter(summary => summary.entryDate === date && summary.athleteId === athleteId && isWanted(summary))
+): DeviceHealthDailySummary[] {
+  if (!athleteId) return []
+  return state.data.deviceHealthSummaries
+    .filter(summary => summary.entryDate === date && summary.athleteId === athleteId)
     .map(normalizeDeviceHealthDailySummaryForStorage)
     .filter(hasDisplayableDeviceHealthSummary)
     .sort(compareDeviceHealthSummaries)
-  return best ?? null
 }
 
 function isOf(athleteId: AthleteId, record: { athleteId?: string }): boolean {

@@ -19,7 +19,7 @@ import {
   normalizeDeviceHealthSleepSummaryForStorage,
 } from './device-health-sleep'
 import { normalizeNumber } from './device-health-values'
-import { dedupeDeviceWorkoutsForDisplay } from './device-workout-display'
+import { dropWorkoutCopies } from './device-workout-display'
 
 const MOST_SUMMARIES = 120
 const MOST_SAMPLES = 5000
@@ -109,9 +109,9 @@ export function upsertDeviceWorkouts(
   return takeNewestDeviceWorkouts([...keepDeviceWorkoutSamples(items, incoming), ...kept])
 }
 
-/** Without duplicates, newest day and start first. */
+/** Without the copies of one source, newest day and start first. */
 export function takeNewestDeviceWorkouts(workouts: readonly DeviceWorkout[]): DeviceWorkout[] {
-  return dedupeDeviceWorkoutsForDisplay(workouts.map(withSoundValues))
+  return dropWorkoutCopies(workouts.map(withSoundValues))
     .sort(
       (left, right) =>
         compareText(right.entryDate, left.entryDate) || compareText(right.startTime, left.startTime),

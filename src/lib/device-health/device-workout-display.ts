@@ -3,6 +3,7 @@ import { compareText } from '../compare-text'
 import { isGiven } from '../guards'
 import { remember } from '../remember'
 import { areMirroredAppleHealthWorkouts } from './mirrored-workouts'
+import { isSameTraining } from './one-training'
 import { getTrustedWatchWorkoutDistanceMeters } from './watch-workout-values'
 
 /** The ids of workouts that are tied to the plan. */
@@ -10,20 +11,38 @@ type LinkedIds = ReadonlySet<string | undefined>
 const NO_LINKS: LinkedIds = new Set()
 
 /**
- * Each workout once, though several sources may have recorded it: the linked copy or else the most complete
- * one, at the place of the first. Of equally complete copies the later one stays.
+ * Each training once, whoever has recorded it and how often: the linked copy or else the most complete one, at the
+ * place of the first. Of equally complete copies the later one stays.
  */
 export function dedupeDeviceWorkoutsForDisplay(
   workouts: readonly DeviceWorkout[],
   linkedIds = NO_LINKS,
 ): DeviceWorkout[] {
+  return keepOneCopy(dropWorkoutCopies(workouts, linkedIds), linkedIds, isSameTraining, readDay)
+}
+
+/** What one source has written down more than once. The records of two sources stay side by side. */
+export function dropWorkoutCopies(workouts: readonly DeviceWorkout[], linkedIds = NO_LINKS): DeviceWorkout[] {
+  return keepOneCopy(workouts, linkedIds, isCopyOfOneSource, workout =>
+    [readDay(workout), workout.provider, workout.workoutType].join('|'),
+  )
+}
+
+const readDay = ({ athleteId, entryDate }: DeviceWorkout): string => `${athleteId}|${entryDate}`
+
+/** Copies always share their key, so a workout is compared with a handful and not with all. */
+function keepOneCopy(
+  workouts: readonly DeviceWorkout[],
+  linkedIds: LinkedIds,
+  isCopy: (left: DeviceWorkout, right: DeviceWorkout) => boolean,
+  readKey: (workout: DeviceWorkout) => string,
+): DeviceWorkout[] {
   const places: Place[] = []
-  // Duplicates always share these four values, so a workout is compared with a handful and not with all.
   const alike = new Map<string, Place[]>()
   for (const workout of workouts) {
-    const key = [workout.athleteId, workout.provider, workout.entryDate, workout.workoutType].join('|')
+    const key = readKey(workout)
     const candidates = alike.get(key) ?? []
-    const held = candidates.find(place => isSameWorkout(place.workout, workout))
+    const held = candidates.find(place => isCopy(place.workout, workout))
     if (!held) {
       const place = { workout }
       places.push(place)
@@ -82,8 +101,12 @@ function isBetterCopy(copy: DeviceWorkout, held: DeviceWorkout, linkedIds: Linke
   return getDeviceWorkoutCompletenessScore(copy) >= getDeviceWorkoutCompletenessScore(held)
 }
 
-/** Whether two records are copies of one workout. */
+/** Whether two records tell of one workout. */
 export function isSameWorkout(left: DeviceWorkout, right: DeviceWorkout): boolean {
+  return isCopyOfOneSource(left, right) || isSameTraining(left, right)
+}
+
+function isCopyOfOneSource(left: DeviceWorkout, right: DeviceWorkout): boolean {
   return (
     getDeviceWorkoutDisplayKey(left) === getDeviceWorkoutDisplayKey(right) ||
     (left.athleteId === right.athleteId && areMirroredAppleHealthWorkouts(left, right))

@@ -126,20 +126,26 @@ export function getDeviceHealthSummariesForDates(
     )
 }
 
-/** What tells of a metric on a day: the best source that has it, else the best one. */
+/** What tells of a metric on a day: the best source that has it, of steps the one with most, else the best one. */
 export function findWatchMetricSummary(
   summaries: readonly DeviceHealthDailySummary[],
   metric: WatchDetailMetric,
   date: string,
 ): DeviceHealthDailySummary | null {
   const ofDay = summaries.filter(summary => summary.entryDate === date)
+  const measured = ofDay.filter(summary => getWatchMetricNumericValue(summary, metric) !== null)
+  const [best] = metric === 'steps' ? measured.sort(compareStepCounts) : measured
   return (
-    ofDay.find(summary => getWatchMetricNumericValue(summary, metric) !== null) ??
+    best ??
     // A night may have a score or stages and no length.
     ofDay.find(summary => metric === 'sleep' && hasDeviceSleepData(summary)) ??
     ofDay[0] ??
     null
   )
+}
+
+function compareStepCounts(left: DeviceHealthDailySummary, right: DeviceHealthDailySummary): number {
+  return (getWatchStepCount(right) ?? 0) - (getWatchStepCount(left) ?? 0)
 }
 
 export function buildWatchMetricTrend(

@@ -43,7 +43,8 @@ export function getWatchWorkoutHistoryGroups(
   date: string,
   period: WatchPeriod,
 ): WatchWorkoutHistoryGroup[] {
-  const key = [athleteId, date, period].join('|')
+  const linkedIds = new Set(data.deviceWorkoutLinks.map(({ deviceWorkoutId }) => deviceWorkoutId))
+  const key = [athleteId, date, period, ...linkedIds].join('|')
   return watchWorkoutHistoryGroupsCache(data.deviceWorkouts, key, () => {
     const own = data.deviceWorkouts.filter(workout => !athleteId || workout.athleteId === athleteId)
     const byDate = groupBy(own, workout => workout.entryDate)
@@ -52,7 +53,7 @@ export function getWatchWorkoutHistoryGroups(
       .flatMap(day => {
         const workouts = byDate.get(day)
         return workouts
-          ? buildWatchWorkoutHistoryGroup(day, getDisplayDeviceWorkoutsForDateItems(workouts))
+          ? buildWatchWorkoutHistoryGroup(day, getDisplayDeviceWorkoutsForDateItems(workouts, linkedIds))
           : []
       })
   })

@@ -1,3 +1,4 @@
+import { isSameWorkout } from '../../lib/device-health/device-workout-display'
 import type { DeviceWorkoutLinkGroup } from '../../lib/device-health/device-workout-links'
 import { formatDeviceWorkoutOptionLabel } from '../../lib/device-health/device-workout-texts'
 import { html, type Markup } from '../../lib/markup'
@@ -21,7 +22,12 @@ interface WorkoutSelect {
 /** Chooses the workout that confirms a part of the plan. The operation that links the two reads all of it here. */
 export function renderDeviceWorkoutSelect(select: WorkoutSelect): Markup {
   const { assignedBlockIds, assignedExerciseId, assignedPlanId, group, label, noneLabel } = select
-  const linkedId = group.linkedWorkout && group.links[0]?.deviceWorkoutId
+  const { linkedWorkout } = group
+  // Two parts of a day may be tied to the records that two sources have of one training.
+  const chosen =
+    linkedWorkout &&
+    (select.workouts.find(({ id }) => id === group.links[0]?.deviceWorkoutId) ??
+      select.workouts.find(workout => isSameWorkout(workout, linkedWorkout)))
   return html`<select aria-label="${label}" ${lockWhileBusy(select.isBusy ?? false, select.isLocked)} data-device-workout-link
     data-device-workout-plan-id="${assignedPlanId}"
     data-device-workout-block-ids="${assignedBlockIds.join(',')}"
@@ -31,7 +37,7 @@ export function renderDeviceWorkoutSelect(select: WorkoutSelect): Markup {
     <option value="">${noneLabel}</option>
     ${select.workouts.map(
       workout =>
-        html`<option value="${workout.id}" ${workout.id === linkedId && 'selected'}>${formatDeviceWorkoutOptionLabel(workout)}</option>`,
+        html`<option value="${workout.id}" ${workout === chosen && 'selected'}>${formatDeviceWorkoutOptionLabel(workout)}</option>`,
     )}
   </select>`
 }
