@@ -54,6 +54,15 @@ describe('signing in', () => {
     },
   )
 
+  it('ends the session of whoever leaves, and not that of the next user of the same browser', async () => {
+    const [leaver, next] = [openSession('artyom'), openSession('trener')]
+    const headers = { Authorization: `Bearer ${leaver}`, Cookie: `kaldrin_session=${next}` }
+    const answer = await ask('POST /auth/logout', { headers })
+    expect(answer.headers.get('Set-Cookie')).toBeNull()
+    const askAs = (token: string) => ask('GET /auth/me', { headers: { Authorization: `Bearer ${token}` } })
+    expect([(await askAs(leaver)).status, (await askAs(next)).status]).toEqual([401, 200])
+  })
+
   it.each([
     ['a wrong password', 'trener@kaldrin.example'],
     ['an unknown address', 'nobody@kaldrin.example'],

@@ -2,6 +2,7 @@ import { onTestFinished, vi } from 'vitest'
 import { MobileApp } from '../src/screens/app/mobile-app'
 import { loadStoredState } from '../src/screens/app/stored-state'
 import { type AppState, createAppState } from '../src/screens/common/state'
+import { SESSION_KEY } from '../src/storage/signed-in-user'
 import type { MobileUser } from '../src/types/session'
 import { ServerLine } from './app/server-line'
 
@@ -45,6 +46,7 @@ export function openSignedInApp(user: MobileUser, state: Partial<AppState> = {})
   })
 
   const session = { apiBaseUrl: `${location.origin}/api/v1`, sessionToken: 'token', user }
+  localStorage.setItem(SESSION_KEY, JSON.stringify({ ...session, sessionToken: null }))
   const root = document.querySelector('#app') as HTMLElement
   const app = new MobileApp(root, createAppState({ ...loadStoredState(), session }))
   // What waits for a pause in the typing, or for a message to be read, would find no page any more.

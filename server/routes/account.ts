@@ -18,10 +18,15 @@ export function signInRoutes({ accounts }: Server): Hono {
     return c.json(signedIn)
   })
 
-  // Signing out twice, or after the session has ended, is no failure.
+  // Signing out twice, or after the session has ended, is no failure. The cookie may be that of whoever has signed in
+  // since in another tab: their session goes on.
   routes.post('/auth/logout', c => {
-    for (const token of readSessionTokens(c)) accounts.closeSession(token)
-    deleteCookie(c, SESSION_COOKIE, { path: '/api/v1' })
+    const [own, cookie] = readSessionTokens(c)
+    const leaver = own ? accounts.findBySession(own) : null
+    const isOwnCookie = !cookie || accounts.findBySession(cookie)?.id === leaver?.id
+    if (own) accounts.closeSession(own)
+    if (cookie && isOwnCookie) accounts.closeSession(cookie)
+    if (isOwnCookie) deleteCookie(c, SESSION_COOKIE, { path: '/api/v1' })
     return c.body(null, 204)
   })
 

@@ -276,7 +276,6 @@ export class MobileApiClient extends NutritionOperations {
   }
 }
 
-/** The journal is private: no cache may keep a copy. */
 function journalOptions(expectedAthleteId: string): RequestOptions {
-  return { headers: expectAthlete(expectedAthleteId), cache: 'no-store' }
+  return { headers: expectAthlete(expectedAthleteId) }
 }

@@ -34,7 +34,6 @@ export interface RequestOptions {
   /** JSON text. */
   body?: string
   headers?: Record<string, string>
-  cache?: RequestCache
   idempotencyKey?: string
   signal?: AbortSignal | undefined
   timeoutMs?: number
@@ -55,6 +54,8 @@ export class ServerConnection {
     readonly apiBaseUrl: string,
     readonly sessionToken: string | null,
     private readonly onOutcome?: (outcome: RequestOutcome) => void,
+    /** False when the cookie that goes with every request has become another user's. */
+    private readonly maySend: () => boolean = () => true,
   ) {}
 
   /**
@@ -63,6 +64,7 @@ export class ServerConnection {
    */
   async request<Answer = unknown>(path: string, options: RequestOptions = {}): Promise<Answer> {
     if (!this.apiBaseUrl) throw new MobileApiError('Укажите адрес API сервера', null)
+    this.refuseForOtherUser()
     const method = (options.method ?? 'GET').toUpperCase()
     const report = (statusCode: number | null) => this.reportOutcome({ path, method, statusCode })
 
@@ -71,13 +73,16 @@ export class ServerConnection {
       headers: this.buildHeaders(options),
       // The page has another origin than the server, and its cookies count all the same.
       credentials: 'include',
+      // After a sign-out nothing of an answer can be read on the disk.
+      cache: 'no-store',
       ...(options.body && { body: options.body }),
-      ...(options.cache && { cache: options.cache }),
     }
     const response = await fetchHead(this.apiBaseUrl + path, init, options).catch((error: unknown) => {
       if (!options.signal?.aborted) report(null)
       throw error
     })
+    // An answer that may have been meant for the next user already. A write has been made, whoever learns of it.
+    if (method === 'GET') this.refuseForOtherUser()
     if (!response.ok) {
       report(response.status)
       const text = await readErrorText(response)
@@ -115,6 +120,10 @@ export class ServerConnection {
     }
     if (options.body && !headers.has('Content-Type')) headers.set('Content-Type', 'application/json')
     return headers
+  }
+
+  private refuseForOtherUser(): void {
+    if (!this.maySend()) throw new MobileApiError('На этом устройстве вошёл другой пользователь.', null)
   }
 
   private reportOutcome(outcome: RequestOutcome): void {

@@ -1,6 +1,6 @@
 import { normalizeApiBaseUrl } from '../config'
-import { isGiven, isOneOf, isRecord } from '../lib/guards'
-import { type MobileSession, type MobileUser, USER_ROLES } from '../types/session'
+import { isGiven, isRecord } from '../lib/guards'
+import type { MobileSession } from '../types/session'
 import type { PendingSyncAction } from '../types/sync'
 import {
   DIRECT_WATCH_CONFIG_KEY,
@@ -11,9 +11,9 @@ import { dropDirectWatchRawFiles } from './direct-watch-files'
 import { readJson, tryToStore, writeJson } from './json-records'
 import { isHeldByWatch, QUEUE_KEY, readQueuedAction } from './queued-action'
 import { readProtectedValue, writeProtectedValue } from './secure-store'
+import { readUser, SESSION_KEY } from './signed-in-user'
 import { isStored, storeFirst } from './store-first'
 
-const SESSION_KEY = 'kaldrin.mobile.session'
 const SELECTED_ATHLETE_KEY = 'kaldrin.mobile.selectedAthleteId'
 
 const NO_ROOM_FOR_QUEUE = 'Не удалось сохранить очередь на телефоне. Не закрывайте форму и освободите место.'
@@ -113,21 +113,6 @@ export function loadSelectedAthleteId(): string | null {
 export function saveSelectedAthleteId(athleteId: string | null): void {
   if (athleteId) localStorage.setItem(SELECTED_ATHLETE_KEY, athleteId)
   else localStorage.removeItem(SELECTED_ATHLETE_KEY)
-}
-
-/** Without an id and a role of this application nobody is signed in. */
-export function readUser(value: unknown): MobileUser | null {
-  if (!isRecord(value)) return null
-  const { id, fullName, email, role, athleteId, sex } = value
-  if (typeof id !== 'string' || !id || !isOneOf(USER_ROLES, role)) return null
-  return {
-    id,
-    fullName: typeof fullName === 'string' ? fullName : '',
-    email: typeof email === 'string' ? email : '',
-    role,
-    athleteId: typeof athleteId === 'string' ? athleteId : null,
-    ...(typeof sex === 'string' && { sex }),
-  }
 }
 
 function normalizeToken(value: unknown): string | null {

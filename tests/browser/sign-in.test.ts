@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { BrowserRun, findBarriers } from './harness'
 
@@ -25,3 +26,61 @@ test('a coach signs in by keyboard, stays signed in and gives way to an invitati
   expect(page.url()).not.toContain('ABC-123')
   expect(await findBarriers(page)).toEqual([])
 })
+
+test.for(['is awake', 'sleeps'])(
+  'a tab that %s when another user signs in sends, shows and stores nothing of theirs for the former one',
+  async state => {
+    const { page, errors } = await run.visit()
+    const old = await page.context().newPage()
+    if (state === 'sleeps') {
+      await old.addInitScript(() => {
+        window.addEventListener('storage', event => event.stopImmediatePropagation())
+      })
+    }
+    await signIn(page, 'trener')
+    await old.goto('/')
+    // What he writes here waits for a server that fails.
+    const diary = '**/api/v1/coach/diary'
+    await old.route(diary, route =>
+      route.request().method() === 'POST' ? route.fulfill({ status: 503 }) : route.continue(),
+    )
+    await old.getByRole('button', { name: 'Факт', exact: true }).click()
+    await old.getByLabel('Выбрать спортсмена').selectOption('athlete-artyom')
+    await old.getByLabel('Комментарий').fill('Начинаем позже')
+    await old.getByRole('button', { name: 'Сохранить запись' }).click()
+    await old.getByText('Отправка записей: 1').waitFor()
+    const sent: string[] = []
+    old.on('request', request => sent.push(`${request.method()} ${new URL(request.url()).pathname}`))
+
+    await signOut(page)
+    await signIn(page, 'stolovaya')
+    sent.length = 0
+    await old.unroute(diary)
+    await old.getByLabel('Заказы', { exact: true }).waitFor()
+    expect(sent.filter(request => request.includes('/coach/'))).toEqual([])
+    expect(await old.evaluate(() => localStorage['kaldrin.mobile.snapshotOwnerUserId'])).not.toBe(
+      'user-trener',
+    )
+
+    await signOut(page)
+    await signIn(page, 'trener')
+    await expect
+      .poll(async () => (await page.request.get('/api/v1/coach/diary')).text())
+      .toContain('Начинаем позже')
+    errors.length = 0
+  },
+)
+
+async function signIn(page: Page, login: string): Promise<void> {
+  await page.goto('/')
+  await page.getByLabel('Логин').fill(`${login}@kaldrin.example`)
+  await page.getByLabel('Пароль').first().fill('demo')
+  await page.getByRole('button', { name: 'Войти', exact: true }).click()
+  await page.locator('.bottom-nav').waitFor()
+}
+
+async function signOut(page: Page): Promise<void> {
+  await page.locator('summary:has([data-connection-status])').click()
+  await page.getByRole('button', { name: 'Выйти', exact: true }).click()
+  await page.getByText('Вы вышли из приложения').waitFor()
+}

@@ -7,17 +7,12 @@ import { todayValue } from '../../lib/dates'
 import { readString } from '../../lib/forms'
 import { toFriendlyError } from '../../lib/friendly-error'
 import { clearDirectWatchConfig } from '../../storage/direct-watch-config'
-import {
-  clearSession,
-  loadSession,
-  readUser,
-  saveSelectedAthleteId,
-  saveSession,
-} from '../../storage/local-store'
+import { clearSession, loadSession, saveSelectedAthleteId, saveSession } from '../../storage/local-store'
 import { clearNutritionRecipeCatalogCache } from '../../storage/nutrition/recipe-cache'
 import { clearNutritionCoachDrafts } from '../../storage/nutrition/store-records'
 import { clearTypedForms } from '../../storage/nutrition/typed-forms'
 import { clearNutritionWeekWorkspaces } from '../../storage/nutrition/week-workspaces'
+import { loadSignedInUserId, readUser } from '../../storage/signed-in-user'
 import { createEmptySnapshot } from '../../storage/snapshot'
 import { clearSnapshot } from '../../storage/stored-snapshot'
 import type { MobileSession } from '../../types/session'
@@ -116,6 +111,7 @@ export class SessionActions {
     const isExpired = app.state.connection.session === 'expired'
     const unsaved = app.nutrition.describeUnsavedWork(isExpired && app.nutrition.storeTypedMenus())
     if (unsaved && !confirm(`${unsaved} При выходе это удалится с телефона. Выйти?`)) return
+    if (!app.pageOwner.maySend()) return
     app.menstrualJournal.clear()
     const invitation = preserveNutritionInvitation ? app.state.nutritionInvitationAcceptanceDraft : null
     const userId = app.state.session.user?.id
@@ -140,8 +136,10 @@ export class SessionActions {
 
     const isCleared = (await clearings).every(({ status }) => status === 'fulfilled')
     await app.push.clearPushBeforeLogout()
-    // A reloaded page in a browser holds no token, yet its cookie still opens the account.
-    if (userId) await Promise.allSettled([client.logout()])
+    // A reloaded page in a browser holds no token, yet its cookie still opens the account, unless somebody has signed in
+    // in another tab: then it opens theirs.
+    const isOwnCookie = loadSignedInUserId() === null
+    if (userId && (client.sessionToken || isOwnCookie)) await Promise.allSettled([client.logout()])
     if (app.sessionGeneration !== generation) return
     app.updateInBackground({
       error: isCleared

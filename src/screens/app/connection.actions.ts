@@ -1,4 +1,5 @@
 import { MobileApiClient } from '../../api/client'
+import type { RequestOutcome } from '../../api/request'
 import { observeMobileConnection } from '../../lib/connection-status'
 import { captureSignIn } from '../common/training-owner'
 import { mobileConnectionStatus } from './connection.view'
@@ -14,11 +15,12 @@ export class ConnectionActions {
   client(): MobileApiClient {
     const { apiBaseUrl, sessionToken } = this.app.state.session
     const { isCurrent } = captureSignIn(this.app)
-    return new MobileApiClient(apiBaseUrl, sessionToken, outcome => {
+    const observe = (outcome: RequestOutcome) => {
       if (!isCurrent()) return
       this.app.setQuietly({ connection: observeMobileConnection(this.app.state.connection, outcome) })
       this.updateConnectionDisplay()
-    })
+    }
+    return new MobileApiClient(apiBaseUrl, sessionToken, observe, () => this.app.pageOwner.maySend())
   }
 
   /** Changes the line in place; a render could take a field from under the user's fingers. */

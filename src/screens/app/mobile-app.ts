@@ -3,6 +3,7 @@ import type { DirectWatchDiagnosticState } from '../../types/direct-watch'
 import type { MobileDataSnapshot, TrainingDataScope, TrainingDomain } from '../../types/snapshot'
 import { AccountActions } from '../account/account.actions'
 import { ConsentActions } from '../account/consent.actions'
+import { PageOwner } from '../account/page-owner'
 import { PushActions } from '../account/push.actions'
 import { SessionActions } from '../account/session.actions'
 import { CoachReviewActions } from '../coach-review/coach-review.actions'
@@ -41,6 +42,7 @@ import { StatusLines } from './status-lines'
 /** The whole application: one line a theme, the state, and what several themes share. */
 export class MobileApp {
   readonly session = new SessionActions(this)
+  readonly pageOwner = new PageOwner(this)
   readonly connection = new ConnectionActions(this)
   readonly refresh = new RefreshActions(this)
   readonly reads = new TrainingReadActions(this)
@@ -161,7 +163,7 @@ export class MobileApp {
   changeData(change: (data: MobileDataSnapshot) => MobileDataSnapshot): boolean {
     const data = change(this.state.data)
     this.setQuietly({ data })
-    return saveSnapshot(data, this.state.session.user?.id)
+    return this.pageOwner.isSignedIn() && saveSnapshot(data, this.state.session.user?.id)
   }
 
   /** For points that the phone's copy leaves out anyway: storing the rest again would hold up the page. */

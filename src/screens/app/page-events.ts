@@ -23,6 +23,7 @@ export function listenToPage(app: MobileApp): void {
     app.errorReports.reportClientError('unhandled-rejection', event.reason),
   )
   window.addEventListener('popstate', () => app.nestedViews.leaveNestedView())
+  app.pageOwner.listen()
   app.statusLines.start()
 }
 

@@ -4,6 +4,7 @@ import { WebStorage } from '../../../tests/app/web-storage'
 import { makePlan } from '../../../tests/records'
 import { COACH, openSignedInApp, type SignedInApp, settle } from '../../../tests/signed-in-app'
 import { todayValue } from '../../lib/dates'
+import { SESSION_KEY } from '../../storage/signed-in-user'
 import { loadSnapshot } from '../../storage/stored-snapshot'
 import type { MobileApp } from '../app/mobile-app'
 
@@ -98,6 +99,7 @@ describe('the busy flag', () => {
 
 it('shows the chosen athlete although a full phone cannot keep the choice', async () => {
   const storage = new WebStorage()
+  storage.setItem(SESSION_KEY, localStorage.getItem(SESSION_KEY) ?? '')
   storage.isFull = true
   vi.stubGlobal('localStorage', storage)
   coach.records['/coach/athletes'] = { athletes: [{ athleteId: 'anna' }, { athleteId: 'boris' }] }

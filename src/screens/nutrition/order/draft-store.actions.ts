@@ -58,7 +58,7 @@ export class DraftStoreActions {
   private commit(key?: string): boolean {
     this.#timer = null
     const { error, nutritionDrafts, session } = this.app.state
-    if (!session.user || !isCoachRole(session.user.role)) return true
+    if (!session.user || !isCoachRole(session.user.role) || !this.app.pageOwner.isSignedIn()) return true
     const {
       evictedKeys = [],
       ok,

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { WebStorage } from '../../../../tests/app/web-storage'
 import { drawMenuForm } from '../../../../tests/menu-form'
 import { ATHLETE, COACH, openSignedInApp } from '../../../../tests/signed-in-app'
 import {
@@ -9,6 +10,7 @@ import {
 } from '../../../lib/nutrition/messages'
 import { createDefaultNutritionCoachDraft } from '../../../lib/nutrition/order-draft'
 import { loadNutritionCoachDrafts } from '../../../storage/nutrition/order-drafts'
+import { SESSION_KEY } from '../../../storage/signed-in-user'
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
@@ -71,7 +73,10 @@ it('a menu with a mistake holds up no other, and the message stays until it is p
 it('a refused storage stops every save and leaves the more exact message', () => {
   const { app, store } = openMenu()
   app.update({ error: NUTRITION_CONFLICT_DRAFT_STORAGE_ERROR, nutritionDrafts: { a: createDraft('a') } })
-  vi.stubGlobal('localStorage', { getItem: () => null, setItem: () => {}, removeItem: () => {}, length: 0 })
+  const storage = new WebStorage()
+  storage.setItem(SESSION_KEY, localStorage.getItem(SESSION_KEY) ?? '')
+  storage.isFull = true
+  vi.stubGlobal('localStorage', storage)
   expect(store.persistNutritionDrafts(true, 'a')).toBe(false)
   expect(app.state.error).toBe(NUTRITION_CONFLICT_DRAFT_STORAGE_ERROR)
 })
@@ -89,7 +94,7 @@ it('only a coach has menus to keep', () => {
   const { app, store } = openMenu(ATHLETE)
   app.update({ nutritionDrafts: { a: createDraft('a') } })
   expect(store.persistNutritionDrafts(true)).toBe(true)
-  expect(localStorage.length).toBe(0)
+  expect(loadNutritionCoachDrafts(ATHLETE.id)).toEqual({})
 })
 
 it('meals and dishes are added and taken away within their limits', () => {

@@ -92,7 +92,9 @@ export class RecipeActions {
     const catalog = { ...entry.catalog, recipes }
     const view: NutritionRecipeCatalogView = { catalog, savedAt, source }
     this.hold(catalog.canteenId, view)
-    return { cacheSaved: saveNutritionRecipeCatalogCache(catalog, ownerUserId, savedAt), view }
+    const cacheSaved =
+      this.app.pageOwner.isSignedIn() && saveNutritionRecipeCatalogCache(catalog, ownerUserId, savedAt)
+    return { cacheSaved, view }
   }
 
   /** Puts a recipe that the server has just written in the place of its former copy. */

@@ -74,7 +74,7 @@ export class WeekActions {
     const { workspace } = app.nutrition.nutritionRecipeUi.week
     const ownerId = app.state.session.user?.id
     // A second page of the same coach may be writing: whoever has nothing to add stays silent.
-    if (!workspace || !ownerId || workspace === this.known) return true
+    if (!workspace || !ownerId || workspace === this.known || !app.pageOwner.isSignedIn()) return true
     const isStored = saveNutritionWeekWorkspace(ownerId, workspace, this.known)
     const formerError = this.storageError
     this.storageError = isStored ? null : this.describeRefusal(ownerId, workspace)
