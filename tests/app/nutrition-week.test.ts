@@ -153,11 +153,11 @@ it('a week is planned with a kitchen, also when a personal plan is named before 
 
 it('a refused change of the athlete leaves the name of the one whose menu it is', async () => {
   const app = await startWeek()
-  const shown = app.text(`${ATHLETE} [selected]`)
+  const { value } = app.find<HTMLSelectElement>(ATHLETE)
   await app.fill('[data-nutrition-week-import]', 'day')
   vi.stubGlobal('confirm', () => false)
   await app.fill(ATHLETE, 'athlete-vera')
-  expect(app.text(`${ATHLETE} [selected]`)).toBe(shown)
+  expect(app.find(ATHLETE)).toMatchObject({ value })
   expect(app.find('[data-nutrition-week-import]')).toMatchObject({ value: 'day' })
 
   await planDay(app, SATURDAY, 'Рис')
@@ -167,7 +167,7 @@ it('a refused change of the athlete leaves the name of the one whose menu it is'
   await app.press(SAVE)
   expect(app.server.seen(SEND_WEEK)).toEqual([])
   expect(app.text('[data-status-error]')).toContain('Неделю не удалось сохранить на устройстве.')
-  expect(app.text(`${ATHLETE} [selected]`)).toBe(shown)
+  expect(app.find(ATHLETE)).toMatchObject({ value })
   expect(app.find(NAME)).toMatchObject({ value: 'Плов' })
 
   await app.press('[data-screen=plans]')
@@ -185,13 +185,13 @@ it('a week stays with its athlete when another one is chosen on another tab', as
   await app.fill('[data-athlete-select]', 'athlete-timur')
   await app.press('[data-screen=nutrition]')
   await app.fill('[data-nutrition-week-start]', '2026-03-18')
-  expect(app.find(`${ATHLETE} [selected]`)).toMatchObject({ value: 'athlete-vera' })
+  expect(app.find(ATHLETE)).toMatchObject({ value: 'athlete-vera' })
 
   await app.press('[data-screen=plans]')
   await app.fill('[data-athlete-select]', 'athlete-timur')
   await app.press('[data-screen=nutrition]')
   await app.press('[data-nutrition-week-open-day]')
-  expect(app.find('[data-athlete-select] [selected]')).toMatchObject({ value: 'athlete-vera' })
+  expect(app.find('[data-athlete-select]')).toMatchObject({ value: 'athlete-vera' })
 })
 
 it('a week that could not be read says so, and offers another try', async () => {

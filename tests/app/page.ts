@@ -1,5 +1,6 @@
 import { Window } from 'happy-dom'
 import { populateGlobal } from 'vitest/runtime'
+import '../preselected-option'
 
 /** One load of the page: a DOM of its own in the place of the globals, until it is closed. */
 export class Page {

@@ -49,7 +49,7 @@ it('never shows a coach the personal plan of another athlete than the one chosen
   await app.fill('[data-nutrition-personal-week-athlete]', 'athlete-timur')
   answer.release()
   await app.settled()
-  expect(app.text('[data-nutrition-personal-week-athlete] [selected]')).toBe('Тимур Байсангуров')
+  expect(app.find('[data-nutrition-personal-week-athlete]')).toMatchObject({ value: 'athlete-timur' })
   expect(new Set(readDays())).toEqual(new Set(['Не назначено']))
 
   await app.fill('[data-nutrition-personal-week-start]', '9999-12-30')
