@@ -30,6 +30,11 @@ export interface NutritionCoachDraft {
   restrictionsConfirmed: boolean
   serviceDate: string
   sourceOrderId: string | null
+  /**
+   * What was taken over from the athlete's other menus, each restriction once. The next version of an order has its
+   * own restrictions and none of these.
+   */
+  inheritedRestrictionCodes?: string[]
 }
 
 export interface NutritionCoachDraftMeal {

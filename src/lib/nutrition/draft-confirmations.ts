@@ -28,19 +28,21 @@ export function invalidateNutritionDraftConfirmations(
 
 /** For another kitchen or other restrictions: no dish can stay as confirmed, nor as chosen from the catalog. */
 export function withdrawAllNutritionConfirmations(draft: NutritionCoachDraft): NutritionCoachDraft {
-  return {
-    ...withdrawOfMenu(draft, ['allergens', 'recipes', 'restrictions']),
-    meals: draft.meals.map(meal => ({
-      ...meal,
-      items: meal.items.map(item => ({
-        ...item,
-        allergensConfirmed: false,
-        catalogRecipeSnapshot: null,
-        catalogRecipeVersionId: null,
-        recipeConfirmed: false,
-      })),
-    })),
-  }
+  const noChoice = { catalogRecipeSnapshot: null, catalogRecipeVersionId: null }
+  return changeItems(withdrawNutritionConfirmations(draft), item => ({ ...item, ...noChoice }))
+}
+
+/** Of the menu and of each dish. What the coach has chosen stays, to be looked at again. */
+export function withdrawNutritionConfirmations(draft: NutritionCoachDraft): NutritionCoachDraft {
+  const ofMenu = withdrawOfMenu(draft, ['allergens', 'recipes', 'restrictions'])
+  return changeItems(ofMenu, item => ({ ...item, allergensConfirmed: false, recipeConfirmed: false }))
+}
+
+function changeItems(
+  draft: NutritionCoachDraft,
+  change: (item: NutritionCoachDraftItem) => NutritionCoachDraftItem,
+): NutritionCoachDraft {
+  return { ...draft, meals: draft.meals.map(meal => ({ ...meal, items: meal.items.map(change) })) }
 }
 
 export function withdrawOfMenu(
@@ -66,13 +68,9 @@ function withdraw(draft: NutritionCoachDraft, target: Element): NutritionCoachDr
   const withdrawn = WITHDRAWN_BY_ITEM_FIELD.get(target.getAttribute('data-nutrition-item-field') ?? '')
   if (!withdrawn) return draft
   const itemId = target.closest('[data-nutrition-item-id]')?.getAttribute('data-nutrition-item-id')
-  return {
-    ...withdrawOfMenu(draft, withdrawn),
-    meals: draft.meals.map(meal => ({
-      ...meal,
-      items: meal.items.map(item => (item.id === itemId ? withdrawOfItem(item, withdrawn) : item)),
-    })),
-  }
+  return changeItems(withdrawOfMenu(draft, withdrawn), item =>
+    item.id === itemId ? withdrawOfItem(item, withdrawn) : item,
+  )
 }
 
 /** A dish of the catalog was confirmed by whoever verified its recipe. */

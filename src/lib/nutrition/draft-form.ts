@@ -3,6 +3,7 @@ import type {
   NutritionCoachDraftItem,
   NutritionCoachDraftMeal,
 } from '../../types/nutrition-draft'
+import { splitNutritionDraftList } from './draft-text'
 import { parseNutritionMealKind } from './vocabulary'
 
 /** Reads a coach's menu back from the editor on the page; null for a form that does not say what it is about. */
@@ -12,7 +13,7 @@ export function captureNutritionCoachDraft(form: HTMLElement): NutritionCoachDra
     nutritionAthleteId: athleteId,
     nutritionServiceDate: serviceDate,
   } = form.dataset
-  const { nutritionCanteenId } = form.dataset
+  const { nutritionCanteenId, nutritionInheritedRestrictions: inherited } = form.dataset
   if (!key || !athleteId || !serviceDate || !nutritionCanteenId) return null
   return {
     allergensConfirmed: readNutritionConfirmation(form, 'allergens'),
@@ -33,6 +34,7 @@ export function captureNutritionCoachDraft(form: HTMLElement): NutritionCoachDra
     restrictionsConfirmed: readNutritionConfirmation(form, 'restrictions'),
     serviceDate,
     sourceOrderId: form.dataset.nutritionSourceOrderId || null,
+    ...(inherited !== undefined && { inheritedRestrictionCodes: splitNutritionDraftList(inherited, ',') }),
   }
 }
 

@@ -13,6 +13,9 @@ export const NUTRITION_CONFLICT_DRAFT_STORAGE_ERROR =
 export const NUTRITION_UNSAVED_CHANGES =
   'Есть несохранённые изменения. Сначала сохраните их, затем отправьте актуальную версию.'
 
+export const NUTRITION_RESTRICTIONS_UNREAD =
+  'Ограничения из других меню спортсмена прочитать не удалось. Отметьте их сами.'
+
 export const NUTRITION_DRAFT_EVICTION_WARNING =
   'На устройстве хранится не более 40 черновиков питания. Самый старый локальный черновик удалён; остальные сохранены.'
 

@@ -3,6 +3,12 @@ import type { NutritionCoachDraft } from '../../types/nutrition-draft'
 import type { NutritionWeek, NutritionWeekIdentity, NutritionWeekWorkspace } from '../../types/nutrition-week'
 import { getCurrentNutritionOrderVersion } from './day-rules'
 import { parseNutritionPortion, splitNutritionDraftList } from './draft-text'
+import {
+  beginWithRestrictions,
+  hasBegunHere,
+  type KnownRestrictions,
+  matchKnownRestrictions,
+} from './known-restrictions'
 import { createDefaultNutritionCoachDraft, createNutritionCoachDraftFromOrder } from './order-draft'
 import { nutritionWeekDates, nutritionWeeklyDraftKey } from './week'
 
@@ -10,13 +16,30 @@ import { nutritionWeekDates, nutritionWeeklyDraftKey } from './week'
 export interface OpenNutritionWeek {
   workspace: NutritionWeekWorkspace | null
   response: NutritionWeek | null
+  restrictions?: KnownRestrictions | null
 }
 
 /** The menu that the page shows for a day; null for a day outside the open week. */
 export function getNutritionWeekDayDraft(week: OpenNutritionWeek, date: string): NutritionCoachDraft | null {
   const { response, workspace } = week
   if (!workspace || !nutritionWeekDates(workspace.startDate).includes(date)) return null
-  return workspace.drafts[date] ?? createUneditedDay(workspace, response, date)
+  const draft = workspace.drafts[date] ?? createUneditedDay(workspace, response, date)
+  return hasBegunHere(draft) ? takeOverRestrictions(week, workspace, draft) : draft
+}
+
+/** The day for other food than it has: also an order takes over what the other menus of the week forbid. */
+export function beginNutritionWeekDay(week: OpenNutritionWeek, date: string): NutritionCoachDraft | null {
+  const draft = getNutritionWeekDayDraft(week, date)
+  return draft && week.workspace && takeOverRestrictions(week, week.workspace, draft)
+}
+
+function takeOverRestrictions(
+  { restrictions }: OpenNutritionWeek,
+  workspace: NutritionWeekWorkspace,
+  draft: NutritionCoachDraft,
+): NutritionCoachDraft {
+  const known = matchKnownRestrictions(restrictions, workspace)
+  return beginWithRestrictions(draft, known, Object.values(workspace.drafts))
 }
 
 /** The day as the server has it, or a blank one. */

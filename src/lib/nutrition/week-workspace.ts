@@ -1,5 +1,6 @@
 import type { NutritionCoachDraft } from '../../types/nutrition-draft'
 import type { NutritionWeek, NutritionWeekIdentity, NutritionWeekWorkspace } from '../../types/nutrition-week'
+import { inheritRestrictions } from './known-restrictions'
 import { areNutritionCoachDraftsEqual } from './order-draft'
 import { createUneditedDay, getNutritionWeekOrder, isSameNutritionMenu } from './week-days'
 
@@ -14,9 +15,11 @@ export function rememberNutritionWeekDay(
   response: NutritionWeek | null,
   draft: NutritionCoachDraft,
 ): NutritionWeekWorkspace {
-  const { serviceDate } = draft
+  const { inheritedRestrictionCodes: inherited = [], serviceDate } = draft
   const held = workspace.drafts[serviceDate]
-  if (isSameNutritionMenu(draft, createUneditedDay(workspace, response, serviceDate))) {
+  const unedited = createUneditedDay(workspace, response, serviceDate)
+  const isBlank = unedited.sourceOrderId === null
+  if (isSameNutritionMenu(draft, isBlank ? inheritRestrictions(unedited, inherited) : unedited)) {
     return held ? forgetNutritionWeekDay(workspace, serviceDate) : workspace
   }
   if (held && areNutritionCoachDraftsEqual(held, draft)) return workspace

@@ -18,6 +18,12 @@ export function nutritionWeekDates(startDate: string): string[] {
   return dates
 }
 
+/** The Monday of the week in which a day lies. */
+export function getNutritionWeekStart(date: string): string {
+  const weekday = new Date(`${date}T12:00:00Z`).getUTCDay()
+  return addDays(date, -((weekday + DAYS_OF_WEEK - 1) % DAYS_OF_WEEK))
+}
+
 /** What is wrong with a day as the start of a week; null when nothing is. */
 export function findFaultOfWeekStart(startDate: string): string | null {
   try {

@@ -1,3 +1,4 @@
+import type { KnownRestrictions } from '../../lib/nutrition/known-restrictions'
 import type { NutritionImportPreview } from '../../lib/nutrition/menu-table'
 import type { NutritionPlanWeek } from '../../lib/nutrition/personal-plan'
 import type { NutritionMutationIntent } from '../../types/nutrition'
@@ -26,6 +27,8 @@ export interface NutritionWeekUi {
   workspace: NutritionWeekWorkspace | null
   /** The server's week, once it has come. */
   response: NutritionWeek | null
+  /** What the athlete's menus forbid the kitchens; on the day's screen those of the week around that day. */
+  restrictions: KnownRestrictions | null
   templates: readonly NutritionWeeklyTemplate[]
   loading: boolean
   saving: boolean
@@ -71,6 +74,7 @@ export interface NutritionRecipeUiState {
 export const initialNutritionWeekUi = (): NutritionWeekUi => ({
   workspace: null,
   response: null,
+  restrictions: null,
   templates: [],
   loading: false,
   saving: false,

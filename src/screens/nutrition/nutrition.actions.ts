@@ -14,6 +14,7 @@ import { RecipeEditorActions } from './recipes/recipe-editor.actions'
 import { RecipePortionActions } from './recipes/recipe-portions.actions'
 import { RecipeWriteActions } from './recipes/recipe-writes.actions'
 import { RecipeActions } from './recipes/recipes.actions'
+import { RestrictionActions } from './restrictions.actions'
 import { SectionActions } from './sections.actions'
 import { TargetActions } from './targets/targets.actions'
 import { TypedFormActions } from './typed-forms.actions'
@@ -32,6 +33,7 @@ export class NutritionActions {
   personalNutritionWeekSequence = 0
 
   readonly sections: SectionActions
+  readonly restrictions: RestrictionActions
   readonly day: DayReadActions
   readonly writes: NutritionWriteActions
   readonly orders: OrderActions
@@ -52,6 +54,7 @@ export class NutritionActions {
 
   constructor(private readonly app: MobileApp) {
     this.sections = new SectionActions(app)
+    this.restrictions = new RestrictionActions(app)
     this.day = new DayReadActions(app)
     this.writes = new NutritionWriteActions(app)
     this.orders = new OrderActions(app)

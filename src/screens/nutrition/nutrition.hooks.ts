@@ -27,4 +27,5 @@ export function bindNutritionHooks(app: MobileApp, root: HTMLElement): void {
   onDateChosen(root, 'data-nutrition-date', date => app.refresh.updateSelectedDayDate(date, 'nutrition'))
   for (const bind of BINDERS) bind(app, root)
   app.nutrition.sections.showChosenDay()
+  app.nutrition.restrictions.readForPage()
 }

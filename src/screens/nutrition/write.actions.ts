@@ -82,6 +82,7 @@ class NutritionWrite {
   async succeed(successMessage: string): Promise<boolean> {
     const { operation, submitted } = this
     if (!operation.owner.isCurrent()) return false
+    this.app.nutrition.restrictions.expire()
     if (!operation.isInView()) {
       this.endUnseen(
         submitted

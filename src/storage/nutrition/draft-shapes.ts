@@ -33,7 +33,7 @@ import type {
   NutritionCoachDraftItem,
   NutritionCoachDraftMeal,
 } from '../../types/nutrition-draft'
-import { areBooleans } from '../sound-fields'
+import { areBooleans, isText } from '../sound-fields'
 
 /**
  * What the phone keeps of a menu, and what it takes for one again. Half-written menus are welcome: how many allergens
@@ -50,6 +50,7 @@ export function normalizeNutritionCoachDraft(value: unknown): NutritionCoachDraf
   const meals = normalizeNutritionCoachMeals(value.meals)
   if (!meals || !isDraftAround(value as Unchecked<NutritionCoachDraft>)) return null
   const draft = value as unknown as NutritionCoachDraft
+  const { inheritedRestrictionCodes: inherited } = draft
   return {
     allergensConfirmed: draft.allergensConfirmed,
     athleteId: draft.athleteId,
@@ -67,8 +68,12 @@ export function normalizeNutritionCoachDraft(value: unknown): NutritionCoachDraf
     restrictionsConfirmed: draft.restrictionsConfirmed,
     serviceDate: draft.serviceDate,
     sourceOrderId: draft.sourceOrderId,
+    // Without a sound list the menu takes them over once more.
+    ...(isTextList(inherited) && { inheritedRestrictionCodes: [...inherited] }),
   }
 }
+
+const isTextList = (value: unknown): value is string[] => Array.isArray(value) && value.every(isText)
 
 /** Every field but the meals. */
 function isDraftAround(draft: Unchecked<NutritionCoachDraft>): boolean {

@@ -63,6 +63,8 @@ function isDay(value: unknown, week: NutritionWeekIdentity, date: string): boole
     draft.key === nutritionWeeklyDraftKey(athleteId, canteenId, date) &&
     isLocalText(draft.restrictionNotes, MOBILE_NUTRITION_MAX_RESTRICTION_NOTES_INPUT_LENGTH) &&
     isListUpTo(draft.kitchenRestrictionCodes, MOST_RESTRICTIONS, isText) &&
+    (draft.inheritedRestrictionCodes === undefined ||
+      isListUpTo(draft.inheritedRestrictionCodes, MOST_RESTRICTIONS, isText)) &&
     areBooleans(draft.allergensConfirmed, draft.recipesConfirmed, draft.restrictionsConfirmed) &&
     areBooleans(draft.hasVersionConflict) &&
     isVersion(draft.baseVersion) &&

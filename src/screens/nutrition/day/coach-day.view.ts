@@ -1,6 +1,13 @@
 import { html, type Markup } from '../../../lib/markup'
 import { getNutritionCoachDailyTarget } from '../../../lib/nutrition/daily-targets'
 import { getNewNutritionDraftKey } from '../../../lib/nutrition/day-rules'
+import {
+  beginWithRestrictions,
+  findRestrictionsWeek,
+  hasBegunHere,
+  listMenusBeside,
+  matchKnownRestrictions,
+} from '../../../lib/nutrition/known-restrictions'
 import { createDefaultNutritionCoachDraft } from '../../../lib/nutrition/order-draft'
 import { listNutritionCanteens } from '../../../lib/nutrition/personal-plan'
 import { getCoachContextAthlete } from '../../../lib/selection'
@@ -34,7 +41,10 @@ export function renderCoachNutritionDay(
   const isUnknown = orders.length === 0 && isReadForOthers(nutrition, athleteId)
   const typed = findLooseDrafts(state, nutrition, athleteId)
   const isToBegin = typed.length === 0 && orders.length === 0 && !isUnknown
-  const drafts = isToBegin ? beginMenu(state, nutrition, athleteId) : typed
+  const menus = isToBegin ? beginMenu(state, nutrition, athleteId) : typed
+  const drafts = menus.map(draft =>
+    hasBegunHere(draft) ? takeOverRestrictions(state, recipeUi, draft) : draft,
+  )
   const editors = drafts.map(draft => renderNutritionCoachEditor(state, draft, nutrition, recipeUi))
   if (isUnknown) return html`${renderNoNutritionDay(state, recipeUi)}${editors}`
   return html`${renderTarget(state, nutrition, athleteId)}
@@ -90,6 +100,16 @@ function findLooseDrafts(
       draft.serviceDate === selectedDayDate &&
       !orders.some(({ order }) => order.id === draft.key),
   )
+}
+
+function takeOverRestrictions(
+  { nutritionDrafts }: AppState,
+  { week }: NutritionRecipeUiState,
+  draft: NutritionCoachDraft,
+): NutritionCoachDraft {
+  const asked = findRestrictionsWeek(draft, null)
+  const others = listMenusBeside(draft, Object.values(nutritionDrafts), asked)
+  return beginWithRestrictions(draft, matchKnownRestrictions(week.restrictions, asked), others)
 }
 
 function beginMenu(

@@ -1,5 +1,10 @@
 import { html, type Markup } from '../../../lib/markup'
-import { NUTRITION_UNSAVED_CHANGES } from '../../../lib/nutrition/messages'
+import {
+  findRestrictionsWeek,
+  type KnownRestrictions,
+  matchKnownRestrictions,
+} from '../../../lib/nutrition/known-restrictions'
+import { NUTRITION_RESTRICTIONS_UNREAD, NUTRITION_UNSAVED_CHANGES } from '../../../lib/nutrition/messages'
 import {
   isNutritionKitchenRestrictionCode,
   NUTRITION_KITCHEN_RESTRICTION_CODES,
@@ -39,6 +44,8 @@ export function renderNutritionCoachEditor(
   const isLocked = state.isBusy || unsupported.length > 0 || (isOfWeek && recipeUi.week.saving)
   const lock = lockWhileBusy(false, isLocked)
   const isHeld = Object.hasOwn(state.nutritionDrafts, key)
+  const { restrictions, workspace } = recipeUi.week
+  const known = matchKnownRestrictions(restrictions, findRestrictionsWeek(draft, workspace))
   return html`<form class="card" ${renderIdentity(draft)}>
     <header class="card-head">
       <p class="kicker">${sourceOrderId ? 'Новая версия' : 'Новый рацион'}</p>
@@ -50,7 +57,7 @@ export function renderNutritionCoachEditor(
     ${!sourceOrderId && !isOfWeek && renderCanteenChoice(draft, nutrition, lock)}
     ${draft.hasVersionConflict && renderConflict(draft, state.isBusy)}
     <fieldset class="stack" ${lock}>
-      ${renderRestrictions(codes, unsupported)}
+      ${renderRestrictions(codes, unsupported, draft.inheritedRestrictionCodes && renderKnown(known, state.isOnline))}
       ${renderPrivateNotes(draft)}
       ${meals.map(meal => renderNutritionCoachMealEditor(meal, meals.length > 1, canteenId, recipeUi, codes))}
       ${renderNewMeal(key)}
@@ -72,7 +79,8 @@ function renderIdentity(draft: NutritionCoachDraft): Markup {
     data-nutrition-conflict-server-version="${draft.conflictServerVersion}"
     data-nutrition-pending-mutation-fingerprint="${draft.pendingMutationFingerprint}"
     data-nutrition-pending-mutation-id="${draft.pendingMutationId}"
-    data-nutrition-version-conflict="${String(draft.hasVersionConflict)}"`
+    data-nutrition-version-conflict="${String(draft.hasVersionConflict)}"
+    ${draft.inheritedRestrictionCodes && html`data-nutrition-inherited-restrictions="${draft.inheritedRestrictionCodes.join()}"`}`
 }
 
 const getShownVersion = ({ baseVersion, sourceOrderId }: NutritionCoachDraft): number =>
@@ -113,11 +121,28 @@ function renderConflict(draft: NutritionCoachDraft, isBusy: boolean): Markup {
   </div>`
 }
 
+/** Why the boxes may hold less than the athlete's other menus; nothing when they hold it all. */
+function renderKnown(known: KnownRestrictions | null, isOnline: boolean): Markup | null {
+  const state = known?.state ?? (isOnline ? 'reading' : 'unread')
+  if (state === 'reading') return html`<p class="muted">Читаю ограничения из других меню спортсмена…</p>`
+  if (state === 'read') return null
+  const text =
+    state === 'unread'
+      ? NUTRITION_RESTRICTIONS_UNREAD
+      : 'Прежних меню спортсмена не найдено. Отметьте его ограничения сами.'
+  return html`<p class="note is-warning" role="status" data-nutrition-restrictions-hint>${text}</p>`
+}
+
 /** A code of a newer application stays in the form unseen, so that no reading of it drops a restriction. */
-function renderRestrictions(codes: readonly string[], unsupported: readonly string[]): Markup {
+function renderRestrictions(
+  codes: readonly string[],
+  unsupported: readonly string[],
+  hint: Markup | null | undefined,
+): Markup {
   return html`<fieldset>
     <legend>Ограничения для кухни</legend>
     <p class="muted">Столовая увидит только выбранные безопасные категории, без личных данных спортсмена.</p>
+    ${hint}
     <div class="checks">${NUTRITION_KITCHEN_RESTRICTION_CODES.map(
       code =>
         html`<label class="check"><input type="checkbox" data-nutrition-kitchen-restriction="${code}" ${codes.includes(code) && 'checked'}> ${NUTRITION_KITCHEN_RESTRICTION_LABELS[code]}</label>`,

@@ -118,13 +118,19 @@ export class OrderActions {
     input: NutritionOrderUpsertInput,
     key: string,
   ): Promise<void> {
+    const { app } = this
     const { baseVersion, sourceOrderId: orderId } = draft
-    const saved = await this.app.nutrition.writes.runNutritionMutation(
+    const saved = await app.nutrition.writes.runNutritionMutation(
       orderId === null ? 'Черновик рациона создан.' : 'Создана новая версия рациона.',
-      api =>
-        orderId === null
+      async api => {
+        await app.nutrition.restrictions.checkBeforeSave([draft], ([changed]) => {
+          const { nutritionDrafts } = app.state
+          app.setQuietly({ nutritionDrafts: replaceNutritionDraft(nutritionDrafts, draft.key, changed) })
+        })
+        return orderId === null
           ? api.createNutritionOrder(input, key)
-          : api.reviseNutritionOrder(orderId, toNutritionRevisionInput(input, baseVersion), key),
+          : api.reviseNutritionOrder(orderId, toNutritionRevisionInput(input, baseVersion), key)
+      },
       draft,
       { recipeConflictCanteenId: draft.canteenId },
     )

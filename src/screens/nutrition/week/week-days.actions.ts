@@ -2,8 +2,10 @@ import { addDays } from '../../../lib/dates'
 import { copyNutritionDay } from '../../../lib/nutrition/copy-day'
 import { createNutritionDraftEntityId } from '../../../lib/nutrition/day-rules'
 import { continueNutritionDraftOver } from '../../../lib/nutrition/draft-conflicts'
+import { addRestrictions } from '../../../lib/nutrition/known-restrictions'
 import { nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week'
 import {
+  beginNutritionWeekDay,
   countNamedDishes,
   getNutritionWeekDayDraft,
   getNutritionWeekOrder,
@@ -44,7 +46,7 @@ export class WeekDayActions {
       app.update({ error: 'Сначала заполните блюда выбранного дня.', message: null })
       return
     }
-    app.nutrition.week.applyNutritionWeekDays([copyNutritionDay(source, destination, createId)])
+    app.nutrition.week.applyNutritionWeekDays([copyDayWithRestrictions(source, destination)])
   }
 
   applyTemplate(templateId: string): void {
@@ -58,7 +60,7 @@ export class WeekDayActions {
     }
     const dates = nutritionWeekDates(workspace.startDate)
     const drafts = template.days.flatMap(({ dayOffset, menu }) => {
-      const destination = getNutritionWeekDayDraft(this.week, dates[dayOffset] ?? '')
+      const destination = beginNutritionWeekDay(this.week, dates[dayOffset] ?? '')
       return destination ? [nutritionDraftFromTemplate(menu, destination, createId)] : []
     })
     // A day that came without its menu takes none away.
@@ -89,7 +91,7 @@ export class WeekDayActions {
     const copies = nutritionWeekDates(next.startDate).flatMap((date, offset) => {
       const source = sources[offset]
       const destination = getNutritionWeekDayDraft(opened, date)
-      return isFilled(source) && destination ? [copyNutritionDay(source, destination, createId)] : []
+      return isFilled(source) && destination ? [copyDayWithRestrictions(source, destination)] : []
     })
     app.nutrition.week.applyNutritionWeekDays(copies)
   }
@@ -137,6 +139,14 @@ export class WeekDayActions {
   private get week(): NutritionWeekUi {
     return this.app.nutrition.nutritionRecipeUi.week
   }
+}
+
+/** The food was chosen for an athlete who may not have everything: both days may forbid something. */
+function copyDayWithRestrictions(
+  source: NutritionCoachDraft,
+  destination: NutritionCoachDraft,
+): NutritionCoachDraft {
+  return addRestrictions(copyNutritionDay(source, destination, createId), source.kitchenRestrictionCodes)
 }
 
 function isFilled(draft: NutritionCoachDraft | null | undefined): draft is NutritionCoachDraft {

@@ -10,6 +10,7 @@ import { isNutritionTemplate, readNutritionWeek } from '../../../lib/nutrition/w
 import { createNutritionWeekInput } from '../../../lib/nutrition/week-input'
 import { createNutritionTemplateDays } from '../../../lib/nutrition/week-templates'
 import { settleSavedWeek } from '../../../lib/nutrition/week-workspace'
+import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { NutritionWeeklyTemplate, NutritionWeekWorkspace } from '../../../types/nutrition-week'
 import type { MobileApp } from '../../app/mobile-app'
 import { isOnline } from '../../common/online'
@@ -46,9 +47,11 @@ export class WeekSaveActions {
     if (!this.keepIntent({ mutationIntent })) return
     const operation = this.begin()
     try {
+      await app.nutrition.restrictions.checkBeforeSave(drafts, changed => this.keepOutdated(changed))
       const answer = await operation.owner.api.saveNutritionWeek(input, mutationIntent.idempotencyKey)
       if (!operation.owner.isCurrent()) return
       this.settleWeek(operation, workspace, answer?.nutritionWeek)
+      app.nutrition.restrictions.expire()
       app.nutrition.day.refreshNutritionData(true)
     } catch (error) {
       const isChanged = error instanceof MobileApiError && error.statusCode === 409
@@ -59,6 +62,12 @@ export class WeekSaveActions {
           : toFriendlyError(error),
       )
     }
+  }
+
+  private keepOutdated([first, ...others]: [NutritionCoachDraft, ...NutritionCoachDraft[]]): void {
+    const { week } = this.app.nutrition
+    for (const draft of [first, ...others]) week.rememberNutritionWeekDraft(draft)
+    week.days.showDay(first.serviceDate)
   }
 
   /** Far below the button that was pressed. */

@@ -5,7 +5,7 @@ import {
   nutritionDraftFromTable,
   readNutritionTableFile,
 } from '../../../lib/nutrition/menu-table'
-import { getNutritionWeekDayDraft } from '../../../lib/nutrition/week-days'
+import { beginNutritionWeekDay } from '../../../lib/nutrition/week-days'
 import type { MobileApp } from '../../app/mobile-app'
 
 /** Fills days of the week from a table. Nothing changes before the coach has seen what was read of it. */
@@ -50,7 +50,7 @@ export class WeekTableActions {
     const { week } = app.nutrition.nutritionRecipeUi
     try {
       const drafts = preview.dates.flatMap(date => {
-        const destination = getNutritionWeekDayDraft(week, date)
+        const destination = beginNutritionWeekDay(week, date)
         const createId = (): string => createNutritionDraftEntityId('item')
         return destination ? [nutritionDraftFromTable(preview.rows, destination, createId)] : []
       })

@@ -24,7 +24,7 @@ function renderTemplates(state: AppState, week: NutritionWeekUi): Markup {
   const isHeld = week.loading || week.saving
   const lock = lockWhileBusy(state.isBusy, isHeld)
   return html`
-    <p class="muted">Личные шаблоны хранятся на сервере. Личные ограничения, цели, заметки и подтверждения не переносятся.</p>
+    <p class="muted">Личные шаблоны хранятся на сервере. Цели, заметки и подтверждения не переносятся. Ограничения берутся из других меню спортсмена.</p>
     <label>Название шаблона <input maxlength="100" placeholder="Например, базовая неделя" value="${week.templateName}" ${lock} data-nutrition-template-name></label>
     <button class="secondary-action" type="button" ${lockWhileBusy(state.isBusy, isHeld || !state.isOnline)} data-nutrition-template-save>Сохранить шаблон</button>
     <label>Мои шаблоны <select ${lock} data-nutrition-template-select>

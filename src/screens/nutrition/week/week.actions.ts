@@ -124,7 +124,7 @@ export class WeekActions {
     const isTaken = ({ serviceDate }: NutritionCoachDraft): boolean =>
       serviceDate in workspace.drafts || Boolean(response?.days.find(day => day.date === serviceDate)?.order)
     const question =
-      'Заменить содержимое выбранных черновиков? Подтверждения и личные ограничения не копируются.'
+      'Заменить содержимое выбранных черновиков? Ограничения спортсмена остаются, подтверждения нужно поставить заново.'
     if (drafts.some(isTaken) && !confirm(question)) return
 
     const added = Object.fromEntries(drafts.map(draft => [draft.serviceDate, draft]))

@@ -1,0 +1,151 @@
+import { expect, it, vi } from 'vitest'
+import type { NutritionWeekWorkspace } from '../../src/types/nutrition-week'
+import { MENU } from '../team-at-table'
+import { startApp, type TestApp } from './harness'
+
+/** Timur cannot have fish. He ate on Monday, at another kitchen; today is Wednesday, and his first menu here begins. */
+const MONDAY = '2026-03-09'
+const WEDNESDAY = '2026-03-11'
+const SATURDAY = '2026-03-14'
+const EDITOR = '[data-nutrition-draft-form]'
+const NAME = `${EDITOR} [data-nutrition-item-field=name]`
+const HINT = '[data-nutrition-restrictions-hint]'
+const READ = 'GET /nutrition/week'
+const CREATE = 'POST /nutrition/orders'
+const DISH = { name: 'Рыба на пару', portionGrams: '200', recipeReference: 'Сборник', recipeVersion: '1' }
+
+const box = (app: TestApp, code: string) =>
+  app.find<HTMLInputElement>(`[data-nutrition-kitchen-restriction=${code}]`)
+
+it('a new menu begins with what the athlete could not have at another kitchen, and the coach has the last word', async () => {
+  const app = await startApp({ as: 'coach' })
+  await forbid(MONDAY, ['fish_free'], await openOtherKitchen())
+  await openDay(app, 'timur')
+  expect(box(app, 'fish_free').checked).toBe(true)
+  expect(app.has(HINT)).toBe(false)
+
+  await fillInLunch(app)
+  await app.press(`${EDITOR} .primary-action`)
+  expect(app.text('[data-status-error]')).toContain('Блюдо конфликтует с выбранным ограничением')
+  box(app, 'fish_free').click()
+  await app.wait(1000)
+  await app.close()
+  await app.open()
+  await openDay(app, 'timur')
+  expect(box(app, 'fish_free').checked).toBe(false)
+})
+
+it('a restriction that comes while a menu is written stops it on its way to the server', async () => {
+  const app = await startApp({ as: 'coach' })
+  await openDay(app, 'timur')
+  expect(app.text(HINT)).toContain('Прежних меню спортсмена не найдено.')
+  await fillInLunch(app)
+  await forbid(MONDAY, ['fish_free'])
+  await app.press(`${EDITOR} .primary-action`)
+  expect(app.text('[data-status-error]')).toContain('добавлено из других меню спортсмена — Без рыбы.')
+  expect(app.server.seen(CREATE)).toHaveLength(1)
+  expect(box(app, 'fish_free').checked).toBe(true)
+  expect(app.has(`${EDITOR} [type=checkbox][data-nutrition-confirmation][checked]`)).toBe(false)
+})
+
+it('a menu from before keeps what is typed and gets the restrictions; nobody is left to guess when they cannot be read', async () => {
+  const app = await startApp({ as: 'coach' })
+  await openDay(app, 'timur')
+  await app.fill(NAME, 'Плов')
+  await app.close()
+  const key = 'kaldrin.mobile.nutritionCoachDrafts.v1.user-trener'
+  const former = app.storage.getItem(key)?.replace(/,"inheritedRestrictionCodes":\[\]/, '') ?? ''
+  expect(former).not.toContain('inherited')
+  app.storage.setItem(key, former)
+  await app.open()
+  app.server.refuse(READ, 500)
+  await openDay(app, 'timur')
+  expect(app.text(HINT)).toContain('прочитать не удалось')
+  await fillInLunch(app, 'Плов')
+  const order = {
+    id: 'o',
+    currentVersion: 1,
+    versions: [{ version: 1, kitchenRestrictionCodes: ['fish_free', 'keto'] }],
+  }
+  const week = { athleteId: 'athlete-timur', canteenId: 'canteen-olimp', startDate: MONDAY }
+  app.server.answer(READ, { nutritionWeek: { ...week, days: [{ date: MONDAY, order: { order } }] } })
+  await app.press(`${EDITOR} .primary-action`)
+  expect([box(app, 'fish_free').checked, box(app, 'keto').checked]).toEqual([true, true])
+  expect(app.find(`${EDITOR} fieldset`)).toMatchObject({ disabled: true })
+  expect(app.find(NAME)).toMatchObject({ value: 'Плов' })
+})
+
+it('each way to fill a day of the week keeps the fish away', async () => {
+  const app = await startApp({ as: 'coach' })
+  vi.stubGlobal('confirm', () => true)
+  await forbid(MONDAY, ['fish_free'])
+  // Friday is a draft without restrictions, as menus were begun before.
+  await forbid('2026-03-13', [], 'canteen-olimp')
+  await openDay(app, 'timur')
+  await app.press('[data-nutrition-view=week]')
+
+  await app.fill(
+    '[data-nutrition-week-import]',
+    `day,meal,time,dish,grams\n1,Обед,13:00,Рис,200\n3,Обед,13:00,Рис,200`,
+  )
+  await app.press('[data-nutrition-import-preview]')
+  await app.press('[data-nutrition-import-apply]')
+  await app.fill('[data-nutrition-week-copy-target]', SATURDAY)
+  await app.press('[data-nutrition-week-copy-day]')
+  const fish = ['fish_free']
+  const codes = () => {
+    const { workspaces } = app.stored<{ workspaces: NutritionWeekWorkspace[] }>(
+      'kaldrin.mobile.nutritionWeeks.v1.user-trener',
+    ) ?? { workspaces: [] }
+    const drafts = workspaces.flatMap(week => Object.values(week.drafts))
+    return Object.fromEntries(drafts.map(draft => [draft.serviceDate, draft.kitchenRestrictionCodes]))
+  }
+  expect(codes()).toEqual({ [WEDNESDAY]: fish, '2026-03-13': fish, [SATURDAY]: fish })
+
+  await app.fill('[data-nutrition-template-select]', 'template-olimp-1')
+  await app.press('[data-nutrition-template-apply]')
+  expect(Object.values(codes())).toEqual(Array(7).fill(fish))
+  await app.press('[data-nutrition-week-copy]')
+  expect(app.text('[data-nutrition-week-dirty]')).toBe('Изменено дней: 7')
+  expect(Object.values(codes())).toEqual(Array(14).fill(fish))
+})
+
+async function openDay(app: TestApp, login: string): Promise<void> {
+  await app.press('[data-screen=nutrition]')
+  await app.fill('[data-athlete-select]', `athlete-${login}`)
+}
+
+async function fillInLunch(app: TestApp, name = DISH.name): Promise<void> {
+  await app.press('[data-nutrition-remove-meal]')
+  await app.press('[data-nutrition-draft-meal]:nth-of-type(2) [data-nutrition-remove-meal]')
+  for (const [field, value] of Object.entries({ ...DISH, name })) {
+    await app.fill(`${EDITOR} [data-nutrition-item-field=${field}]`, value)
+  }
+}
+
+/** Another coach writes a menu for Timur. */
+async function forbid(serviceDate: string, codes: string[], canteenId = 'canteen-olimp') {
+  const order = {
+    ...MENU,
+    kitchenRestrictionCodes: codes,
+    athleteId: 'athlete-timur',
+    canteenId,
+    serviceDate,
+  }
+  await post('orders', order)
+}
+
+async function openOtherKitchen(): Promise<string> {
+  const { canteen } = await post('canteens', { name: 'Столовая Тревосса', timeZone: 'Europe/Sofia' })
+  return canteen.id
+}
+
+async function post(path: string, body: object) {
+  const answer = await fetch(`${location.origin}/api/v1/nutrition/${path}`, {
+    method: 'POST',
+    headers: { 'X-Kaldrin-Mobile': '1' },
+    body: JSON.stringify(body),
+  })
+  expect(answer.status).toBe(200)
+  return answer.json()
+}
