@@ -31,12 +31,16 @@ export class Accounts {
   }
 
   signIn(email: string, password: string): { sessionToken: string; user: MobileUser } {
+    const user = this.findByPassword(email, password)
+    if (!user) throw new Refusal(401, 'Invalid credentials')
+    return { sessionToken: this.openSession(user.id), user }
+  }
+
+  findByPassword(email: string, password: string): MobileUser | null {
     const row = this.database.prepare('SELECT password, user FROM accounts WHERE email = ?').get(email.trim())
     // An unknown address takes as long as a wrong password, so that the answer's time tells nothing.
     const { password: stored } = (row as { password: string } | undefined) ?? { password: UNUSABLE_HASH }
-    if (!isPassword(password, stored) || !row) throw new Refusal(401, 'Invalid credentials')
-    const user = readUser(row)
-    return { sessionToken: this.openSession(user.id), user }
+    return isPassword(password, stored) && row ? readUser(row) : null
   }
 
   openSession(accountId: string): string {

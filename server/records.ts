@@ -38,7 +38,13 @@ export interface RecordTypes {
   'athlete-plan': ServerPlan
   canteen: NutritionCanteen
   /** Its id is the hash of the code that opens it. */
-  'canteen-invitation': { id: string; canteenId: string; email: string; expiresAt: string }
+  'canteen-invitation': {
+    id: string
+    canteenId: string
+    email: string
+    expiresAt: string
+    isAccepted?: boolean
+  }
   /** Which canteen an account cooks for; its id is the account's. */
   'canteen-staff': { id: string; canteenId: string }
   competition: Competition

@@ -41,3 +41,16 @@ it('a changed menu of today reaches the phone while the athlete looks at the tra
   const days = app.server.seen('GET /nutrition/day').map(({ query }) => query.get('date'))
   expect(new Set(days)).toEqual(new Set(['2026-03-11']))
 })
+
+it('an invitation that is being written stays while another day is read', async () => {
+  const app = await startApp({ as: 'coach' })
+  await app.press('[data-screen=nutrition]')
+  const email = '[data-nutrition-invitation-form] [name=email]'
+  await app.fill(email, 'povar@kitchen.example')
+  const answer = app.server.hold('GET /nutrition/day')
+  await app.fill('[data-nutrition-date]', '2026-03-20')
+  expect(app.has(email)).toBe(false)
+  answer.release()
+  await app.settled()
+  expect(app.find(email)).toMatchObject({ value: 'povar@kitchen.example' })
+})

@@ -131,6 +131,15 @@ describe('the invitation of canteen staff', () => {
     expect(app.find<HTMLInputElement>('[name=invitationToken]').value).toBe('ABC-123')
   })
 
+  it('leads to the sign-in when the code was used up by a try that got no answer', async () => {
+    const app = await startApp()
+    app.server.refuse('POST /nutrition/invitations/accept', 503)
+    await accept(app)
+    app.server.answer('POST /nutrition/invitations/accept', { message: 'Gone' }, 410)
+    await accept(app)
+    expect(app.text('.status-error')).toContain('уже принято, а ответ не дошёл. Войдите с email')
+  })
+
   it('says so when the phone cannot keep the new session', async () => {
     const app = await startApp({ phone: 'android' })
     app.server.answer('POST /nutrition/invitations/accept', { sessionToken: 't', user: INVITED })

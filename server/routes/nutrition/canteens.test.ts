@@ -14,7 +14,7 @@ beforeEach(async () => {
   invitations = `canteens/${canteen.id}/invitations`
 })
 
-it('lets a cook in with a code that works once, and shows the canteen of that code alone', async () => {
+it('lets a cook in with a code that makes one account, and shows the canteen of that code alone', async () => {
   const first = (await team.ask('trener', invitations, INVITATION)).body
   const second = (await team.ask('trener', invitations, INVITATION)).body
   expect(second.invitation).toEqual({
@@ -26,7 +26,9 @@ it('lets a cook in with a code that works once, and shows the canteen of that co
 
   const { status, body } = await accept(second.invitationToken)
   expect([status, body.user.role]).toEqual([200, 'canteen'])
-  expect((await accept(second.invitationToken)).status).toBe(410)
+  // The answer to the first try may have been lost.
+  expect((await accept(second.invitationToken)).body.user).toEqual(body.user)
+  expect((await accept(second.invitationToken, { ...ANNA, password: 'anotherone' })).status).toBe(410)
 
   await team.sendMenu(await team.createOrder(), 1)
   const day = await team.askWith(body.sessionToken, `day?date=${ORDER.serviceDate}`)

@@ -95,15 +95,18 @@ function acceptInvitation(
     throw new Refusal(400, `password must have at least ${SHORTEST_PASSWORD} characters`)
   }
   const invitation = records.find('canteen-invitation', hashToken(input.text('token', 1000)))
-  if (!invitation || invitation.expiresAt <= timestamp()) {
+  // The answer to the first try may have been lost: whoever knows the password that was set then is let in.
+  const known = invitation?.isAccepted ? accounts.findByPassword(invitation.email, password) : null
+  if (!invitation || invitation.expiresAt <= timestamp() || (invitation.isAccepted && !known)) {
     throw new Refusal(410, 'The invitation is no longer valid')
   }
+  if (known) return { sessionToken: accounts.openSession(known.id), user: known }
   const { canteenId, email } = invitation
   if (accounts.has(email)) throw new Refusal(409, 'У этого адреса уже есть учётная запись.')
 
   const user: MobileUser = { id: createId('user'), fullName, email, role: 'canteen', athleteId: null }
   accounts.save(user, hashPassword(password))
   records.save('canteen-staff', { id: user.id, canteenId })
-  records.remove('canteen-invitation', invitation.id)
+  records.save('canteen-invitation', { ...invitation, isAccepted: true })
   return { sessionToken: accounts.openSession(user.id), user }
 }

@@ -32,6 +32,9 @@ const INVITATION_REFUSALS: ReadonlySet<number | null> = new Set([400, 401, 404, 
  * `sessionGeneration`, so that whatever still runs for the former user is dropped when it ends.
  */
 export class SessionActions {
+  /** The code of an invitation whose acceptance got no answer: the account may be there. */
+  private unansweredInvitation: string | null = null
+
   constructor(private readonly app: MobileApp) {}
 
   async handleLogin(form: HTMLFormElement): Promise<void> {
@@ -93,7 +96,10 @@ export class SessionActions {
     try {
       session = await acceptInvitation(apiBaseUrl, { fullName, password, token })
     } catch (error) {
-      if (isStillSignedOut()) app.update({ error: describeRefusal(error), isBusy: false, message: null })
+      const isRepeated = this.unansweredInvitation === token
+      if (isUnanswered(error)) this.unansweredInvitation = token
+      const refusal = describeRefusal(error, isRepeated)
+      if (isStillSignedOut()) app.update({ error: refusal, isBusy: false, message: null })
       return
     }
     if (!isStillSignedOut()) return
@@ -232,8 +238,15 @@ function findMistake(token: string, fullName: string, password: string, repetiti
   return password === repetition ? null : 'Пароли не совпадают.'
 }
 
-function describeRefusal(error: unknown): string {
-  return error instanceof MobileApiError && INVITATION_REFUSALS.has(error.statusCode)
-    ? 'Приглашение недействительно. Попросите тренера создать новый одноразовый код.'
-    : toFriendlyError(error)
+function isUnanswered(error: unknown): boolean {
+  return error instanceof MobileApiError && (error.statusCode ?? 500) >= 500
+}
+
+/** `isRepeated`: a former try has got no answer, and may have used the code up. */
+function describeRefusal(error: unknown, isRepeated: boolean): string {
+  const isRefused = error instanceof MobileApiError && INVITATION_REFUSALS.has(error.statusCode)
+  if (!isRefused) return toFriendlyError(error)
+  return isRepeated
+    ? 'Приглашение, вероятно, уже принято, а ответ не дошёл. Войдите с email, на который его создали, и паролем, который вы задали.'
+    : 'Приглашение недействительно. Попросите тренера создать новый одноразовый код.'
 }

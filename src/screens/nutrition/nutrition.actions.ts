@@ -1,4 +1,3 @@
-import { RECIPE_FORM } from '../../storage/nutrition/typed-recipe'
 import type { MobileApp } from '../app/mobile-app'
 import { CanteenActions } from './canteens/canteens.actions'
 import { DayReadActions } from './day/day-read.actions'
@@ -98,7 +97,7 @@ export class NutritionActions {
     const menus = Object.keys(this.app.state.nutritionDrafts).length
     const weeks = this.week.countUnsavedWeeks()
     const hasRecipe = this.recipeEditor.hasUnsavedRecipe()
-    const targets = this.typedForms.list().filter(name => name !== RECIPE_FORM).length
+    const targets = this.typedForms.list().filter(name => name.startsWith('daily-target')).length
     const unsaved = [
       menus > 0 && `меню — ${menus}`,
       weeks > 0 && `недель — ${weeks}`,

@@ -2,18 +2,33 @@ import { NUTRITION_DRAFT_STORAGE_ERROR } from '../../lib/nutrition/messages'
 import { tryToStore } from '../../storage/json-records'
 import {
   clearTypedForm,
+  isTypedForm,
   listTypedForms,
   loadTypedForm,
   saveTypedForm,
 } from '../../storage/nutrition/typed-forms'
 import type { MobileApp } from '../app/mobile-app'
+import { readTypedForm, restoreTypedForm } from '../common/kept-parts'
 
-/** Recipes and targets while they are typed: on the phone at every keystroke, for their owner. */
+/** What is typed and not saved: on the phone at every keystroke, for its owner. */
 export class TypedFormActions {
   /** By name: what the phone has not taken. */
   private readonly held = new Map<string, Record<string, unknown>>()
 
   constructor(private readonly app: MobileApp) {}
+
+  /** By its name in `data-keep`: what was typed is back with its subject, also when the page was about another one. */
+  remember(form: HTMLFormElement): void {
+    const { keep = '' } = form.dataset
+    const typed = readTypedForm(form)
+    if (typed) this.keep(keep, { ...typed })
+    else this.forget(keep)
+  }
+
+  restore(form: HTMLFormElement): void {
+    const typed = this.find(form.dataset['keep'] ?? '')
+    if (isTypedForm(typed)) restoreTypedForm(form, typed)
+  }
 
   keep(name: string, typed: Record<string, unknown>): void {
     if (saveTypedForm(this.ownerId, name, typed)) this.held.delete(name)

@@ -54,6 +54,7 @@ export class CanteenActions {
     if (!isCreated) return
     clearNutritionCanteenCreateIntent(user.id)
     forget()
+    app.nutrition.typedForms.forget('canteen')
   }
 
   async createNutritionCanteenInvitation(form: HTMLFormElement): Promise<void> {
@@ -88,6 +89,7 @@ export class CanteenActions {
       return this.refuse('Сервер не прислал код приглашения. Создайте новое приглашение.')
     }
     forget()
+    app.nutrition.typedForms.forget('canteen-invitation')
     // The day could not be read again: the code is shown all the same, for there is no second look at it.
     const message = app.state.error
       ? 'Одноразовый код создан, но список данных не обновлён. Передайте код сотруднику и повторите обновление.'

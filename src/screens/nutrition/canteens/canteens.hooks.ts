@@ -1,10 +1,17 @@
 import { onFirst, onSubmit } from '../../../lib/hooks'
 import type { MobileApp } from '../../app/mobile-app'
+import { FORM_CHANGE_EVENTS } from '../../common/kept-parts'
+
+const TYPED_FORMS = '[data-nutrition-canteen-form], [data-nutrition-invitation-form]'
 
 export function bindCanteenHooks(app: MobileApp, root: HTMLElement): void {
-  const { canteens } = app.nutrition
+  const { canteens, typedForms } = app.nutrition
   onSubmit(root, 'data-nutrition-canteen-form', form => canteens.createNutritionCanteen(form))
   onSubmit(root, 'data-nutrition-invitation-form', form => canteens.createNutritionCanteenInvitation(form))
+  for (const form of root.querySelectorAll<HTMLFormElement>(TYPED_FORMS)) {
+    typedForms.restore(form)
+    for (const event of FORM_CHANGE_EVENTS) form.addEventListener(event, () => typedForms.remember(form))
+  }
   onFirst(root, 'data-copy-nutrition-invitation', 'click', () => canteens.copyNutritionInvitation())
   onFirst(root, 'data-hide-nutrition-invitation', 'click', () => canteens.hideNutritionInvitation())
 }

@@ -1,10 +1,8 @@
 import { captureNutritionDailyTargetForm } from '../../../lib/nutrition/daily-target-form'
 import { renewNutritionIntent } from '../../../lib/nutrition/mutations'
 import { isCoachRole } from '../../../lib/selection'
-import { isTypedForm } from '../../../storage/nutrition/typed-forms'
 import type { NutritionMutationIntent } from '../../../types/nutrition'
 import type { MobileApp } from '../../app/mobile-app'
-import { readTypedForm, restoreTypedForm } from '../../common/kept-parts'
 
 /** What an athlete should eat in a day: saved as a draft, then published or withdrawn. */
 export class TargetActions {
@@ -12,19 +10,6 @@ export class TargetActions {
   readonly #intents = new Map<string, NutritionMutationIntent>()
 
   constructor(private readonly app: MobileApp) {}
-
-  /** What was typed stays with its athlete and day, also while the page is about something else. */
-  rememberTyped(form: HTMLFormElement): void {
-    const { typedForms } = this.app.nutrition
-    const typed = readTypedForm(form)
-    if (typed) typedForms.keep(getName(form), { ...typed })
-    else typedForms.forget(getName(form))
-  }
-
-  restoreTyped(form: HTMLFormElement): void {
-    const typed = this.app.nutrition.typedForms.find(getName(form))
-    if (isTypedForm(typed)) restoreTypedForm(form, typed)
-  }
 
   async saveNutritionDailyTarget(form: HTMLFormElement): Promise<void> {
     if (!this.mayChange()) return
@@ -73,9 +58,10 @@ export class TargetActions {
 
   /** The server has it: the next page begins with what was saved, not with what was typed. */
   private forgetForm(form: HTMLFormElement): void {
-    this.app.nutrition.typedForms.forget(getName(form))
+    const { keep = '' } = form.dataset
+    this.app.nutrition.typedForms.forget(keep)
     const shown = this.app.root.querySelector<HTMLElement>('[data-nutrition-daily-target-form]')
-    if (shown && getName(shown) === getName(form)) shown.removeAttribute('data-keep')
+    if (shown?.dataset['keep'] === keep) shown.removeAttribute('data-keep')
   }
 
   private getDailyTargetMutationId(write: string, payload: unknown): string {
@@ -95,8 +81,6 @@ export class TargetActions {
     this.app.update({ error, message: null })
   }
 }
-
-const getName = ({ dataset }: HTMLElement): string => dataset['keep'] ?? ''
 
 function isVersion(value: number): boolean {
   return Number.isInteger(value) && value >= 1
