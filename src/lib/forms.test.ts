@@ -1,6 +1,13 @@
 // @vitest-environment happy-dom
 import { expect, it } from 'vitest'
-import { readCheckbox, readNumber, readOptionalNumber, readString, readStringList } from './forms'
+import {
+  parseNumber,
+  readCheckbox,
+  readNumber,
+  readOptionalNumber,
+  readString,
+  readStringList,
+} from './forms'
 import { html, toFragment } from './markup'
 
 const form = toFragment(html`<form>
@@ -43,6 +50,19 @@ it.each([
 ])('reads the number of "%s"', (name, number, optionalNumber) => {
   expect(readNumber(form, name, -1)).toBe(number)
   expect(readOptionalNumber(form, name)).toBe(optionalNumber)
+})
+
+it.each([
+  ['2 450', 2450],
+  ['2\u00a0450,5', 2450.5],
+  ['-1\u202f234\u202f567.25', -1234567.25],
+  ['12 5', null],
+  ['1234 567', null],
+  ['1 23 456', null],
+  ['2  450', null],
+  ['0 450', null],
+])('takes the blanks of "%s" as the page writes them', (text, number) => {
+  expect(parseNumber(text)).toBe(number)
 })
 
 it('counts only boxes that are ticked and enabled', () => {

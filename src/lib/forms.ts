@@ -18,13 +18,25 @@ export function readOptionalNumber(form: HTMLFormElement, name: string): number 
   return parseNumber(readString(form, name))
 }
 
-/** What somebody typed as a number: a comma and a point are both the decimal sign. Null for anything else. */
+/** What somebody typed as a number. Null for anything else. */
 export function parseNumber(text: string): number | null {
-  const typed = text.trim().replace(',', '.')
+  const typed = toDecimalText(text)
   return DECIMAL.test(typed) ? Number(typed) : null
 }
 
 const DECIMAL = /^[+-]?(\d+\.?\d*|\.\d+)$/
+
+/**
+ * A comma and a point are both the decimal sign, and "2 450" is written as the page itself writes it: with a blank
+ * before each group of three digits. Any other blank stays, and makes the text no number.
+ */
+export function toDecimalText(text: string): string {
+  const typed = text.trim()
+  return (GROUPS.test(typed) ? typed.replace(BLANKS, '') : typed).replace(',', '.')
+}
+
+const GROUPS = /^[+-]?[1-9]\d{0,2}([ \u00a0\u202f]\d{3})+([.,]\d*)?$/
+const BLANKS = /[ \u00a0\u202f]/g
 
 /** True for a ticked box without a value of its own. */
 export function readCheckbox(form: HTMLFormElement, name: string): boolean {

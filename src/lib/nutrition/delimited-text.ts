@@ -21,7 +21,11 @@ export function parseDelimited(text: string): string[][] {
   for (let index = 0; index < text.length; index += 1) {
     const character = text.charAt(index)
     const next = text.charAt(index + 1)
-    if (character === '"') {
+    const copied = character === '"' && delimiter === '\t' && cell === '' ? readCopiedCell(text, index) : null
+    if (copied) {
+      cell = copied.replace(/^"|"$/g, '').replaceAll('""', '"')
+      index += copied.length - 1
+    } else if (character === '"' && delimiter !== '\t') {
       if (isQuoted && next === '"') {
         cell += '"'
         index += 1
@@ -40,6 +44,14 @@ export function parseDelimited(text: string): string[][] {
   if (isQuoted) throw new Error('Незакрытые кавычки в CSV.')
   endRow()
   return rows
+}
+
+const COPIED_CELL = /"(?:[^"\t]|"")*"(?=[\t\r\n]|$)/y
+
+/** Spreadsheets quote a copied cell only when it holds a line break. Any other quote is a letter: `Салат "Цезарь"`. */
+function readCopiedCell(text: string, index: number): string | null {
+  COPIED_CELL.lastIndex = index
+  return COPIED_CELL.exec(text)?.[0] ?? null
 }
 
 /** The header decides: a cell below it may hold any of them. */

@@ -8,6 +8,7 @@ import {
   MOBILE_NUTRITION_MAX_RESTRICTION_NOTES_INPUT_LENGTH,
   MOBILE_NUTRITION_MAX_TEXT_LENGTH,
 } from '../../types/nutrition'
+import { toDecimalText } from '../forms'
 
 /** Readers of what stands as text in a coach's menu until it is sent. */
 
@@ -77,7 +78,7 @@ export function isNutritionServiceTime(value: unknown): value is string {
 
 /** The grams of a portion as typed, with a comma or a point; null for what no dish can weigh. */
 export function parseNutritionPortion(value: string): number | null {
-  const typed = value.trim().replace(',', '.')
+  const typed = toDecimalText(value)
   return GRAMS.test(typed) && isNutritionPortion(Number(typed)) ? Number(typed) : null
 }
 

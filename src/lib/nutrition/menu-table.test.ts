@@ -9,7 +9,8 @@ import { createDefaultNutritionCoachDraft } from './order-draft'
 
 const START = '2026-12-28'
 const HEADER = 'День,Приём,Время,Блюдо,Граммы'
-const WRONG_ROW = /^Строка 1: проверьте день/
+const wrongRow = (columns: string) =>
+  new RegExp(`^Строка 1: проверьте день .* не поддерживаются\\. ${columns}\\.$`)
 
 it('reads what spreadsheets copy, save and export', () => {
   const row = {
@@ -29,6 +30,28 @@ it('reads what spreadsheets copy, save and export', () => {
   expect(tables.map(text => parseNutritionTable(text, START))).toEqual([expected, expected, expected])
 })
 
+it('reads cells as people have them in a spreadsheet, and a selection that is wider than the table', () => {
+  const cells = [
+    'День\tПриём\tВремя\tБлюдо\tГраммы\tАллергены\t\t',
+    '28.12.2026\tЗавтрак\t8:00\tСалат "Цезарь"\t150\tрыба\t\t',
+    '1\tЗавтрак\t8:00\t"Оливье" с рыбой\t150\t"яйца\nрыба"\t\t',
+    '2026-12-29\tОбед\t13:00\tРис\t200\t\t\t',
+  ]
+  expect(parseNutritionTable(cells.join('\r\n'), START)).toMatchObject({
+    rows: [
+      { day: '2026-12-28', time: '08:00', dish: 'Салат "Цезарь"', allergens: 'рыба' },
+      { dish: '"Оливье" с рыбой', allergens: 'яйца, рыба' },
+      { day: '2026-12-29', time: '13:00', dish: 'Рис', allergens: '' },
+    ],
+    errors: [],
+  })
+  // What stands below no name may be an allergen.
+  const nameless = cells.map(line => line.replace('Аллергены', ''))
+  expect(parseNutritionTable(nameless.join('\n'), START).errors).toEqual([
+    'Число ячеек не совпадает с заголовком.',
+  ])
+})
+
 it('a line break within a cell hides no allergen', () => {
   const table = `${HEADER},Аллергены\n1,Обед,13:00,"Суп\r\nрыбный",200,"яйца\nрыба"`
   expect(parseNutritionTable(table, START).rows).toMatchObject([
@@ -45,10 +68,11 @@ it.each<[string, string, string | RegExp]>([
   ['an open quote', `${HEADER}\n1,Обед,13:00,"Рис,200`, 'Незакрытые кавычки в CSV.'],
   ['251 rows and an end of line', `${HEADER}\n${'1,О,13:00,Р,2\n'.repeat(251)}`, 'Максимум 250 строк.'],
   ['a large text', 'я'.repeat(125_001), 'Файл слишком большой: максимум 250 КБ.'],
-  ['day 8', `${HEADER}\n8,Обед,13:00,Рис,200`, WRONG_ROW],
-  ['half a gram', `${HEADER}\n1,Обед,13:00,Рис,0.5`, WRONG_ROW],
-  ['thousandths of a gram', `${HEADER}\n1,Обед,13:00,Рис,200.125`, WRONG_ROW],
-  ['a formula', `${HEADER}\n1,Обед,13:00,=A1,200`, WRONG_ROW],
+  ['day 8', `${HEADER}\n8,Обед,13:00,Рис,200`, wrongRow('Колонка: День')],
+  ['half a gram', `${HEADER}\n1,Обед,13:00,Рис,0.5`, wrongRow('Колонка: Граммы')],
+  ['thousandths of a gram', `${HEADER}\n1,Обед,13:00,Рис,200.125`, wrongRow('Колонка: Граммы')],
+  ['groups of digits', `${HEADER}\n1,Обед,13:00,Рис,2 450`, wrongRow('Колонка: Граммы')],
+  ['a formula', `${HEADER}\n1,Обед,25:00,=A1,200`, wrongRow('Колонки: Время, Блюдо')],
   ['lost letters', `${HEADER}\n1,Обед,13:00,\ufffd\ufffd,200`, /кодировке UTF-8/],
   ['no object', '[5]', 'Строка 1: ожидается объект.'],
   ['allergens that are null', '[{"allergens":null}]', /должны содержать текст/],

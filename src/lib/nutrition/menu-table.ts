@@ -46,6 +46,14 @@ const COLUMN_NAMES = new Map<string, Column>([
   ['граммы', 'grams'],
   ['аллергены', 'allergens'],
 ])
+const COLUMN_LABELS: Record<Column, string> = {
+  day: 'День',
+  meal: 'Приём',
+  time: 'Время',
+  dish: 'Блюдо',
+  grams: 'Граммы',
+  allergens: 'Аллергены',
+}
 const MEAL_KINDS = new Map<string, NutritionMealKind>([
   ['breakfast', 'breakfast'],
   ['завтрак', 'breakfast'],
@@ -88,16 +96,25 @@ export function parseNutritionTable(text: string, startDate: string): NutritionI
 function readRecords(text: string): unknown[] {
   if (text.startsWith('[')) return JSON.parse(text)
   const [header = [], ...rows] = parseDelimited(text)
-  const names = header.map(readColumnName)
+  const names = withoutEmptyEnd(header, 0).map(readColumnName)
   if (!REQUIRED_COLUMNS.every(column => names.includes(column))) {
     throw new Error('Нужны колонки: day, meal, time, dish, grams; allergens — необязательно.')
   }
   if (new Set(names).size < names.length) throw new Error('Названия колонок не должны повторяться.')
-  const filled = rows.filter(cells => cells.some(cell => cell.trim() !== ''))
+  const filled = rows
+    .filter(cells => cells.some(cell => cell.trim() !== ''))
+    .map(cells => withoutEmptyEnd(cells, names.length))
   if (filled.some(cells => cells.length !== names.length)) {
     throw new Error('Число ячеек не совпадает с заголовком.')
   }
   return filled.map(cells => Object.fromEntries(names.map((name, index) => [name, cells[index]])))
+}
+
+/** A selection in a spreadsheet is often wider than the table. */
+function withoutEmptyEnd(cells: readonly string[], least: number): string[] {
+  const kept = [...cells]
+  while (kept.length > least && kept.at(-1)?.trim() === '') kept.pop()
+  return kept
 }
 
 function readColumnName(cell: string): string {
@@ -116,11 +133,10 @@ function readRow(record: unknown, dates: readonly string[]): NutritionImportRow 
   if (!isReadable) return 'ячейки должны содержать текст; день и граммы могут быть числами.'
 
   const read = (column: Column): string => toOneLine(String(record[column] ?? '').trim())
-  const day = read('day')
   const row = {
-    day: /^[1-7]$/.test(day) ? (dates[Number(day) - 1] ?? day) : day,
+    day: readDay(read('day'), dates),
     meal: read('meal'),
-    time: read('time'),
+    time: read('time').replace(/^\d:/, '0$&'),
     dish: read('dish'),
     grams: read('grams').replace(',', '.'),
     allergens: toOneLine(String(record['allergens'] ?? '').trim(), ', '),
@@ -128,31 +144,37 @@ function readRow(record: unknown, dates: readonly string[]): NutritionImportRow 
   if (Object.values(row).some(text => text.includes(UNREADABLE))) {
     return 'буквы не прочитаны. Сохраните таблицу в кодировке UTF-8.'
   }
-  return isSoundRow(row, dates)
-    ? row
-    : 'проверьте день 1–7, название, время ЧЧ:ММ и порцию 1–5000 г; формулы не поддерживаются.'
+  const wrong = COLUMNS.filter(column => !isSoundCell(row, column, dates)).map(
+    column => COLUMN_LABELS[column],
+  )
+  if (wrong.length === 0) return row
+  return `проверьте день 1–7, название, время ЧЧ:ММ и порцию 1–5000 г; формулы не поддерживаются. ${wrong.length > 1 ? 'Колонки' : 'Колонка'}: ${wrong.join(', ')}.`
+}
+
+/** "3" for the third day of the week, "2026-12-30", or "30.12.2026" as a Russian spreadsheet writes it. */
+function readDay(text: string, dates: readonly string[]): string {
+  const [, day = '', month = '', year] = /^(\d\d?)\.(\d\d?)\.(\d{4})$/.exec(text) ?? []
+  if (year) return [year, month.padStart(2, '0'), day.padStart(2, '0')].join('-')
+  return /^[1-7]$/.test(text) ? (dates[Number(text) - 1] ?? text) : text
 }
 
 /** Stands where a character was lost in reading the file. */
 const UNREADABLE = '\ufffd'
 const GRAMS = /^[0-9]+(\.[0-9]{1,2})?$/
 const FORMULA = /^[=+@]/
-const LONGEST_ALLERGENS = 1000
+const LONGEST_CELLS = {
+  meal: MOBILE_NUTRITION_MAX_MEAL_LABEL_LENGTH,
+  dish: MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH,
+  allergens: 1000,
+}
 
-function isSoundRow(row: NutritionImportRow, dates: readonly string[]): boolean {
-  const { allergens, day, dish, grams, meal, time } = row
-  return (
-    dates.includes(day) &&
-    meal !== '' &&
-    meal.length <= MOBILE_NUTRITION_MAX_MEAL_LABEL_LENGTH &&
-    isNutritionServiceTime(time) &&
-    dish !== '' &&
-    dish.length <= MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH &&
-    GRAMS.test(grams) &&
-    isNutritionPortion(Number(grams)) &&
-    allergens.length <= LONGEST_ALLERGENS &&
-    !Object.values(row).some(text => FORMULA.test(text))
-  )
+function isSoundCell(row: NutritionImportRow, column: Column, dates: readonly string[]): boolean {
+  const { [column]: text } = row
+  if (FORMULA.test(text)) return false
+  if (column === 'day') return dates.includes(text)
+  if (column === 'time') return isNutritionServiceTime(text)
+  if (column === 'grams') return GRAMS.test(text) && isNutritionPortion(Number(text))
+  return text.length <= LONGEST_CELLS[column] && (text !== '' || column === 'allergens')
 }
 
 /** The day `destination` with the menu that the table gives it; nothing in it counts as confirmed. */
