@@ -14,13 +14,13 @@ import { getDirectWatchSleepEntryDate, isDirectWatchActivityOfDay } from './entr
 import type { DirectWatchDecryptedPacket } from './packet-record'
 import {
   collectCompleteDirectWatchPackets,
-  collectDirectWatchAckFileIds,
   mergeDirectWatchPackets,
   pickLatestDirectWatchPacket,
 } from './packets'
 import type { DirectWatchProbeResult } from './result-records'
 import { buildDirectWatchSleepSummary } from './sleep-summary'
 import { maxDirectWatchNumber } from './values'
+import { collectDirectWatchAckFileIds } from './whole-files'
 import { digestDirectWatchProbeRequest } from './workout-files'
 import {
   buildDirectWatchDeviceWorkouts,

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, it } from 'vitest'
+import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import {
   DAILY_SUMMARY,
   DAY_DETAILS,
@@ -139,6 +139,43 @@ it('keeps both files of a training over midnight until the next day has its puls
   expect(findForgettable()).toEqual([])
   accept(read(FIFTH, ...files))
   expect(findForgettable()).toEqual(['AABBCCDD01-details', 'aabbccdd01-summary'])
+})
+
+describe('a workout', () => {
+  const minutesAt = (idHex: string, ...times: string[]) =>
+    minutes(idHex, ...times.map(time => `${FOURTH}T${time}Z`))
+  const [evening, night] = [
+    minutesAt('evening', '17:50:00', '18:20:00'),
+    minutesAt('night', '18:30:00', '20:00:00'),
+  ]
+  const workout = [{ ...run, activityWorkoutEndTime: `${FOURTH}T18:30:00Z` }, runDetails]
+  const findFilesOfWorkout = (...files: DirectWatchDecryptedPacket[]) => {
+    accept(read(FOURTH, ...workout, ...files))
+    return findForgettable().filter(id => id.toLowerCase().startsWith('aabbccdd01')).length
+  }
+  beforeAll(() => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${FOURTH}T19:00:00Z`) })
+    return () => vi.useRealTimers()
+  })
+
+  it('waits on the watch for the minutes of its time, which are closed later', () => {
+    expect(findFilesOfWorkout()).toBe(0)
+    expect(findFilesOfWorkout(evening)).toBe(0)
+    expect(findFilesOfWorkout(damage(evening), night)).toBe(0)
+    expect(findFilesOfWorkout(evening, night)).toBe(2)
+  })
+
+  it('keeps its minutes waiting until all its files have come', () => {
+    accept(read(FOURTH, run, damage(runDetails), evening, night))
+    expect(findForgettable()).toEqual([])
+  })
+
+  it('waits for two days at most', () => {
+    vi.setSystemTime(`${FOURTH}T19:00:00Z`)
+    expect(findFilesOfWorkout()).toBe(0)
+    vi.setSystemTime('2025-03-06T18:31:00Z')
+    expect(findFilesOfWorkout()).toBe(2)
+  })
 })
 
 it('builds a workout whose files bear no readable time on the day on which it began', () => {

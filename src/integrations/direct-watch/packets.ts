@@ -1,9 +1,7 @@
 import { isGiven } from '../../lib/guards'
 import { getDirectWatchTimestampMs } from './entry-dates'
-import { collectDirectWatchActivityFiles } from './named-files'
 import type { DirectWatchDecryptedPacket } from './packet-record'
-import type { DirectWatchActivityFileProbeRequest, DirectWatchProbeResult } from './result-records'
-import { getDirectWatchWorkoutFileGroupKey } from './workout-files'
+import type { DirectWatchProbeResult } from './result-records'
 import { getDirectWatchPackets } from './workout-times'
 
 /** Which of the packets of a reading count, and which copy of a file that came more than once. */
@@ -98,40 +96,3 @@ export function pickLatestDirectWatchPacket(
     )
   return latest
 }
-
-/**
- * The ids of those files among the packets that were read whole, as the watch wrote them. A workout counts only with
- * all its files: the server would replace it by what a later reading makes of the rest.
- */
-export function collectDirectWatchAckFileIds(
-  probe: DirectWatchProbeResult,
-  dayPackets: readonly DirectWatchDecryptedPacket[],
-): string[] {
-  const requests = probe.activityFileProbeRequests ?? []
-  const arrived = new Set(collectCompleteDirectWatchPackets(probe).map(getDirectWatchPacketKey))
-  const ids = requests
-    .filter(isWholeFile)
-    .map(({ idHex }) => (idHex ?? '').trim())
-    .filter(id => id !== '' && arrived.has(getDirectWatchFileKey(id)))
-  const whole = new Set(ids.map(getDirectWatchFileKey))
-  const named = [
-    ...collectDirectWatchActivityFiles(probe),
-    ...requests.map(({ activityFile }) => activityFile),
-  ]
-  const openWorkouts = new Set(
-    named
-      .filter(file => !whole.has(getDirectWatchFileKey(file?.idHex)))
-      .map(getDirectWatchWorkoutFileGroupKey)
-      .filter(isGiven),
-  )
-  const wanted = new Set(
-    dayPackets
-      .map(({ activityFile }) => activityFile)
-      .filter(file => !openWorkouts.has(getDirectWatchWorkoutFileGroupKey(file) ?? ''))
-      .map(file => getDirectWatchFileKey(file?.idHex)),
-  )
-  return [...new Set(ids)].filter(id => wanted.has(getDirectWatchFileKey(id)))
-}
-
-const isWholeFile = ({ status, crcValid, parsed }: DirectWatchActivityFileProbeRequest): boolean =>
-  status === 'complete' && crcValid === true && parsed === true

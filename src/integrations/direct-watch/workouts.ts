@@ -74,8 +74,7 @@ export function buildDirectWatchDeviceWorkout(
   packets: Packets,
   activityPackets: Packets,
 ): DeviceWorkout | null {
-  const [first] = packets
-  const summary = packets.find(hasWorkoutSummary) ?? first
+  const summary = findSummary(packets)
   const ownSamples = buildDirectWatchWorkoutSamples(packets)
   const times = summary && findTimes(packets, summary, ownSamples)
   if (!times) return null
@@ -116,6 +115,16 @@ export function buildDirectWatchDeviceWorkout(
   const requests = getDirectWatchWorkoutProbeRequests(probe, groupId ?? null)
   return { ...workout, rawPayload: buildRawPayload(workout, packets, summary, groupId, requests) }
 }
+
+/** Null when none of its files tells when the workout was. */
+export function getDirectWatchWorkoutEndMs(packets: Packets): number | null {
+  const summary = findSummary(packets)
+  const times = summary && findTimes(packets, summary, buildDirectWatchWorkoutSamples(packets))
+  return times?.endMs ?? null
+}
+
+const findSummary = (packets: Packets): DirectWatchDecryptedPacket | undefined =>
+  packets.find(hasWorkoutSummary) ?? packets[0]
 
 const hasWorkoutSummary = (packet: DirectWatchDecryptedPacket): boolean =>
   Boolean(

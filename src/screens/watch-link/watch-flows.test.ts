@@ -88,6 +88,29 @@ it('asks a watch again that has not confirmed what it was to forget', async () =
 })
 
 it.each([
+  ['are closed after the first reading', '19:30'],
+  ['arrive damaged at first', '21:10'],
+])('has the pulse of a training whose minutes %s', async (_, time) => {
+  vi.setSystemTime(new Date(`${TODAY}T${time}:00`))
+  const athlete = phone.app.state.session.user as MobileUser
+  const readPoints = async () => {
+    const { workouts } = await new ServerRecords(server, athlete).load()
+    const ofToday = workouts.filter(({ entryDate }) => entryDate === TODAY)
+    return ofToday.find(({ workoutType }) => workoutType === 'wrestling')?.sampleCount
+  }
+  for (const { about, id } of watch.files) {
+    if (about.kind === 'daily-details') watch.damage('wrong checksum', id)
+  }
+  await readDay()
+  expect(await readPoints()).toBe(0)
+  watch.repair()
+  vi.setSystemTime(new Date(`${TODAY}T21:30:00`))
+  await readDay()
+  expect(await readPoints()).toBe(86)
+  expect(countFiles(TODAY)).toBe(0)
+})
+
+it.each([
   ['the page lives on', false],
   ['the page has died', true],
 ])('leaves a training as it was when half of its files come once more: %s', async (_, hasDied) => {
