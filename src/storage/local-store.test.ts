@@ -1,5 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { WebStorage } from '../../tests/app/web-storage'
+import { makePlan } from '../../tests/records'
+import { addDays, todayValue } from '../lib/dates'
+import { getDayKey } from '../lib/training/day-coverage'
 import type { MobileSession } from '../types/session'
 import type { PendingSyncAction } from '../types/sync'
 import { createEmptySnapshot } from './snapshot'
@@ -124,12 +127,12 @@ describe('the snapshot', () => {
       setItem(key, value)
     }
     store.saveSnapshot(snapshot, 'u1')
-    expect(store.loadSnapshot('u1')).toEqual({ ...snapshot, deviceWorkouts: [] })
+    expect(store.loadSnapshot('u1')).toEqual({ ...snapshot, deviceWorkouts: [], trainingCoverage: {} })
     expect(snapshot.deviceWorkouts).toEqual([workout])
 
     storage.isFull = true
     storage.setItem = setItem
-    expect(() => store.saveSnapshot(snapshot, 'u1')).not.toThrow()
+    expect(store.saveSnapshot({ ...snapshot }, 'u1')).toBe(false)
     expect(storage.length).toBe(0)
   })
 
@@ -147,6 +150,36 @@ describe('the snapshot', () => {
     store.saveSnapshot({ ...snapshot, coachAiReviews }, 'u1')
     const kept = { coachAiReviews: coachAiReviews.slice(0, 30), deviceWorkouts: [workout] }
     expect(store.loadSnapshot('u1')).toMatchObject(kept)
+  })
+
+  it('keeps the plans ahead and the last days when half a year no longer fits, and knows what it has lost', async () => {
+    const store = await start()
+    const days = Array.from({ length: 180 }, (_, index) => addDays(todayValue(), 3 - index))
+    const [past, ahead] = [days.filter(day => day < todayValue()), days.filter(day => day >= todayValue())]
+    const ofDays = (own: string[]) =>
+      own.map(entryDate => ({ id: entryDate, athleteId: 'anna', entryDate, notes: 'x'.repeat(500) }) as never)
+    const half = {
+      ...createEmptySnapshot(),
+      assignedPlans: ahead.map(day => makePlan(day, day)),
+      assignedPlanHistory: past.map(day => makePlan(day, day)),
+      coachDiaryEntries: ofDays(past),
+      executionResults: past.map(day => ({ id: day, assignedPlanId: day }) as never),
+      readinessHistory: ofDays(past),
+      historyCoverage: { anna: { complete: true, pages: [] } as never },
+      trainingCoverage: Object.fromEntries(
+        days.map(day => [getDayKey('anna', 'execution', day), `${day}T23:00:00Z`]),
+      ),
+    }
+    storage.room = 20_000
+    expect(store.saveSnapshot(half, 'u1')).toBe(true)
+    const kept = store.loadSnapshot('u1')
+    expect(kept.assignedPlans).toHaveLength(ahead.length)
+    const keptDays = kept.readinessHistory.map(({ entryDate }) => entryDate)
+    expect(keptDays).toEqual(past.slice(0, keptDays.length))
+    expect(keptDays.length).toBeGreaterThan(0)
+    expect(kept.executionResults.map(({ id }) => id)).toEqual(keptDays)
+    expect(Object.keys(kept.trainingCoverage ?? {})).toHaveLength(ahead.length + keptDays.length)
+    expect(kept.historyCoverage).toEqual({})
   })
 
   it('belongs to one user', async () => {

@@ -4,7 +4,9 @@ import { DIRECT_WATCH_RAW_CACHE_KEY } from './direct-watch-files'
 import { type KeyValueStore, listKeys } from './json-records'
 import { NUTRITION_RECIPE_CATALOG_CACHE_KEY_PREFIX } from './nutrition/store-records'
 import { isHeldByWatch, QUEUE_KEY } from './queued-action'
+import { createEmptySnapshot } from './snapshot'
 import { SNAPSHOT_KEY } from './stored-snapshot'
+import { SNAPSHOT_THINNERS } from './thin-snapshot'
 
 /**
  * What the phone keeps although it could be read again, in the order in which it gives way to what somebody has
@@ -22,8 +24,8 @@ const GIVES_WAY: readonly ((storage: KeyValueStore) => void)[] = [
     if (!Array.isArray(queue)) return
     storage.setItem(QUEUE_KEY, JSON.stringify(queue.filter(action => !isHeldByWatch(action))))
   },
-  storage => thinCopy(storage, { coachAiReviews: [] }),
-  storage => thinCopy(storage, { deviceHealthSamples: [], deviceWorkouts: [], deviceWorkoutLinks: [] }),
+  storage => thinCopy(storage, copy => ({ ...copy, coachAiReviews: [] })),
+  ...SNAPSHOT_THINNERS.map(thin => (storage: KeyValueStore) => thinCopy(storage, thin)),
   storage => storage.removeItem(SNAPSHOT_KEY),
 ]
 
@@ -47,9 +49,10 @@ export function storeFirst(key: string, text: string, storage: KeyValueStore = l
   return false
 }
 
-function thinCopy(storage: KeyValueStore, empty: Partial<MobileDataSnapshot>): void {
+function thinCopy(storage: KeyValueStore, thin: (copy: MobileDataSnapshot) => MobileDataSnapshot): void {
   const copy: unknown = JSON.parse(storage.getItem(SNAPSHOT_KEY) ?? 'null')
-  if (isRecord(copy)) storage.setItem(SNAPSHOT_KEY, JSON.stringify({ ...copy, ...empty }))
+  if (!isRecord(copy)) return
+  storage.setItem(SNAPSHOT_KEY, JSON.stringify(thin({ ...createEmptySnapshot(), ...copy })))
 }
 
 /** Some storages drop a write without a word. */

@@ -1,13 +1,17 @@
 import { isRecord } from '../lib/guards'
 import type { MobileDataSnapshot } from '../types/snapshot'
 import { dropDirectWatchRawFiles } from './direct-watch-files'
-import { readJson, writeJson } from './json-records'
+import { readJson, tryToStore } from './json-records'
 import { compactSnapshotForStorage, createEmptySnapshot } from './snapshot'
+import { SNAPSHOT_THINNERS } from './thin-snapshot'
 
 export const SNAPSHOT_KEY = 'kaldrin.mobile.snapshot'
-/** Of a team's last days; they come newest first. */
-const FEW_REVIEWS = 30
 const SNAPSHOT_OWNER_KEY = 'kaldrin.mobile.snapshotOwnerUserId'
+/** Of the five million that a phone has room for; the rest is for what people type. */
+const MOST_CHARACTERS = 4_500_000
+
+/** What was stored last, and by how many steps it was thinned. */
+let last: { snapshot: MobileDataSnapshot; thinned: number } | null = null
 
 /** Another user's snapshot reads as none. Normalise the result before use: its records are as stored. */
 export function loadSnapshot(ownerUserId: string | null | undefined): MobileDataSnapshot {
@@ -21,32 +25,55 @@ export function loadSnapshot(ownerUserId: string | null | undefined): MobileData
 }
 
 /**
- * What does not fit goes without its old reviews, each of which holds a whole day, and then without its workouts.
- * False when it is not stored at all.
+ * What is too large goes without its oldest parts. Storing it takes a slow phone up to a second, so that a snapshot that
+ * is stored already is left alone, and the next one begins where the last one has fitted. False when it is not stored.
  */
 export function saveSnapshot(snapshot: MobileDataSnapshot, ownerUserId: string | null | undefined): boolean {
   if (!ownerUserId) {
     clearSnapshot()
     return false
   }
-  const compacted = compactSnapshotForStorage(snapshot)
-  const withFewReviews = { ...compacted, coachAiReviews: compacted.coachAiReviews.slice(0, FEW_REVIEWS) }
-  const withoutWorkouts = { ...withFewReviews, deviceWorkouts: [], deviceWorkoutLinks: [] }
-  // The second attempt has the room that the former snapshot took, and the files that a watch still holds.
-  for (const attempt of [compacted, compacted, withFewReviews, withoutWorkouts]) {
-    try {
-      writeJson(SNAPSHOT_KEY, attempt)
-      localStorage.setItem(SNAPSHOT_OWNER_KEY, ownerUserId)
+  if (last?.snapshot === snapshot && isStoredFor(ownerUserId)) return true
+  const thinned = last?.thinned ?? 0
+  let copy = compactSnapshotForStorage(snapshot)
+  for (const [index, thin] of [null, ...SNAPSHOT_THINNERS].entries()) {
+    if (thin) copy = thin(copy)
+    if (index < thinned) continue
+    const isThinnest = index === SNAPSHOT_THINNERS.length
+    if (writeCopy(JSON.stringify(copy), ownerUserId, isThinnest)) {
+      last = { snapshot, thinned: index }
       return true
-    } catch {
-      clearSnapshot()
-      dropDirectWatchRawFiles()
     }
   }
+  clearSnapshot()
   return false
 }
 
+/** The second attempt has the room that the former copy took, and the files that a watch still holds. */
+function writeCopy(text: string, ownerUserId: string, isThinnest: boolean): boolean {
+  if (text.length > MOST_CHARACTERS && !isThinnest) return false
+  const write = () => {
+    localStorage.setItem(SNAPSHOT_KEY, text)
+    localStorage.setItem(SNAPSHOT_OWNER_KEY, ownerUserId)
+  }
+  if (tryToStore(write)) return true
+  removeCopy()
+  dropDirectWatchRawFiles()
+  return tryToStore(write)
+}
+
+function isStoredFor(ownerUserId: string): boolean {
+  return (
+    localStorage.getItem(SNAPSHOT_OWNER_KEY) === ownerUserId && localStorage.getItem(SNAPSHOT_KEY) !== null
+  )
+}
+
 export function clearSnapshot(): void {
+  last = null
+  removeCopy()
+}
+
+function removeCopy(): void {
   localStorage.removeItem(SNAPSHOT_KEY)
   localStorage.removeItem(SNAPSHOT_OWNER_KEY)
 }

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { startApp } from './harness'
 
 /** One athlete has reported a pain this morning. */
@@ -18,4 +18,12 @@ it('a coach who has looked at yesterday finds today as it was read, without a ne
   await app.close()
   await app.open()
   expect(app.text(ILYA)).toBe(today)
+})
+
+it('stores the copy of a team once a minute while nothing happens', async () => {
+  const app = await startApp({ as: 'coach', now: EVENING })
+  await app.wait(60_000)
+  const store = vi.spyOn(app.storage, 'setItem')
+  await app.wait(180_000)
+  expect(store.mock.calls.filter(([key]) => key === 'kaldrin.mobile.snapshot')).toHaveLength(3)
 })

@@ -10,6 +10,7 @@ import type {
 import type { MobileDataSnapshot } from '../../types/snapshot'
 import { compareText } from '../compare-text'
 import { isGiven, isRecord } from '../guards'
+import { groupBy } from '../lists'
 import { compactDeviceWorkoutLinkForRuntime } from '../training/training-records'
 import { mergeDeviceHealthSummaryForStorage } from './device-health-merge'
 import { dropEmptyReadings } from './device-health-readings'
@@ -24,7 +25,6 @@ import { dropWorkoutCopies } from './device-workout-display'
 const MOST_SUMMARIES = 120
 const MOST_SAMPLES = 5000
 const MOST_WORKOUTS = 200
-const MOST_LINKS = 200
 
 /** A later read of the day without its night sends the night that the phone already holds again. */
 export function normalizeDeviceHealthPayloadForSubmit(
@@ -109,14 +109,16 @@ export function upsertDeviceWorkouts(
   return takeNewestDeviceWorkouts([...keepDeviceWorkoutSamples(items, incoming), ...kept])
 }
 
-/** Without the copies of one source, newest day and start first. */
+/** Without the copies of one source, newest day and start first. A large team does not crowd out the past days of one athlete. */
 export function takeNewestDeviceWorkouts(workouts: readonly DeviceWorkout[]): DeviceWorkout[] {
-  return dropWorkoutCopies(workouts.map(withSoundValues))
-    .sort(
-      (left, right) =>
-        compareText(right.entryDate, left.entryDate) || compareText(right.startTime, left.startTime),
-    )
-    .slice(0, MOST_WORKOUTS)
+  const byAthlete = groupBy(workouts, workout => workout.athleteId ?? '')
+  return [...byAthlete.values()]
+    .flatMap(own => dropWorkoutCopies(own.map(withSoundValues)).sort(compareNewest).slice(0, MOST_WORKOUTS))
+    .sort(compareNewest)
+}
+
+function compareNewest(left: DeviceWorkout, right: DeviceWorkout): number {
+  return compareText(right.entryDate, left.entryDate) || compareText(right.startTime, left.startTime)
 }
 
 const WORKOUT_FIGURES = [
@@ -159,7 +161,7 @@ export function upsertDeviceWorkoutLinks(
   const ids = new Set(incoming.map(link => link.id))
   const targets = new Set(incoming.map(getTargetKey))
   const kept = items.filter(item => !ids.has(item.id) && !targets.has(getTargetKey(item)))
-  return [...incoming.map(compactDeviceWorkoutLinkForRuntime), ...kept].slice(0, MOST_LINKS)
+  return [...incoming.map(compactDeviceWorkoutLinkForRuntime), ...kept]
 }
 
 function isSameSummary(left: DeviceHealthDailySummary, right: DeviceHealthDailySummary): boolean {

@@ -62,3 +62,18 @@ function toDay(readAt: string | undefined): string | null {
   const time = Date.parse(readAt ?? '')
   return Number.isNaN(time) ? null : todayValue(new Date(time))
 }
+
+/** For data that is let go of to save room: its days count as never read. */
+export function forgetReads(
+  coverage: Coverage | undefined,
+  isForgotten: (part: string, date: string) => boolean,
+): Coverage {
+  const kept = Object.entries(coverage ?? {}).filter(([key]) => {
+    const [, part = '', date = ''] = key.match(DAY_KEY) ?? []
+    return !isForgotten(part, date)
+  })
+  return Object.fromEntries(kept)
+}
+
+/** The last two of the three texts in a key. */
+const DAY_KEY = /"([a-zA-Z]+)","([\d-]+)"\]$/
