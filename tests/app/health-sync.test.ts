@@ -4,6 +4,7 @@ import { createDefaultHealthSyncReliabilityState } from '../../src/integrations/
 import { grantHealthDataConsent } from '../../src/privacy/health-data-consent'
 import type { HealthSyncReliabilityState } from '../../src/types/device-health'
 import type { MobileSession } from '../../src/types/session'
+import type { MobileDataSnapshot } from '../../src/types/snapshot'
 import { type StartOptions, startApp, type TestApp } from './harness'
 
 const [FIRST, SECOND] = ['user-artyom', 'user-ruslan']
@@ -29,17 +30,19 @@ function getHealthStore(app: TestApp): HealthStore {
   return store
 }
 
-function holdCall(store: HealthStore, name: string): { release(): void } {
+function holdCall(store: HealthStore, name: string): { release(): void; isAsked(): boolean } {
   let release = () => {}
+  let isAsked = false
   const released = new Promise<void>(resolve => {
     release = resolve
   })
   replaceCall(store, name, async call => {
+    isAsked = true
     const answer = await call()
     await released
     return answer
   })
-  return { release }
+  return { release, isAsked: () => isAsked }
 }
 
 function replaceCall(
@@ -175,26 +178,66 @@ it('does not say "saved" over another screen, and frees its button beside a fiel
   expect(app.text('.status-message')).toBe('')
 })
 
-it('leaves the rest of the application free, and answers a second wish', async () => {
+const readUploadedDays = (app: TestApp) =>
+  app.server.seen(UPLOAD).map(({ body }) => (body as { entryDate: string }).entryDate)
+
+it.each([
+  ['has brought the day', 'granted', ['2026-03-11', '2026-03-11', '2026-03-10']],
+  ['was permitted nothing', 'not asked', ['2026-03-11', '2026-03-10']],
+] as const)('carries out a wish after a silent reading that %s', async (_, permission, days) => {
   const { app, store } = await openResults({
     [RECORD]: { ...createDefaultHealthSyncReliabilityState(), lastSuccessAt: MORNING },
   })
-  store.permission = 'granted'
-  const silent = holdCall(store, 'readDailySummary')
+  store.permission = permission
+  const silent = holdCall(store, 'readConnectionStatus')
   await app.wait(3000)
-  await app.press(SYNC)
-  expect(app.text('.status-message')).toBe(
-    'Apple Health уже синхронизируется. Данные обновятся автоматически.',
-  )
-
-  await app.fill('[data-athlete-execution-date]', '2026-03-09')
   await app.press(SYNC)
   expect(app.find<HTMLButtonElement>(SYNC).disabled).toBe(true)
   expect(app.has('[data-locked-while-busy]:disabled')).toBe(false)
   silent.release()
   await app.settled()
-  const days = app.server.seen(UPLOAD).map(({ body }) => (body as { entryDate: string }).entryDate)
-  expect(days).toEqual(['2026-03-11', '2026-03-09', '2026-03-08'])
+  expect(readUploadedDays(app)).toEqual(days)
+  expect(app.text('.status-message')).toContain('Сохранено на сервере.')
+})
+
+it('reads the phone at once while a write hangs on its way', async () => {
+  const { app, store } = await openResults()
+  await app.goOffline()
+  await app.press(SYNC)
+  const hanging = app.server.hold(UPLOAD)
+  await app.goOnline()
+  const reading = holdCall(store, 'readDailyWorkouts')
+  await app.press(SYNC)
+  expect(reading.isAsked()).toBe(true)
+  reading.release()
+  hanging.release()
+  await app.settled()
+  expect(app.text('.status-message')).toContain('Сохранено на сервере.')
+})
+
+it.each(['ios', 'android'] as const)('brings in last evening on %s in the morning', async phone => {
+  const app = await startApp({
+    as: 'nikita@kaldrin.example',
+    phone,
+    healthConsent: 'granted',
+    now: '2026-03-10T15:00:00',
+  })
+  getHealthStore(app)
+  await app.press('[data-screen=results]')
+  await app.press(SYNC)
+  expect(readUploadedDays(app)).toEqual(['2026-03-10', '2026-03-09'])
+
+  await app.close()
+  vi.setSystemTime(new Date('2026-03-11T08:00:00'))
+  await app.open()
+  await app.wait(3000)
+  expect(readUploadedDays(app).slice(2)).toEqual(['2026-03-11', '2026-03-10'])
+  const { deviceWorkouts } = app.stored<MobileDataSnapshot>('kaldrin.mobile.snapshot') ?? {}
+  const evening = deviceWorkouts?.filter(({ entryDate }) => entryDate === '2026-03-10')
+  expect(evening?.map(({ workoutType }) => workoutType)).toEqual(['wrestling', 'strength'])
+
+  await app.wait(20 * 60_000)
+  expect(readUploadedDays(app).slice(4)).toEqual(['2026-03-11'])
 })
 
 it('does not let a look at an old day stop the readings of today', async () => {

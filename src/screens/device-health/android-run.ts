@@ -19,6 +19,7 @@ import {
   formatDirectWatchDailySyncResultMessage,
 } from '../../lib/direct-watch/results'
 import type { WatchSourceResolution } from '../../types/device-health'
+import { syncStoreDays } from './store-days'
 import { getSyncOutcome, type SyncRun, type SyncRunEnd } from './sync-run'
 import { gatherWatchSourceEvidence, type WatchSourceEvidence } from './watch-source.actions'
 
@@ -80,8 +81,9 @@ async function readWatch(
   }
   assertAutoDeviceHealthPayloadHasData('direct-watch', payload.summary, payload.workouts)
   const options = { reading: serviceResult, isCurrent: run.isCurrent }
-  const outcome = getSyncOutcome([await directWatch.delivery.submitDirectWatchSyncPayload(payload, options)])
-  await run.readAgain()
+  const outcomes = [await directWatch.delivery.submitDirectWatchSyncPayload(payload, options)]
+  await run.readAgain(outcomes)
+  const outcome = getSyncOutcome(outcomes)
   const { state } = run.app
   const held = countHeldDirectWatchWorkouts(state, state.session.user?.athleteId, run.entryDate)
   const message = formatDirectWatchDailySyncResultMessage(payload, serviceResult, held)
@@ -93,15 +95,17 @@ async function readWatch(
 }
 
 async function readHealthConnect(run: SyncRun, { displayLabel }: WatchSourceResolution): Promise<SyncRunEnd> {
-  const { entryDate, isSilent } = run
-  const options = { requestAuthorization: !isSilent }
+  const options = { requestAuthorization: !run.isSilent }
   run.provider = 'health_connect'
   run.tell(`${displayLabel}. Проверяю Health Connect...`)
-  const summary = await readHealthConnectDailySummary(entryDate, options)
-  const workouts = await readHealthConnectDeviceWorkouts(entryDate, options).catch(() => null)
-  assertAutoDeviceHealthPayloadHasData('health-connect', summary, workouts)
-  const outcome = getSyncOutcome(await run.submit(summary, workouts))
-  await run.readAgain()
+  const { outcomes } = await syncStoreDays(run, 'health-connect', async date => {
+    const summary = await readHealthConnectDailySummary(date, options)
+    const workouts = await readHealthConnectDeviceWorkouts(date, options).catch(() => null)
+    assertAutoDeviceHealthPayloadHasData('health-connect', summary, workouts)
+    return { summary, workouts }
+  })
+  await run.readAgain(outcomes)
+  const outcome = getSyncOutcome(outcomes)
   const said = outcome === 'failed' ? run.describeFailure() : { message: 'Health Connect синхронизирован.' }
   return { outcome, provider: 'health_connect', said }
 }

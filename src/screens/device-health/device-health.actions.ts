@@ -53,7 +53,7 @@ export class DeviceHealthActions {
     // A run of whoever was signed in before, or under a consent that has ended, may take its time.
     const former = this.run?.isCurrent() ? this.run : null
     const decision = decideHealthSync(app, entryDate, trigger, this.isInTheWay(run, former))
-    if (decision.shouldRun) return this.begin(run, trigger, former)
+    if (decision.shouldRun) return this.carryOut(run, trigger, former)
 
     recordRefusal(app, decision, trigger)
     if (run.isSilent) return null
@@ -64,22 +64,11 @@ export class DeviceHealthActions {
     return null
   }
 
-  /** Whoever asks for a day gets it after a pass over the queue, and after a silent reading of another day. */
+  /** Whoever asks for a day gets it, after a silent reading that may end without any data. */
   private isInTheWay(run: SyncRun, former: SyncRun | null): boolean {
     const { directWatch, syncQueueFlushInFlight } = this.app
     if (run.isSilent) return former !== null || directWatch.isBusy || syncQueueFlushInFlight
-    return former ? !former.isSilent || former.entryDate === run.entryDate : directWatch.isBusy
-  }
-
-  private begin(
-    run: SyncRun,
-    trigger: HealthSyncTrigger,
-    former: SyncRun | null,
-  ): Promise<DeviceHealthSyncResult | null> {
-    this.run = run
-    const end = this.carryOut(run, trigger, former)
-    run.settled = end.catch(() => undefined)
-    return end
+    return former ? !former.isSilent : directWatch.isBusy
   }
 
   private async carryOut(
@@ -87,10 +76,11 @@ export class DeviceHealthActions {
     trigger: HealthSyncTrigger,
     former: SyncRun | null,
   ): Promise<DeviceHealthSyncResult | null> {
+    this.run = run
     try {
       if (!run.isSilent) {
         run.begin('Синхронизирую данные часов...')
-        await Promise.all([former?.settled, this.app.queue.lastFlush])
+        await former?.hasRead
       }
       return run.isCurrent() ? await this.read(run, trigger) : null
     } finally {
@@ -103,7 +93,8 @@ export class DeviceHealthActions {
     const recordEnd = beginHealthSyncRecord(app, run.entryDate, trigger)
     const { outcome, provider, said } = await this.readSource(run)
     if (!run.isCurrent()) return null
-    recordEnd({ outcome, provider })
+    // A later run has the last word on how it went.
+    if (this.run === run) recordEnd({ outcome, provider })
     run.end(said)
     return { outcome, provider }
   }

@@ -24,8 +24,11 @@ const NOT_SYNCED = 'Не удалось синхронизировать'
 export class SyncRun extends DeviceReading {
   /** What is being read at the moment. */
   provider: HealthSyncProvider = 'unknown'
-  /** Settles with its end. */
-  settled: Promise<unknown> = Promise.resolve()
+  /** Lets the next run read the phone: this one has done so, and waits for nothing but the server. */
+  letNextRead: () => void = () => {}
+  readonly hasRead = new Promise<void>(resolve => {
+    this.letNextRead = resolve
+  })
 
   constructor(
     app: MobileApp,
@@ -45,6 +48,16 @@ export class SyncRun extends DeviceReading {
       outcomes.push(await healthWrites.submitDeviceWorkoutsPayload(workouts, options))
     }
     return outcomes
+  }
+
+  /** A server that has just not answered would be waited for once more. */
+  override async readAgain(outcomes: readonly SubmitOutcome[] = []): Promise<void> {
+    if (!outcomes.includes('queued')) await super.readAgain()
+  }
+
+  override leave(): void {
+    this.letNextRead()
+    super.leave()
   }
 
   /** A reason that stands there already says more: the phone may have had no room for the write. */

@@ -1,0 +1,94 @@
+import { classifyHealthSyncFailure } from '../../integrations/health-sync-failure'
+import { PluginTimeout } from '../../integrations/plugin-call'
+import { todayValue } from '../../lib/dates'
+import { getAppleHealthReconciliationDates } from '../../lib/device-health/apple-health-workout-totals'
+import { findOpenDays } from '../../lib/device-health/open-days'
+import { loadQueue } from '../../storage/local-store'
+import type {
+  DeviceHealthDailySummary,
+  DeviceHealthPayload,
+  DeviceWorkoutsPayload,
+} from '../../types/device-health'
+import type { SubmitOutcome } from '../../types/sync'
+import type { SyncRun } from './sync-run'
+
+export interface StoreDay {
+  summary: DeviceHealthDailySummary
+  /** Null when the phone did not give them. */
+  workouts: DeviceWorkoutsPayload | null
+}
+
+interface StoreReading<Day> {
+  day: Day
+  outcomes: SubmitOutcome[]
+  isEarlierDayUpdated: boolean
+}
+
+/**
+ * Takes the day from the phone's health store to the server, and what the store has completed since: a watch delivers
+ * many an evening only in the morning. Fails when the day itself cannot be read.
+ */
+export async function syncStoreDays<Day extends StoreDay>(
+  run: SyncRun,
+  provider: DeviceHealthDailySummary['provider'],
+  readDay: (date: string) => Promise<Day>,
+): Promise<StoreReading<Day>> {
+  const { entryDate, isSilent } = run
+  try {
+    const day = await readDay(entryDate)
+    // The rest waits for the server alone.
+    run.letNextRead()
+    const outcomes = await run.submit(day.summary, day.workouts)
+    const earlierDays = isSilent
+      ? listOpenDays(run, provider)
+      : getAppleHealthReconciliationDates(entryDate).slice(1)
+    const isEarlierDayUpdated =
+      !outcomes.includes('queued') && (await updateEarlierDays(run, earlierDays, readDay))
+    return { day, outcomes, isEarlierDayUpdated }
+  } catch (error) {
+    // In the morning there may be nothing of today, and the whole evening before it.
+    if (isSilent && !isOutOfReach(error)) await updateEarlierDays(run, listOpenDays(run, provider), readDay)
+    throw error
+  }
+}
+
+/** A day that is over may well be empty, and nobody has asked for it. What fails is tried again with the next reading. */
+async function updateEarlierDays(
+  run: SyncRun,
+  dates: readonly string[],
+  readDay: (date: string) => Promise<StoreDay>,
+): Promise<boolean> {
+  let isUpdated = false
+  for (const date of dates) {
+    if (!run.isCurrent()) break
+    try {
+      const { summary, workouts } = await readDay(date)
+      const [outcome] = await run.submit(summary, workouts)
+      if (outcome !== 'skipped') isUpdated = true
+      // A server that does not answer would be waited for once more with every day.
+      if (outcome === 'queued') break
+    } catch (error) {
+      if (isOutOfReach(error)) break
+    }
+  }
+  return isUpdated
+}
+
+/** The phone does not answer or must not be read, whatever the day. */
+function isOutOfReach(error: unknown): boolean {
+  return error instanceof PluginTimeout || classifyHealthSyncFailure(error) === 'permission_required'
+}
+
+function listOpenDays({ app }: SyncRun, provider: DeviceHealthDailySummary['provider']): string[] {
+  const { data, session } = app.state
+  const { athleteId, id } = session.user ?? {}
+  const waiting = loadQueue()
+    .filter(
+      ({ kind, ownerUserId, status }) =>
+        kind === 'device-health' && ownerUserId === id && status !== 'invalid',
+    )
+    .map(({ body }) => body as unknown as DeviceHealthPayload)
+  const known = data.deviceHealthSummaries.filter(summary => summary.athleteId === athleteId)
+  const readings = [...known, ...waiting].filter(reading => reading.provider === provider)
+  return findOpenDays(readings, todayValue())
+}
