@@ -50,18 +50,13 @@ interface Flush {
 
 /** Sends the writes that wait on the phone and works in what the server makes of them. */
 export class FlushActions {
-  /** Settles with the latest flush. */
-  lastFlush: Promise<unknown> = Promise.resolve()
-
   constructor(private readonly app: MobileApp) {}
 
   /** Nothing when no flush started; null when it failed or its owner left. */
   async tryFlushQueue(options: FlushOptions = {}): Promise<SyncFlushResult | null | undefined> {
     const flush = this.prepare(options)
     if (!flush) return undefined
-    const end = this.run(flush)
-    this.lastFlush = end.catch(() => undefined)
-    return end
+    return this.run(flush)
   }
 
   private async run(flush: Flush): Promise<SyncFlushResult | null> {
