@@ -1,17 +1,19 @@
 import { translateApiErrorMessage } from './server-messages'
 
 const TIME_OUT = 'Сервер не ответил вовремя.'
+const UNKNOWN = 'Неизвестная ошибка'
 const PHONE_FULL = 'На телефоне закончилось место. Освободите его и повторите.'
 
 /** The text that the user reads after any failure. */
 export function toFriendlyError(error: unknown): string {
-  if (!(error instanceof Error)) return 'Неизвестная ошибка'
+  if (!(error instanceof Error)) return UNKNOWN
   if (hasNoReply(error)) {
     return error.message.startsWith(TIME_OUT)
       ? error.message
       : 'Нет соединения с сервером. Можно работать с сохранёнными данными.'
   }
-  return error.name === 'QuotaExceededError' ? PHONE_FULL : translateApiErrorMessage(error.message)
+  if (error.name === 'QuotaExceededError') return PHONE_FULL
+  return translateApiErrorMessage(readErrorText(error, UNKNOWN))
 }
 
 /** Only the server client's errors carry a status; null means that no reply came. */
@@ -21,5 +23,5 @@ function hasNoReply(error: Error): boolean {
 
 /** The own words of a failure; a plugin may fail without any. */
 export function readErrorText(error: unknown, fallback: string): string {
-  return (error instanceof Error && error.message) || fallback
+  return (error instanceof Error && error.message.trim()) || fallback
 }

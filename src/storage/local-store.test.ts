@@ -86,6 +86,19 @@ describe('secrets', () => {
     expect((await start()).loadSession('').user?.id).toBe('u1')
   })
 
+  it('of a former user stay closed although the phone has not let go of them', async () => {
+    const SecureStorage = {
+      get: async () => ({ value: WATCH_KEY }),
+      remove: () => Promise.reject(new Error()),
+    }
+    vi.stubGlobal('Capacitor', { getPlatform: () => 'android', Plugins: { SecureStorage } })
+    storage.setItem('kaldrin.mobile.directWatchConfig', JSON.stringify({ deviceId: 'watch' }))
+    const store = await start()
+    expect(store.loadDirectWatchConfig().authKeyHex).toBe(WATCH_KEY)
+    await store.clearDirectWatchConfig().catch(() => {})
+    expect((await start()).loadDirectWatchConfig().authKeyHex).toBeNull()
+  })
+
   it('are never left to a native build without a protected store', async () => {
     vi.stubGlobal('Capacitor', { getPlatform: () => 'ios', Plugins: {} })
     await expect(start()).rejects.toThrow('Защищённое хранилище недоступно в этой сборке приложения.')

@@ -20,6 +20,8 @@ const NO_ROOM_FOR_QUEUE = 'Не удалось сохранить очередь
 
 /** The one place to read the token from: no record holds it. */
 let protectedSessionToken: string | null = null
+/** The phone cannot open the token of its last user, who signs in again. */
+let isTokenLost = false
 /** Writes that have left the queue, whether or not the phone has taken the change. */
 const removedWriteIds = new Set<string>()
 
@@ -31,10 +33,12 @@ export async function initializeProtectedLocalStore(): Promise<void> {
   const session = readJson(SESSION_KEY, null)
   const watch = readJson(DIRECT_WATCH_CONFIG_KEY, null)
   const storedToken = await readProtectedValue('session-token')
-  const storedAuthKey = await readProtectedValue('direct-watch-auth-key')
+  // Without the record it is the key of somebody who has signed out, and the store did not let go of it.
+  const storedAuthKey = isRecord(watch) ? await readProtectedValue('direct-watch-auth-key') : null
   const token = storedToken ?? (isRecord(session) ? normalizeToken(session['sessionToken']) : null)
   const authKey = storedAuthKey ?? (isRecord(watch) ? normalizeAuthKey(watch['authKeyHex']) : null)
   protectedSessionToken = token
+  isTokenLost = storedToken === undefined && token === null
   setProtectedDirectWatchAuthKey(authKey)
   if (token && !storedToken) await writeProtectedValue('session-token', token)
   if (authKey && !storedAuthKey) await writeProtectedValue('direct-watch-auth-key', authKey)
@@ -53,13 +57,14 @@ export function loadSession(defaultApiBaseUrl: string): MobileSession {
   return {
     apiBaseUrl: normalizeApiBaseUrl((typeof apiBaseUrl === 'string' && apiBaseUrl) || defaultApiBaseUrl),
     sessionToken: protectedSessionToken,
-    user: readUser(user),
+    user: isTokenLost ? null : readUser(user),
   }
 }
 
 export async function saveSession(session: MobileSession): Promise<void> {
   protectedSessionToken = normalizeToken(session.sessionToken)
   await writeProtectedValue('session-token', protectedSessionToken)
+  isTokenLost = false
   writeJson(SESSION_KEY, {
     ...session,
     apiBaseUrl: normalizeApiBaseUrl(session.apiBaseUrl),

@@ -19,12 +19,33 @@ it('lets no health data wait for the network without the consent of its owner', 
   expect(app.stored('kaldrin.mobile.syncQueue')).toEqual([ofAnother, write])
 })
 
-it('says what is wrong when the protected store of the phone does not open', async () => {
+it('says what is wrong when the protected store of the phone does not answer', async () => {
   const app = await startApp({ phone: 'android' })
-  if (app.phone) app.phone.secureStorage.get = () => Promise.reject(new Error('locked'))
+  if (app.phone) app.phone.secureStorage.get = () => new Promise(() => {})
   await reopen(app, [])
+  await app.wait(25_000)
 
   expect(app.text()).toContain('Не удалось открыть защищённое хранилище приложения.')
+})
+
+it('asks for a new sign-in when the phone cannot open the old one, and sends what has waited', async () => {
+  const app = await startApp({ as: 'athlete', phone: 'android', isOffline: true })
+  const store = app.phone?.secureStorage
+  if (!store) throw new Error('no phone')
+  const refuse = () => Promise.reject(new Error(''))
+  const { get } = store
+  Object.assign(store, { get: refuse, remove: refuse })
+  await reopen(app, [createWrite(app)])
+  expect(app.has('[data-login-form]')).toBe(true)
+
+  await app.goOnline()
+  store.get = get
+  await app.fill('[data-login-form] [name=email]', 'artyom@kaldrin.example')
+  await app.fill('[data-login-form] [name=password]', 'demo')
+  await app.press('[data-login-form] [type=submit]')
+  await app.wait(10_000)
+  expect(app.has('.bottom-nav')).toBe(true)
+  expect(app.server.seen('POST /readiness')).toHaveLength(1)
 })
 
 it('sends what waits and reads the data anew when the stored copy cannot be drawn', async () => {

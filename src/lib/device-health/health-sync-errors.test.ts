@@ -33,7 +33,7 @@ it('names every source that failed', () => {
   expect(
     formatAutoDeviceHealthSyncError([
       { error: new Error('часы заняты'), source: 'direct-watch' },
-      { error: 'odd', source: 'health-connect' },
+      { error: new Error(''), source: 'health-connect' },
     ]),
   ).toBe(
     'Не удалось автоматически синхронизировать часы. прямые часы: часы заняты · Health Connect: источник недоступен',

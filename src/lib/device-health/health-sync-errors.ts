@@ -4,6 +4,7 @@ import type {
   DeviceHealthPayload,
   DeviceWorkoutsPayload,
 } from '../../types/device-health'
+import { readErrorText } from '../friendly-error'
 import {
   hasAutoDeviceHealthPayloadData,
   readDeviceHealthRawBoolean,
@@ -23,7 +24,7 @@ export function getAutoDeviceHealthSyncSourceLabel(source: HealthSource): string
 }
 
 export function getAutoDeviceHealthSyncErrorMessage(error: unknown): string {
-  return error instanceof Error ? error.message : 'источник недоступен'
+  return readErrorText(error, 'источник недоступен')
 }
 
 /** Every source that failed, with its own reason. */

@@ -167,11 +167,12 @@ export class SessionActions {
     const generation = this.leaveFormerUser()
     try {
       await saveSession(session)
-      await this.clearDeviceData()
     } catch (error) {
       app.update({ error: toFriendlyError(error), isBusy: false })
       return false
     }
+    // The user is in by now, also when the protected store does not let go of the former one's watch key.
+    await this.clearDeviceData().catch(() => {})
     const state = createStateOf(session)
     app.update({ ...state, message, selectedScreen: getFirstScreen(session.user, state.healthDataConsent) })
     await app.refresh.refreshData()
