@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import type { NutritionCanteenDay } from '../../src/types/nutrition'
 import { startApp, type TestApp } from './harness'
 
@@ -82,6 +82,34 @@ it('nothing is cooked around a restriction that the application cannot read', as
     false,
   )
   expect(app.has('[data-nutrition-preparation-summary]')).toBe(false)
+})
+
+it('a restriction added during the day stands on the card that the kitchen serves from', async () => {
+  const app = await openKitchen(({ orders }) => {
+    const update = orders.find(({ isPublished }) => !isPublished)
+    Object.assign(update ?? {}, { kitchenRestrictionCodes: ['fish_free'] })
+  })
+  const [order] =
+    app.find('[data-nutrition-accept]').closest('article')?.dataset['nutritionCanteenOrder']?.split(':') ?? []
+  const cards = [...document.querySelectorAll(`[data-nutrition-canteen-order^="${order}:"]`)]
+  expect(cards.map(card => card.querySelector('[role=alert]')?.textContent)).toEqual([
+    'Тренер добавил ограничение: Без рыбы. Не выдавайте без сверки с тренером.',
+    undefined,
+  ])
+  expect(cards[0]?.querySelector('[data-nutrition-issue]:not([disabled])')).toBeTruthy()
+})
+
+it('a meal of another day is handed out only when that was meant', async () => {
+  const app = await startApp({ as: 'canteen' })
+  const ask = vi.fn().mockReturnValueOnce(false).mockReturnValue(true)
+  vi.stubGlobal('confirm', ask)
+  await app.fill('[data-nutrition-date]', '2026-03-12')
+  await app.press('[data-nutrition-accept]')
+  await app.press('[data-nutrition-issue]:not([disabled])')
+  expect(ask).toHaveBeenCalledWith(expect.stringMatching(/Завтрак, 12 мар/))
+  expect(app.server.seen(ISSUE)).toEqual([])
+  await app.press('[data-nutrition-issue]:not([disabled])')
+  expect(app.server.seen(ISSUE)).toHaveLength(1)
 })
 
 it('a dish whose allergens cannot be read does not pass for one without any', async () => {

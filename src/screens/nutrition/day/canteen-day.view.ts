@@ -36,9 +36,17 @@ export function renderCanteenNutritionDay(state: KitchenState, nutrition: Nutrit
             ${timeZone && html`<p>Часовой пояс: ${timeZone}</p>`}
           </header>
           ${!isCut && renderCanteenPreparationSummary(own, id)}
-          ${own.map(order => renderCanteenNutritionOrder(state, order))}
+          ${own.map(order => renderCanteenNutritionOrder(state, order, findUpdate(own, order)))}
         </section>`
       })}</div>`
+}
+
+/** The version that is to take the place of one in force. */
+function findUpdate(
+  orders: readonly NutritionCanteenOrderView[],
+  { isPublished, orderId }: NutritionCanteenOrderView,
+): NutritionCanteenOrderView | undefined {
+  return isPublished ? orders.find(order => order.orderId === orderId && !order.isPublished) : undefined
 }
 
 export function renderCanteenPreparationSummary(

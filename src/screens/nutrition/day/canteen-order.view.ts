@@ -20,7 +20,11 @@ type KitchenState = Pick<AppState, 'isBusy' | 'isOnline'>
  * One version of an athlete's menu. A menu to be accepted is read as a whole; of one in force only the meal that is due
  * stands open, so that a second tap cannot hand out the next. What is to be checked is seen on a folded one too.
  */
-export function renderCanteenNutritionOrder(state: KitchenState, order: NutritionCanteenOrderView): Markup {
+export function renderCanteenNutritionOrder(
+  state: KitchenState,
+  order: NutritionCanteenOrderView,
+  update?: NutritionCanteenOrderView,
+): Markup {
   const { isPublished, kitchenRestrictionCodes, meals, orderId, pendingUpdateVersion, status, version } =
     order
   const isUnsupported = hasUnsupportedNutritionKitchenRestriction(kitchenRestrictionCodes)
@@ -43,6 +47,7 @@ export function renderCanteenNutritionOrder(state: KitchenState, order: Nutritio
       isUnsupported &&
       html`<p class="note is-error" data-nutrition-unsupported-restriction><strong>Неподдерживаемое ограничение для кухни — обновите приложение до последней версии.</strong> До обновления принимать и выдавать этот заказ нельзя.</p>`
     }
+    ${update && renderAddedRestrictions(order, update)}
     ${restrictions && html`<p class="note is-warning"><strong>Для кухни:</strong> ${restrictions}</p>`}
     ${
       status === 'sent' &&
@@ -50,6 +55,19 @@ export function renderCanteenNutritionOrder(state: KitchenState, order: Nutritio
     }
     ${meals.map(meal => renderMeal(state, order, meal, status !== 'accepted' || meal === due))}
   </article>`
+}
+
+/** Once a meal is out, the update can no longer be accepted, and the kitchen serves from the card that knows nothing of it. */
+function renderAddedRestrictions(
+  { kitchenRestrictionCodes: known }: NutritionCanteenOrderView,
+  update: NutritionCanteenOrderView,
+): Markup | false {
+  const added = update.kitchenRestrictionCodes.filter(code => !known.includes(code))
+  const labels = added.map(getNutritionKitchenRestrictionLabel).join('; ')
+  return (
+    added.length > 0 &&
+    html`<p class="note is-error" role="alert" data-nutrition-added-restrictions><strong>Тренер добавил ${added.length > 1 ? 'ограничения' : 'ограничение'}: ${labels}.</strong> Не выдавайте без сверки с тренером.</p>`
+  )
 }
 
 function renderMeal(

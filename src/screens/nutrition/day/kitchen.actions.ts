@@ -1,5 +1,7 @@
+import { formatDate, todayValue } from '../../../lib/dates'
 import { getNutritionOrderCanteenId } from '../../../lib/nutrition/day-rules'
 import { isIssued } from '../../../lib/nutrition/due-meal'
+import { getNutritionMealTitle } from '../../../lib/nutrition/formats'
 import { createNutritionMutationId } from '../../../lib/nutrition/mutations'
 import type { NutritionCanteenOrderView } from '../../../types/nutrition'
 import type { MobileApp } from '../../app/mobile-app'
@@ -33,7 +35,7 @@ export class KitchenActions {
       const meals = this.findOrder(orderId, expectedVersion)?.meals ?? []
       return meals.some(meal => meal.id === mealId && isIssued(meal))
     }
-    if (isHandedOut()) return
+    if (isHandedOut() || !this.isMeant(orderId, mealId, expectedVersion)) return
     await this.app.nutrition.writes.runNutritionMutation(
       'Выдача отмечена. Спортсмен отдельно подтвердит, что было съедено.',
       api => {
@@ -45,6 +47,16 @@ export class KitchenActions {
         isAboutMeal: true,
         describeDone: () => (isHandedOut() ? 'Выдача этого приёма пищи уже отмечена.' : null),
       },
+    )
+  }
+
+  /** Nobody can take it back, and the coach cannot change that menu any more, not even for an allergy. */
+  private isMeant(orderId: string, mealId: string, version: number): boolean {
+    const order = this.findOrder(orderId, version)
+    const meal = order?.meals.find(({ id }) => id === mealId)
+    if (!order || !meal || order.serviceDate === todayValue()) return true
+    return confirm(
+      `Это не сегодняшний заказ. Отметить выдачу: ${getNutritionMealTitle(meal)}, ${formatDate(order.serviceDate)}? Снять отметку нельзя.`,
     )
   }
 
