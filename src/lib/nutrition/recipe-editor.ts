@@ -13,6 +13,7 @@ import { splitNutritionDraftList } from './draft-text'
 import { createNutritionMutationId } from './mutations'
 import { mapNutritionNutrients, NUTRITION_RECIPE_NUTRIENT_KEYS } from './nutrients'
 import { validateNutritionRecipeDraft } from './recipe-rules'
+import { normalizeLocalComparableText } from './shapes'
 import { containsUnsafeNutritionText } from './unsafe-text'
 import { isNutritionRecipeSourceType, NUTRITION_RECIPE_NUTRIENT_LABELS } from './vocabulary'
 
@@ -129,9 +130,33 @@ export function captureNutritionRecipeEditor(form: HTMLElement): NutritionRecipe
 /** Another composition of a known dish: what its source was once seen to prove has to be looked at again. */
 export function withdrawRecipeEvidence(form: HTMLElement): void {
   if (form.dataset.mode !== 'revise') return
-  for (const field of ['allergensConfirmed', 'evidenceIngredients', 'evidenceAllergens']) {
-    const box = form.querySelector<HTMLInputElement>(`[data-recipe-field="${field}"]`)
-    if (box) box.checked = false
+  const boxes = form.querySelectorAll<HTMLInputElement>(
+    '[data-recipe-field="allergensConfirmed"], [data-recipe-field^="evidence"], [data-recipe-evidence-nutrient]',
+  )
+  for (const box of boxes) box.checked = false
+}
+
+/**
+ * What is typed as the version after one that somebody else has written meanwhile: no allergen goes that they have
+ * declared, and the source has to be looked at again.
+ */
+export function continueRecipeOver(
+  editor: NutritionRecipeEditor,
+  { allergens, ingredients, version }: NutritionRecipeVersion,
+): NutritionRecipeEditor {
+  const typed = splitNutritionDraftList(editor.allergens, ',')
+  const declared = [...allergens, ...ingredients.flatMap(ingredient => ingredient.allergens)]
+  const byName = new Map(
+    [...declared, ...typed].map(name => [normalizeLocalComparableText(name), name.trim()]),
+  )
+  return {
+    ...editor,
+    expectedVersion: version,
+    allergens: [...byName.values()].join(', '),
+    allergensConfirmed: false,
+    evidenceIngredients: false,
+    evidenceAllergens: false,
+    evidenceNutrientKeys: [],
   }
 }
 

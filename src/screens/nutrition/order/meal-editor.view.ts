@@ -46,7 +46,7 @@ export function renderNutritionCoachMealFields(
     ${items.map(item => renderNutritionCoachItemEditor(item, id, items.length > 1, canteenId, recipeUi, kitchenRestrictionCodes))}
     <button class="secondary-action" type="button" data-keep="new dish for ${id}" data-nutrition-add-item="${id}">Добавить блюдо</button>
     ${renderExamplePicker(id)}
-    <label>Примечание к приёму пищи<input data-nutrition-meal-field="note" value="${note}" maxlength="${MOBILE_NUTRITION_MAX_TEXT_LENGTH}"></label>`
+    <label>Примечание к приёму пищи — столовая не видит<input data-nutrition-meal-field="note" value="${note}" maxlength="${MOBILE_NUTRITION_MAX_TEXT_LENGTH}"></label>`
 }
 
 function renderExamplePicker(mealId: string): Markup {

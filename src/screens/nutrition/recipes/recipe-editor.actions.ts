@@ -1,5 +1,6 @@
 import {
   captureNutritionRecipeEditor,
+  continueRecipeOver,
   createEmptyNutritionRecipeEditor,
   createEmptyNutritionRecipeIngredientEditor,
   createNutritionRecipeEditorFromVersion,
@@ -12,6 +13,10 @@ import { isTypedRecipe, RECIPE_FORM } from '../../../storage/nutrition/typed-rec
 import type { NutritionRecipeCatalog, NutritionRecipeEditor } from '../../../types/nutrition-recipe'
 import type { MobileApp } from '../../app/mobile-app'
 import { isOnline } from '../../common/online'
+
+/** What the source was seen to prove depends on these fields. */
+const COMPOSITION =
+  '[data-ingredient-field], [data-recipe-field="allergens"], [data-recipe-field="yieldGrams"]'
 
 /** A recipe while it is written. Its last reading is in the view's memory, from which every render draws the form. */
 export class RecipeEditorActions {
@@ -82,8 +87,7 @@ export class RecipeEditorActions {
 
   /** At every keystroke, without a render. */
   rememberEditor(form: HTMLElement, changed: Element | null): void {
-    if (changed?.matches('[data-ingredient-field], [data-recipe-field="allergens"]'))
-      withdrawRecipeEvidence(form)
+    if (changed?.matches(COMPOSITION)) withdrawRecipeEvidence(form)
     const editor = captureNutritionRecipeEditor(form)
     if (editor) this.keep(editor)
   }
@@ -114,7 +118,7 @@ export class RecipeEditorActions {
     const recipe = recipes?.find(({ id }) => id === editor?.recipeId)
     const newest = recipe && getLatestNutritionRecipeVersion(recipe)
     if (!editor || !newest) return
-    this.keep({ ...editor, expectedVersion: newest.version })
+    this.keep(continueRecipeOver(editor, newest))
     this.app.nutrition.changeUi({ error: null })
     this.app.render()
   }

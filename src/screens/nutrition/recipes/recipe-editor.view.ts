@@ -54,7 +54,7 @@ export function renderNutritionRecipeEditor(
       <h4>Декларация блюда</h4>
       ${renderText('Все аллергены через запятую', 'allergens', editor.allergens, LONGEST_ALLERGENS)}
       ${renderBox('Аллергены проверены по источнику', 'allergensConfirmed', editor.allergensConfirmed)}
-      ${!isNew && html`<p class="muted">Новый состав или новые аллергены нужно сверить с источником ещё раз.</p>`}
+      ${!isNew && html`<p class="muted">Новый состав, выход или новые аллергены нужно сверить с источником ещё раз.</p>`}
     </section>
     ${renderNutrients(editor)}
     ${renderSource(editor)}

@@ -80,7 +80,7 @@ export class RecipeWriteActions {
       this.show({ error: 'Сервер не разрешает это действие.' })
       return
     }
-    const question = `Вывести версию ${version.version} «${version.name}» из использования?`
+    const question = `Вывести версию ${version.version} «${version.name}» из использования? Уже принятые столовой меню останутся с ней: их нужно изменить вручную.`
     if (action === 'retire' && !confirm(question)) return
 
     await this.runNutritionRecipeMutation(

@@ -245,12 +245,30 @@ it('another composition withdraws what the source was seen to prove, and a newer
   type(NAME, 'Гречка')
   expect(find(CONFIRMED).checked).toBe(true)
   type('[data-ingredient-field="name"]', 'Гречка с соей')
-  expect([find(CONFIRMED).checked, ui().editor?.evidenceAllergens]).toEqual([false, false])
+  const withdrawn = {
+    allergensConfirmed: false,
+    evidenceAllergens: false,
+    evidenceIngredients: false,
+    evidenceNutrientKeys: [],
+  }
+  expect(ui().editor).toMatchObject(withdrawn)
 
-  records[RECIPES] = createRecipeCatalog(createRecipeVersion({ id: 'newer', version: 3 }))
+  press(CONFIRMED)
+  press('[data-recipe-evidence-nutrient="energyKcal"]')
+  type('[data-recipe-field="yieldGrams"]', '500')
+  expect(ui().editor).toMatchObject(withdrawn)
+
+  press(CONFIRMED)
+  const newer = createRecipeVersion({ id: 'newer', version: 3, allergens: ['Молоко', 'рыба'] })
+  records[RECIPES] = createRecipeCatalog(newer)
   await read()
   press('[data-nutrition-recipe-continue]')
-  expect(ui().editor).toMatchObject({ expectedVersion: 3, name: 'Гречка' })
+  expect(ui().editor).toMatchObject({
+    ...withdrawn,
+    allergens: 'молоко, рыба',
+    expectedVersion: 3,
+    name: 'Гречка',
+  })
 })
 
 it('a portion is worked out for what stands in its field', async () => {
