@@ -36,6 +36,14 @@ export function getCurrentNutritionOrderVersion({
   return current ?? [...versions].sort((left, right) => right.version - left.version)[0] ?? null
 }
 
+/** The kitchen cooks a version of it, whatever has been written since. */
+export function isNutritionOrderInForce({
+  publishedVersion,
+  versions,
+}: Pick<NutritionOrder, 'publishedVersion' | 'versions'>): boolean {
+  return versions.some(({ version }) => version === publishedVersion)
+}
+
 export function getNutritionCoachOrderById(
   nutrition: NutritionDay | null,
   orderId: string | null | undefined,

@@ -1,8 +1,16 @@
 import { expect, it } from 'vitest'
 import { addExample } from './draft-edits'
 import { validateNutritionCoachDraftForSave } from './draft-faults'
-import { createDefaultNutritionCoachDraft } from './order-draft'
-import { createZelmorNutritionMenuItem, ZELMOR_TREVOSSA_DISH_EXAMPLES } from './zelmor-catalog'
+import {
+  createDefaultNutritionCoachDraft,
+  createEmptyNutritionCoachItem,
+  toNutritionDraftItem,
+} from './order-draft'
+import {
+  createZelmorNutritionMenuItem,
+  describeUncheckedExample,
+  ZELMOR_TREVOSSA_DISH_EXAMPLES,
+} from './zelmor-catalog'
 
 const [first] = ZELMOR_TREVOSSA_DISH_EXAMPLES
 if (!first) throw new Error('there is no example')
@@ -23,12 +31,20 @@ it('each example becomes a dish that is not confirmed and can be saved', () => {
   }
 })
 
-it('what is missing in an example is said in its note', () => {
+it('what is missing in an example is said to the coach until it is checked, and never to the athlete', () => {
   const soup = createZelmorNutritionMenuItem('zelmor-red-lentil-soup', 'item-1')
-  expect(soup).toMatchObject({ allergens: [], recipeVersion: 'Пример меню Zelmor · 2026-09-08' })
-  expect(soup.note).toMatch(
+  expect(soup).toMatchObject({
+    allergens: [],
+    note: null,
+    recipeVersion: 'Пример меню Zelmor · 2026-09-08',
+  })
+  const dish = toNutritionDraftItem(soup)
+  expect(describeUncheckedExample({ ...dish, recipeConfirmed: true })).toMatch(
     /^Предварительный пример Zelmor\..+ Аллергены не указаны — это не означает их отсутствие\./,
   )
+  expect(describeUncheckedExample({ ...dish, name: 'Суп' })).toMatch(/^Предварительный пример/)
+  const checked = { ...dish, allergensConfirmed: true, recipeConfirmed: true }
+  expect([checked, createEmptyNutritionCoachItem()].map(describeUncheckedExample)).toEqual([null, null])
 })
 
 const WRONG_PORTION = 'Укажите порцию от 1 до 5000 г с точностью до 0,01 г.'

@@ -1,5 +1,6 @@
 import { ZELMOR_MENU_ROOT } from '../../settings'
 import type { NutritionDailyTargetValues, NutritionMenuItem } from '../../types/nutrition'
+import type { NutritionCoachDraftItem } from '../../types/nutrition-draft'
 import { isNutritionPortion, isValidNutritionDraftIdentifier } from './draft-text'
 
 /**
@@ -117,6 +118,9 @@ export const ZELMOR_TREVOSSA_DISH_EXAMPLES: readonly ZelmorDishExample[] = Objec
   dish('creme-caramel', 'Крем карамел', 'desserts', 150, [139, 4.6, 21.8, 3.7], 'per100g', ['Яйца', 'Молоко'], ['прясно мляко', 'яйца', 'захар', 'ванилия']),
 ])
 
+/** Before the day on which the menu was read. */
+const EXAMPLE_VERSION = 'Пример меню Zelmor · '
+
 /** An example as a dish of a menu. Nothing of it is confirmed; `itemId` is the new dish's own. */
 export function createZelmorNutritionMenuItem(
   exampleId: string,
@@ -135,12 +139,24 @@ export function createZelmorNutritionMenuItem(
     name: example.name,
     portionGrams: grams,
     recipeReference: example.sourceUrl,
-    recipeVersion: `Пример меню Zelmor · ${example.observedAt.slice(0, 10)}`,
+    recipeVersion: `${EXAMPLE_VERSION}${example.observedAt.slice(0, 10)}`,
     recipeConfirmed: false,
     allergens: [...example.publishedAllergens],
     allergensConfirmed: false,
-    note: `Предварительный пример Zelmor. Сверить состав, аллергены и порцию со столовой; БЖУ не включены в расчёт. ${example.reviewNotes.join(' ')}`,
+    note: null,
   }
+}
+
+/** What the coach has yet to check of a dish that was an example; the note of a dish is for the athlete. */
+export function describeUncheckedExample(dish: NutritionCoachDraftItem): string | null {
+  const isChecked = dish.recipeConfirmed && dish.allergensConfirmed
+  if (isChecked || !dish.recipeVersion.startsWith(EXAMPLE_VERSION)) return null
+  const example = ZELMOR_TREVOSSA_DISH_EXAMPLES.find(({ name }) => name === dish.name)
+  const notes = example?.reviewNotes ?? []
+  return [
+    'Предварительный пример Zelmor. Сверить состав, аллергены и порцию со столовой; БЖУ не включены в расчёт.',
+    ...notes,
+  ].join(' ')
 }
 
 function isWholeNumberOfHundredths(value: number): boolean {

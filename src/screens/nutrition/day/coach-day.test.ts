@@ -102,6 +102,22 @@ it('a saved menu waits to be sent while newer changes of it are typed', () => {
   expect(draw(createDay()).page.textContent).toContain('Версия рациона недоступна')
 })
 
+it('only a menu in force is said to stay with the kitchen while the next version is written', () => {
+  const held = { ...TYPED, key: 'o1', sourceOrderId: 'o1', baseVersion: 1 }
+  const read = (publishedVersion: number | null) => {
+    const day = createDay({ ...VERSION, version: 2, status: 'draft' }, { ...VERSION, status: 'superseded' })
+    Object.assign(day.orders[0]?.order ?? {}, { currentVersion: 2, publishedVersion })
+    const { textContent } = draw(day, held).page
+    return ['Столовая сейчас не видит этот рацион.', 'Действующая версия останется в работе'].map(text =>
+      textContent.includes(text),
+    )
+  }
+  expect([read(null), read(1)]).toEqual([
+    [true, false],
+    [false, true],
+  ])
+})
+
 it('a coach who changes a menu that is being handed out hears that the kitchen cannot take the change', () => {
   const day = createDay({ ...VERSION, status: 'accepted' })
   const [projection] = day.orders

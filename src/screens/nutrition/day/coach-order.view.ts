@@ -1,6 +1,6 @@
 import { formatDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
-import { getCurrentNutritionOrderVersion } from '../../../lib/nutrition/day-rules'
+import { getCurrentNutritionOrderVersion, isNutritionOrderInForce } from '../../../lib/nutrition/day-rules'
 import { readNutritionDraft } from '../../../lib/nutrition/draft-conflicts'
 import { getNutritionKitchenRestrictionLabel, getNutritionMealTitle } from '../../../lib/nutrition/formats'
 import { createNutritionCoachDraftFromOrder } from '../../../lib/nutrition/order-draft'
@@ -126,10 +126,11 @@ function renderTooLate({ progress, publishedProgress }: NutritionCoachOrderProje
 /** A menu goes to the kitchen as it is saved: not while newer changes wait to be saved. */
 function renderActions(
   { isBusy, isOnline }: Pick<AppState, 'isBusy' | 'isOnline'>,
-  { id }: NutritionOrder,
+  order: NutritionOrder,
   current: NutritionOrderVersion,
   isUnderEdit: boolean,
 ): Markup {
+  const { id } = order
   if (current.status !== 'draft') {
     return html`<button class="secondary-action" type="button" data-nutrition-edit="${id}" ${lockWhileBusy(isBusy, isUnderEdit)}>Изменить рацион</button>`
   }
@@ -137,6 +138,7 @@ function renderActions(
   const checks = isReady ? 'Проверки выполнены' : 'Перед отправкой нужны все подтверждения'
   return html`<div class="stack">
     <button class="primary-action" type="button" data-nutrition-send="${id}" data-nutrition-version="${current.version}" ${lockWhileBusy(isBusy, !isOnline || !isReady || isUnderEdit)}>Отправить в столовую</button>
+    ${!isNutritionOrderInForce(order) && html`<p class="note is-warning" data-nutrition-not-in-kitchen>Столовая сейчас не видит этот рацион.</p>`}
     <p class="muted">${checks}</p>
   </div>`
 }

@@ -8,6 +8,7 @@ import {
 } from '../../../lib/nutrition/draft-text'
 import { isNutritionDishIncomplete } from '../../../lib/nutrition/order-draft'
 import { getNutritionRestrictionWarnings } from '../../../lib/nutrition/restriction-warnings'
+import { describeUncheckedExample } from '../../../lib/nutrition/zelmor-catalog'
 import {
   MOBILE_NUTRITION_MAX_ALLERGEN_INPUT_LENGTH,
   MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH,
@@ -59,12 +60,14 @@ export function renderNutritionCoachItemEditor(
 
 /** What the coach should look at by hand, one line a reason. */
 export function renderNutritionDishWarnings(
-  { allergens, name }: Pick<NutritionCoachDraftItem, 'allergens' | 'name'>,
+  item: NutritionCoachDraftItem,
   kitchenRestrictionCodes: readonly string[],
 ): Markup[] {
-  const declared = splitNutritionDraftList(allergens, ',')
-  const warnings = getNutritionRestrictionWarnings(kitchenRestrictionCodes, name, declared)
-  return warnings.map(warning => html`<span>${warning}</span>`)
+  const declared = splitNutritionDraftList(item.allergens, ',')
+  const warnings = getNutritionRestrictionWarnings(kitchenRestrictionCodes, item.name, declared)
+  return [...warnings, describeUncheckedExample(item)].flatMap(text =>
+    text ? [html`<span>${text}</span>`] : [],
+  )
 }
 
 function renderCatalogChoice(

@@ -1,4 +1,5 @@
 import { html, type Markup } from '../../../lib/markup'
+import { isNutritionOrderInForce } from '../../../lib/nutrition/day-rules'
 import {
   findRestrictionsWeek,
   type KnownRestrictions,
@@ -16,6 +17,7 @@ import {
   MOBILE_NUTRITION_MAX_MEAL_LABEL_LENGTH,
   MOBILE_NUTRITION_MAX_RESTRICTION_NOTES_INPUT_LENGTH,
   type NutritionCoachDay,
+  type NutritionOrder,
 } from '../../../types/nutrition'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import { lockWhileBusy } from '../../common/busy-controls'
@@ -24,7 +26,7 @@ import type { NutritionRecipeUiState } from '../nutrition-ui'
 import { renderNutritionCoachMealEditor } from './meal-editor.view'
 
 /** The canteens to choose from; with orders, those that the menu stands beside. */
-type EditorDay = Pick<NutritionCoachDay, 'facilities'> & Partial<Pick<NutritionCoachDay, 'orders'>>
+type EditorDay = Pick<NutritionCoachDay, 'facilities'> & { orders?: readonly { order: NutritionOrder }[] }
 type EditorUi = Pick<NutritionRecipeUiState, 'catalogs' | 'week'>
 type EditorState = Pick<AppState, 'isBusy' | 'isOnline' | 'nutritionDrafts'>
 
@@ -53,7 +55,7 @@ export function renderNutritionCoachEditor(
       <p class="is-wide">Укажите блюда, точные граммы и проверенную версию рецептуры.</p>
       <p class="is-wide">Не вводите ФИО, телефон или другие личные данные в названия блюд, аллергены и ссылки рецептур.</p>
     </header>
-    ${sourceOrderId && !draft.hasVersionConflict && html`<p class="note">Будет создан черновик версии ${draft.baseVersion + 1}. Действующая версия останется в работе до принятия новой.</p>`}
+    ${sourceOrderId && !draft.hasVersionConflict && renderNextVersion(draft, nutrition)}
     ${!sourceOrderId && !isOfWeek && renderCanteenChoice(draft, nutrition, lock)}
     ${draft.hasVersionConflict && renderConflict(draft, state.isBusy)}
     <fieldset class="stack" ${lock}>
@@ -85,6 +87,19 @@ function renderIdentity(draft: NutritionCoachDraft): Markup {
 
 const getShownVersion = ({ baseVersion, sourceOrderId }: NutritionCoachDraft): number =>
   sourceOrderId ? baseVersion : 0
+
+/** What the kitchen cooks from meanwhile: a version that it has not accepted is taken back by the next one. */
+function renderNextVersion(
+  { baseVersion, sourceOrderId }: NutritionCoachDraft,
+  { orders = [] }: EditorDay,
+): Markup {
+  const order = orders.find(candidate => candidate.order.id === sourceOrderId)?.order
+  const meanwhile =
+    order && isNutritionOrderInForce(order)
+      ? 'Действующая версия останется в работе до принятия новой.'
+      : 'После сохранения столовая не увидит рацион, пока вы его не отправите.'
+  return html`<p class="note">Будет создан черновик версии ${baseVersion + 1}. ${meanwhile}</p>`
+}
 
 /** A kitchen that is not in the list stays chosen: the menu must not move to the first one in silence. */
 function renderCanteenChoice(

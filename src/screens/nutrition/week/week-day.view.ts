@@ -107,7 +107,8 @@ function renderMenu(
   }
   // Nobody should begin on a blank day that turns out to have a menu a moment later.
   if (week.loading && !week.workspace?.drafts[serviceDate]) return null
-  return html`<div data-nutrition-week-editor>${renderNutritionCoachEditor(state, draft, { facilities: [...canteens] }, recipeUi)}</div>`
+  const day = { facilities: [...canteens], orders: order ? [{ order }] : [] }
+  return html`<div data-nutrition-week-editor>${renderNutritionCoachEditor(state, draft, day, recipeUi)}</div>`
 }
 
 /** To read beside one's own changes, or where there is nothing to change. */
