@@ -25,7 +25,6 @@ import type {
   CoachDiaryPayload,
   CompetitionResultPayload,
   ExecutionCorrectionPayload,
-  ExecutionPayload,
   ExecutionResult,
   ExercisePrescription,
 } from '../types/training'
@@ -135,10 +134,6 @@ export class MobileApiClient extends NutritionOperations {
       path`/plans/assigned/${assignedPlanId}/exercises/${assignedExerciseId}`,
       payload,
     )
-  }
-
-  submitExecution(payload: ExecutionPayload, idempotencyKey: string) {
-    return this.send<{ result: ExecutionResult }>('POST', '/execution', payload, { idempotencyKey })
   }
 
   submitCompetitionResult(payload: CompetitionResultPayload, idempotencyKey: string) {

@@ -1,5 +1,5 @@
 import { isRecord } from '../lib/guards'
-import type { PendingSyncAction } from '../types/sync'
+import type { KnownRecord, PendingSyncAction } from '../types/sync'
 
 export const QUEUE_KEY = 'kaldrin.mobile.syncQueue'
 
@@ -17,6 +17,7 @@ type Sendable = Pick<PendingSyncAction, 'id' | 'kind' | 'endpoint' | 'body'> & R
 export function readQueuedAction(stored: unknown): PendingSyncAction | null {
   if (!isSendable(stored)) return null
   const { id, kind, endpoint, body, attempts, lastStatusCode } = stored
+  const known = readKnownRecord(stored['known'])
   return {
     id,
     kind,
@@ -33,7 +34,18 @@ export function readQueuedAction(stored: unknown): PendingSyncAction | null {
     nextAttemptAt: readTime(stored['nextAttemptAt']),
     status: stored['status'] === 'invalid' ? 'invalid' : 'pending',
     ...((typeof lastStatusCode === 'number' || lastStatusCode === null) && { lastStatusCode }),
+    ...(known && { known }),
+    ...(stored['isSessionCancelled'] === true && { isSessionCancelled: true }),
   }
+}
+
+/** Without it the write goes out unasked, as it did before the application knew of versions. */
+function readKnownRecord(value: unknown): KnownRecord | null {
+  if (!isRecord(value)) return null
+  const { athleteId, day, sessionId } = value
+  if (typeof athleteId !== 'string' || typeof day !== 'string') return null
+  const version = typeof value['version'] === 'string' ? value['version'] : null
+  return { athleteId, day, version, ...(typeof sessionId === 'string' && { sessionId }) }
 }
 
 function isSendable(value: unknown): value is Sendable {

@@ -1,10 +1,14 @@
 import type { MobileApiClient } from '../api/client'
+import { TIME_OUT_MESSAGE } from '../api/request'
 import { isHealthDataSyncAction } from '../privacy/health-data-consent'
 import { loadQueue, saveQueue } from '../storage/local-store'
 import type { PendingSyncAction, SyncActionKind, SyncFlushResult } from '../types/sync'
-import { getReplacedRecord, isWaitingToReplace } from './queue-actions'
+import { findObstacle, sendLateAction } from './late-writes'
+import { getReplacedRecord, isOutdone, isWaitingToReplace } from './queue-actions'
 import { isBeingWrittenDirectly } from './record-turns'
-import { normalizePendingAction, type ProcessedAction, sendAction, settleUnsent } from './send-action'
+import { withAcceptedRecord } from './replaced-records'
+import { normalizePendingAction, type ProcessedAction, settleUnsent } from './send-action'
+import { ServerDays } from './server-days'
 
 export interface SyncFlushOptions {
   healthDataConsentGranted: boolean
@@ -43,17 +47,48 @@ async function flushSyncQueueOnce(
   options: SyncFlushOptions,
 ): Promise<SyncFlushResult> {
   const { healthDataConsentGranted, healthDataOnly, isCurrent, now = Date.now() } = options
+  const days = new ServerDays(client)
   const processed: ProcessedAction[] = []
-  for (const stored of loadQueue()) {
+  const unsentConversations = new Set<string>()
+  for (const stored of putUnansweredLast(loadQueue())) {
     if (isCurrent?.() === false) break
     const action = normalizePendingAction(stored)
     if (action.ownerUserId !== ownerUserId || action.ownerUserRole !== ownerUserRole) continue
     if (healthDataOnly && !isHealthDataSyncAction(action.kind)) continue
     const unsent = settleUnsent(action, healthDataConsentGranted, now)
-    if (unsent) processed.push(unsent)
-    else if (isNextOfItsRecord(action)) processed.push(await sendAction(client, action, now))
+    if (unsent) {
+      processed.push(unsent)
+      continue
+    }
+    if (unsentConversations.has(getConversation(action)) || !isNextOfItsRecord(action)) continue
+
+    const obstacle = action.known ? await findObstacle(action, action.known, days, now) : null
+    // The user may have signed out, or written anew, while the question was on its way.
+    if (isCurrent?.() === false) break
+    if (!isNextOfItsRecord(action)) continue
+    const outcome = obstacle ?? (await sendLateAction(client, action, days, now))
+    processed.push(outcome)
+    if (outcome.end === 'failed') unsentConversations.add(getConversation(action))
+    // On a line that hangs each further write would take as long; the next pass begins with the others.
+    if (outcome.next && isUnanswered(outcome.next)) break
   }
   return summarize(processed, writeBack(processed))
+}
+
+/** A write that the server never answers in time does not hold up the others. */
+function putUnansweredLast(queue: readonly PendingSyncAction[]): PendingSyncAction[] {
+  const unanswered = new Set(queue.filter(isUnanswered).map(getConversation))
+  const isLast = (action: PendingSyncAction) => unanswered.has(getConversation(action))
+  return [...queue.filter(action => !isLast(action)), ...queue.filter(isLast)]
+}
+
+function isUnanswered({ lastError, status }: PendingSyncAction): boolean {
+  return status !== 'invalid' && lastError === TIME_OUT_MESSAGE
+}
+
+/** What a coach tells an athlete about a day arrives in the order in which it was said; other writes go alone. */
+function getConversation({ body, id, kind, ownerUserId }: PendingSyncAction): string {
+  return kind === 'coach-diary' ? `${ownerUserId}|${body['assignedPlanId']}` : id
 }
 
 /**
@@ -73,19 +108,19 @@ function isNextOfItsRecord(action: PendingSyncAction): boolean {
 
 /**
  * Only what the pass processed changes: writes that came into the queue meanwhile stay, and those that left
- * it do not come back. Older writes of an accepted record go with it.
+ * it do not come back. Older writes of an accepted record go with it, and newer ones know of it.
  */
 function writeBack(processed: readonly ProcessedAction[]): PendingSyncAction[] {
   const outcomes = new Map(processed.map(outcome => [outcome.action.id, outcome]))
-  const acceptedRecords = new Set<string>()
+  const accepted = processed.filter(({ end }) => end === 'accepted')
+  const newer: PendingSyncAction[] = []
   const queue: PendingSyncAction[] = []
   for (const stored of loadQueue().reverse()) {
     const outcome = outcomes.get(stored.id)
-    const record = getReplacedRecord(stored)
     const next = outcome ? outcome.next : stored
-    const isSuperseded = record !== null && next?.status !== 'invalid' && acceptedRecords.has(record)
-    if (next && !isSuperseded) queue.unshift(next)
-    if (record !== null && outcome?.end === 'accepted') acceptedRecords.add(record)
+    const isPointless = newer.some(write => isOutdone(stored, write))
+    if (next && !isPointless) queue.unshift(accepted.reduce(withAcceptedRecord, next))
+    if (outcome?.end === 'accepted') newer.push(outcome.action)
   }
   return saveQueue(queue)
 }
@@ -99,15 +134,19 @@ function summarize(processed: readonly ProcessedAction[], queue: PendingSyncActi
     syncedCount: accepted.length,
     syncedKinds: [...new Set<SyncActionKind>(accepted.map(({ action }) => action.kind))],
     invalidatedCount: ofEnd('refused').length,
+    refusedWrites: ofEnd('refused').flatMap(({ next }) => next ?? []),
     deferredCount: ofEnd('deferred').length,
     healthDeferredCount: countHealthData(ofEnd('deferred')),
     consentBlockedCount: ofEnd('consent-blocked').length,
     healthSyncedCount: countHealthData(accepted),
     healthFailedCount: countHealthData(ofEnd('failed')),
     healthWrites: accepted.map(({ action }) => action).filter(({ kind }) => isHealthDataSyncAction(kind)),
-    executionAcknowledgements: accepted.flatMap(({ action, result }) => (result ? [{ action, result }] : [])),
-    readinessEntries: accepted.flatMap(({ entry }) => entry ?? []),
-    coachDiaryEntries: accepted.flatMap(({ coachEntry }) => coachEntry ?? []),
+    executionAcknowledgements: accepted.flatMap(({ action, record }) =>
+      record?.result ? [{ action, result: record.result }] : [],
+    ),
+    executionResults: processed.flatMap(({ record }) => record?.result ?? []),
+    readinessEntries: processed.flatMap(({ record }) => record?.entry ?? []),
+    coachDiaryEntries: processed.flatMap(({ record }) => record?.coachEntry ?? []),
     queue,
   }
 }

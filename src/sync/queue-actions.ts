@@ -26,10 +26,11 @@ const ENDPOINTS: Record<SyncActionKind, (body: ActionBody) => string> = {
     path`/diary/${readText(body, 'coachDiaryEntryId')}/acknowledgement`,
 }
 
-/** These kinds keep one record on the server for each value of the field: a new write replaces the last. */
-const REPLACED_BY: Partial<Record<SyncActionKind, string>> = {
-  readiness: 'entryDate',
-  'competition-result': 'competitionPlanId',
+/** These kinds keep one record on the server for the values of the fields: a new write replaces the last. */
+const REPLACED_BY: Partial<Record<SyncActionKind, readonly string[]>> = {
+  readiness: ['entryDate'],
+  execution: ['assignedPlanId', 'assignedBlockId'],
+  'competition-result': ['competitionPlanId'],
 }
 
 /** A write that may wait for the server. Nothing is stored yet. */
@@ -92,10 +93,54 @@ export function getHealthSyncQueueIdentity(
  */
 export function getReplacedRecord(action: PendingSyncAction): string | null {
   const { kind, ownerUserId, body } = action
-  const field = REPLACED_BY[kind]
-  if (!field) return getHealthSyncQueueIdentity(action)
-  const value = readText(body, field)
-  return ownerUserId && value ? [ownerUserId, kind, value].join('|') : null
+  const fields = REPLACED_BY[kind]
+  if (!fields) return getHealthSyncQueueIdentity(action)
+  const values = fields.map(field => readText(body, field))
+  return ownerUserId && values.every(Boolean) ? [ownerUserId, kind, ...values].join('|') : null
+}
+
+/**
+ * Whether an accepted write leaves nothing of an older one to send. Its user has said it anew, so a refused one needs
+ * no decision any more; what a coach has answered to a report adds up, but for an answer that was refused.
+ */
+export function isOutdone(queued: PendingSyncAction, accepted: PendingSyncAction): boolean {
+  const record = getReplacedRecord(accepted)
+  if (record !== null) return getReplacedRecord(queued) === record
+  return (
+    queued.status === 'invalid' &&
+    queued.ownerUserId === accepted.ownerUserId &&
+    isSameAnswer(queued, accepted)
+  )
+}
+
+function isSameAnswer(first: PendingSyncAction, second: PendingSyncAction): boolean {
+  const areAnswers =
+    first.kind === 'coach-diary' && second.kind === 'coach-diary' && first.known && second.known
+  const [blocks, others] = [first.body['assignedBlockIds'], second.body['assignedBlockIds']]
+  return (
+    Boolean(areAnswers) &&
+    first.body['assignedPlanId'] === second.body['assignedPlanId'] &&
+    Array.isArray(blocks) &&
+    Array.isArray(others) &&
+    blocks.some(id => others.includes(id))
+  )
+}
+
+/** The writes that are one question to their user: the reports of one session, any other write alone. */
+export function getWritesAskedTogether(
+  queue: readonly PendingSyncAction[],
+  action: PendingSyncAction,
+): PendingSyncAction[] {
+  const { kind, known, ownerUserId, status, body } = action
+  if (!known?.sessionId) return [action]
+  return queue.filter(
+    queued =>
+      queued.kind === kind &&
+      queued.ownerUserId === ownerUserId &&
+      queued.status === status &&
+      queued.body['assignedPlanId'] === body['assignedPlanId'] &&
+      queued.known?.sessionId === known.sessionId,
+  )
 }
 
 /** A refused write waits no more: it stays for its owner to see. */

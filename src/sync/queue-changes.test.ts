@@ -174,7 +174,7 @@ describe('the newest value of a record', () => {
     enqueueActions([older, { ...refused, status: 'invalid' }, otherDay])
     await writeDirectly(readiness(4), async () => 'accepted')
     const client = clientWith(accept)
-    expect((await flush(client)).queue).toMatchObject([{ id: refused.id }])
+    expect((await flush(client)).queue).toEqual([])
     expect(client.seen).toEqual([otherDay.idempotencyKey])
   })
 

@@ -1,7 +1,7 @@
 import { canSubmitSyncAction } from '../lib/permissions'
 import { loadQueue, saveQueue } from '../storage/local-store'
 import type { PendingSyncAction } from '../types/sync'
-import { coalescePendingSyncActions } from './queue-actions'
+import { coalescePendingSyncActions, getWritesAskedTogether } from './queue-actions'
 
 /** Puts a write into the stored queue and gives the new queue; throws when the phone does not take it. */
 export function enqueueAction(action: PendingSyncAction): PendingSyncAction[] {
@@ -17,22 +17,33 @@ export function enqueueActions(actions: readonly PendingSyncAction[]): PendingSy
   return stored
 }
 
-/** Lets a waiting write go with the next pass. False when this user cannot ask for it. */
+/**
+ * Lets a waiting write go with the next pass, and a report whose session was called off with all that was reported of
+ * it. False when this user cannot ask for it.
+ */
 export function retryQueuedAction(id: string, ownerUserId: string, role: string | null): boolean {
   const queue = loadQueue()
   const action = queue.find(queued => queued.id === id && queued.ownerUserId === ownerUserId)
-  if (!action || action.status === 'invalid' || !canSubmitSyncAction(role, action.kind)) return false
-  saveQueue(queue.map(queued => (queued === action ? { ...action, nextAttemptAt: null } : queued)))
+  if (!action || !canSubmitSyncAction(role, action.kind)) return false
+  if (action.status === 'invalid' && !action.isSessionCancelled) return false
+  const asked = action.isSessionCancelled ? getWritesAskedTogether(queue, action) : [action]
+  const release = ({ isSessionCancelled: _, ...queued }: PendingSyncAction): PendingSyncAction => ({
+    ...queued,
+    nextAttemptAt: null,
+    status: 'pending',
+  })
+  saveQueue(queue.map(queued => (asked.includes(queued) ? release(queued) : queued)))
   return true
 }
 
-/** Removes a write that the server refused. One that still waits cannot be discarded. */
+/** Removes a write that was refused, with all that is the same question. One that still waits cannot be discarded. */
 export function discardInvalidQueuedAction(id: string, ownerUserId: string): boolean {
   const queue = loadQueue()
   const action = queue.find(
     queued => queued.id === id && queued.ownerUserId === ownerUserId && queued.status === 'invalid',
   )
   if (!action) return false
-  saveQueue(queue.filter(queued => queued !== action))
+  const asked = getWritesAskedTogether(queue, action)
+  saveQueue(queue.filter(queued => !asked.includes(queued)))
   return true
 }

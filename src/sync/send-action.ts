@@ -10,25 +10,21 @@ import {
 import { translateApiErrorMessage } from '../lib/server-messages'
 import { isHealthDataSyncAction } from '../privacy/health-data-consent'
 import { isDiaryEntry, isReadinessEntry } from '../storage/sound-snapshot'
-import type { ReadinessEntry } from '../types/readiness'
 import type { PendingSyncAction } from '../types/sync'
-import type { CoachDiaryEntry, ExecutionResult } from '../types/training'
+import type { ExecutionResult } from '../types/training'
 import { getReplacedRecord, isPendingSyncActionDue } from './queue-actions'
 import { takeQueuedTurn } from './record-turns'
+import type { ServerRecord } from './replaced-records'
 
 /** What one pass made of one action. */
 export interface ProcessedAction {
-  /** As it was sent. */
+  /** As it was made. */
   action: PendingSyncAction
   end: 'accepted' | 'failed' | 'refused' | 'deferred' | 'consent-blocked' | 'left-invalid'
   /** As it goes back into the queue; null when it leaves. */
   next: PendingSyncAction | null
-  /** The record that the server made of an execution report. */
-  result?: ExecutionResult
-  /** The check-in that it made of a questionnaire; without one the next read brings it. */
-  entry?: ReadinessEntry
-  /** The same for what a coach has written. */
-  coachEntry?: CoachDiaryEntry
+  /** What the server has now, where it has said so; otherwise the next read brings it. */
+  record?: ServerRecord
 }
 
 const FINAL_STATUSES = new Set<number | null>([400, 403, 404, 409, 422])
@@ -60,20 +56,27 @@ export async function sendAction(
   action: PendingSyncAction,
   now: number,
 ): Promise<ProcessedAction> {
-  const { endpoint, method, body, idempotencyKey } = action
   try {
-    const answer = await takeQueuedTurn(getReplacedRecord(action), () =>
-      endInTime(client.request(endpoint, { method, body: JSON.stringify(body), idempotencyKey })),
-    )
-    const accepted: ProcessedAction = { action, end: 'accepted', next: null }
-    if (action.kind === 'execution') return { ...accepted, result: readExecutionResult(answer, body) }
-    const entry = isRecord(answer) ? answer['entry'] : null
-    if (action.kind === 'readiness' && isReadinessEntry(entry)) return { ...accepted, entry }
-    if (action.kind === 'coach-diary' && isDiaryEntry(entry)) return { ...accepted, coachEntry: entry }
-    return accepted
+    const answer = await takeQueuedTurn(getReplacedRecord(action), () => requestAction(client, action))
+    return { action, end: 'accepted', next: null, record: readAcceptedRecord(action, answer) }
   } catch (error) {
     return settleFailure(action, error, now)
   }
+}
+
+export function requestAction(
+  client: Pick<MobileApiClient, 'request'>,
+  { endpoint, method, body, idempotencyKey }: PendingSyncAction,
+): Promise<unknown> {
+  return endInTime(client.request(endpoint, { method, body: JSON.stringify(body), idempotencyKey }))
+}
+
+function readAcceptedRecord({ kind, body }: PendingSyncAction, answer: unknown): ServerRecord {
+  if (kind === 'execution') return { result: readExecutionResult(answer, body) }
+  const entry = isRecord(answer) ? answer['entry'] : null
+  if (kind === 'readiness' && isReadinessEntry(entry)) return { entry }
+  if (kind === 'coach-diary' && isDiaryEntry(entry)) return { coachEntry: entry }
+  return {}
 }
 
 /** A reply may stall after its head, where no time-out of the request applies; nobody must wait for ever. */
@@ -109,7 +112,16 @@ function isResultOf(body: PendingSyncAction['body'], result: unknown): result is
   )
 }
 
-function settleFailure(action: PendingSyncAction, error: unknown, now: number): ProcessedAction {
+/** The user has to decide, as after a refusal: it goes no further by itself. */
+export function holdForUser(
+  action: PendingSyncAction,
+  record: ServerRecord,
+): ProcessedAction & { next: PendingSyncAction } {
+  const next = { ...markActionInvalid(action, 'Данные на сервере изменились.'), lastStatusCode: 409 }
+  return { action, end: 'refused', next, record }
+}
+
+export function settleFailure(action: PendingSyncAction, error: unknown, now: number): ProcessedAction {
   const message = toSyncErrorMessage(error)
   const statusCode = error instanceof MobileApiError ? error.statusCode : null
   if (isPermanentPermissionError(action.kind, message)) return refuseForRole(action)

@@ -10,6 +10,17 @@ export type SyncActionKind =
   | 'coach-diary'
   | 'coach-response-acknowledgement'
 
+/** The record that a write replaces, as the phone knew it when the write was made. */
+export interface KnownRecord {
+  athleteId: string
+  /** The day under which the server gives the record. */
+  day: string
+  /** The server's own mark of the version; null when the phone knew of no such record. */
+  version: string | null
+  /** The reports of the blocks of one session were made together: they are one question to the athlete. */
+  sessionId?: string
+}
+
 /** A write waiting for the server. The key never changes, so a repeat creates no duplicate. */
 export interface PendingSyncAction {
   id: string
@@ -27,6 +38,10 @@ export interface PendingSyncAction {
   nextAttemptAt: string | null
   status?: 'pending' | 'invalid'
   lastStatusCode?: number | null
+  /** Missing for a write that replaces nothing, and for one of an older version of the application. */
+  known?: KnownRecord
+  /** The session of a refused report was called off: the report can go once the session is on again. */
+  isSessionCancelled?: boolean
 }
 
 export interface ExecutionAcknowledgement {
@@ -38,6 +53,8 @@ export interface SyncFlushResult {
   syncedCount: number
   syncedKinds: SyncActionKind[]
   invalidatedCount: number
+  /** The writes that now need their user, as they stay in the queue. */
+  refusedWrites: PendingSyncAction[]
   deferredCount: number
   healthDeferredCount: number
   consentBlockedCount: number
@@ -46,9 +63,9 @@ export interface SyncFlushResult {
   /** The accepted writes with health data, as they were sent. */
   healthWrites: PendingSyncAction[]
   executionAcknowledgements: ExecutionAcknowledgement[]
-  /** The check-ins that the server has made of the accepted questionnaires. */
+  /** What the server has now: of an accepted write its own record, of one that is held the newer one. */
+  executionResults: ExecutionResult[]
   readinessEntries: ReadinessEntry[]
-  /** The records of the accepted entries of a coach. */
   coachDiaryEntries: CoachDiaryEntry[]
   queue: PendingSyncAction[]
 }

@@ -25,6 +25,8 @@ it('asks for no second answer to a report that was answered without a network', 
   await app.fill('[data-athlete-select]', 'athlete-vera')
   await app.press('[data-screen=dashboard]')
   const reads = Array.from({ length: 30 }, () => app.server.hold('GET /coach/diary'))
+  // It asks whether another answer has come since.
+  reads.shift()?.release()
   await app.goOnline()
   expect(app.server.seen('POST /coach/diary')).toHaveLength(1)
   expect(app.text(ILYA)).not.toContain('Нужен ответ')

@@ -43,10 +43,20 @@ export class TestApp {
   readonly phone: SimulatedPhone | null
   /** Who was signed in at the start. */
   readonly user: MobileUser | null
+  /** Writes and reads on another device, whose network always works. */
+  readonly elsewhere: (as: DemoUser, request: string, body?: object) => Promise<unknown>
   #page: Page | null = null
 
   constructor(options: StartOptions) {
     const server = openDemoServer()
+    this.elsewhere = async (as, request, body) => {
+      const [method = '', path = ''] = request.split(' ')
+      const headers = { Authorization: `Bearer ${openDemoSession(server, as).token}` }
+      const init = { method, headers, ...(body && { body: JSON.stringify(body) }) }
+      const response = await server.fetch(new Request(`${ADDRESS}api/v1${path}`, init))
+      if (!response.ok) throw new Error(`${request} answers ${response.status}: ${await response.text()}`)
+      return response.json()
+    }
     onTestFinished(server.close)
     this.server = new ServerLine(request => server.fetch(request))
     this.server.isConnected = !options.isOffline

@@ -55,6 +55,8 @@ it('shows a check-in that waits for the network, and sends what it was corrected
   await app.press(`${FORM} [data-queue-open]`)
   await answer(app, { bodyWeight: '71,9' })
   await app.press(SAVE)
+  // The first read asks whether somebody has written anew; the next ones would show the entry by themselves.
+  app.server.hold('GET /readiness/day').release()
   app.server.hold('GET /readiness/day')
   await app.goOnline()
   expect(app.server.seen(WRITE).map(({ body }) => body)).toMatchObject([{ painLevel: 0, bodyWeight: 71.9 }])

@@ -7,7 +7,7 @@ import type {
 } from '../../types/readiness'
 import { normalizeDateValue } from '../dates'
 import { parseNumber } from '../forms'
-import { isOneOf } from '../guards'
+import { isOneOf, isRecord } from '../guards'
 import { preserveReportedDateTime } from '../reported-time'
 import { numericBounds, type ReadinessNumber, TRAINING_RELATIONS, validNumber } from './readiness-answers'
 
@@ -57,15 +57,23 @@ export function parseReadinessDraft(fields: ReadinessFormFields, today: string):
 /** Whether a draft holds the very answers that were saved. */
 export function isSavedDraft(draft: FormDraftFields, entry: ReadinessEntry): boolean {
   const { entryDate, assessment } = entry
-  const { observedAt = null, trainingRelation = 'unknown' } = assessment?.observationContext ?? {}
+  const observedAt = assessment?.observationContext?.observedAt ?? ''
   const texts = Object.entries(draft).filter(
     (field): field is [string, string] => typeof field[1] === 'string',
   )
-  const fields = { ...Object.fromEntries(texts), entryDate, originalObservedAt: observedAt ?? '' }
-  const { observationContext, ...answers } = parseReadinessDraft(fields, entryDate) ?? {}
+  const fields = { ...Object.fromEntries(texts), entryDate, originalObservedAt: observedAt }
+  const payload = parseReadinessDraft(fields, entryDate)
+  return payload !== null && isSameCheckIn({ ...payload }, entry)
+}
+
+/** Whether a check-in, as it is sent or stored for it, is the one that the server has made its entry of. */
+export function isSameCheckIn(payload: Record<string, unknown>, entry: ReadinessEntry): boolean {
+  const { observationContext, ...answers } = payload
+  const reported = isRecord(observationContext) ? observationContext : {}
+  const saved = entry.assessment?.observationContext
   return (
-    observationContext?.observedAt === observedAt &&
-    observationContext.trainingRelation === trainingRelation &&
+    (reported['observedAt'] ?? null) === (saved?.observedAt ?? null) &&
+    (reported['trainingRelation'] ?? 'unknown') === (saved?.trainingRelation ?? 'unknown') &&
     Object.entries(answers).every(([name, answer]) => entry[name as keyof ReadinessEntry] === answer)
   )
 }

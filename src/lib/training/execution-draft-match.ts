@@ -42,6 +42,27 @@ export function holdsSentReport(draft: FormDraftFields, report: SentReport): boo
   })
 }
 
+/** The form of a block as it was when the report was sent: the opposite of `holdsSentReport`. */
+export function createSentDraft(report: SentReport): FormDraftFields {
+  const fields: FormDraftFields = {}
+  const write = (name: string, figure: string, values: SentReport) => {
+    const value = values[figure]
+    if (typeof value === 'boolean') fields[name] = value
+    else fields[name] = typeof value === 'number' || typeof value === 'string' ? String(value) : ''
+  }
+  for (const name of BLOCK_CONTROLS) write(name, name, report)
+  for (const exercise of Array.isArray(report['exercises']) ? report['exercises'].filter(isRecord) : []) {
+    for (const [control, figure] of EXERCISE_CONTROLS) {
+      write(`${control}:${exercise['assignedExerciseId']}`, figure, exercise)
+    }
+  }
+  // These come from the diary of the session again.
+  for (const name of ['notes', 'durationMinutes', 'rpe']) {
+    if (name === 'notes' || isTakenFromDiary(name, '', report)) fields[name] = ''
+  }
+  return fields
+}
+
 /**
  * Minutes and effort that the form leaves open are filled from the diary of the session, and of a session that
  * was done in part no block is reported as whole, ticked or not.

@@ -26,7 +26,7 @@ import type { PendingSyncAction, SyncFlushResult } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
 import type { ScreenId } from '../common/state'
 import type { TrainingOwner } from '../common/training-owner'
-import { formatSyncResultMessage } from './queue-texts'
+import { formatSyncResult } from './queue-texts'
 
 const HEALTH_SCREENS: ReadonlySet<ScreenId> = new Set<ScreenId>(['watches', 'health-onboarding'])
 const NOT_COPIED =
@@ -136,17 +136,17 @@ export class FlushActions {
     app.updateInBackground({
       queue,
       healthSyncReliability: this.recordHealthSync(flush, result),
-      ...(!flush.isSilent && { isSyncing: false, message: describeResult(result) }),
+      ...(!flush.isSilent && { isSyncing: false, message: formatSyncResult(result) }),
     })
     if (result.syncedCount > 0) this.startReads(flush.owner, result)
   }
 
   /** The reports come into the snapshot before they leave the queue on the page. False when it is not stored. */
-  private enterReports({ drafts }: Flush, { executionAcknowledgements, queue }: SyncFlushResult): boolean {
+  private enterReports({ drafts }: Flush, result: SyncFlushResult): boolean {
     const { app } = this
-    if (executionAcknowledgements.length === 0) return true
-    const results = executionAcknowledgements.map(({ result }) => result)
-    if (!app.executionReports.saveExecutionResultsSnapshot(results)) return false
+    const { executionAcknowledgements, executionResults, queue } = result
+    if (executionResults.length === 0) return true
+    if (!app.executionReports.saveExecutionResultsSnapshot(executionResults)) return false
     const sent = acknowledgedExecutionDraftScopes(
       drafts,
       executionAcknowledgements,
@@ -195,11 +195,4 @@ export class FlushActions {
     const isCurrent = () => owner.isCurrent() && this.app.state.session.user?.role === role
     return { ...owner, isCurrent }
   }
-}
-
-function describeResult(result: SyncFlushResult): string | null {
-  const { syncedCount, invalidatedCount, consentBlockedCount, deferredCount, healthFailedCount } = result
-  const counts = [syncedCount, invalidatedCount, consentBlockedCount, deferredCount] as const
-  const isWorthSaying = healthFailedCount > 0 || counts.some(count => count > 0)
-  return isWorthSaying ? formatSyncResultMessage(...counts) : null
 }

@@ -1,17 +1,21 @@
 import { readinessLocale } from '../../lib/copy-language'
 import { formatDateTime } from '../../lib/dates'
 import { sessionCancellationCopy } from '../../lib/training/session-cancellation.copy'
-import type { PendingSyncAction } from '../../types/sync'
+import type { PendingSyncAction, SyncFlushResult } from '../../types/sync'
 
 /** How far a waiting write has come. */
-export function formatQueueItemStatus({ lastError, nextAttemptAt, status }: PendingSyncAction): string {
+export function formatQueueItemStatus(action: PendingSyncAction): string {
+  const { isSessionCancelled, lastError, nextAttemptAt, status } = action
+  if (isSessionCancelled) return 'Тренировка отменена · отчёт ждёт'
   if (status === 'invalid') return 'Нужно исправить · не отправлено'
   if (!lastError) return 'Ожидает отправки'
   return nextAttemptAt ? `Повтор после ${formatDateTime(nextAttemptAt)}` : 'Повторим при синхронизации'
 }
 
 /** What the user can do about a write that has failed. */
-export function queueRecoveryHint({ kind, lastStatusCode, status }: PendingSyncAction): string {
+export function queueRecoveryHint(action: PendingSyncAction): string {
+  const { isSessionCancelled, kind, lastStatusCode, status } = action
+  if (isSessionCancelled) return SESSION_CANCELLED
   if (kind === 'execution' && lastStatusCode === 409) return getExecutionConflictText()
   const hint = HINTS_BY_STATUS_CODE.get(lastStatusCode)
   if (hint) return hint
@@ -19,6 +23,9 @@ export function queueRecoveryHint({ kind, lastStatusCode, status }: PendingSyncA
     ? 'Сервер не принял запись. Проверьте исходный день и данные. Эту версию можно удалить после исправления.'
     : 'Не удалось связаться с сервером. Данные остаются на телефоне; повтор не создаст дубликат.'
 }
+
+const SESSION_CANCELLED =
+  'Тренер отменил эту тренировку. Отчёт остаётся на телефоне: когда тренер восстановит тренировку, повторите отправку.'
 
 const HINTS_BY_STATUS_CODE = new Map<number | null | undefined, string>([
   [401, 'Войдите в свой аккаунт снова, затем повторите отправку.'],
@@ -34,18 +41,26 @@ export function getExecutionConflictText(): string {
   return sessionCancellationCopy[readinessLocale()].executionConflict
 }
 
-export function formatSyncResultMessage(
-  syncedCount: number,
-  invalidatedCount: number,
-  consentBlockedCount: number,
-  deferredCount: number,
-): string {
+/** What became of the writes in one run; null when there is nothing to tell. */
+export function formatSyncResult(result: SyncFlushResult): string | null {
+  const { consentBlockedCount, deferredCount, healthFailedCount, refusedWrites, syncedCount } = result
+  const refusals = refusedWrites.map(describeRefusal)
   const counts: [string, number][] = [
     ['Синхронизировано', syncedCount],
-    ['Не отправляется из-за прав', invalidatedCount],
+    ...[...new Set(refusals)].map((reason): [string, number] => [
+      reason,
+      refusals.filter(other => other === reason).length,
+    ]),
     ['Health-записи не отправлены без согласия и удалены из очереди', consentBlockedCount],
     ['Ожидают безопасного интервала повтора', deferredCount],
   ]
   const parts = counts.filter(([, count]) => count > 0).map(([label, count]) => `${label}: ${count}`)
-  return parts.join('. ') || 'Очередь синхронизации проверена'
+  return parts.join('. ') || (healthFailedCount > 0 ? 'Очередь синхронизации проверена' : null)
+}
+
+function describeRefusal({ isSessionCancelled, lastStatusCode }: PendingSyncAction): string {
+  if (isSessionCancelled) return 'Тренировка отменена, отчёт ждёт на телефоне'
+  if (lastStatusCode === 409) return 'На сервере данные новее, нужно ваше решение'
+  const isForbidden = lastStatusCode === 403 || !lastStatusCode
+  return isForbidden ? 'Не отправляется из-за прав' : 'Сервер не принял'
 }

@@ -1,50 +1,97 @@
 import { formatDateTime } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
+import { getPlanSessionsWithHistory } from '../../lib/training/session-cancellation'
+import { getAssignedPlanById } from '../../lib/training/training-records'
+import { getWritesAskedTogether } from '../../sync/queue-actions'
 import { getQueueItemsForOwner } from '../../sync/queue-owner'
+import { findRecord } from '../../sync/replaced-records'
 import type { PendingSyncAction, SyncActionKind } from '../../types/sync'
 import type { AppState } from '../common/state'
 import { formatQueueItemStatus, queueRecoveryHint } from './queue-texts'
-import { renderQueuedRecordData } from './queued-record.view'
+import { renderRecords, type ShownRecord } from './queued-record.view'
 
 /** These kinds belong to a day that can be opened. */
-const OPEN_LABELS: Partial<Record<SyncActionKind, string>> = {
-  readiness: 'Восстановить в черновик',
-  execution: 'Открыть день на сервере',
-  'coach-diary': 'Открыть день на сервере',
-}
+const OPENED_KINDS: ReadonlySet<SyncActionKind> = new Set<SyncActionKind>([
+  'readiness',
+  'execution',
+  'coach-diary',
+])
+const RESTORE = 'Восстановить в черновик'
+const OPEN_DAY = 'Открыть день на сервере'
 
 /** The user's writes that the server has not accepted; nothing when there are none. */
 export function renderQueue(state: AppState): Markup | null {
   const { user } = state.session
   const actions = getQueueItemsForOwner(state.queue, user?.id ?? null, user?.role ?? null)
   if (actions.length === 0) return null
+  const entries = actions.filter(action => !isShownWithEarlier(actions, action))
   const needsAttention = actions.some(({ status }) => status === 'invalid')
   return html`<details class="queue-panel${needsAttention && ' is-invalid'}" data-keep="queue ${state.selectedScreen}">
     <summary>Отправка записей: ${actions.length} · ${needsAttention ? 'нужно внимание' : 'ожидают отправки'}</summary>
     <div>
       <p class="muted">Записи ниже пока не приняты сервером. «Отправлено» не означает, что тренер уже прочитал отчёт.</p>
-      <div class="rows">${actions.map(action => renderEntry(state, action))}</div>
+      <div class="rows">${entries.map(action => renderEntry(state, action))}</div>
     </div>
   </details>`
 }
 
+/** What was refused of one report is one entry, for its athlete decides about all of it at once. */
+function isShownWithEarlier(actions: readonly PendingSyncAction[], action: PendingSyncAction): boolean {
+  return action.status === 'invalid' && getWritesAskedTogether(actions, action)[0] !== action
+}
+
 function renderEntry(state: AppState, action: PendingSyncAction): Markup {
-  const { label, createdAt, lastError, status } = action
+  const { id, label, createdAt, lastError, status } = action
   const isInvalid = status === 'invalid'
   const tone = isInvalid ? ' is-invalid' : lastError ? ' is-warning' : ''
+  const writes = isInvalid ? getWritesAskedTogether(state.queue, action) : [action]
+  const newer = writes.flatMap(write => findNewerOnServer(state, write))
+  const isOpen = newer.length > 0
   return html`<article class="queue-entry${isInvalid && ' is-invalid'}">
     <div class="card-head"><strong>${label}</strong> <p>${formatDateTime(createdAt)}</p></div>
     <span class="chip${tone}">${formatQueueItemStatus(action)}</span>
-    ${renderQueuedRecordData(action)}
+    ${renderRecords(
+      'Данные неотправленной записи',
+      writes.map(({ body }) => nameRecord(state, writes, body)),
+      { key: `queued ${id}`, isOpen },
+    )}
+    ${renderRecords(
+      'Сейчас на сервере',
+      newer.map(record => nameRecord(state, newer, record)),
+      { key: `newer ${id}`, isOpen },
+    )}
     ${lastError && html`<p class="muted">${queueRecoveryHint(action)}</p>`}
     <div class="actions">${renderActions(state, action)}</div>
   </article>`
 }
 
-/** A write that still waits cannot be deleted, and one that was refused cannot be repeated. */
-function renderActions({ isOnline, isSyncing }: AppState, { id, kind, status }: PendingSyncAction): Markup[] {
+/** What somebody has said since the write was made, as the phone has it by now. */
+function findNewerOnServer({ data }: AppState, action: PendingSyncAction): Record<string, unknown>[] {
+  const { isSessionCancelled, known, lastStatusCode, status } = action
+  if (status !== 'invalid' || lastStatusCode !== 409 || isSessionCancelled || !known) return []
+  const { coachEntry, entry, result } = findRecord(data, action, known.athleteId)
+  const record = coachEntry ?? entry ?? result
+  return record ? [{ ...record }] : []
+}
+
+/** Several blocks are told apart by their names. */
+function nameRecord(
+  state: AppState,
+  { length }: readonly unknown[],
+  values: Record<string, unknown>,
+): ShownRecord {
+  const { assignedBlockId, assignedPlanId } = values
+  const plan = length > 1 ? getAssignedPlanById(state, String(assignedPlanId)) : null
+  const sessions = plan ? getPlanSessionsWithHistory(plan) : []
+  const block = sessions.flatMap(({ blocks }) => blocks).find(({ id }) => id === assignedBlockId)
+  return { name: block?.name ?? null, values }
+}
+
+/** A write that still waits cannot be deleted; one that was refused can be repeated once its session is on again. */
+function renderActions({ isOnline, isSyncing }: AppState, action: PendingSyncAction): Markup[] {
+  const { id, isSessionCancelled, kind, status } = action
   const isInvalid = status === 'invalid'
-  const openLabel = OPEN_LABELS[kind]
+  const openLabel = OPENED_KINDS.has(kind) && (isInvalid || kind === 'readiness' ? RESTORE : OPEN_DAY)
   const retry = html`<button
     class="secondary-action"
     type="button"
@@ -62,5 +109,6 @@ function renderActions({ isOnline, isSyncing }: AppState, { id, kind, status }: 
     data-queue-discard="${id}"
     ${isSyncing && 'disabled'}
   >Удалить неотправленную запись…</button>`
-  return [...(isInvalid ? [] : [retry]), ...(openLabel ? [open] : []), ...(isInvalid ? [discard] : [])]
+  const canRetry = !isInvalid || isSessionCancelled === true
+  return [...(canRetry ? [retry] : []), ...(openLabel ? [open] : []), ...(isInvalid ? [discard] : [])]
 }

@@ -1,9 +1,9 @@
 import { parseAthleteSessionDiary } from '../../lib/diary/athlete-session-diary'
-import { getCoachDiaryDisplayText } from '../../lib/diary/coach-diary-response'
-import { isRecord } from '../../lib/guards'
+import { getCoachDiaryDisplayText, parseCoachDiaryResponse } from '../../lib/diary/coach-diary-response'
+import { COACH_DIARY_RESPONSE_DECISION_LABELS } from '../../lib/diary/diary-labels'
+import { isGiven, isRecord } from '../../lib/guards'
 import { html, type Markup } from '../../lib/markup'
 import type { AthleteSessionDiary, DiaryCompletion } from '../../types/diary'
-import type { PendingSyncAction } from '../../types/sync'
 
 /** What an athlete or a coach has entered, in the order in which it is shown. */
 const TERMS = Object.entries({
@@ -32,20 +32,42 @@ const COMPLETIONS: Record<DiaryCompletion, string> = {
   missed: 'Не выполнено',
 }
 
-/** What the write says; null for one that holds nothing to read, such as an acknowledgement. */
-export function renderQueuedRecordData({ body, id }: PendingSyncAction): Markup | null {
-  const { notes, exercises, exerciseResults } = body
-  const rows = Array.isArray(exercises) ? exercises : exerciseResults
+/** A write or a record of the server; one of several bears the name of what it is about. */
+export interface ShownRecord {
+  name: string | null
+  values: Record<string, unknown>
+}
+
+/** What they say; null when there is nothing to read, as in an acknowledgement. */
+export function renderRecords(
+  title: string,
+  records: readonly ShownRecord[],
+  { key, isOpen }: { key: string; isOpen: boolean },
+): Markup | null {
+  // The blocks of one report carry the same diary.
+  const notes = new Set(records.map(({ values }) => values['notes']))
   const parts = [
-    renderValues(body),
-    ...(typeof notes === 'string' ? renderNotes(notes) : []),
-    ...(Array.isArray(rows) ? rows.map(renderExercise) : []),
-  ].filter(part => part !== null)
+    ...records.map(renderRecord),
+    ...[...notes].flatMap(text => (typeof text === 'string' ? renderNotes(text) : [])),
+  ].filter(isGiven)
   if (parts.length === 0) return null
-  return html`<details class="queued-record-data" data-keep="queued ${id}">
-    <summary>Данные неотправленной записи</summary>
+  return html`<details class="queued-record-data" data-keep="${key}" ${isOpen && 'open'}>
+    <summary>${title}</summary>
     <div class="stack">${parts}</div>
   </details>`
+}
+
+function renderRecord({ name, values }: ShownRecord): Markup | null {
+  const { exercises, exerciseResults, latestCorrection } = values
+  const rows = Array.isArray(exercises) ? exercises : exerciseResults
+  const corrector = isRecord(latestCorrection) ? String(latestCorrection['actorName']) : null
+  const parts = [
+    renderValues(values),
+    corrector && html`<p>Исправил тренер: ${corrector}</p>`,
+    ...(Array.isArray(rows) ? rows.map(renderExercise) : []),
+  ].filter(isGiven)
+  if (parts.length === 0) return null
+  return name ? html`<section><strong>${name}</strong>${parts}</section>` : html`${parts}`
 }
 
 function renderValues(record: Record<string, unknown>): Markup | null {
@@ -58,8 +80,13 @@ function renderValues(record: Record<string, unknown>): Markup | null {
 
 function renderNotes(notes: string): (Markup | null)[] {
   const diary = parseAthleteSessionDiary(notes)
+  const answer = parseCoachDiaryResponse(notes)
   const comment = diary ? diary.comment : getCoachDiaryDisplayText(notes)
-  return [diary && html`<p>${describeDiary(diary)}</p>`, renderComment(comment)]
+  return [
+    diary && html`<p>${describeDiary(diary)}</p>`,
+    answer && html`<p>Решение: ${COACH_DIARY_RESPONSE_DECISION_LABELS[answer.decision]}</p>`,
+    renderComment(comment),
+  ]
 }
 
 function renderExercise(exercise: unknown, index: number): Markup | null {

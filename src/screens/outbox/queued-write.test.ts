@@ -6,7 +6,7 @@ import { loadFormDraft, saveFormDraft } from '../../storage/form-drafts'
 import { createEmptySnapshot } from '../../storage/snapshot'
 import { createPendingAction } from '../../sync/queue-actions'
 import type { MobileUser } from '../../types/session'
-import type { SyncActionKind } from '../../types/sync'
+import type { PendingSyncAction, SyncActionKind } from '../../types/sync'
 
 const YESTERDAY = '2025-03-10'
 
@@ -54,7 +54,8 @@ describe('a refused morning of yesterday', () => {
 })
 
 it("leads a coach to the plan's day and athlete, past an open workout", () => {
-  const { app, press } = openWrite('coach-diary', { assignedPlanId: 'plan', entryDate: '2025-01-01' }, COACH)
+  const body = { assignedPlanId: 'plan', entryDate: '2025-01-01' }
+  const { app, press } = openWrite('coach-diary', body, COACH, 'pending')
   app.update({ coachDeviceWorkoutDetailId: 'run', selectedAthleteId: 'boris' })
   press()
   expect(app.state).toMatchObject({
@@ -74,7 +75,12 @@ it('leads an athlete to the session that the report is about', () => {
 })
 
 /** The application with one write in its queue, and what the button of that write does. */
-function openWrite(kind: SyncActionKind, body: object, user: MobileUser = ATHLETE) {
+function openWrite(
+  kind: SyncActionKind,
+  body: object,
+  user: MobileUser = ATHLETE,
+  status: PendingSyncAction['status'] = 'invalid',
+) {
   const plan = makePlan('plan', YESTERDAY)
   const sessions = [sessionOf([blockOf('run')]), sessionOf([blockOf('strength')], { id: 'evening' })]
   const { app } = openSignedInApp(user, {
@@ -82,7 +88,7 @@ function openWrite(kind: SyncActionKind, body: object, user: MobileUser = ATHLET
       ...createEmptySnapshot(),
       assignedPlans: [{ ...plan, day: { ...plan.day, sessions } }],
     },
-    queue: [{ ...createPendingAction(kind, body, user.id, user.role), status: 'invalid' }],
+    queue: [{ ...createPendingAction(kind, body, user.id, user.role), status }],
   })
   const scope = {
     apiBaseUrl: app.state.session.apiBaseUrl,

@@ -1,81 +1,109 @@
+import { getCoachDiaryInboxSignals } from '../../lib/coach-review/inbox'
 import { normalizeDateValue } from '../../lib/dates'
-import { isRecord } from '../../lib/guards'
-import { getReadinessDraftScope } from '../../lib/readiness/draft-scope'
-import { isoToLocalDateTime } from '../../lib/reported-time'
+import { parseCoachDiaryResponse } from '../../lib/diary/coach-diary-response'
 import { isCoachRole } from '../../lib/selection'
 import { findExecutionSessionKey } from '../../lib/training/execution-session-key'
 import { getAssignedPlanById } from '../../lib/training/training-records'
 import { loadFormDraft, saveFormDraft } from '../../storage/form-drafts'
 import { getQueueItemsForOwner } from '../../sync/queue-owner'
-import type { FormDraftFields } from '../../types/form-draft'
 import type { PendingSyncAction } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
 import { scrollToOpenSession } from '../common/open-session'
 import { chooseReadinessDate } from '../common/readiness-date'
 import type { AppState } from '../common/state'
+import { createDrafts, type RestoredDraft } from './queued-draft'
 
-/** Leads to the day that a write in the queue is about. The write itself stays there as it is. */
+const RESTORED =
+  'Данные неотправленной записи восстановлены в черновик. Исходная версия остаётся в списке отправки.'
+const OPENED =
+  'Открыт день на сервере. Исходные неотправленные данные доступны в списке отправки; они не заменяются автоматически.'
+
+/**
+ * Leads to the day that a write in the queue is about. One that has to be made anew goes back into its form; the write
+ * itself stays until the server has accepted a newer one.
+ */
 export function openQueuedWrite(app: MobileApp, id: string): void {
   const { state } = app
   const { user } = state.session
   const own = getQueueItemsForOwner(state.queue, user?.id ?? null, user?.role ?? null)
   const action = own.find(queued => queued.id === id)
   if (!action) return
-  const { assignedBlockId, assignedPlanId, athleteId, entryDate } = action.body
+  const { assignedPlanId, entryDate } = action.body
   const plan = getAssignedPlanById(state, String(assignedPlanId))
-  const day = normalizeDateValue(plan?.day.dayDate ?? String(entryDate))
+  const day = normalizeDateValue(plan?.day.dayDate ?? action.known?.day ?? String(entryDate))
   if (!day) return
 
-  const isReadiness = action.kind === 'readiness'
-  if (isReadiness && !restoreReadinessDraft(app, action, day)) return
-  const chosenAthleteId = plan?.athleteId ?? (typeof athleteId === 'string' ? athleteId : null)
-  const target: Partial<AppState> = isCoachRole(user?.role)
-    ? { selectedScreen: 'athletes', selectedAthleteId: chosenAthleteId ?? state.selectedAthleteId }
-    : {
-        selectedScreen: 'results',
-        executionOpenSessionKey: findExecutionSessionKey(state, String(assignedPlanId), [assignedBlockId]),
-      }
+  const drafts = canRestore(action) ? createDrafts(state, action, day) : []
+  if (!restore(app, drafts)) return
+  const isRestored = drafts.length > 0
+  const place = findPlace(state, action, day, isRestored)
+  if (place.coachDiaryInboxSignalId) app.nestedViews.pushNestedHistory('coach-inbox-detail')
   // From here on the page is about the day, not about the queue.
   app.root.querySelector('details.queue-panel')?.removeAttribute('open')
   app.update({
-    ...(isReadiness ? { selectedScreen: 'readiness', ...chooseReadinessDate(day) } : target),
     coachDeviceWorkoutDetailId: null,
     error: null,
     executionDateFilter: day,
-    message: isReadiness
-      ? 'Данные неотправленной записи восстановлены в черновик. Исходная версия остаётся в списке отправки.'
-      : 'Открыт день на сервере. Исходные неотправленные данные доступны в списке отправки; они не заменяются автоматически.',
-    readinessEditMode: isReadiness,
+    message: isRestored ? RESTORED : OPENED,
+    readinessEditMode: action.kind === 'readiness',
     selectedDayDate: day,
+    ...place,
   })
   scrollToOpenSession(app)
 }
 
-/** False when the day's draft is still what it was: the user keeps it, or the phone has no room. */
-function restoreReadinessDraft(app: MobileApp, { body }: PendingSyncAction, day: string): boolean {
-  const scope = getReadinessDraftScope(app.state.session, day)
-  if (!scope) return false
+/** A check-in is one form, open or not; the others are sent as they wait. */
+function canRestore({ kind, status }: PendingSyncAction): boolean {
+  return kind === 'readiness' || status === 'invalid'
+}
+
+/** False when a draft is still what it was: the user keeps it, or the phone has no room. */
+function restore(app: MobileApp, drafts: readonly RestoredDraft[]): boolean {
+  const isNewer = ({ scope, fields }: RestoredDraft) =>
+    Object.entries(loadFormDraft(scope) ?? {}).some(
+      ([name, value]) => name !== 'expectedSessionStatusRevision' && name in fields && fields[name] !== value,
+    )
   const isWanted =
-    !loadFormDraft(scope) || confirm('Заменить локальный черновик этого дня данными неотправленной записи?')
+    !drafts.some(isNewer) || confirm('Заменить локальный черновик этого дня данными неотправленной записи?')
   if (!isWanted) return false
-  const isStored = saveFormDraft(scope, toDraftFields(body))
+  const isStored = drafts.every(({ scope, fields }) => saveFormDraft(scope, fields))
   if (!isStored) {
     app.update({ error: 'Не удалось восстановить черновик. Не удаляйте неотправленную запись.' })
   }
   return isStored
 }
 
-/** The questionnaire as it was filled in. Its lists of choices take text only, also for yes and no. */
-function toDraftFields(body: PendingSyncAction['body']): FormDraftFields {
-  const { observationContext, ...answers } = body
-  if (isRecord(observationContext)) {
-    const { observedAt, trainingRelation } = observationContext
-    Object.assign(answers, { observedAt: isoToLocalDateTime(observedAt), trainingRelation })
+/** Where the form stands that the write was made in. */
+function findPlace(
+  state: AppState,
+  { body, kind }: PendingSyncAction,
+  day: string,
+  isRestored: boolean,
+): Partial<AppState> {
+  if (kind === 'readiness') return { selectedScreen: 'readiness', ...chooseReadinessDate(day) }
+  const planId = String(body['assignedPlanId'])
+  if (!isCoachRole(state.session.user?.role)) {
+    const key = findExecutionSessionKey(state, planId, [body['assignedBlockId']])
+    return {
+      selectedScreen: 'results',
+      executionOpenSessionKey: key,
+      ...(isRestored && { executionEditSessionKey: key }),
+    }
   }
-  const fields: FormDraftFields = {}
-  for (const [name, value] of Object.entries(answers)) {
-    if (value === null) fields[name] = ''
-    else if (['string', 'number', 'boolean'].includes(typeof value)) fields[name] = String(value)
+  const athleteId = getAssignedPlanById(state, planId)?.athleteId ?? body['athleteId']
+  const selectedAthleteId = typeof athleteId === 'string' ? athleteId : state.selectedAthleteId
+  if (!isRestored) return { selectedScreen: 'athletes', selectedAthleteId }
+
+  const answer = parseCoachDiaryResponse(String(body['notes']))
+  if (!answer) return { selectedScreen: 'results', selectedAthleteId }
+  const { decision, message, sourceExecutionResultId } = answer
+  const report = getCoachDiaryInboxSignals(state).find(({ executionResultIds }) =>
+    executionResultIds.includes(sourceExecutionResultId),
+  )
+  return {
+    selectedScreen: 'inbox',
+    selectedAthleteId,
+    coachDiaryInboxSignalId: report?.id ?? null,
+    coachDiaryResponseDraft: { decision, message, sourceExecutionResultId },
   }
-  return fields
 }

@@ -17,7 +17,8 @@ const PATHS: Partial<Record<SyncActionKind, string>> = {
 
 it('repeats a write whose answer was lost under the same key', async () => {
   const signedIn = open(ATHLETE)
-  const { app, server } = signedIn
+  const { app, records, server } = signedIn
+  records['/readiness/day'] = { entry: null }
   server.lose('POST /readiness')
   expect(await write(signedIn, 'readiness', MORNING)).toBe('queued')
   expect(app.state.message).toBe('Сервер недоступен. Данные сохранены локально.')

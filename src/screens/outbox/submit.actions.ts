@@ -10,6 +10,7 @@ import { isHeldByWatch } from '../../storage/queued-action'
 import { writeDirectly } from '../../sync/direct-write'
 import { createPendingAction } from '../../sync/queue-actions'
 import { enqueueAction } from '../../sync/queue-changes'
+import { withKnownRecord } from '../../sync/replaced-records'
 import { endInTime } from '../../sync/send-action'
 import type { TrainingDomain } from '../../types/snapshot'
 import type { PendingSyncAction, SubmitOutcome, SyncActionKind } from '../../types/sync'
@@ -72,7 +73,7 @@ export class SubmitActions {
       return 'skipped'
     }
 
-    const action = createPendingAction(kind, payload, owner.ownerId ?? null, role)
+    const action = withKnownRecord(app.state, createPendingAction(kind, payload, owner.ownerId ?? null, role))
     const operation = beginOperation(app, { isSilent: silent })
     // Health data whose consent is withdrawn on the way is neither sent any more nor kept.
     const isWanted = () => isCurrent() && (!isHealthData || app.consent.hasHealthDataConsent())

@@ -2,17 +2,19 @@ import { readinessLocale } from '../../lib/copy-language'
 import { formatDate, formatDateTime } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
 import { formatExerciseActualDetails } from '../../lib/training/execution-texts'
+import { getQueuedReports } from '../../lib/training/queued-reports'
 import { sessionCancellationCopy } from '../../lib/training/session-cancellation.copy'
 import { getExecutionSessionStoredNote } from '../../lib/training/session-notes'
 import { getExecutionResultForBlock, getExerciseResult } from '../../lib/training/training-records'
 import type { HasSnapshot } from '../../types/snapshot'
 import type { AssignedBlock, AssignedPlan, AssignedSession, ExecutionResult } from '../../types/training'
+import type { AppState } from '../common/state'
 import { renderTrainingTextWithAbbreviationHints as renderTrainingText } from './abbreviation-hints'
 import { renderExecutionSessionNoteField } from './diary-summary.view'
 import { renderExecutionExerciseReadonly } from './reported-facts.view'
 
 /** The sessions of a day that were called off, for people who cannot call them on again here. */
-export function renderCancelledPlanSessions(state: HasSnapshot, plan: AssignedPlan): Markup {
+export function renderCancelledPlanSessions(state: HasSnapshot & HasQueue, plan: AssignedPlan): Markup {
   const { cancelled } = sessionCancellationCopy[readinessLocale()]
   const sessions = plan.day.cancelledSessions ?? []
   return html`${sessions.map(
@@ -24,9 +26,23 @@ export function renderCancelledPlanSessions(state: HasSnapshot, plan: AssignedPl
       data-session-status-revision="${session.statusRevision ?? 0}"
     >
       <summary><span><strong>${cancelled} · ${session.name}</strong><br><small>${formatCancellation(plan, session)}</small></span></summary>
-      <div class="stack">${renderCancelledPlanSessionContent(state, plan, session)}</div>
+      <div class="stack">
+        ${hasQueuedReport(state, plan, session) && html`<p class="note is-warning" role="status">Ваш отчёт сохранён на телефоне. Его можно отправить, когда тренер восстановит тренировку.</p>`}
+        ${renderCancelledPlanSessionContent(state, plan, session)}
+      </div>
     </details>`,
   )}`
+}
+
+type HasQueue = Pick<AppState, 'queue' | 'session'>
+
+function hasQueuedReport(
+  { queue, session }: HasQueue,
+  { id }: AssignedPlan,
+  { blocks }: AssignedSession,
+): boolean {
+  const blockIds = blocks.map(block => block.id)
+  return getQueuedReports(queue, session.user?.id, id, blockIds).length > 0
 }
 
 /** Why a session was called off and what had been done of it before. */

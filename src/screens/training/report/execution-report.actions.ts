@@ -6,9 +6,13 @@ import { createReportPayloads, type SessionCardInput } from '../../../lib/traini
 import { getAssignedPlanById, upsertExecutionResult } from '../../../lib/training/training-records'
 import { loadQueue } from '../../../storage/local-store'
 import { isExecutionResult } from '../../../storage/sound-snapshot'
+import { writeDirectly } from '../../../sync/direct-write'
+import { renewReport } from '../../../sync/late-writes'
 import { createPendingAction } from '../../../sync/queue-actions'
 import { enqueueActions } from '../../../sync/queue-changes'
-import { endInTime, readExecutionResult } from '../../../sync/send-action'
+import { withKnownRecord } from '../../../sync/replaced-records'
+import { readExecutionResult, requestAction } from '../../../sync/send-action'
+import { ServerDays } from '../../../sync/server-days'
 import type { PendingSyncAction } from '../../../types/sync'
 import type { ExecutionPayload, ExecutionResult } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
@@ -26,20 +30,17 @@ const NOT_COPIED =
   'Результат сохранён на сервере, но не удалось обновить копию на телефоне. Обновите данные; черновик сохранён.'
 const REPORT_NOT_QUEUED = 'Не удалось сохранить тренировку в очередь.'
 const REST_NOT_QUEUED = 'Не удалось сохранить неотправленные записи в очередь.'
+const SESSION_CANCELLED =
+  'Тренер отменил эту тренировку. Отчёт сохранён на телефоне: его можно отправить, когда тренировку восстановят.'
 const DRAFT_STORED = 'Черновик остаётся на телефоне.'
 const DRAFT_IN_MEMORY = 'Черновик остаётся только в памяти приложения: не закрывайте его.'
 
 /** The report of one session on its way: one write for each of its blocks. */
 interface SessionReport {
   operation: UserOperation
-  blocks: readonly BlockReport[]
+  blocks: readonly PendingSyncAction[]
   drafts: ReportDrafts
   sessionKey: string | null
-}
-
-interface BlockReport {
-  payload: ExecutionPayload
-  action: PendingSyncAction
 }
 
 /** Sends what an athlete reports of a session, or keeps it until the server can be reached. */
@@ -63,10 +64,13 @@ export class ExecutionReportActions {
 
     const { user } = app.state.session
     const createAction = (payload: ExecutionPayload) =>
-      createPendingAction('execution', payload, user?.id ?? null, user?.role ?? null)
+      withKnownRecord(
+        app.state,
+        createPendingAction('execution', payload, user?.id ?? null, user?.role ?? null),
+      )
     const { sessionKey } = input
     const report: SessionReport = {
-      blocks: payloads.map(payload => ({ payload, action: createAction(payload) })),
+      blocks: payloads.map(createAction),
       drafts: new ReportDrafts(app.state, card),
       sessionKey,
       operation: beginOperation(app, { patch: { savingKey: sessionKey } }),
@@ -74,8 +78,12 @@ export class ExecutionReportActions {
     if (navigator.onLine) {
       await this.send(report)
     } else {
-      const actions = report.blocks.map(({ action }) => action)
-      this.keep(report, actions, 'Сохранено локально. Отправим при появлении интернета.', REPORT_NOT_QUEUED)
+      this.keep(
+        report,
+        report.blocks,
+        'Сохранено локально. Отправим при появлении интернета.',
+        REPORT_NOT_QUEUED,
+      )
     }
   }
 
@@ -102,8 +110,9 @@ export class ExecutionReportActions {
     const [first] = payloads
     if (!first) return 'Нет блоков для сохранения.'
     const blockIds = payloads.map(({ assignedBlockId }) => assignedBlockId)
+    // A refused one gives way to what the athlete has made of it.
     const queued = getQueuedReports(loadQueue(), user?.id, first.assignedPlanId, blockIds)
-    if (queued.length > 0) return ALREADY_QUEUED
+    if (queued.some(({ status }) => status !== 'invalid')) return ALREADY_QUEUED
     return canSubmitSyncAction(user?.role, 'execution')
       ? null
       : getSyncActionRestrictionMessage(user?.role, 'execution')
@@ -113,21 +122,21 @@ export class ExecutionReportActions {
   private async send(report: SessionReport): Promise<void> {
     const { app } = this
     const { api, isCurrent } = report.operation.owner
-    let confirmedCount = 0
+    const unsent = [...report.blocks]
     let isCopied = true
     try {
-      for (const { action, payload } of report.blocks) {
+      for (const action of report.blocks) {
         app.assignedSessionMutationGeneration += 1
-        const answer = await endInTime(api.submitExecution(payload, action.idempotencyKey))
+        const answer = await writeDirectly(action, () => requestAction(api, action))
         if (!isCurrent()) return
         app.assignedSessionMutationGeneration += 1
         const result = readExecutionResult(answer, action.body)
-        confirmedCount += 1
+        unsent.shift()
         if (this.saveExecutionResultsSnapshot([result])) report.drafts.clearBlock(result.assignedBlockId)
         else isCopied = false
       }
     } catch (error) {
-      if (isCurrent()) this.settleFailure(report, confirmedCount, error)
+      if (isCurrent()) await this.settleFailure(report, unsent, error)
       return
     }
     if (isCopied) this.settleSuccess(report)
@@ -148,26 +157,54 @@ export class ExecutionReportActions {
     this.readAgain(report)
   }
 
-  private settleFailure(report: SessionReport, confirmedCount: number, error: unknown): void {
+  private async settleFailure(
+    report: SessionReport,
+    unsent: readonly PendingSyncAction[],
+    error: unknown,
+  ): Promise<void> {
     const reason = toFriendlyError(error)
+    const confirmedCount = report.blocks.length - unsent.length
     if (isRefusal(error)) {
       const isConflict = error.statusCode === 409
+      if (isConflict && (await this.sendAnew(report, unsent))) return
       report.operation.end({}, { error: isConflict ? getExecutionConflictText() : reason })
       if (confirmedCount > 0) this.readAgain(report)
       return
     }
-    const unsent = report.blocks
-      .slice(confirmedCount)
-      .map(({ action }) => ({ ...action, attempts: 1, lastError: reason }))
     const message =
       confirmedCount > 0
         ? `Часть тренировки сохранена: ${confirmedCount}. Остальное добавлено в офлайн-очередь.`
         : 'Сервер недоступен. Тренировка сохранена локально.'
-    this.keep(report, unsent, message, REST_NOT_QUEUED)
+    const failed = unsent.map(action => ({ ...action, attempts: 1, lastError: reason }))
+    this.keep(report, failed, message, REST_NOT_QUEUED)
+  }
+
+  /**
+   * The coach may have called the session off while the athlete was writing: the report waits for it. One that is on
+   * again takes the report as it stands. False when the refusal has another reason, or none can be found.
+   */
+  private async sendAnew(report: SessionReport, unsent: readonly PendingSyncAction[]): Promise<boolean> {
+    const { api, isCurrent } = report.operation.owner
+    const days = new ServerDays(api)
+    const renewed = await Promise.all(unsent.map(action => renewReport(action, days))).catch(() => [])
+    const blocks = renewed.flatMap(action => action ?? [])
+    if (!isCurrent()) return true
+    if (blocks.length === 0) return false
+    if (blocks.some(({ status }) => status === 'invalid')) {
+      this.keep(report, blocks, SESSION_CANCELLED, REPORT_NOT_QUEUED)
+    } else {
+      await this.send({ ...report, blocks })
+    }
+    return true
   }
 
   /** All of them or none: half a report in the queue would refuse the repeat that is asked for. */
-  private keep(report: SessionReport, actions: PendingSyncAction[], message: string, failure: string): void {
+  private keep(
+    report: SessionReport,
+    actions: readonly PendingSyncAction[],
+    message: string,
+    failure: string,
+  ): void {
     let queue: PendingSyncAction[]
     try {
       queue = enqueueActions(actions)
@@ -205,7 +242,7 @@ export class ExecutionReportActions {
   private readAgain({ blocks, operation }: SessionReport): void {
     if (!operation.isInView()) return
     const { app } = this
-    const plan = getAssignedPlanById(app.state, blocks[0]?.payload.assignedPlanId ?? '')
+    const plan = getAssignedPlanById(app.state, String(blocks[0]?.body['assignedPlanId']))
     app.reads.refreshTrainingData({
       ...(plan && { athleteId: plan.athleteId, entryDate: plan.day.dayDate }),
       domains: ['execution', 'diary'],

@@ -2,9 +2,10 @@ import { html, type Markup } from '../../../lib/markup'
 import { athleteExecutionSessionKey } from '../../../lib/training/execution-session-key'
 import { formatAthleteExerciseCount } from '../../../lib/training/plan-rows'
 import { getExecutionResultForBlock } from '../../../lib/training/training-records'
-import type { AssignedPlan, AssignedSession } from '../../../types/training'
+import type { AssignedBlock, AssignedPlan, AssignedSession } from '../../../types/training'
 import { lockWhileBusy, renderSaveLabel } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
+import { queueRecoveryHint } from '../../outbox/queue-texts'
 import { type DayWorkouts, renderAthleteSessionDeviceWorkoutLinkSelect } from '../device-workout-links.view'
 import { renderAthleteSessionDiaryEditor } from '../report/diary-editor.view'
 import { renderExecutionBlockForm } from '../report/fact-form.view'
@@ -51,7 +52,7 @@ export function renderAthleteExecutionSession(
     <summary><span>
       <strong>${session.name}</strong>
       <small>${formatAthleteExerciseCount(taskCount)}</small>
-      <span class="chip ${status.tone}">${options.isHistorical && 'Архив · '}${status.text}</span>
+      <span class="chip ${status.tone}">${options.isHistorical && report.status !== 'refused' && 'Архив · '}${status.text}</span>
     </span></summary>
     <div class="stack" data-execution-session-content>${
       isOpen && renderContent(state, plan, session, { ...options, key, report })
@@ -70,17 +71,24 @@ function renderContent(
   session: AssignedSession,
   card: OpenCard,
 ): Markup {
-  const { isHistorical, key, report } = card
-  const isQueued = report.queued.length > 0
+  const { key, report } = card
+  const isRefused = report.status === 'refused'
+  const isWaiting = report.queued.some(({ status }) => status !== 'invalid')
+  // A refused report can be put right as long as it is there, also days later.
+  const isHistorical = card.isHistorical && !isRefused
   const isEdited = state.executionEditSessionKey === key
-  const isLocked = isHistorical || isQueued || (report.isSaved && !isEdited)
+  const isLocked = isHistorical || isWaiting || (report.isSaved && !isEdited)
   const options = { ...card, isLocked }
-  const shown = isHistorical ? state : withQueuedReports(state, plan, report.queued)
+  // Whoever has reported the session anew, on another device perhaps, sees that report first.
+  const isQueueShown = isWaiting || (isRefused && !report.isSaved)
+  const shown = isQueueShown && !isHistorical ? withQueuedReports(state, plan, report.queued) : state
+  const blocks =
+    card.isHistorical && isRefused ? findAskedBlocks(state, plan, session, report) : session.blocks
   return html`
-    ${isLocked && !isHistorical && !isQueued && renderSavedNote(key, report.status)}
-    ${isQueued && renderQueuedNote(report.status)}
-    ${report.isPartlySaved && !isQueued && html`<p class="note is-partial" role="status">Сохранена только часть тренировки. Черновик оставшихся данных доступен ниже.</p>`}
-    ${session.blocks.map(block =>
+    ${isLocked && !isHistorical && !isWaiting && renderSavedNote(key, report.status)}
+    ${report.queued.length > 0 && renderQueuedNote(report)}
+    ${report.isPartlySaved && report.queued.length === 0 && html`<p class="note is-partial" role="status">Сохранена только часть тренировки. Черновик оставшихся данных доступен ниже.</p>`}
+    ${blocks.map(block =>
       renderExecutionBlockForm(
         { block, plan, sessionName: session.name },
         getExecutionResultForBlock(shown, plan.id, block.id),
@@ -90,7 +98,7 @@ function renderContent(
     ${renderAthleteSessionDeviceWorkoutLinkSelect(plan, session, options)}
     ${renderAthleteCoachResponsesForSession(state, plan, session)}
     ${renderAthleteSessionDiaryEditor(shown, plan, session, isLocked)}
-    ${!isLocked && session.blocks.length > 0 && renderSaveButton(state, key, report.isSaved)}`
+    ${!isLocked && blocks.length > 0 && renderSaveButton(state, key, report.isSaved)}`
 }
 
 function renderSavedNote(key: string, status: SessionReportStatus): Markup {
@@ -105,12 +113,32 @@ function renderSavedNote(key: string, status: SessionReportStatus): Markup {
   </div>`
 }
 
-function renderQueuedNote(status: SessionReportStatus): Markup {
+/** Readiness may have spared the athlete a part of the session, which the plan of a past day no longer tells. */
+function findAskedBlocks(
+  state: SessionCardState,
+  plan: AssignedPlan,
+  { blocks }: AssignedSession,
+  { queued }: SessionReportState,
+): AssignedBlock[] {
+  return blocks.filter(
+    ({ id }) =>
+      queued.some(({ body }) => body['assignedBlockId'] === id) ||
+      getExecutionResultForBlock(state, plan.id, id) !== null,
+  )
+}
+
+function renderQueuedNote({ status, queued }: SessionReportState): Markup {
   const { text, tone } = REPORT_STATUSES[status]
+  const [refused] = queued.filter(action => action.status === 'invalid')
+  const reason = refused
+    ? refused.isSessionCancelled
+      ? 'Тренировка снова в плане. Отчёт остался на телефоне таким, каким вы его написали.'
+      : queueRecoveryHint(refused)
+    : 'Отчёт этой тренировки сохранён на телефоне. Сначала завершите его отправку; статус доступен в профиле.'
   return html`<div class="note ${tone}" role="status">
     <strong>${text}</strong>
-    <p>Отчёт этой тренировки сохранён на телефоне. Сначала завершите его отправку; статус доступен в профиле.</p>
-    ${status === 'refused' && html`<p>Сервер не принял запись. Откройте список отправки в профиле, чтобы проверить причину и исправить её.</p>`}
+    <p>${reason}</p>
+    ${refused?.isSessionCancelled && html`<button class="primary-action" type="button" data-queue-retry="${refused.id}">Отправить отчёт</button>`}
   </div>`
 }
 

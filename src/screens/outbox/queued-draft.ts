@@ -1,0 +1,92 @@
+import { parseAthleteSessionDiary } from '../../lib/diary/athlete-session-diary'
+import { getCoachDiaryDisplayText, parseCoachDiaryResponse } from '../../lib/diary/coach-diary-response'
+import { isRecord } from '../../lib/guards'
+import { getReadinessDraftScope } from '../../lib/readiness/draft-scope'
+import { isoToLocalDateTime } from '../../lib/reported-time'
+import { createSentDraft } from '../../lib/training/execution-draft-match'
+import { captureExecutionQueueDrafts } from '../../lib/training/queued-report-drafts'
+import { getExecutionSessionStatusRevision } from '../../lib/training/session-cancellation'
+import { getKnownPlans } from '../../lib/training/training-records'
+import { loadFormDraft } from '../../storage/form-drafts'
+import { getWritesAskedTogether } from '../../sync/queue-actions'
+import type { FormDraftFields, FormDraftScope } from '../../types/form-draft'
+import type { PendingSyncAction } from '../../types/sync'
+import type { AppState } from '../common/state'
+
+/** A form's unsent input as it was when the write was made. */
+export interface RestoredDraft {
+  scope: FormDraftScope
+  fields: FormDraftFields
+}
+
+type State = Pick<AppState, 'data' | 'queue' | 'session'>
+
+/** What the forms of the write's day held; empty for a write whose form the phone cannot name. */
+export function createDrafts(state: State, action: PendingSyncAction, day: string): RestoredDraft[] {
+  switch (action.kind) {
+    case 'readiness': {
+      const scope = getReadinessDraftScope(state.session, day)
+      return scope ? [{ scope, fields: readCheckIn(action.body) }] : []
+    }
+    case 'coach-diary':
+      return createAnswerDraft(state, action, day)
+    default:
+      return createReportDrafts(state, getWritesAskedTogether(state.queue, action))
+  }
+}
+
+/** The questionnaire as it was filled in. Its lists of choices take text only, also for yes and no. */
+function readCheckIn(body: PendingSyncAction['body']): FormDraftFields {
+  const { observationContext, ...answers } = body
+  if (isRecord(observationContext)) {
+    const { observedAt, trainingRelation } = observationContext
+    Object.assign(answers, { observedAt: isoToLocalDateTime(observedAt), trainingRelation })
+  }
+  const fields: FormDraftFields = {}
+  for (const [name, value] of Object.entries(answers)) {
+    if (value === null) fields[name] = ''
+    else if (['string', 'number', 'boolean'].includes(typeof value)) fields[name] = String(value)
+  }
+  return fields
+}
+
+function createAnswerDraft({ session }: State, { body }: PendingSyncAction, day: string): RestoredDraft[] {
+  const { assignedPlanId, athleteId, notes } = body
+  const response = parseCoachDiaryResponse(String(notes))
+  return [
+    {
+      scope: {
+        apiBaseUrl: session.apiBaseUrl,
+        ownerUserId: session.user?.id ?? '',
+        athleteId: String(athleteId),
+        kind: 'coach-reply',
+        day,
+        assignedPlanId: String(assignedPlanId),
+        sessionId: response?.sourceExecutionResultId ?? 'day-comment',
+      },
+      fields: {
+        notes: getCoachDiaryDisplayText(String(notes)),
+        ...(response && { decision: response.decision }),
+      },
+    },
+  ]
+}
+
+/** One for the diary of the session and one for each of its blocks, for the session as it stands now. */
+function createReportDrafts(
+  { data, session }: State,
+  reports: readonly PendingSyncAction[],
+): RestoredDraft[] {
+  const plans = getKnownPlans(data)
+  const ownerId = session.user?.id ?? ''
+  const captures = captureExecutionQueueDrafts(reports, plans, session.apiBaseUrl, ownerId, loadFormDraft)
+  return captures.flatMap(({ action: { body }, blockScope, diaryScope }, index) => {
+    const { assignedBlockId, assignedPlanId, notes } = body
+    const revision = getExecutionSessionStatusRevision(plans, String(assignedPlanId), String(assignedBlockId))
+    const expectedSessionStatusRevision = String(revision ?? '')
+    const block = { scope: blockScope, fields: { ...createSentDraft(body), expectedSessionStatusRevision } }
+    if (index > 0 || typeof notes !== 'string' || !parseAthleteSessionDiary(notes)) return [block]
+    const diary = { diary: notes, completionChosen: true, expectedSessionStatusRevision }
+    return [{ scope: diaryScope, fields: diary }, block]
+  })
+}

@@ -1,0 +1,82 @@
+import type { MobileApiClient } from '../api/client'
+import { isRefusal } from '../api/request'
+import { loadQueue } from '../storage/local-store'
+import type { KnownRecord, PendingSyncAction } from '../types/sync'
+import { getReplacedRecord, getWritesAskedTogether } from './queue-actions'
+import { findNewerRecord, findRecord } from './replaced-records'
+import { holdForUser, type ProcessedAction, sendAction, settleFailure } from './send-action'
+import type { ServerDays } from './server-days'
+
+/**
+ * The question before a write that has waited: has somebody said something newer meanwhile, perhaps the same person
+ * on another device? Such a write is held for its user to decide. Null when it may go.
+ */
+export async function findObstacle(
+  action: PendingSyncAction,
+  known: KnownRecord,
+  days: ServerDays,
+  now: number,
+): Promise<ProcessedAction | null> {
+  try {
+    const records = await days.readRecords(action, known)
+    const queue = loadQueue()
+    const isOutdated = (write: PendingSyncAction) =>
+      findNewerRecord(records, write, findOlderWrites(queue, write)) !== null
+    if (!getWritesAskedTogether(queue, action).some(isOutdated)) return null
+    return holdForUser(action, findRecord(records, action, known.athleteId))
+  } catch (error) {
+    // A server that refuses the question is left to refuse the write, with a reason for the user.
+    return isRefusal(error) ? null : settleFailure(action, error, now)
+  }
+}
+
+/** As `sendAction`, also for a report whose session was called off and on again since it was written. */
+export async function sendLateAction(
+  client: Pick<MobileApiClient, 'request'>,
+  action: PendingSyncAction,
+  days: ServerDays,
+  now: number,
+): Promise<ProcessedAction> {
+  const outcome = await sendAction(client, action, now)
+  if (outcome.next?.lastStatusCode !== 409) return outcome
+  try {
+    const renewed = await renewReport(action, days)
+    if (!renewed) return outcome
+    if (renewed.status === 'invalid') return { ...outcome, next: renewed }
+    return { ...(await sendAction(client, renewed, now)), action }
+  } catch (error) {
+    return settleFailure(action, error, now)
+  }
+}
+
+/**
+ * What becomes of a report that the server refuses for the state of its session: it is made for the present state, or
+ * held while the session is off. Null when the session is as the athlete saw it, and something else is wrong.
+ */
+export async function renewReport(
+  action: PendingSyncAction,
+  days: ServerDays,
+): Promise<PendingSyncAction | null> {
+  const { body, idempotencyKey, kind, known } = action
+  const session = kind === 'execution' && known ? await days.readSession(action, known) : null
+  if (session?.status === 'cancelled') {
+    return { ...holdForUser(action, {}).next, isSessionCancelled: true }
+  }
+  const revision = session?.statusRevision ?? 0
+  const seen = body['expectedSessionStatusRevision']
+  if (!session || seen === undefined || seen === revision) return null
+  return {
+    ...action,
+    body: { ...body, expectedSessionStatusRevision: revision },
+    // The server may answer the former key with its former refusal.
+    idempotencyKey: `${idempotencyKey}:${revision}`,
+  }
+}
+
+function findOlderWrites(queue: readonly PendingSyncAction[], write: PendingSyncAction): PendingSyncAction[] {
+  const place = queue.findIndex(({ id }) => id === write.id)
+  const record = getReplacedRecord(write)
+  return queue
+    .slice(0, Math.max(place, 0))
+    .filter(queued => queued.kind === write.kind && getReplacedRecord(queued) === record)
+}

@@ -1,0 +1,155 @@
+import { compareText } from '../lib/compare-text'
+import { isSameSessionNote } from '../lib/diary/athlete-session-diary'
+import { parseCoachDiaryResponse } from '../lib/diary/coach-diary-response'
+import { isRecord } from '../lib/guards'
+import { getReadinessEntryForDate } from '../lib/readiness/readiness-day'
+import { isSameCheckIn } from '../lib/readiness/readiness-form'
+import { getPlanSessionsWithHistory } from '../lib/training/session-cancellation'
+import { getAssignedPlanById, getExecutionResultForBlock } from '../lib/training/training-records'
+import type { ReadinessEntry } from '../types/readiness'
+import type { MobileSession } from '../types/session'
+import type { HasSnapshot, MobileDataSnapshot } from '../types/snapshot'
+import type { KnownRecord, PendingSyncAction } from '../types/sync'
+import type { CoachDiaryEntry, ExecutionResult } from '../types/training'
+
+type Write = Pick<PendingSyncAction, 'kind' | 'body'>
+type Body = PendingSyncAction['body']
+
+/** The record of the server that a write makes, or replaces; one at most is there. */
+export interface ServerRecord {
+  result?: ExecutionResult | null
+  entry?: ReadinessEntry | null
+  coachEntry?: CoachDiaryEntry | null
+}
+
+/** Where such records lie: on the phone, and in what the server answers of a day. */
+export type DayRecords = Pick<
+  MobileDataSnapshot,
+  'coachDiaryEntries' | 'executionResults' | 'readinessEntry' | 'readinessHistory'
+>
+
+/** Notes what the phone knows now; as it is for a write that takes the place of nothing. */
+export function withKnownRecord(
+  state: HasSnapshot & { session: Pick<MobileSession, 'user'> },
+  action: PendingSyncAction,
+): PendingSyncAction {
+  const place = findPlace(state, action)
+  if (!place) return action
+  const version = readVersion(findRecord(state.data, action, place.athleteId))
+  return { ...action, known: { ...place, version } }
+}
+
+/**
+ * What stands on the server in place of what the phone knew, and says neither what the write says nor what an
+ * older one of this phone does: the answer to either may have been lost. Null when nothing would be lost.
+ */
+export function findNewerRecord(
+  records: DayRecords,
+  action: PendingSyncAction,
+  olderWrites: readonly PendingSyncAction[],
+): ServerRecord | null {
+  if (!action.known) return null
+  const { athleteId, version } = action.known
+  const record = findRecord(records, action, athleteId)
+  const present = readVersion(record)
+  if (present === null || present === version) return null
+  return [action, ...olderWrites].some(write => isSaid(record, write)) ? null : record
+}
+
+/** The waiting write as it stands once the server has taken an older one of the same record. */
+export function withAcceptedRecord(
+  action: PendingSyncAction,
+  accepted: { action: PendingSyncAction; record?: ServerRecord },
+): PendingSyncAction {
+  if (!action.known || action.ownerUserId !== accepted.action.ownerUserId) return action
+  const { coachEntry, entry = null, result } = accepted.record ?? {}
+  const records = {
+    coachDiaryEntries: coachEntry ? [coachEntry] : [],
+    executionResults: result ? [result] : [],
+    readinessEntry: entry,
+    readinessHistory: [],
+  }
+  const version = readVersion(findRecord(records, action, action.known.athleteId))
+  return version === null ? action : { ...action, known: { ...action.known, version } }
+}
+
+function findPlace(
+  state: HasSnapshot & { session: Pick<MobileSession, 'user'> },
+  { kind, body }: Write,
+): Omit<KnownRecord, 'version'> | null {
+  const day = String(body['entryDate'])
+  if (kind === 'readiness') {
+    const athleteId = state.session.user?.athleteId
+    return athleteId ? { athleteId, day } : null
+  }
+  if (kind === 'coach-diary') {
+    return isAnswer(body['notes']) ? { athleteId: String(body['athleteId']), day } : null
+  }
+  const plan = kind === 'execution' ? getAssignedPlanById(state, String(body['assignedPlanId'])) : null
+  const session =
+    plan &&
+    getPlanSessionsWithHistory(plan).find(({ blocks }) =>
+      blocks.some(({ id }) => id === body['assignedBlockId']),
+    )
+  return session ? { athleteId: plan.athleteId, day: plan.day.dayDate, sessionId: session.id } : null
+}
+
+export function findRecord(data: DayRecords, { kind, body }: Write, athleteId: string): ServerRecord {
+  const planId = String(body['assignedPlanId'])
+  switch (kind) {
+    case 'readiness':
+      return { entry: getReadinessEntryForDate({ data }, athleteId, String(body['entryDate'])) }
+    case 'execution':
+      return { result: getExecutionResultForBlock({ data }, planId, String(body['assignedBlockId'])) }
+    case 'coach-diary': {
+      const blockIds = body['assignedBlockIds']
+      const isSameReport = (entry: CoachDiaryEntry) =>
+        entry.assignedPlanId === planId &&
+        isAnswer(entry.notes) &&
+        Array.isArray(blockIds) &&
+        entry.assignedBlockIds.some(id => blockIds.includes(id))
+      const answers = data.coachDiaryEntries.filter(isSameReport)
+      return {
+        coachEntry: answers.sort((one, other) => compareText(other.updatedAt, one.updatedAt))[0] ?? null,
+      }
+    }
+    default:
+      return {}
+  }
+}
+
+/** Older servers leave the mark of a check-in out: any two such versions count as the same. */
+function readVersion({ result, entry, coachEntry }: ServerRecord): string | null {
+  if (entry) return entry.assessment?.calculatedAt ?? ''
+  return (result ?? coachEntry)?.updatedAt ?? null
+}
+
+function isSaid({ result, entry, coachEntry }: ServerRecord, { body }: Write): boolean {
+  if (entry) return isSameCheckIn(body, entry)
+  if (result) return isSameReport(body, result)
+  return coachEntry?.notes === body['notes']
+}
+
+/** The server adds to a report what the coach has been told of it, and nothing else. */
+function isSameReport(body: Body, result: ExecutionResult): boolean {
+  const rows = Array.isArray(body['exercises']) ? body['exercises'].filter(isRecord) : []
+  const saved = new Map((result.exerciseResults ?? []).map(row => [row.assignedExerciseId, row]))
+  return (
+    isSameSessionNote(String(body['notes']), result.notes) &&
+    hasSameFigures(body, result) &&
+    rows.every(row => hasSameFigures(row, saved.get(String(row['assignedExerciseId']))))
+  )
+}
+
+const FIGURES = ['completed', 'setsCompleted', 'repsCompleted', 'weightKg', 'durationMinutes', 'rpe'] as const
+
+function hasSameFigures(
+  typed: Body,
+  saved: Pick<ExecutionResult, (typeof FIGURES)[number]> | undefined,
+): boolean {
+  return saved !== undefined && FIGURES.every(name => (typed[name] ?? null) === (saved[name] ?? null))
+}
+
+function isAnswer(notes: unknown): boolean {
+  return typeof notes === 'string' && parseCoachDiaryResponse(notes) !== null
+}

@@ -1,0 +1,55 @@
+import { readList, readPlans, readRecord } from '../api/answers'
+import type { MobileApiClient } from '../api/client'
+import { withQuery } from '../api/paths'
+import { getPlanSessionsWithHistory } from '../lib/training/session-cancellation'
+import { isDiaryEntry, isExecutionResult, isReadinessEntry } from '../storage/sound-snapshot'
+import type { KnownRecord, PendingSyncAction } from '../types/sync'
+import type { AssignedSession, ExecutionResult } from '../types/training'
+import type { DayRecords } from './replaced-records'
+import { endInTime } from './send-action'
+
+const NOTHING: DayRecords = {
+  coachDiaryEntries: [],
+  executionResults: [],
+  readinessEntry: null,
+  readinessHistory: [],
+}
+
+/** What the server holds of the days that waiting writes are about. One pass over the queue reads each once. */
+export class ServerDays {
+  readonly #answers = new Map<string, Promise<unknown>>()
+
+  constructor(private readonly client: Pick<MobileApiClient, 'request'>) {}
+
+  async readRecords({ kind }: PendingSyncAction, { athleteId, day }: KnownRecord): Promise<DayRecords> {
+    if (kind === 'readiness') {
+      const entry = readRecord(await this.#read('/readiness/day', { date: day }), 'entry')
+      return { ...NOTHING, readinessEntry: isReadinessEntry(entry) ? entry : null }
+    }
+    if (kind === 'execution') {
+      const answer = await this.#read('/execution', { scope: 'all', entryDate: day })
+      return {
+        ...NOTHING,
+        executionResults: readList<ExecutionResult>(answer, 'results').filter(isExecutionResult),
+      }
+    }
+    const answer = await this.#read('/coach/diary', { athleteId, entryDate: day })
+    return { ...NOTHING, coachDiaryEntries: readList(answer, 'entries').filter(isDiaryEntry) }
+  }
+
+  /** The session of a report as it is now, called off or not. */
+  async readSession({ body }: PendingSyncAction, known: KnownRecord): Promise<AssignedSession | null> {
+    const { athleteId, day, sessionId } = known
+    const answer = await this.#read('/plans/assigned', { scope: 'all', athleteId, entryDate: day })
+    const plan = readPlans(answer).find(({ id }) => id === body['assignedPlanId'])
+    const sessions = plan ? getPlanSessionsWithHistory(plan) : []
+    return sessions.find(({ id }) => id === sessionId) ?? null
+  }
+
+  #read(path: string, query: Record<string, string>): Promise<unknown> {
+    const address = withQuery(path, query)
+    const answer = this.#answers.get(address) ?? endInTime(this.client.request(address))
+    this.#answers.set(address, answer)
+    return answer
+  }
+}

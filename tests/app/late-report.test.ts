@@ -1,0 +1,84 @@
+import { expect, it, vi } from 'vitest'
+import type { MobileDataSnapshot } from '../../src/types/snapshot'
+import type { AssignedPlan } from '../../src/types/training'
+import { startApp, type TestApp } from './harness'
+
+const QUEUE = 'kaldrin.mobile.syncQueue'
+const PLAN = 'plan-artyom-2026-03-11'
+const DAY = '2026-03-11'
+const SAVE = '[data-execution-save-session]'
+const CARD = '[data-execution-session-key]'
+const MINUTES = '[data-diary-duration]'
+
+it('sends a report to a session that was called off and on again while the athlete had no network', async () => {
+  const app = await reportOffline()
+  await changeSession(app, 'cancelled', 0)
+  await changeSession(app, 'scheduled', 1)
+  await app.goOnline()
+  expect(app.stored(QUEUE)).toEqual([])
+  expect(await readMinutes(app)).not.toEqual([])
+})
+
+it('does the same for one that was begun before and sent at once', async () => {
+  const app = await openCard()
+  await app.press('[data-diary-completion="completed"]')
+  await changeSession(app, 'cancelled', 0)
+  await changeSession(app, 'scheduled', 1)
+  await app.press(SAVE)
+  expect(app.text('[data-status-message]')).toBe('Сохранено выполнение тренировки.')
+  expect(await readMinutes(app)).not.toEqual([])
+})
+
+it('keeps the report of a session that is off, and sends it days later with one press', async () => {
+  const app = await reportOffline()
+  await changeSession(app, 'cancelled', 0)
+  await app.goOnline()
+  expect(app.text('[data-status-message]')).toMatch(/^Тренировка отменена, отчёт ждёт на телефоне: \d$/)
+  expect(app.text('main')).toContain('Ваш отчёт сохранён на телефоне')
+
+  await changeSession(app, 'scheduled', 1)
+  await app.close()
+  vi.setSystemTime(new Date('2026-03-13T09:00:00'))
+  await app.open()
+  await app.press('[data-screen="results"]')
+  await app.fill('[data-athlete-execution-date]', DAY)
+  await app.press(`${CARD} > summary`)
+  expect(app.find<HTMLInputElement>(MINUTES).value).toBe('70')
+  expect(app.has(SAVE)).toBe(true)
+  await app.press(`${CARD} [data-queue-retry]`)
+  expect(app.stored(QUEUE)).toEqual([])
+  expect(await readMinutes(app)).not.toEqual([])
+})
+
+async function openCard(): Promise<TestApp> {
+  const app = await startApp({ as: 'athlete' })
+  Object.defineProperty(navigator, 'language', { value: 'ru-RU', configurable: true })
+  await app.press('[data-screen="results"]')
+  await app.press(`${CARD} > summary`)
+  return app
+}
+
+async function reportOffline(): Promise<TestApp> {
+  const app = await openCard()
+  await app.goOffline()
+  await app.press('[data-diary-completion="completed"]')
+  await app.fill(MINUTES, '70')
+  await app.press(SAVE)
+  return app
+}
+
+/** The coach does it on a device of his own. */
+async function changeSession(app: TestApp, status: string, expectedRevision: number): Promise<void> {
+  const plans = app.stored<MobileDataSnapshot>('kaldrin.mobile.snapshot')?.assignedPlans ?? []
+  const plan = plans.find(({ id }) => id === PLAN) as AssignedPlan
+  const session = [...plan.day.sessions, ...(plan.day.cancelledSessions ?? [])].sort(
+    (one, other) => one.orderIndex - other.orderIndex,
+  )[0]
+  const path = `/plans/assigned/${PLAN}/sessions/${session?.id}/status`
+  await app.elsewhere('coach', `PATCH ${path}`, { status, expectedRevision })
+}
+
+async function readMinutes(app: TestApp): Promise<number[]> {
+  const answer = await app.elsewhere('athlete', `GET /execution?scope=all&entryDate=${DAY}`)
+  return (answer as { results: { durationMinutes: number }[] }).results.map(result => result.durationMinutes)
+}

@@ -1,0 +1,171 @@
+import { expect, it, vi } from 'vitest'
+import { serializeAthleteSessionDiary } from '../../src/lib/diary/athlete-session-diary'
+import {
+  parseCoachDiaryResponse,
+  serializeCoachDiaryResponse,
+} from '../../src/lib/diary/coach-diary-response'
+import type { ReadinessEntry } from '../../src/types/readiness'
+import type { PendingSyncAction } from '../../src/types/sync'
+import type { CoachDiaryEntry, ExecutionResult } from '../../src/types/training'
+import { startApp, type TestApp } from './harness'
+
+const QUEUE = 'kaldrin.mobile.syncQueue'
+const ANSWER = '[data-coach-inbox-response-form]'
+const TODAY = '2026-03-11'
+const SAVE = '[data-execution-save-session]'
+const MORNING = {
+  restingHr: 52,
+  bodyWeight: 72.4,
+  sleepHours: 8,
+  sleepQuality: 4,
+  generalFeeling: 4,
+  fatigueLevel: 2,
+  painLevel: 8,
+  muscleSoreness: 2,
+  motivationLevel: 4,
+}
+
+it('asks before a check-in of the morning takes the place of the one from noon', async () => {
+  const app = await startAthlete()
+  await app.goOffline()
+  await app.press('[data-screen=readiness]')
+  await checkIn(app)
+  await app.elsewhere('athlete', 'POST /readiness', { ...readPayload(app), painLevel: 0 })
+
+  await app.goOnline()
+  const { entry } = (await app.elsewhere('athlete', `GET /readiness/day?date=${TODAY}`)) as {
+    entry: ReadinessEntry
+  }
+  expect(entry.painLevel).toBe(0)
+  expect(app.text('.queue-panel')).toMatch(/нужно внимание.*Боль 8.*Сейчас на сервере.*Боль 0/)
+})
+
+it('delivers a check-in whose answer was lost, and the correction of it, without a question', async () => {
+  const app = await startAthlete()
+  await app.press('[data-screen=readiness]')
+  app.server.lose('POST /readiness')
+  app.server.refuse('POST /readiness', 503)
+  await checkIn(app)
+  await app.goOffline()
+  await app.press('[data-readiness-form] [data-queue-open]')
+  await app.fill('[data-readiness-form] [name=painLevel]', '3')
+  await app.press('[data-readiness-form] .primary-action')
+  await app.goOnline()
+  const answer = await app.elsewhere('athlete', `GET /readiness/day?date=${TODAY}`)
+  expect(answer).toMatchObject({ entry: { painLevel: 3 } })
+  expect(app.stored(QUEUE)).toEqual([])
+})
+
+it('asks a coach before his older answer hides the newer one', async () => {
+  const app = await startApp({ as: 'coach', now: '2026-03-11T20:30:00' })
+  await app.press('[data-coach-priority-athlete=athlete-ilya] [data-coach-priority-open]')
+  await app.goOffline()
+  await app.fill(`${ANSWER} [name=notes]`, 'Продолжай')
+  await app.press(`${ANSWER} [value=no_change]`)
+  await app.press(`${ANSWER} .primary-action`)
+  const [waiting] = app.stored<PendingSyncAction[]>(QUEUE) ?? []
+  const { athleteId, assignedBlockIds, entryDate } = waiting?.body ?? {}
+  const { sourceExecutionResultId = '' } = parseCoachDiaryResponse(String(waiting?.body['notes'])) ?? {}
+  const stop = { sourceExecutionResultId, decision: 'stop_contact_work', message: 'Покажись врачу' }
+  const notes = serializeCoachDiaryResponse(stop)
+  await app.elsewhere('coach', 'POST /coach/diary', { ...waiting?.body, notes })
+
+  await app.goOnline()
+  const answer = await app.elsewhere(
+    'coach',
+    `GET /coach/diary?athleteId=${athleteId}&entryDate=${entryDate}`,
+  )
+  const answers = (answer as { entries: CoachDiaryEntry[] }).entries.filter(
+    entry => String(entry.assignedBlockIds) === String(assignedBlockIds),
+  )
+  expect(answers.map(entry => entry.notes)).toEqual([notes])
+  expect(app.text('.queue-entry')).toMatch(/Продолжай.*Сейчас на сервере.*Остановить контактную работу/)
+
+  await app.press('[data-queue-open]')
+  expect(app.find<HTMLTextAreaElement>(`${ANSWER} [name=notes]`).value).toBe('Продолжай')
+  await app.press(`${ANSWER} .primary-action`)
+  expect(app.stored(QUEUE)).toEqual([])
+})
+
+/** Opens the application in Russian, as its users have it. */
+async function startAthlete(): Promise<TestApp> {
+  const app = await startApp({ as: 'athlete' })
+  Object.defineProperty(navigator, 'language', { value: 'ru-RU', configurable: true })
+  return app
+}
+
+async function checkIn(app: TestApp): Promise<void> {
+  for (const [name, value] of Object.entries({ ...MORNING, illnessFlag: false, feverFlag: false })) {
+    await app.fill(`[data-readiness-form] [name=${name}]`, String(value))
+  }
+  await app.press('[data-readiness-form] .primary-action')
+}
+
+function readPayload(app: TestApp): PendingSyncAction['body'] {
+  return app.stored<PendingSyncAction[]>(QUEUE)?.[0]?.body ?? {}
+}
+
+it('asks before a report takes the place of a newer one, once for the whole session', async () => {
+  const app = await startAthlete()
+  await openCard(app)
+  await app.goOffline()
+  await app.press('[data-diary-completion="completed"]')
+  await app.press(SAVE)
+  const reports = app.stored<PendingSyncAction[]>(QUEUE) ?? []
+  const notes = serializeAthleteSessionDiary({ completion: 'partial', comment: 'Колено болит' })
+  await app.elsewhere('athlete', 'POST /execution', { ...reports[0]?.body, notes })
+
+  await app.goOnline()
+  expect(app.server.seen('POST /execution')).toEqual([])
+  expect(await readNotes(app)).toEqual([notes])
+  expect(document.querySelectorAll('.queue-entry')).toHaveLength(1)
+  expect(app.text('.queue-entry')).toMatch(/Дневник: По плану.*Сейчас на сервере.*Колено болит/)
+
+  await app.press('[data-queue-open]')
+  expect(app.has('[data-diary-completion="completed"][aria-pressed="true"]')).toBe(true)
+  await app.press(SAVE)
+  expect(app.stored(QUEUE)).toEqual([])
+  expect(await readNotes(app)).toHaveLength(reports.length)
+})
+
+it('leaves a coach’s correction in place of a report that comes again', async () => {
+  const app = await startAthlete()
+  await openCard(app)
+  await app.press('[data-diary-completion="completed"]')
+  await app.press(SAVE)
+  await app.goOffline()
+  await app.press('[data-execution-edit-session]')
+  await app.fill('[data-execution-session-notes]', 'Ещё кое-что')
+  await app.press(SAVE)
+  await app.wait(1000)
+  const [report] = await readReports(app)
+  const figures = { setsCompleted: 1, repsCompleted: null, weightKg: null, durationMinutes: null, rpe: null }
+  const rows = (report?.exerciseResults ?? []).map(row => ({ ...row, ...figures }))
+  await app.elsewhere('coach', `PATCH /coach/athletes/${report?.athleteId}/execution/${report?.id}`, {
+    ...report,
+    ...figures,
+    correctionReason: 'Было меньше',
+    exercises: rows,
+  })
+  await app.goOnline()
+  expect((await readReports(app))[0]).toMatchObject({ latestCorrection: {}, notes: report?.notes })
+  expect(app.text('.queue-entry')).toMatch(/Ещё кое-что.*Исправил тренер/)
+  vi.stubGlobal('confirm', () => true)
+  await app.press('[data-queue-discard]')
+  expect(app.has('.queue-panel')).toBe(false)
+})
+
+async function openCard(app: TestApp): Promise<void> {
+  await app.press('[data-screen="results"]')
+  await app.press('[data-execution-session-key] > summary')
+}
+
+/** Today's reports of the card's session. */
+async function readReports(app: TestApp): Promise<ExecutionResult[]> {
+  const answer = await app.elsewhere('athlete', `GET /execution?scope=all&entryDate=${TODAY}`)
+  return (answer as { results: ExecutionResult[] }).results
+}
+
+async function readNotes(app: TestApp): Promise<string[]> {
+  return (await readReports(app)).map(({ notes }) => notes)
+}
