@@ -95,8 +95,8 @@ it.each([
   const athlete = phone.app.state.session.user as MobileUser
   const readPoints = async () => {
     const { workouts } = await new ServerRecords(server, athlete).load()
-    const ofToday = workouts.filter(({ entryDate }) => entryDate === TODAY)
-    return ofToday.find(({ workoutType }) => workoutType === 'wrestling')?.sampleCount
+    const own = workouts.filter(workout => workout.entryDate === TODAY && workout.sourceDevice === watch.name)
+    return own.find(({ workoutType }) => workoutType === 'wrestling')?.sampleCount
   }
   for (const { about, id } of watch.files) {
     if (about.kind === 'daily-details') watch.damage('wrong checksum', id)
