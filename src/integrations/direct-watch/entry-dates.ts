@@ -1,3 +1,7 @@
+import {
+  getDirectWatchActivityEntryDate,
+  getDirectWatchTimestampEntryDate,
+} from '../../lib/direct-watch/file-dates'
 import { isGiven } from '../../lib/guards'
 import { groupBy } from '../../lib/lists'
 import { remember } from '../../lib/remember'
@@ -8,32 +12,9 @@ import type {
 } from './packet-record'
 import { isMeaningfulDirectWatchNumber } from './values'
 
-/** A day of the watch is the day on its own clock, which each file tells: the phone may be in another zone. */
-
 type File = DirectWatchActivityFile | null | undefined
 
-const TIMEZONE_UNIT_MS = 15 * 60_000
 const SLEEP_SUBTYPES = [8, 3]
-
-export const formatLocalDateValue = (moment: Date): string => moment.toISOString().slice(0, 10)
-
-/** An unreadable day comes back unchanged. */
-export function addLocalDateDays(date: string, days: number): string {
-  const moment = new Date(`${date}T00:00:00.000Z`)
-  moment.setUTCDate(moment.getUTCDate() + days)
-  return Number.isNaN(moment.getTime()) ? date : formatLocalDateValue(moment)
-}
-
-export function getDirectWatchTimestampEntryDate(
-  timestamp: string | null | undefined,
-  file: File,
-): string | null {
-  const moment = new Date(Date.parse(timestamp ?? '') + (file?.timezone ?? 0) * TIMEZONE_UNIT_MS)
-  return Number.isNaN(moment.getTime()) ? null : formatLocalDateValue(moment)
-}
-
-export const getDirectWatchActivityEntryDate = (file: File): string | null =>
-  getDirectWatchTimestampEntryDate(file?.timestamp, file)
 
 export const getDirectWatchSampleEntryDate = (sample: DirectWatchActivitySample, file: File): string | null =>
   getDirectWatchTimestampEntryDate(sample.sampleTime, file)

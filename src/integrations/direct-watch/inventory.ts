@@ -2,9 +2,8 @@ import {
   addLocalDateDays,
   formatLocalDateValue,
   getDirectWatchActivityEntryDate,
-  getDirectWatchFedEntryDates,
-  isDirectWatchSleepFile,
-} from './entry-dates'
+} from '../../lib/direct-watch/file-dates'
+import { getDirectWatchFedEntryDates, isDirectWatchSleepFile } from './entry-dates'
 import { collectDirectWatchActivityFiles } from './named-files'
 import type { DirectWatchActivityFile } from './packet-record'
 import { collectCompleteDirectWatchPackets } from './packets'

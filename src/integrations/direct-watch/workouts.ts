@@ -4,6 +4,7 @@ import {
   getDeviceWorkoutProfile,
   getMissingDeviceWorkoutMetrics,
 } from '../../lib/device-health/workout-profiles'
+import { getDirectWatchActivityEntryDate } from '../../lib/direct-watch/file-dates'
 import { isGiven } from '../../lib/guards'
 import { groupBy } from '../../lib/lists'
 import { normalizeIsoString } from '../../lib/timestamp-utils'
@@ -13,7 +14,6 @@ import type {
   DeviceWorkoutsPayload,
   RawHealthPayload,
 } from '../../types/device-health'
-import { getDirectWatchActivityEntryDate } from './entry-dates'
 import { isFreestyleFile } from './freestyle-samples'
 import type { DirectWatchActivityFile, DirectWatchDecryptedPacket } from './packet-record'
 import type { DirectWatchProbeResult } from './result-records'

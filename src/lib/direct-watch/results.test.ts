@@ -11,6 +11,7 @@ import {
 type Request = DirectWatchActivityFileProbeRequest
 
 const [DAILY, SPORTS]: Request[] = [0, 1].map(type => ({ activityFile: { type }, status: 'complete' }))
+const LAST_EVENING: Request = { activityFile: { timestamp: '2025-03-04T17:30:00Z', type: 1 } }
 
 function payloadOf(workoutCount: number, summary: object = {}): DirectWatchDailySyncPayload {
   const nothing = { heartRate: null, oxygenSaturation: null, sleep: null }
@@ -37,6 +38,13 @@ it.each<
   ['часть данных не прочиталась', 'warning', payloadOf(2), [{ type: 1, status: 'timeout' }]],
   ['её формат ещё не распознан', 'warning', payloadOf(0), [{ ...SPORTS, parsed: false }]],
   ['она не сохранилась', 'warning', payloadOf(0), [{ type: 1 }], { held: 1 }],
+  [
+    'тренировок за выбранный день нет',
+    'warning',
+    payloadOf(0, { entryDate: '2025-03-05' }),
+    [LAST_EVENING, DAILY],
+  ],
+  ['Дневные данные проверены, новых файлов нет.', 'warning', null, [LAST_EVENING], { held: 0 }],
   ['тренировок за выбранный день нет', 'warning', payloadOf(0), [DAILY], { held: 0 }],
   ['тренировок за выбранный день нет', 'warning', payloadOf(0, { sleep: {} }), []],
   ['Тренировки получены: 1.', 'ok', payloadOf(0), [DAILY], { held: 1 }],

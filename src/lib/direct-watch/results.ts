@@ -8,6 +8,7 @@ import type {
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import { formatDateTime } from '../dates'
 import { endSentence, formatRussianCount } from '../text'
+import { getDirectWatchActivityEntryDate } from './file-dates'
 import { formatDirectWatchWeatherSent } from './weather-place'
 
 export const DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE =
@@ -26,7 +27,7 @@ export interface DirectWatchActivitySyncDiagnostic {
   workoutCount: number
 }
 
-type ActivityFile = Pick<DirectWatchActivityFile, 'type'>
+type ActivityFile = Pick<DirectWatchActivityFile, 'timestamp' | 'timezone' | 'type'>
 type Verdict = Pick<DirectWatchActivitySyncDiagnostic, 'message' | 'status'>
 
 /** The kinds of the files that a watch keeps. */
@@ -103,7 +104,8 @@ export function buildDirectWatchActivitySyncDiagnostic(
   if (!payload && reason) return { ...counts, ...judgeFailure(reason, requests.length), syncedAt }
   if (requests.some(isDamaged)) return { ...counts, ...PARTLY_READ, syncedAt }
   if (readCount > 0) return { ...counts, ...judgeWorkouts(readCount), syncedAt }
-  if (counts.sportsFileCount > 0) return { ...counts, ...judgeLostWorkout(requests), syncedAt }
+  const lost = requests.filter(request => isLostWorkout(request, payload, heldWorkoutCount))
+  if (lost.length > 0) return { ...counts, ...judgeLostWorkout(lost), syncedAt }
   if (heldWorkoutCount) {
     return { ...counts, ...judgeWorkouts(heldWorkoutCount), workoutCount: heldWorkoutCount, syncedAt }
   }
@@ -135,6 +137,18 @@ function judgeFailure(reason: string, fileCount: number): Verdict {
 
 function judgeWorkouts(count: number): Verdict {
   return { status: 'ok', message: `Тренировки получены: ${count}.` }
+}
+
+/** A reading holds files of other days too, whose trainings have a place of their own. */
+function isLostWorkout(
+  request: DirectWatchActivityFileProbeRequest,
+  payload: DirectWatchDailySyncPayload | null,
+  heldWorkoutCount: number | null,
+): boolean {
+  const file = getFile(request)
+  if (!isDirectWatchSportsActivityFile(file)) return false
+  const date = getDirectWatchActivityEntryDate(file)
+  return payload ? !date || date === payload.summary.entryDate : heldWorkoutCount === null
 }
 
 function judgeLostWorkout(requests: readonly DirectWatchActivityFileProbeRequest[]): Verdict {

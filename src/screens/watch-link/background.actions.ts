@@ -12,6 +12,7 @@ import { todayValue } from '../../lib/dates'
 import { countHeldDirectWatchWorkouts } from '../../lib/device-health/device-health-day'
 import { buildDirectWatchActivitySyncDiagnostic } from '../../lib/direct-watch/results'
 import { readErrorText } from '../../lib/friendly-error'
+import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { DirectWatchConfig } from '../../types/device-health'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import type { MobileApp } from '../app/mobile-app'
@@ -160,15 +161,30 @@ export class WatchBackgroundActions {
   private async workIn(watch: LinkedWatch, result: DirectWatchBackgroundSyncResult): Promise<void> {
     const { app } = this
     const { deviceId, isCurrent } = watch
-    const payload = isWeatherOnly(result) ? null : this.buildNewestDay(deviceId, result)
-    if (!payload) return clearResult(result)
+    if (isWeatherOnly(result)) return clearResult(result)
+    const payload = this.buildNewestDay(deviceId, result)
+    if (!payload) {
+      // A failure is over when the watch was read, whether or not it had anything new.
+      if (loadDirectWatchConfig().lastActivitySyncStatus === 'error') this.noteVerdict(watch, result, null)
+      return clearResult(result)
+    }
 
     const options = { reading: result, isCurrent, skipWeather: true }
     const outcome = await app.directWatch.delivery.submitDirectWatchSyncPayload(payload, options)
     if (!isCurrent()) return
     if (outcome === 'skipped') throw new Error(READ_BUT_NOT_SAVED)
-    const { entryDate } = payload.summary
-    const held = countHeldDirectWatchWorkouts(app.state, app.state.session.user?.athleteId, entryDate)
+    this.noteVerdict(watch, result, payload)
+  }
+
+  private noteVerdict(
+    watch: LinkedWatch,
+    result: DirectWatchBackgroundSyncResult,
+    payload: DirectWatchDailySyncPayload | null,
+  ): void {
+    const { state } = this.app
+    const entryDate = payload?.summary.entryDate ?? getResultDate(result)
+    const known = countHeldDirectWatchWorkouts(state, state.session.user?.athleteId, entryDate)
+    const held = payload ? known : (known ?? 0)
     watch.note(describeActivity(buildDirectWatchActivitySyncDiagnostic(payload, result, null, held)))
   }
 

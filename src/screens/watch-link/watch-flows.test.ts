@@ -284,14 +284,25 @@ it('clears a background result without anything new, and says nothing against th
   const { coordinator } = phone.phone.directWatch
   await readDay(YESTERDAY)
   await readDay()
-  phone.modules.rememberDirectWatchConfig({ lastServiceError: 'Auth' })
   for (const reason of ['manual-weather-sync', 'service-timer']) {
+    phone.modules.rememberDirectWatchConfig({ lastServiceError: 'Auth' })
+    if (reason === 'service-timer') {
+      phone.modules.rememberDirectWatchConfig({ lastActivitySyncStatus: 'error' })
+    }
     coordinator.start(reason, { force: true })
     await phone.wait(2)
     await phone.finish(phone.app.directWatch.background.processDirectWatchBackgroundSyncResult())
     expect(coordinator.result).toBeNull()
     expect(readConfig()).toMatchObject({ lastActivitySyncStatus: 'ok', lastServiceError: null })
   }
+})
+
+it('has no word against the morning after a training', async () => {
+  await readDay()
+  vi.setSystemTime(new Date(`${TOMORROW}T09:00:00`))
+  await readInBackground()
+  await phone.wait(20)
+  expect(readConfig().lastActivitySyncDiagnostic).toMatch(/^Дневные данные пришли, но тренировок/)
 })
 
 it('does not call it an error that a new day has no files before the morning', async () => {
