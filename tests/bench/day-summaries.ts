@@ -1,15 +1,16 @@
+import { todayValue } from '../../src/lib/dates'
 import { getCoachDaySummary } from '../../src/lib/training/coach-day-summary'
 import type { HasSnapshot } from '../../src/types/snapshot'
 import { stateOf } from '../records'
 import { buildSeason } from './season'
 import { median, timeOf } from './timing'
 
-const ATHLETES = 30
+const ATHLETES = 60
 const RUNS = 11
 
 /**
- * How long the day summaries of a whole team over a season take, in milliseconds: `cold` right after a read
- * replaced every record, `warm` when the same data is asked again.
+ * How long today's summaries of a whole team with a season behind it take, in milliseconds: `cold` right after a
+ * read replaced every record, `warm` when the same data is asked again.
  */
 export function timeDaySummaries(): { cold: number; warm: number } {
   const team = buildSeason(ATHLETES)
@@ -17,17 +18,16 @@ export function timeDaySummaries(): { cold: number; warm: number } {
   const warm: number[] = []
   for (let run = 0; run < RUNS; run += 1) {
     const fresh = copyRecords(team)
-    cold.push(timeOf(() => summarizeSeason(fresh)))
-    warm.push(timeOf(() => summarizeSeason(fresh)))
+    cold.push(timeOf(() => summarizeToday(fresh)))
+    warm.push(timeOf(() => summarizeToday(fresh)))
   }
   return { cold: median(cold), warm: median(warm) }
 }
 
-function summarizeSeason(state: HasSnapshot): void {
-  const { assignedPlans, assignedPlanHistory } = state.data
-  for (const { athleteId, day } of [...assignedPlans, ...assignedPlanHistory]) {
-    getCoachDaySummary(state, athleteId, day.dayDate)
-  }
+function summarizeToday(state: HasSnapshot): void {
+  const today = todayValue()
+  const plans = state.data.assignedPlans.filter(({ day }) => day.dayDate === today)
+  for (const { athleteId } of plans) getCoachDaySummary(state, athleteId, today)
 }
 
 /** Nothing that was worked out of a record applies to its copy. */

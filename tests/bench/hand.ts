@@ -94,14 +94,14 @@ function watchPictures(): void {
   new PerformanceObserver(list => {
     window.tapTimes.push(...list.getEntries().map(({ duration }) => duration))
   }).observe({ type: 'event', durationThreshold: 16 } as PerformanceObserverInit)
+  // The browser says when it has painted the heading of the first screen.
+  new PerformanceObserver(list => {
+    window.firstScreenAt ||= (list.getEntries()[0] as PerformanceEntry & { renderTime: number }).renderTime
+  }).observe({ type: 'element' })
   // Without a function of its own name, which the bundler would wrap in a helper that the page lacks.
-  new MutationObserver((_changes, observer) => {
-    if (!document.querySelector('.screen-panel')) return
-    observer.disconnect()
-    requestAnimationFrame(() =>
-      setTimeout(() => {
-        window.firstScreenAt = performance.now()
-      }),
-    )
+  new MutationObserver(() => {
+    if (window.firstScreenAt === 0) {
+      document.querySelector('.screen-panel :is(h1, h2)')?.setAttribute('elementtiming', 'screen')
+    }
   }).observe(document, { childList: true, subtree: true })
 }

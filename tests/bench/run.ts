@@ -91,7 +91,7 @@ function printRules(): void {
     console.log(`  ${name.padEnd(28)} ${milliseconds(time)}`)
   }
   const { cold, warm } = timeDaySummaries()
-  console.log(`  ${'season of day summaries'.padEnd(28)} ${milliseconds(cold)}, again ${milliseconds(warm)}`)
+  console.log(`  ${'a day of 60 athletes'.padEnd(28)} ${milliseconds(cold)}, again ${milliseconds(warm)}`)
 }
 
 function printSizes(folder: string): void {

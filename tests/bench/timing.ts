@@ -10,6 +10,9 @@ const SAMPLE_MILLISECONDS = 4
 const TURNS = 200
 /** Renders before the first that counts: the engine compiles what runs often. */
 const WARM_UP = 300
+/** A screen that takes long to draw has fewer turns, and needs no more. */
+const WARM_UP_MILLISECONDS = 1000
+const TURNS_MILLISECONDS = 2000
 
 /**
  * The median time of each piece of work, in milliseconds. The pieces take turns, so that a busy moment of the
@@ -37,11 +40,13 @@ export async function timeRender(name: string, root: HTMLElement, draw: () => vo
   const layOut = () => root.getBoundingClientRect()
   const render: number[] = []
   const floor: number[] = []
-  for (let turn = 0; turn < WARM_UP; turn += 1) {
+  const start = performance.now()
+  for (let turn = 0; turn < WARM_UP && performance.now() - start < WARM_UP_MILLISECONDS; turn += 1) {
     draw()
     if (turn % 10 === 0) await clearUp()
   }
-  for (let turn = 0; turn < TURNS; turn += 1) {
+  const warm = performance.now()
+  for (let turn = 0; turn < TURNS && performance.now() - warm < TURNS_MILLISECONDS; turn += 1) {
     render.push(
       timeOf(() => {
         draw()
