@@ -20,6 +20,8 @@ export default defineConfig({
     target: ['safari15.4', 'chrome100'],
     modulePreload: false,
     assetsInlineLimit: 0,
+    // The phone has the script already: it is loaded whole, in kB.
+    chunkSizeWarningLimit: 2000,
   },
 })
 

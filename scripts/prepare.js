@@ -19,6 +19,9 @@ export function prepare() {
       '--no-audit',
       '--no-fund',
       '--loglevel=error',
+      // Without a network npm would try again for minutes.
+      '--fetch-retry-mintimeout=500',
+      '--fetch-retry-maxtimeout=2000',
     ])
     if (!isInstalled) stop('The packages could not be installed. Is the npm registry in reach?')
   }

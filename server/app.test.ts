@@ -36,6 +36,14 @@ beforeAll(() => {
   server = createServerApp({ now: () => now, log: line => log.push(line) })
 })
 
+it('knows the morning after that the demo team has gone quiet', () => {
+  let moment = NOON
+  const demo = createServerApp({ now: () => moment })
+  expect(demo.isTeamOfToday()).toBe(true)
+  moment = new Date('2026-03-12T08:00:00')
+  expect(demo.isTeamOfToday()).toBe(false)
+})
+
 describe('signing in', () => {
   it.each(['coach', 'admin', 'athlete', 'canteen'])(
     'knows the %s by token and by cookie until they sign out',

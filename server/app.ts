@@ -90,8 +90,8 @@ export interface ServerApp {
   fetch: (request: Request) => Response | Promise<Response>
   /** The demo accounts, the first of each role being the one to show. */
   signIns: DemoSignIn[]
-  /** Whether the team has a plan for today or later; a demo team that was made weeks ago has run out. */
-  hasPlansAhead: () => boolean
+  /** Whether somebody has filled in a readiness today: a demo team lives up to the day on which it was made. */
+  isTeamOfToday: () => boolean
   /** The token of a new session, as a sign-in would give it. */
   openSession: (user: MobileUser) => string
   close: () => void
@@ -122,7 +122,7 @@ export function createServerApp(options: ServerAppOptions = {}): ServerApp {
   return {
     fetch: request => app.fetch(request),
     signIns: DEMO_USERS.map(user => ({ role: user.role, email: user.email, password: demoPassword, user })),
-    hasPlansAhead: () => server.records.list('plan', { since: server.today(), limit: 1 }).length > 0,
+    isTeamOfToday: () => server.records.list('readiness', { since: server.today(), limit: 1 }).length > 0,
     openSession: user => server.accounts.openSession(user.id),
     close: () => database.close(),
   }

@@ -1,4 +1,4 @@
-import { closeSync, mkdirSync, openSync, rmSync } from 'node:fs'
+import { accessSync, closeSync, constants, mkdirSync, openSync, rmSync } from 'node:fs'
 import { dirname } from 'node:path'
 import Database from 'libsql'
 
@@ -63,6 +63,7 @@ export function openDataFile(path: string): DatabaseFile {
     const database = new Database(path)
     database.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL')
     createTables(database)
+    requireWhole(database)
     return database
   } catch (error) {
     if (isLocked(error)) throw new DataFileError(`${path} is in use: a server is running with this data.`)
@@ -82,10 +83,20 @@ export function removeDataFile(path: string): void {
   for (const suffix of ['', '-wal', '-shm']) rmSync(path + suffix, { force: true })
 }
 
-/** The database itself would open a file that may only be read, and fail at the first write. */
+/** A damaged page would come to light only when a request needs it. */
+function requireWhole(database: DatabaseFile): void {
+  const { quick_check: finding } = database.prepare('PRAGMA quick_check(1)').get() as { quick_check: string }
+  if (finding !== 'ok') throw new Error('it is damaged')
+}
+
+/**
+ * The database itself would open a file that may only be read, and fail at the first write; it also needs room for
+ * its journal beside the file.
+ */
 function requireWritable(path: string): void {
   try {
     mkdirSync(dirname(path), { recursive: true })
+    accessSync(dirname(path), constants.W_OK)
     closeSync(openSync(path, 'a'))
   } catch (error) {
     throw new DataFileError(`The data cannot be stored: ${getReason(error)}.`)

@@ -45,7 +45,7 @@ function start(): void {
   server.listen(port, '127.0.0.1', () => greet(app))
 }
 
-function greet({ signIns, hasPlansAhead }: ServerApp): void {
+function greet({ signIns, isTeamOfToday }: ServerApp): void {
   const lines = ROLES.map(([role, label]) => {
     const signIn = signIns.find(candidate => candidate.role === role)
     return `  ${label.padEnd(9)}${signIn?.email}`
@@ -57,8 +57,10 @@ ${lines.join('\n')}
 
   Password for all: ${signIns[0]?.password}${chosenPassword ? '' : ' (made for this start)'}
 `)
-  if (!hasPlansAhead())
-    console.log('The demo team has run out of plans. `npm run reset` brings it up to date.\n')
+  if (!isTeamOfToday())
+    console.log(
+      'The demo team has gone quiet: its last day is over. `npm run reset` brings it up to today.\n',
+    )
 }
 
 /** Easy to type on a phone: three syllables and four digits. */
