@@ -56,6 +56,8 @@ export interface RecordTypes {
   'device-workout-link': Omit<DeviceWorkoutLink, 'workout'>
   diary: CoachDiaryEntry
   execution: ExecutionResult
+  /** The athlete's own report of a block that a coach has corrected since. */
+  'execution-before-correction': ExecutionResult
   'meal-progress': MealProgress
   'menstrual-consent': Omit<MenstrualConsent, 'version'> & { id: string; athleteId: string }
   'menstrual-episode': Omit<MenstrualEpisode, 'version'> & { athleteId: string }

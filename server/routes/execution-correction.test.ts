@@ -27,24 +27,45 @@ it('corrects one weight and leaves the minutes and the effort of the session alo
     exerciseResults: rows,
   })
   const exercises = rows.map(row => ({ ...row, weightKg: row.assignedExerciseId === 'squat' ? 65 : 40 }))
-  const corrected = correctExecution(reported, new Input(AS_SENT), exercises, AUTHOR)
+  const correct = (sent: typeof exercises) =>
+    correctExecution({ result: reported, own: reported }, new Input(AS_SENT), sent, AUTHOR)
+  const corrected = correct(exercises)
 
   expect(corrected).toMatchObject({ completed: true, durationMinutes: 37.5, rpe: 6, weightKg: null })
   expect(corrected.corrections).toMatchObject([
     { changedFields: ['weightKg'], before: { weightKg: '60, 40' }, after: { weightKg: '65, 40' } },
   ])
-  expect(() => correctExecution(reported, new Input(AS_SENT), exercises.slice(1), AUTHOR)).toThrow(
+  expect(() => correct(exercises.slice(1))).toThrow(
     'A complete exercise-level correction is required for this block',
   )
 })
 
 it('empties what the coach has emptied in a block without exercises, and adds to its history', () => {
-  const reported = resultOf('run', { completed: true, durationMinutes: 40, notes: 'Легко', rpe: 3 })
-  const first = correctExecution(reported, new Input({ ...AS_SENT, completed: true }), [], AUTHOR)
-  const second = correctExecution(first, new Input({ ...AS_SENT, durationMinutes: 35 }), [], AUTHOR)
+  const own = resultOf('run', { completed: true, durationMinutes: 40, notes: 'Легко', rpe: 3 })
+  const first = correctExecution({ result: own, own }, new Input({ ...AS_SENT, completed: true }), [], AUTHOR)
+  const second = correctExecution(
+    { result: first, own },
+    new Input({ ...AS_SENT, durationMinutes: 35 }),
+    [],
+    AUTHOR,
+  )
   expect(second).toMatchObject({ completed: false, durationMinutes: 35, rpe: null, notes: 'Легко' })
   expect(second.corrections?.map(({ changedFields }) => changedFields)).toEqual([
     ['completed', 'durationMinutes'],
     ['durationMinutes', 'rpe'],
+  ])
+})
+
+it('gives back the figures of what was taken for not done', () => {
+  const row = exerciseResultOf('squat', { completed: true, setsCompleted: 5, weightKg: 60 })
+  const own = resultOf('strength', { completed: true, exerciseResults: [row] })
+  const nothing = exerciseResultOf('squat')
+  const correct = (result: typeof own, completed: boolean) =>
+    correctExecution({ result, own }, new Input(AS_SENT), [{ ...nothing, completed }], AUTHOR)
+
+  const undone = correct(own, false)
+  expect(undone.exerciseResults).toMatchObject([{ completed: false, setsCompleted: null }])
+  expect(correct(undone, true).exerciseResults).toMatchObject([
+    { completed: true, setsCompleted: 5, weightKg: 60 },
   ])
 })

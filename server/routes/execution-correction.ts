@@ -18,9 +18,15 @@ const FIGURES: readonly (keyof ActualFigures)[] = [
   'weightKg',
 ]
 
+interface CorrectedReport {
+  result: ExecutionResult
+  /** As the athlete reported it, before any correction. */
+  own: ExecutionResult
+}
+
 /** The coach's figures take the place of the athlete's; the athlete's own words stay as they are. */
 export function correctExecution(
-  result: ExecutionResult,
+  { own, result }: CorrectedReport,
   input: Input,
   exercises: ExecutionExercisePayload[],
   { actorName, createdAt }: Pick<ExecutionCorrection, 'actorName' | 'createdAt'>,
@@ -37,15 +43,23 @@ export function correctExecution(
 
   const completed =
     exercises.length > 0 ? exercises.every(exercise => exercise.completed) : input.flag('completed')
+  const figures = readBlockFigures(input, result, exercises.length > 0)
   const corrected: ExecutionResult = {
     ...result,
-    completed,
-    ...readBlockFigures(input, result, exercises.length > 0),
+    ...bringBack({ ...figures, completed }, result, own),
     latestCorrection: { actorName },
     updatedAt: createdAt,
     completedAt: completed ? (result.completedAt ?? createdAt) : null,
   }
-  corrected.exerciseResults = createExerciseResults(corrected, exercises)
+  const findRow = ({ exerciseResults }: ExecutionResult, id: string) =>
+    exerciseResults?.find(row => row.assignedExerciseId === id)
+  corrected.exerciseResults = createExerciseResults(
+    corrected,
+    exercises.map(exercise => {
+      const { assignedExerciseId: id } = exercise
+      return bringBack(exercise, findRow(result, id), findRow(own, id))
+    }),
+  )
   const correction = { actorName, createdAt, correctionReason, ...describeChanges(result, corrected) }
   return { ...corrected, corrections: [correction, ...(result.corrections ?? [])] }
 }
@@ -58,6 +72,16 @@ function readBlockFigures(input: Input, result: ExecutionResult, hasExercises: b
   const figures = readActualFigures(input)
   if (hasExercises) for (const name of FIGURES) figures[name] ??= result[name]
   return figures
+}
+
+type Fact = ActualFigures & { completed: boolean }
+
+/** What was taken for not done has no figures; once it counts as done again, the athlete's own are back. */
+function bringBack<Corrected extends Fact>(corrected: Corrected, before?: Fact, own?: Fact): Corrected {
+  const isBack = corrected.completed && before?.completed === false && own?.completed === true
+  if (!isBack || FIGURES.some(name => corrected[name] !== null)) return corrected
+  const figures = Object.fromEntries(FIGURES.map(name => [name, own[name]]))
+  return { ...corrected, ...figures }
 }
 
 function describeChanges(result: ExecutionResult, corrected: ExecutionResult) {

@@ -50,8 +50,12 @@ export function executionRoutes(server: Server): Hono<SignedIn> {
     const plan = requireOwnPlan(records, athleteId, result.assignedPlanId)
     const exercises = readExercises(input, findBlock(plan, result.assignedBlockId))
     const author = { actorName: c.get('user').fullName, createdAt: server.timestamp() }
-    const corrected = correctExecution(result, input, exercises, author)
-    return c.json({ result: records.save('execution', corrected) })
+    const own = (result.latestCorrection && records.find('execution-before-correction', result.id)) || result
+    const corrected = correctExecution({ result, own }, input, exercises, author)
+    return records.together(() => {
+      records.save('execution-before-correction', own)
+      return c.json({ result: records.save('execution', corrected) })
+    })
   })
 
   return routes

@@ -12,13 +12,19 @@ export type ExecutionDayStatus = ExecutionStatus | 'cancelled'
 /** "no-plan": nothing is left to do on the athlete's day. */
 export type CoachDayStatus = ExecutionStatus | 'no-plan'
 
-/** The counts behind a completion line; the total is the sum of the three. */
+/**
+ * How much was done: counted by exercises where there are any, else by blocks. The total is the sum of the three.
+ */
 export interface ExecutionDisplayCompletion {
+  unit: 'exercise' | 'block'
   completedCount: number
   partialCount: number
   missedCount: number
   totalCount: number
 }
+
+/** Whose word the actual load goes by. "mark": nobody gave figures, it is worked out from what was ticked. */
+export type LoadSource = 'correction' | 'athlete' | 'device' | 'mark' | 'none'
 
 /** One block of a plan day with what its rows need to know of its session. */
 export interface ExecutionBlockItem {
@@ -38,10 +44,12 @@ export interface ExecutionPlanGroup {
 export interface ExecutionDaySummary {
   status: ExecutionDayStatus
   statusLabel: string
+  completion: ExecutionDisplayCompletion
   plannedLoad: number
   actualLoad: number
   actualLoadIsEstimated: boolean
   hasExecutionMarks: boolean
+  /** The share of blocks of which it is known whether they were done. */
   completenessPercent: number
   loadSourceLabel: string
   loadDataQualityLabel: string
@@ -57,7 +65,10 @@ export interface CoachDaySummary {
   planCount: number
   sessionCount: number
   templateNames: string[]
+  completion: ExecutionDisplayCompletion
   blockCount: number
+  /** The blocks of which it is known whether they were done. */
+  answeredBlockCount: number
   completedBlockCount: number
   partialBlockCount: number
   missedBlockCount: number
@@ -68,10 +79,9 @@ export interface CoachDaySummary {
   plannedLoad: number
   manualActualLoad: number
   deviceConfirmedLoad: number
-  /** The larger of the manual and the device-confirmed load. */
   actualLoad: number
   actualLoadIsEstimated: boolean
-  hasCoachCorrection: boolean
+  loadSource: LoadSource
   latestDiaryEntry: CoachDiaryEntry | null
 }
 
@@ -85,6 +95,7 @@ export interface CoachDayExerciseRow {
   sourceLabel: string
 }
 
+/** One block as a coach reads it. */
 export interface CoachDayBlockRow extends Pick<AssignedBlock, 'name' | 'notes' | 'blockType' | 'rowKind'> {
   assignedPlanId: string
   assignedBlockId: string

@@ -114,6 +114,30 @@ it('shows what a coach has corrected, and why', async () => {
   expect(app.text('main')).toMatch(/История исправлений.*Уточнено вместе вес: 67\.5 кг → 62\.5 кг/)
 })
 
+it('lets a coach take a report for not done, and take that back', async () => {
+  const app = await openStrengthReport()
+  const day = () => app.text('[data-execution-plan-group] > summary')
+  const reported = day()
+  expect(reported).toContain('Выполнено')
+
+  const correctAll = async (isDone: boolean) => {
+    const results = document.querySelectorAll<HTMLInputElement>('[name=executionResultId]')
+    for (const { value } of [...results]) {
+      const form = `[data-coach-execution-correction-form]:has([value="${value}"])`
+      for (const box of document.querySelectorAll<HTMLInputElement>(`${form} [type=checkbox]`)) {
+        if (box.checked !== isDone) box.click()
+      }
+      await app.fill(`${form} [name=correctionReason]`, 'Уточнено вместе')
+      await app.press(`${form} .primary-action`)
+    }
+  }
+  await correctAll(false)
+  // The other session of the day stays as it was reported.
+  expect(day()).toMatch(/Частично 2\/6 отмечено · Факт нагрузки: 320 /)
+  await correctAll(true)
+  expect(day()).toBe(reported)
+})
+
 /** The coach goes straight to a past day that an athlete has reported block by block. */
 async function openStrengthReport(): Promise<TestApp> {
   const app = await startApp({ as: 'coach' })

@@ -133,7 +133,7 @@ function toPriority(
   missingReportCount: number,
 ): CoachDailyPriority {
   const owed = signals.filter(({ status }) => status === 'needs_response').sort(compareOwed)
-  const changed = signals.filter(({ diary }) => diary.completion !== 'completed')
+  const changed = signals.filter(({ diary, isCorrected }) => !isCorrected && diary.completion !== 'completed')
   return {
     athleteId,
     athleteName: fullName,

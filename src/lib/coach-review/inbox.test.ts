@@ -23,6 +23,7 @@ const read = (input: Partial<Parameters<typeof buildCoachDiaryInboxSignals>[0]>)
     assignedPlans: [plan],
     athletes: [],
     coachDiaryEntries: [],
+    deviceWorkoutLinks: [],
     executionResults: [],
     ...input,
   })
@@ -74,7 +75,7 @@ test('a session that was called off after its report keeps it', () => {
   expect(signals).toMatchObject([{ sessionName: 'Кросс', athleteName: 'Спортсмен' }])
 })
 
-test('the newest answer counts, until the athlete has read it', () => {
+test('a report is closed when the athlete has read the answer of every coach', () => {
   const entry = (id: string, hour: number, fields: object = {}) =>
     diaryEntryOf(answer('another'), ['run'], { id, updatedAt: `2026-03-11T${hour}:00:00.000Z`, ...fields })
   const coachDiaryEntries = [
@@ -93,8 +94,10 @@ test('the newest answer counts, until the athlete has read it', () => {
       ],
       pendingResponseSourceExecutionResultIds: new Set(['report_of_run']),
     })
-  expect(readStatus(['first'])).toMatchObject([{ status: 'responded', responseEntry: { id: 'second' } }])
-  expect(readStatus(['second'])).toMatchObject([{ status: 'acknowledged', priority: 'review' }])
+  expect(readStatus(['first'])).toMatchObject([
+    { status: 'responded', answers: [{ entry: { id: 'second' } }, { isRead: true }] },
+  ])
+  expect(readStatus(['second', 'first'])).toMatchObject([{ status: 'acknowledged', priority: 'review' }])
 })
 
 test('an answer in the queue counts for its own coach, unless the server has refused it', () => {

@@ -12,6 +12,7 @@ import {
 import { parseCoachDiaryResponse } from '../diary/coach-diary-response'
 import { groupBy, keepOnePerId } from '../lists'
 import { remember, rememberVariants } from '../remember'
+import { readSessionFact, type SessionFact } from '../training/block-facts'
 import { readReportedDiary } from '../training/session-notes'
 import { getKnownPlans } from '../training/training-records'
 
@@ -38,14 +39,27 @@ export interface CoachDiaryInboxSignal {
   sourceExecutionResultId: string
   updatedAt: string
   diary: AthleteSessionDiary
+  /** How far the session went is the word of a coach who has corrected the report. */
+  isCorrected: boolean
   manualReviewReasons: DiaryReviewReason[]
   priority: CoachDiaryInboxPriority
   status: CoachDiaryInboxStatus
-  responseEntry: CoachDiaryEntry | null
-  response: CoachDiaryResponse | null
+  /** Newest first: two coaches may have answered the same report. */
+  answers: CoachAnswer[]
 }
 
-interface InboxInput extends Pick<MobileDataSnapshot, 'athletes' | 'coachDiaryEntries' | 'executionResults'> {
+export interface CoachAnswer {
+  entry: CoachDiaryEntry
+  response: CoachDiaryResponse
+  /** The athlete has confirmed to have read it. */
+  isRead: boolean
+}
+
+interface InboxInput
+  extends Pick<
+    MobileDataSnapshot,
+    'athletes' | 'coachDiaryEntries' | 'deviceWorkoutLinks' | 'executionResults'
+  > {
   assignedPlans: readonly AssignedPlan[]
   /** The reports whose answer waits in the queue. */
   pendingResponseSourceExecutionResultIds?: ReadonlySet<string>
@@ -75,7 +89,14 @@ export function buildCoachDiaryInboxSignals(input: InboxInput): CoachDiaryInboxS
   )
   const isPending = (id: string) => input.pendingResponseSourceExecutionResultIds?.has(id) === true
   return groupReports(input)
-    .map(group => finalizeSignal(group, answers.get(describeDay(group, group.trainingDate)) ?? [], isPending))
+    .map(group =>
+      finalizeSignal(
+        group,
+        readCorrection(input, group),
+        answers.get(describeDay(group, group.trainingDate)) ?? [],
+        isPending,
+      ),
+    )
     .sort(compareSignals)
 }
 
@@ -102,6 +123,7 @@ interface ReportGroup
     CoachDiaryInboxSignal,
     'id' | 'athleteId' | 'athleteName' | 'assignedPlanId' | 'trainingDate' | 'sessionId' | 'sessionName'
   > {
+  plan: AssignedPlan
   blockIds: Set<string>
   reports: [Report, ...Report[]]
 }
@@ -132,6 +154,7 @@ function groupReports({ assignedPlans, athletes, executionResults }: InboxInput)
       trainingDate: result.trainingDate || plan.day.dayDate,
       sessionId: session.id,
       sessionName: session.name,
+      plan,
       blockIds: new Set([result.assignedBlockId]),
       reports: [{ result, diary }],
     })
@@ -148,27 +171,39 @@ const sessionsByBlock = remember(({ day }: AssignedPlan) => {
   return sessions
 })
 
+/** Few reports are ever corrected; for the others their diary says all. */
+function readCorrection(data: InboxInput, { plan, reports, sessionId }: ReportGroup): SessionFact | null {
+  if (!reports.some(({ result }) => result.latestCorrection)) return null
+  const fact = readSessionFact({ data }, plan, sessionId)
+  return fact.isCorrected ? fact : null
+}
+
 function finalizeSignal(
-  { blockIds, reports, ...group }: ReportGroup,
+  { blockIds, plan: _, reports, ...group }: ReportGroup,
+  correction: SessionFact | null,
   answersOfDay: readonly CoachDiaryEntry[],
   isPending: (executionResultId: string) => boolean,
 ): CoachDiaryInboxSignal {
   const [latest] = reports.sort((left, right) => compareText(right.result.updatedAt, left.result.updatedAt))
   const executionResultIds = reports.map(({ result }) => result.id)
-  const [responseEntry = null] = answersOfDay
-    .filter(
-      entry =>
-        executionResultIds.includes(readResponse(entry)?.sourceExecutionResultId ?? '') ||
-        entry.assignedBlockIds.some(id => blockIds.has(id)),
-    )
-    .sort((left, right) => compareText(right.updatedAt, left.updatedAt))
-  const manualReviewReasons = getAthleteSessionDiaryManualReviewReasons(latest.diary)
+  const answers = answersOfDay
+    .flatMap((entry): CoachAnswer[] => {
+      const response = readResponse(entry)
+      const isOfSession =
+        executionResultIds.includes(response?.sourceExecutionResultId ?? '') ||
+        entry.assignedBlockIds.some(id => blockIds.has(id))
+      const isRead = reports.some(({ diary }) => hasAcknowledgedCoachResponse(diary, entry.id))
+      return response && isOfSession ? [{ entry, response, isRead }] : []
+    })
+    .sort((left, right) => compareText(right.entry.updatedAt, left.entry.updatedAt))
+  const diary = correction?.diary ?? latest.diary
+  // Whoever has corrected a report knows how far the session went.
+  const manualReviewReasons = getAthleteSessionDiaryManualReviewReasons(diary).filter(
+    reason => !correction || (reason !== 'missed_session' && reason !== 'modified_session'),
+  )
 
   const readStatus = (): CoachDiaryInboxStatus => {
-    if (responseEntry) {
-      const isRead = reports.some(({ diary }) => hasAcknowledgedCoachResponse(diary, responseEntry.id))
-      return isRead ? 'acknowledged' : 'responded'
-    }
+    if (answers.length > 0) return answers.every(({ isRead }) => isRead) ? 'acknowledged' : 'responded'
     if (executionResultIds.some(isPending)) return 'response_queued'
     return manualReviewReasons.length > 0 ? 'needs_response' : 'informational'
   }
@@ -178,12 +213,12 @@ function finalizeSignal(
     executionResultIds,
     sourceExecutionResultId: latest.result.id,
     updatedAt: latest.result.updatedAt,
-    diary: latest.diary,
+    diary,
+    isCorrected: correction !== null,
     manualReviewReasons,
-    priority: resolvePriority(latest.diary, manualReviewReasons),
+    priority: resolvePriority(diary, manualReviewReasons),
     status: readStatus(),
-    responseEntry,
-    response: responseEntry && readResponse(responseEntry),
+    answers,
   }
 }
 

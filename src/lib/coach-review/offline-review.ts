@@ -2,7 +2,7 @@ import type { CoachAiReview, CoachDayAiPayload } from '../../types/coach-review'
 import type { DeviceHealthDailySummary } from '../../types/device-health'
 import type { CoachDayData } from '../../types/training-day'
 import { formatDurationHours } from '../device-health/device-health-values'
-import { formatLoadValue } from '../training/execution-texts'
+import { formatCompletion, formatLoadValue } from '../training/execution-texts'
 import {
   addOfflineCoachAiDataQualityActions,
   buildCoachDayDataQuality,
@@ -37,10 +37,8 @@ export function buildOfflineCoachAiObservation({
   if (summary.planCount === 0) {
     return 'Локальный разбор: на выбранный день нет назначенного плана. Для полной рекомендации нужен серверный разбор.'
   }
-  const done =
-    summary.exerciseCount > 0
-      ? `${summary.completedExerciseCount}/${summary.exerciseCount} упражнений`
-      : `${summary.completedBlockCount}/${summary.blockCount} блоков`
+  const { completion } = summary
+  const done = `${formatCompletion(completion)} ${completion.unit === 'exercise' ? 'упражнений' : 'блоков'}`
   const load = `${formatLoadValue(summary.actualLoad)} из ${formatLoadValue(summary.plannedLoad)}`
   const day = `день отмечен как «${summary.statusLabel.toLowerCase()}», выполнено ${done}, нагрузка ${load}.`
   return `Локальный разбор: ${day} ${formatOfflineCoachAiDeviceObservation(deviceHealthSummary)}`

@@ -1,9 +1,6 @@
 import type { DeviceWorkoutLink } from '../../types/device-health'
 import type { AssignedBlock } from '../../types/training'
-import type { ExecutionStatus } from '../../types/training-day'
-import type { BlockFact } from '../training/block-facts'
-import { getExecutionExerciseStatus } from '../training/execution-status'
-import { getExerciseResult } from '../training/training-records'
+import { getSessionWorkoutBlocks } from '../training/plan-rows'
 import { getDeviceWorkoutLinkedExerciseIdsByBlock } from './device-workout-links'
 
 /** What the linked workouts of one date prove to be done, whatever plan their links name. */
@@ -20,27 +17,10 @@ export function readDeviceEvidence(links: readonly DeviceWorkoutLink[]): DeviceE
   }
 }
 
-/** The athlete's report decides; a device speaks only for a block without one. */
-export function getCountedBlockStatus(evidence: DeviceEvidence, fact: BlockFact): ExecutionStatus {
-  if (fact.result) return fact.status
-  const { id } = fact.item.block
-  const exercises = fact.item.block.exercises ?? []
-  if (evidence.wholeBlockIds.has(id)) return 'completed'
-  const linkedIds = evidence.exerciseIdsByBlock.get(id)
-  if (!linkedIds) return 'missed'
-  const isWhole = exercises.length > 0 && exercises.every(exercise => linkedIds.has(exercise.id))
-  return isWhole ? 'completed' : 'partial'
-}
-
-/** An exercise without a row of its own takes the device's word even in a reported block. */
-export function getCountedExerciseStatus(
-  evidence: DeviceEvidence,
-  fact: BlockFact,
-  assignedExerciseId: string,
-): ExecutionStatus {
-  const row = getExerciseResult(fact.result, assignedExerciseId)
-  if (row) return getExecutionExerciseStatus(row)
-  return isExerciseDoneByDevice(evidence, fact.item.block.id, assignedExerciseId) ? 'completed' : 'missed'
+/** Whether the devices saw all the work of a session: its talk, notes and cool-down then count as done too. */
+export function isSessionDoneByDevice(evidence: DeviceEvidence, blocks: readonly AssignedBlock[]): boolean {
+  const trained = getSessionWorkoutBlocks(blocks)
+  return trained.length > 0 && trained.every(block => getShareDoneByDevice(evidence, block) === 1)
 }
 
 export function isExerciseDoneByDevice(
@@ -54,9 +34,10 @@ export function isExerciseDoneByDevice(
   )
 }
 
-/** The part of a block's planned load that the device confirms, from 0 to 1. */
+/** The part of a block that the device confirms, from 0 to 1. */
 export function getShareDoneByDevice(evidence: DeviceEvidence, { id, exercises }: AssignedBlock): number {
   if (evidence.wholeBlockIds.has(id)) return 1
   if (!exercises?.length) return 0
-  return Math.min(1, (evidence.exerciseIdsByBlock.get(id)?.size ?? 0) / exercises.length)
+  const linkedCount = exercises.filter(exercise => isExerciseDoneByDevice(evidence, id, exercise.id)).length
+  return linkedCount / exercises.length
 }

@@ -31,7 +31,7 @@ describe('what a coach can link a workout to', () => {
     ['nothing where the session forbids it', 'none', ['workout'], []],
     ['each workout row where links go by block', 'block', ['workout', 'exercise', 'workout'], ['0', '2']],
     ['no plain exercise where links go by block', 'block', ['exercise'], []],
-    ['the workout rows of a session', undefined, ['workout', 'exercise'], ['0']],
+    ['all the work of a session', undefined, ['workout', 'exercise', 'recovery'], ['0,1']],
     ['the exercises of a session without workout rows', undefined, ['exercise', 'note', 'exercise'], ['0,2']],
     ['nothing in a session of rest and notes', undefined, ['recovery', 'note'], []],
   ])('%s', (_, mode, rowKinds, expected) => {

@@ -2,7 +2,7 @@
 import type { DeviceWorkout, DeviceWorkoutLink } from '../../types/device-health'
 import type { CoachDayBlockRow } from '../../types/training-day'
 import { groupBy } from '../lists'
-import { isDeviceWorkoutLinkablePlanBlock, isMobileLoadBearingPlanBlock } from '../training/plan-rows'
+import { getSessionWorkoutBlocks, isDeviceWorkoutLinkablePlanBlock } from '../training/plan-rows'
 
 /** The links of one thing that can be confirmed by a workout: a block, an exercise or a whole session. */
 export interface DeviceWorkoutLinkGroup {
@@ -89,7 +89,7 @@ export function getCoachDeviceWorkoutLinkGroups<Row extends LinkableRow>(
     if (!first || first.sessionDeviceLinkMode === 'none') return []
     if (first.sessionDeviceLinkMode === 'block') return linkable.map(toBlockTarget)
 
-    const covered = linkable.length > 0 ? linkable : rows.filter(isMobileLoadBearingPlanBlock)
+    const covered = getSessionWorkoutBlocks(rows)
     if (covered.length === 0) return []
     return {
       id,

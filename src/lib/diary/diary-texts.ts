@@ -32,6 +32,15 @@ export function formatAthleteSessionDiaryForCoach(storedNote: string, language =
   return parts.join(' · ')
 }
 
+/** How far a session went, in the athlete's word or in that of the coach who has corrected it. */
+export function formatDiaryCompletion(
+  { completion }: Pick<AthleteSessionDiary, 'completion'>,
+  isCorrected: boolean,
+): string {
+  const label = ATHLETE_DIARY_COMPLETION_LABELS[completion]
+  return isCorrected ? `${label} · исправлено тренером` : label
+}
+
 export function formatAthleteDiaryRestriction(restriction: AthleteDiaryRestriction): string {
   return [
     ATHLETE_DIARY_BODY_AREA_LABELS[restriction.bodyArea],

@@ -1,58 +1,246 @@
-import type { AssignedPlan, ExecutionResult, TrainingLoadEstimate } from '../../types/training'
-import type { ExecutionBlockItem, ExecutionStatus } from '../../types/training-day'
+/**
+ * Was it done, and how much of it? The one answer, which every screen asks for: from the plan, the athlete's report,
+ * the coach's correction and the workouts of the watch. A report that still waits on the phone is laid over the
+ * others first (`queued-reports.ts`).
+ */
+import type { DeviceWorkoutLink } from '../../types/device-health'
+import type { AthleteSessionDiary } from '../../types/diary'
+import type { MobileDataSnapshot } from '../../types/snapshot'
+import type {
+  AssignedBlock,
+  AssignedPlan,
+  AssignedSession,
+  ExecutionResult,
+  TrainingLoadEstimate,
+} from '../../types/training'
+import type {
+  ExecutionBlockItem,
+  ExecutionDisplayCompletion,
+  ExecutionStatus,
+  LoadSource,
+} from '../../types/training-day'
+import {
+  type DeviceEvidence,
+  getShareDoneByDevice,
+  isExerciseDoneByDevice,
+  isSessionDoneByDevice,
+  readDeviceEvidence,
+} from '../device-health/device-evidence'
+import { groupBy } from '../lists'
 import { remember } from '../remember'
-import { getExecutionBlockStatus } from './execution-status'
-import { getExecutionBlockItems } from './plan-selectors'
+import {
+  countExecutionStatuses,
+  getDiaryStatus,
+  getExecutionBlockStatus,
+  getExecutionExerciseStatus,
+  summarizeExecutionStatuses,
+} from './execution-status'
+import { isSessionLevelPlanUnit } from './plan-rows'
+import { toBlockItem } from './plan-selectors'
+import { getPlanSessionsWithHistory } from './session-cancellation'
+import { getNewestDiary } from './session-notes'
 import {
   getExecutionBlockLoadCalculation,
   getExecutionBlockPlannedLoad,
   pickActualLoad,
+  roundLoad,
 } from './training-load'
-import { getExecutionResultForBlock, type HasExecutionResults } from './training-records'
+import { getExecutionResultForBlock, getExerciseResult } from './training-records'
 
-/** One block of a plan day with what its report adds up to. */
+export interface HasTrainingFacts {
+  data: Pick<MobileDataSnapshot, 'deviceWorkoutLinks' | 'executionResults'>
+}
+
+/** One block of a plan day with what is known of it. */
 export interface BlockFact {
   item: ExecutionBlockItem
   /** False for a block of a cancelled session. */
   isActive: boolean
-  /** Null when nothing was reported. */
+  /** Null when no report of this very block has come. */
   result: ExecutionResult | null
   status: ExecutionStatus
+  /** How far each exercise was done, by its id. */
+  exercises: ReadonlyMap<string, ExecutionStatus>
+  /** "none" when nobody knows whether the block was done. */
+  source: LoadSource
+  /** The load was given and not worked out; of a block that was not done it is known to be none. */
+  isMeasured: boolean
   plannedLoad: number
+  /** The loads are not rounded: the minutes of a session are shared over its blocks, and only their sum is even. */
   actualLoad: number
+  reportedLoad: number
+  confirmedLoad: number
   calculation: TrainingLoadEstimate
 }
 
-/** The blocks of cancelled sessions stand in the list too: work reported for them was done. */
-export function readBlockFacts(state: HasExecutionResults, plan: AssignedPlan): readonly BlockFact[] {
-  return factsByPlan(state.data.executionResults)(plan)
+export interface SessionFact {
+  session: AssignedSession
+  isActive: boolean
+  status: ExecutionStatus
+  /** What the athlete wrote, with how far the session went as the coach has corrected it. */
+  diary: AthleteSessionDiary | null
+  /** A coach has set right whether the session was done. */
+  isCorrected: boolean
+  blocks: readonly BlockFact[]
+}
+
+/** Cancelled sessions stand in the list too: work that was done for them stays done. */
+export function readSessionFacts({ data }: HasTrainingFacts, plan: AssignedPlan): readonly SessionFact[] {
+  return factsByPlan(data.executionResults)(data.deviceWorkoutLinks)(plan)
+}
+
+export function readSessionFact(state: HasTrainingFacts, plan: AssignedPlan, sessionId: string): SessionFact {
+  const fact = readSessionFacts(state, plan).find(({ session }) => session.id === sessionId)
+  if (!fact) throw new Error('The plan has no such session')
+  return fact
+}
+
+export function readBlockFacts(state: HasTrainingFacts, plan: AssignedPlan): readonly BlockFact[] {
+  return readSessionFacts(state, plan).flatMap(({ blocks }) => blocks)
+}
+
+/** Whether a coach has something to correct: only what was reported, and only where a session goes block by block. */
+export function isCorrectable(state: HasTrainingFacts, plan: AssignedPlan): boolean {
+  return readSessionFacts(state, plan).some(
+    ({ blocks, isActive, session }) =>
+      isActive && !isSessionLevelPlanUnit(session) && blocks.some(({ result }) => result !== null),
+  )
+}
+
+/** Exercises where there are any, else blocks: a day, a plan and a session are all counted by this. */
+export function countDone(facts: readonly BlockFact[]): ExecutionDisplayCompletion {
+  const exercises = facts.flatMap(fact => [...fact.exercises.values()])
+  return exercises.length > 0 || facts.length === 0
+    ? countExecutionStatuses(exercises, 'exercise')
+    : countExecutionStatuses(
+        facts.map(({ status }) => status),
+        'block',
+      )
 }
 
 const factsByPlan = remember((executionResults: ExecutionResult[]) =>
-  remember((plan: AssignedPlan): BlockFact[] => {
-    const activeIds = new Set(getExecutionBlockItems([plan]).map(item => item.block.id))
-    return getExecutionBlockItems([plan], true).map(item => {
-      const result = getExecutionResultForBlock({ data: { executionResults } }, plan.id, item.block.id)
-      const plannedLoad = getExecutionBlockPlannedLoad(item.block, result)
-      const calculation = getExecutionBlockLoadCalculation(item.block, result, plannedLoad)
-      return {
-        item,
-        isActive: activeIds.has(item.block.id),
-        result,
-        status: getExecutionBlockStatus(item.block, result),
-        plannedLoad,
-        actualLoad: pickActualLoad(result, calculation),
-        calculation,
-      }
-    })
-  }),
+  remember((deviceWorkoutLinks: DeviceWorkoutLink[]) =>
+    remember((plan: AssignedPlan): SessionFact[] => {
+      const activeIds = new Set(plan.day.sessions.map(({ id }) => id))
+      const evidence = evidenceByDay(deviceWorkoutLinks)(plan)
+      return getPlanSessionsWithHistory(plan).map(session => {
+        const results = session.blocks.map(({ id }) =>
+          getExecutionResultForBlock({ data: { executionResults } }, plan.id, id),
+        )
+        const isActive = activeIds.has(session.id)
+        const diary = getNewestDiary(results.filter(result => result !== null))
+        const context: SessionContext = {
+          plan,
+          session,
+          isActive,
+          diary,
+          evidence,
+          isDoneByDevice: isSessionDoneByDevice(evidence, session.blocks),
+        }
+        const blocks = session.blocks.map((block, index) =>
+          readBlockFact(context, block, results[index] ?? null),
+        )
+        const status = summarizeExecutionStatuses(blocks.map(fact => fact.status))
+        const isCorrected =
+          diary !== null &&
+          blocks.some(({ source }) => source === 'correction') &&
+          status !== getDiaryStatus(diary)
+        return {
+          session,
+          isActive,
+          status,
+          diary: isCorrected ? { ...diary, completion: status } : diary,
+          isCorrected,
+          blocks,
+        }
+      })
+    }),
+  ),
 )
 
-/** Adds up the figures as they stand; only the total is rounded. */
-export function sumFacts(facts: readonly BlockFact[], readValue: (fact: BlockFact) => number): number {
-  return facts.reduce((total, fact) => total + readValue(fact), 0)
+interface SessionContext {
+  plan: AssignedPlan
+  session: AssignedSession
+  isActive: boolean
+  diary: AthleteSessionDiary | null
+  evidence: DeviceEvidence
+  isDoneByDevice: boolean
 }
 
-export function isEstimatedFact({ result, calculation }: BlockFact): boolean {
-  return result !== null && calculation.isEstimated
+function readBlockFact(
+  { diary, evidence, isActive, isDoneByDevice, plan, session }: SessionContext,
+  block: AssignedBlock,
+  result: ExecutionResult | null,
+): BlockFact {
+  const reported = getExecutionBlockStatus(block, result, diary)
+  const share = isDoneByDevice ? 1 : getShareDoneByDevice(evidence, block)
+  const status = reported ?? (share === 1 ? 'completed' : share > 0 ? 'partial' : 'missed')
+
+  const plannedLoad = getExecutionBlockPlannedLoad(block, result)
+  const isRefuted = reported === 'missed'
+  const calculation = isRefuted ? NOTHING_DONE : getExecutionBlockLoadCalculation(block, result, plannedLoad)
+  const reportedLoad = isRefuted ? 0 : getExactLoad(result, calculation)
+  const confirmedLoad = isRefuted ? 0 : plannedLoad * share
+  const isMeasured = isRefuted || calculation.dataQuality === 'observed'
+  return {
+    item: toBlockItem(plan, session, block),
+    isActive,
+    result,
+    status,
+    exercises: new Map(
+      (block.exercises ?? []).map(({ id }) => {
+        if (status !== 'partial') return [id, status]
+        const row = getExerciseResult(result, id)
+        const isDone = !row && isExerciseDoneByDevice(evidence, block.id, id)
+        return [id, isDone ? 'completed' : getExecutionExerciseStatus(row)]
+      }),
+    ),
+    source: result?.latestCorrection
+      ? 'correction'
+      : isMeasured
+        ? 'athlete'
+        : share > 0
+          ? 'device'
+          : reported
+            ? 'mark'
+            : 'none',
+    isMeasured,
+    plannedLoad,
+    // What the athlete has measured counts before the device, and the device before an estimate.
+    actualLoad: isMeasured ? reportedLoad : Math.max(reportedLoad, confirmedLoad),
+    reportedLoad,
+    confirmedLoad,
+    calculation,
+  }
 }
+
+/** Of a block that was not done, whatever figures its report still holds. */
+const NOTHING_DONE: TrainingLoadEstimate = {
+  internalLoad: 0,
+  method: 'no_execution',
+  dataQuality: 'missing',
+  isEstimated: false,
+  external: {
+    assignedExercises: 0,
+    averageRpe: null,
+    completedExercises: 0,
+    completedReps: null,
+    completedSets: null,
+    durationMinutes: null,
+    strengthTonnageKg: null,
+  },
+}
+
+/** The stored load of a block is rounded; where it comes from minutes and effort, these are exact. */
+function getExactLoad(result: ExecutionResult | null, calculation: TrainingLoadEstimate): number {
+  const load = pickActualLoad(result, calculation)
+  const product = (result?.durationMinutes ?? 0) * (result?.rpe ?? 0)
+  return roundLoad(product) === load ? product : load
+}
+
+const evidenceByDay = remember((links: DeviceWorkoutLink[]) => {
+  const nameDay = (athleteId: string, day: string): string => `${athleteId} ${day}`
+  const linksByDay = groupBy(links, ({ athleteId, workout }) => nameDay(athleteId, workout.entryDate))
+  return ({ athleteId, day }: AssignedPlan): DeviceEvidence =>
+    readDeviceEvidence(linksByDay.get(nameDay(athleteId, day.dayDate)) ?? [])
+})

@@ -1,7 +1,6 @@
 import type { HasSnapshot, MobileDataSnapshot } from '../../types/snapshot'
 import type { CoachDayData } from '../../types/training-day'
 import { type CopyLanguage, readinessLocale } from '../copy-language'
-import { readDeviceEvidence } from '../device-health/device-evidence'
 import {
   getDeviceHealthSummaryForDate,
   getDeviceWorkoutLinksForDate,
@@ -49,7 +48,6 @@ function readCoachDay(
   const groups = getExecutionPlanGroups(plans)
   const summary = getCoachDaySummary(state, athleteId, date, language)
   const deviceWorkoutLinks = getDeviceWorkoutLinksForDate(state, athleteId, date)
-  const evidence = readDeviceEvidence(deviceWorkoutLinks)
 
   const isLinked = ({ item }: BlockFact): boolean =>
     deviceWorkoutLinks.some(
@@ -66,7 +64,7 @@ function readCoachDay(
     date,
     plans,
     summary,
-    blocks: facts.map(fact => toCoachDayBlockRow(fact, evidence, language)),
+    blocks: facts.map(fact => toCoachDayBlockRow(fact, language)),
     readinessEntry: getReadinessEntryForDate(state, athleteId, date),
     deviceHealthSummary: getDeviceHealthSummaryForDate(state, athleteId, date),
     deviceWorkouts: getDeviceWorkoutsForDate(state, athleteId, date),

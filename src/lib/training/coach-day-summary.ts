@@ -1,25 +1,15 @@
 import type { HasSnapshot } from '../../types/snapshot'
-import type { AssignedPlan } from '../../types/training'
-import type { CoachDaySummary, ExecutionStatus } from '../../types/training-day'
+import type { CoachDaySummary, ExecutionDisplayCompletion } from '../../types/training-day'
 import { readinessLocale } from '../copy-language'
-import {
-  type DeviceEvidence,
-  getCountedBlockStatus,
-  getCountedExerciseStatus,
-  getShareDoneByDevice,
-  readDeviceEvidence,
-} from '../device-health/device-evidence'
-import { getDeviceWorkoutLinksForDate } from '../device-health/device-health-day'
-import { type BlockFact, isEstimatedFact, readBlockFacts, sumFacts } from './block-facts'
+import { readBlockFacts } from './block-facts'
+import { addUpFacts, sumLoads } from './day-facts'
 import {
   countExecutionStatuses,
   getCoachTodayDayStatusLabel,
-  isCompletedWithoutExerciseRows,
   summarizeExecutionStatuses,
 } from './execution-status'
 import { getAssignedPlansForDate, getExecutionPlanGroups } from './plan-selectors'
 import { sessionCancellationCopy } from './session-cancellation.copy'
-import { roundLoad } from './training-load'
 import { getCoachDiaryEntriesForAthleteDate } from './training-records'
 
 /**
@@ -35,18 +25,15 @@ export function getCoachDaySummary(
   const plans = getAssignedPlansForDate(state, athleteId, date)
   const groups = getExecutionPlanGroups(plans)
   const facts = groups.flatMap(({ plan }) => readBlockFacts(state, plan))
-  const active = facts.filter(fact => fact.isActive)
-  const evidence = readDeviceEvidence(getDeviceWorkoutLinksForDate(state, athleteId, date))
+  const { active, completion, ...sums } = addUpFacts(facts)
 
-  const blockStatuses = active.map(fact => getCountedBlockStatus(evidence, fact))
-  const blocks = countExecutionStatuses(blockStatuses)
-  const exercises = countExecutionStatuses(active.flatMap(fact => getExerciseStatuses(evidence, fact)))
+  const blockStatuses = active.map(fact => fact.status)
+  const blocks = countExecutionStatuses(blockStatuses, 'block')
+  const exercises = completion.unit === 'exercise' ? completion : NO_EXERCISES
   const status = active.length > 0 ? summarizeExecutionStatuses(blockStatuses) : 'no-plan'
-  const isCancelled = active.length === 0 && plans.some(hasCancelledSession)
-
-  const manualActualLoad = sumFacts(facts, fact => fact.actualLoad)
-  const deviceConfirmedLoad = getDeviceConfirmedLoad(evidence, facts)
+  const isCancelled = active.length === 0 && plans.some(({ day }) => day.cancelledSessions?.length)
   return {
+    ...sums,
     status,
     statusLabel: isCancelled
       ? sessionCancellationCopy[language].cancelled
@@ -54,6 +41,7 @@ export function getCoachDaySummary(
     planCount: plans.filter(plan => plan.day.sessions.length > 0).length,
     sessionCount: groups.reduce((count, { plan }) => count + plan.day.sessions.length, 0),
     templateNames: [...new Set(plans.map(plan => plan.templateName).filter(Boolean))],
+    completion,
     blockCount: blocks.totalCount,
     completedBlockCount: blocks.completedCount,
     partialBlockCount: blocks.partialCount,
@@ -62,34 +50,10 @@ export function getCoachDaySummary(
     completedExerciseCount: exercises.completedCount,
     partialExerciseCount: exercises.partialCount,
     missedExerciseCount: exercises.missedCount,
-    plannedLoad: roundLoad(sumFacts(active, fact => fact.plannedLoad)),
-    manualActualLoad: roundLoad(manualActualLoad),
-    deviceConfirmedLoad,
-    actualLoad: roundLoad(Math.max(manualActualLoad, deviceConfirmedLoad)),
-    actualLoadIsEstimated: facts.some(isEstimatedFact),
-    hasCoachCorrection: facts.some(fact => fact.result?.latestCorrection != null),
+    manualActualLoad: sumLoads(facts, fact => fact.reportedLoad),
+    deviceConfirmedLoad: sumLoads(facts, fact => fact.confirmedLoad),
     latestDiaryEntry: getCoachDiaryEntriesForAthleteDate(state, athleteId, date)[0] ?? null,
   }
 }
 
-function getExerciseStatuses(evidence: DeviceEvidence, fact: BlockFact): ExecutionStatus[] {
-  const isDoneAsWhole = isCompletedWithoutExerciseRows(fact.result)
-  return (fact.item.block.exercises ?? []).map(exercise =>
-    isDoneAsWhole ? 'completed' : getCountedExerciseStatus(evidence, fact, exercise.id),
-  )
-}
-
-/** A workout linked to rows that carry no load of their own confirms the day's planned load. */
-function getDeviceConfirmedLoad(evidence: DeviceEvidence, facts: readonly BlockFact[]): number {
-  const linkedLoad = sumFacts(
-    facts,
-    fact => fact.plannedLoad * getShareDoneByDevice(evidence, fact.item.block),
-  )
-  if (linkedLoad > 0) return roundLoad(linkedLoad)
-  if (evidence.wholeBlockIds.size === 0) return 0
-  return roundLoad(sumFacts(facts, fact => (fact.isActive ? fact.plannedLoad : 0)))
-}
-
-function hasCancelledSession(plan: AssignedPlan): boolean {
-  return (plan.day.cancelledSessions ?? []).length > 0
-}
+const NO_EXERCISES: ExecutionDisplayCompletion = countExecutionStatuses([], 'exercise')

@@ -1,7 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Competition, CompetitionPlan } from '../../types/training'
 import {
-  daysUntil,
   formatCompetitionDistance,
   getCompetitionPlansForAthlete,
   getNextCompetitionPlan,
@@ -26,13 +25,12 @@ const makePlan = (
 })
 
 test.each([
-  ['2025-03-20', '0', 'сегодня'],
-  ['2025-04-01', '12', 'через 12 дн.'],
-  ['2025-03-15', '-5', 'прошло 5 дн.'],
-  ['весной', '-', 'дата не определена'],
-  [null, '-', 'дата не определена'],
-])('a start on %s seen on 20 March', (date, count, distance) => {
-  expect(daysUntil(date)).toBe(count)
+  ['2025-03-20', 'сегодня'],
+  ['2025-04-01', 'через 12 дн.'],
+  ['2025-03-15', 'прошло 5 дн.'],
+  ['весной', 'дата не определена'],
+  [null, 'дата не определена'],
+])('a start on %s seen on 20 March', (date, distance) => {
   expect(formatCompetitionDistance(date)).toBe(distance)
 })
 

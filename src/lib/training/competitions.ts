@@ -29,11 +29,6 @@ export function getNextCompetitionPlan(plans: readonly CompetitionPlan[]): Compe
   return ahead[0] ?? null
 }
 
-/** "0" for today, negative for a day gone by. */
-export function daysUntil(dateValue: string | null | undefined): string {
-  return String(countDaysBetween(todayValue(), dateValue) ?? '-')
-}
-
 export function formatCompetitionDistance(dateValue: string | null | undefined): string {
   const days = countDaysBetween(todayValue(), dateValue)
   if (days === null) return 'дата не определена'

@@ -17,7 +17,6 @@ import { getCoachDayCleanSummary } from './coach-day-data'
 import { getCoachSelectableDayOptions } from './coach-day-options'
 import { getCoachDaySummary } from './coach-day-summary'
 import { getExecutionDaySummary } from './execution-day-summary'
-import { getExecutionPlanGroups } from './plan-selectors'
 
 const DAY = '2026-03-11'
 
@@ -80,8 +79,8 @@ const planDays: Case<ExecutionDaySummary>[] = [
     planOf([blockOf('a')]),
     { deviceWorkoutLinks: [linkOf('a')] },
     {
-      status: 'missed',
-      actualLoad: 0,
+      status: 'completed',
+      actualLoad: 80,
       loadSourceLabel: 'подтверждение устройства',
       loadDataQualityLabel: 'нет факта',
       externalLoadLabel: 'внешний объём не заполнен',
@@ -96,9 +95,7 @@ const planDays: Case<ExecutionDaySummary>[] = [
 ]
 
 test.each(planDays)('sums up a plan day with %s', (_, plan, data, expected) => {
-  const [group] = getExecutionPlanGroups([plan])
-  if (!group) throw new Error('The day has nothing to show')
-  expect(getExecutionDaySummary(stateOf({ assignedPlans: [plan], ...data }), group, [])).toMatchObject(
+  expect(getExecutionDaySummary(stateOf({ assignedPlans: [plan], ...data }), plan, [])).toMatchObject(
     expected,
   )
 })
@@ -145,12 +142,16 @@ const athleteDays: Case<CoachDaySummary>[] = [
   ],
   [
     'a workout for a row without a load of its own',
-    planOf([
-      blockOf('Бег', { rowKind: 'instruction' }),
-      blockOf('b', { targetDurationMinutes: 30, targetRpe: 5 }),
-    ]),
+    planOf({
+      sessions: [
+        sessionOf([
+          blockOf('Бег', { rowKind: 'instruction' }),
+          blockOf('b', { targetDurationMinutes: 30, targetRpe: 5 }),
+        ]),
+      ],
+    }),
     { deviceWorkoutLinks: [linkOf('Бег')] },
-    { plannedLoad: 150, deviceConfirmedLoad: 150, actualLoad: 150 },
+    { status: 'completed', plannedLoad: 150, deviceConfirmedLoad: 150, actualLoad: 150 },
   ],
   [
     'a workout for a session cancelled afterwards',
@@ -204,10 +205,10 @@ test('the day record keeps of a cancelled session what was done', () => {
   expect(active).not.toHaveProperty('rowKind')
   expect(active?.exercises.map(row => row.name)).toEqual(['a', 'b'])
   expect(active?.exercises[0]).toMatchObject({
-    status: 'missed',
-    statusLabel: 'не выполнено',
+    status: 'completed',
+    statusLabel: 'выполнено',
     sourceLabel: 'отмечено спортсменом',
-    actualDetails: 'нет отметки',
+    actualDetails: 'отмечено',
   })
   expect(reported).toMatchObject({
     sessionName: 'Утро · Тренировка отменена',

@@ -1,9 +1,10 @@
 import type { HasSnapshot } from '../../types/snapshot'
-import type { CoachDiaryEntry, TrainingExternalLoad } from '../../types/training'
-import type { ExecutionDaySummary, ExecutionPlanGroup } from '../../types/training-day'
+import type { AssignedPlan, CoachDiaryEntry, TrainingExternalLoad } from '../../types/training'
+import type { ExecutionDaySummary, LoadSource } from '../../types/training-day'
 import { readinessLocale } from '../copy-language'
 import { getReadinessEntryForDate } from '../readiness/readiness-day'
-import { type BlockFact, isEstimatedFact, readBlockFacts, sumFacts } from './block-facts'
+import { type BlockFact, readBlockFacts } from './block-facts'
+import { addUpFacts, isAnswered } from './day-facts'
 import { getExecutionDayStatusLabel, summarizeExecutionStatuses } from './execution-status'
 import { sessionCancellationCopy } from './session-cancellation.copy'
 import { roundLoad } from './training-load'
@@ -15,30 +16,35 @@ const EXTERNAL_LOAD_UNITS: [keyof TrainingExternalLoad, string][] = [
   ['strengthTonnageKg', 'кг тоннаж'],
 ]
 
+const SOURCE_LABELS: Record<LoadSource, string> = {
+  correction: 'корректировка тренера',
+  athlete: 'факт спортсмена',
+  device: 'подтверждение устройства',
+  mark: 'оценка по отметке',
+  none: 'источник отсутствует',
+}
+
 /** One plan day; what was reported before a session was cancelled still counts as done. */
 export function getExecutionDaySummary(
   state: HasSnapshot,
-  group: ExecutionPlanGroup,
+  plan: AssignedPlan,
   diaryEntries: readonly CoachDiaryEntry[],
 ): ExecutionDaySummary {
-  const { plan } = group
   const facts = readBlockFacts(state, plan)
-  const active = facts.filter(fact => fact.isActive)
+  const { active, answeredBlockCount, loadSource, ...sums } = addUpFacts(facts)
   const reported = facts.filter(fact => fact.result !== null)
 
   const isCancelled = active.length === 0 && (plan.day.cancelledSessions ?? []).length > 0
   const status = isCancelled ? 'cancelled' : summarizeExecutionStatuses(active.map(fact => fact.status))
   return {
+    ...sums,
     status,
     statusLabel: isCancelled
       ? sessionCancellationCopy[readinessLocale()].cancelled
       : getExecutionDayStatusLabel(status),
-    plannedLoad: roundLoad(sumFacts(active, fact => fact.plannedLoad)),
-    actualLoad: roundLoad(sumFacts(reported, fact => fact.actualLoad)),
-    actualLoadIsEstimated: reported.some(isEstimatedFact),
-    hasExecutionMarks: reported.length > 0,
-    completenessPercent: getReportedPercent(active),
-    loadSourceLabel: describeLoadSource(state, facts, reported),
+    hasExecutionMarks: facts.some(isAnswered),
+    completenessPercent: active.length === 0 ? 0 : Math.round((answeredBlockCount / active.length) * 100),
+    loadSourceLabel: SOURCE_LABELS[loadSource],
     loadDataQualityLabel: describeLoadDataQuality(reported),
     externalLoadLabel: describeExternalLoad(reported),
     latestDiaryEntry: diaryEntries[0] ?? null,
@@ -46,34 +52,11 @@ export function getExecutionDaySummary(
   }
 }
 
-function getReportedPercent(active: readonly BlockFact[]): number {
-  const reportedCount = active.filter(fact => fact.result !== null).length
-  return active.length === 0 ? 0 : Math.round((reportedCount / active.length) * 100)
-}
-
-function describeLoadSource(
-  state: HasSnapshot,
-  facts: readonly BlockFact[],
-  reported: readonly BlockFact[],
-): string {
-  if (reported.some(fact => fact.result?.latestCorrection)) return 'корректировка тренера'
-  if (reported.some(isObserved)) return 'факт спортсмена'
-  const isLinked = state.data.deviceWorkoutLinks.some(link =>
-    facts.some(
-      ({ item }) =>
-        link.athleteId === item.plan.athleteId &&
-        link.assignedPlanId === item.plan.id &&
-        link.assignedBlockId === item.block.id,
-    ),
-  )
-  if (isLinked) return 'подтверждение устройства'
-  return reported.length > 0 ? 'оценка по отметке' : 'источник отсутствует'
-}
-
 function describeLoadDataQuality(reported: readonly BlockFact[]): string {
   if (reported.length === 0) return 'нет факта'
-  if (reported.every(isObserved)) return 'полный измеренный факт'
-  return reported.some(isObserved) ? 'частично измерено' : 'расчёт по отметкам'
+  if (reported.every(({ status }) => status === 'missed')) return 'нагрузки не было'
+  if (reported.every(({ isMeasured }) => isMeasured)) return 'полный измеренный факт'
+  return reported.some(({ isMeasured }) => isMeasured) ? 'частично измерено' : 'расчёт по отметкам'
 }
 
 function describeExternalLoad(reported: readonly BlockFact[]): string {
@@ -82,8 +65,4 @@ function describeExternalLoad(reported: readonly BlockFact[]): string {
     return values.length > 0 ? `${roundLoad(values.reduce((total, value) => total + value, 0))} ${unit}` : []
   })
   return parts.join(' · ') || 'внешний объём не заполнен'
-}
-
-function isObserved({ calculation }: BlockFact): boolean {
-  return calculation.dataQuality === 'observed'
 }

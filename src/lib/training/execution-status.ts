@@ -1,13 +1,6 @@
-import type { HasSnapshot } from '../../types/snapshot'
-import type {
-  ActualFigures,
-  AssignedBlock,
-  AssignedExercise,
-  AssignedPlan,
-  AssignedSession,
-  ExecutionResult,
-  ExerciseResult,
-} from '../../types/training'
+/** How far something was done, from what people have said of it. */
+import type { AthleteSessionDiary } from '../../types/diary'
+import type { ActualFigures, AssignedBlock, ExecutionResult, ExerciseResult } from '../../types/training'
 import type {
   CoachDayStatus,
   ExecutionDayStatus,
@@ -15,9 +8,8 @@ import type {
   ExecutionStatus,
 } from '../../types/training-day'
 import { isGiven } from '../guards'
-import { isSessionLevelPlanUnit } from './plan-rows'
 import { readReportedDiary } from './session-notes'
-import { getExecutionResultForBlock, getExerciseResult } from './training-records'
+import { getExerciseResult } from './training-records'
 
 const STATUS_LABELS: Record<ExecutionStatus, string> = {
   completed: 'Выполнено',
@@ -39,41 +31,23 @@ export function getExecutionExerciseStatus(row: ExerciseResult | null): Executio
   return hasExerciseResultDetails(row) ? 'partial' : 'missed'
 }
 
-/** The athlete's diary decides first, then the exercises, then the mark on the block itself. */
+/**
+ * What was said last of a block. A coach's correction is newer than the diary, and a new report takes the correction
+ * away; the diary of the session speaks for all its blocks. Null when nobody has said anything.
+ */
 export function getExecutionBlockStatus(
   block: AssignedBlock,
   result: ExecutionResult | null,
-): ExecutionStatus {
-  if (!result) return 'missed'
-  const reported = getReportedStatus(result)
-  if (reported) return reported
-
-  const exercises = block.exercises ?? []
-  const hasDetails = hasExecutionResultDetails(result)
-  if (exercises.length > 0 && result.exerciseResults?.length) {
-    const doneCount = exercises.filter(exercise => getExerciseResult(result, exercise.id)?.completed).length
-    if (doneCount === exercises.length) return 'completed'
-    if (doneCount > 0 || hasDetails) return 'partial'
-  }
-  if (result.completed) return 'completed'
-  return hasDetails ? 'partial' : 'missed'
+  diary: AthleteSessionDiary | null = result && readReportedDiary(result),
+): ExecutionStatus | null {
+  if (result?.latestCorrection) return readCorrectedStatus(block, result)
+  if (diary) return getDiaryStatus(diary)
+  return result && readPlainReport(block, result)
 }
 
-/** The status of a session that is reported as one unit. */
-export function getUnifiedSessionExecutionStatus(
-  state: HasSnapshot,
-  assignedPlanId: string,
-  session: AssignedSession,
-): ExecutionStatus {
-  const facts = session.blocks.map(block => ({
-    block,
-    result: getExecutionResultForBlock(state, assignedPlanId, block.id),
-  }))
-  for (const { result } of facts) {
-    const reported = result && getReportedStatus(result)
-    if (reported) return reported
-  }
-  return summarizeExecutionStatuses(facts.map(({ block, result }) => getExecutionBlockStatus(block, result)))
+/** A session done with changes counts as done. */
+export function getDiaryStatus({ completion }: AthleteSessionDiary): ExecutionStatus {
+  return completion === 'modified' ? 'completed' : completion
 }
 
 export function summarizeExecutionStatuses(statuses: readonly ExecutionStatus[]): ExecutionStatus {
@@ -81,47 +55,18 @@ export function summarizeExecutionStatuses(statuses: readonly ExecutionStatus[])
   return statuses.some(status => status !== 'missed') ? 'partial' : 'missed'
 }
 
-/** Counts the units of a plan day as they are reported, or its exercises when those are preferred. */
-export function getExecutionDisplayCompletion(
-  state: HasSnapshot,
-  plan: AssignedPlan,
-  preferExerciseItems = false,
+export function countExecutionStatuses(
+  statuses: readonly ExecutionStatus[],
+  unit: ExecutionDisplayCompletion['unit'],
 ): ExecutionDisplayCompletion {
-  const statuses = plan.day.sessions.flatMap(session => {
-    if (!preferExerciseItems && isSessionLevelPlanUnit(session)) {
-      return [getUnifiedSessionExecutionStatus(state, plan.id, session)]
-    }
-    return session.blocks.flatMap(block => {
-      const result = getExecutionResultForBlock(state, plan.id, block.id)
-      return preferExerciseItems && block.exercises?.length
-        ? getExerciseItemStatuses(block.exercises, result)
-        : [getExecutionBlockStatus(block, result)]
-    })
-  })
-  return countExecutionStatuses(statuses)
-}
-
-export function countExecutionStatuses(statuses: readonly ExecutionStatus[]): ExecutionDisplayCompletion {
   const count = (status: ExecutionStatus): number => statuses.filter(item => item === status).length
   return {
+    unit,
     completedCount: count('completed'),
     partialCount: count('partial'),
     missedCount: count('missed'),
     totalCount: statuses.length,
   }
-}
-
-/** A figure or a note; the mark "completed" alone is no detail. */
-export function hasExerciseResultDetails(row: ExerciseResult): boolean {
-  return hasActualFigure(row) || Boolean(row.notes?.trim())
-}
-
-export function hasExecutionResultDetails(result: ExecutionResult): boolean {
-  return (
-    hasActualFigure(result) ||
-    result.notes.trim() !== '' ||
-    (result.exerciseResults ?? []).some(row => row.completed || hasExerciseResultDetails(row))
-  )
 }
 
 /** Whether a block was marked done as a whole, which then holds for each of its exercises. */
@@ -135,18 +80,40 @@ export function getExecutionDateRank(dayDate: string, today: string): 0 | 1 | 2 
   return dayDate > today ? 1 : 2
 }
 
-function getExerciseItemStatuses(
-  exercises: readonly AssignedExercise[],
-  result: ExecutionResult | null,
-): ExecutionStatus[] {
-  if (isCompletedWithoutExerciseRows(result)) return exercises.map(() => 'completed')
-  return exercises.map(exercise => getExecutionExerciseStatus(getExerciseResult(result, exercise.id)))
+/** The minutes and the effort of the session stay in a corrected block, and tell nothing of its exercises. */
+function readCorrectedStatus({ exercises }: AssignedBlock, result: ExecutionResult): ExecutionStatus {
+  if (exercises?.length && result.exerciseResults?.length) {
+    return summarizeExecutionStatuses(
+      exercises.map(({ id }) => getExecutionExerciseStatus(getExerciseResult(result, id))),
+    )
+  }
+  if (result.completed) return 'completed'
+  return hasActualFigure(result) ? 'partial' : 'missed'
 }
 
-/** A session done with changes counts as done. */
-function getReportedStatus(result: ExecutionResult): ExecutionStatus | null {
-  const completion = readReportedDiary(result)?.completion
-  return completion === 'modified' ? 'completed' : (completion ?? null)
+/** Reports from before the diary: the exercises decide, then the mark on the block itself. */
+function readPlainReport({ exercises }: AssignedBlock, result: ExecutionResult): ExecutionStatus {
+  const hasDetails = hasExecutionResultDetails(result)
+  if (exercises?.length && result.exerciseResults?.length) {
+    const doneCount = exercises.filter(({ id }) => getExerciseResult(result, id)?.completed).length
+    if (doneCount === exercises.length) return 'completed'
+    if (doneCount > 0 || hasDetails) return 'partial'
+  }
+  if (result.completed) return 'completed'
+  return hasDetails ? 'partial' : 'missed'
+}
+
+/** A figure or a note; the mark "completed" alone is no detail. */
+function hasExerciseResultDetails(row: ExerciseResult): boolean {
+  return hasActualFigure(row) || Boolean(row.notes?.trim())
+}
+
+function hasExecutionResultDetails(result: ExecutionResult): boolean {
+  return (
+    hasActualFigure(result) ||
+    result.notes.trim() !== '' ||
+    (result.exerciseResults ?? []).some(row => row.completed || hasExerciseResultDetails(row))
+  )
 }
 
 function hasActualFigure(record: ActualFigures): boolean {

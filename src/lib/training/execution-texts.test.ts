@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ExecutionResult, ExerciseResult } from '../../types/training'
+import type { ExerciseResult } from '../../types/training'
 import type { CoachDaySummary } from '../../types/training-day'
 import { serializeAthleteSessionDiary } from '../diary/athlete-session-diary'
 import {
@@ -8,7 +8,6 @@ import {
 } from './execution-correction-texts'
 import {
   formatAssignedDayCountLabel,
-  formatCoachTodayExerciseBreakdown,
   formatCoachTodayLoadCompleteness,
   formatCoachTodayLoadDelta,
   formatCoachTodayLoadSource,
@@ -16,9 +15,7 @@ import {
   formatCoachTodayPlanNames,
   formatExecutionBlockLoadDelta,
   formatExecutionLoadDelta,
-  formatExecutionResultStatus,
   formatExerciseActualDetails,
-  formatExerciseResultStatus,
   formatLoadValue,
   formatSignedLoadDelta,
   formatTrainingExternalLoad,
@@ -26,14 +23,15 @@ import {
 
 const nothing = { setsCompleted: null, repsCompleted: null, weightKg: null, durationMinutes: null, rpe: null }
 const emptyRow = { ...nothing, completed: false, notes: '' } as ExerciseResult
-const emptyReport = { ...nothing, completed: false, notes: '' } as ExecutionResult
 const emptyDay: CoachDaySummary = {
   status: 'no-plan',
   statusLabel: '',
   planCount: 0,
   sessionCount: 0,
   templateNames: [],
+  completion: { unit: 'block', completedCount: 0, partialCount: 0, missedCount: 0, totalCount: 0 },
   blockCount: 0,
+  answeredBlockCount: 0,
   completedBlockCount: 0,
   partialBlockCount: 0,
   missedBlockCount: 0,
@@ -46,7 +44,7 @@ const emptyDay: CoachDaySummary = {
   deviceConfirmedLoad: 0,
   actualLoad: 0,
   actualLoadIsEstimated: false,
-  hasCoachCorrection: false,
+  loadSource: 'none',
   latestDiaryEntry: null,
 }
 
@@ -56,25 +54,15 @@ test('loads have one decimal, rounded by the exact value', () => {
 })
 
 test.each([
-  [null, 'нет отметки', 'нет отметки'],
-  [emptyRow, 'не выполнено', 'есть строка, но факт не заполнен'],
-  [{ ...emptyRow, weightKg: 0 }, 'частично', '0 кг'],
+  [null, 'нет отметки'],
+  [emptyRow, 'есть строка, но факт не заполнен'],
+  [{ ...emptyRow, weightKg: 0 }, '0 кг'],
   [
     { ...emptyRow, completed: true, setsCompleted: 3, repsCompleted: 10, durationMinutes: 12.5, rpe: 7 },
-    'выполнено',
     'отмечено · 3 подх. · 10 повт. · 12.5 мин. · RPE 7',
   ],
-])('an exercise row: %#', (row, status, details) => {
-  expect(formatExerciseResultStatus(row)).toBe(status)
+])('an exercise row: %#', (row, details) => {
   expect(formatExerciseActualDetails(row)).toBe(details)
-})
-
-test('a report that holds only a diary is partly done', () => {
-  expect(formatExecutionResultStatus({ ...emptyReport, notes: serializeAthleteSessionDiary({}) })).toBe(
-    'частично',
-  )
-  expect(formatExecutionResultStatus(emptyReport)).toBe('не выполнено')
-  expect(formatExecutionResultStatus(null)).toBe('выполнение не отправлено')
 })
 
 test.each([
@@ -99,16 +87,23 @@ test.each([
   expect(formatExecutionLoadDelta(day)).toBe(text)
 })
 
-test.each([
+test.each<[Partial<CoachDaySummary>, string, string]>([
   [{}, 'нет плановой нагрузки', 'Нет факта'],
   [{ planCount: 1 }, 'выполнение ещё не отмечено', 'Нет факта'],
   [
-    { planCount: 1, plannedLoad: 9, actualLoad: 9, manualActualLoad: 9, actualLoadIsEstimated: true },
+    {
+      planCount: 1,
+      plannedLoad: 9,
+      actualLoad: 9,
+      manualActualLoad: 9,
+      actualLoadIsEstimated: true,
+      loadSource: 'mark',
+    },
     'выполнение отмечено · фактические значения не заполнены',
     'Расчёт по отметке',
   ],
   [
-    { planCount: 1, plannedLoad: 9, actualLoad: 9, manualActualLoad: 9 },
+    { planCount: 1, plannedLoad: 9, actualLoad: 9, manualActualLoad: 9, loadSource: 'athlete' },
     'факт совпадает с планом',
     'Факт спортсмена',
   ],
@@ -120,13 +115,14 @@ test.each([
       manualActualLoad: 5,
       deviceConfirmedLoad: 7,
       actualLoadIsEstimated: true,
+      loadSource: 'device',
     },
     'расчётный факт · -2 к плану',
     'Факт + устройство',
   ],
-  [{ planCount: 1, actualLoad: 7, deviceConfirmedLoad: 7 }, '+7 к плану', 'Устройство'],
+  [{ planCount: 1, actualLoad: 7, deviceConfirmedLoad: 7, loadSource: 'device' }, '+7 к плану', 'Устройство'],
   [
-    { planCount: 1, actualLoad: 7, manualActualLoad: 7, hasCoachCorrection: true },
+    { planCount: 1, actualLoad: 7, manualActualLoad: 7, loadSource: 'correction' },
     '+7 к плану',
     'Корректировка тренера',
   ],
@@ -144,16 +140,14 @@ test('the plan tiles of a coach day', () => {
   expect(formatCoachTodayPlanNames({ ...emptyDay, templateNames: ['Сила', 'Ковёр', 'Бег'] })).toBe(
     'Сила · Ковёр',
   )
-  expect(formatCoachTodayExerciseBreakdown({ ...emptyDay, blockCount: 1 })).toBe('упражнения не заданы')
 })
 
 test.each([
-  [0, 0, 0, '0%'],
-  [3, 1, 1, '67%'],
-  [8, 1, 0, '13%'],
-])('of %s blocks %s done and %s begun', (blockCount, completedBlockCount, partialBlockCount, text) => {
-  const day = { ...emptyDay, blockCount, completedBlockCount, partialBlockCount }
-  expect(formatCoachTodayLoadCompleteness(day)).toBe(text)
+  [0, 0, '0%'],
+  [3, 2, '67%'],
+  [8, 1, '13%'],
+])('of %s blocks %s answered', (blockCount, answeredBlockCount, text) => {
+  expect(formatCoachTodayLoadCompleteness({ answeredBlockCount, blockCount })).toBe(text)
 })
 
 test('the external load names what is known', () => {

@@ -1,17 +1,15 @@
-import type {
-  ActualFigures,
-  ExecutionResult,
-  ExerciseResult,
-  TrainingLoadEstimate,
-} from '../../types/training'
+import type { ActualFigures, ExerciseResult, TrainingLoadEstimate } from '../../types/training'
 import type {
   CoachDaySummary,
   ExecutionDaySummary,
   ExecutionDisplayCompletion,
+  LoadSource,
 } from '../../types/training-day'
 import { formatRussianCount, isPositiveNumber } from '../text'
-import { hasExecutionResultDetails, hasExerciseResultDetails } from './execution-status'
+import type { BlockFact } from './block-facts'
+import { getExecutionDayStatusLabel } from './execution-status'
 import { roundLoad } from './training-load'
+import { getExerciseResult } from './training-records'
 
 /** A figure as a form field holds it. */
 export function formatInputValue(value: unknown): string {
@@ -29,16 +27,16 @@ export function formatSignedLoadDelta(value: number): string {
   return delta > 0 ? `+${delta}` : String(delta)
 }
 
-export function formatExecutionResultStatus(result: ExecutionResult | null): string {
-  if (!result) return 'выполнение не отправлено'
-  if (result.completed) return 'выполнено'
-  return hasExecutionResultDetails(result) ? 'частично' : 'не выполнено'
+export function formatBlockStatus({ source, status }: Pick<BlockFact, 'source' | 'status'>): string {
+  return source === 'none' ? 'выполнение не отправлено' : getExecutionDayStatusLabel(status).toLowerCase()
 }
 
-export function formatExerciseResultStatus(row: ExerciseResult | null): string {
-  if (!row) return 'нет отметки'
-  if (row.completed) return 'выполнено'
-  return hasExerciseResultDetails(row) ? 'частично' : 'не выполнено'
+export function formatExerciseStatus(
+  { exercises, source }: Pick<BlockFact, 'exercises' | 'source'>,
+  exerciseId: string,
+): string {
+  const status = exercises.get(exerciseId) ?? 'missed'
+  return source === 'none' ? 'нет отметки' : getExecutionDayStatusLabel(status).toLowerCase()
 }
 
 export function formatExerciseActualDetails(
@@ -54,6 +52,16 @@ export function formatExerciseActualDetails(
     row.rpe != null && `RPE ${row.rpe}`,
   ]
   return parts.filter(Boolean).join(' · ') || 'есть строка, но факт не заполнен'
+}
+
+/** What is known of one exercise of a block. */
+export function formatExerciseFact(
+  { exercises, result, source }: Pick<BlockFact, 'exercises' | 'result' | 'source'>,
+  exerciseId: string,
+): string {
+  const row = getExerciseResult(result, exerciseId)
+  if (row || exercises.get(exerciseId) !== 'completed') return formatExerciseActualDetails(row)
+  return source === 'device' ? 'по тренировке устройства' : 'отмечено'
 }
 
 export function formatExecutionBlockLoadDelta(actual: number, planned: number, estimated = false): string {
@@ -103,10 +111,22 @@ export function formatTrainingExternalLoad({ external }: Pick<TrainingLoadEstima
   return parts.filter(Boolean).join(' · ') || 'не заполнен'
 }
 
-export function formatExecutionDisplayBreakdown(
-  completion: Pick<ExecutionDisplayCompletion, 'completedCount' | 'partialCount' | 'missedCount'>,
-): string {
-  return formatBreakdown(completion.completedCount, completion.partialCount, completion.missedCount)
+/** "3/5"; "-" where there is nothing to do. */
+export function formatCompletion({
+  completedCount,
+  totalCount,
+}: Pick<ExecutionDisplayCompletion, 'completedCount' | 'totalCount'>): string {
+  return totalCount > 0 ? `${completedCount}/${totalCount}` : '-'
+}
+
+export function formatExecutionDisplayBreakdown({
+  completedCount,
+  missedCount,
+  partialCount,
+  totalCount,
+}: ExecutionDisplayCompletion): string {
+  if (totalCount === 0) return 'нет заданий'
+  return `${completedCount} вып. · ${partialCount} част. · ${missedCount} нет`
 }
 
 export function formatAssignedDayCountLabel(count: number): string {
@@ -130,20 +150,6 @@ export function formatCoachTodayPlanNames(
   return summary.planCount > 0 ? `${summary.sessionCount} сесс.` : 'на сегодня не назначено'
 }
 
-export function formatCoachTodayBlockBreakdown(summary: CoachDaySummary): string {
-  if (summary.blockCount === 0) return 'нет блоков'
-  return formatBreakdown(summary.completedBlockCount, summary.partialBlockCount, summary.missedBlockCount)
-}
-
-export function formatCoachTodayExerciseBreakdown(summary: CoachDaySummary): string {
-  if (summary.exerciseCount === 0) return summary.blockCount > 0 ? 'упражнения не заданы' : 'нет заданий'
-  return formatBreakdown(
-    summary.completedExerciseCount,
-    summary.partialExerciseCount,
-    summary.missedExerciseCount,
-  )
-}
-
 export function formatCoachTodayLoadDelta(summary: CoachDaySummary): string {
   if (summary.planCount === 0) return 'нет плановой нагрузки'
   const delta = roundLoad(summary.actualLoad - summary.plannedLoad)
@@ -156,22 +162,24 @@ export function formatCoachTodayLoadDelta(summary: CoachDaySummary): string {
   return summary.actualLoad > 0 ? 'факт совпадает с планом' : 'выполнение ещё не отмечено'
 }
 
-/** What the athlete measured counts before the device, and the device before an estimate. */
-export function formatCoachTodayLoadSource(summary: CoachDaySummary): string {
-  const hasManualLoad = summary.manualActualLoad > 0
-  if (summary.hasCoachCorrection) return 'Корректировка тренера'
-  if (hasManualLoad && !summary.actualLoadIsEstimated) return 'Факт спортсмена'
-  if (summary.deviceConfirmedLoad > 0) return hasManualLoad ? 'Факт + устройство' : 'Устройство'
-  return hasManualLoad ? 'Расчёт по отметке' : 'Нет факта'
+const LOAD_SOURCES: Record<LoadSource, string> = {
+  correction: 'Корректировка тренера',
+  athlete: 'Факт спортсмена',
+  device: 'Устройство',
+  mark: 'Расчёт по отметке',
+  none: 'Нет факта',
 }
 
-/** The share of blocks that carry any mark. */
-export function formatCoachTodayLoadCompleteness(summary: CoachDaySummary): string {
-  if (summary.blockCount === 0) return '0%'
-  const markedCount = summary.completedBlockCount + summary.partialBlockCount
-  return `${Math.round((100 * markedCount) / summary.blockCount)}%`
+export function formatCoachTodayLoadSource({
+  loadSource,
+  manualActualLoad,
+}: Pick<CoachDaySummary, 'loadSource' | 'manualActualLoad'>): string {
+  return loadSource === 'device' && manualActualLoad > 0 ? 'Факт + устройство' : LOAD_SOURCES[loadSource]
 }
 
-function formatBreakdown(completed: number, partial: number, missed: number): string {
-  return `${completed} вып. · ${partial} част. · ${missed} нет`
+export function formatCoachTodayLoadCompleteness({
+  answeredBlockCount,
+  blockCount,
+}: Pick<CoachDaySummary, 'answeredBlockCount' | 'blockCount'>): string {
+  return blockCount === 0 ? '0%' : `${Math.round((100 * answeredBlockCount) / blockCount)}%`
 }

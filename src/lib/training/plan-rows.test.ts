@@ -1,28 +1,13 @@
 import { expect, test } from 'vitest'
-import { blockOf, exerciseOf, planOf, sessionOf } from '../../../tests/records'
+import { blockOf, exerciseOf } from '../../../tests/records'
 import type { AssignedExercise } from '../../types/training'
 import {
   canRenderAthleteDeviceWorkoutLinkForBlock,
-  countPlanDisplayUnits,
   formatAssignedPlanDisplayVolume,
-  formatAthleteExerciseCount,
-  formatPlanUnitCount,
+  formatSessionCount,
+  formatWorkCount,
   getRepeatedSingleExerciseBlock,
 } from './plan-rows'
-
-test('counts a session as one unit unless it is reported by its blocks', () => {
-  const [a, b, c] = [blockOf('a'), blockOf('b'), blockOf('c')]
-  const plan = planOf({
-    sessions: [
-      sessionOf([a, b, c], { executionMode: 'whole_session' }),
-      sessionOf([a]),
-      sessionOf([a, b, c]),
-      sessionOf([a, b], { executionMode: 'by_block' }),
-    ],
-    cancelledSessions: [sessionOf([a])],
-  })
-  expect(countPlanDisplayUnits(plan)).toBe(5)
-})
 
 test('only a single exercise of the same name repeats its block', () => {
   const isRepeated = (blockName: string, ...names: string[]) =>
@@ -63,11 +48,13 @@ test('athletes link workouts to exercises, workouts and disguised instructions',
 })
 
 test('counts in Russian', () => {
-  expect([0, 1, 3, 12].map(formatAthleteExerciseCount)).toEqual([
-    'задания без упражнений',
-    '1 упражнение',
-    '3 упражнения',
-    '12 упражнений',
+  const talk = blockOf('talk')
+  const squats = blockOf('squats', { exercises: [exerciseOf('back squat'), exerciseOf('front squat')] })
+  expect([[], [talk], [talk, talk], [talk, squats]].map(formatWorkCount)).toEqual([
+    'нет заданий',
+    '1 блок',
+    '2 блока',
+    '2 упражнения',
   ])
-  expect([0, 21, 24].map(formatPlanUnitCount)).toEqual(['0 сессий', '21 сессия', '24 сессии'])
+  expect([0, 21, 24].map(formatSessionCount)).toEqual(['0 сессий', '21 сессия', '24 сессии'])
 })

@@ -1,4 +1,4 @@
-import type { AssignedBlock, AssignedExercise, AssignedPlan, AssignedSession } from '../../types/training'
+import type { AssignedBlock, AssignedExercise, AssignedSession } from '../../types/training'
 import { formatRussianCount } from '../text'
 import { formatAssignedPlanBlockVolume, formatAssignedPlanExerciseVolume } from './assigned-plan-display'
 
@@ -26,6 +26,18 @@ export function isDeviceWorkoutLinkablePlanBlock(
   )
 }
 
+/**
+ * What a workout is tied to when it stands for a whole session: the row that names the workout without a load of
+ * its own, else every block that bears load. The rest of the session follows.
+ */
+export function getSessionWorkoutBlocks<Row extends Pick<AssignedBlock, 'rowKind' | 'name' | 'notes'>>(
+  rows: readonly Row[],
+): Row[] {
+  const trained = rows.filter(isMobileLoadBearingPlanBlock)
+  const named = rows.filter(row => !trained.includes(row) && isDeviceWorkoutLinkablePlanBlock(row))
+  return named.length > 0 ? named : trained
+}
+
 /** Whether the athlete may link a device workout to this row; plain exercises count here. */
 export function canRenderAthleteDeviceWorkoutLinkForBlock(block: AssignedBlock): boolean {
   return getRowKind(block) === 'exercise' || isDeviceWorkoutLinkablePlanBlock(block)
@@ -34,13 +46,6 @@ export function canRenderAthleteDeviceWorkoutLinkForBlock(block: AssignedBlock):
 /** Whether a session is reported as one unit and not block by block. */
 export function isSessionLevelPlanUnit(session: AssignedSession): boolean {
   return session.executionMode ? session.executionMode === 'whole_session' : session.blocks.length > 1
-}
-
-export function countPlanDisplayUnits(plan: AssignedPlan): number {
-  return plan.day.sessions.reduce(
-    (count, session) => count + (isSessionLevelPlanUnit(session) ? 1 : session.blocks.length),
-    0,
-  )
 }
 
 export function countExercises(blocks: readonly AssignedBlock[]): number {
@@ -77,12 +82,15 @@ export function formatAssignedPlanDisplayVolume(block: AssignedBlock): string {
   return volumes.join('; ') || formatAssignedPlanBlockVolume(block)
 }
 
-export function formatAthleteExerciseCount(count: number): string {
-  if (count === 0) return 'задания без упражнений'
-  return `${count} ${formatRussianCount(count, 'упражнение', 'упражнения', 'упражнений')}`
+/** "9 упражнений"; work without exercises is told by its blocks, as it is counted: "2 блока". */
+export function formatWorkCount(blocks: readonly AssignedBlock[]): string {
+  const count = countExercises(blocks)
+  if (count > 0) return `${count} ${formatRussianCount(count, 'упражнение', 'упражнения', 'упражнений')}`
+  if (blocks.length === 0) return 'нет заданий'
+  return `${blocks.length} ${formatRussianCount(blocks.length, 'блок', 'блока', 'блоков')}`
 }
 
-export function formatPlanUnitCount(count: number): string {
+export function formatSessionCount(count: number): string {
   return `${count} ${formatRussianCount(count, 'сессия', 'сессии', 'сессий')}`
 }
 

@@ -90,7 +90,11 @@ const allPlansByAthlete = remember((current: AssignedPlan[]) =>
   }),
 )
 
-function toBlockItem(plan: AssignedPlan, session: AssignedSession, block: AssignedBlock): ExecutionBlockItem {
+export function toBlockItem(
+  plan: AssignedPlan,
+  session: AssignedSession,
+  block: AssignedBlock,
+): ExecutionBlockItem {
   const item: ExecutionBlockItem = { block, plan, sessionName: session.name }
   if (session.deviceLinkMode !== undefined) item.sessionDeviceLinkMode = session.deviceLinkMode
   return item

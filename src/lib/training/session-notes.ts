@@ -67,7 +67,7 @@ export function getExecutionSessionActualRpe(
  * changed report can be accepted for some of them. The newest one is the session's, and every
  * acknowledgement stays.
  */
-function getNewestDiary(results: readonly ExecutionResult[]): AthleteSessionDiary | null {
+export function getNewestDiary(results: readonly ExecutionResult[]): AthleteSessionDiary | null {
   const diaries = [...results]
     .sort((left, right) => compareText(right.updatedAt, left.updatedAt))
     .map(readReportedDiary)

@@ -1,4 +1,4 @@
-import type { CoachDiaryInboxSignal } from '../../lib/coach-review/inbox'
+import type { CoachAnswer, CoachDiaryInboxSignal } from '../../lib/coach-review/inbox'
 import { formatDateTime } from '../../lib/dates'
 import { COACH_DIARY_RESPONSE_DECISIONS } from '../../lib/diary/coach-diary-response'
 import { COACH_DIARY_RESPONSE_DECISION_LABELS } from '../../lib/diary/diary-labels'
@@ -19,27 +19,12 @@ export function renderCoachInboxDecisionArea(
 ): Markup {
   const isOfSession = draft !== null && signal.executionResultIds.includes(draft.sourceExecutionResultId)
   const begun = isOfSession ? draft : null
-  const decision = renderDecision(signal)
+  const decision = renderDecisions(signal)
   return html`${decision}${(!decision || begun?.message) && renderResponseForm(signal, isBusy, begun)}`
 }
 
-function renderDecision({ response, responseEntry, status }: CoachDiaryInboxSignal): Markup | null {
-  if (response && responseEntry) {
-    return html`<section class="card">
-      <header class="card-head is-wrapping">
-        <p class="kicker">Решение тренера</p>
-        <h3>${COACH_DIARY_RESPONSE_DECISION_LABELS[response.decision]}</h3>
-        ${
-          status === 'acknowledged'
-            ? html`<span class="chip is-good">Ознакомился</span>`
-            : html`<span class="chip is-watch">Ждём ознакомления</span>`
-        }
-      </header>
-      <p class="quote">${response.message}</p>
-      <small>${responseEntry.coachName} · ${formatDateTime(responseEntry.updatedAt)}</small>
-      <p class="muted">План не изменён автоматически. Корректировка плана выполняется тренером отдельно.</p>
-    </section>`
-  }
+function renderDecisions({ answers, status }: CoachDiaryInboxSignal): Markup | null {
+  if (answers.length > 0) return html`${answers.map(renderAnswer)}`
   if (status === 'response_queued') {
     return html`<section class="card">
       <header class="card-head">
@@ -50,6 +35,23 @@ function renderDecision({ response, responseEntry, status }: CoachDiaryInboxSign
     </section>`
   }
   return null
+}
+
+function renderAnswer({ entry, isRead, response }: CoachAnswer): Markup {
+  return html`<section class="card">
+    <header class="card-head is-wrapping">
+      <p class="kicker">Решение тренера</p>
+      <h3>${COACH_DIARY_RESPONSE_DECISION_LABELS[response.decision]}</h3>
+      ${
+        isRead
+          ? html`<span class="chip is-good">Ознакомился</span>`
+          : html`<span class="chip is-watch">Ждём ознакомления</span>`
+      }
+    </header>
+    <p class="quote">${response.message}</p>
+    <small>${entry.coachName} · ${formatDateTime(entry.updatedAt)}</small>
+    <p class="muted">План не изменён автоматически. Корректировка плана выполняется тренером отдельно.</p>
+  </section>`
 }
 
 /** What was typed is kept by the form's stored draft, which also outlives the application. */

@@ -1,11 +1,11 @@
 import type { CoachDiaryInboxSignal } from '../../lib/coach-review/inbox'
 import { readinessLocale } from '../../lib/copy-language'
 import { formatDate, formatDateTime, formatTime } from '../../lib/dates'
-import { ATHLETE_DIARY_COMPLETION_LABELS } from '../../lib/diary/diary-labels'
 import {
   formatAthleteDiaryBlockers,
   formatAthleteDiaryRestriction,
   formatAthleteDiarySuccesses,
+  formatDiaryCompletion,
 } from '../../lib/diary/diary-texts'
 import { html, type Markup } from '../../lib/markup'
 import { readinessCopy } from '../../lib/readiness/readiness.copy'
@@ -19,7 +19,7 @@ import { renderCoachDiaryInboxStatus } from './inbox-status.view'
 
 /** One report with what is needed to answer it: how the session went, and how the athlete felt that day. */
 export function renderCoachDiaryInboxDetail(state: AppState, signal: CoachDiaryInboxSignal): Markup {
-  const { athleteId, athleteName, diary, sessionName, status, trainingDate, updatedAt } = signal
+  const { athleteId, athleteName, diary, isCorrected, sessionName, status, trainingDate, updatedAt } = signal
   const readinessEntry = getReadinessEntryForDate(state, athleteId, trainingDate)
   return html`
     <button class="text-action" type="button" data-coach-inbox-back>← Все входящие</button>
@@ -29,7 +29,7 @@ export function renderCoachDiaryInboxDetail(state: AppState, signal: CoachDiaryI
       ${renderCoachDiaryInboxStatus(status)}
       <p class="is-wide">${formatDate(trainingDate)} · ${sessionName}</p>
     </header>
-    ${renderReport(diary)}
+    ${renderReport(diary, isCorrected)}
     ${readinessEntry && renderCoachInboxReadiness(readinessEntry)}
     ${renderCoachInboxDecisionArea(signal, state.isBusy, state.coachDiaryResponseDraft)}`
 }
@@ -57,7 +57,7 @@ export function renderCoachInboxReadiness(entry: ReadinessEntry): Markup {
   </section>`
 }
 
-function renderReport(diary: AthleteSessionDiary): Markup {
+function renderReport(diary: AthleteSessionDiary, isCorrected: boolean): Markup {
   const { actualMinutes, actualStart, no, scheduleChanged, unknownContext, yes } =
     readinessCopy[readinessLocale()]
   const { actualDurationMinutes: minutes, actualRpe, actualStartedAt, comment, restriction } = diary
@@ -73,7 +73,7 @@ function renderReport(diary: AthleteSessionDiary): Markup {
   return html`<section class="card">
     <header class="card-head is-wrapping">
       <p class="kicker">Выполнение</p>
-      <h3>${ATHLETE_DIARY_COMPLETION_LABELS[diary.completion]}</h3>
+      <h3>${formatDiaryCompletion(diary, isCorrected)}</h3>
       <span class="chip">${actualRpe === null ? 'RPE не указан' : `RPE ${actualRpe}/10`}</span>
     </header>
     ${

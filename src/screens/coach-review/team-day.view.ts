@@ -9,7 +9,7 @@ import { html, type Markup } from '../../lib/markup'
 import { formatReadinessStatus, getReadinessEntryForDate } from '../../lib/readiness/readiness-day'
 import { isCoachRole } from '../../lib/selection'
 import { getCoachDayCleanSummary } from '../../lib/training/coach-day-data'
-import { formatAssignedDayCountLabel } from '../../lib/training/execution-texts'
+import { formatAssignedDayCountLabel, formatCompletion } from '../../lib/training/execution-texts'
 import { getPlansForAthlete } from '../../lib/training/plan-selectors'
 import type { ReadinessEntry } from '../../types/readiness'
 import type { CoachDaySummary } from '../../types/training-day'
@@ -74,7 +74,7 @@ function renderPriority(state: AppState, priority: CoachDailyPriority): Markup {
       <h3>${athleteName}</h3>
       <span class="chip is-${summary.status}">${summary.statusLabel}</span>
     </header>
-    <p class="figure-line">${renderReadiness(readinessEntry)} ${renderPlanCount(summary)} ${renderCompletion(summary)}</p>
+    <p class="figure-line">${renderReadiness(readinessEntry)} ${renderPlanCount(summary)} <span>Вып. <strong>${formatCompletion(summary.completion)}</strong></span></p>
     ${advice && html`<p>${advice}</p>`}
     <button
       class="${responseSignalId ? 'primary-action' : 'text-action'}"
@@ -103,12 +103,4 @@ function renderPlanCount({ planCount }: CoachDaySummary): Markup {
   return planCount === 0
     ? html`<span>План нет плана</span>`
     : html`<span>План <strong>${planCount}</strong> ${formatAssignedDayCountLabel(planCount)}</span>`
-}
-
-function renderCompletion(summary: CoachDaySummary): Markup {
-  const [done, total] =
-    summary.exerciseCount > 0
-      ? [summary.completedExerciseCount, summary.exerciseCount]
-      : [summary.completedBlockCount, summary.blockCount]
-  return html`<span>Вып. <strong>${done}/${total}</strong></span>`
 }

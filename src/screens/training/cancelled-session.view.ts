@@ -1,13 +1,14 @@
 import { readinessLocale } from '../../lib/copy-language'
 import { formatDate, formatDateTime } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
+import { type BlockFact, readSessionFact } from '../../lib/training/block-facts'
 import { formatExerciseActualDetails } from '../../lib/training/execution-texts'
 import { getQueuedReports } from '../../lib/training/queued-reports'
 import { sessionCancellationCopy } from '../../lib/training/session-cancellation.copy'
 import { getExecutionSessionStoredNote } from '../../lib/training/session-notes'
-import { getExecutionResultForBlock, getExerciseResult } from '../../lib/training/training-records'
+import { getExerciseResult } from '../../lib/training/training-records'
 import type { HasSnapshot } from '../../types/snapshot'
-import type { AssignedBlock, AssignedPlan, AssignedSession, ExecutionResult } from '../../types/training'
+import type { AssignedPlan, AssignedSession, ExecutionResult } from '../../types/training'
 import type { AppState } from '../common/state'
 import { renderTrainingTextWithAbbreviationHints as renderTrainingText } from './abbreviation-hints'
 import { renderExecutionSessionNoteField } from './diary-summary.view'
@@ -52,10 +53,9 @@ export function renderCancelledPlanSessionContent(
   session: AssignedSession,
 ): Markup {
   const copy = sessionCancellationCopy[readinessLocale()]
-  const facts = session.blocks.flatMap(block => {
-    const result = getExecutionResultForBlock(state, plan.id, block.id)
-    return result ? renderBlockFacts(block, result) : []
-  })
+  const facts = readSessionFact(state, plan, session.id).blocks.flatMap(fact =>
+    fact.result ? renderBlockFacts(fact, fact.result) : [],
+  )
   const hasNote = facts.length > 0 && getExecutionSessionStoredNote(state, plan.id, session) !== ''
   return html`
     ${session.cancellationReason && html`<p class="quote">${session.cancellationReason}</p>`}
@@ -82,13 +82,13 @@ export function formatCancellation(plan: AssignedPlan, session: AssignedSession)
   return parts.filter(Boolean).join(' · ')
 }
 
-function renderBlockFacts({ name, exercises }: AssignedBlock, result: ExecutionResult): Markup {
+function renderBlockFacts(fact: BlockFact, result: ExecutionResult): Markup {
+  const { exercises, name } = fact.item.block
   return html`<div>
     <h4>${renderTrainingText(name)}</h4>
     <p>${formatExerciseActualDetails(result)}</p>
-    ${exercises?.map(exercise => {
-      const row = getExerciseResult(result, exercise.id)
-      return row && renderExecutionExerciseReadonly(exercise, row)
-    })}
+    ${exercises?.map(
+      exercise => getExerciseResult(result, exercise.id) && renderExecutionExerciseReadonly(exercise, fact),
+    )}
   </div>`
 }

@@ -1,6 +1,7 @@
 import { formatDateTime } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
 import { formatExecutionCorrectionChanges } from '../../lib/training/execution-correction-texts'
+import { isCompletedWithoutExerciseRows } from '../../lib/training/execution-status'
 import { getSortedBlockExercises } from '../../lib/training/plan-rows'
 import { getExerciseResult } from '../../lib/training/training-records'
 import type {
@@ -44,9 +45,10 @@ export function nameCorrection({ id, updatedAt }: Pick<ExecutionResult, 'id' | '
 
 function renderExercise(exercise: AssignedExercise, result: ExecutionResult): Markup {
   const row = getExerciseResult(result, exercise.id)
+  const isDone = row?.completed ?? isCompletedWithoutExerciseRows(result)
   const name = renderTrainingTextWithAbbreviationHints(exercise.name)
   return html`<section class="stack" data-coach-correction-exercise="${exercise.id}">
-    ${renderDoneBox(`correctionExerciseCompleted:${exercise.id}`, row?.completed, name, 'Фактические значения упражнения')}
+    ${renderDoneBox(`correctionExerciseCompleted:${exercise.id}`, isDone, name, 'Фактические значения упражнения')}
     ${renderFields(row, field => `correctionExercise${field.exercisePart}:${exercise.id}`)}
   </section>`
 }
@@ -58,13 +60,8 @@ function renderBlock(result: ExecutionResult): Markup {
     ${renderFields(result, ({ figure }) => figure)}`
 }
 
-function renderDoneBox(
-  name: string,
-  isDone: boolean | undefined,
-  label: Markup,
-  explanation: string,
-): Markup {
-  return html`<label class="check"><input type="checkbox" name="${name}" ${isDone === true && 'checked'}> <span><strong>${label}</strong><br><small>${explanation}</small></span></label>`
+function renderDoneBox(name: string, isDone: boolean, label: Markup, explanation: string): Markup {
+  return html`<label class="check"><input type="checkbox" name="${name}" ${isDone && 'checked'}> <span><strong>${label}</strong><br><small>${explanation}</small></span></label>`
 }
 
 function renderFields(actual: ActualFigures | null, nameField: (field: ActualField) => string): Markup {

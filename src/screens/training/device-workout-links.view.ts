@@ -13,9 +13,8 @@ import { formatAssignedPlanExerciseVolume } from '../../lib/training/assigned-pl
 import {
   canRenderAthleteDeviceWorkoutLinkForBlock,
   formatAssignedPlanDisplayVolume,
+  getSessionWorkoutBlocks,
   getSortedBlockExercises,
-  isDeviceWorkoutLinkablePlanBlock,
-  isMobileLoadBearingPlanBlock,
 } from '../../lib/training/plan-rows'
 import type { DeviceWorkout, DeviceWorkoutLink } from '../../types/device-health'
 import type { AssignedBlock, AssignedExercise, AssignedPlan, AssignedSession } from '../../types/training'
@@ -59,19 +58,19 @@ export function renderAthleteDeviceWorkoutLinkForBlock(
   return renderAthleteDeviceWorkoutLinkSelect(target, options)
 }
 
-/** One workout often covers a whole session; with a single block the choice of that block is enough. */
+/** One workout often covers a whole session, talk and cool-down included. */
 export function renderAthleteSessionDeviceWorkoutLinkSelect(
   plan: AssignedPlan,
   session: AssignedSession,
   options: LinkOptions,
 ): Markup | null {
   const blocks = getAthleteSessionDeviceWorkoutTargetBlocks(session)
-  if (blocks.length < 2) return null
+  if (session.blocks.length < 2) return null
   const name = formatExecutionSessionDiaryName(session.name)
   const target: DeviceWorkoutTarget = {
     targetType: 'session',
     label: `Вся ${name}`,
-    hint: `${blocks.length} строк плана, если тренировка покрывает всю ${name}`,
+    hint: `${session.blocks.length} строк плана, если тренировка покрывает всю ${name}`,
     assignedPlanId: plan.id,
     assignedBlockIds: blocks.map(({ id }) => id),
     assignedExerciseId: null,
@@ -154,11 +153,9 @@ export function getAthleteBlockDeviceWorkoutTarget(block: AssignedBlock): {
     : { exercise: null, hint: formatAssignedPlanDisplayVolume(block), label: `К блоку: ${block.name}` }
 }
 
-/** Rows that stand for a whole workout come before plain exercises. */
 export function getAthleteSessionDeviceWorkoutTargetBlocks(session: AssignedSession): AssignedBlock[] {
   if (session.deviceLinkMode === 'none' || session.deviceLinkMode === 'block') return []
-  const linkable = session.blocks.filter(isDeviceWorkoutLinkablePlanBlock)
-  return linkable.length > 0 ? linkable : session.blocks.filter(isMobileLoadBearingPlanBlock)
+  return getSessionWorkoutBlocks(session.blocks)
 }
 
 function describeLinks(group: DeviceWorkoutLinkGroup): { text: string; tone: string } {

@@ -1,19 +1,17 @@
 import { readinessLocale } from '../../lib/copy-language'
 import { formatDateTime } from '../../lib/dates'
-import {
-  getAthleteSessionDiaryManualReviewReasons,
-  parseAthleteSessionDiary,
-} from '../../lib/diary/athlete-session-diary'
+import { getAthleteSessionDiaryManualReviewReasons } from '../../lib/diary/athlete-session-diary'
 import { ATHLETE_DIARY_COMPLETION_LABELS } from '../../lib/diary/diary-labels'
 import {
   formatAthleteDiaryBlockers,
   formatAthleteDiaryRestriction,
   formatAthleteDiarySuccesses,
+  formatDiaryCompletion,
   formatExecutionSessionDiaryName,
 } from '../../lib/diary/diary-texts'
 import { html, type Markup } from '../../lib/markup'
 import { readinessCopy } from '../../lib/readiness/readiness.copy'
-import { getUnifiedSessionExecutionStatus } from '../../lib/training/execution-status'
+import { readSessionFact, type SessionFact } from '../../lib/training/block-facts'
 import { getExecutionSessionActualRpe, getExecutionSessionStoredNote } from '../../lib/training/session-notes'
 import type { AthleteSessionDiary } from '../../types/diary'
 import type { HasSnapshot } from '../../types/snapshot'
@@ -25,13 +23,14 @@ export function renderExecutionSessionNoteField(
   plan: AssignedPlan,
   session: AssignedSession,
 ): Markup {
-  const storedNote = getExecutionSessionStoredNote(state, plan.id, session)
-  const diary = parseAthleteSessionDiary(storedNote)
+  const fact = readSessionFact(state, plan, session.id)
   const name = formatExecutionSessionDiaryName(session.name)
-  return diary ? renderDiary(name, diary) : renderPlainReport(state, plan, session, name, storedNote)
+  return fact.diary
+    ? renderDiary(name, fact.diary, fact.isCorrected)
+    : renderPlainReport(state, plan, fact, name)
 }
 
-function renderDiary(name: string, diary: AthleteSessionDiary): Markup {
+function renderDiary(name: string, diary: AthleteSessionDiary, isCorrected: boolean): Markup {
   const { actualStart, actualMinutes, scheduleChanged, unknownContext, yes, no } =
     readinessCopy[readinessLocale()]
   const needsReview = getAthleteSessionDiaryManualReviewReasons(diary).length > 0
@@ -45,7 +44,7 @@ function renderDiary(name: string, diary: AthleteSessionDiary): Markup {
         ],
         [actualMinutes, diary.actualDurationMinutes ?? unknownContext],
         [scheduleChanged, diary.scheduleChanged === null ? unknownContext : diary.scheduleChanged ? yes : no],
-        ['Выполнение', ATHLETE_DIARY_COMPLETION_LABELS[diary.completion]],
+        ['Выполнение', formatDiaryCompletion(diary, isCorrected)],
         ['Фактическая нагрузка', diary.actualRpe === null ? 'не отмечена' : `RPE ${diary.actualRpe}/10`],
         ['Получилось', formatAthleteDiarySuccesses(diary)],
         ['Помешало', formatAthleteDiaryBlockers(diary)],
@@ -61,11 +60,9 @@ function renderDiary(name: string, diary: AthleteSessionDiary): Markup {
 function renderPlainReport(
   state: HasSnapshot,
   plan: AssignedPlan,
-  session: AssignedSession,
+  { session, status }: SessionFact,
   name: string,
-  storedNote: string,
 ): Markup {
-  const status = getUnifiedSessionExecutionStatus(state, plan.id, session)
   const rpe = getExecutionSessionActualRpe(state, plan.id, session)
   return html`
     <section class="athlete-session-diary-coach stack is-legacy">
@@ -73,7 +70,7 @@ function renderPlainReport(
       ${renderAnswers([
         ['Выполнение', ATHLETE_DIARY_COMPLETION_LABELS[status]],
         ['Фактическая нагрузка', rpe === null ? 'не отмечена' : `RPE блоков ${rpe}/10`],
-        ['Комментарий', storedNote],
+        ['Комментарий', getExecutionSessionStoredNote(state, plan.id, session)],
         ['Подробная анкета', 'не заполнялась'],
       ])}
       <small>Источник: прежний ручной отчёт спортсмена · решение тренера обязательно · без auto-apply.</small>

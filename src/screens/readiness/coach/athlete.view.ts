@@ -3,10 +3,11 @@ import { html, type Markup } from '../../../lib/markup'
 import { getSelectedAthlete } from '../../../lib/selection'
 import { getCoachDayCleanSummary } from '../../../lib/training/coach-day-data'
 import {
-  formatCoachTodayExerciseBreakdown,
   formatCoachTodayLoadDelta,
   formatCoachTodayPlanCount,
   formatCoachTodayPlanNames,
+  formatCompletion,
+  formatExecutionDisplayBreakdown,
   formatLoadValue,
 } from '../../../lib/training/execution-texts'
 import { renderCoachAthleteSwitchHeader } from '../../common/athlete-switch.view'
@@ -36,7 +37,7 @@ export function renderCoachAthleteDayBrief(
 ): Markup {
   const { selectedDayDate } = state
   const { coachNote, summary } = getCoachDayCleanSummary(state, athleteId, selectedDayDate)
-  const completion = `${summary.completedExerciseCount}/${summary.exerciseCount}`
+  const completion = formatCompletion(summary.completion)
   const load = `${formatLoadValue(summary.actualLoad)} / ${formatLoadValue(summary.plannedLoad)}`
   return html`<section class="card">
     <header class="card-head">
@@ -47,7 +48,7 @@ export function renderCoachAthleteDayBrief(
     </header>
     <div class="tiles has-words">
       ${renderCoachAthleteBriefMetric('План на день', formatCoachTodayPlanCount(summary), formatCoachTodayPlanNames(summary))}
-      ${renderCoachAthleteBriefMetric('Выполнение', completion, formatCoachTodayExerciseBreakdown(summary))}
+      ${renderCoachAthleteBriefMetric('Выполнение', completion, formatExecutionDisplayBreakdown(summary.completion))}
       ${renderCoachAthleteBriefMetric('Нагрузка', load, formatCoachTodayLoadDelta(summary))}
     </div>
     <p class="muted">Комментарий: ${coachNote}</p>

@@ -3,10 +3,12 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { blockOf, planOf, resultOf, stateOf } from '../../../../tests/records'
 import { setMarkup } from '../../../lib/markup'
 import type { ReadinessEntry } from '../../../types/readiness'
+import type { MobileSession } from '../../../types/session'
 import type { MobileDataSnapshot } from '../../../types/snapshot'
 import { renderAthleteHomeCard, renderAthleteNextStartCard } from './athlete-home.view'
 
 const TODAY = '2026-03-11'
+const session = { user: { id: 'user', athleteId: 'athlete' } } as MobileSession
 const entry = {
   athleteId: 'athlete',
   entryDate: TODAY,
@@ -26,7 +28,7 @@ beforeEach(() => {
 
 function drawCard(data: Partial<MobileDataSnapshot>): HTMLElement {
   const root = document.createElement('div')
-  setMarkup(root, renderAthleteHomeCard(stateOf(data), 'athlete', TODAY))
+  setMarkup(root, renderAthleteHomeCard({ ...stateOf(data), queue: [], session }, 'athlete', TODAY))
   return root
 }
 
@@ -68,9 +70,9 @@ it('asks for the check-in of today, with the days before it in sight', () => {
   expect(readText(card)).toContain('Сегодня чек-ин не заполнен.')
 })
 
-it('counts the days to the next start from 0', () => {
+it('says that the next start is today', () => {
   const start = { competitionTitle: 'Кубок', competitionStartDate: TODAY }
-  expect(renderAthleteNextStartCard(start).toString()).toContain('11 мар. 2026 г. · через 0 дн.')
+  expect(renderAthleteNextStartCard(start).toString()).toContain('11 мар. 2026 г. · сегодня')
 })
 
 function readText(element: HTMLElement): string {

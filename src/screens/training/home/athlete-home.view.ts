@@ -10,19 +10,14 @@ import {
   getReadinessPriorityRows,
   getRecentReadinessEntriesForAthlete,
 } from '../../../lib/readiness/readiness-day'
-import { getCoachDayCleanSummary } from '../../../lib/training/coach-day-data'
 import {
-  daysUntil,
+  formatCompetitionDistance,
   getCompetitionPlansForAthlete,
   getNextCompetitionPlan,
 } from '../../../lib/training/competitions'
-import {
-  formatAthleteExecutionCompletion,
-  formatAthleteExecutionDetail,
-} from '../../../lib/training/execution-progress'
+import { formatCompletion } from '../../../lib/training/execution-texts'
 import { findWaitingReadiness } from '../../../sync/waiting-readiness'
 import type { ReadinessEntry, ReadinessFactorRow } from '../../../types/readiness'
-import type { HasSnapshot } from '../../../types/snapshot'
 import type { CompetitionPlan } from '../../../types/training'
 import type { CoachDayData } from '../../../types/training-day'
 import type { AppState } from '../../common/state'
@@ -33,6 +28,7 @@ import {
   renderReadinessTrendDots,
   renderReadinessTrendSvg,
 } from '../../readiness/readiness-trend.view'
+import { readOwnDay } from './today'
 
 const SHOWN_FACTORS = 3
 
@@ -53,19 +49,19 @@ export function renderAthleteHomeScreen(
   return html`
     <header class="screen-head">
       <h2>Главная</h2>
-      <p>${formatDate(today)}${nextStart && ` · старт через ${daysUntil(nextStart.competitionStartDate)} дн.`}</p>
+      <p>${formatDate(today)}${nextStart && ` · старт ${formatCompetitionDistance(nextStart.competitionStartDate)}`}</p>
     </header>
     ${athleteId && renderAthleteHomeCard(state, athleteId, today, findWaitingReadiness(state, today) !== null)}
     ${nextStart && renderAthleteNextStartCard(nextStart)}`
 }
 
 export function renderAthleteHomeCard(
-  state: HasSnapshot,
+  state: Pick<AppState, 'data' | 'queue' | 'session'>,
   athleteId: string,
   date: string,
   isReadinessWaiting = false,
 ): Markup {
-  const dayData = getCoachDayCleanSummary(state, athleteId, date)
+  const dayData = readOwnDay(state, athleteId, date)
   const { latestDiaryEntry, readinessEntry, summary } = dayData
   return html`<article class="card readiness-card ${
     readinessEntry ? `readiness-${readinessEntry.status}` : 'is-missing-readiness'
@@ -73,7 +69,7 @@ export function renderAthleteHomeCard(
     <header class="card-head">
       <p class="kicker">${formatDayRelativeLabel(date)}</p>
       <h3>${summary.statusLabel}</h3>
-      <p>${formatDate(date)} · выполнение ${formatAthleteExecutionCompletion(summary)}</p>
+      <p>${formatDate(date)} · выполнение ${formatCompletion(summary.completion)}</p>
       <strong class="card-figure">${readinessEntry?.score ?? '-'}</strong>
     </header>
     ${readinessEntry && html`<span class="meter has-ticks" style="--value: ${readinessEntry.score}"></span>`}
@@ -114,8 +110,8 @@ export function renderAthleteTodayReadinessOverview(
       </div>
       <div class="tile">
         <span>Выполнение</span>
-        <strong>${formatAthleteExecutionCompletion(summary)}</strong>
-        <small>${formatAthleteExecutionDetail(summary)}</small>
+        <strong>${formatCompletion(summary.completion)}</strong>
+        <small>${summary.blockCount > 0 ? summary.statusLabel.toLowerCase() : 'нет тренировки'}</small>
       </div>
     </div>
     ${
@@ -141,7 +137,7 @@ export function renderAthleteNextStartCard({
     <header class="card-head">
       <p class="kicker">Следующий старт</p>
       <h3>${competitionTitle}</h3>
-      <p>${formatDate(competitionStartDate)} · через ${daysUntil(competitionStartDate)} дн.</p>
+      <p>${formatDate(competitionStartDate)} · ${formatCompetitionDistance(competitionStartDate)}</p>
     </header>
   </article>`
 }

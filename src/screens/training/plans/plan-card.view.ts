@@ -3,11 +3,7 @@ import { readinessLocale } from '../../../lib/copy-language'
 import { formatDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
 import { formatRussianCount } from '../../../lib/text'
-import {
-  countExercises,
-  formatAthleteExerciseCount,
-  isSessionLevelPlanUnit,
-} from '../../../lib/training/plan-rows'
+import { formatWorkCount, isSessionLevelPlanUnit } from '../../../lib/training/plan-rows'
 import { getPlanSessionsWithHistory } from '../../../lib/training/session-cancellation'
 import { sessionCancellationCopy } from '../../../lib/training/session-cancellation.copy'
 import type { HasSnapshot } from '../../../types/snapshot'
@@ -98,7 +94,7 @@ export function renderPlanSessionDetail(
 }
 
 function describeSession(session: AssignedSession): string {
-  return `${isCancelled(session) ? 'Отменена · ' : ''}${formatAthleteExerciseCount(countExercises(session.blocks))}`
+  return `${isCancelled(session) ? 'Отменена · ' : ''}${formatWorkCount(session.blocks)}`
 }
 
 function isCancelled(session: AssignedSession): boolean {

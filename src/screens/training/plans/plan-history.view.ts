@@ -4,17 +4,14 @@ import { groupBy } from '../../../lib/lists'
 import { html, type Markup } from '../../../lib/markup'
 import { getActiveAthleteId } from '../../../lib/selection'
 import { formatRussianCount } from '../../../lib/text'
+import { isDayRead } from '../../../lib/training/day-coverage'
 import { getExecutionDaySummary } from '../../../lib/training/execution-day-summary'
-import { getExecutionDisplayCompletion } from '../../../lib/training/execution-status'
 import { formatExecutionDisplayBreakdown, formatLoadValue } from '../../../lib/training/execution-texts'
-import {
-  getAssignedPlanHistoryForAthlete,
-  getExecutionPlanGroups,
-} from '../../../lib/training/plan-selectors'
-import { getCoachDiaryEntriesForAthleteDate } from '../../../lib/training/training-records'
+import { getAssignedPlanHistoryForAthlete } from '../../../lib/training/plan-selectors'
 import { getConfirmedPlanIds } from '../../../storage/plan-history'
 import type { HasSnapshot, HistoryCoverage } from '../../../types/snapshot'
 import type { AssignedPlan } from '../../../types/training'
+import type { ExecutionDaySummary } from '../../../types/training-day'
 import type { AppState } from '../../common/state'
 import { getActiveHistoryCoverage } from '../history-coverage'
 import { renderAssignedPlanDayNotes } from '../plan-table.view'
@@ -46,11 +43,6 @@ const MONTHS = [
   'Ноябрь',
   'Декабрь',
 ]
-
-const STATUS_TEXTS: Partial<Record<AssignedPlan['status'], string>> = {
-  completed: 'Выполнено',
-  archived: 'Сохранено в истории',
-}
 
 /**
  * The active athlete's past plans, newest first. Online those that no page of the server names are left out:
@@ -110,13 +102,13 @@ export function renderHistoricalPlanCard(
   isOpen: boolean,
   plansUi: PlansUiState,
 ): Markup {
-  const { day, status, templateName } = plan
+  const { day, templateName } = plan
   return html`<details data-keep="history-day ${plan.id}" data-mobile-assigned-plan-history-day="${plan.id}" ${isOpen && 'open'}>
     <summary><span class="plan-history-day">
       <time class="kicker" datetime="${day.dayDate}">${formatDate(day.dayDate)}</time>
       <strong>${day.label}</strong>
       <small>${templateName} · ${formatPlanTrainingSummary(plan)}</small>
-      <small class="plan-history-status">${formatAssignedPlanHistoryStatus(status)}</small>
+      <small class="plan-history-status">${describeHistoricalPlan(state, plan)}</small>
     </span></summary>
     <div class="stack" data-mobile-plan-history-content>${
       isOpen && renderHistoricalPlanDetail(state, plan, plansUi)
@@ -129,10 +121,13 @@ export function renderHistoricalPlanDetail(
   plan: AssignedPlan,
   plansUi: PlansUiState,
 ): Markup {
+  const summary = getExecutionDaySummary(state, plan, [])
+  const isKnown = isOutcomeKnown(state, plan, summary)
+  const load = `${formatLoadValue(summary.actualLoad)} / ${formatLoadValue(summary.plannedLoad)}`
   return html`
     <dl class="rows plan-history-figures">
-      <div class="row"><dt>Выполнение</dt><dd>${formatExecutionDisplayBreakdown(getExecutionDisplayCompletion(state, plan, true))}</dd></div>
-      <div class="row"><dt>Нагрузка факт / план</dt><dd>${describeLoad(state, plan)}</dd></div>
+      <div class="row"><dt>Выполнение</dt><dd>${isKnown ? formatExecutionDisplayBreakdown(summary.completion) : UNKNOWN}</dd></div>
+      <div class="row"><dt>Нагрузка факт / план</dt><dd>${isKnown ? load : UNKNOWN}</dd></div>
     </dl>
     ${renderAssignedPlanDayNotes(plan.day.notes)}
     ${renderPlanSessions(state, plan, plansUi)}
@@ -180,8 +175,23 @@ export function formatHistoricalDayCountLabel(count: number): string {
   return `${count} ${formatRussianCount(count, 'день', 'дня', 'дней')} в истории`
 }
 
-export function formatAssignedPlanHistoryStatus(status: AssignedPlan['status']): string {
-  return STATUS_TEXTS[status] ?? 'Прошедшее назначение'
+/** How the day went by its reports; the plan's own status only says that the day is over. */
+export function describeHistoricalPlan(state: HasSnapshot, plan: AssignedPlan): string {
+  const summary = getExecutionDaySummary(state, plan, [])
+  return isOutcomeKnown(state, plan, summary) ? summary.statusLabel : 'Прошедшее назначение'
+}
+
+const UNKNOWN = 'ещё не загружено'
+
+/** Reports that nobody has read may hold whatever a day seems to lack. */
+function isOutcomeKnown(
+  state: HasSnapshot,
+  { athleteId, day }: AssignedPlan,
+  { status }: ExecutionDaySummary,
+): boolean {
+  return (
+    status === 'completed' || status === 'cancelled' || isDayRead(state, athleteId, day.dayDate, 'execution')
+  )
 }
 
 function describeEmptyHistory(
@@ -201,13 +211,4 @@ function describeCoverage(isOnline: boolean, coverage: HistoryCoverage | undefin
   if (!coverage || coverage.complete) return null
   const loadedCount = getConfirmedPlanIds(coverage).size
   return html`<p class="muted">Загружено ${loadedCount} из ${coverage.totalCount} дней.</p>`
-}
-
-/** "320 / 340" */
-function describeLoad(state: HasSnapshot, plan: AssignedPlan): string {
-  const [group] = getExecutionPlanGroups([plan])
-  if (!group) return 'нет данных'
-  const entries = getCoachDiaryEntriesForAthleteDate(state, plan.athleteId, plan.day.dayDate)
-  const { actualLoad, plannedLoad } = getExecutionDaySummary(state, group, entries)
-  return `${formatLoadValue(actualLoad)} / ${formatLoadValue(plannedLoad)}`
 }

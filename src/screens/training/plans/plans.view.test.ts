@@ -72,11 +72,7 @@ test('every session of a day stands once, in its order, and one that has gone is
   const names = [...page.querySelectorAll('summary')].map(line =>
     line.textContent?.replace(/\s+/g, ' ').trim(),
   )
-  expect(names).toEqual([
-    '1 день задания без упражнений',
-    '2 обед Отменена · задания без упражнений',
-    '3 вечер задания без упражнений',
-  ])
+  expect(names).toEqual(['1 день 1 блок', '2 обед Отменена · 1 блок', '3 вечер 1 блок'])
   expect(plansUi.openedSessionByPlan.size).toBe(0)
 })
 

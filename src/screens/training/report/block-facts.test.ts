@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { expect, it, test } from 'vitest'
-import { blockOf, exerciseOf, exerciseResultOf, planOf, resultOf } from '../../../../tests/records'
+import { blockOf, exerciseOf, exerciseResultOf, planOf, resultOf, stateOf } from '../../../../tests/records'
 import { html, setMarkup } from '../../../lib/markup'
+import { readBlockFacts } from '../../../lib/training/block-facts'
 import type { AssignedBlock, ExecutionResult } from '../../../types/training'
 import { renderExecutionBlockReadonly } from '../reported-facts.view'
 import { renderExecutionBlockForm } from './fact-form.view'
@@ -21,7 +22,8 @@ function drawForm(block: AssignedBlock, result: ExecutionResult | null, isLocked
 }
 
 function drawReadonly(block: AssignedBlock, result: ExecutionResult | null): void {
-  setMarkup(document.body, html`<table>${renderExecutionBlockReadonly(itemOf(block), result)}</table>`)
+  const [fact] = readBlockFacts(stateOf({ executionResults: result ? [result] : [] }), planOf([block]))
+  setMarkup(document.body, html`<table>${fact && renderExecutionBlockReadonly(fact)}</table>`)
 }
 
 const ticked = () =>
@@ -38,13 +40,13 @@ test.each<[string, Partial<ExecutionResult>, string[]]>([
     { exerciseResults: [exerciseResultOf('press', { completed: true })] },
     ['press'],
   ],
-])('the athlete sees ticked %s', (_name, fields, exercises) => {
+])('athlete and coach see ticked %s', (_name, fields, exercises) => {
   const result = resultOf('strength', { completed: true, ...fields })
   drawForm(strength, result)
   expect(ticked()).toEqual(exercises.map(id => `exerciseCompleted:${id}`))
-  // The coach corrects what was said of an exercise, not what follows from the block.
+  // What the coach leaves as it is must not come back as "not done".
   drawReadonly(strength, result)
-  expect(ticked()).toEqual((result.exerciseResults ?? []).map(() => 'correctionExerciseCompleted:press'))
+  expect(ticked()).toEqual(exercises.map(id => `correctionExerciseCompleted:${id}`))
 })
 
 it('fills the fields with facts alone and keeps a reported zero', () => {

@@ -1,18 +1,11 @@
 import { isSameSessionNote } from '../../../lib/diary/athlete-session-diary'
-import { isRecord } from '../../../lib/guards'
-import { getQueuedReports } from '../../../lib/training/queued-reports'
+import { getQueuedReports, getQueueStatus } from '../../../lib/training/queued-reports'
 import { readReportedDiary } from '../../../lib/training/session-notes'
-import { getExecutionResultForBlock, upsertExecutionResult } from '../../../lib/training/training-records'
+import { getExecutionResultForBlock } from '../../../lib/training/training-records'
 import { loadFormDraft } from '../../../storage/form-drafts'
 import { loadAthleteSessionDiaryDraft } from '../../../storage/session-diary-drafts'
 import type { PendingSyncAction } from '../../../types/sync'
-import type {
-  ActualFigures,
-  AssignedPlan,
-  AssignedSession,
-  ExecutionResult,
-  ExerciseResult,
-} from '../../../types/training'
+import type { AssignedPlan, AssignedSession } from '../../../types/training'
 import type { AppState } from '../../common/state'
 import { getBlockDraftScope, getSessionDiaryDraftScope } from '../workflow-drafts'
 
@@ -56,25 +49,13 @@ export function getSessionReportState(
   const isPartlySaved = diary !== undefined && !isWhole
 
   const readStatus = (): SessionReportStatus => {
-    if (queued.some(({ status }) => status === 'invalid')) return 'refused'
-    if (queued.length > 0) return 'queued'
+    const waiting = getQueueStatus(queued)
+    if (waiting) return waiting
     if (isPartlySaved) return 'partly-saved'
     if (hasDraft(state, plan, session)) return 'draft'
     return isSaved ? 'saved' : 'empty'
   }
   return { status: readStatus(), queued, isSaved, isPartlySaved }
-}
-
-/** The state as it will be once the server has taken the reports that wait. It is for showing them only. */
-export function withQueuedReports<Shown extends State>(
-  state: Shown,
-  plan: AssignedPlan,
-  queued: readonly PendingSyncAction[],
-): Shown {
-  const executionResults = queued
-    .map(action => toPendingResult(plan, action))
-    .reduce(upsertExecutionResult, state.data.executionResults)
-  return { ...state, data: { ...state.data, executionResults } }
 }
 
 function hasDraft(state: State, plan: AssignedPlan, session: AssignedSession): boolean {
@@ -83,52 +64,4 @@ function hasDraft(state: State, plan: AssignedPlan, session: AssignedSession): b
     loadAthleteSessionDiaryDraft(scope) !== null ||
     session.blocks.some(({ id }) => loadFormDraft(getBlockDraftScope(scope, id)) !== null)
   )
-}
-
-function toPendingResult(
-  { athleteId, id: assignedPlanId }: AssignedPlan,
-  { body, createdAt, id }: PendingSyncAction,
-): ExecutionResult {
-  const assignedBlockId = String(body['assignedBlockId'])
-  const exercises = Array.isArray(body['exercises']) ? body['exercises'].filter(isRecord) : []
-  const origin = { athleteId, assignedPlanId, assignedBlockId, updatedAt: createdAt }
-  return {
-    ...origin,
-    ...readFact(body),
-    id,
-    plannedLoad: null,
-    actualLoad: null,
-    loadCalculation: null,
-    latestCorrection: null,
-    completedAt: null,
-    exerciseResults: exercises.map(exercise => {
-      const assignedExerciseId = String(exercise['assignedExerciseId'])
-      return {
-        ...origin,
-        ...readFact(exercise),
-        id: `${id}:${assignedExerciseId}`,
-        executionResultId: id,
-        assignedExerciseId,
-      }
-    }),
-  }
-}
-
-/** The queue is a stored text: what it says is looked at before it is shown as a fact. */
-function readFact(
-  record: Record<string, unknown>,
-): ActualFigures & Pick<ExerciseResult, 'completed' | 'notes'> {
-  const readFigure = (name: keyof ActualFigures) => {
-    const value = record[name]
-    return typeof value === 'number' ? value : null
-  }
-  return {
-    completed: record['completed'] === true,
-    notes: typeof record['notes'] === 'string' ? record['notes'] : '',
-    setsCompleted: readFigure('setsCompleted'),
-    repsCompleted: readFigure('repsCompleted'),
-    weightKg: readFigure('weightKg'),
-    durationMinutes: readFigure('durationMinutes'),
-    rpe: readFigure('rpe'),
-  }
 }

@@ -5,11 +5,13 @@ import {
   getDeviceWorkoutsForDate,
 } from '../../../lib/device-health/device-health-day'
 import { html, type Markup } from '../../../lib/markup'
+import { isCorrectable } from '../../../lib/training/block-facts'
 import { athleteExecutionSessionKey } from '../../../lib/training/execution-session-key'
 import { getCurrentMobileAdaptation, getMatchingAdaptedPlan } from '../../../lib/training/plan-adaptation'
 import { getPlanDateOptions, type PlanDateOption } from '../../../lib/training/plan-date-options'
-import { countExercises, formatAthleteExerciseCount } from '../../../lib/training/plan-rows'
+import { formatWorkCount } from '../../../lib/training/plan-rows'
 import { getExecutionPlanGroups, sortPlansForExecution } from '../../../lib/training/plan-selectors'
+import { getQueuedReportsOfPlan, getQueueStatus } from '../../../lib/training/queued-reports'
 import { sessionCancellationCopy } from '../../../lib/training/session-cancellation.copy'
 import type { DeviceWorkout } from '../../../types/device-health'
 import type { AssignedPlan } from '../../../types/training'
@@ -40,6 +42,10 @@ export function renderAthleteExecutionScreen(
   const currentIds = new Set(data.assignedPlans.map(plan => plan.id))
   const isCurrent = ({ plan }: ExecutionPlanGroup): boolean => currentIds.has(plan.id)
   const isArchive = selectedDate < todayValue() || (groups.length > 0 && !groups.some(isCurrent))
+  // A report that the server has sent back can be put right, also days later.
+  const isRefused = groups.some(
+    ({ plan }) => getQueueStatus(getQueuedReportsOfPlan(state, plan)) === 'refused',
+  )
   const holdsOpenSession = ({ plan }: ExecutionPlanGroup): boolean =>
     plan.day.sessions.some(
       planned => athleteExecutionSessionKey(state, plan, planned) === state.executionOpenSessionKey,
@@ -54,7 +60,7 @@ export function renderAthleteExecutionScreen(
       ${renderAthleteExecutionDateFilter(getPlanDateOptions(sortPlansForExecution(plans)), selectedDate)}
       <div class="day-choice-history" data-athlete-history-footer>${renderAthleteHistoryFooter(state, plansUi)}</div>
     </section>
-    ${isArchive && html`<p class="note">Архивный день доступен только для просмотра. Исправить факт может тренер.</p>`}
+    ${isArchive && !isRefused && html`<p class="note">Архивный день доступен только для просмотра.${groups.some(({ plan }) => isCorrectable(state, plan)) && ' Исправить факт может тренер.'}</p>`}
     ${renderMobileAdaptationCard(
       getMatchingAdaptedPlan(getCurrentMobileAdaptation(state), athleteId, selectedDate),
       'athlete',
@@ -114,8 +120,7 @@ function describeWork(groups: readonly ExecutionPlanGroup[]): string {
   if (groups.length > 0 && groups.every(isCancelled)) {
     return sessionCancellationCopy[readinessLocale()].noActive
   }
-  const blocks = groups.flatMap(group => group.blockItems.map(item => item.block))
-  return formatAthleteExerciseCount(countExercises(blocks))
+  return formatWorkCount(groups.flatMap(group => group.blockItems.map(item => item.block)))
 }
 
 function describeWorkouts(count: number): string {

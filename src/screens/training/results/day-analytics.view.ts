@@ -1,27 +1,24 @@
 import { html, type Markup } from '../../../lib/markup'
 import { formatReadinessStatus } from '../../../lib/readiness/readiness-day'
 import {
+  formatCompletion,
   formatExecutionDisplayBreakdown,
   formatExecutionLoadDelta,
   formatLoadValue,
 } from '../../../lib/training/execution-texts'
-import type { ExecutionDaySummary, ExecutionDisplayCompletion } from '../../../types/training-day'
+import type { ExecutionDaySummary } from '../../../types/training-day'
 import { renderCoachWords } from './coach-answers.view'
 
 /** One plan day in six figures, with what the coach last said of it. */
-export function renderExecutionDayAnalyticsCard(
-  summary: ExecutionDaySummary,
-  displayCompletion: ExecutionDisplayCompletion,
-): Markup {
-  const { latestDiaryEntry, readinessEntry } = summary
-  const { completedCount, totalCount } = displayCompletion
+export function renderExecutionDayAnalyticsCard(summary: ExecutionDaySummary): Markup {
+  const { completion, latestDiaryEntry, readinessEntry } = summary
   return html`<section class="card">
     <header class="card-head has-status">
       <h4>Аналитика дня</h4>
       <span class="chip is-${summary.status}">${summary.statusLabel}</span>
     </header>
     <div class="tiles has-words day-analytics">
-      <p class="tile">Выполнение <strong>${completedCount}/${totalCount}</strong> <small>${formatExecutionDisplayBreakdown(displayCompletion)}</small></p>
+      <p class="tile">Выполнение <strong>${formatCompletion(completion)}</strong> <small>${formatExecutionDisplayBreakdown(completion)}</small></p>
       <p class="tile">Плановая нагрузка <strong>${formatLoadValue(summary.plannedLoad)}</strong> <small>по назначенному дню</small></p>
       <p class="tile">Внутренняя нагрузка <strong>${summary.actualLoadIsEstimated && '≈ '}${formatLoadValue(summary.actualLoad)}</strong> <small>${formatExecutionLoadDelta(summary)}</small></p>
       <p class="tile is-text">Источник и полнота <strong>${summary.loadSourceLabel}</strong> <small>${summary.completenessPercent}% · ${summary.loadDataQualityLabel}</small></p>

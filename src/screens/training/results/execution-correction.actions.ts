@@ -1,13 +1,19 @@
 import { readCheckbox, readOptionalNumber, readString } from '../../../lib/forms'
 import { toFriendlyError } from '../../../lib/friendly-error'
 import { isCoachRole } from '../../../lib/selection'
-import { upsertExecutionResult } from '../../../lib/training/training-records'
+import { getExerciseResult, upsertExecutionResult } from '../../../lib/training/training-records'
 import { isExecutionResult } from '../../../storage/sound-snapshot'
 import { endInTime } from '../../../sync/send-action'
-import type { ExecutionCorrectionPayload, ExecutionExercisePayload } from '../../../types/training'
+import type {
+  ActualFigures,
+  ExecutionCorrectionPayload,
+  ExecutionExercisePayload,
+  ExecutionResult,
+} from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
 import { beginConfirmedWrite } from '../../common/confirmed-write'
 import { captureKeptForm } from '../../common/kept-parts'
+import { ACTUAL_FIELDS } from '../actual-fields.view'
 import { nameCorrection } from '../correction-form.view'
 
 const SHORTEST_REASON = 3
@@ -33,7 +39,7 @@ export class ExecutionCorrectionActions {
     if (!athleteId || !reported) {
       return this.refuse('Не найден сохранённый факт выполнения. Обновите данные.')
     }
-    const correction = readCorrection(form, reported.notes)
+    const correction = readCorrection(form, reported)
     if (correction.correctionReason.length < SHORTEST_REASON) {
       return this.refuse('Укажите короткую причину исправления.')
     }
@@ -69,32 +75,50 @@ export class ExecutionCorrectionActions {
   }
 }
 
-function readCorrection(form: HTMLFormElement, notes: string): ExecutionCorrectionPayload {
-  const exercises = readExercises(form)
-  return {
+function readCorrection(form: HTMLFormElement, reported: ExecutionResult): ExecutionCorrectionPayload {
+  const exercises = readExercises(form, reported)
+  const block = {
     completed: readCheckbox(form, 'completed'),
-    correctionReason: readString(form, 'correctionReason'),
     durationMinutes: readOptionalNumber(form, 'durationMinutes'),
-    ...(exercises.length > 0 && { exercises }),
-    notes,
     repsCompleted: readOptionalNumber(form, 'repsCompleted'),
     rpe: readOptionalNumber(form, 'rpe'),
     setsCompleted: readOptionalNumber(form, 'setsCompleted'),
     weightKg: readOptionalNumber(form, 'weightKg'),
   }
+  return {
+    ...withoutRefutedFigures(block, reported),
+    correctionReason: readString(form, 'correctionReason'),
+    ...(exercises.length > 0 && { exercises }),
+    notes: reported.notes,
+  }
 }
 
-function readExercises(form: HTMLFormElement): ExecutionExercisePayload[] {
+function readExercises(form: HTMLFormElement, reported: ExecutionResult): ExecutionExercisePayload[] {
   const rows = form.querySelectorAll<HTMLElement>('[data-coach-correction-exercise]')
   const ids = [...rows].map(({ dataset }) => dataset['coachCorrectionExercise'] ?? '').filter(Boolean)
-  return ids.map(id => ({
-    assignedExerciseId: id,
-    completed: readCheckbox(form, `correctionExerciseCompleted:${id}`),
-    durationMinutes: readOptionalNumber(form, `correctionExerciseDuration:${id}`),
-    notes: readString(form, `correctionExerciseNotes:${id}`),
-    repsCompleted: readOptionalNumber(form, `correctionExerciseReps:${id}`),
-    rpe: readOptionalNumber(form, `correctionExerciseRpe:${id}`),
-    setsCompleted: readOptionalNumber(form, `correctionExerciseSets:${id}`),
-    weightKg: readOptionalNumber(form, `correctionExerciseWeight:${id}`),
-  }))
+  return ids.map(id => {
+    const exercise = {
+      assignedExerciseId: id,
+      completed: readCheckbox(form, `correctionExerciseCompleted:${id}`),
+      durationMinutes: readOptionalNumber(form, `correctionExerciseDuration:${id}`),
+      notes: readString(form, `correctionExerciseNotes:${id}`),
+      repsCompleted: readOptionalNumber(form, `correctionExerciseReps:${id}`),
+      rpe: readOptionalNumber(form, `correctionExerciseRpe:${id}`),
+      setsCompleted: readOptionalNumber(form, `correctionExerciseSets:${id}`),
+      weightKg: readOptionalNumber(form, `correctionExerciseWeight:${id}`),
+    }
+    return withoutRefutedFigures(exercise, getExerciseResult(reported, id))
+  })
+}
+
+type Fact = ActualFigures & { completed: boolean }
+
+/** A tick that is taken away says "not done": the athlete's figures go with it, those that the coach entered stay. */
+function withoutRefutedFigures<Entered extends Fact>(entered: Entered, reported: Fact | null): Entered {
+  const isRefuted =
+    !entered.completed &&
+    reported?.completed === true &&
+    ACTUAL_FIELDS.every(({ figure }) => entered[figure] === reported[figure])
+  if (!isRefuted) return entered
+  return { ...entered, ...Object.fromEntries(ACTUAL_FIELDS.map(({ figure }) => [figure, null])) }
 }

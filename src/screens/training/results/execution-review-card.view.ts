@@ -12,12 +12,13 @@ import { html, type Markup } from '../../../lib/markup'
 import { formatReadinessStatus } from '../../../lib/readiness/readiness-day'
 import { getCoachDayCleanSummary } from '../../../lib/training/coach-day-data'
 import {
-  formatCoachTodayExerciseBreakdown,
   formatCoachTodayLoadCompleteness,
   formatCoachTodayLoadDelta,
   formatCoachTodayLoadSource,
   formatCoachTodayPlanCount,
   formatCoachTodayPlanNames,
+  formatCompletion,
+  formatExecutionDisplayBreakdown,
   formatLoadValue,
 } from '../../../lib/training/execution-texts'
 import type { CoachDayData } from '../../../types/training-day'
@@ -76,11 +77,14 @@ function readFigures({
   readinessEntry,
   summary,
 }: CoachDayData): [string, string, string][] {
-  const { blockCount, completedBlockCount, completedExerciseCount, exerciseCount, partialBlockCount } =
-    summary
+  const { answeredBlockCount, blockCount, completion } = summary
   return [
     ['План', formatCoachTodayPlanCount(summary), formatCoachTodayPlanNames(summary)],
-    ['Упражнения', `${completedExerciseCount}/${exerciseCount}`, formatCoachTodayExerciseBreakdown(summary)],
+    [
+      completion.unit === 'exercise' ? 'Упражнения' : 'Блоки',
+      formatCompletion(completion),
+      formatExecutionDisplayBreakdown(completion),
+    ],
     [
       'Нагрузка',
       `${formatLoadValue(summary.actualLoad)} / ${formatLoadValue(summary.plannedLoad)}`,
@@ -94,7 +98,7 @@ function readFigures({
     [
       'Полнота факта',
       formatCoachTodayLoadCompleteness(summary),
-      `${completedBlockCount + partialBlockCount} из ${blockCount} блоков имеют отметку`,
+      `${answeredBlockCount} из ${blockCount} блоков имеют отметку`,
     ],
     [
       'Готовность',

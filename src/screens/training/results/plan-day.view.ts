@@ -8,18 +8,13 @@ import { parseCoachDiaryResponse } from '../../../lib/diary/coach-diary-response
 import { html, type Markup } from '../../../lib/markup'
 import { isCoachRole } from '../../../lib/selection'
 import { getExecutionDaySummary } from '../../../lib/training/execution-day-summary'
-import { getExecutionDisplayCompletion } from '../../../lib/training/execution-status'
-import { formatLoadValue } from '../../../lib/training/execution-texts'
-import {
-  countExercises,
-  countPlanDisplayUnits,
-  formatAthleteExerciseCount,
-  formatPlanUnitCount,
-} from '../../../lib/training/plan-rows'
+import { formatCompletion, formatLoadValue } from '../../../lib/training/execution-texts'
+import { formatSessionCount, formatWorkCount } from '../../../lib/training/plan-rows'
+import { withQueuedReportsOfPlan } from '../../../lib/training/queued-reports'
 import { sessionCancellationCopy } from '../../../lib/training/session-cancellation.copy'
-import { getCoachDiaryEntriesForPlan } from '../../../lib/training/training-records'
+import { getAssignedPlanById, getCoachDiaryEntriesForPlan } from '../../../lib/training/training-records'
 import type { CoachDiaryEntry } from '../../../types/training'
-import type { ExecutionDisplayCompletion, ExecutionPlanGroup } from '../../../types/training-day'
+import type { ExecutionDaySummary, ExecutionPlanGroup } from '../../../types/training-day'
 import { renderCancelledPlanSessions } from '../cancelled-session.view'
 import { renderAssignedPlanDayNotes } from '../plan-table.view'
 import { renderAthleteCoachDayNote } from './coach-answers.view'
@@ -35,7 +30,7 @@ import {
 interface PlanDay extends ExecutionPlanGroup {
   /** The coach's entries about this day, newest first. */
   entries: readonly CoachDiaryEntry[]
-  completion: ExecutionDisplayCompletion
+  summary: ExecutionDaySummary
   isCancelled: boolean
 }
 
@@ -48,10 +43,14 @@ export function renderExecutionPlanGroup(
   options: Partial<SessionCardOptions> = {},
 ): Markup {
   const { blockItems, plan } = group
+  // Today's plan may be shown as it was adapted; it is counted as it was assigned, like on every other screen.
+  const assigned = getAssignedPlanById(state, plan.id) ?? plan
+  const reported = options.isHistorical ? state : withQueuedReportsOfPlan(state, assigned)
+  const entries = getCoachDiaryEntriesForPlan(state, plan.id)
   const day: PlanDay = {
     ...group,
-    entries: getCoachDiaryEntriesForPlan(state, plan.id),
-    completion: getExecutionDisplayCompletion(state, plan, canSubmitExecution),
+    entries,
+    summary: getExecutionDaySummary(reported, assigned, entries),
     isCancelled: blockItems.length === 0 && Boolean(plan.day.cancelledSessions?.length),
   }
   const { dayDate, notes } = plan.day
@@ -61,9 +60,7 @@ export function renderExecutionPlanGroup(
     deviceWorkoutLinks:
       options.deviceWorkoutLinks ?? getDeviceWorkoutLinksForDate(state, plan.athleteId, dayDate),
   }
-  const parts = canSubmitExecution
-    ? renderAthleteDay(state, day, cardOptions)
-    : renderCoachDay(state, day, cardOptions)
+  const parts = canSubmitExecution ? renderAthleteDay(state, day, cardOptions) : renderCoachDay(state, day)
   return html`<details class="plan-day" ${isOpen && 'open'} data-execution-plan-group>
     <summary>${parts.head}</summary>
     <div class="stack">
@@ -84,7 +81,7 @@ function renderAthleteDay(state: SessionCardState, day: PlanDay, options: Sessio
   const { entries, plan } = day
   const { dayDate, sessions } = plan.day
   const comment = entries.find(({ notes }) => !parseCoachDiaryResponse(notes)) ?? null
-  const work = describeNoWork(day) ?? formatAthleteExerciseCount(countDayExercises(day))
+  const work = describeNoWork(day) ?? formatDayWork(day)
   return {
     head: html`<span>${formatDayRelativeLabel(dayDate)} · ${formatDate(dayDate)} <small>${work} · ${describeCompletion(day)}</small></span>`,
     sessions: html`
@@ -93,12 +90,10 @@ function renderAthleteDay(state: SessionCardState, day: PlanDay, options: Sessio
   }
 }
 
-function renderCoachDay(state: SessionCardState, day: PlanDay, options: SessionCardOptions): PlanDayParts {
-  const { completion, entries, isCancelled, plan } = day
+function renderCoachDay(state: SessionCardState, day: PlanDay): PlanDayParts {
+  const { isCancelled, plan, summary } = day
   const { dayDate, label, sessions } = plan.day
-  const summary = getExecutionDaySummary(state, day, entries)
-  const units = formatPlanUnitCount(countPlanDisplayUnits(plan))
-  const parts = [plan.templateName, units, `${countDayExercises(day)} упр.`]
+  const parts = [plan.templateName, formatSessionCount(sessions.length), formatDayWork(day)]
   const work = describeNoWork(day) ?? parts.filter(Boolean).join(' · ')
   return {
     head: html`
@@ -107,10 +102,10 @@ function renderCoachDay(state: SessionCardState, day: PlanDay, options: SessionC
         <small>${work}</small>
         <small><span class="chip is-${summary.status}">${summary.statusLabel}</span> ${describeCompletion(day)} · Факт нагрузки: ${formatLoadValue(summary.actualLoad)} · План: ${formatLoadValue(summary.plannedLoad)}</small>
       </span>
-      ${!isCancelled && html`<span class="figure">${completion.completedCount}/${completion.totalCount}</span>`}`,
+      ${!isCancelled && html`<span class="figure">${formatCompletion(summary.completion)}</span>`}`,
     sessions: html`
-      ${renderExecutionDayAnalyticsCard(summary, completion)}
-      ${sessions.map(session => renderReportedSession(state, plan, session, options.deviceWorkoutLinks))}`,
+      ${renderExecutionDayAnalyticsCard(summary)}
+      ${sessions.map(session => renderReportedSession(state, plan, session))}`,
   }
 }
 
@@ -118,12 +113,12 @@ function describeNoWork({ isCancelled }: PlanDay): string | null {
   return isCancelled ? sessionCancellationCopy[readinessLocale()].noActive : null
 }
 
-function describeCompletion({ completion, isCancelled }: PlanDay): string {
+function describeCompletion({ isCancelled, summary }: PlanDay): string {
   return isCancelled
     ? sessionCancellationCopy[readinessLocale()].allCancelled
-    : `${completion.completedCount}/${completion.totalCount} отмечено`
+    : `${formatCompletion(summary.completion)} отмечено`
 }
 
-function countDayExercises({ blockItems }: PlanDay): number {
-  return countExercises(blockItems.map(({ block }) => block))
+function formatDayWork({ blockItems }: PlanDay): string {
+  return formatWorkCount(blockItems.map(({ block }) => block))
 }

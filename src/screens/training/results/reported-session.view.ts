@@ -1,13 +1,9 @@
 import { formatAthleteSessionDiaryForCoach } from '../../../lib/diary/diary-texts'
 import { html, type Markup } from '../../../lib/markup'
-import {
-  getExecutionDayStatusLabel,
-  getUnifiedSessionExecutionStatus,
-} from '../../../lib/training/execution-status'
+import { readSessionFact, type SessionFact } from '../../../lib/training/block-facts'
+import { getExecutionDayStatusLabel } from '../../../lib/training/execution-status'
 import { isSessionLevelPlanUnit } from '../../../lib/training/plan-rows'
 import { getExecutionSessionStoredNote } from '../../../lib/training/session-notes'
-import { getExecutionResultForBlock } from '../../../lib/training/training-records'
-import type { DeviceWorkoutLink } from '../../../types/device-health'
 import type { HasSnapshot } from '../../../types/snapshot'
 import type { AssignedPlan, AssignedSession } from '../../../types/training'
 import { renderTrainingTextWithAbbreviationHints } from '../abbreviation-hints'
@@ -20,22 +16,16 @@ export function renderReportedSession(
   state: HasSnapshot,
   plan: AssignedPlan,
   session: AssignedSession,
-  links: readonly DeviceWorkoutLink[],
 ): Markup {
+  const fact = readSessionFact(state, plan, session.id)
   return html`<section class="card" data-execution-session>
     <h4>${renderTrainingTextWithAbbreviationHints(session.name)}</h4>
     ${
       isSessionLevelPlanUnit(session)
-        ? renderExecutionUnifiedSession(state, plan, session)
+        ? renderExecutionUnifiedSession(plan, fact)
         : html`<table class="plan-table">
             <thead><tr><th scope="col">Блок</th><th scope="col">Объём</th></tr></thead>
-            ${session.blocks.map(block =>
-              renderExecutionBlockReadonly(
-                { block, plan, sessionName: session.name },
-                getExecutionResultForBlock(state, plan.id, block.id),
-                links,
-              ),
-            )}
+            ${fact.blocks.map(renderExecutionBlockReadonly)}
           </table>`
     }
     ${getExecutionSessionStoredNote(state, plan.id, session) && renderExecutionSessionNoteField(state, plan, session)}
@@ -44,14 +34,10 @@ export function renderReportedSession(
 
 /** A session that is trained and reported as one unit. */
 export function renderExecutionUnifiedSession(
-  state: HasSnapshot,
   plan: AssignedPlan,
-  session: AssignedSession,
+  { blocks, session, status }: SessionFact,
 ): Markup {
-  const status = getUnifiedSessionExecutionStatus(state, plan.id, session)
-  const note = session.blocks
-    .map(({ id }) => getExecutionResultForBlock(state, plan.id, id)?.notes.trim())
-    .find(Boolean)
+  const note = blocks.map(({ result }) => result?.notes.trim()).find(Boolean)
   return html`<div class="stack is-${status}">
     <div class="card-head">
       <p>${session.blocks.length} строк плана сохраняются как одна сессия</p>

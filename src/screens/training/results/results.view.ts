@@ -7,14 +7,13 @@ import {
   getMatchingAdaptedPlan,
 } from '../../../lib/training/plan-adaptation'
 import { getExecutionDateOptions, type PlanDateOption } from '../../../lib/training/plan-date-options'
-import { countExercises, countPlanDisplayUnits, formatPlanUnitCount } from '../../../lib/training/plan-rows'
+import { formatSessionCount, formatWorkCount } from '../../../lib/training/plan-rows'
 import {
   getAllAssignedPlansForAthlete,
   getAthleteExecutionPlans,
   getExecutionPlanGroups,
 } from '../../../lib/training/plan-selectors'
 import type { AssignedPlan } from '../../../types/training'
-import type { ExecutionPlanGroup } from '../../../types/training-day'
 import { renderCoachAthleteSwitchHeader } from '../../common/athlete-switch.view'
 import { renderEmpty } from '../../common/empty.view'
 import { renderCoachContextScreenHead } from '../../common/screen-head.view'
@@ -62,15 +61,16 @@ export function renderResultsScreen(
 export function renderExecutionForm(state: AppState, plans: readonly AssignedPlan[]): Markup {
   const { selectedDayDate } = state
   const groups = getExecutionPlanGroups(plans)
-  if (!groups.some(({ plan }) => countPlanDisplayUnits(plan) > 0)) {
+  if (!groups.some(({ blockItems }) => blockItems.length > 0)) {
     return renderEmpty('Нет блоков для результата', 'Назначенный план появится после обновления данных.')
   }
   const shown = groups.filter(({ plan }) => plan.day.dayDate === selectedDayDate)
-  const blocks = shown.flatMap(group => group.blockItems.map(item => item.block))
+  const sessions = shown.flatMap(({ plan }) => plan.day.sessions)
+  const blocks = sessions.flatMap(session => session.blocks)
   return html`
     <header class="card-head section-head">
       <h3>Дни по плану</h3>
-      <p>Режим просмотра · ${formatDate(selectedDayDate)} · ${formatPlanUnitCount(countUnits(shown))} · ${countExercises(blocks)} упражнений.</p>
+      <p>Режим просмотра · ${formatDate(selectedDayDate)} · ${formatSessionCount(sessions.length)} · ${formatWorkCount(blocks)}.</p>
     </header>
     ${renderExecutionDateFilter(getExecutionDateOptions(groups), selectedDayDate)}
     <div class="stack">${
@@ -84,8 +84,4 @@ export function renderExecutionDateFilter(options: readonly PlanDateOption[], se
   return html`<label>Единый день
     <select data-execution-date-filter>${renderDayOptions(options, selectedDate)}</select>
   </label>`
-}
-
-function countUnits(groups: readonly ExecutionPlanGroup[]): number {
-  return groups.reduce((count, { plan }) => count + countPlanDisplayUnits(plan), 0)
 }

@@ -1,6 +1,7 @@
 import { html, type Markup } from '../../../lib/markup'
 import { athleteExecutionSessionKey } from '../../../lib/training/execution-session-key'
-import { formatAthleteExerciseCount } from '../../../lib/training/plan-rows'
+import { formatWorkCount } from '../../../lib/training/plan-rows'
+import { withQueuedReports } from '../../../lib/training/queued-reports'
 import { getExecutionResultForBlock } from '../../../lib/training/training-records'
 import type { AssignedBlock, AssignedPlan, AssignedSession } from '../../../types/training'
 import { lockWhileBusy, renderSaveLabel } from '../../common/busy-controls'
@@ -14,7 +15,6 @@ import {
   REPORT_STATUSES,
   type SessionReportState,
   type SessionReportStatus,
-  withQueuedReports,
 } from '../report/session-report-state'
 import { renderAthleteCoachResponsesForSession } from './coach-answers.view'
 
@@ -44,14 +44,13 @@ export function renderAthleteExecutionSession(
   const key = athleteExecutionSessionKey(state, plan, session)
   const report = getSessionReportState(state, plan, session)
   const isOpen = key === state.executionOpenSessionKey
-  const taskCount = session.blocks.reduce((count, { exercises }) => count + (exercises?.length || 1), 0)
   const status = REPORT_STATUSES[report.status]
   return html`<details class="card session-card" ${isOpen && 'open'} data-execution-session
     data-execution-session-key="${key}" data-execution-session-id="${session.id}"
   >
     <summary><span>
       <strong>${session.name}</strong>
-      <small>${formatAthleteExerciseCount(taskCount)}</small>
+      <small>${formatWorkCount(session.blocks)}</small>
       <span class="chip ${status.tone}">${options.isHistorical && report.status !== 'refused' && 'Архив · '}${status.text}</span>
     </span></summary>
     <div class="stack" data-execution-session-content>${

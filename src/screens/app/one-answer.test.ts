@@ -1,0 +1,302 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import {
+  blockOf,
+  exerciseOf,
+  exerciseResultOf,
+  linkOf,
+  planOf,
+  resultOf,
+  sessionOf,
+} from '../../../tests/records'
+import { ATHLETE, COACH } from '../../../tests/signed-in-app'
+import { buildCoachDayAiPayload } from '../../lib/coach-review/day-payload'
+import {
+  type AthleteSessionDiaryInput,
+  createAthleteSessionDiary,
+} from '../../lib/diary/athlete-session-diary'
+import {
+  applyAthleteSessionDiaryToExecutionPayload,
+  splitAthleteSessionDurationMinutes,
+} from '../../lib/diary/athlete-session-diary-report'
+import { getCoachDayCleanSummary } from '../../lib/training/coach-day-data'
+import { getDayKey } from '../../lib/training/day-coverage'
+import { createEmptySnapshot } from '../../storage/snapshot'
+import { createPendingAction } from '../../sync/queue-actions'
+import type { MobileUser } from '../../types/session'
+import type { MobileDataSnapshot } from '../../types/snapshot'
+import type { AssignedSession, ExecutionPayload, ExecutionResult } from '../../types/training'
+import { type AppState, createAppState, type ScreenId } from '../common/state'
+import { createInitialNutritionRecipeUiState } from '../nutrition/nutrition-ui'
+import { createMobilePlansUiState } from '../training/plans-ui-state'
+import { renderScreen } from './screen.view'
+import { loadStoredState } from './stored-state'
+
+const TODAY = '2026-03-11'
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(`${TODAY}T20:00`) })
+  vi.spyOn(navigator, 'language', 'get').mockReturnValue('ru')
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+const coolDown = blockOf('cool-down', { rowKind: 'recovery', targetDurationMinutes: 10, targetRpe: 2 })
+const talk = blockOf('talk', { rowKind: 'note' })
+const load = { targetDurationMinutes: 60, targetRpe: 8 }
+
+const SESSIONS = {
+  'with exercises': sessionOf(
+    [blockOf('strength', { ...load, exercises: [exerciseOf('squat'), exerciseOf('press')] }), coolDown, talk],
+    { id: 'session', executionMode: 'blocks' },
+  ),
+  'without exercises': sessionOf([blockOf('run', { ...load, rowKind: 'workout' }), coolDown, talk], {
+    id: 'session',
+  }),
+}
+
+/** What the athlete's phone sends of a session. */
+function reportOf({ blocks }: AssignedSession, input: AthleteSessionDiaryInput): ExecutionPayload[] {
+  const diary = createAthleteSessionDiary(input)
+  const minutes = splitAthleteSessionDurationMinutes(diary.actualDurationMinutes, blocks.length)
+  return blocks.map((block, index) => {
+    const { id: _, athleteId: __, ...report } = resultOf(block.id)
+    // Of a session done in part the first exercise was ticked.
+    const exercises = (block.exercises ?? []).map(({ id }, place) =>
+      exerciseResultOf(id, { completed: place === 0 }),
+    )
+    const payload = exercises.length > 0 ? { ...report, exercises } : report
+    return applyAthleteSessionDiaryToExecutionPayload(payload, diary, minutes[index] ?? null, null)
+  })
+}
+
+const stored = (payloads: ExecutionPayload[]): ExecutionResult[] =>
+  payloads.map(({ exercises = [], ...payload }) =>
+    resultOf(payload.assignedBlockId, {
+      ...payload,
+      athleteId: 'anna',
+      exerciseResults: exercises.map(exercise => exerciseResultOf(exercise.assignedExerciseId, exercise)),
+    }),
+  )
+
+/** As the server answers a coach who has ticked everything, or taken every tick away. */
+const corrected = (results: ExecutionResult[], completed: boolean): ExecutionResult[] =>
+  results.map(result => ({
+    ...result,
+    completed,
+    ...(!completed && !result.exerciseResults?.length && { durationMinutes: null, rpe: null }),
+    exerciseResults: (result.exerciseResults ?? []).map(row => ({ ...row, completed })),
+    latestCorrection: { actorName: 'Асель' },
+  }))
+
+const planned = { actualDurationMinutes: 70, actualRpe: 8 }
+
+interface Answer {
+  status?: string | undefined
+  done?: string | undefined
+  load?: string | undefined
+}
+
+interface Case {
+  /** What everybody's phone holds. */
+  data?: (session: AssignedSession) => Partial<MobileDataSnapshot>
+  queued?: AthleteSessionDiaryInput
+  status: string
+  exercises: string
+  blocks: string
+  load: string
+  /** What the athlete's own phone says, where it knows more. */
+  own?: { status: string; exercises: string; blocks: string }
+}
+
+const reported = (input: AthleteSessionDiaryInput) => (session: AssignedSession) => ({
+  executionResults: stored(reportOf(session, input)),
+})
+
+const MISSED = { status: 'Не выполнено', exercises: '0/2', blocks: '0/3', load: '0' }
+const DONE = { status: 'Выполнено', exercises: '2/2', blocks: '3/3' }
+
+const CASES: Record<string, Case> = {
+  'done as planned': { data: reported({ ...planned, completion: 'completed' }), ...DONE, load: '560' },
+  'done with changes': { data: reported({ ...planned, completion: 'modified' }), ...DONE, load: '560' },
+  'done in part': {
+    data: reported({ actualDurationMinutes: 40, actualRpe: 5, completion: 'partial' }),
+    status: 'Частично',
+    exercises: '1/2',
+    blocks: '0/3',
+    load: '200',
+  },
+  'reported as missed': { data: reported({ ...planned, completion: 'missed' }), ...MISSED },
+  'not reported': MISSED,
+  cancelled: { status: 'Тренировка отменена', exercises: '-', blocks: '-', load: '0' },
+  'corrected to done': {
+    data: session => ({
+      executionResults: corrected(stored(reportOf(session, { completion: 'missed' })), true),
+    }),
+    ...DONE,
+    load: '500',
+  },
+  'corrected to not done': {
+    data: session => ({
+      executionResults: corrected(stored(reportOf(session, { ...planned, completion: 'completed' })), false),
+    }),
+    ...MISSED,
+  },
+  'linked to a workout': {
+    data: ({ blocks }) => ({
+      deviceWorkoutLinks: blocks.slice(0, 1).map(({ id }) => ({ ...linkOf(id), athleteId: 'anna' })),
+    }),
+    ...DONE,
+    load: '500',
+  },
+  'waiting on the phone': {
+    queued: { ...planned, completion: 'completed' },
+    ...MISSED,
+    own: { ...DONE, status: 'Ожидает отправки' },
+  },
+}
+
+describe.each(Object.entries(CASES))('a session %s', (name, { data, own, queued, ...expected }) => {
+  test.each(Object.entries(SESSIONS))('%s reads the same on every screen', (kind, session) => {
+    const isCancelled = name === 'cancelled'
+    const plan = planOf(
+      isCancelled ? { cancelledSessions: [{ ...session, status: 'cancelled' }] } : { sessions: [session] },
+      { athleteId: 'anna' },
+    )
+    const tomorrow = planOf(
+      { dayDate: '2026-03-12', sessions: [session] },
+      { id: 'tomorrow', athleteId: 'anna' },
+    )
+    const shared: Partial<MobileDataSnapshot> = {
+      assignedPlans: [tomorrow],
+      athletes: [{ athleteId: 'anna', fullName: 'Анна Ким' }],
+      trainingCoverage: { [getDayKey('anna', 'execution', TODAY)]: new Date().toISOString() },
+      ...data?.(session),
+    }
+    const queue = queued
+      ? reportOf(session, queued).map(payload =>
+          createPendingAction('execution', payload, ATHLETE.id, ATHLETE.role),
+        )
+      : []
+    const athlete = { data: { ...shared, assignedPlans: [plan, tomorrow] }, queue }
+    const coach = { data: { ...shared, assignedPlanHistory: [{ ...plan, status: 'completed' as const }] } }
+
+    const count = kind === 'with exercises' ? 'exercises' : 'blocks'
+    const answer = { status: expected.status, done: expected[count], load: expected.load }
+    const ownAnswer = own ? { status: own.status, done: own[count] } : answer
+    const answers: [screen: string, given: Answer, expected: Answer][] = [
+      ...Object.entries(readAthleteScreens(athlete)).map(([screen, given]): [string, Answer, Answer] => [
+        screen,
+        given,
+        ownAnswer,
+      ]),
+      ...Object.entries(readCoachScreens(coach, Boolean(shared.executionResults))).map(
+        ([screen, given]): [string, Answer, Answer] => [screen, given, answer],
+      ),
+    ]
+    const pick = (from: Answer, like: Answer) =>
+      Object.fromEntries(Object.keys(like).map(key => [key, from[key as keyof Answer]]))
+    expect(Object.fromEntries(answers.map(([screen, given]) => [screen, given]))).toEqual(
+      Object.fromEntries(answers.map(([screen, given, wanted]) => [screen, pick(wanted, given)])),
+    )
+  })
+})
+
+type Shown = Partial<Omit<AppState, 'data'>> & { data: Partial<MobileDataSnapshot> }
+
+function draw(user: MobileUser, selectedScreen: ScreenId, { data, ...state }: Shown): HTMLElement {
+  const appState = createAppState({
+    ...loadStoredState(),
+    data: { ...createEmptySnapshot(), ...data },
+    session: { apiBaseUrl: '', sessionToken: null, user },
+    selectedScreen,
+    selectedAthleteId: 'anna',
+  })
+  const plansUi = { ...createMobilePlansUiState(), section: 'history' as const }
+  const page = document.createElement('div')
+  page.innerHTML = String(
+    renderScreen({ ...appState, ...state }, 'anna', createInitialNutritionRecipeUiState(), plansUi),
+  )
+  return page
+}
+
+const textOf = (page: ParentNode | null | undefined, selector: string): string | undefined =>
+  page?.querySelector(selector)?.textContent?.replace(/\s+/g, ' ').trim()
+
+/** The card that holds a heading. */
+const findCard = (page: HTMLElement, words: string): Element | undefined =>
+  [...page.querySelectorAll('.card')].reverse().find(card => card.textContent?.includes(words))
+
+/** The figure of a tile by the start of its label. */
+const readTile = (card: Element | undefined, label: RegExp): string | undefined =>
+  textOf(
+    [...(card?.querySelectorAll('.tile') ?? [])].find(tile => label.test(tile.textContent?.trim() ?? '')),
+    'strong',
+  )
+
+const readLoad = (text: string | undefined): string | undefined => /^(?:≈ )?([\d.]+)/.exec(text ?? '')?.[1]
+
+function readAthleteScreens(shown: Shown): Record<string, Answer> {
+  const home = draw(ATHLETE, 'dashboard', shown)
+  const results = draw(ATHLETE, 'results', shown)
+  const day = textOf(results, '[data-execution-plan-group] > summary') ?? ''
+  return {
+    Главная: {
+      status: textOf(home, '.readiness-card h3'),
+      done: /выполнение (\S+)/.exec(textOf(home, '.readiness-card') ?? '')?.[1],
+    },
+    Факт: { done: /(\d+\/\d+) отмечено/.exec(day)?.[1] ?? '-' },
+  }
+}
+
+const DIARY_WORDS: [RegExp, string][] = [
+  [/^(По плану|С изменениями)/, 'Выполнено'],
+  [/^Выполнена частично/, 'Частично'],
+  [/^Не выполнена/, 'Не выполнено'],
+]
+
+function readCoachScreens(shown: Shown, isReported: boolean): Record<string, Answer> {
+  const team = draw(COACH, 'dashboard', shown).querySelector('[data-coach-priority-athlete]')
+  const athlete = findCard(draw(COACH, 'athletes', shown), 'День спортсмена')
+  const results = draw(COACH, 'results', shown)
+  const review = findCard(results, 'Выбранный день')
+  const analytics = findCard(results, 'Аналитика дня')
+  const day = results.querySelector('[data-execution-plan-group] > summary')
+  const { execution, load } = buildCoachDayAiPayload(
+    getCoachDayCleanSummary({ data: { ...createEmptySnapshot(), ...shown.data } }, 'anna', TODAY, 'ru'),
+  )
+  const inbox = findCard(
+    draw(COACH, 'inbox', { ...shown, coachDiaryInboxSignalId: 'plan:session' }),
+    'Комментарий спортсмена',
+  )
+  const completion = textOf(inbox, 'h3') ?? ''
+  return {
+    Команда: { status: textOf(team, '.chip'), done: /Вып\. (\S+)/.exec(team?.textContent ?? '')?.[1] },
+    Атлет: {
+      done: textOf(athlete, '.card-figure'),
+      load: readLoad(readTile(athlete, /^Нагрузка/)),
+    },
+    'Факт, разбор': {
+      status: textOf(review, '.chip'),
+      done: readTile(review, /^(Упражнения|Блоки)/),
+      load: readLoad(readTile(review, /^Нагрузка/)),
+    },
+    'Факт, день': {
+      status: textOf(day, '.chip'),
+      done: textOf(day, '.figure') ?? '-',
+      load: /Факт нагрузки: (\S+)/.exec(day?.textContent ?? '')?.[1],
+    },
+    'Факт, аналитика': {
+      status: textOf(analytics, '.chip'),
+      done: readTile(analytics, /^Выполнение/),
+      load: readLoad(readTile(analytics, /^Внутренняя нагрузка/)),
+    },
+    'Разбор дня': { status: execution.statusLabel, load: String(load.actual) },
+    История: { status: textOf(draw(COACH, 'plans', shown), '.plan-history-status') },
+    ...(isReported && {
+      Входящие: { status: DIARY_WORDS.find(([words]) => words.test(completion))?.[1] ?? completion },
+    }),
+  }
+}
