@@ -103,6 +103,23 @@ it('deletes at the second press, which a double tap is not', async () => {
   expect(countEpisodes()).toBe(2)
 })
 
+it('leaves the boxes of the access as the athlete has set them until she saves them', async () => {
+  const app = await openJournal()
+  const share = () => app.find<HTMLInputElement>('[data-journal-consent] [name=shareWithCoach]')
+  const isShared = share().checked
+  share().click()
+  await app.fill('[name=startDate]', '2026-03-09')
+  await app.press(SAVE)
+  expect(countEpisodes()).toBe(4)
+  expect(share().checked).toBe(!isShared)
+
+  await app.press('[data-journal-consent] button')
+  expect(app.server.seen('PUT /menstrual-journal/consent')[0]?.body).toMatchObject({
+    shareWithCoach: !isShared,
+  })
+  expect(share().checked).toBe(!isShared)
+})
+
 it('shares nothing that is not collected, and hides what is refused', async () => {
   const app = await openJournal()
   const [enabled, share] = document.querySelectorAll<HTMLInputElement>('[data-journal-consent] input')

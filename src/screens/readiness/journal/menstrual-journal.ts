@@ -22,6 +22,8 @@ type EpisodeForm = Pick<JournalView, 'editing' | 'draft'>
 
 const EMPTY_FORM: EpisodeForm = { editing: null, draft: {} }
 
+/** The form that an answer ends. What is open in the other one stays as it is. */
+type JournalForm = 'consent' | 'episode'
 type JournalRequest = (client: MobileApiClient, athleteId: string) => Promise<unknown>
 
 /**
@@ -70,7 +72,7 @@ export class MenstrualJournalController {
   }
 
   /** One call at a time; each answers with the whole journal. */
-  private async run(request: JournalRequest, resetDraft = false): Promise<void> {
+  private async run(request: JournalRequest, form: JournalForm | null = null): Promise<void> {
     const { athleteId, client, generation, view } = this
     if (view.busy || !athleteId || !client) return
     if (!view.online) {
@@ -84,7 +86,7 @@ export class MenstrualJournalController {
       const journal = readMenstrualJournal(await request(client, athleteId))
       if (!journal) throw new Error('The answer is no journal')
       if (generation !== this.generation) return
-      patch = this.takeAnswer(journal, resetDraft)
+      patch = this.takeAnswer(journal, form)
     } catch (error) {
       if (generation !== this.generation) return
       patch = this.describeFailure(error)
@@ -99,13 +101,15 @@ export class MenstrualJournalController {
     this.host.querySelector('[role=alert]')?.scrollIntoView({ block: 'nearest' })
   }
 
-  private takeAnswer(state: MenstrualJournalState, resetDraft: boolean): Partial<JournalView> {
-    const answered = { state, consentDraft: null, deleting: null }
+  private takeAnswer(state: MenstrualJournalState, form: JournalForm | null): Partial<JournalView> {
+    // Access that she has withdrawn on the page and not yet saved must not come back with an episode.
+    const consentDraft = form === 'consent' ? null : this.view.consentDraft
+    const answered = { state, consentDraft, deleting: null }
     if (!state.consent.enabled) {
       this.forgetNewEntry()
       return { ...answered, ...EMPTY_FORM }
     }
-    if (!resetDraft) return { ...answered, ...this.findCreated(state, this.view) }
+    if (form !== 'episode') return { ...answered, ...this.findCreated(state, this.view) }
     if (!this.view.editing) this.pendingCreateId = null
     return { ...answered, ...this.findCreated(state, this.leaveForm()) }
   }
@@ -183,7 +187,7 @@ export class MenstrualJournalController {
     const { consentDraft, state } = this.view
     if (!state) return
     const input = { ...(consentDraft ?? state.consent), expectedVersion: state.consent.version }
-    this.run((client, athleteId) => client.saveMenstrualConsent(input, athleteId))
+    this.run((client, athleteId) => client.saveMenstrualConsent(input, athleteId), 'consent')
   }
 
   private changeEpisode(form: HTMLFormElement): void {
@@ -210,7 +214,7 @@ export class MenstrualJournalController {
     const expected = { expectedVersion: editing?.version ?? 0, consentVersion: state.consent.version }
     this.run(
       (client, athleteId) => client.saveMenstrualEpisode(id, { ...episode, ...expected }, athleteId),
-      true,
+      'episode',
     )
   }
 
@@ -238,7 +242,7 @@ export class MenstrualJournalController {
     } else if (Math.abs(Date.now() - this.deletingSince) >= CONFIRMATION_DELAY_MS) {
       this.run(
         (client, athleteId) => client.deleteMenstrualEpisode(episode.id, episode.version, athleteId),
-        editing?.id === episode.id,
+        editing?.id === episode.id ? 'episode' : null,
       )
     }
   }
