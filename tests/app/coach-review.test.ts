@@ -42,6 +42,7 @@ it('keeps what a coach adds while the answer is on its way', async () => {
   await app.fill(`${FORM} [name=notes]`, 'Сегодня только руки')
   const answer = app.server.hold('POST /coach/diary')
   await app.press(`${FORM} .primary-action`)
+  expect(app.text(`${FORM} .primary-action`)).toBe('Отправка...')
   await app.fill(`${FORM} [name=notes]`, 'Завтра к врачу')
   answer.release()
   await app.settled()
@@ -102,6 +103,18 @@ it('says in plain words why there is a draft of the phone instead of a review', 
   )
   expect(app.server.seen(ASK_REVIEW)).toHaveLength(2)
   expect(readReviews(app).every(({ source }) => source === 'server-rules')).toBe(true)
+})
+
+it('says of no answer that it is sent while a review is made', async () => {
+  const app = await openReviewedDay()
+  const review = app.server.hold(ASK_REVIEW)
+  await app.press(REVIEW)
+  expect(app.text(REVIEW)).toBe('Формируется...')
+  await app.press('[data-screen=dashboard]')
+  await app.press('[data-coach-day-shift="1"]')
+  await app.press(`${ILYA} [data-coach-priority-open]`)
+  expect(app.text(`${FORM} .primary-action`)).toBe('Отправить спортсмену')
+  review.release()
 })
 
 it('a new review holds after a restart', async () => {

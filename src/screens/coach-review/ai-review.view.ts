@@ -7,7 +7,7 @@ import { html, type Markup } from '../../lib/markup'
 import type { CoachAiReview } from '../../types/coach-review'
 import type { CoachDayData } from '../../types/training-day'
 import { renderBullets } from '../common/bullets.view'
-import { lockWhileBusy, renderBusyLabel } from '../common/busy-controls'
+import { lockWhileBusy, renderSaveLabel } from '../common/busy-controls'
 
 const SHOWN_HISTORY = 5
 
@@ -45,7 +45,7 @@ export function renderCoachAiReviewCard(
       data-ai-athlete-id="${athleteId}"
       data-ai-date="${date}"
       ${lockWhileBusy(isBusy)}
-    >${renderBusyLabel(isBusy, review ? 'Обновить разбор' : 'Сформировать разбор', 'Формируется...')}</button>
+    >${renderSaveLabel('day-review', review ? 'Обновить разбор' : 'Сформировать разбор', 'Формируется...')}</button>
     ${
       review
         ? renderReview(dayData, review, reviewHistory)

@@ -31,7 +31,9 @@ export class CoachReviewActions {
       return
     }
 
-    const operation = beginOperation(app, { patch: { message: 'Формирую разбор ИИ на сервере...' } })
+    const operation = beginOperation(app, {
+      patch: { message: 'Формирую разбор ИИ на сервере...', savingKey: 'day-review' },
+    })
     const { api, isCurrent } = operation.owner
     try {
       const answer = await api.generateCoachDayAiReview(athleteId, entryDate, draft.dayPayload)

@@ -3,7 +3,7 @@ import { formatDateTime } from '../../lib/dates'
 import { COACH_DIARY_RESPONSE_DECISIONS } from '../../lib/diary/coach-diary-response'
 import { COACH_DIARY_RESPONSE_DECISION_LABELS } from '../../lib/diary/diary-labels'
 import { html, type Markup } from '../../lib/markup'
-import { lockWhileBusy, renderBusyLabel } from '../common/busy-controls'
+import { lockWhileBusy, renderSaveLabel } from '../common/busy-controls'
 import type { CoachDiaryResponseDraft } from '../common/state'
 
 const LONGEST_ANSWER = 2000
@@ -83,6 +83,6 @@ function renderResponseForm(
     </fieldset>
     <label>Ответ спортсмену<textarea name="notes" rows="5" maxlength="${LONGEST_ANSWER}" required placeholder="Коротко напишите, что спортсмену делать дальше">${draft?.message}</textarea></label>
     <p class="muted">План не меняется автоматически. Любую корректировку тренер подтверждает отдельно.</p>
-    <button class="primary-action" ${lockWhileBusy(isBusy)}>${renderBusyLabel(isBusy, 'Отправить спортсмену', 'Отправка...')}</button>
+    <button class="primary-action" ${lockWhileBusy(isBusy)}>${renderSaveLabel('coach-answer', 'Отправить спортсмену', 'Отправка...')}</button>
   </form>`
 }

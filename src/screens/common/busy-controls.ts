@@ -30,18 +30,12 @@ export function renderReadingLabel(
   return html`<span data-reading-label="${label}">${isReadingDevice ? READING : label}</span>`
 }
 
-/** The label of a save button, which tells only of the save that it has started itself. */
-export function renderSaveLabel(
-  { savingKey }: Pick<AppState, 'savingKey'>,
-  key: string,
-  label: string,
-): Markup {
-  return html`<span data-save-key="${key}" data-save-label="${label}">${savingKey === key ? SAVING : label}</span>`
-}
-
-/** The label of a button that does one thing, and says so while it takes no press. */
-export function renderBusyLabel(isBusy: boolean, label: string, busyLabel: string): Markup {
-  return html`<span data-idle-label="${label}" data-busy-label="${busyLabel}">${isBusy ? busyLabel : label}</span>`
+/**
+ * The label of a button that starts an operation under this `savingKey`: it tells of that one alone, and of no other
+ * that locks it. `showBusyState` puts the present text in.
+ */
+export function renderSaveLabel(key: string, label: string, meanwhile = SAVING): Markup {
+  return html`<span data-save-key="${key}" data-save-label="${label}" data-saving-label="${meanwhile}">${label}</span>`
 }
 
 /** Puts right what depends on a running operation, also while a field in use keeps the page from being drawn. */
@@ -57,13 +51,10 @@ export function showBusyState(
     control.disabled = isReadingLocked(state)
   }
   for (const label of root.querySelectorAll<HTMLElement>('[data-save-key]')) {
-    showText(label, label.dataset['saveKey'] === savingKey ? SAVING : label.dataset['saveLabel'])
+    showText(label, label.dataset[label.dataset['saveKey'] === savingKey ? 'savingLabel' : 'saveLabel'])
   }
   for (const label of root.querySelectorAll<HTMLElement>('[data-reading-label]')) {
     showText(label, isReadingDevice ? READING : label.dataset['readingLabel'])
-  }
-  for (const label of root.querySelectorAll<HTMLElement>('[data-busy-label]')) {
-    label.textContent = label.dataset[isBusy ? 'busyLabel' : 'idleLabel'] ?? ''
   }
 }
 

@@ -3,11 +3,8 @@ import type { MobileApp } from '../app/mobile-app'
 import { beginOperation, type OperationOptions, type UserOperation } from './user-operation'
 
 /** Draws the page, like every operation that the user waits for. */
-export function beginConfirmedWrite(
-  app: MobileApp,
-  describeView?: OperationOptions['describeView'],
-): ConfirmedWrite {
-  const operation = beginOperation(app, describeView && { describeView })
+export function beginConfirmedWrite(app: MobileApp, options?: OperationOptions): ConfirmedWrite {
+  const operation = beginOperation(app, options)
   app.assignedSessionMutationGeneration += 1
   return new ConfirmedWrite(app, operation)
 }

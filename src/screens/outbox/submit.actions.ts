@@ -29,6 +29,8 @@ const DOMAINS_AFTER: Partial<Record<SyncActionKind, readonly TrainingDomain[]>> 
 
 export interface SubmitOptions {
   silent?: boolean
+  /** Of the button that has started it, where the kind of the write does not tell. */
+  savingKey?: string
   /** One more condition under which the caller still wants the result. */
   isCurrent?: () => boolean
 }
@@ -58,7 +60,7 @@ export class SubmitActions {
     options: SubmitOptions = {},
   ): Promise<SubmitOutcome> {
     const { app } = this
-    const { silent = false } = options
+    const { silent = false, savingKey = kind } = options
     const { selectedDayDate, session, isBusy } = app.state
     const owner = app.captureTrainingOwner()
     const isCurrent = () => owner.isCurrent() && options.isCurrent?.() !== false
@@ -74,7 +76,7 @@ export class SubmitActions {
     }
 
     const action = withKnownRecord(app.state, createPendingAction(kind, payload, owner.ownerId ?? null, role))
-    const operation = beginOperation(app, { isSilent: silent })
+    const operation = beginOperation(app, { isSilent: silent, patch: { savingKey } })
     // Health data whose consent is withdrawn on the way is neither sent any more nor kept.
     const isWanted = () => isCurrent() && (!isHealthData || app.consent.hasHealthDataConsent())
     const write: Write = { action, operation, isSilent: silent, isWanted, selectedDayDate }

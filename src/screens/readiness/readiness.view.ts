@@ -18,7 +18,7 @@ import { findWaitingReadiness } from '../../sync/waiting-readiness'
 import type { FormDraftFields } from '../../types/form-draft'
 import type { ReadinessEntry, ReadinessObservationContext } from '../../types/readiness'
 import type { PendingSyncAction } from '../../types/sync'
-import { lockWhileBusy } from '../common/busy-controls'
+import { lockWhileBusy, renderSaveLabel } from '../common/busy-controls'
 import { renderEmpty } from '../common/empty.view'
 import type { AppState } from '../common/state'
 import { renderReadinessFields } from './questionnaire.view'
@@ -145,7 +145,7 @@ function renderForm(state: AppState, day: ShownDay): Markup {
             ${waiting ? html`data-queue-open="${waiting.id}"` : 'data-readiness-edit'}
             ${lockWhileBusy(state.isBusy)}
           >${copy.edit}</button>`
-        : html`<button class="primary-action" ${lockWhileBusy(state.isBusy)}>${given ? copy.saveChanges : copy.save}</button>`
+        : html`<button class="primary-action" ${lockWhileBusy(state.isBusy)}>${renderSaveLabel('readiness', given ? copy.saveChanges : copy.save)}</button>`
     }
   </form>`
 }

@@ -31,13 +31,15 @@ export class CoachDiaryActions {
     const payload = readEntry(form)
     const clearDraft = captureBoundFormDraft(form)
     const owner = app.captureTrainingOwner()
-    const outcome = await app.outbox.submitOrQueue('coach-diary', payload, async idempotencyKey => {
+    const submit = async (idempotencyKey: string) => {
       const { entry } = await owner.api.submitCoachDiary(payload, idempotencyKey)
       if (!isDiaryEntry(entry) || entry.assignedPlanId !== payload.assignedPlanId) {
         throw new Error('The answer lacks the entry')
       }
       if (owner.isCurrent()) this.enterEntries([entry])
-    })
+    }
+    const savingKey = isResponseForm(form) ? 'coach-answer' : 'coach-diary'
+    const outcome = await app.outbox.submitOrQueue('coach-diary', payload, submit, { savingKey })
     if (outcome === 'skipped') return
 
     clearDraft()

@@ -45,7 +45,7 @@ export class ExecutionCorrectionActions {
     }
 
     const forget = captureKeptForm(app.root, form)
-    const write = beginConfirmedWrite(app)
+    const write = beginConfirmedWrite(app, { patch: { savingKey: `correction ${resultId}` } })
     try {
       const { api } = write.operation.owner
       const { result } = await endInTime(api.correctExecutionResult(athleteId, resultId, correction))

@@ -71,7 +71,6 @@ function draw({ results = [], queued = [], isEdited = false, isHistorical = fals
     ...stateOf({ executionResults: results, coachDiaryEntries: [answer] }),
     executionEditSessionKey: isEdited ? key : null,
     executionOpenSessionKey: key,
-    savingKey: null,
     isBusy: false,
     queue: queued,
   }

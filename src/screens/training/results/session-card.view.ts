@@ -20,13 +20,7 @@ import { renderAthleteCoachResponsesForSession } from './coach-answers.view'
 
 export type SessionCardState = Pick<
   AppState,
-  | 'data'
-  | 'executionEditSessionKey'
-  | 'executionOpenSessionKey'
-  | 'isBusy'
-  | 'queue'
-  | 'savingKey'
-  | 'session'
+  'data' | 'executionEditSessionKey' | 'executionOpenSessionKey' | 'isBusy' | 'queue' | 'session'
 >
 
 export interface SessionCardOptions extends DayWorkouts {
@@ -143,5 +137,5 @@ function renderQueuedNote({ status, queued }: SessionReportState): Markup {
 
 function renderSaveButton(state: SessionCardState, key: string, isSaved: boolean): Markup {
   const label = isSaved ? 'Сохранить изменения тренировки' : 'Сохранить тренировку'
-  return html`<button class="primary-action" type="button" data-execution-save-session ${lockWhileBusy(state.isBusy)}>${renderSaveLabel(state, key, label)}</button>`
+  return html`<button class="primary-action" type="button" data-execution-save-session ${lockWhileBusy(state.isBusy)}>${renderSaveLabel(key, label)}</button>`
 }

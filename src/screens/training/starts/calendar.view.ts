@@ -9,7 +9,7 @@ import {
 } from '../../../lib/training/competitions'
 import type { Competition, CompetitionPlan } from '../../../types/training'
 import { renderCoachAthleteSwitchHeader } from '../../common/athlete-switch.view'
-import { lockWhileBusy } from '../../common/busy-controls'
+import { lockWhileBusy, renderSaveLabel } from '../../common/busy-controls'
 import { renderEmpty } from '../../common/empty.view'
 import { renderCoachContextScreenHead } from '../../common/screen-head.view'
 import type { AppState } from '../../common/state'
@@ -63,7 +63,7 @@ export function renderCompetitionResultForm(
       <label class="is-wide">Выступление<textarea name="performanceNotes" rows="3"></textarea></label>
       <label class="is-wide">Заметки тренера<textarea name="coachNotes" rows="3"></textarea></label>
     </div>
-    <button class="primary-action" ${lockWhileBusy(isBusy)}>Сохранить результат</button>
+    <button class="primary-action" ${lockWhileBusy(isBusy)}>${renderSaveLabel('competition-result', 'Сохранить результат')}</button>
   </form>`
 }
 
