@@ -112,6 +112,32 @@ it('a meal of another day is handed out only when that was meant', async () => {
   expect(app.server.seen(ISSUE)).toHaveLength(1)
 })
 
+it('a damaged order is a card of its own, and costs the kitchen none of the others', async () => {
+  const app = await openKitchen(day => {
+    Object.assign(day, { facilities: null, orders: [null, ...day.orders] })
+  })
+  expect(app.text('[data-nutrition-screen]')).toContain('Заказ не удалось прочитать')
+  expect(document.querySelectorAll('[data-nutrition-canteen-order]').length).toBeGreaterThan(7)
+})
+
+it('a cook reads dishes, and no numbers of records; what is to be cooked steps back once food is handed out', async () => {
+  const app = await openKitchen(({ orders }) => {
+    const [first, second] = orders.flatMap(({ meals }) => meals).map(({ items }) => items)
+    Object.assign(first?.[0] ?? {}, { recipeReference: 'Карта 12' })
+    const twin = { ...second?.[0], id: 'twin', recipeVersion: 'v7' }
+    second?.push(twin as never)
+  })
+  const dishes = app.text('[data-nutrition-canteen-queue]')
+  expect(dishes).not.toContain('catalog:')
+  expect(dishes).toContain('Рецептура: Карта 12')
+  expect(dishes).toContain('Рецептура: v7')
+
+  const isOpen = () => app.find<HTMLDetailsElement>('[data-nutrition-preparation-summary]').open
+  expect(isOpen()).toBe(true)
+  await app.press(HAND_OUT)
+  expect(isOpen()).toBe(false)
+})
+
 it('a dish whose allergens cannot be read does not pass for one without any', async () => {
   const app = await openKitchen(({ orders }) => {
     Object.assign(orders[0]?.meals[0]?.items[0] ?? {}, { allergens: null })

@@ -47,9 +47,11 @@ it('a refused menu stays as it was typed, and is another one after a change', as
 it('a menu that a recipe out of use has stopped goes on with the fresh catalog', async () => {
   const app = await openAthlete('timur')
   await fillInLunch(app)
-  app.server.refuse(CREATE, 409, 'Recipe is no longer active')
+  app.server.refuse(CREATE, 409, 'Рецептура выведена из использования: «Салат «Цезарь»».')
   await app.press(SAVE)
-  expect(app.text('.status-error')).toContain('Одна из рецептур выведена из использования.')
+  expect(app.text('.status-error')).toContain(
+    'Одна из рецептур выведена из использования: «Салат «Цезарь»». Выберите',
+  )
   expect(app.server.seen('GET /nutrition/canteens/*/recipes')).toHaveLength(1)
   await app.press(SAVE)
   expect(app.text('.status-message')).toBe('Черновик рациона создан.')
@@ -150,6 +152,9 @@ it('an opened menu is not opened anew over what was typed, and can be given up',
   await app.press('[data-nutrition-cancel-edit]')
   expect(app.has(EDITOR)).toBe(false)
   await app.press('[data-nutrition-edit]')
+  const { value } = app.find<HTMLInputElement>(`${EDITOR} ${GRAMS}`)
+  await app.fill(`${EDITOR} ${GRAMS}`, `${value}5`)
+  await app.fill(`${EDITOR} ${GRAMS}`, value)
   await app.press('[data-nutrition-cancel-edit]')
   expect(ask).toHaveBeenCalledTimes(2)
 })

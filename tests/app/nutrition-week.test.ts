@@ -128,6 +128,22 @@ it('what was wrong with a day is no longer said once it has been put right', asy
   expect(app.text('[data-status-error]')).toBe('')
 })
 
+it('a second template of the same name is asked for first, and a repeat of the same one is not', async () => {
+  const app = await startWeek()
+  await planDay(app, SATURDAY, 'Рис')
+  const create = 'POST /nutrition/weekly-templates'
+  const ask = vi.fn(() => false)
+  vi.stubGlobal('confirm', ask)
+  await app.fill('[data-nutrition-template-name]', 'База')
+  app.server.lose(create)
+  await app.press('[data-nutrition-template-save]')
+  await app.press('[data-nutrition-template-save]')
+  expect(ask).not.toHaveBeenCalled()
+  await app.press('[data-nutrition-template-save]')
+  expect(ask).toHaveBeenCalledWith('Шаблон «База» уже есть. Сохранить ещё один с тем же названием?')
+  expect(app.server.seen(create)).toHaveLength(2)
+})
+
 it('one wrong row keeps the whole table out of the week', async () => {
   const app = await startWeek()
   const rows = ['day,meal,time,dish,grams', '4,Обед,13:00,Рис,200', '8,Обед,13:00,Плов,200']

@@ -43,6 +43,16 @@ it('takes a recipe from the kitchen, and lets only a coach vouch for it', async 
   expect((await team.ask('stolovaya', 'canteens/another/recipes')).status).toBe(404)
 })
 
+it('names the allergen of an ingredient that the dish does not declare', async () => {
+  const { recipe } = (await team.ask('trener', CATALOG, { ...RECIPE, allergens: [] })).body
+  const path = `${CATALOG}/${recipe.id}/versions/${recipe.id}-v1/verify`
+  const { body, status } = await team.ask('trener', path, { expectedVersion: 1 })
+  expect([status, body.message]).toEqual([
+    400,
+    'В поле «Все аллергены» нет того, что есть в ингредиентах: Молоко.',
+  ])
+})
+
 it('cooks from the catalog what the recipe says, until it is retired', async () => {
   const versionId = await verifyRecipe()
   const dish = { ...DISH, name: 'Каша', allergens: [], catalogRecipeVersionId: versionId }

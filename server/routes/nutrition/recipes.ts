@@ -1,7 +1,10 @@
 import { type Context, Hono } from 'hono'
 import { createId } from '../../../src/lib/ids'
 import { calculateNutritionPortion } from '../../../src/lib/nutrition/nutrients'
-import { getNutritionRecipeVerificationIssues } from '../../../src/lib/nutrition/recipe-rules'
+import {
+  findUndeclaredAllergens,
+  getNutritionRecipeVerificationIssues,
+} from '../../../src/lib/nutrition/recipe-rules'
 import { containsUnsafeNutritionText } from '../../../src/lib/nutrition/unsafe-text'
 import type {
   NutritionRecipe,
@@ -131,6 +134,11 @@ function verifyVersion(
   verifiedAt: string,
 ): NutritionRecipeVersion {
   if (version.status !== 'draft') throw new Refusal(409, 'Проверить можно только черновик рецептуры.')
+  const undeclared = findUndeclaredAllergens(version)
+  if (undeclared.length > 0) {
+    const names = undeclared.join(', ')
+    throw new Refusal(400, `В поле «Все аллергены» нет того, что есть в ингредиентах: ${names}.`)
+  }
   if (getNutritionRecipeVerificationIssues(version).length > 0 || containsUnsafeNutritionText(version)) {
     throw new Refusal(400, 'Источник должен подтверждать состав, аллергены и все указанные значения.')
   }

@@ -12,7 +12,10 @@ import { readNutritionMeal, readNutritionRestrictions, readRecords, readText } f
  * An order as its kitchen may see it, with every field of its kind. What the coach writes to the athlete stays between
  * the two, whatever the server sends along: it may speak of an illness or of a weight cut.
  */
-export function readNutritionCanteenOrder(source: NutritionCanteenOrderView): NutritionCanteenOrderView {
+export function readNutritionCanteenOrder(
+  received: NutritionCanteenOrderView | null,
+): NutritionCanteenOrderView {
+  const source = readSource(received)
   const { athleteServiceCode: code, pendingUpdateVersion } = source
   return {
     ...readIdentity(source),
@@ -29,7 +32,10 @@ export function readNutritionCanteenOrder(source: NutritionCanteenOrderView): Nu
 }
 
 /** An order as its athlete sees it, with every field of its kind. */
-export function readNutritionAthleteOrder(source: NutritionAthleteOrderView): NutritionAthleteOrderView {
+export function readNutritionAthleteOrder(
+  received: NutritionAthleteOrderView | null,
+): NutritionAthleteOrderView {
+  const source = readSource(received)
   return {
     ...readIdentity(source),
     meals: readRecords(source.meals).map(meal => ({
@@ -45,6 +51,15 @@ export function readNutritionMealProgress(progress: unknown): NutritionMealProgr
     mealId: readText(entry.mealId),
     ...readProgress({ progress: entry }),
   }))
+}
+
+/** An order of which nothing could be read: somebody waits for it all the same, and is to be told of. */
+export function isUnreadableNutritionOrder({ meals, orderId }: OrderView): boolean {
+  return orderId === '' && meals.length === 0
+}
+
+function readSource<View extends OrderView>(received: View | null): View {
+  return isRecord(received) ? received : ({} as View)
 }
 
 type OrderView = NutritionCanteenOrderView | NutritionAthleteOrderView

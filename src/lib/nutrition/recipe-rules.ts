@@ -46,22 +46,29 @@ export function getNutritionRecipeVerificationIssues(input: unknown): string[] {
     ...unless(input.allergensConfirmed === true, 'allergensConfirmed'),
     ...unless(evidence.ingredients === true, 'evidenceScope.ingredients'),
     ...unless(evidence.allergens === true, 'evidenceScope.allergens'),
-    ...unless(declaresAllergensOfIngredients(input), 'allergens'),
+    ...unless(findUndeclaredAllergens(input).length === 0, 'allergens'),
     ...NUTRITION_RECIPE_NUTRIENT_KEYS.filter(isUnproven).map(key => `evidenceScope.nutrientKeys.${key}`),
   ]
 }
 
-function declaresAllergensOfIngredients({ allergens, ingredients }: Record<string, unknown>): boolean {
-  const declared = new Set(readComparableTexts(allergens))
+/** What an ingredient contains and the dish does not name, each once, in the words of the ingredient. */
+export function findUndeclaredAllergens({
+  allergens,
+  ingredients,
+}: Partial<Record<'allergens' | 'ingredients', unknown>>): string[] {
+  const declared = new Set(readTexts(allergens).map(normalizeLocalComparableText))
   const contained = Array.isArray(ingredients) ? ingredients.filter(isRecord) : []
   return contained
-    .flatMap(ingredient => readComparableTexts(ingredient.allergens))
-    .every(text => declared.has(text))
+    .flatMap(ingredient => readTexts(ingredient.allergens))
+    .filter(text => {
+      const isNew = !declared.has(normalizeLocalComparableText(text))
+      declared.add(normalizeLocalComparableText(text))
+      return isNew
+    })
 }
 
-function readComparableTexts(list: unknown): string[] {
-  if (!Array.isArray(list)) return []
-  return list.filter(text => typeof text === 'string').map(normalizeLocalComparableText)
+function readTexts(list: unknown): string[] {
+  return Array.isArray(list) ? list.filter(text => typeof text === 'string').map(text => text.trim()) : []
 }
 
 function validateIngredients(ingredients: unknown): string[] {

@@ -2,6 +2,7 @@ import type { NutritionOrder } from '../../types/nutrition'
 import type { NutritionCoachDraft } from '../../types/nutrition-draft'
 import type { NutritionWeek, NutritionWeekIdentity, NutritionWeekWorkspace } from '../../types/nutrition-week'
 import { getCurrentNutritionOrderVersion } from './day-rules'
+import { withdrawNutritionConfirmations } from './draft-confirmations'
 import { parseNutritionPortion, splitNutritionDraftList } from './draft-text'
 import {
   beginWithRestrictions,
@@ -83,6 +84,22 @@ export function countNamedDishes({ meals }: Pick<NutritionCoachDraft, 'meals'>):
 /** The same food under the same conditions, however it was typed and whatever its rows are called. */
 export function isSameNutritionMenu(left: NutritionCoachDraft, right: NutritionCoachDraft): boolean {
   return describeMenu(left) === describeMenu(right)
+}
+
+/** Nothing would be lost with `draft`: a figure that was typed and taken back has only withdrawn confirmations. */
+export function addsNothingToNutritionMenu(draft: NutritionCoachDraft, menu: NutritionCoachDraft): boolean {
+  const isSame = isSameNutritionMenu(
+    withdrawNutritionConfirmations(draft),
+    withdrawNutritionConfirmations(menu),
+  )
+  return isSame && countConfirmations(draft) <= countConfirmations(menu)
+}
+
+function countConfirmations({ meals, ...draft }: NutritionCoachDraft): number {
+  const items = meals.flatMap(meal => meal.items)
+  const ofItems = items.flatMap(item => [item.allergensConfirmed, item.recipeConfirmed])
+  const ofMenu = [draft.allergensConfirmed, draft.recipesConfirmed, draft.restrictionsConfirmed]
+  return [...ofMenu, ...ofItems].filter(Boolean).length
 }
 
 function describeMenu(draft: NutritionCoachDraft): string {

@@ -12,14 +12,27 @@ export function renderNutritionMenuItem({ allergens, name, note, portionGrams }:
   return renderDish(name, portionGrams, [allergens.length > 0 && `Аллергены: ${allergens.join(', ')}`, note])
 }
 
-/** A dish or a batch as the kitchen sees it. What a coach writes to the athlete has no place here. */
-export function renderDishToCook(
-  dish: Omit<NutritionPreparationLine, 'kitchenRestrictionCodes'> & Partial<NutritionPreparationLine>,
-): Markup {
+type DishToCook = Omit<NutritionPreparationLine, 'kitchenRestrictionCodes'> &
+  Partial<NutritionPreparationLine>
+
+/** Dishes or batches as the kitchen sees them. What a coach writes to the athlete has no place here. */
+export function renderDishesToCook(dishes: readonly DishToCook[]): Markup[] {
+  return dishes.map(dish => {
+    const isTwice = dishes.some(
+      ({ name, recipeVersion }) => name === dish.name && recipeVersion !== dish.recipeVersion,
+    )
+    return renderDishToCook(dish, isTwice)
+  })
+}
+
+function renderDishToCook(dish: DishToCook, isTwice: boolean): Markup {
   const { allergens, kitchenRestrictionCodes = [], name, portionGrams, recipeReference, recipeVersion } = dish
   const restrictions = kitchenRestrictionCodes.map(getNutritionKitchenRestrictionLabel).join('; ')
+  // A recipe of the catalog is called as its dish.
+  const source = recipeReference.startsWith('catalog:') ? '' : recipeReference
+  const recipe = [source, isTwice && recipeVersion].filter(Boolean).join(' · ')
   return renderDish(name, portionGrams, [
-    `Рецептура: ${recipeReference} · ${recipeVersion}`,
+    recipe && `Рецептура: ${recipe}`,
     allergens.length > 0 && `Аллергены: ${allergens.join(', ')}`,
     restrictions && `Ограничения: ${restrictions}`,
   ])

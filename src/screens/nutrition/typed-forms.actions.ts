@@ -31,6 +31,7 @@ export class TypedFormActions {
   }
 
   keep(name: string, typed: Record<string, unknown>): void {
+    if (!this.app.pageOwner.isSignedIn()) return
     if (saveTypedForm(this.ownerId, name, typed)) this.held.delete(name)
     else this.held.set(name, typed)
     this.showStorageError()

@@ -135,7 +135,10 @@ class NutritionWrite {
     if (!isStored) {
       this.end({ error: NUTRITION_CONFLICT_DRAFT_STORAGE_ERROR, message: null })
     } else if (isRetired) {
-      this.end({ error: describeRetiredRecipe(app.state.session.user?.role), message: null })
+      this.end({
+        error: describeRetiredRecipe(app.state.session.user?.role, error.serverText),
+        message: null,
+      })
     } else if (ISSUED_MEALS.test(words) && !options.isAboutMeal) {
       const text =
         'Новую версию нельзя принять: питание по действующей версии уже начали выдавать. Изменения перенесите на следующий день.'
@@ -197,10 +200,13 @@ class NutritionWrite {
   }
 }
 
-function describeRetiredRecipe(role: string | undefined): string {
+/** The server may name the dish. */
+function describeRetiredRecipe(role: string | undefined, serverText: string): string {
+  const [name] = /«.+»/.exec(serverText) ?? []
+  const fault = `Одна из рецептур выведена из использования${name ? `: ${name}` : ''}.`
   return role === 'canteen'
-    ? 'Одна из рецептур выведена из использования. Попросите тренера обновить рацион и отправить новую версию.'
-    : 'Одна из рецептур выведена из использования. Выберите актуальную проверенную рецептуру, сохраните и отправьте новую версию рациона.'
+    ? `${fault} Попросите тренера обновить рацион и отправить новую версию.`
+    : `${fault} Выберите актуальную проверенную рецептуру, сохраните и отправьте новую версию рациона.`
 }
 
 function describeConflict(hasDraft: boolean, isFresh: boolean): string {

@@ -7,7 +7,7 @@ import {
 import type {
   NutritionAggregate,
   NutritionAthleteDailyTarget,
-  NutritionCoachDay,
+  NutritionCoachOrderProjection,
   NutritionDailyComparison,
   NutritionDailyTarget,
   NutritionDailyTargetProjection,
@@ -17,16 +17,10 @@ import type {
 } from '../../types/nutrition'
 import { hasFields, isListOf, isMissingOr, isText, keepSound } from '../sound-fields'
 
-const hasDocuments = hasFields<NutritionCoachDay>({
-  orders: isListOf(
-    hasFields<{ order: unknown }>({ order: hasFields<NutritionOrder>({ versions: isListOf(isRecord) }) }),
-  ),
+const isDocument = hasFields<NutritionCoachOrderProjection>({
+  order: hasFields<NutritionOrder>({ versions: isListOf(isRecord) }),
 })
-const isPlainDay = hasFields<NutritionDay>({
-  role: isText,
-  facilities: isListOf(isRecord),
-  orders: isListOf(isRecord),
-})
+const isPlainDay = hasFields<NutritionDay>({ role: isText, orders: Array.isArray })
 
 const hasNutrients = hasFields<NutritionAggregate>({ nutrients: isRecord })
 const isComparison = hasFields<NutritionDailyComparison>({
@@ -47,21 +41,42 @@ const isTargetProjection = hasFields<NutritionDailyTargetProjection>({
 })
 
 /**
- * A day without what its screen takes for granted is no day. A damaged target is left out alone, and no order ever is:
+ * A day without its list of orders is no day. A damaged target or canteen is left out alone, and no order ever is:
  * somebody waits for that meal.
  */
 export function keepSoundNutritionDay(day: NutritionDay | null): NutritionDay | null {
   if (!day || !isPlainDay(day)) return null
-  if (day.role === 'canteen') return { ...day, orders: day.orders.map(readNutritionCanteenOrder) }
+  const facilities = keepSound(day.facilities, isRecord)
+  if (day.role === 'canteen') {
+    return { ...day, facilities, orders: day.orders.map(readNutritionCanteenOrder) }
+  }
   if (day.role === 'athlete') {
     const dailyTarget = isAthleteTarget(day.dailyTarget) ? day.dailyTarget : null
-    return { ...day, dailyTarget, orders: day.orders.map(readNutritionAthleteOrder) }
+    return { ...day, dailyTarget, facilities, orders: day.orders.map(readNutritionAthleteOrder) }
   }
-  if (!hasDocuments(day)) return null
-  const orders = day.orders.map(entry => ({
-    ...entry,
-    progress: readNutritionMealProgress(entry.progress),
-    publishedProgress: readNutritionMealProgress(entry.publishedProgress),
-  }))
-  return { ...day, dailyTargets: keepSound(day.dailyTargets, isTargetProjection), orders }
+  const orders = day.orders.map(entry => (isDocument(entry) ? readProjection(entry) : UNREADABLE_PROJECTION))
+  return { ...day, dailyTargets: keepSound(day.dailyTargets, isTargetProjection), facilities, orders }
+}
+
+function readProjection(projection: NutritionCoachOrderProjection): NutritionCoachOrderProjection {
+  return {
+    ...projection,
+    progress: readNutritionMealProgress(projection.progress),
+    publishedProgress: readNutritionMealProgress(projection.publishedProgress),
+  }
+}
+
+/** Nobody can tell whose order it is. */
+const UNREADABLE_PROJECTION: NutritionCoachOrderProjection = {
+  order: {
+    id: '',
+    athleteId: '',
+    canteenId: '',
+    serviceDate: '',
+    currentVersion: 0,
+    publishedVersion: null,
+    versions: [],
+  },
+  progress: [],
+  publishedProgress: [],
 }

@@ -1,6 +1,7 @@
 import { formatDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
 import { getNutritionMealTitle } from '../../../lib/nutrition/formats'
+import { isUnreadableNutritionOrder } from '../../../lib/nutrition/order-views'
 import { isPersonalNutritionId } from '../../../lib/nutrition/personal-plan'
 import type {
   NutritionAthleteDay,
@@ -14,6 +15,7 @@ import { renderNutritionProjectionProgressStatus, renderNutritionStatus } from '
 import { renderNutritionMenuItem } from '../dish.view'
 import { renderPersonalNutritionOrder } from '../plan-week/personal-order.view'
 import { renderAthleteNutritionDailyTarget } from '../targets/athlete-target.view'
+import { renderUnreadableNutritionOrder } from './unreadable-order.view'
 
 type IntakeState = Pick<AppState, 'isBusy' | 'isOnline'>
 
@@ -42,6 +44,7 @@ export function renderAthleteNutritionDay(state: IntakeState, nutrition: Nutriti
 
 export function renderAthleteNutritionOrder(state: IntakeState, order: NutritionAthleteOrderView): Markup {
   const { meals, orderId, serviceDate, status, version, versionId } = order
+  if (isUnreadableNutritionOrder(order)) return renderUnreadableNutritionOrder()
   if (isPersonalNutritionId(orderId))
     return renderPersonalNutritionOrder(orderId, serviceDate, version, meals)
   return html`<article class="card" data-nutrition-athlete-order="${orderId}:${versionId}">

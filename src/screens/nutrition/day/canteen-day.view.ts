@@ -1,11 +1,14 @@
 import { compareNames } from '../../../lib/compare-text'
 import { html, type Markup } from '../../../lib/markup'
+import { isIssued } from '../../../lib/nutrition/due-meal'
+import { isUnreadableNutritionOrder } from '../../../lib/nutrition/order-views'
 import { getNutritionPreparation } from '../../../lib/nutrition/preparation'
 import type { NutritionCanteenDay, NutritionCanteenOrderView } from '../../../types/nutrition'
 import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
-import { renderDishToCook } from '../dish.view'
+import { renderDishesToCook } from '../dish.view'
 import { renderCanteenNutritionOrder } from './canteen-order.view'
+import { renderUnreadableNutritionOrder } from './unreadable-order.view'
 
 type KitchenState = Pick<AppState, 'isBusy' | 'isOnline'>
 
@@ -16,7 +19,9 @@ export function renderCanteenNutritionDay(state: KitchenState, nutrition: Nutrit
     return renderEmpty('Заказов на этот день нет', 'Новые версии появятся здесь после отправки тренером.')
   }
   const isCut = orderCount > orders.length
-  const canteens = [...new Set(orders.map(({ canteenId }) => canteenId))].map(id => {
+  const readable = orders.filter(order => !isUnreadableNutritionOrder(order))
+  const unreadable = orders.length - readable.length
+  const canteens = [...new Set(readable.map(({ canteenId }) => canteenId))].map(id => {
     const { name, timeZone } = facilities.find(facility => facility.id === id) ?? {}
     return { id, name: name || 'Столовая', timeZone }
   })
@@ -25,17 +30,18 @@ export function renderCanteenNutritionDay(state: KitchenState, nutrition: Nutrit
       isCut &&
       html`<p class="note is-error" role="alert">Сохранены ${orders.length} из ${orderCount} заказов. Подключитесь к серверу: список неполный.</p>`
     }
+    ${Array.from({ length: unreadable }, renderUnreadableNutritionOrder)}
     <div class="stack" data-nutrition-canteen-queue>${canteens
       .sort((left, right) => compareNames(left.name, right.name))
       .map(({ id, name, timeZone }) => {
-        const own = orders.filter(({ canteenId }) => canteenId === id)
+        const own = readable.filter(({ canteenId }) => canteenId === id)
         return html`<section class="stack" data-nutrition-canteen-facility="${id}">
           <header class="card-head">
             <p class="kicker">Точка приготовления</p>
             <h3>${name}</h3>
             ${timeZone && html`<p>Часовой пояс: ${timeZone}</p>`}
           </header>
-          ${!isCut && renderCanteenPreparationSummary(own, id)}
+          ${!isCut && unreadable === 0 && renderCanteenPreparationSummary(own, id)}
           ${own.map(order => renderCanteenNutritionOrder(state, order, findUpdate(own, order)))}
         </section>`
       })}</div>`
@@ -55,12 +61,13 @@ export function renderCanteenPreparationSummary(
 ): Markup | null {
   const lines = getNutritionPreparation(orders)
   if (lines.length === 0) return null
-  return html`<article class="card" data-nutrition-preparation-summary="${canteenId}">
-    <header class="card-head">
-      <p class="kicker">Итог без имени и профиля спортсмена</p>
-      <h3>К приготовлению</h3>
-      <p class="is-wide">Сумма только по действующим версиям, отдельными партиями по рецептуре и ограничениям.</p>
-    </header>
-    <ul class="rows">${lines.map(renderDishToCook)}</ul>
-  </article>`
+  // Who hands out wants the orders at hand, and what is left to cook only now and then.
+  const isHandingOut = orders.some(({ meals }) => meals.some(isIssued))
+  return html`<details class="card" data-nutrition-preparation-summary="${canteenId}" data-keep="to cook ${canteenId} ${orders[0]?.serviceDate} ${String(isHandingOut)}" ${!isHandingOut && 'open'}>
+    <summary><strong>К приготовлению</strong></summary>
+    <div class="stack">
+      <p class="muted">Итог без имени и профиля спортсмена. Сумма только по действующим версиям, отдельными партиями по рецептуре и ограничениям.</p>
+      <ul class="rows">${renderDishesToCook(lines)}</ul>
+    </div>
+  </details>`
 }

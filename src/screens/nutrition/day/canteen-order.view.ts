@@ -12,7 +12,7 @@ import type { NutritionCanteenOrderView } from '../../../types/nutrition'
 import { lockWhileBusy } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
 import { renderNutritionProjectionProgressStatus, renderNutritionStatus } from '../chips.view'
-import { renderDishToCook } from '../dish.view'
+import { renderDishesToCook } from '../dish.view'
 
 type KitchenState = Pick<AppState, 'isBusy' | 'isOnline'>
 
@@ -90,7 +90,7 @@ function renderMeal(
       </span>
     </summary>
     <div class="stack">
-      <ul class="rows">${meal.items.map(renderDishToCook)}</ul>
+      <ul class="rows">${renderDishesToCook(meal.items)}</ul>
       <button
         class="${isDone ? 'secondary-action' : 'primary-action'}"
         type="button"

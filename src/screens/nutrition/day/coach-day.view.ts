@@ -37,7 +37,8 @@ export function renderCoachNutritionDay(
   const athleteId = getCoachContextAthlete(state, null)?.athleteId
   if (!athleteId) return html`${renderNoAthlete()}${canteenSetup}`
 
-  const orders = day.orders.filter(({ order }) => order.athleteId === athleteId)
+  // Nobody can tell whose an unreadable order is: no menu is begun beside it.
+  const orders = day.orders.filter(({ order }) => order.athleteId === athleteId || order.id === '')
   const isUnknown = orders.length === 0 && isReadForOthers(nutrition, athleteId)
   const typed = findLooseDrafts(state, nutrition, athleteId)
   const isToBegin = typed.length === 0 && orders.length === 0 && !isUnknown

@@ -8,16 +8,14 @@ import { readNutritionDraft, replaceNutritionDraft } from '../../../lib/nutritio
 import { validateNutritionCoachDraftForSave } from '../../../lib/nutrition/draft-faults'
 import { NUTRITION_DRAFT_STORAGE_ERROR, NUTRITION_UNSAVED_CHANGES } from '../../../lib/nutrition/messages'
 import { createNutritionMutationId, renewNutritionIntent } from '../../../lib/nutrition/mutations'
-import {
-  areNutritionCoachDraftsEqual,
-  createNutritionCoachDraftFromOrder,
-} from '../../../lib/nutrition/order-draft'
+import { createNutritionCoachDraftFromOrder } from '../../../lib/nutrition/order-draft'
 import {
   type NutritionOrderUpsertInput,
   nutritionCoachDraftToUpsertInput,
   toNutritionRevisionInput,
 } from '../../../lib/nutrition/order-input'
 import { isPersonalNutritionId } from '../../../lib/nutrition/personal-plan'
+import { addsNothingToNutritionMenu } from '../../../lib/nutrition/week-days'
 import { isCoachRole } from '../../../lib/selection'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { MobileApp } from '../../app/mobile-app'
@@ -107,7 +105,7 @@ export class OrderActions {
     const draft = readNutritionDraft(app.state.nutritionDrafts, draftKey)
     const order = getNutritionCoachOrderById(app.state.data.nutrition, draftKey)?.order
     const isUntouched =
-      !draft || (order && areNutritionCoachDraftsEqual(draft, createNutritionCoachDraftFromOrder(order)))
+      !draft || (order && addsNothingToNutritionMenu(draft, createNutritionCoachDraftFromOrder(order)))
     if (!isUntouched && !confirm('Отменить правку рациона и потерять введённое?')) return
     app.update({ nutritionDrafts: replaceNutritionDraft(app.state.nutritionDrafts, draftKey, null) })
     app.nutrition.draftStore.persistNutritionDrafts(true)

@@ -97,6 +97,10 @@ export class WeekSaveActions {
 
     const input = { name, canteenId, days }
     const intent = renewNutritionIntent(workspace.templateMutationIntent, input, 'template')
+    const isRepeat = intent === workspace.templateMutationIntent
+    const isKnown = week.templates.some(template => template.name.toLowerCase() === name.toLowerCase())
+    const question = `Шаблон «${name}» уже есть. Сохранить ещё один с тем же названием?`
+    if (isKnown && !isRepeat && !confirm(question)) return
     if (!this.keepIntent({ templateMutationIntent: intent })) return
     const operation = this.begin()
     try {
