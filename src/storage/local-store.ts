@@ -13,6 +13,7 @@ import { isHeldByWatch, QUEUE_KEY, readQueuedAction } from './queued-action'
 import { readProtectedValue, writeProtectedValue } from './secure-store'
 import { readUser, SESSION_KEY } from './signed-in-user'
 import { isStored, storeFirst } from './store-first'
+import { leaveOutPoints, packQueuedPoints } from './waiting-points'
 
 const SELECTED_ATHLETE_KEY = 'kaldrin.mobile.selectedAthleteId'
 
@@ -86,15 +87,18 @@ export function loadQueue(): PendingSyncAction[] {
 }
 
 /**
- * Gives the queue as it is stored: on a full phone days that a watch still holds give way, the oldest first.
+ * Gives the queue as it is stored: on a full phone the points of workouts that the phone can read again give way, then
+ * days that a watch still holds, the oldest first.
  * Throws when the rest is not on the phone afterwards. What is stored then is uncertain: read it again.
  * Whoever changes the queue loads it, changes it and saves it without a wait in between.
  */
 export function saveQueue(queue: readonly PendingSyncAction[]): PendingSyncAction[] {
   const isKept = (actions: PendingSyncAction[]) => isStored(QUEUE_KEY, JSON.stringify(actions))
-  let kept = [...queue]
+  let kept = queue.map(packQueuedPoints)
   if (isKept(kept)) return kept
   dropDirectWatchRawFiles()
+  if (isKept(kept)) return kept
+  kept = kept.map(action => leaveOutPoints(action) ?? action)
   while (!isKept(kept)) {
     const day = kept.find(isHeldByWatch)
     if (day) kept = kept.filter(action => action !== day)

@@ -1,7 +1,22 @@
 import { isRecord } from '../lib/guards'
 import type { KnownRecord, PendingSyncAction } from '../types/sync'
+import { type KeyValueStore, readJson, tryToStore, writeJson } from './json-records'
+import { leaveOutPoints } from './waiting-points'
 
 export const QUEUE_KEY = 'kaldrin.mobile.syncQueue'
+
+/** Makes room on a full phone: the points of waiting workouts can be read again, their figures stay. */
+export function dropQueuedPoints(storage: KeyValueStore = localStorage): void {
+  tryToStore(() => {
+    const queue = readJson(QUEUE_KEY, null, storage)
+    if (Array.isArray(queue))
+      writeJson(
+        QUEUE_KEY,
+        queue.map(action => leaveOutPoints(action) ?? action),
+        storage,
+      )
+  })
+}
 
 /** A watch keeps the files of a day until the server has it: such a day can be read again. */
 export const isHeldByWatch = (action: unknown): boolean =>

@@ -13,6 +13,7 @@ import { mergeScopedBootstrapData } from './app-data'
 import { describeLoadCoverage } from './load-coverage'
 import { compactNutritionSnapshotForStorage } from './nutrition/compact-nutrition'
 import { keepSoundRecords } from './sound-snapshot'
+import { keepPointsLeftOut } from './waiting-points'
 
 const MOST_REVIEWS = 300
 const MOST_STORED_SAMPLES = 6000
@@ -109,7 +110,11 @@ export function compactSnapshotForStorage(snapshot: MobileDataSnapshot): MobileD
     todaysNutrition: compactNutritionSnapshotForStorage(snapshot.todaysNutrition),
     deviceHealthSummaries: snapshot.deviceHealthSummaries.map(withoutRawPayload),
     deviceHealthSamples: takeNewestDeviceHealthSamples(samples, MOST_STORED_SAMPLES).map(withoutRawPayload),
-    deviceWorkouts: snapshot.deviceWorkouts.map(workout => ({ ...workout, rawPayload: null, samples: [] })),
+    deviceWorkouts: snapshot.deviceWorkouts.map(workout => ({
+      ...workout,
+      rawPayload: keepPointsLeftOut(workout),
+      samples: [],
+    })),
     deviceWorkoutLinks: snapshot.deviceWorkoutLinks.map(compactDeviceWorkoutLinkForRuntime),
   }
   if (snapshot.trainingCoverage) {

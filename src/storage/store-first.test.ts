@@ -12,13 +12,15 @@ const fill = (name: string) => name.padEnd(SIZE, '.')
 /** A phone without room for anything more; each of its parts is of the same size. */
 function fillStorage(): WebStorage {
   const storage = new WebStorage()
+  const rawPayload = { note: fill('points of the store') }
   const waiting = [
+    { kind: 'device-workouts', body: { workouts: [{ provider: 'apple-health', samples: [rawPayload] }] } },
     { body: { provider: 'direct-watch', day: fill('day of the watch') } },
     { body: { notes: fill('report') } },
   ]
   const copy = {
     coachAiReviews: [fill('reviews')],
-    deviceWorkouts: [fill('workouts')],
+    deviceWorkouts: [fill('trainings')],
     assignedPlans: [fill('plans')],
   }
   storage.setItem(`${NUTRITION_RECIPE_CATALOG_CACHE_KEY_PREFIX}u1`, fill('recipes'))
@@ -36,9 +38,10 @@ it('stores a draft on a full phone in place of no more than it must, and never o
   const names = [
     'recipes',
     'files of the watch',
+    'points of the store',
     'day of the watch',
     'reviews',
-    'workouts',
+    'trainings',
     'plans',
     'report',
   ]

@@ -3,14 +3,15 @@ import type { MobileDataSnapshot } from '../types/snapshot'
 import { DIRECT_WATCH_RAW_CACHE_KEY } from './direct-watch-files'
 import { type KeyValueStore, listKeys } from './json-records'
 import { NUTRITION_RECIPE_CATALOG_CACHE_KEY_PREFIX } from './nutrition/store-records'
-import { isHeldByWatch, QUEUE_KEY } from './queued-action'
+import { dropQueuedPoints, isHeldByWatch, QUEUE_KEY } from './queued-action'
 import { createEmptySnapshot } from './snapshot'
 import { SNAPSHOT_KEY } from './stored-snapshot'
 import { SNAPSHOT_THINNERS } from './thin-snapshot'
 
 /**
  * What the phone keeps although it could be read again, in the order in which it gives way to what somebody has
- * typed: recipe catalogs, what the watch still holds, old reviews, what watches have recorded, and last the
+ * typed: recipe catalogs, what the watch or the health store still holds, old
+ * reviews, what watches have recorded, and last the
  * whole copy of the data: without its plans an athlete could not even open the session that a draft is about.
  */
 const GIVES_WAY: readonly ((storage: KeyValueStore) => void)[] = [
@@ -19,6 +20,7 @@ const GIVES_WAY: readonly ((storage: KeyValueStore) => void)[] = [
     for (const key of catalogs) storage.removeItem(key)
   },
   storage => storage.removeItem(DIRECT_WATCH_RAW_CACHE_KEY),
+  dropQueuedPoints,
   storage => {
     const queue: unknown = JSON.parse(storage.getItem(QUEUE_KEY) ?? 'null')
     if (!Array.isArray(queue)) return

@@ -2,6 +2,7 @@ import { isRecord } from '../lib/guards'
 import type { MobileDataSnapshot } from '../types/snapshot'
 import { dropDirectWatchRawFiles } from './direct-watch-files'
 import { readJson, tryToStore } from './json-records'
+import { dropQueuedPoints } from './queued-action'
 import { compactSnapshotForStorage, createEmptySnapshot } from './snapshot'
 import { SNAPSHOT_THINNERS } from './thin-snapshot'
 
@@ -49,7 +50,7 @@ export function saveSnapshot(snapshot: MobileDataSnapshot, ownerUserId: string |
   return false
 }
 
-/** The second attempt has the room that the former copy took, and the files that a watch still holds. */
+/** The next attempts have the room of the former copy, and of what can be read from the phone or a watch again. */
 function writeCopy(text: string, ownerUserId: string, isThinnest: boolean): boolean {
   if (text.length > MOST_CHARACTERS && !isThinnest) return false
   const write = () => {
@@ -59,6 +60,8 @@ function writeCopy(text: string, ownerUserId: string, isThinnest: boolean): bool
   if (tryToStore(write)) return true
   removeCopy()
   dropDirectWatchRawFiles()
+  if (tryToStore(write)) return true
+  dropQueuedPoints()
   return tryToStore(write)
 }
 

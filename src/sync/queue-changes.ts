@@ -12,7 +12,8 @@ export function enqueueAction(action: PendingSyncAction): PendingSyncAction[] {
 export function enqueueActions(actions: readonly PendingSyncAction[]): PendingSyncAction[] {
   const queue = actions.reduce<PendingSyncAction[]>(coalescePendingSyncActions, loadQueue())
   const stored = saveQueue(queue)
-  const isLeftOut = actions.some(action => queue.includes(action) && !stored.includes(action))
+  const isStored = (action: PendingSyncAction) => stored.some(({ id }) => id === action.id)
+  const isLeftOut = actions.some(action => queue.includes(action) && !isStored(action))
   if (isLeftOut) throw new Error('На телефоне нет места для данных часов. Они остались на часах.')
   return stored
 }

@@ -10,6 +10,7 @@ import {
 import { translateApiErrorMessage } from '../lib/server-messages'
 import { isHealthDataSyncAction } from '../privacy/health-data-consent'
 import { isDiaryEntry, isReadinessEntry } from '../storage/sound-snapshot'
+import { unpackQueuedPoints } from '../storage/waiting-points'
 import type { PendingSyncAction } from '../types/sync'
 import type { ExecutionResult } from '../types/training'
 import { getReplacedRecord, isPendingSyncActionDue } from './queue-actions'
@@ -66,8 +67,9 @@ export async function sendAction(
 
 export function requestAction(
   client: Pick<MobileApiClient, 'request'>,
-  { endpoint, method, body, idempotencyKey }: PendingSyncAction,
+  action: PendingSyncAction,
 ): Promise<unknown> {
+  const { endpoint, method, body, idempotencyKey } = unpackQueuedPoints(action)
   return endInTime(client.request(endpoint, { method, body: JSON.stringify(body), idempotencyKey }))
 }
 

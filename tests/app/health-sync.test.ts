@@ -2,9 +2,10 @@ import { beforeEach, describe, expect, it, vi } from 'vitest'
 import type { HealthStore } from '../../phone/health-store'
 import { createDefaultHealthSyncReliabilityState } from '../../src/integrations/health-sync-reliability-store'
 import { grantHealthDataConsent } from '../../src/privacy/health-data-consent'
-import type { HealthSyncReliabilityState } from '../../src/types/device-health'
+import type { DeviceWorkoutsPayload, HealthSyncReliabilityState } from '../../src/types/device-health'
 import type { MobileSession } from '../../src/types/session'
 import type { MobileDataSnapshot } from '../../src/types/snapshot'
+import type { PendingSyncAction } from '../../src/types/sync'
 import { type StartOptions, startApp, type TestApp } from './harness'
 
 const [FIRST, SECOND] = ['user-artyom', 'user-ruslan']
@@ -272,4 +273,59 @@ it('sends nothing that was read before the consent was taken back, even when it 
   await app.settled()
   expect(app.server.seen(UPLOAD)).toEqual([])
   expect(app.text('.status-error')).toBe('Телефон занят.')
+})
+
+/** A training of two hours with a pulse for every second. */
+function createLongWorkout(date: string, startsAt: string) {
+  const start = Date.parse(`${date}T${startsAt}:00`)
+  const toTime = (second: number) => new Date(start + second * 1000).toISOString()
+  const samples = Array.from({ length: 7200 }, (_, second) => ({
+    sampleTime: toTime(second),
+    heartRateBpm: 100 + (second % 70),
+  }))
+  return { workoutType: 'wrestling', startTime: toTime(0), endTime: toTime(7200), samples }
+}
+
+it('keeps four evenings without a network on a small phone, with all that was typed and all that was measured', async () => {
+  const days = ['2026-03-11', '2026-03-12', '2026-03-13', '2026-03-14']
+  const { app, store } = await openResults()
+  await app.goOffline()
+  // The smallest of the storages that phones give to a page.
+  app.storage.room = 2_500_000
+  Object.assign(store, {
+    readDailyWorkouts: async ({ entryDate }: { entryDate: string }) => ({
+      workouts: days.includes(entryDate)
+        ? ['10:00', '17:30'].map(time => createLongWorkout(entryDate, time))
+        : [],
+    }),
+  })
+  for (const day of days) {
+    await app.close()
+    vi.setSystemTime(new Date(`${day}T21:00:00`))
+    await app.open()
+    await app.press('[data-screen=results]')
+    await app.press(SYNC)
+    expect(app.text('.status-error')).toBe('')
+    const sessions = [...document.querySelectorAll<HTMLElement>('details[data-execution-session-id]')]
+    for (const id of sessions.map(({ dataset }) => dataset['executionSessionId'])) {
+      const card = `[data-execution-session-id="${id}"]`
+      await app.press(`${card} > summary`)
+      await app.press(`${card} [data-diary-completion="completed"]`)
+      await app.fill(`${card} [data-execution-session-notes]`, `Тренировка ${id}`)
+      await app.press(`${card} [data-execution-save-session]`)
+      expect(app.text('.status-error')).toBe('')
+    }
+  }
+  const queue = app.stored<PendingSyncAction[]>('kaldrin.mobile.syncQueue') ?? []
+  const reports = queue.filter(({ kind }) => kind === 'execution').length
+  expect(reports).toBeGreaterThan(8)
+
+  await app.goOnline()
+  await app.wait(5000)
+  expect(app.server.seen('POST /execution')).toHaveLength(reports)
+  const workouts = app.server
+    .seen('POST /device-health/workouts')
+    .flatMap(({ body }) => (body as DeviceWorkoutsPayload).workouts)
+  const starts = workouts.filter(({ samples }) => samples.length === 7200).map(({ startTime }) => startTime)
+  expect(new Set(starts).size).toBe(8)
 })

@@ -16,10 +16,15 @@ it.each([
     ['2026-03-10', '2026-03-08'],
   ],
 ])('asks for %s', (_, readings, days) => {
-  expect(findOpenDays(readings, '2026-03-11')).toEqual(days)
+  expect(findOpenDays(readings, new Set(), '2026-03-11')).toEqual(days)
+})
+
+it('asks again for a day that has lost something on a full phone', () => {
+  const readings = [read('2026-03-09', '2026-03-10T08:00')]
+  expect(findOpenDays(readings, new Set(['2026-03-09']), '2026-03-10')).toEqual(['2026-03-09'])
 })
 
 it('asks for a week at most', () => {
-  const days = findOpenDays([read('2026-01-10', '2026-01-10T15:00')], '2026-03-11')
+  const days = findOpenDays([read('2026-01-10', '2026-01-10T15:00')], new Set(), '2026-03-11')
   expect([days.length, days.at(-1)]).toEqual([7, '2026-03-04'])
 })

@@ -104,7 +104,6 @@ async function readHealthConnect(run: SyncRun, { displayLabel }: WatchSourceReso
     assertAutoDeviceHealthPayloadHasData('health-connect', summary, workouts)
     return { summary, workouts }
   })
-  await run.readAgain(outcomes)
   const outcome = getSyncOutcome(outcomes)
   const said = outcome === 'failed' ? run.describeFailure() : { message: 'Health Connect синхронизирован.' }
   return { outcome, provider: 'health_connect', said }

@@ -16,7 +16,6 @@ export async function runAppleHealthSync(run: SyncRun): Promise<SyncRunEnd> {
     const { day, outcomes, isEarlierDayUpdated } = await syncStoreDays(run, 'apple-health', date =>
       readAppleHealthDay(date, options),
     )
-    await run.readAgain(outcomes)
     const outcome = getSyncOutcome(outcomes)
     const said =
       outcome === 'failed'

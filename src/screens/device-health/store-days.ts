@@ -4,6 +4,7 @@ import { todayValue } from '../../lib/dates'
 import { getAppleHealthReconciliationDates } from '../../lib/device-health/apple-health-workout-totals'
 import { findOpenDays } from '../../lib/device-health/open-days'
 import { loadQueue } from '../../storage/local-store'
+import { areWorkoutPointsLeftOut } from '../../storage/waiting-points'
 import type {
   DeviceHealthDailySummary,
   DeviceHealthPayload,
@@ -39,6 +40,7 @@ export async function syncStoreDays<Day extends StoreDay>(
     // The rest waits for the server alone.
     run.letNextRead()
     const outcomes = await run.submit(day.summary, day.workouts)
+    await run.readAgain(outcomes)
     const earlierDays = isSilent
       ? listOpenDays(run, provider)
       : getAppleHealthReconciliationDates(entryDate).slice(1)
@@ -88,7 +90,15 @@ function listOpenDays({ app }: SyncRun, provider: DeviceHealthDailySummary['prov
         kind === 'device-health' && ownerUserId === id && status !== 'invalid',
     )
     .map(({ body }) => body as unknown as DeviceHealthPayload)
-  const known = data.deviceHealthSummaries.filter(summary => summary.athleteId === athleteId)
-  const readings = [...known, ...waiting].filter(reading => reading.provider === provider)
-  return findOpenDays(readings, todayValue())
+  const isOwn = (record: { athleteId?: string; provider: string }) =>
+    record.athleteId === athleteId && record.provider === provider
+  const readings = [
+    ...data.deviceHealthSummaries.filter(isOwn),
+    ...waiting.filter(day => day.provider === provider),
+  ]
+  const withoutPoints = data.deviceWorkouts.filter(
+    workout => isOwn(workout) && areWorkoutPointsLeftOut(workout),
+  )
+  const poorDays = new Set(withoutPoints.map(({ entryDate }) => entryDate))
+  return findOpenDays(readings, poorDays, todayValue())
 }

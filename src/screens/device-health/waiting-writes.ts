@@ -8,6 +8,7 @@ import { loadQueue } from '../../storage/local-store'
 import { isHeldByWatch } from '../../storage/queued-action'
 import { keepSound } from '../../storage/sound-fields'
 import { isSample, isWorkout } from '../../storage/sound-snapshot'
+import { unpackQueuedPoints } from '../../storage/waiting-points'
 import { findWaitingHealthWrite } from '../../sync/health-queue'
 import type { DeviceHealthPayload, DeviceWorkoutsPayload } from '../../types/device-health'
 
@@ -35,7 +36,7 @@ export function joinWaitingWorkouts(
 ): DeviceWorkoutsPayload {
   const waiting = findWaitingHealthWrite(loadQueue(), 'device-workouts', reading, ownerId)
   if (!waiting || !isHeldByWatch(waiting)) return reading
-  const former = keepSound({ ...reading, ...waiting.body }.workouts, isWorkout)
+  const former = keepSound({ ...reading, ...unpackQueuedPoints(waiting).body }.workouts, isWorkout)
   const known = new Map(former.map(workout => [workout.sourceWorkoutId, workout]))
   const joined = reading.workouts.map(workout => {
     const waits = known.get(workout.sourceWorkoutId)
