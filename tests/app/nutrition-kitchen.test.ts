@@ -88,6 +88,8 @@ it('a restriction added during the day stands on the card that the kitchen serve
   const app = await openKitchen(({ orders }) => {
     const update = orders.find(({ isPublished }) => !isPublished)
     Object.assign(update ?? {}, { kitchenRestrictionCodes: ['fish_free'] })
+    const served = orders.find(({ isPublished, orderId }) => isPublished && orderId === update?.orderId)
+    Object.assign(served?.meals.at(-1)?.items[0] ?? {}, { name: 'Треска' })
   })
   const [order] =
     app.find('[data-nutrition-accept]').closest('article')?.dataset['nutritionCanteenOrder']?.split(':') ?? []
@@ -96,6 +98,9 @@ it('a restriction added during the day stands on the card that the kitchen serve
     'Тренер добавил ограничение: Без рыбы. Не выдавайте без сверки с тренером.',
     undefined,
   ])
+  expect(cards[0]?.querySelector('details:last-of-type summary')?.textContent).toContain(
+    'Проверьте вручную: «Треска» — Без рыбы',
+  )
   expect(cards[0]?.querySelector('[data-nutrition-issue]:not([disabled])')).toBeTruthy()
 })
 

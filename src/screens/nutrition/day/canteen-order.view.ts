@@ -29,6 +29,9 @@ export function renderCanteenNutritionOrder(
     order
   const isUnsupported = hasUnsupportedNutritionKitchenRestriction(kitchenRestrictionCodes)
   const restrictions = kitchenRestrictionCodes.map(getNutritionKitchenRestrictionLabel).join('; ')
+  const added = (update?.kitchenRestrictionCodes ?? []).filter(
+    code => !kitchenRestrictionCodes.includes(code),
+  )
   const due = status === 'accepted' ? getDueNutritionMeal(order) : null
   return html`<article class="card" data-nutrition-canteen-order="${orderId}:${order.versionId}">
     <header class="card-head has-status">
@@ -47,27 +50,20 @@ export function renderCanteenNutritionOrder(
       isUnsupported &&
       html`<p class="note is-error" data-nutrition-unsupported-restriction><strong>Неподдерживаемое ограничение для кухни — обновите приложение до последней версии.</strong> До обновления принимать и выдавать этот заказ нельзя.</p>`
     }
-    ${update && renderAddedRestrictions(order, update)}
+    ${added.length > 0 && renderAddedRestrictions(added)}
     ${restrictions && html`<p class="note is-warning"><strong>Для кухни:</strong> ${restrictions}</p>`}
     ${
       status === 'sent' &&
       html`<button class="primary-action" type="button" data-nutrition-accept="${orderId}" data-nutrition-version="${version}" ${lockWhileBusy(state.isBusy, !state.isOnline || isUnsupported)}>Принять версию ${version}</button>`
     }
-    ${meals.map(meal => renderMeal(state, order, meal, status !== 'accepted' || meal === due))}
+    ${meals.map(meal => renderMeal(state, order, meal, status !== 'accepted' || meal === due, added))}
   </article>`
 }
 
 /** Once a meal is out, the update can no longer be accepted, and the kitchen serves from the card that knows nothing of it. */
-function renderAddedRestrictions(
-  { kitchenRestrictionCodes: known }: NutritionCanteenOrderView,
-  update: NutritionCanteenOrderView,
-): Markup | false {
-  const added = update.kitchenRestrictionCodes.filter(code => !known.includes(code))
+function renderAddedRestrictions(added: readonly string[]): Markup {
   const labels = added.map(getNutritionKitchenRestrictionLabel).join('; ')
-  return (
-    added.length > 0 &&
-    html`<p class="note is-error" role="alert" data-nutrition-added-restrictions><strong>Тренер добавил ${added.length > 1 ? 'ограничения' : 'ограничение'}: ${labels}.</strong> Не выдавайте без сверки с тренером.</p>`
-  )
+  return html`<p class="note is-error" role="alert"><strong>Тренер добавил ${added.length > 1 ? 'ограничения' : 'ограничение'}: ${labels}.</strong> Не выдавайте без сверки с тренером.</p>`
 }
 
 function renderMeal(
@@ -75,12 +71,13 @@ function renderMeal(
   order: NutritionCanteenOrderView,
   meal: NutritionCanteenOrderView['meals'][number],
   isOpen: boolean,
+  added: readonly string[],
 ): Markup {
   const { kitchenRestrictionCodes: codes, orderId, status, version, versionId } = order
   const isDone = isIssued(meal)
   const isLocked =
     !state.isOnline || isDone || status !== 'accepted' || hasUnsupportedNutritionKitchenRestriction(codes)
-  const warnings = isDone ? [] : (getWarnings(order).get(meal) ?? [])
+  const warnings = isDone ? [] : [...(getWarnings(order).get(meal) ?? []), ...warnOfMeal(meal, added)]
   return html`<details class="meal" data-keep="meal ${versionId} ${meal.id} ${isOpen ? 'due' : meal.progress.issueStatus}" data-nutrition-kitchen-meal="${meal.id}" ${isOpen && 'open'}>
     <summary>
       <span class="meal-name">
@@ -106,10 +103,12 @@ function renderMeal(
 /** Looking through every dish of a whole team takes longer than drawing it. */
 const getWarnings = remember(
   ({ kitchenRestrictionCodes: codes, meals }: NutritionCanteenOrderView) =>
-    new Map(
-      meals.map(meal => [
-        meal,
-        meal.items.flatMap(({ allergens, name }) => getNutritionRestrictionWarnings(codes, name, allergens)),
-      ]),
-    ),
+    new Map(meals.map(meal => [meal, warnOfMeal(meal, codes)])),
 )
+
+function warnOfMeal(
+  { items }: NutritionCanteenOrderView['meals'][number],
+  codes: readonly string[],
+): string[] {
+  return items.flatMap(({ allergens, name }) => getNutritionRestrictionWarnings(codes, name, allergens))
+}

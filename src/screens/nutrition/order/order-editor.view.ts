@@ -154,7 +154,7 @@ function renderRestrictions(
   unsupported: readonly string[],
   hint: Markup | null | undefined,
 ): Markup {
-  return html`<fieldset>
+  return html`<fieldset class="stack">
     <legend>Ограничения для кухни</legend>
     <p class="muted">Столовая увидит только выбранные безопасные категории, без личных данных спортсмена.</p>
     ${hint}
