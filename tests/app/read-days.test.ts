@@ -27,3 +27,36 @@ it('stores the copy of a team once a minute while nothing happens', async () => 
   await app.wait(180_000)
   expect(store.mock.calls.filter(([key]) => key === 'kaldrin.mobile.snapshot')).toHaveLength(3)
 })
+
+it('says that nobody has reported, or has a plan, only when that day has been read', async () => {
+  const app = await startApp({ as: 'coach' })
+  const openWithoutCopy = async () => {
+    await app.close()
+    app.storage.removeItem('kaldrin.mobile.snapshot')
+    await app.open()
+  }
+  const answer = app.server.hold('GET /coach/athletes')
+  await openWithoutCopy()
+  expect(app.text('.screen-head')).toContain('Загружаю…')
+  await app.press('[data-screen=inbox]')
+  expect(app.text('main')).toContain('Загружаю…')
+  expect(app.text('main')).not.toMatch(/0\/0|Входящих отчётов нет|нужен ответ/)
+  answer.release()
+  await app.settled()
+  expect(app.text('main')).toContain('Входящих отчётов нет')
+
+  // The reports of the next day come one by one.
+  const reports = Array.from({ length: 12 }, () => app.server.hold('GET /coach/athletes/*/execution'))
+  await app.press('[data-screen=dashboard]')
+  await app.press('[data-coach-day-shift="-1"]')
+  expect(app.text('main')).not.toMatch(/Не выполнено|Не получен отчёт/)
+  for (const report of reports) report.release()
+  await app.settled()
+  expect(app.text('main')).toMatch(/готовность \d+\/12 · планы 12\/12.*Выполнено/)
+
+  app.server.isConnected = false
+  await openWithoutCopy()
+  expect(app.text('.screen-head')).toContain('Не загружено на телефон')
+  await app.press('[data-screen=inbox]')
+  expect(app.text('main')).toContain('Не загружено на телефон')
+})

@@ -4,6 +4,7 @@ import { compareNames, compareText } from '../compare-text'
 import { todayValue } from '../dates'
 import { groupBy, keepOnePerId } from '../lists'
 import { rememberVariants } from '../remember'
+import { isDayRead } from '../training/day-coverage'
 import { isMobileLoadBearingPlanBlock } from '../training/plan-rows'
 import { getKnownPlans } from '../training/training-records'
 import { type CoachDiaryInboxSignal, getCoachDiaryInboxSignals, type InboxState } from './inbox'
@@ -51,6 +52,8 @@ interface CoachDailyPrioritiesInput {
   selectedDate: string
   today: string
   filter?: CoachDailyPriorityFilter
+  /** Whose reports of the day have not been read: nobody knows whether one is missing. */
+  unreadAthleteIds?: readonly string[]
 }
 
 interface CoachDailyPriorities {
@@ -67,7 +70,10 @@ export function getCoachDailyPriorities(
   const { coachDailyPriorityFilter: filter, data } = state
   const signals = getCoachDiaryInboxSignals(state)
   const today = todayValue()
-  return prioritiesOfSignals(signals, `${filter} ${selectedDate} ${today}`, () =>
+  const unreadAthleteIds = data.athletes
+    .map(({ athleteId }) => athleteId)
+    .filter(athleteId => !isDayRead(state, athleteId, selectedDate, 'execution'))
+  return prioritiesOfSignals(signals, `${filter} ${selectedDate} ${today} ${unreadAthleteIds}`, () =>
     buildCoachDailyPriorities({
       ...data,
       assignedPlans: getKnownPlans(data),
@@ -75,6 +81,7 @@ export function getCoachDailyPriorities(
       selectedDate,
       today,
       filter,
+      unreadAthleteIds,
     }),
   )
 }
@@ -93,6 +100,7 @@ export function buildCoachDailyPriorities(input: CoachDailyPrioritiesInput): Coa
     input.signals.filter(({ trainingDate }) => trainingDate === selectedDate),
     signal => signal.athleteId,
   )
+  const unread = new Set(input.unreadAthleteIds)
   const isReported = findReports(input)
   const priorities = [...new Map(input.athletes.map(athlete => [athlete.athleteId, athlete])).values()]
     .map(athlete => {
@@ -101,8 +109,8 @@ export function buildCoachDailyPriorities(input: CoachDailyPrioritiesInput): Coa
         ownPlans.some(({ id }) => id === signal.assignedPlanId),
       )
       // Nobody owes a report of a day to come.
-      const missing =
-        selectedDate > input.today ? [] : ownPlans.flatMap(plan => findUnreportedSessions(plan, isReported))
+      const isOpen = selectedDate > input.today || unread.has(athlete.athleteId)
+      const missing = isOpen ? [] : ownPlans.flatMap(plan => findUnreportedSessions(plan, isReported))
       return toPriority(athlete, selectedDate, ownSignals, missing.length)
     })
     .sort(comparePriorities)

@@ -3,9 +3,10 @@ import { formatDate, formatTime } from '../../lib/dates'
 import { formatAthleteDiaryRestriction } from '../../lib/diary/diary-texts'
 import { html, type Markup } from '../../lib/markup'
 import { formatAthleteInitials } from '../../lib/text'
+import { isTeamDayRead } from '../../lib/training/day-coverage'
 import { renderCoachDayControl } from '../common/day-control.view'
-import { renderEmpty } from '../common/empty.view'
 import type { AppState } from '../common/state'
+import { describeUnread, renderEmptyOrUnread } from '../common/unread.view'
 import { renderCoachDiaryInboxDetail } from './inbox-detail.view'
 import { renderCoachDiaryInboxStatus } from './inbox-status.view'
 
@@ -17,17 +18,21 @@ export function renderCoachDiaryInboxScreen(state: AppState): Markup {
   )
   const opened = signals.find(({ id }) => id === coachDiaryInboxSignalId)
   if (opened) return renderCoachDiaryInboxDetail(state, opened)
+  const isRead = isTeamDayRead(state, selectedDayDate, 'plans', 'execution')
   return html`
     <header class="screen-head">
       <h2>Входящие</h2>
       <p>${formatDate(selectedDayDate)} · отчёты спортсменов и ответы тренера</p>
     </header>
     ${renderCoachDayControl(state, null)}
-    ${renderSummary(signals)}
+    ${(isRead || signals.length > 0) && renderSummary(signals)}
     ${
       signals.length > 0
-        ? html`<section class="card rows" aria-label="Отчёты спортсменов">${signals.map(renderCoachDiaryInboxRow)}</section>`
-        : renderEmpty(
+        ? html`<section class="card rows" aria-label="Отчёты спортсменов">${signals.map(renderCoachDiaryInboxRow)}</section>
+          ${!isRead && html`<p class="muted">${describeUnread(state)}</p>`}`
+        : renderEmptyOrUnread(
+            state,
+            isRead,
             'Входящих отчётов нет',
             'За выбранный день спортсмены ещё не отправляли структурированные отчёты.',
           )

@@ -9,13 +9,14 @@ import { html, type Markup } from '../../lib/markup'
 import { formatReadinessStatus, getReadinessEntryForDate } from '../../lib/readiness/readiness-day'
 import { isCoachRole } from '../../lib/selection'
 import { getCoachDayCleanSummary } from '../../lib/training/coach-day-data'
+import { type DayPart, isDayRead, isTeamDayRead } from '../../lib/training/day-coverage'
 import { formatAssignedDayCountLabel, formatCompletion } from '../../lib/training/execution-texts'
-import { getPlansForAthlete } from '../../lib/training/plan-selectors'
+import { getAssignedPlansForDate } from '../../lib/training/plan-selectors'
 import type { ReadinessEntry } from '../../types/readiness'
 import type { CoachDaySummary } from '../../types/training-day'
 import { renderCoachDayControl } from '../common/day-control.view'
-import { renderEmpty } from '../common/empty.view'
 import type { AppState } from '../common/state'
+import { describeDayStatus, describeUnread, renderEmptyOrUnread } from '../common/unread.view'
 
 const LIST_ID = 'coach-team-priority-list'
 /** The coach's own task is no reason to open an athlete's day. */
@@ -27,13 +28,17 @@ export function renderCoachTeamDashboardScreen(state: AppState, selectedDayDate:
   const readyCount = athletes.filter(({ athleteId }) =>
     getReadinessEntryForDate(state, athleteId, selectedDayDate),
   ).length
-  const plannedCount = athletes.filter(({ athleteId }) =>
-    getPlansForAthlete(state, athleteId).some(({ day }) => day.dayDate === selectedDayDate),
+  const plannedCount = athletes.filter(
+    ({ athleteId }) => getAssignedPlansForDate(state, athleteId, selectedDayDate).length > 0,
   ).length
   return html`
     <header class="screen-head">
       <h2>Команда</h2>
-      <p>${formatDate(selectedDayDate)} · готовность ${readyCount}/${athletes.length} · планы ${plannedCount}/${athletes.length}</p>
+      <p>${formatDate(selectedDayDate)} · ${
+        isTeamDayRead(state, selectedDayDate, 'plans', 'readiness')
+          ? `готовность ${readyCount}/${athletes.length} · планы ${plannedCount}/${athletes.length}`
+          : describeUnread(state)
+      }</p>
     </header>
     ${renderCoachDayControl(state, null)}
     ${renderCoachTeamDayPanel(state, selectedDayDate)}`
@@ -57,7 +62,12 @@ export function renderCoachTeamDayPanel(state: AppState, selectedDayDate: string
     <div class="stack" id="${LIST_ID}">${
       rows.length > 0
         ? rows.map(priority => renderPriority(state, priority))
-        : renderEmpty('По этому фильтру никого нет', 'Выберите другой фильтр или дату.')
+        : renderEmptyOrUnread(
+            state,
+            isTeamDayRead(state, selectedDayDate, 'plans', 'execution'),
+            'По этому фильтру никого нет',
+            'Выберите другой фильтр или дату.',
+          )
     }</div>
   </section>`
 }
@@ -66,15 +76,22 @@ function renderPriority(state: AppState, priority: CoachDailyPriority): Markup {
   const { athleteId, athleteName, date, reasons, responseSignalId } = priority
   const dayData = getCoachDayCleanSummary(state, athleteId, date)
   const { readinessEntry, summary } = dayData
+  const isRead = (...parts: DayPart[]) => isDayRead(state, athleteId, date, ...parts)
+  const isAllRead = isRead('plans', 'execution', 'readiness', 'diary', 'devices')
   const { actions, status } = buildCoachDayDataQuality(dayData)
-  const advice = reasons.join(' ') || actions.find(action => action !== COACH_COMMENT_ACTION)
+  const advice = reasons.join(' ') || (isAllRead && actions.find(action => action !== COACH_COMMENT_ACTION))
   const action = responseSignalId ? 'Открыть отчёт' : 'Открыть день'
-  return html`<article class="card priority-row ${getOutline(status, readinessEntry)}" data-coach-priority-athlete="${athleteId}">
+  const label = describeDayStatus(state, dayData)
+  return html`<article class="card priority-row ${isAllRead && getOutline(status, readinessEntry)}" data-coach-priority-athlete="${athleteId}">
     <header class="card-head is-wrapping">
       <h3>${athleteName}</h3>
-      <span class="chip is-${summary.status}">${summary.statusLabel}</span>
+      <span class="chip ${label === summary.statusLabel && `is-${summary.status}`}">${label}</span>
     </header>
-    <p class="figure-line">${renderReadiness(readinessEntry)} ${renderPlanCount(summary)} <span>Вып. <strong>${formatCompletion(summary.completion)}</strong></span></p>
+    <p class="figure-line">
+      ${(readinessEntry || isRead('readiness')) && renderReadiness(readinessEntry)}
+      ${(summary.planCount > 0 || isRead('plans')) && renderPlanCount(summary)}
+      ${(hasWork(summary) || isRead('plans', 'execution')) && html`<span>Вып. <strong>${formatCompletion(summary.completion)}</strong></span>`}
+    </p>
     ${advice && html`<p>${advice}</p>`}
     <button
       class="${responseSignalId ? 'primary-action' : 'text-action'}"
@@ -85,6 +102,10 @@ function renderPriority(state: AppState, priority: CoachDailyPriority): Markup {
       ${responseSignalId && html`data-coach-priority-signal="${responseSignalId}"`}
     >${action}</button>
   </article>`
+}
+
+function hasWork({ status }: CoachDaySummary): boolean {
+  return status === 'completed' || status === 'partial'
 }
 
 /** Much data about a bad morning is no good news. */

@@ -1,4 +1,7 @@
 import type { Markup } from '../../lib/markup'
+import { isDayRead } from '../../lib/training/day-coverage'
+import type { HasSnapshot } from '../../types/snapshot'
+import type { CoachDayData } from '../../types/training-day'
 import { renderEmpty } from './empty.view'
 import type { AppState } from './state'
 
@@ -16,4 +19,16 @@ export function describeUnread({ connection, isOnline }: ReadsState): string {
 /** The empty card of a screen, which says so only of what has been read. */
 export function renderEmptyOrUnread(state: ReadsState, isRead: boolean, title: string, text: string): Markup {
   return isRead ? renderEmpty(title, text) : renderEmpty(describeUnread(state), '')
+}
+
+/** How an athlete's day went. That nothing was planned or done is said only of what has been read. */
+export function describeDayStatus(
+  state: ReadsState & HasSnapshot,
+  { athleteId, date, plans, summary }: Pick<CoachDayData, 'athleteId' | 'date' | 'plans' | 'summary'>,
+): string {
+  const isKnown =
+    plans.length === 0
+      ? isDayRead(state, athleteId, date, 'plans')
+      : summary.status !== 'missed' || isDayRead(state, athleteId, date, 'execution')
+  return isKnown ? summary.statusLabel : describeUnread(state)
 }

@@ -106,18 +106,18 @@ export class LiveRefreshActions {
     const owner = app.captureTrainingOwner()
     const domains = selectedDayDate < todayValue() ? PAST_OVERVIEW_DOMAINS : OVERVIEW_DOMAINS
     const waiting = data.athletes.map(({ athleteId }) => athleteId).filter(id => id !== selectedAthleteId)
-    const isWanted = () =>
-      owner.isCurrent() &&
+    const isSameView = () =>
       app.state.selectedAthleteId === selectedAthleteId &&
       app.state.selectedDayDate === selectedDayDate &&
-      app.state.selectedScreen === selectedScreen &&
-      isPageVisible() &&
-      !hasActiveEditableControl()
+      app.state.selectedScreen === selectedScreen
     const readWaiting = async () => {
-      while (isWanted()) {
+      while (owner.isCurrent() && isSameView() && isPageVisible() && !hasActiveEditableControl()) {
         const athleteId = waiting.shift()
         if (!athleteId) return
-        await app.reads.refreshTrainingData({ athleteId, domains, planMode: 'day', isStoredLater: true })
+        const before = app.state.data
+        const later = { isShownLater: true, isStoredLater: true }
+        await app.reads.refreshTrainingData({ athleteId, domains, planMode: 'day', ...later })
+        if (owner.isCurrent() && app.state.data !== before) app.renderInBackground()
       }
     }
     this.overviewRefreshInFlight = true
@@ -127,6 +127,8 @@ export class LiveRefreshActions {
       this.overviewRefreshInFlight = false
       if (owner.isCurrent() && app.state.data !== data) app.changeData(present => present)
     }
+    // The day that the coach has gone on to need not wait for the next tick.
+    if (owner.isCurrent() && !isSameView()) this.readOverview()
   }
 }
 
