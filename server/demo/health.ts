@@ -1,3 +1,4 @@
+import { sumUpWorkouts } from '../../src/lib/device-health/one-training'
 import type { DeviceHealthDailySummary, DeviceWorkoutSample } from '../../src/types/device-health'
 import type { DaySamples, RecordTypes, ServerSummary, ServerWorkout } from '../records'
 import { createDeviceRecordId } from '../routes/device-health'
@@ -42,7 +43,7 @@ export function createSummary(
       minPercent: chance.whole(92, 95),
       sampleCount: 16,
     },
-    workout: sumWorkouts(workouts),
+    workout: sumUpWorkouts(workouts),
     rawPayload: {
       steps,
       calories: Math.round(1900 + athlete.weightClass * 6 + day.strain * 900),
@@ -69,20 +70,6 @@ function createSleep({ date, answers }: AthleteDay, chance: Chance): DeviceHealt
     remMinutes,
     score: Math.min(97, Math.round(durationMinutes / 9 + answers.sleepQuality * 7)),
     startTime: minutesAfter(endTime, -(durationMinutes + awakeMinutes)),
-  }
-}
-
-function sumWorkouts(workouts: ServerWorkout[]): DeviceHealthDailySummary['workout'] {
-  if (workouts.length === 0) return null
-  const sum = (read: (workout: ServerWorkout) => number | null) =>
-    workouts.reduce((total, workout) => total + (read(workout) ?? 0), 0)
-  return {
-    activeCalories: sum(workout => workout.activeCalories),
-    averageHeartRateBpm: Math.round(sum(workout => workout.averageHeartRateBpm) / workouts.length),
-    count: workouts.length,
-    maxHeartRateBpm: Math.max(...workouts.map(workout => workout.maxHeartRateBpm ?? 0)),
-    totalDistanceMeters: sum(workout => workout.distanceMeters) || null,
-    totalDurationMinutes: sum(workout => workout.durationMinutes),
   }
 }
 

@@ -4,16 +4,15 @@ import type {
   DeviceWorkout,
   DeviceWorkoutsPayload,
   RawHealthPayload,
-  WorkoutSummary,
 } from '../../types/device-health'
 import { addDays, normalizeDateValue } from '../dates'
-import { isGiven } from '../guards'
 import {
   dedupeAppleHealthWorkouts,
   getMirroredWorkoutCount,
   sortDistinctTexts,
 } from './apple-health-workouts'
 import { readDeviceHealthRawText } from './device-health-values'
+import { sumUpWorkouts } from './one-training'
 
 /** The day and the one before it: a watch may deliver an evening only in the morning. */
 export function getAppleHealthReconciliationDates(entryDate: string): string[] {
@@ -30,27 +29,13 @@ export function reconcileAppleHealthWorkoutSummary(
   const rawCount = Math.max(summary.workout?.count ?? 0, copyCount)
   return {
     ...summary,
-    workout: sumWorkouts(workouts),
+    workout: sumUpWorkouts(workouts),
     rawPayload: {
       ...summary.rawPayload,
       ...describeWorkouts(workouts),
       appleHealthDuplicateWorkoutCount: rawCount - workouts.length,
       appleHealthRawWorkoutCount: rawCount,
     },
-  }
-}
-
-function sumWorkouts(workouts: DeviceWorkout[]): WorkoutSummary {
-  const averages = readFigures(workouts, 'averageHeartRateBpm')
-  const averageSum = sumNullableWorkoutMetric(workouts, 'averageHeartRateBpm')
-  const highest = readFigures(workouts, 'maxHeartRateBpm')
-  return {
-    activeCalories: sumNullableWorkoutMetric(workouts, 'activeCalories'),
-    averageHeartRateBpm: averageSum === null ? null : averageSum / averages.length,
-    count: workouts.length,
-    maxHeartRateBpm: highest.length > 0 ? Math.max(...highest) : null,
-    totalDistanceMeters: sumNullableWorkoutMetric(workouts, 'distanceMeters'),
-    totalDurationMinutes: sumNullableWorkoutMetric(workouts, 'durationMinutes'),
   }
 }
 
@@ -78,17 +63,4 @@ function describeWorkouts(workouts: DeviceWorkout[]): RawHealthPayload {
     workoutCanonicalizationVersion: 1,
     workoutSelectedSource: sortDistinctTexts(sources).join(', ') || null,
   }
-}
-
-type Metric =
-  'activeCalories' | 'averageHeartRateBpm' | 'distanceMeters' | 'durationMinutes' | 'maxHeartRateBpm'
-
-/** Null when no workout has the figure. */
-function sumNullableWorkoutMetric(workouts: DeviceWorkout[], metric: Metric): number | null {
-  const figures = readFigures(workouts, metric)
-  return figures.length > 0 ? figures.reduce((total, figure) => total + figure, 0) : null
-}
-
-function readFigures(workouts: DeviceWorkout[], metric: Metric): number[] {
-  return workouts.map(workout => workout[metric]).filter(isGiven)
 }

@@ -61,14 +61,14 @@ it('sums up the workouts of a day', () => {
   const workouts = [
     run(0, 'b.sync', { averageHeartRateBpm: 150, maxHeartRateBpm: 170 }),
     run(5, 'a.diary'),
-    run(0, 'b.sync', { ...evening, averageHeartRateBpm: 120, rawPayload: { heartRateReadFailed: true } }),
+    run(0, 'b.sync', { ...evening, averageHeartRateBpm: 121, rawPayload: { heartRateReadFailed: true } }),
   ]
   const day = makeSummary({ provider: 'apple-health', rawPayload: null })
   const payload = { entryDate: day.entryDate, provider: 'apple-health', workouts }
   const { workout, rawPayload } = reconcileAppleHealthWorkoutSummary(day, payload)
   expect(workout).toEqual({
     activeCalories: null,
-    averageHeartRateBpm: 135,
+    averageHeartRateBpm: 136,
     count: 2,
     maxHeartRateBpm: 170,
     totalDistanceMeters: 5000,
