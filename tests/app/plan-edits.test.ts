@@ -139,3 +139,23 @@ async function changeAsOtherCoach(path: string, body: object): Promise<void> {
   const answer = await fetch(`${location.origin}/api/v1${path}`, init)
   expect(answer.status).toBe(200)
 }
+
+it('names the past days by what was reported, and none that could not be read', async () => {
+  const app = await startApp({ as: 'coach' })
+  await app.press('[data-screen=plans]')
+  const openHistory = async () => {
+    await app.press('[data-mobile-plans-section=history]')
+    await app.wait(2000)
+    const labels = document.querySelectorAll('.plan-history-status')
+    return [...labels].map(({ textContent }) => textContent)
+  }
+  await app.fill('[data-athlete-select]', 'athlete-kirill')
+  app.server.refuse('GET /coach/athletes/*/execution', 500)
+  const labels = await openHistory()
+  expect(labels.filter(label => label === 'Прошедшее назначение')).toHaveLength(1)
+  expect(labels.filter(label => label === 'Выполнено')).toHaveLength(labels.length - 1)
+
+  // This one never reports.
+  await app.fill('[data-athlete-select]', 'athlete-timur')
+  expect(new Set(await openHistory())).toEqual(new Set(['Не выполнено']))
+})

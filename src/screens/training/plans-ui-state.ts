@@ -22,6 +22,8 @@ export interface PlansUiState {
   /** The offset of the page whose read failed; the next read asks for it again. */
   historyRetryOffset: number | null
   openedHistoryIds: Set<string>
+  /** The past plans whose reports were asked for to tell how their days went. */
+  askedReportIds: Set<string>
   /** Plan id to session id: one open session a plan. */
   openedSessionByPlan: Map<string, string>
   /** By the JSON text of [plan id, session id]. */
@@ -37,6 +39,7 @@ export function createMobilePlansUiState(): PlansUiState {
     historyError: null,
     historyRetryOffset: null,
     openedHistoryIds: new Set(),
+    askedReportIds: new Set(),
     openedSessionByPlan: new Map(),
     sessionActions: new Map(),
     scrollTop: { current: 0, history: 0 },

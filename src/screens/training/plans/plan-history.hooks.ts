@@ -4,6 +4,7 @@ import type { AssignedPlan } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
 import { getActiveHistoryCoverage } from '../history-coverage'
 import { MOBILE_PLAN_HISTORY_PAGE_SIZE, type PlansUiState } from '../plans-ui-state'
+import { readListedReports } from './history-reports'
 import {
   getVisibleAssignedPlanHistory,
   groupAssignedPlanHistoryByMonth,
@@ -75,6 +76,7 @@ async function showMoreDays(app: MobileApp, plansUi: PlansUiState, button: HTMLB
     appendMonth(app, plansUi, list, month)
   }
   showFooter(app, plansUi)
+  readListedReports(app)
 }
 
 /** Days that the phone has already are shown before more are asked for. */

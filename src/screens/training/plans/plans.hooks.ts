@@ -1,6 +1,7 @@
 import { blurActiveControl } from '../../../lib/forms'
 import { onEach, onFirst } from '../../../lib/hooks'
 import type { MobileApp } from '../../app/mobile-app'
+import { readListedReports } from './history-reports'
 import { bindPlanHistoryEvents } from './plan-history.hooks'
 import { bindAssignedPlanControls, bindPlanSessionEvents } from './plan-session.hooks'
 
@@ -14,6 +15,7 @@ export function bindPlansHooks(app: MobileApp, root: HTMLElement): void {
   bindAssignedPlanControls(app, root)
   bindPlanSessionEvents(app, root)
   bindPlanHistoryEvents(app, root)
+  readListedReports(app)
 }
 
 function showSection(app: MobileApp, section: string | undefined): void {

@@ -1,0 +1,42 @@
+import { isDayRead } from '../../../lib/training/day-coverage'
+import type { MobileApp } from '../../app/mobile-app'
+import { getVisibleAssignedPlanHistory } from './plan-history.view'
+
+const MOST_READS = 4
+
+/**
+ * Reads how the listed days went: the pages of the history bring their plans alone. Each day is asked for once; the
+ * coach who opens one reads it again.
+ */
+export async function readListedReports(app: MobileApp): Promise<void> {
+  const plansUi = app.getPlansUi()
+  const { data, selectedScreen } = app.state
+  if (selectedScreen !== 'plans' || plansUi.section !== 'history' || !navigator.onLine) return
+  const waiting = getVisibleAssignedPlanHistory(app.state, plansUi)
+    .slice(0, plansUi.visibleHistoryCount)
+    .filter(({ id }) => !plansUi.askedReportIds.has(id))
+    .filter(({ athleteId, day }) => !isDayRead(app.state, athleteId, day.dayDate, 'execution'))
+  if (waiting.length === 0) return
+  for (const { id } of waiting) plansUi.askedReportIds.add(id)
+
+  const owner = app.captureTrainingOwner()
+  const isWanted = () => owner.isCurrent() && app.getPlansUi() === plansUi
+  const readWaiting = async () => {
+    while (isWanted()) {
+      const plan = waiting.shift()
+      if (!plan) return
+      await app.reads.refreshTrainingData({
+        athleteId: plan.athleteId,
+        entryDate: plan.day.dayDate,
+        domains: ['execution'],
+        isShownLater: true,
+        isStoredLater: true,
+      })
+    }
+  }
+  await Promise.all(Array.from({ length: MOST_READS }, readWaiting))
+  for (const { id } of waiting) plansUi.askedReportIds.delete(id)
+  if (!owner.isCurrent() || app.state.data === data) return
+  app.changeData(present => present)
+  app.renderInBackground()
+}
