@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
 import { addDays } from '../../src/lib/dates'
+import { COMPETITION_RESULT_LIMITS, LONGEST_RESULT_NOTE } from '../../src/lib/training/competitions'
 import { athleteInScope, requireCoach, type SignedIn } from '../access'
 import { readInput } from '../input'
 import { Refusal } from '../refusal'
@@ -27,6 +28,10 @@ export function competitionRoutes({ records, today, once }: Server): Hono<Signed
   routes.post('/competition-results', async c => {
     requireCoach(c, 'Only coach or admin accounts can save competition results')
     const input = await readInput(c)
+    const readFigure = (name: keyof typeof COMPETITION_RESULT_LIMITS) => {
+      const { min, max } = COMPETITION_RESULT_LIMITS[name]
+      return input.numberOrNull(name, min, max)
+    }
     return once(c, () => {
       const competitionPlanId = input.text('competitionPlanId')
       if (!records.find('competition-plan', competitionPlanId)) {
@@ -35,12 +40,12 @@ export function competitionRoutes({ records, today, once }: Server): Hono<Signed
       const result = records.save('competition-result', {
         id: competitionPlanId,
         competitionPlanId,
-        finalPlace: input.numberOrNull('finalPlace', 1, 1000),
-        matchesCount: input.numberOrNull('matchesCount', 0, 100),
-        weightAtWeighIn: input.numberOrNull('weightAtWeighIn', 0, 300),
-        weightAfter: input.numberOrNull('weightAfter', 0, 300),
-        performanceNotes: input.note('performanceNotes'),
-        coachNotes: input.note('coachNotes'),
+        finalPlace: readFigure('finalPlace'),
+        matchesCount: readFigure('matchesCount'),
+        weightAtWeighIn: readFigure('weightAtWeighIn'),
+        weightAfter: readFigure('weightAfter'),
+        performanceNotes: input.note('performanceNotes', LONGEST_RESULT_NOTE),
+        coachNotes: input.note('coachNotes', LONGEST_RESULT_NOTE),
       })
       return { result }
     })

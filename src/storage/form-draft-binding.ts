@@ -94,9 +94,11 @@ class FormDraftBinding {
     return isCleared
   }
 
-  /** Its input has arrived: a message begins afresh, and a record stands as it was sent. */
+  /** Its input has arrived: a message and a result begin afresh, and a record stands as it was sent. */
   settle(): void {
-    if (this.#scope.kind === 'coach-reply') emptyTexts(this.controls)
+    const { kind } = this.#scope
+    if (kind === 'competition-result') restoreFields(this.controls, this.#renderedFields)
+    if (kind === 'coach-reply' || kind === 'execution-correction') emptyTexts(this.controls)
     this.#renderedFields = readFields(this.controls)
     this.#showDraft(false)
   }
@@ -110,6 +112,9 @@ class FormDraftBinding {
   #restore(saved: FormDraftFields): void {
     restoreFields(this.controls, saved)
     const { kind } = this.#scope
+    const start = this.#findControl('competitionPlanId')
+    // The first start of the list would pass for the one that the result is of.
+    if (start instanceof HTMLSelectElement && start.value !== saved[start.name]) start.selectedIndex = -1
     const revision = this.#findControl('expectedSessionStatusRevision')
     const baseline = this.#findControl('assignedPrescriptionBaseline')
     if (revision && kind === 'execution') {
@@ -124,10 +129,21 @@ class FormDraftBinding {
   #save(): void {
     const day = this.#findControl('entryDate')?.value
     if (day && isValidScope({ ...this.#scope, day })) this.#scope = { ...this.#scope, day }
-    const isStored = saveFormDraft(this.#scope, readInput(this.controls))
+    const input = this.#readInput()
+    // Back where it began: nothing is left to keep.
+    if (Object.keys(input).length === 0 && this.clear()) return
+    const isStored = saveFormDraft(this.#scope, input)
     const isHeld = hasMemoryOnlyFormDraft(this.#scope)
     this.#say(isStored ? STORED : isHeld ? FORM_DRAFT_MEMORY_WARNING : NOT_STORED)
     this.#discardButton.hidden = !isStored && !isHeld
+  }
+
+  /** Of a correction only what is changed: the rest follows the report, which may have a newer version by then. */
+  #readInput(): FormDraftFields {
+    const input = readInput(this.controls)
+    if (this.#scope.kind !== 'execution-correction') return input
+    const isChanged = ([name, value]: [string, string | boolean]) => value !== this.#renderedFields[name]
+    return Object.fromEntries(Object.entries(input).filter(isChanged))
   }
 
   #discard(): void {

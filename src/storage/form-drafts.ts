@@ -116,7 +116,9 @@ export function getFormDraftKey(scope: FormDraftScope): string {
 
 export function isValidScope(scope: FormDraftScope): boolean {
   const { apiBaseUrl, ownerUserId, athleteId, kind, day, assignedPlanId, exerciseId } = scope
-  if (!apiBaseUrl || !ownerUserId || !athleteId || !DAY_PATTERN.test(day)) return false
+  if (!apiBaseUrl || !ownerUserId || !athleteId) return false
+  if (kind === 'competition-result') return day === ''
+  if (!DAY_PATTERN.test(day)) return false
   return kind !== 'assigned-exercise' || Boolean(assignedPlanId && exerciseId)
 }
 

@@ -1,4 +1,11 @@
-export type FormDraftKind = 'readiness' | 'execution' | 'coach-reply' | 'assigned-exercise' | 'session-diary'
+export type FormDraftKind =
+  | 'readiness'
+  | 'execution'
+  | 'execution-correction'
+  | 'coach-reply'
+  | 'assigned-exercise'
+  | 'session-diary'
+  | 'competition-result'
 
 /** Whose input a draft is and what it is about: every part of it must match to find the draft again. */
 export interface FormDraftScope {
@@ -6,9 +13,10 @@ export interface FormDraftScope {
   ownerUserId: string
   athleteId: string
   kind: FormDraftKind
+  /** Empty for the result of a start: the coach chooses the start in the form itself. */
   day: string
   assignedPlanId?: string
-  /** A coach's reply names the answered execution result here, or "day-comment". */
+  /** A coach's reply or correction names the execution result here; a comment is the "day-comment". */
   sessionId?: string
   blockId?: string
   exerciseId?: string

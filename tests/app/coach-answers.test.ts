@@ -114,6 +114,31 @@ it('shows what a coach has corrected, and why', async () => {
   expect(app.text('main')).toMatch(/История исправлений.*Уточнено вместе вес: 67\.5 кг → 62\.5 кг/)
 })
 
+it('keeps a correction that was begun, on top of what the report says by then', async () => {
+  const app = await openStrengthReport()
+  const read = (name: string) => app.find<HTMLInputElement>(`${CORRECTION} [name^=${name}]`).value
+  const weigh = async (weight: string) => {
+    await app.fill(`${CORRECTION} [name^=correctionExerciseWeight]`, weight)
+    await app.fill(`${CORRECTION} [name=correctionReason]`, 'Уточнено вместе')
+  }
+  await weigh('62.5')
+  await app.press(`${CORRECTION} .primary-action`)
+  const [sent] = app.server.seen('PATCH /coach/athletes/*/execution/*')
+  expect(read('correctionReason')).toBe('')
+
+  await app.fill(`${CORRECTION} [name=correctionReason]`, 'Время по записи')
+  const ofColleague = JSON.parse(JSON.stringify(sent?.body).replaceAll('62.5', '60'))
+  await app.elsewhere('coach', sent?.name ?? '', ofColleague)
+  await app.press('[data-screen=plans]')
+  await app.press('[data-screen=results]')
+  await app.wait(10_000)
+  expect([read('correctionReason'), read('correctionExerciseWeight')]).toEqual(['Время по записи', '60'])
+  expect(app.find(CORRECTION).closest('details')?.open).toBe(true)
+
+  await app.press(`${CORRECTION} [data-discard-form-draft]`)
+  expect(read('correctionReason')).toBe('')
+})
+
 it('lets a coach take a report for not done, and take that back', async () => {
   const app = await openStrengthReport()
   const day = () => app.text('[data-execution-plan-group] > summary')

@@ -34,6 +34,48 @@ it('sends a result once, and never the blank form that follows it', async () => 
   expect(app.text('[data-status-error]')).toBe('Укажите место, схватки, вес или заметку.')
 })
 
+it('keeps a typed result until it is saved, through other tabs, other athletes and a sign-out', async () => {
+  const app = await startApp({ as: 'coach' })
+  const openForm = () => app.press('[data-screen=calendar]')
+  const note = () => app.find<HTMLTextAreaElement>(`${FORM} [name=performanceNotes]`).value
+  await openForm()
+  const athlete = app.find<HTMLSelectElement>('[data-athlete-select]').value
+  await app.fill(`${FORM} [name=performanceNotes]`, 'Уступил в финале')
+  await app.press('[data-coach-open-day]')
+  await openForm()
+  expect(note()).toBe('Уступил в финале')
+  await app.fill('[data-athlete-select]', 'athlete-vera')
+  expect(note()).toBe('')
+  await app.fill('[data-athlete-select]', athlete)
+  expect(note()).toBe('Уступил в финале')
+
+  await app.press('[data-logout]')
+  await app.fill('[data-login-form] [name=email]', 'trener@kaldrin.example')
+  await app.fill('[data-login-form] [name=password]', 'demo')
+  await app.press('[data-login-form] [type=submit]')
+  await openForm()
+  await app.fill('[data-athlete-select]', athlete)
+  expect(note()).toBe('Уступил в финале')
+  await app.press(SAVE)
+  expect(app.server.seen(RESULTS)).toHaveLength(1)
+  expect(note()).toBe('')
+})
+
+it('marks a figure that the server would refuse, and shows what a refused result holds', async () => {
+  const app = await startApp({ as: 'coach' })
+  await app.press('[data-screen=calendar]')
+  const weight = app.find<HTMLInputElement>(`${FORM} [name=weightAtWeighIn]`)
+  await app.fill(`${FORM} [name=weightAtWeighIn]`, '740')
+  expect([weight.checkValidity(), weight.validationMessage]).toEqual([false, expect.stringContaining('300')])
+  await app.fill(`${FORM} [name=weightAtWeighIn]`, '74')
+
+  await app.goOffline()
+  await app.press(SAVE)
+  app.server.refuse(RESULTS, 400)
+  await app.goOnline()
+  expect(app.text('.queue-panel')).toMatch(/Нужно исправить.*Вес на взвешивании, кг\s*74/)
+})
+
 it('leads a coach from a start to the athlete’s day', async () => {
   const app = await startApp({ as: 'coach' })
   await app.press('[data-screen=calendar]')

@@ -3,6 +3,15 @@ import type { Competition, CompetitionPlan } from '../../types/training'
 import { compareText } from '../compare-text'
 import { countDaysBetween, todayValue } from '../dates'
 
+/** What the server takes of a result. */
+export const COMPETITION_RESULT_LIMITS = {
+  finalPlace: { min: 1, max: 1000 },
+  matchesCount: { min: 0, max: 100 },
+  weightAtWeighIn: { min: 0, max: 300, step: 0.1 },
+  weightAfter: { min: 0, max: 300, step: 0.1 },
+}
+export const LONGEST_RESULT_NOTE = 20_000
+
 export function getCompetitionPlansForAthlete(
   state: { data: Pick<MobileDataSnapshot, 'competitionPlans'> },
   athleteId: string | null | undefined,

@@ -23,6 +23,12 @@ const TERMS = Object.entries({
   weightKg: 'Вес, кг',
   durationMinutes: 'Время, мин',
   rpe: 'Усилие RPE',
+  finalPlace: 'Место',
+  matchesCount: 'Схваток',
+  weightAtWeighIn: 'Вес на взвешивании, кг',
+  weightAfter: 'Вес после, кг',
+  performanceNotes: 'Выступление',
+  coachNotes: 'Заметки тренера',
 })
 
 const COMPLETIONS: Record<DiaryCompletion, string> = {
@@ -71,7 +77,7 @@ function renderRecord({ name, values }: ShownRecord): Markup | null {
 }
 
 function renderValues(record: Record<string, unknown>): Markup | null {
-  const known = TERMS.filter(([field]) => record[field] !== null && record[field] !== undefined)
+  const known = TERMS.filter(([field]) => isGiven(record[field]) && record[field] !== '')
   if (known.length === 0) return null
   return html`<dl class="rows">
     ${known.map(([field, term]) => html`<div class="row"><dt>${term}</dt> <dd>${formatValue(record[field])}</dd></div>`)}

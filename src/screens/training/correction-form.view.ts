@@ -26,7 +26,7 @@ export function renderCoachExecutionCorrectionForm(
   return html`<details data-keep="correction ${result.id}">
     <summary>Исправить факт выполнения</summary>
     <div class="stack">
-      <form class="stack" data-keep="${nameCorrection(result)}" data-coach-execution-correction-form>
+      <form class="stack" data-coach-execution-correction-form>
         <input type="hidden" name="athleteId" value="${plan.athleteId}">
         <input type="hidden" name="executionResultId" value="${result.id}">
         ${exercises.length > 0 ? exercises.map(exercise => renderExercise(exercise, result)) : renderBlock(result)}
@@ -36,11 +36,6 @@ export function renderCoachExecutionCorrectionForm(
       ${renderHistory(result.corrections ?? [])}
     </div>
   </details>`
-}
-
-/** Another version of the report has other figures to begin with. */
-export function nameCorrection({ id, updatedAt }: Pick<ExecutionResult, 'id' | 'updatedAt'>): string {
-  return `correction ${id} ${updatedAt}`
 }
 
 function renderExercise(exercise: AssignedExercise, result: ExecutionResult): Markup {

@@ -23,6 +23,8 @@ type State = Pick<AppState, 'data' | 'selectedAthleteId' | 'session'>
 const WORKFLOW_FORMS: Record<string, (state: State, form: HTMLFormElement) => FormDraftScope | null> = {
   'data-execution-form': getExecutionDraftScope,
   'data-coach-diary-form': getCoachReplyDraftScope,
+  'data-competition-result-form': getCompetitionResultDraftScope,
+  'data-coach-execution-correction-form': getCorrectionDraftScope,
 }
 
 /** Puts back what was typed before the page was drawn anew. Safe to call again for the same forms. */
@@ -30,7 +32,11 @@ export function bindDailyWorkflowFormDrafts(scope: ParentNode, state: State): vo
   for (const [hook, getDraftScope] of Object.entries(WORKFLOW_FORMS)) {
     for (const form of scope.querySelectorAll<HTMLFormElement>(`form[${hook}]`)) {
       const draftScope = getDraftScope(state, form)
-      if (draftScope) bindFormDraft(form, draftScope)
+      if (!draftScope) continue
+      bindFormDraft(form, draftScope)
+      // Closed, it would hide what is still unsent.
+      const section = draftScope.kind === 'execution-correction' && form.closest('details')
+      if (section && loadFormDraft(draftScope)) section.open = true
     }
   }
   for (const form of scope.querySelectorAll<HTMLFormElement>('form[data-assigned-exercise-edit]')) {
@@ -129,6 +135,27 @@ function getCoachReplyDraftScope(state: State, form: HTMLFormElement): FormDraft
   const reportIds = form.dataset['coachInboxResponseForm']?.split(' ') ?? []
   const begun = reportIds.map(sessionId => ({ ...scope, sessionId })).find(draft => loadFormDraft(draft))
   return begun ?? scope
+}
+
+/** One for all starts of an athlete: which one it is about can still be changed in the form. */
+function getCompetitionResultDraftScope(state: State, form: HTMLFormElement): FormDraftScope {
+  const athleteId = form.dataset['competitionResultForm'] ?? ''
+  return { ...getOwner(state), athleteId, kind: 'competition-result', day: '' }
+}
+
+function getCorrectionDraftScope(state: State, form: HTMLFormElement): FormDraftScope | null {
+  const resultId = readString(form, 'executionResultId')
+  const result = state.data.executionResults.find(({ id }) => id === resultId)
+  const plan = result && getAssignedPlanById(state, result.assignedPlanId)
+  if (!plan) return null
+  return {
+    ...getOwner(state),
+    athleteId: plan.athleteId,
+    kind: 'execution-correction',
+    day: plan.day.dayDate,
+    assignedPlanId: plan.id,
+    sessionId: resultId,
+  }
 }
 
 function getOwner({

@@ -2,6 +2,7 @@ import { readCheckbox, readOptionalNumber, readString } from '../../../lib/forms
 import { toFriendlyError } from '../../../lib/friendly-error'
 import { isCoachRole } from '../../../lib/selection'
 import { getExerciseResult, upsertExecutionResult } from '../../../lib/training/training-records'
+import { captureBoundFormDraft } from '../../../storage/form-draft-binding'
 import { isExecutionResult } from '../../../storage/sound-snapshot'
 import { endInTime } from '../../../sync/send-action'
 import type {
@@ -12,9 +13,7 @@ import type {
 } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
 import { beginConfirmedWrite } from '../../common/confirmed-write'
-import { captureKeptForm } from '../../common/kept-parts'
 import { ACTUAL_FIELDS } from '../actual-fields.view'
-import { nameCorrection } from '../correction-form.view'
 
 const SHORTEST_REASON = 3
 
@@ -44,7 +43,7 @@ export class ExecutionCorrectionActions {
       return this.refuse('Укажите короткую причину исправления.')
     }
 
-    const forget = captureKeptForm(app.root, form)
+    const clearDraft = captureBoundFormDraft(form)
     const write = beginConfirmedWrite(app, { patch: { savingKey: `correction ${resultId}` } })
     try {
       const { api } = write.operation.owner
@@ -53,7 +52,7 @@ export class ExecutionCorrectionActions {
       if (!isExecutionResult(result) || result.assignedBlockId !== reported.assignedBlockId) {
         throw new Error('The answer lacks the report of this block')
       }
-      forget(nameCorrection(result))
+      clearDraft()
       write.succeed(
         data => ({
           ...data,

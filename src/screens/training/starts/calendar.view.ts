@@ -3,9 +3,11 @@ import { html, type Markup } from '../../../lib/markup'
 import { numberInput } from '../../../lib/number-fields'
 import { getCoachContextAthlete, isCoachRole } from '../../../lib/selection'
 import {
+  COMPETITION_RESULT_LIMITS,
   formatCompetitionDistance,
   getCompetitionPlansForAthlete,
   getPlannedCompetitions,
+  LONGEST_RESULT_NOTE,
 } from '../../../lib/training/competitions'
 import type { Competition, CompetitionPlan } from '../../../types/training'
 import { renderCoachAthleteSwitchHeader } from '../../common/athlete-switch.view'
@@ -50,18 +52,18 @@ export function renderCompetitionResultForm(
   isBusy = false,
 ): Markup | null {
   if (plans.length === 0) return null
-  return html`<form class="card" data-keep="competition-result ${plans[0]?.athleteId}" data-competition-result-form>
+  return html`<form class="card" data-competition-result-form="${plans[0]?.athleteId}">
     <h3>Результаты соревнований</h3>
     <div class="fields">
       <label class="is-wide">Старт<select name="competitionPlanId">
         ${plans.map(({ id, competitionTitle }) => html`<option value="${id}">${competitionTitle}</option>`)}
       </select></label>
-      <label>Место<input name="finalPlace" ${numberInput({ min: 1 })}></label>
-      <label>Схваток<input name="matchesCount" ${numberInput({ min: 0 })}></label>
-      <label>Вес на взвешивании<input name="weightAtWeighIn" ${numberInput({ min: 0, step: 0.1 })}></label>
-      <label>Вес после<input name="weightAfter" ${numberInput({ min: 0, step: 0.1 })}></label>
-      <label class="is-wide">Выступление<textarea name="performanceNotes" rows="3"></textarea></label>
-      <label class="is-wide">Заметки тренера<textarea name="coachNotes" rows="3"></textarea></label>
+      <label>Место<input name="finalPlace" ${numberInput(COMPETITION_RESULT_LIMITS.finalPlace)}></label>
+      <label>Схваток<input name="matchesCount" ${numberInput(COMPETITION_RESULT_LIMITS.matchesCount)}></label>
+      <label>Вес на взвешивании<input name="weightAtWeighIn" ${numberInput(COMPETITION_RESULT_LIMITS.weightAtWeighIn)}></label>
+      <label>Вес после<input name="weightAfter" ${numberInput(COMPETITION_RESULT_LIMITS.weightAfter)}></label>
+      <label class="is-wide">Выступление<textarea name="performanceNotes" rows="3" maxlength="${LONGEST_RESULT_NOTE}"></textarea></label>
+      <label class="is-wide">Заметки тренера<textarea name="coachNotes" rows="3" maxlength="${LONGEST_RESULT_NOTE}"></textarea></label>
     </div>
     <button class="primary-action" ${lockWhileBusy(isBusy)}>${renderSaveLabel('competition-result', 'Сохранить результат')}</button>
   </form>`

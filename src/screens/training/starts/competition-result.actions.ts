@@ -1,7 +1,7 @@
 import { readOptionalNumber, readString } from '../../../lib/forms'
+import { captureBoundFormDraft } from '../../../storage/form-draft-binding'
 import type { CompetitionResultPayload } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
-import { captureKeptForm } from '../../common/kept-parts'
 
 export class CompetitionResultActions {
   constructor(private readonly app: MobileApp) {}
@@ -18,12 +18,12 @@ export class CompetitionResultActions {
       app.update({ error: 'Укажите место, схватки, вес или заметку.', message: null })
       return
     }
-    const forget = captureKeptForm(app.root, form)
+    const clearDraft = captureBoundFormDraft(form)
     const { api } = app.captureTrainingOwner()
     const outcome = await app.outbox.submitOrQueue('competition-result', payload, async idempotencyKey => {
       await api.submitCompetitionResult(payload, idempotencyKey)
     })
-    if (outcome !== 'skipped') forget()
+    if (outcome !== 'skipped') clearDraft()
   }
 }
 
