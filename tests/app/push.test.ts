@@ -153,7 +153,9 @@ describe('a tapped notification', () => {
 
     expect(app.find('[aria-current=page]').dataset['screen']).toBe(screen)
     expect(app.storage.getItem('kaldrin.mobile.selectedAthleteId')).toBe(target.athleteId)
-    expect(app.server.seen('GET /nutrition/day').at(-1)?.query.get('date')).toBe(target.entryDate)
+    expect(app.server.seen('GET /device-health/samples').at(-1)?.query.get('entryDate')).toBe(
+      target.entryDate,
+    )
   })
 
   it.each([
