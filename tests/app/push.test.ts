@@ -153,9 +153,8 @@ describe('a tapped notification', () => {
 
     expect(app.find('[aria-current=page]').dataset['screen']).toBe(screen)
     expect(app.storage.getItem('kaldrin.mobile.selectedAthleteId')).toBe(target.athleteId)
-    expect(app.server.seen('GET /device-health/samples').at(-1)?.query.get('entryDate')).toBe(
-      target.entryDate,
-    )
+    await app.press('[data-screen=results]')
+    expect(app.find('[type=date]')).toMatchObject({ value: target.entryDate })
   })
 
   it.each([
