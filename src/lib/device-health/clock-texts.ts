@@ -17,12 +17,6 @@ export function formatDeviceWorkoutDurationMs(value: number): string {
   return [hours, minutes, seconds].map(twoDigits).join(':')
 }
 
-/** "1:35" is a minute and a half; from an hour on "1:02" is hours and minutes. */
-export function formatHeartRateZoneCompactDurationMs(value: number): string {
-  const [hours, minutes, seconds] = splitDuration(value)
-  return hours > 0 ? `${hours}:${twoDigits(minutes)}` : `${minutes}:${twoDigits(seconds)}`
-}
-
 function splitDuration(milliseconds: number): [hours: number, minutes: number, seconds: number] {
   const seconds = Math.max(0, Math.round(milliseconds / 1000))
   return [Math.floor(seconds / 3600), Math.floor((seconds % 3600) / 60), seconds % 60]

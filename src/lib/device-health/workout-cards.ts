@@ -19,11 +19,7 @@ import {
   isLegacyDirectWatchWorkoutParserShift,
   readWatchWorkoutSummaryRawNumber,
 } from './watch-workout-values'
-import {
-  type DeviceWorkoutGraphSeries,
-  summarizeDeviceWorkoutHeartRateSeries,
-  summarizeWorkoutSeries,
-} from './workout-graph-series'
+import { type DeviceWorkoutGraphSeries, summarizeWorkoutSeries } from './workout-graph-series'
 import {
   deriveWatchWorkoutMetrics,
   deriveWatchWorkoutPaceSecondsPerKm,
@@ -32,6 +28,7 @@ import {
   type WatchWorkoutDetailContext,
 } from './workout-metrics'
 import { type DeviceWorkoutMetric, getDeviceWorkoutMetricExpectation } from './workout-profiles'
+import { getDeviceWorkoutSummaryHeartRateStats } from './workout-summary-heart-rate'
 
 export interface WorkoutFigureCard {
   label: string
@@ -129,18 +126,16 @@ function buildBodyCards(
   workout: DeviceWorkout,
   series: readonly DeviceWorkoutGraphSeries[],
 ): WorkoutFigureCard[] {
-  const { averageHeartRateBpm, maxHeartRateBpm, minHeartRateBpm } = workout
-  const own = { avg: averageHeartRateBpm, min: minHeartRateBpm, max: maxHeartRateBpm }
-  const heartRateSeries = series.find(({ key }) => key === 'heartRate')
-  const heartRate = heartRateSeries
-    ? summarizeDeviceWorkoutHeartRateSeries(workout, heartRateSeries)
-    : { avg: null, min: null, max: null }
+  const measured = series.find(({ key }) => key === 'heartRate')
+  const heartRate = measured
+    ? summarizeWorkoutSeries(measured)
+    : getDeviceWorkoutSummaryHeartRateStats(workout)
   const { oxygen, stress } = measureBody(workout, series)
   return [
     {
       label: 'Пульс',
-      value: format(heartRate.avg ?? own.avg, average => `${formatLoadValue(average)} ср.`),
-      detail: formatRange(heartRate) ?? formatRange(own),
+      value: format(heartRate.avg, average => `${formatLoadValue(average)} ср.`),
+      detail: formatRange(heartRate),
       metric: 'heartRate',
     },
     {

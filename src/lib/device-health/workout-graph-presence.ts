@@ -21,7 +21,6 @@ export function hasDeviceWorkoutGraph(
   workout: DeviceWorkout,
   context?: WatchWorkoutDetailContext | null,
 ): boolean {
-  if (hasWorkoutSummaryHeartRate(workout)) return true
   if (MEASURES.some(read => hasTwo(workout.samples, read))) return true
   if (!context) return false
   const { heartRateSamples, oxygenSamples, stressSamples } = context

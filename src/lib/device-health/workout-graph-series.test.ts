@@ -41,10 +41,10 @@ test.each<[string, Partial<DeviceWorkout>, Partial<WatchWorkoutDetailContext>, s
     ['Пульс 120 130'],
   ],
   [
-    'the summary in place of a single point',
+    'the day around it in place of a single point',
     { samples: samplesOf([{ heartRateBpm: 120 }]), averageHeartRateBpm: 125 },
     { heartRateSamples: dayOf('heart_rate', 1, 2) },
-    ['Пульс по сводке 125 125 125'],
+    ['Пульс вокруг тренировки 90 90'],
   ],
   [
     'the day around it from 15 minutes before until 5 after',
@@ -116,7 +116,7 @@ it('builds a list again only when the day around the workout has changed', () =>
 })
 
 test.each<[string, Partial<DeviceWorkout>, inFull: boolean, atFirstSight: boolean]>([
-  ['a summary alone', { maxHeartRateBpm: 150 }, true, true],
+  ['a summary alone', { maxHeartRateBpm: 150 }, false, true],
   ['one value of each kind', { samples: samplesOf([{ heartRateBpm: 120 }, paced(300)]) }, false, true],
   ['two values of a kind', { samples: samplesOf([...pulse]) }, true, true],
   ['samples that are still on the server', { sampleCount: 500 }, false, true],

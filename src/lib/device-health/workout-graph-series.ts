@@ -1,4 +1,4 @@
-/** What the graphs of a workout draw: its own points, else those of its summary or of the day around it. */
+/** What the graphs of a workout draw: its own points, else those of the day around it. */
 import type { DeviceHealthSample, DeviceWorkout, DeviceWorkoutSample } from '../../types/device-health'
 import { isFiniteNumber, isGiven } from '../guards'
 import { remember, rememberVariants } from '../remember'
@@ -19,10 +19,6 @@ import {
   WORKOUT_HEART_RATE_MIN_BPM,
 } from './heart-rate'
 import type { WatchWorkoutDetailContext } from './workout-metrics'
-import {
-  buildDeviceWorkoutSummaryHeartRateSamples,
-  getDeviceWorkoutSummaryHeartRateStats,
-} from './workout-summary-heart-rate'
 import { getDeviceWorkoutGraphTime } from './workout-time'
 
 export interface DeviceWorkoutGraphSeries {
@@ -30,7 +26,7 @@ export interface DeviceWorkoutGraphSeries {
   label: string
   /** Where the points come from. */
   detail?: string
-  source?: 'workout' | 'summary' | 'day-window'
+  source?: 'workout' | 'day-window'
   /** By time, and few enough to draw. */
   samples: readonly WatchTimedPoint[]
   /** An average and the time in a zone are worked out of these. */
@@ -55,10 +51,6 @@ const VALUE_LABELS: Record<DeviceWorkoutGraphSeries['key'], (value: number) => s
 }
 
 const OWN = { detail: 'точки тренировки', source: 'workout' } as const
-const FROM_SUMMARY = {
-  detail: 'сводка часов min/avg/max без секундных точек',
-  source: 'summary',
-} as const
 const FROM_DAY = { detail: 'дневные точки вокруг старта тренировки', source: 'day-window' } as const
 
 const deviceWorkoutGraphSeriesCache = rememberVariants<DeviceWorkout, DeviceWorkoutGraphSeries[]>(6)
@@ -83,12 +75,6 @@ function buildDeviceWorkoutGraphSeriesUncached(
     getWatchWorkoutWindowSamples(workout, samples)
   return [
     createSeries('heartRate', 'Пульс', own.heartRate, OWN) ??
-      createSeries(
-        'heartRate',
-        'Пульс по сводке',
-        toPointRows(buildDeviceWorkoutSummaryHeartRateSamples(workout)),
-        FROM_SUMMARY,
-      ) ??
       createSeries(
         'heartRate',
         'Пульс вокруг тренировки',
@@ -263,16 +249,6 @@ export const measureWorkoutSeries = remember(
 export function summarizeWorkoutSeries(series: DeviceWorkoutGraphSeries): WorkoutValueStats {
   const { lowest, highest, mean } = measureWorkoutSeries(series)
   return { avg: Math.round(mean), min: lowest, max: highest }
-}
-
-/** The three points of a summary were made from these figures and would only come close to them. */
-export function summarizeDeviceWorkoutHeartRateSeries(
-  workout: DeviceWorkout,
-  series: DeviceWorkoutGraphSeries,
-): WorkoutValueStats {
-  return series.source === 'summary'
-    ? getDeviceWorkoutSummaryHeartRateStats(workout)
-    : summarizeWorkoutSeries(series)
 }
 
 function getDeviceWorkoutGraphSeriesCacheKey(workout: DeviceWorkout, context: Context): string {

@@ -11,7 +11,7 @@ import {
   type WatchWorkoutDetailContext,
   type WatchWorkoutMetrics,
 } from './workout-metrics'
-import { buildDeviceWorkoutSummaryHeartRateSamples } from './workout-summary-heart-rate'
+import { getDeviceWorkoutSummaryHeartRateStats } from './workout-summary-heart-rate'
 
 const EMPTY_DAY: WatchWorkoutDetailContext = {
   heartRateSamples: [],
@@ -107,19 +107,10 @@ test.each([
   expect(deriveWatchWorkoutSpeedKmh(distance, minutes)).toBe(speed)
 })
 
-describe('the heart rate that a summary allows to draw', () => {
-  it.each<[string, Partial<DeviceWorkout>, number[]]>([
-    ['rises to its peak', { rawPayload: { summaryHeartRateSamples: [150, 120, 175] } }, [120, 155, 175]],
-    [
-      'is level with an average alone',
-      { rawPayload: { summaryHeartRateSamples: [30, 150] } },
-      [150, 150, 150],
-    ],
-    ['takes no implausible figure', { averageHeartRateBpm: 20, maxHeartRateBpm: 170 }, [170, 170, 170]],
-    ['is one point without a length', { averageHeartRateBpm: 150, endTime: '' }, [150]],
-  ])('%s', (_, fields, values) => {
-    expect(buildDeviceWorkoutSummaryHeartRateSamples(makeWorkout(fields)).map(({ value }) => value)).toEqual(
-      values,
-    )
-  })
+it.each<[string, Partial<DeviceWorkout>, (number | null)[]]>([
+  ['the watch has listed', { rawPayload: { summaryHeartRateSamples: [150, 120, 175] } }, [120, 150, 175]],
+  ['can be believed', { averageHeartRateBpm: 20, maxHeartRateBpm: 170 }, [null, null, 170]],
+])('tells of the heart rate without its points what %s', (_, fields, figures) => {
+  const { min, avg, max } = getDeviceWorkoutSummaryHeartRateStats(makeWorkout(fields))
+  expect([min, avg, max]).toEqual(figures)
 })

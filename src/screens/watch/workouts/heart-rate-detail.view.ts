@@ -1,6 +1,5 @@
 /** The heart rate of a workout in full: its line with zones, average and peak. */
 import { buildAdaptiveHeartRateScale } from '../../../lib/device-health/chart-scales'
-import { formatHeartRateZoneCompactDurationMs } from '../../../lib/device-health/clock-texts'
 import { pickPointsToDraw, type WatchTimedPoint } from '../../../lib/device-health/graph-samples'
 import type { HeartRateZone } from '../../../lib/device-health/heart-rate-zones'
 import {
@@ -14,7 +13,11 @@ import { formatNumber, formatRussianCount } from '../../../lib/text'
 import type { DeviceWorkout } from '../../../types/device-health'
 import { getPlaceOnAxis, getTimeAxis, renderTimeLabels, type TimeAxis } from './time-axis'
 import { renderDeviceWorkoutSeriesGraph } from './workout-graphs.view'
-import { getDeviceWorkoutHeartRateZonesForRender, renderDeviceWorkoutZoneRows } from './zone-rows.view'
+import {
+  getDeviceWorkoutHeartRateZonesForRender,
+  renderDeviceWorkoutRawZones,
+  renderZonePanel,
+} from './zone-rows.view'
 
 interface DeviceWorkoutHeartRateDetailChart {
   /** Of all points, also those that are not drawn. */
@@ -32,7 +35,7 @@ interface DeviceWorkoutHeartRateDetailChart {
   zones: readonly HeartRateZone[]
 }
 
-const SOURCES = { workout: 'ТОЧКИ ТРЕНИРОВКИ', summary: 'СВОДКА ЧАСОВ', 'day-window': 'ОКНО ТРЕНИРОВКИ' }
+const SOURCES = { workout: 'ТОЧКИ ТРЕНИРОВКИ', 'day-window': 'ОКНО ТРЕНИРОВКИ' }
 
 /** What an unchanged workout has drawn once is not drawn again. */
 const deviceWorkoutHeartRateDetailHtmlCache = rememberVariants<DeviceWorkout, Markup>(6)
@@ -72,16 +75,13 @@ function buildDeviceWorkoutHeartRateDetailChart(
 ): DeviceWorkoutHeartRateDetailChart {
   const first = series.samples[0]?.sampledAt ?? 0
   const last = series.samples.at(-1)?.sampledAt ?? 0
-  const measured = measureWorkoutSeries(series)
-  const summary = series.source === 'summary' ? getDeviceWorkoutSummaryHeartRateStats(workout) : null
-  const lowest = summary?.min ?? measured.lowest
-  const highest = summary?.max ?? measured.highest
+  const { lowest, highest, mean } = measureWorkoutSeries(series)
   return {
     count: series.everyPoint.values.length,
     drawn: pickPointsToDraw(series.everyPoint),
     lowest,
     highest,
-    mean: summary?.avg ?? measured.mean,
+    mean,
     ...buildAdaptiveHeartRateScale(lowest, highest),
     // Points of one and the same moment still need a width to stand on.
     axis: getTimeAxis(workout, first, last) ?? { start: first, end: first + 1 },
@@ -94,15 +94,7 @@ function renderDetail(
   { source }: DeviceWorkoutGraphSeries,
 ): Markup {
   const { count, drawn, lowest, mean, highest } = chart
-  const figures: [string, number][] = [
-    ['Мин', lowest],
-    ['Сред', mean],
-    ['Макс', highest],
-  ]
-  const counts =
-    source === 'summary'
-      ? 'сводка ЧСС · min / avg / max от часов'
-      : `${countPoints(count)} ЧСС · на графике ${drawn.length} ${formatRussianCount(drawn.length, 'ключевая точка', 'ключевые точки', 'ключевых точек')}`
+  const counts = `${countPoints(count)} ЧСС · на графике ${drawn.length} ${formatRussianCount(drawn.length, 'ключевая точка', 'ключевые точки', 'ключевых точек')}`
   return html`<div class="device-workout-series heartRate is-approved-detail">
     <header class="card-head">
       <p class="kicker">${SOURCES[source ?? 'day-window']}</p>
@@ -110,17 +102,36 @@ function renderDetail(
       <p class="is-wide">${counts}</p>
       <span class="chip">${Math.round(mean)} средний</span>
     </header>
-    <div class="tiles">${figures.map(([label, value]) => html`<div class="tile"><span>${label}</span> <strong>${Math.round(value)}</strong></div>`)}</div>
+    ${renderFigures(lowest, mean, highest)}
     <div class="device-workout-chart-column">
       <p class="device-workout-axis-y" aria-hidden="true">${chart.axisValues.map(value => html`<span style="inset-block-start: ${getHeight(chart, value)}%">${value}</span> `)}</p>
       ${renderDrawing(chart)}
       ${renderTimeLabels(chart.axis)}
     </div>
-    <div class="device-workout-zone-panel">
-      <h4>Зоны ЧСС</h4>
-      ${renderDeviceWorkoutZoneRows(chart.zones, 'watch-heart-rate-approved-zone-row', formatHeartRateZoneCompactDurationMs)}
-    </div>
+    ${renderZonePanel(chart.zones, '', 'watch-heart-rate-approved-zone-row')}
   </div>`
+}
+
+/** What the watch tells of the pulse without its points: no line, and only zones that it has counted itself. */
+export function renderDeviceWorkoutHeartRateSummary(workout: DeviceWorkout): Markup | null {
+  const { min, avg, max } = getDeviceWorkoutSummaryHeartRateStats(workout)
+  if ((min ?? avg ?? max) === null) return null
+  return html`<div class="device-workout-series heartRate">
+    <header class="card-head">
+      <p class="kicker">СВОДКА ЧАСОВ</p>
+      <h3 class="is-wide">Пульс тренировки</h3>
+    </header>
+    ${renderFigures(min, avg, max)}
+    ${renderDeviceWorkoutRawZones(workout)}
+  </div>`
+}
+
+function renderFigures(min: number | null, avg: number | null, max: number | null): Markup {
+  const figures = Object.entries({ Мин: min, Сред: avg, Макс: max })
+  return html`<div class="tiles">${figures.map(
+    ([label, value]) =>
+      html`<div class="tile"><span>${label}</span> <strong>${value === null ? '-' : Math.round(value)}</strong></div>`,
+  )}</div>`
 }
 
 function countPoints(count: number): string {

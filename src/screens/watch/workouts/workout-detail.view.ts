@@ -15,7 +15,10 @@ import type { DeviceWorkout } from '../../../types/device-health'
 import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
 import { renderDetailHead } from '../detail-head.view'
-import { renderDeviceWorkoutSeriesDetailGraph } from './heart-rate-detail.view'
+import {
+  renderDeviceWorkoutHeartRateSummary,
+  renderDeviceWorkoutSeriesDetailGraph,
+} from './heart-rate-detail.view'
 import { renderWatchWorkoutParameterPanel } from './parameter-panel.view'
 import { renderDeviceWorkoutGraph, renderDeviceWorkoutSeriesGraph } from './workout-graphs.view'
 import { renderDeviceWorkoutRawZones } from './zone-rows.view'
@@ -54,7 +57,9 @@ export function renderWorkoutScreen(
   const context = getWatchWorkoutDetailContext(state, workout.athleteId, workout)
   // The heart rate comes first wherever there is any.
   const series = buildDeviceWorkoutGraphSeries(workout, context)
-  const [main, ...others] = series
+  const pulse = series[0]?.key === 'heartRate' ? null : renderDeviceWorkoutHeartRateSummary(workout)
+  const main = pulse ? undefined : series[0]
+  const others = series.filter(other => other !== main)
   const isWaiting = areDeviceWorkoutSamplesMissing(workout)
   return html`<section class="watch-detail-screen ${className}">
     ${renderDetailHead(formatDeviceWorkoutTypeLabel(workout), backHook)}
@@ -65,9 +70,10 @@ export function renderWorkoutScreen(
       ${
         main
           ? renderDeviceWorkoutSeriesDetailGraph(main, workout)
-          : isWaiting
-            ? renderDeviceWorkoutRawZones(workout)
-            : renderDeviceWorkoutGraph(workout, context, [])
+          : (pulse ??
+            (isWaiting
+              ? renderDeviceWorkoutRawZones(workout)
+              : renderDeviceWorkoutGraph(workout, context, [])))
       }
     </div>
     ${others.map(other => html`<div class="watch-detail-card">${renderDeviceWorkoutSeriesGraph(other, workout)}</div>`)}

@@ -2,9 +2,12 @@
 import { expect, it, test } from 'vitest'
 import { makeWorkout, makeWorkoutSamples } from '../../../../tests/records'
 import { buildDeviceWorkoutGraphSeries } from '../../../lib/device-health/workout-graph-series'
-import { type Markup, toFragment } from '../../../lib/markup'
+import { html, type Markup, toFragment } from '../../../lib/markup'
 import type { DeviceWorkout } from '../../../types/device-health'
-import { renderDeviceWorkoutSeriesDetailGraph } from './heart-rate-detail.view'
+import {
+  renderDeviceWorkoutHeartRateSummary,
+  renderDeviceWorkoutSeriesDetailGraph,
+} from './heart-rate-detail.view'
 import { renderDeviceWorkoutGraph } from './workout-graphs.view'
 
 const readLines = (markup: Markup, selector: string) =>
@@ -29,12 +32,13 @@ const long = makeWorkout({
 it('tells average and zones of every second, not of the peaks that are drawn', () => {
   const [markup] = drawInFull(long) as [Markup]
   expect(readLines(markup, '.tile')).toEqual(['Мин 100', 'Сред 144', 'Макс 150'])
-  expect(readLines(markup, '.z4, .z1').slice(-2)).toEqual(['4 89% 1:46', '1 11% 13:20'])
+  expect(readLines(markup, '.z4, .z1').slice(-2)).toEqual(['4 89% 01:46:39', '1 11% 00:13:20'])
   expect(drawInFull(long)[0]).toBe(markup)
 })
 
 it('writes each value of the axis at its line', () => {
-  const calm = makeWorkout({ averageHeartRateBpm: 70, minHeartRateBpm: 45, maxHeartRateBpm: 95 })
+  const samples = makeWorkoutSamples(3).map((sample, index) => ({ ...sample, heartRateBpm: 45 + 25 * index }))
+  const calm = makeWorkout({ samples })
   const drawing = toFragment(...(drawInFull(calm) as [Markup]))
   const lines = [...drawing.querySelectorAll('.grid')].map(
     line => `inset-block-start: ${line.getAttribute('y1')}%`,
@@ -44,11 +48,13 @@ it('writes each value of the axis at its line', () => {
   expect(labels.at(-1)?.textContent).toBe('40')
 })
 
-it('draws a summary with the figures of the watch', () => {
-  const workout = makeWorkout({ averageHeartRateBpm: 150, minHeartRateBpm: 120, maxHeartRateBpm: 175 })
-  const [markup] = drawInFull(workout) as [Markup]
-  expect(readLines(markup, '.tile')).toEqual(['Мин 120', 'Сред 150', 'Макс 175'])
-  expect(readLines(markup, '.kicker')).toEqual(['СВОДКА ЧАСОВ'])
+it('invents neither a line nor zones for a workout without points', () => {
+  const figures = { averageHeartRateBpm: 150, minHeartRateBpm: 120, maxHeartRateBpm: 175 }
+  const workout = makeWorkout({ ...figures, sampleCount: 5100 })
+  expect(drawInFull(workout)).toEqual([])
+  const summary = renderDeviceWorkoutHeartRateSummary(workout) ?? html``
+  expect(readLines(summary, '.tile')).toEqual(['Мин 120', 'Сред 150', 'Макс 175'])
+  expect(readLines(summary, 'svg, .zone-number')).toEqual([])
 })
 
 test.each<[string, Partial<DeviceWorkout>, string[]]>([

@@ -14,7 +14,7 @@ import { getPlaceOnAxis, getTimeAxis, renderTimeLabels, type TimeAxis } from './
 import {
   getDeviceWorkoutHeartRateZonesForRender,
   renderDeviceWorkoutRawZoneSummary,
-  renderDeviceWorkoutZoneRows,
+  renderZonePanel,
 } from './zone-rows.view'
 
 const BARS_HEIGHT = 158
@@ -55,10 +55,7 @@ export function renderDeviceWorkoutSeriesGraph(
       isHeartRate
         ? html`<div class="device-workout-heart-rate-layout">
           ${column}
-          <div class="device-workout-zone-panel">
-            <h4>Зоны ЧСС</h4>
-            ${renderDeviceWorkoutZoneRows(getDeviceWorkoutHeartRateZonesForRender(workout, series, highest))}
-          </div>
+          ${renderZonePanel(getDeviceWorkoutHeartRateZonesForRender(workout, series, highest))}
         </div>`
         : column
     }

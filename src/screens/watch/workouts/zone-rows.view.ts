@@ -9,14 +9,14 @@ import type { DeviceWorkoutGraphSeries } from '../../../lib/device-health/workou
 import { html, type Markup } from '../../../lib/markup'
 import type { DeviceWorkout } from '../../../types/device-health'
 
-/** What the watch has counted is shown as it is; without it the points of the graph are counted. */
+/** What the watch has counted is shown as it is; without it the workout's own points are counted. */
 export function getDeviceWorkoutHeartRateZonesForRender(
   workout: DeviceWorkout,
   series: DeviceWorkoutGraphSeries,
   highestRate: number,
 ): HeartRateZone[] {
   const counted = getDeviceWorkoutRawHeartRateZones(workout)
-  return counted.length > 0
+  return counted.length > 0 || series.source !== 'workout'
     ? counted
     : buildDeviceWorkoutHeartRateZones(series.everyPoint, getEstimatedHeartRateMax(highestRate))
 }
@@ -24,7 +24,6 @@ export function getDeviceWorkoutHeartRateZonesForRender(
 export function renderDeviceWorkoutZoneRows(
   zones: readonly HeartRateZone[],
   className = 'device-workout-zone-row',
-  formatDuration = formatDeviceWorkoutDurationMs,
 ): Markup {
   return html`${zones.map(({ zone, percent, durationMs }) => {
     // A sliver stays visible.
@@ -32,7 +31,7 @@ export function renderDeviceWorkoutZoneRows(
     return html`<div class="${className} z${zone}">
       <span class="zone-number">${zone}</span>
       <span class="zone-bar"><i style="inline-size: ${width}%"></i> <span>${Math.round(percent)}%</span></span>
-      <span class="zone-time">${formatDuration(durationMs)}</span>
+      <span class="zone-time">${formatDeviceWorkoutDurationMs(durationMs)}</span>
     </div>`
   })}`
 }
@@ -51,9 +50,18 @@ export function renderDeviceWorkoutRawZoneSummary(workout: DeviceWorkout): Marku
 /** The times in the zones as the watch has counted them; null when it has sent none. */
 export function renderDeviceWorkoutRawZones(workout: DeviceWorkout): Markup | null {
   const zones = getDeviceWorkoutRawHeartRateZones(workout).filter(({ durationMs }) => durationMs > 0)
+  return renderZonePanel(zones, 'is-summary-only')
+}
+
+/** Null without any zones. */
+export function renderZonePanel(
+  zones: readonly HeartRateZone[],
+  className = '',
+  rowClassName?: string,
+): Markup | null {
   if (zones.length === 0) return null
-  return html`<div class="device-workout-zone-panel is-summary-only">
+  return html`<div class="device-workout-zone-panel ${className}">
     <h4>Зоны ЧСС</h4>
-    ${renderDeviceWorkoutZoneRows(zones)}
+    ${renderDeviceWorkoutZoneRows(zones, rowClassName)}
   </div>`
 }
