@@ -8,6 +8,7 @@ import { keepOnePerId } from '../lib/lists'
 import { normalizeAssignedSessionProjection } from '../lib/training/session-cancellation'
 import { compactDeviceWorkoutLinkForRuntime } from '../lib/training/training-records'
 import type { CoachAiReview } from '../types/coach-review'
+import type { RawHealthPayload } from '../types/device-health'
 import type { AppDataLoadResult, MobileDataSnapshot } from '../types/snapshot'
 import { mergeScopedBootstrapData } from './app-data'
 import { describeLoadCoverage } from './load-coverage'
@@ -108,7 +109,10 @@ export function compactSnapshotForStorage(snapshot: MobileDataSnapshot): MobileD
     ...snapshot,
     nutrition: compactNutritionSnapshotForStorage(snapshot.nutrition),
     todaysNutrition: compactNutritionSnapshotForStorage(snapshot.todaysNutrition),
-    deviceHealthSummaries: snapshot.deviceHealthSummaries.map(withoutRawPayload),
+    deviceHealthSummaries: snapshot.deviceHealthSummaries.map(day => ({
+      ...day,
+      rawPayload: keepShownFacts(day.rawPayload),
+    })),
     deviceHealthSamples: takeNewestDeviceHealthSamples(samples, MOST_STORED_SAMPLES).map(withoutRawPayload),
     deviceWorkouts: snapshot.deviceWorkouts.map(workout => ({
       ...workout,
@@ -121,6 +125,29 @@ export function compactSnapshotForStorage(snapshot: MobileDataSnapshot): MobileD
     compact.trainingCoverage = dropOldCoverage(snapshot.trainingCoverage)
   }
   return compact
+}
+
+/** Of the raw record of a day, what the screens show and no field holds. */
+const SHOWN_FACTS = [
+  'steps',
+  'stepCount',
+  'totalSteps',
+  'calories',
+  'stressAvg',
+  'stressMin',
+  'stressMax',
+  'trainingLoadDay',
+  'vitality',
+  'restingHeartRateSource',
+  'workoutCanonicalizationVersion',
+]
+
+function keepShownFacts(rawPayload: RawHealthPayload | null): RawHealthPayload | null {
+  const facts = SHOWN_FACTS.flatMap(name => {
+    const fact = rawPayload?.[name]
+    return typeof fact === 'number' || typeof fact === 'string' ? [[name, fact] as const] : []
+  })
+  return facts.length > 0 ? Object.fromEntries(facts) : null
 }
 
 function withoutRawPayload<Item extends object>(item: Item): Item & { rawPayload: null } {

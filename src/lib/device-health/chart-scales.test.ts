@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { buildAdaptiveHeartRateScale, buildWatchSampleScale } from './chart-scales'
+import { buildAdaptiveHeartRateScale, buildWatchSampleScale, buildWorkoutScale } from './chart-scales'
 
 test.each([
   [60, 150, [180, 150, 120, 90, 60, 30]],
@@ -21,4 +21,11 @@ test.each([
   ['stress', 2, 5, [20, 10, 0]],
 ] as const)('%s from %i to %i is read at %j', (metric, lowest, highest, axisValues) => {
   expect(buildWatchSampleScale(metric, lowest, highest).axisValues).toEqual(axisValues)
+})
+
+test.each([
+  ['spo2', 98, 98, [96, 100]],
+  ['stress', 0, 100, [-8, 108]],
+] as const)('%s of a workout from %i to %i stands between %j', (key, lowest, highest, [lower, upper]) => {
+  expect(buildWorkoutScale(key, lowest, highest)).toEqual({ lower, upper })
 })

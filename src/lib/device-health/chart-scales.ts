@@ -31,6 +31,20 @@ function getLeastUpper(maxValue: number): number {
   return maxValue <= 150 ? 160 : 0
 }
 
+/** Within so much nothing has really changed: a steady value stands in the middle. */
+const LEAST_SPANS = { pace: 60, speed: 4, spo2: 4, stress: 20 }
+
+/** For any other measure of a workout. */
+export function buildWorkoutScale(
+  key: keyof typeof LEAST_SPANS,
+  lowest: number,
+  highest: number,
+): Pick<ChartScale, 'lower' | 'upper'> {
+  const span = highest - lowest
+  const margin = Math.max(span * 0.08, (LEAST_SPANS[key] - span) / 2)
+  return { lower: lowest - margin, upper: highest + margin }
+}
+
 /** For SpO₂ or stress over a day, in per cent. */
 export function buildWatchSampleScale(metric: 'oxygen' | 'stress', min: number, max: number): ChartScale {
   const scale = metric === 'oxygen' ? scaleOxygen(min, max) : scaleStress(min, max)

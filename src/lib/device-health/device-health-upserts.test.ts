@@ -4,6 +4,7 @@ import type { DeviceHealthSample, DeviceWorkout } from '../../types/device-healt
 import {
   normalizeDeviceHealthPayloadForSubmit,
   replaceDeviceHealthSamplesForDay,
+  takeNewestDeviceHealthSamples,
   upsertDeviceHealthSummary,
   upsertDeviceWorkoutLinks,
   upsertDeviceWorkouts,
@@ -87,4 +88,31 @@ it('replaces the link of the same target and leaves the whole block linked besid
   const links = upsertDeviceWorkoutLinks([link('block'), link('old', 'squat')], [link('new', 'squat')])
   expect(links.map(({ id }) => id)).toEqual(['new', 'block'])
   expect(links[0]?.workout.samples).toEqual([])
+})
+
+it('thins out a day of 10,000 readings, and keeps all of its graphs from morning till night', () => {
+  const readMetric = (metric: DeviceHealthSample['metric'], count: number) =>
+    Array.from({ length: count }, (_, index) => ({
+      athleteId: 'anna',
+      provider: 'direct-watch',
+      entryDate: '2025-03-10',
+      metric,
+      rawPayload: null,
+      sampledAt: new Date(Date.UTC(2025, 2, 10) + (index * 86_400_000) / count).toISOString(),
+      value: index === 1234 ? 199 : 60 + (index % 7),
+    }))
+  const day = [
+    ...readMetric('heart_rate', 8000),
+    ...readMetric('oxygen_saturation', 1500),
+    ...readMetric('stress', 500),
+  ]
+  const kept = takeNewestDeviceHealthSamples(day, 5000)
+  expect(kept.length).toBeGreaterThan(4900)
+  expect(kept.length).toBeLessThanOrEqual(5000)
+  for (const metric of ['heart_rate', 'oxygen_saturation', 'stress'] as const) {
+    const whole = day.filter(sample => sample.metric === metric)
+    const thinned = kept.filter(sample => sample.metric === metric)
+    expect([thinned[0], thinned.at(-1)]).toEqual([whole[0], whole.at(-1)])
+  }
+  expect(kept.some(({ value }) => value === 199)).toBe(true)
 })

@@ -21,6 +21,7 @@ import {
 } from './device-health-sleep'
 import { normalizeNumber } from './device-health-values'
 import { dropWorkoutCopies } from './device-workout-display'
+import { limitDeviceWorkoutSamples } from './graph-samples'
 
 const MOST_SUMMARIES = 120
 const MOST_SAMPLES = 5000
@@ -82,19 +83,33 @@ export function getDeviceHealthSampleStorageKey(sample: DeviceHealthSample): str
   return `${sample.athleteId}:${sample.provider}:${sample.metric}:${sample.sampledAt}`
 }
 
-/** Newest day first, within a day by metric and moment. */
+const getSeriesKey = ({ athleteId, metric, provider }: DeviceHealthSample): string =>
+  [metric, athleteId, provider].join(':')
+
+/**
+ * Newest day first, within a day by metric and moment. A day with more values than there is room for is thinned out, each
+ * metric by itself: all of its graphs stay whole, and none loses a peak.
+ */
 export function takeNewestDeviceHealthSamples(
   samples: readonly DeviceHealthSample[],
   limit: number,
 ): DeviceHealthSample[] {
-  return [...samples]
-    .sort(
-      (left, right) =>
-        compareText(right.entryDate, left.entryDate) ||
-        compareText(left.metric, right.metric) ||
-        compareText(left.sampledAt, right.sampledAt),
-    )
-    .slice(0, limit)
+  const days = [...groupBy(samples, ({ entryDate }) => entryDate ?? '')].sort(([left], [right]) =>
+    compareText(right, left),
+  )
+  const kept: DeviceHealthSample[] = []
+  for (const [, ofDay] of days) {
+    const share = Math.min(1, (limit - kept.length) / ofDay.length)
+    const metrics = [...groupBy(ofDay, getSeriesKey)].sort(([left], [right]) => compareText(left, right))
+    for (const [, ofMetric] of metrics) {
+      const inOrder = [...ofMetric].sort((left, right) => compareText(left.sampledAt, right.sampledAt))
+      // Thinning keeps the two ends besides.
+      const most = Math.floor(inOrder.length * share) - (share < 1 ? 2 : 0)
+      if (most > 0) kept.push(...limitDeviceWorkoutSamples(inOrder, most))
+    }
+    if (share < 1) break
+  }
+  return kept
 }
 
 export function upsertDeviceWorkouts(

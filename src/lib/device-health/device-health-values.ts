@@ -66,7 +66,8 @@ export function isDeviceHealthRawRecord(value: unknown): value is RawHealthPaylo
 export function readBestDeviceHealthStepCount(rawPayload: Raw): number | null {
   const counts = deviceHealthStepKeys
     .map(key => readDeviceHealthRawNumber(rawPayload, key))
-    .filter(count => count !== null)
+    .filter(isGiven)
+    .filter(count => count >= 0)
   return counts.length > 0 ? Math.max(...counts) : null
 }
 

@@ -10,8 +10,12 @@ import { getDeviceWorkoutMetricExpectation, getDeviceWorkoutProfile } from './wo
 
 test.each([
   [' Outdoor-Run ', 'Бег'],
-  ['exercise-79', 'Тренировка с устройства'],
-  ['outdoor_run', 'outdoor_run'],
+  ['outdoor_run', 'Бег'],
+  ['Functional Strength Training', 'Функциональная силовая'],
+  ['exercise-79', 'Тренировка'],
+  ['workout-12', 'Тренировка'],
+  ['', 'Тренировка с устройства'],
+  ['Surfing', 'Surfing'],
 ])('the type %j reads %s', (workoutType, label) => {
   expect(formatDeviceWorkoutTypeLabel({ workoutType })).toBe(label)
 })

@@ -8,43 +8,61 @@ import {
   getTrustedWatchWorkoutActiveCalories,
   getTrustedWatchWorkoutDistanceMeters,
 } from './watch-workout-values'
-import { isDeviceWorkoutMetricRelevant } from './workout-profiles'
+import { isDeviceWorkoutMetricRelevant, normalizeDeviceWorkoutType } from './workout-profiles'
 
-const UNNAMED_WORKOUT = 'Тренировка с устройства'
-
+/** For every word that has a profile. */
 const TYPE_LABELS = new Map([
+  ['athletics', 'Лёгкая атлетика'],
   ['boxing', 'Бокс'],
+  ['chess', 'Шахматы'],
   ['combat', 'Единоборства'],
+  ['conditioning', 'ОФП'],
   ['cycling', 'Велотренировка'],
   ['dance', 'Танцы'],
   ['elliptical', 'Эллипс'],
+  ['esports', 'Киберспорт'],
   ['field-sport', 'Игровая тренировка'],
   ['freestyle', 'Свободная тренировка'],
+  ['functional-strength-training', 'Функциональная силовая'],
+  ['high-intensity-interval-training', 'HIIT'],
   ['hiking', 'Поход'],
   ['hiit', 'HIIT'],
   ['indoor-cycling', 'Велотренажёр'],
   ['jump-rope', 'Скакалка'],
+  ['leisure', 'Активный отдых'],
+  ['martial-arts', 'Боевые искусства'],
+  ['open-water', 'Открытая вода'],
+  ['open-water-swim', 'Открытая вода'],
   ['outdoor-cycling', 'Велотренировка'],
   ['outdoor-run', 'Бег'],
+  ['outdoor-sport', 'Тренировка на улице'],
   ['outdoor-walk', 'Ходьба'],
+  ['pilates', 'Пилатес'],
   ['pool-swim', 'Плавание'],
+  ['pool-swimming', 'Плавание'],
   ['rowing', 'Гребля'],
+  ['rowing-machine', 'Гребной тренажёр'],
   ['running', 'Бег'],
-  ['strength', 'Силовая'],
   ['static', 'Статичная активность'],
+  ['strength', 'Силовая'],
+  ['swimming', 'Плавание'],
+  ['traditional-strength-training', 'Силовая'],
   ['treadmill', 'Дорожка'],
   ['triathlon', 'Триатлон'],
+  ['walking', 'Ходьба'],
+  ['water-polo', 'Водное поло'],
   ['water-sport', 'Водная тренировка'],
   ['winter-sport', 'Зимняя тренировка'],
-  ['walking', 'Ходьба'],
+  ['workout', 'Тренировка с устройства'],
   ['wrestling', 'Борьба'],
-  ['workout', UNNAMED_WORKOUT],
+  ['yoga', 'Йога'],
 ])
 
 /** A word without a label is shown as its provider wrote it. */
 export function formatDeviceWorkoutTypeLabel({ workoutType }: Pick<DeviceWorkout, 'workoutType'>): string {
-  const type = workoutType.trim().toLowerCase()
-  if (type === '' || /^exercise-\d+$/.test(type)) return UNNAMED_WORKOUT
+  const type = normalizeDeviceWorkoutType(workoutType) || 'workout'
+  // Providers number the sports that they have no word for.
+  if (/^(exercise|workout)-\d+$/.test(type)) return 'Тренировка'
   return TYPE_LABELS.get(type) ?? workoutType
 }
 

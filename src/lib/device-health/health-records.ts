@@ -15,12 +15,17 @@ import { isGiven, isRecord } from '../guards'
 import { isPositiveNumber } from '../text'
 import { normalizeIsoString } from '../timestamp-utils'
 import { normalizeNumber } from './device-health-values'
+import { LONGEST_WORKOUT_MINUTES } from './one-training'
 
 /** Who is asked: the name that its records bear, and the one that a user reads when no device is named. */
 export interface HealthStore {
   provider: 'apple-health' | 'health-connect'
   label: string
 }
+
+/** What nobody reaches was not measured: one such figure would have the whole day refused, each time anew. */
+const [MOST_BPM, MOST_HRV_MS, MOST_PERCENT] = [300, 1000, 100]
+const [MOST_WORKOUTS, MOST_OF_A_DAY] = [1000, 1_000_000]
 
 /** Trimmed, and null when nothing but white space is there. */
 export function normalizeNullableString(value: unknown): string | null {
@@ -47,48 +52,60 @@ export function normalizeDailySummary(
 }
 
 /** A whole number of at least 0. */
-export function normalizeCount(value: unknown): number {
-  return Math.max(0, Math.trunc(normalizeNumber(value) ?? 0))
+export function normalizeCount(value: unknown, most = MOST_OF_A_DAY): number {
+  return Math.trunc(normalizeFigure(value, most) ?? 0)
 }
 
 /** A figure of the heart or of the oxygen. Plugins write 0 where nothing was measured, which would spoil averages. */
-function normalizeReading(value: unknown): number | null {
-  const reading = normalizeNumber(value)
+function normalizeReading(value: unknown, most: number): number | null {
+  const reading = normalizeFigure(value, most)
   return isPositiveNumber(reading) ? reading : null
+}
+
+/** Minutes, metres or calories. */
+function normalizeFigure(value: unknown, most = MOST_OF_A_DAY): number | null {
+  const figure = normalizeNumber(value)
+  return figure !== null && figure >= 0 && figure <= most ? figure : null
+}
+
+/** Some clocks are thousands of years off. */
+function normalizeMoment(value: unknown): string | null {
+  const moment = normalizeIsoString(value)
+  return moment && /^\d{4}-/.test(moment) ? moment : null
 }
 
 function normalizeSleepSummary(value: unknown): SleepSummary | null {
   if (!isRecord(value)) return null
   return {
-    awakeMinutes: normalizeNumber(value['awakeMinutes']),
-    deepMinutes: normalizeNumber(value['deepMinutes']),
-    durationMinutes: normalizeNumber(value['durationMinutes']),
-    endTime: normalizeIsoString(value['endTime']),
-    lightMinutes: normalizeNumber(value['lightMinutes']),
-    remMinutes: normalizeNumber(value['remMinutes']),
-    score: normalizeNumber(value['score']),
-    startTime: normalizeIsoString(value['startTime']),
+    awakeMinutes: normalizeFigure(value['awakeMinutes']),
+    deepMinutes: normalizeFigure(value['deepMinutes']),
+    durationMinutes: normalizeFigure(value['durationMinutes']),
+    endTime: normalizeMoment(value['endTime']),
+    lightMinutes: normalizeFigure(value['lightMinutes']),
+    remMinutes: normalizeFigure(value['remMinutes']),
+    score: normalizeFigure(value['score']),
+    startTime: normalizeMoment(value['startTime']),
   }
 }
 
 function normalizeHeartRateSummary(value: unknown): HeartRateSummary | null {
   if (!isRecord(value)) return null
   return {
-    averageBpm: normalizeReading(value['averageBpm']),
-    hrvRmssdMs: normalizeReading(value['hrvRmssdMs']),
-    maxBpm: normalizeReading(value['maxBpm']),
-    minBpm: normalizeReading(value['minBpm']),
-    restingBpm: normalizeReading(value['restingBpm']),
+    averageBpm: normalizeReading(value['averageBpm'], MOST_BPM),
+    hrvRmssdMs: normalizeReading(value['hrvRmssdMs'], MOST_HRV_MS),
+    maxBpm: normalizeReading(value['maxBpm'], MOST_BPM),
+    minBpm: normalizeReading(value['minBpm'], MOST_BPM),
+    restingBpm: normalizeReading(value['restingBpm'], MOST_BPM),
   }
 }
 
 function normalizeOxygenSaturationSummary(value: unknown): OxygenSaturationSummary | null {
   if (!isRecord(value)) return null
   return {
-    averagePercent: normalizeReading(value['averagePercent']),
-    latestPercent: normalizeReading(value['latestPercent']),
-    maxPercent: normalizeReading(value['maxPercent']),
-    minPercent: normalizeReading(value['minPercent']),
+    averagePercent: normalizeReading(value['averagePercent'], MOST_PERCENT),
+    latestPercent: normalizeReading(value['latestPercent'], MOST_PERCENT),
+    maxPercent: normalizeReading(value['maxPercent'], MOST_PERCENT),
+    minPercent: normalizeReading(value['minPercent'], MOST_PERCENT),
     sampleCount: normalizeCount(value['sampleCount']),
   }
 }
@@ -96,12 +113,12 @@ function normalizeOxygenSaturationSummary(value: unknown): OxygenSaturationSumma
 function normalizeWorkoutSummary(value: unknown): WorkoutSummary | null {
   if (!isRecord(value)) return null
   return {
-    activeCalories: normalizeNumber(value['activeCalories']),
-    averageHeartRateBpm: normalizeReading(value['averageHeartRateBpm']),
-    count: normalizeCount(value['count']),
-    maxHeartRateBpm: normalizeReading(value['maxHeartRateBpm']),
-    totalDistanceMeters: normalizeNumber(value['totalDistanceMeters']),
-    totalDurationMinutes: normalizeNumber(value['totalDurationMinutes']),
+    activeCalories: normalizeFigure(value['activeCalories']),
+    averageHeartRateBpm: normalizeReading(value['averageHeartRateBpm'], MOST_BPM),
+    count: normalizeCount(value['count'], MOST_WORKOUTS),
+    maxHeartRateBpm: normalizeReading(value['maxHeartRateBpm'], MOST_BPM),
+    totalDistanceMeters: normalizeFigure(value['totalDistanceMeters']),
+    totalDurationMinutes: normalizeFigure(value['totalDurationMinutes']),
   }
 }
 
@@ -121,21 +138,21 @@ function normalizeDeviceWorkout(
   { provider, label }: HealthStore,
 ): DeviceWorkout | null {
   if (!isRecord(value)) return null
-  const startTime = normalizeIsoString(value['startTime'])
-  const endTime = normalizeIsoString(value['endTime'])
+  const startTime = normalizeMoment(value['startTime'])
+  const endTime = normalizeMoment(value['endTime'])
   if (!startTime || !endTime) return null
 
   const workoutType = normalizeNullableString(value['workoutType']) ?? 'workout'
   const samples = Array.isArray(value['samples']) ? value['samples'] : []
   return {
-    activeCalories: normalizeNumber(value['activeCalories']),
-    averageHeartRateBpm: normalizeReading(value['averageHeartRateBpm']),
-    distanceMeters: normalizeNumber(value['distanceMeters']),
-    durationMinutes: normalizeNumber(value['durationMinutes']),
+    activeCalories: normalizeFigure(value['activeCalories']),
+    averageHeartRateBpm: normalizeReading(value['averageHeartRateBpm'], MOST_BPM),
+    distanceMeters: normalizeFigure(value['distanceMeters']),
+    durationMinutes: normalizeFigure(value['durationMinutes'], LONGEST_WORKOUT_MINUTES),
     endTime,
     entryDate,
-    maxHeartRateBpm: normalizeReading(value['maxHeartRateBpm']),
-    minHeartRateBpm: normalizeReading(value['minHeartRateBpm']),
+    maxHeartRateBpm: normalizeReading(value['maxHeartRateBpm'], MOST_BPM),
+    minHeartRateBpm: normalizeReading(value['minHeartRateBpm'], MOST_BPM),
     provider,
     rawPayload: isRecord(value['rawPayload']) ? value['rawPayload'] : null,
     samples: samples.map(normalizeDeviceWorkoutSample).filter(isGiven),
@@ -151,15 +168,15 @@ function normalizeDeviceWorkout(
 }
 
 function normalizeDeviceWorkoutSample(value: unknown): DeviceWorkoutSample | null {
-  const sampleTime = isRecord(value) ? normalizeIsoString(value['sampleTime']) : null
+  const sampleTime = isRecord(value) ? normalizeMoment(value['sampleTime']) : null
   if (!isRecord(value) || !sampleTime) return null
   return {
-    distanceMeters: normalizeNumber(value['distanceMeters']),
-    heartRateBpm: normalizeReading(value['heartRateBpm']),
-    oxygenSaturationPercent: normalizeReading(value['oxygenSaturationPercent']),
-    paceSecondsPerKm: normalizeNumber(value['paceSecondsPerKm']),
+    distanceMeters: normalizeFigure(value['distanceMeters']),
+    heartRateBpm: normalizeReading(value['heartRateBpm'], MOST_BPM),
+    oxygenSaturationPercent: normalizeReading(value['oxygenSaturationPercent'], MOST_PERCENT),
+    paceSecondsPerKm: normalizeFigure(value['paceSecondsPerKm']),
     rawPayload: isRecord(value['rawPayload']) ? value['rawPayload'] : null,
     sampleTime,
-    speedMetersPerSecond: normalizeNumber(value['speedMetersPerSecond']),
+    speedMetersPerSecond: normalizeFigure(value['speedMetersPerSecond']),
   }
 }

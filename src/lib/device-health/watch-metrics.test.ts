@@ -39,14 +39,28 @@ function show(
 
 it('takes each figure of a day from the best source that has it', () => {
   const watch = makeSummary({ provider: 'direct-watch', rawPayload: { steps: 11_480 } })
-  const phone = makeSummary({ sleep, oxygenSaturation: oxygenOf(97), rawPayload: { stressAvg: '35' } })
+  const phone = makeSummary({
+    sleep,
+    oxygenSaturation: oxygenOf(97),
+    rawPayload: { stressAvg: '35', stressMin: 12, stressMax: 68 },
+  })
   const ofAnother = makeSummary({ athleteId: 'boris', rawPayload: { steps: 1 } })
   const day = [ofAnother, watch, phone]
   expect(show('steps', 'day', day).bars.join()).toMatch(/^11\s480$/)
-  expect(show('stress', 'day', day).stats).toEqual(['Значение 35', 'Мин 35', 'Макс 35'])
+  expect(show('stress', 'day', day).stats).toEqual(['Значение 35', 'Мин 12', 'Макс 68'])
   expect(show('sleep', 'day', day).stats).toEqual(['Всего 7 ч 30 23:10-06:40', 'Глубокий 1.5 ч', 'REM -'])
   const scored = makeSummary({ sleep: { score: 82 } as DeviceHealthDailySummary['sleep'] })
   expect(show('sleep', 'day', [watch, scored]).stats[0]).toMatch(/^Всего оценка 82/)
+})
+
+it('tells the highest value of a period, not its highest average', () => {
+  const heartRate = (averageBpm: number, maxBpm: number | null) =>
+    ({ averageBpm, maxBpm }) as DeviceHealthDailySummary['heartRate']
+  const days = [
+    makeSummary({ heartRate: heartRate(77, null) }),
+    makeSummary({ entryDate: '2025-03-09', heartRate: heartRate(70, 153) }),
+  ]
+  expect(show('pulse', 'week', days).stats).toContain('Макс 153')
 })
 
 it('counts the days that have data, and rounds what they come to', () => {

@@ -26,6 +26,8 @@ interface MetricRules {
   /** The samples that a day of it is drawn from. */
   sampleMetric?: DeviceHealthSampleMetric
   read: (summary: DeviceHealthDailySummary) => number | null | undefined
+  /** The highest value of a day whose value is an average. */
+  readHighest?: (summary: DeviceHealthDailySummary) => number | null | undefined
   format: (value: number) => string
 }
 
@@ -39,6 +41,8 @@ export interface WatchMetricStat {
 export interface WatchMetricTrendPoint {
   date: string
   value: number | null
+  /** The most that was measured on the day. */
+  highest: number | null
   displayValue: string
   label: string
 }
@@ -48,6 +52,7 @@ const METRICS: Record<WatchDetailMetric, MetricRules> = {
     title: 'Пульс',
     sampleMetric: 'heart_rate',
     read: summary => summary.heartRate?.averageBpm ?? getDeviceRestingHeartRateValue(summary),
+    readHighest: ({ heartRate }) => heartRate?.maxBpm,
     format: formatLoadValue,
   },
   sleep: {
@@ -59,6 +64,7 @@ const METRICS: Record<WatchDetailMetric, MetricRules> = {
     title: 'Кислород',
     sampleMetric: 'oxygen_saturation',
     read: ({ oxygenSaturation }) => oxygenSaturation?.averagePercent ?? oxygenSaturation?.latestPercent,
+    readHighest: ({ oxygenSaturation }) => oxygenSaturation?.maxPercent,
     format: value => `${formatLoadValue(value)}%`,
   },
   steps: {
@@ -70,6 +76,7 @@ const METRICS: Record<WatchDetailMetric, MetricRules> = {
     title: 'Стресс',
     sampleMetric: 'stress',
     read: ({ rawPayload }) => readDeviceHealthRawNumber(rawPayload, 'stressAvg'),
+    readHighest: ({ rawPayload }) => readDeviceHealthRawNumber(rawPayload, 'stressMax'),
     format: formatLoadValue,
   },
   load: {
@@ -154,9 +161,11 @@ export function buildWatchMetricTrend(
   summaries: readonly DeviceHealthDailySummary[],
 ): WatchMetricTrendPoint[] {
   return periodDates.map(date => {
-    const value = getWatchMetricNumericValue(findWatchMetricSummary(summaries, metric, date), metric)
+    const summary = findWatchMetricSummary(summaries, metric, date)
+    const value = getWatchMetricNumericValue(summary, metric)
     const displayValue = value === null ? 'нет' : formatWatchMetricNumberValue(metric, value)
-    return { date, value, displayValue, label: formatShortDate(date) }
+    const highest = (summary && METRICS[metric].readHighest?.(summary)) ?? value
+    return { date, value, highest, displayValue, label: formatShortDate(date) }
   })
 }
 
@@ -185,6 +194,14 @@ export function buildWatchMetricStats(
       { label: 'Макс', value: format(maxPercent) },
     ]
   }
+  if (period === 'day' && metric === 'stress' && summary) {
+    const read = (key: string) => readDeviceHealthRawNumber(summary.rawPayload, key)
+    return [
+      { label: 'Значение', value: format(read('stressAvg')) },
+      { label: 'Мин', value: format(read('stressMin')) },
+      { label: 'Макс', value: format(read('stressMax')) },
+    ]
+  }
   return describePeriod(period, trend, format)
 }
 
@@ -203,7 +220,8 @@ function describePeriod(
   format: (value: number | null) => string,
 ): WatchMetricStat[] {
   const values = trend.map(({ value }) => value).filter(isGiven)
-  const highest = values.length > 0 ? Math.max(...values) : null
+  const peaks = trend.map(({ highest }) => highest).filter(isGiven)
+  const highest = peaks.length > 0 ? Math.max(...peaks) : null
   if (period !== 'day') {
     const mean = values.reduce((sum, value) => sum + value, 0) / values.length
     return [

@@ -19,6 +19,7 @@ import {
   WORKOUT_HEART_RATE_MIN_BPM,
 } from './heart-rate'
 import type { WatchWorkoutDetailContext } from './workout-metrics'
+import { isDeviceWorkoutMetricRelevant } from './workout-profiles'
 import { getDeviceWorkoutGraphTime } from './workout-time'
 
 export interface DeviceWorkoutGraphSeries {
@@ -71,6 +72,7 @@ function buildDeviceWorkoutGraphSeriesUncached(
   context: Context,
 ): DeviceWorkoutGraphSeries[] {
   const own = collectOwnPoints(workout)
+  const hasMetric = (metric: 'pace' | 'speed') => isDeviceWorkoutMetricRelevant(workout.workoutType, metric)
   const findAround = (samples: readonly DeviceHealthSample[] = []) =>
     getWatchWorkoutWindowSamples(workout, samples)
   return [
@@ -81,7 +83,8 @@ function buildDeviceWorkoutGraphSeriesUncached(
         toPointRows(filterWorkoutHeartRateGraphSamples(workout, findAround(context?.heartRateSamples))),
         FROM_DAY,
       ),
-    createSeries('pace', 'Темп', own.pace) ?? createSeries('speed', 'Скорость', collectOwnSpeeds(workout)),
+    (hasMetric('pace') ? createSeries('pace', 'Темп', own.pace) : null) ??
+      (hasMetric('speed') ? createSeries('speed', 'Скорость', collectOwnSpeeds(workout)) : null),
     createSeries('spo2', 'SpO2', own.spo2, OWN) ??
       createSeries(
         'spo2',

@@ -1,5 +1,5 @@
 /** The graphs of a workout: bars for every measure, and what stands there when the watch has sent nothing to draw. */
-import { buildAdaptiveHeartRateScale } from '../../../lib/device-health/chart-scales'
+import { buildAdaptiveHeartRateScale, buildWorkoutScale } from '../../../lib/device-health/chart-scales'
 import {
   buildDeviceWorkoutGraphSeries,
   type DeviceWorkoutGraphSeries,
@@ -65,11 +65,10 @@ export function renderDeviceWorkoutSeriesGraph(
 function renderChartColumn(series: DeviceWorkoutGraphSeries, workout: DeviceWorkout): Markup {
   const { key, samples } = series
   const { lowest, highest, mean } = measureWorkoutSeries(series)
-  const margin = Math.max(1, highest - lowest) * 0.08
   const { lower, upper } =
     key === 'heartRate'
       ? buildAdaptiveHeartRateScale(lowest, highest)
-      : { lower: lowest - margin, upper: highest + margin }
+      : buildWorkoutScale(key, lowest, highest)
   const first = samples[0]?.sampledAt ?? 0
   const last = samples.at(-1)?.sampledAt ?? 0
   const axis = getTimeAxis(workout, first, last)
