@@ -197,7 +197,7 @@ interface NutritionDayCommon {
   facilities: NutritionCanteen[]
   /** How many orders there were, in a copy on the phone that holds fewer. */
   orderCount?: number
-  /** When the phone stored it, once it was put aside for another day. */
+  /** When the phone stored it, if the rest of its data is newer. */
   savedAt?: string | null
 }
 

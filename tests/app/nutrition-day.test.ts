@@ -33,6 +33,17 @@ it.each<[string, (app: TestApp) => Promise<void>]>([
   expect(app.text('.status-message')).toContain('Показано сохранённое меню от 11 мар')
 })
 
+it("today's menu is one tap away from a day that is not on the phone", async () => {
+  const app = await startApp({ as: 'athlete' })
+  await app.press('[data-screen=results]')
+  await app.fill('[data-athlete-execution-date]', '2026-03-09')
+  await app.goOffline()
+  await app.press('[data-screen=nutrition]')
+  expect(app.text('.empty-state')).toContain('Нет данных за выбранный день')
+  await app.press('[data-nutrition-today]')
+  expect(app.text(MENU)).toContain('Меню на 11')
+})
+
 it('a changed menu of today reaches the phone while the athlete looks at the training of another day', async () => {
   const app = await startApp({ as: 'athlete' })
   await app.press('[data-screen=results]')
@@ -53,4 +64,15 @@ it('an invitation that is being written stays while another day is read', async 
   answer.release()
   await app.settled()
   expect(app.find(email)).toMatchObject({ value: 'povar@kitchen.example' })
+})
+
+it('a menu that could not be read anew is as old as it is, however new the rest', async () => {
+  const app = await startApp({ as: 'athlete' })
+  const { savedAt } = app.stored<{ savedAt: string }>('kaldrin.mobile.snapshot') ?? {}
+  app.server.refuse('GET /nutrition/day', 503)
+  await app.wait(70_000)
+  expect(app.stored('kaldrin.mobile.snapshot')).not.toMatchObject({ savedAt })
+  await app.goOffline()
+  await app.press('[data-screen=nutrition]')
+  expect(app.text('.status-message')).toMatch(/08:00$/)
 })

@@ -1,3 +1,4 @@
+import { todayValue } from '../../lib/dates'
 import { onDateChosen, onEach } from '../../lib/hooks'
 import type { MobileApp } from '../app/mobile-app'
 import { bindCanteenHooks } from './canteens/canteens.hooks'
@@ -25,6 +26,9 @@ export function bindNutritionHooks(app: MobileApp, root: HTMLElement): void {
     app.nutrition.sections.switchSection(dataset['nutritionView'] ?? ''),
   )
   onDateChosen(root, 'data-nutrition-date', date => app.refresh.updateSelectedDayDate(date, 'nutrition'))
+  onEach(root, 'data-nutrition-today', 'click', () =>
+    app.refresh.updateSelectedDayDate(todayValue(), 'nutrition'),
+  )
   for (const bind of BINDERS) bind(app, root)
   app.nutrition.sections.showChosenDay()
   app.nutrition.restrictions.readForPage()

@@ -1,4 +1,4 @@
-import { formatDayRelativeLabel } from '../../lib/dates'
+import { formatDayRelativeLabel, todayValue } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
 import { getMatchingNutritionDay } from '../../lib/nutrition/day-rules'
 import { listNutritionCanteens } from '../../lib/nutrition/personal-plan'
@@ -97,10 +97,20 @@ function renderBody(
   if (section === 'plan-week') return renderPersonalNutritionWeek(state, recipeUi.personalWeek)
   if (section === 'week') return renderNutritionWeek(state, recipeUi)
   if (section === 'recipes') return renderNutritionRecipeCatalogScreen(state, recipeUi, nutrition)
-  if (!nutrition) return renderNoNutritionDay(state, recipeUi)
+  if (!nutrition) return html`${renderNoNutritionDay(state, recipeUi)}${renderWayToToday(state)}`
   if (nutrition.role === 'canteen') return renderCanteenNutritionDay(state, nutrition)
   if (nutrition.role === 'athlete') return renderAthleteNutritionDay(state, nutrition)
   return renderCoachNutritionDay(state, nutrition, recipeUi)
+}
+
+/** In the dining hall there may be no network, and the day that was looked at last may be another. */
+function renderWayToToday({ data, selectedDayDate, session }: AppState): Markup | null {
+  const today = todayValue()
+  const isStored = [data.nutrition, data.todaysNutrition].some(day =>
+    getMatchingNutritionDay(day, session.user?.role ?? 'athlete', today),
+  )
+  if (!isStored || selectedDayDate === today) return null
+  return html`<button class="primary-action" type="button" data-nutrition-today>Показать сегодняшний день</button>`
 }
 
 function describeTitle(role: UserRole, section: NutritionSection): string {

@@ -12,7 +12,7 @@ import { isRecord } from '../../lib/guards'
 import { resolveSelectedAthleteId } from '../../lib/selection'
 import { tryToStore } from '../../storage/json-records'
 import { saveSelectedAthleteId } from '../../storage/local-store'
-import { enterNutritionDay } from '../../storage/nutrition/todays-nutrition'
+import { enterNutritionDay, keepNutritionDay } from '../../storage/nutrition/todays-nutrition'
 import {
   mergeMobileAppDataLoadResult,
   normalizeMobileDataSnapshot,
@@ -258,7 +258,7 @@ export class RefreshActions {
     const isNutritionRead = this.ownsNutrition(refresh) && load.nutritionLoadState !== 'unavailable'
     const { nutrition, todaysNutrition } = isNutritionRead
       ? enterNutritionDay(current, refresh.selection.nutritionDate, load.nutrition)
-      : current
+      : keepNutritionDay(current)
     return normalizeMobileDataSnapshot({ ...data, nutrition, todaysNutrition })
   }
 

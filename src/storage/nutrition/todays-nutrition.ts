@@ -18,6 +18,12 @@ export function enterNutritionDay(
   return { ...data, nutrition, todaysNutrition }
 }
 
+/** The snapshot with the nutrition that it has, whatever else is read: it stays as old as it is. */
+export function keepNutritionDay(data: MobileDataSnapshot): MobileDataSnapshot {
+  const { nutrition, savedAt } = data
+  return { ...data, nutrition: nutrition && { savedAt, ...nutrition } }
+}
+
 /** The snapshot with today's nutrition back in its place, when that is the day asked for. */
 export function reopenNutritionDay(data: MobileDataSnapshot, date: string): MobileDataSnapshot {
   const { nutrition, todaysNutrition } = data

@@ -162,3 +162,11 @@ it('an unknown restriction locks the menu, stays in it, and leaves the way back 
     'celery_free',
   ])
 })
+
+it('an order that nobody can read is shown to the coach of every athlete, and holds up no menu', () => {
+  const [entry] = createDay().orders
+  const unreadable = { ...entry, order: { ...entry?.order, id: '', athleteId: '' } } as typeof entry
+  const { keys, page } = draw({ ...EMPTY_DAY, orders: unreadable ? [unreadable] : [] })
+  expect(page.textContent).toContain('Заказ не удалось прочитать')
+  expect(keys).toEqual([NEW])
+})

@@ -21,6 +21,7 @@ import { renderNutritionCoachEditor } from '../order/order-editor.view'
 import { renderCoachNutritionDailyTarget } from '../targets/targets.view'
 import { renderCoachNutritionOrder } from './coach-order.view'
 import { renderNoNutritionDay } from './empty-day.view'
+import { renderUnreadableNutritionOrder } from './unreadable-order.view'
 
 /** What one athlete eats on the chosen day: the target, the kitchens' orders, and the menus that the coach writes. */
 export function renderCoachNutritionDay(
@@ -37,8 +38,9 @@ export function renderCoachNutritionDay(
   const athleteId = getCoachContextAthlete(state, null)?.athleteId
   if (!athleteId) return html`${renderNoAthlete()}${canteenSetup}`
 
-  // Nobody can tell whose an unreadable order is: no menu is begun beside it.
-  const orders = day.orders.filter(({ order }) => order.athleteId === athleteId || order.id === '')
+  const orders = day.orders.filter(({ order }) => order.athleteId === athleteId)
+  // It may be anybody's.
+  const unreadable = day.orders.filter(({ order }) => order.id === '')
   const isUnknown = orders.length === 0 && isReadForOthers(nutrition, athleteId)
   const typed = findLooseDrafts(state, nutrition, athleteId)
   const isToBegin = typed.length === 0 && orders.length === 0 && !isUnknown
@@ -49,6 +51,7 @@ export function renderCoachNutritionDay(
   const editors = drafts.map(draft => renderNutritionCoachEditor(state, draft, nutrition, recipeUi))
   if (isUnknown) return html`${renderNoNutritionDay(state, recipeUi)}${editors}`
   return html`${renderTarget(state, nutrition, athleteId)}
+    ${unreadable.map(renderUnreadableNutritionOrder)}
     ${orders.map(order => renderCoachNutritionOrder(state, nutrition, order, recipeUi))}
     ${orders.length === 0 && (canteens.length > 0 ? renderNoOrder() : renderNoKitchen())}
     ${editors}
