@@ -1,5 +1,5 @@
-import { expect, it, vi } from 'vitest'
-import { startApp } from './harness'
+import { describe, expect, it, vi } from 'vitest'
+import { startApp, type TestApp } from './harness'
 
 /** One athlete has reported a pain this morning. */
 const EVENING = '2026-03-11T20:30:00'
@@ -59,4 +59,45 @@ it('says that nobody has reported, or has a plan, only when that day has been re
   expect(app.text('.screen-head')).toContain('Не загружено на телефон')
   await app.press('[data-screen=inbox]')
   expect(app.text('main')).toContain('Не загружено на телефон')
+})
+
+describe('a page that stays open overnight', () => {
+  const sleep = async (app: TestApp) => {
+    vi.setSystemTime(new Date('2026-03-12T07:00:00'))
+    await app.wait(10_000)
+  }
+
+  it('shows a coach the team of the new day, and a day that was chosen as what it is', async () => {
+    const app = await startApp({ as: 'coach', now: EVENING })
+    // The pressed tab keeps the focus all night.
+    app.find('[data-screen=inbox]').focus()
+    await app.press('[data-screen=inbox]')
+    expect(app.has('[data-other-day]')).toBe(false)
+    await sleep(app)
+    expect(app.text('.screen-head')).toContain('12 мар.')
+    await app.press('[data-coach-day-shift="-1"]')
+    expect(app.text('[data-other-day]')).toBe('Это не сегодня · Вчера · 11 мар. 2026 г.')
+    vi.setSystemTime(new Date('2026-03-13T07:00:00'))
+    await app.wait(10_000)
+    expect(app.text('.screen-head')).toContain('11 мар.')
+    await app.press('[data-coach-day-shift="1"]')
+    await app.press('[data-coach-day-shift="1"]')
+    await app.press('[data-coach-day-shift="1"]')
+    expect(app.text('main')).not.toContain('Не выполнено')
+  })
+
+  it('stays on the day of an answer that was begun, until it is sent', async () => {
+    const app = await startApp({ as: 'coach', now: EVENING })
+    await app.press(`${ILYA} [data-coach-priority-open]`)
+    await app.fill('[data-coach-inbox-response-form] [name=notes]', 'Сегодня только руки')
+    await sleep(app)
+    expect(app.find<HTMLTextAreaElement>('[data-coach-inbox-response-form] [name=notes]').value).toBe(
+      'Сегодня только руки',
+    )
+    await app.press('[data-coach-inbox-response-form] [value=no_change]')
+    await app.press('[data-coach-inbox-response-form] .primary-action')
+    await app.press('[data-coach-inbox-back]')
+    await app.wait(10_000)
+    expect(app.text('.screen-head')).toContain('12 мар.')
+  })
 })

@@ -37,7 +37,7 @@ export function getCoachDaySummary(
     status,
     statusLabel: isCancelled
       ? sessionCancellationCopy[language].cancelled
-      : getCoachTodayDayStatusLabel(status),
+      : getCoachTodayDayStatusLabel(status, date),
     planCount: plans.filter(plan => plan.day.sessions.length > 0).length,
     sessionCount: groups.reduce((count, { plan }) => count + plan.day.sessions.length, 0),
     templateNames: [...new Set(plans.map(plan => plan.templateName).filter(Boolean))],

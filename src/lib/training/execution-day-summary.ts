@@ -41,7 +41,7 @@ export function getExecutionDaySummary(
     status,
     statusLabel: isCancelled
       ? sessionCancellationCopy[readinessLocale()].cancelled
-      : getExecutionDayStatusLabel(status),
+      : getExecutionDayStatusLabel(status, plan.day.dayDate),
     hasExecutionMarks: facts.some(isAnswered),
     completenessPercent: active.length === 0 ? 0 : Math.round((answeredBlockCount / active.length) * 100),
     loadSourceLabel: SOURCE_LABELS[loadSource],

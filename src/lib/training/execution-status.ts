@@ -7,6 +7,7 @@ import type {
   ExecutionDisplayCompletion,
   ExecutionStatus,
 } from '../../types/training-day'
+import { todayValue } from '../dates'
 import { isGiven } from '../guards'
 import { readReportedDiary } from './session-notes'
 import { getExerciseResult } from './training-records'
@@ -17,12 +18,17 @@ const STATUS_LABELS: Record<ExecutionStatus, string> = {
   missed: 'Не выполнено',
 }
 
-export function getExecutionDayStatusLabel(status: ExecutionDayStatus | CoachDayStatus): string {
+/** Of a day to come nobody can say that it was not done; without a day the status speaks of what is over. */
+export function getExecutionDayStatusLabel(
+  status: ExecutionDayStatus | CoachDayStatus,
+  dayDate?: string,
+): string {
+  if (status === 'missed' && dayDate !== undefined && dayDate > todayValue()) return 'Предстоит'
   return status === 'completed' || status === 'partial' ? STATUS_LABELS[status] : STATUS_LABELS.missed
 }
 
-export function getCoachTodayDayStatusLabel(status: CoachDayStatus): string {
-  return status === 'no-plan' ? 'Нет плана' : getExecutionDayStatusLabel(status)
+export function getCoachTodayDayStatusLabel(status: CoachDayStatus, dayDate?: string): string {
+  return status === 'no-plan' ? 'Нет плана' : getExecutionDayStatusLabel(status, dayDate)
 }
 
 export function getExecutionExerciseStatus(row: ExerciseResult | null): ExecutionStatus {

@@ -1,4 +1,4 @@
-import { formatDate, todayValue } from '../../lib/dates'
+import { formatDate, formatDayRelativeLabel, todayValue } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
 import { getCoachSelectableDayOptions } from '../../lib/training/coach-day-options'
 import type { AppState } from './state'
@@ -18,11 +18,14 @@ export function renderCoachDayControl(
   const days = getCoachSelectableDayOptions(state, athleteId)
   const isListed = days.some(({ date }) => date === selectedDayDate)
   const options = isListed ? days : [{ date: selectedDayDate, label: 'выбранный день' }, ...days]
-  return html`<section class="day-control" aria-label="Выбор дня спортсмена">
+  const isToday = selectedDayDate === todayValue()
+  const notice = `Это не сегодня · ${formatDayRelativeLabel(selectedDayDate)} · ${formatDate(selectedDayDate)}`
+  return html`${athleteId === null && !isToday && html`<p class="note" data-other-day>${notice}</p>`}
+  <section class="day-control" aria-label="Выбор дня спортсмена">
     <label>День <input type="date" value="${selectedDayDate}" data-coach-day-date></label>
     <div class="segmented">${STEPS.map(
       ([shift, label]) =>
-        html`<button class="${shift === 'today' && selectedDayDate === todayValue() && 'is-active'}" type="button" data-coach-day-shift="${shift}">${label}</button>`,
+        html`<button class="${shift === 'today' && isToday && 'is-active'}" type="button" data-coach-day-shift="${shift}">${label}</button>`,
     )}</div>
     <label class="picker">Быстрый выбор <select data-coach-day-plan-date>${options.map(
       ({ date, label }) =>

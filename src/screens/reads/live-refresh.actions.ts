@@ -5,6 +5,7 @@ import type { TrainingDomain } from '../../types/snapshot'
 import type { MobileApp } from '../app/mobile-app'
 import type { ScreenId } from '../common/state'
 import { TRAINING_SCREENS } from '../common/tabs'
+import { DayFollower } from './day-follower'
 import { PressTracker } from './press-tracker'
 import { FULL_DATA_REFRESH_INTERVAL_MS, isWithinLast, LIVE_DATA_REFRESH_TICK_MS } from './refresh-intervals'
 
@@ -20,10 +21,11 @@ export class LiveRefreshActions {
   private liveDataRefreshTimer: ReturnType<typeof setInterval> | null = null
   private liveDataRefreshInFlight = false
   private overviewRefreshInFlight = false
-  /** As the clock had it at the last look. */
-  private today = todayValue()
+  private readonly dayFollower: DayFollower
 
-  constructor(private readonly app: MobileApp) {}
+  constructor(private readonly app: MobileApp) {
+    this.dayFollower = new DayFollower(app)
+  }
 
   startLiveDataRefreshLifecycle(): void {
     if (this.liveDataRefreshTimer !== null) return
@@ -59,28 +61,12 @@ export class LiveRefreshActions {
 
   /** Draws what was held back while a control was in use, then looks for something new. */
   private catchUp(): void {
-    if (!this.isLeftAlone()) return
     // A phone keeps the page open overnight: in the morning "today" on it would be yesterday.
-    const isOfToday = this.app.renderedDay === todayValue()
+    const isDayRight = this.dayFollower.followToday()
+    if (!this.isLeftAlone()) return
+    const isOfToday = !isDayRight || this.app.renderedDay === todayValue()
     if (this.app.deferredTrainingRender || !isOfToday) this.app.renderInBackground()
-    this.followToday()
     this.refreshLiveData()
-  }
-
-  /**
-   * A phone keeps the page open for days. An athlete's home is always about today; a kitchen and an athlete who had the
-   * food of today before them must not take yesterday's for it.
-   */
-  private followToday(): void {
-    const { selectedDayDate, selectedScreen, session } = this.app.state
-    const today = todayValue()
-    const isDayOver = selectedDayDate === this.today && this.today !== today
-    this.today = today
-    const isAthleteHome = selectedScreen === 'dashboard' && session.user?.role === 'athlete'
-    const isFoodOfToday = selectedScreen === 'nutrition' && !isCoachRole(session.user?.role) && isDayOver
-    if (isFoodOfToday || (isAthleteHome && selectedDayDate !== today)) {
-      this.app.refresh.updateSelectedDayDate(today)
-    }
   }
 
   private isLeftAlone(): boolean {
