@@ -108,6 +108,27 @@ describe('a report of three blocks', () => {
   })
 })
 
+it('is still there in the morning when it was begun in the evening, and can be sent or thrown away', async () => {
+  const app = await openSession({ now: '2026-03-11T23:50:00' })
+  await app.press('[data-diary-completion="completed"]')
+  await app.fill(COMMENT, 'Поздняя тренировка')
+  vi.setSystemTime(new Date('2026-03-12T07:00:00'))
+  await app.wait(10_000)
+  expect(app.find<HTMLTextAreaElement>(COMMENT).value).toBe('Поздняя тренировка')
+
+  await app.close()
+  await app.open()
+  await app.press('[data-screen=results]')
+  await app.fill('[data-athlete-execution-date]', '2026-03-11')
+  await app.press('[data-execution-session-key] > summary')
+  expect(app.find<HTMLTextAreaElement>(COMMENT).value).toBe('Поздняя тренировка')
+  expect(app.text('main')).not.toContain('Архивный день')
+  await app.press(SAVE)
+  expect(app.text('.status-message')).toBe('Сохранено выполнение тренировки.')
+  expect(app.has(SAVE)).toBe(false)
+  expect(app.text('main')).toContain('Архивный день')
+})
+
 it('leaves the report alone that is opened for editing while another is saved', async () => {
   const app = await openSession()
   const [first, second] = [1, 2].map(place => `[data-execution-session-key]:nth-of-type(${place})`)
@@ -207,8 +228,8 @@ describe('without a network', () => {
 })
 
 /** The athlete's day with the card of the first session open. */
-async function openSession(): Promise<TestApp> {
-  const app = await startApp({ as: 'athlete' })
+async function openSession(options: Parameters<typeof startApp>[0] = {}): Promise<TestApp> {
+  const app = await startApp({ as: 'athlete', ...options })
   await openCard(app)
   return app
 }

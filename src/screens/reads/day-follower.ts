@@ -48,6 +48,7 @@ export class DayFollower {
       trainingPointerActive ||
       isMenuBegun ||
       Boolean(document.activeElement?.matches('input, textarea, select')) ||
+      root.querySelector(DRAFT) !== null ||
       [...root.querySelectorAll('form')].some(hasFormChanges)
     )
   }
@@ -60,5 +61,7 @@ export class DayFollower {
   }
 }
 
+/** A draft offers to be thrown away. */
+const DRAFT = ':is([data-discard-session-diary-draft], [data-discard-form-draft]):not([hidden], [hidden] *)'
 /** The questions of a session that has yet to be reported. */
 const OPEN_REPORT = '[data-execution-session][open] [data-athlete-session-diary]:not(.is-disabled)'

@@ -52,13 +52,18 @@ export function getSessionReportState(
     const waiting = getQueueStatus(queued)
     if (waiting) return waiting
     if (isPartlySaved) return 'partly-saved'
-    if (hasDraft(state, plan, session)) return 'draft'
+    if (hasSessionDraft(state, plan, session)) return 'draft'
     return isSaved ? 'saved' : 'empty'
   }
   return { status: readStatus(), queued, isSaved, isPartlySaved }
 }
 
-function hasDraft(state: State, plan: AssignedPlan, session: AssignedSession): boolean {
+/** Whether something typed about the session was never sent. */
+export function hasSessionDraft(
+  state: Pick<AppState, 'session'>,
+  plan: AssignedPlan,
+  session: AssignedSession,
+): boolean {
   const scope = getSessionDiaryDraftScope(state, plan, session.id)
   return (
     loadAthleteSessionDiaryDraft(scope) !== null ||

@@ -22,6 +22,7 @@ import { renderDeviceHealthSyncActionButton } from '../../device-health/sync-but
 import { renderDayOptions } from '../day-select.view'
 import { renderAthleteUnlinkedDeviceWorkouts } from '../device-workout-links.view'
 import type { PlansUiState } from '../plans-ui-state'
+import { hasSessionDraft } from '../report/session-report-state'
 import { renderMobileAdaptationCard } from './adaptation-card.view'
 import { renderAthleteHistoryFooter } from './athlete-history.view'
 import { renderExecutionPlanGroup } from './plan-day.view'
@@ -42,9 +43,11 @@ export function renderAthleteExecutionScreen(
   const currentIds = new Set(data.assignedPlans.map(plan => plan.id))
   const isCurrent = ({ plan }: ExecutionPlanGroup): boolean => currentIds.has(plan.id)
   const isArchive = selectedDate < todayValue() || (groups.length > 0 && !groups.some(isCurrent))
-  // A report that the server has sent back can be put right, also days later.
-  const isRefused = groups.some(
-    ({ plan }) => getQueueStatus(getQueuedReportsOfPlan(state, plan)) === 'refused',
+  // A report that the server has sent back can be put right, and one that was begun be sent, also days later.
+  const isUnfinished = groups.some(
+    ({ plan }) =>
+      getQueueStatus(getQueuedReportsOfPlan(state, plan)) === 'refused' ||
+      plan.day.sessions.some(session => hasSessionDraft(state, plan, session)),
   )
   const holdsOpenSession = ({ plan }: ExecutionPlanGroup): boolean =>
     plan.day.sessions.some(
@@ -60,7 +63,7 @@ export function renderAthleteExecutionScreen(
       ${renderAthleteExecutionDateFilter(getPlanDateOptions(sortPlansForExecution(plans)), selectedDate)}
       <div class="day-choice-history" data-athlete-history-footer>${renderAthleteHistoryFooter(state, plansUi)}</div>
     </section>
-    ${isArchive && !isRefused && html`<p class="note">Архивный день доступен только для просмотра.${groups.some(({ plan }) => isCorrectable(state, plan)) && ' Исправить факт может тренер.'}</p>`}
+    ${isArchive && !isUnfinished && html`<p class="note">Архивный день доступен только для просмотра.${groups.some(({ plan }) => isCorrectable(state, plan)) && ' Исправить факт может тренер.'}</p>`}
     ${renderMobileAdaptationCard(
       getMatchingAdaptedPlan(getCurrentMobileAdaptation(state), athleteId, selectedDate),
       'athlete',

@@ -12,6 +12,7 @@ import { renderAthleteSessionDiaryEditor } from '../report/diary-editor.view'
 import { renderExecutionBlockForm } from '../report/fact-form.view'
 import {
   getSessionReportState,
+  hasSessionDraft,
   REPORT_STATUSES,
   type SessionReportState,
   type SessionReportStatus,
@@ -45,7 +46,7 @@ export function renderAthleteExecutionSession(
     <summary><span>
       <strong>${session.name}</strong>
       <small>${formatWorkCount(session.blocks)}</small>
-      <span class="chip ${status.tone}">${options.isHistorical && report.status !== 'refused' && 'Архив · '}${status.text}</span>
+      <span class="chip ${status.tone}">${options.isHistorical && report.status !== 'refused' && report.status !== 'draft' && 'Архив · '}${status.text}</span>
     </span></summary>
     <div class="stack" data-execution-session-content>${
       isOpen && renderContent(state, plan, session, { ...options, key, report })
@@ -67,8 +68,9 @@ function renderContent(
   const { key, report } = card
   const isRefused = report.status === 'refused'
   const isWaiting = report.queued.some(({ status }) => status !== 'invalid')
-  // A refused report can be put right as long as it is there, also days later.
-  const isHistorical = card.isHistorical && !isRefused
+  // A refused report can be put right as long as it is there, also days later; so can one be sent that was begun late
+  // in the evening. Once it is, the day is closed.
+  const isHistorical = card.isHistorical && !isRefused && !hasSessionDraft(state, plan, session)
   const isEdited = state.executionEditSessionKey === key
   const isLocked = isHistorical || isWaiting || (report.isSaved && !isEdited)
   const options = { ...card, isLocked }
