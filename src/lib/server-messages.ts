@@ -13,6 +13,8 @@ export const COACH_DIARY_REQUIRED_MESSAGE = 'Только тренер или а
 export const ATHLETE_COACH_RESPONSE_ACKNOWLEDGEMENT_REQUIRED_MESSAGE =
   'Только спортсмен может подтвердить ознакомление с ответом тренера.'
 
+export const SESSION_EXPIRED_MESSAGE = 'Сессия истекла. Войдите снова.'
+
 const API_ERROR_TRANSLATIONS = new Map([
   ['Invalid credentials', 'Неверный логин или пароль.'],
   ['Only athlete accounts can submit execution tracking', ATHLETE_EXECUTION_REQUIRED_MESSAGE],
@@ -52,7 +54,7 @@ const API_ERROR_TRANSLATIONS = new Map([
   ['Diary task selection is required', 'Выберите задания или переключите запись на весь день.'],
   ['Assigned plan was not found for this athlete', 'План дня не найден для этого спортсмена.'],
   ['Assigned diary task was not found for this plan', 'Выбранное задание не найдено в плане дня.'],
-  ['Session expired or invalid', 'Сессия истекла. Войдите снова.'],
+  ['Session expired or invalid', SESSION_EXPIRED_MESSAGE],
   [
     'Athlete can only access their own competition context',
     'Спортсмен может просматривать только свои данные.',

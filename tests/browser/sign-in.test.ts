@@ -27,6 +27,24 @@ test('a coach signs in by keyboard, stays signed in and gives way to an invitati
   expect(await findBarriers(page)).toEqual([])
 })
 
+test('the line that tells of an ended session leads to the sign-in, and back to the page as it was', async () => {
+  const { page, errors } = await run.visit()
+  await signIn(page, 'trener')
+  await page.getByRole('button', { name: 'Факт', exact: true }).click()
+  await page.getByLabel('Выбрать спортсмена').selectOption('athlete-artyom')
+  await page.getByLabel('Комментарий').fill('Начинаем позже')
+  await page.context().clearCookies()
+  await page.reload()
+  await page.getByRole('button', { name: 'Факт', exact: true }).click()
+  await page.getByText('Сессия истекла. Войдите снова.').waitFor()
+  await page.evaluate(() => window.scrollTo(0, 400))
+  await page.getByRole('button', { name: 'Войти', exact: true }).click()
+  await signInHere(page, 'trener')
+  await page.getByText('Сессия истекла. Войдите снова.').waitFor({ state: 'detached' })
+  expect(await page.getByLabel('Комментарий').inputValue()).toBe('Начинаем позже')
+  errors.length = 0
+})
+
 test.for(['is awake', 'sleeps'])(
   'a tab that %s when another user signs in sends, shows and stores nothing of theirs for the former one',
   async state => {
@@ -73,6 +91,10 @@ test.for(['is awake', 'sleeps'])(
 
 async function signIn(page: Page, login: string): Promise<void> {
   await page.goto('/')
+  await signInHere(page, login)
+}
+
+async function signInHere(page: Page, login: string): Promise<void> {
   await page.getByLabel('Логин').fill(`${login}@kaldrin.example`)
   await page.getByLabel('Пароль').first().fill('demo')
   await page.getByRole('button', { name: 'Войти', exact: true }).click()

@@ -35,7 +35,23 @@ export class SessionActions {
   /** The code of an invitation whose acceptance got no answer: the account may be there. */
   private unansweredInvitation: string | null = null
 
+  /** How far the page was scrolled when the sign-in came over it. */
+  private coveredPlace = 0
+
   constructor(private readonly app: MobileApp) {}
+
+  /** For a session that the server has ended. Nothing is left: whoever comes back finds everything as it was. */
+  openSignIn(): void {
+    this.coveredPlace = window.scrollY
+    this.app.nutrition.storeTypedMenus()
+    this.app.update({ error: null, isSignInOpen: true, message: null })
+    this.app.scrollToScreenTop()
+  }
+
+  closeSignIn(patch: Partial<AppState> = {}): void {
+    this.app.update({ error: null, ...patch, isSignInOpen: false })
+    this.app.scrollToPlace(this.coveredPlace)
+  }
 
   async handleLogin(form: HTMLFormElement): Promise<void> {
     const { app } = this
@@ -57,6 +73,12 @@ export class SessionActions {
       return
     }
 
+    const former = app.state.session.user
+    if (former && former.id === session.user?.id) {
+      await this.resume(session)
+      return
+    }
+    if (former) await this.giveWay(former.id)
     if (!(await this.enter(session, 'Вход выполнен'))) return
     app.push.connectPush()
     app.deviceHealth.refreshWatchSourceResolution(app.state.selectedDayDate)
@@ -154,6 +176,31 @@ export class SessionActions {
       isBusy: false,
       message: 'Вы вышли из приложения',
     })
+  }
+
+  /** The same user with a new session. Answers to the former one are dropped, since its token is another. */
+  private async resume(session: MobileSession): Promise<void> {
+    const { app } = this
+    try {
+      await saveSession(session)
+    } catch (error) {
+      app.update({ error: toFriendlyError(error), isBusy: false })
+      return
+    }
+    const connection = createMobileConnectionState(true)
+    this.closeSignIn({ connection, isBusy: false, message: 'Вход выполнен', session })
+    app.push.connectPush()
+    await app.queue.tryFlushQueue({ silent: true })
+    await app.refresh.refreshData(true)
+  }
+
+  /** Somebody else signs in where the server has ended a session: what its user has typed stays for them. */
+  private async giveWay(userId: string): Promise<void> {
+    const { app } = this
+    app.menstrualJournal.clear()
+    clearNutritionRecipeCatalogCache(userId)
+    await app.push.clearPushBeforeLogout()
+    app.setQuietly({ session: { ...app.state.session, sessionToken: null, user: null } })
   }
 
   /** The page's own setting comes first; the stored address serves a page that names no server. */

@@ -4,6 +4,8 @@ import type { MobileApp } from '../app/mobile-app'
 
 export function bindSessionHooks(app: MobileApp, root: HTMLElement): void {
   onSubmit(root, 'data-login-form', form => app.session.handleLogin(form))
+  onFirst(root, 'data-sign-in-open', 'click', () => app.session.openSignIn())
+  onFirst(root, 'data-sign-in-close', 'click', () => app.session.closeSignIn())
   onFirst(root, 'data-toggle-password', 'click', button => togglePassword(root, button))
   onFirst<HTMLFormElement>(root, 'data-nutrition-invitation-accept-form', 'input', form => {
     // The next render fills the form from the draft; this one would only disturb the typing.

@@ -6,7 +6,7 @@ import { renderStatus } from '../common/status.view'
 
 const BUSY_LABEL = 'Подключение...'
 
-/** The page of everyone who is not signed in. It never fills in a login or a password. */
+/** The page of everyone who is not signed in, or no more for the server. It never fills in a login or a password. */
 export function renderLogin(state: AppState): Markup {
   return html`<main class="mobile-shell mobile-shell-auth">
     <section class="login-panel">
@@ -34,7 +34,11 @@ export function renderLogin(state: AppState): Markup {
         Не удаётся войти? Напишите в поддержку:
         <a href="mailto:${KALDRIN_SUPPORT_EMAIL}">${KALDRIN_SUPPORT_EMAIL}</a>
       </p>
-      ${renderNutritionInvitationAcceptance(state)}
+      ${
+        state.session.user
+          ? html`<button class="secondary-action" type="button" data-sign-in-close>Вернуться без входа</button>`
+          : renderNutritionInvitationAcceptance(state)
+      }
     </section>
   </main>`
 }

@@ -19,6 +19,7 @@ export class ConnectionActions {
       if (!isCurrent()) return
       this.app.setQuietly({ connection: observeMobileConnection(this.app.state.connection, outcome) })
       this.updateConnectionDisplay()
+      if (outcome.statusCode === 401) this.app.statusLines.show()
     }
     return new MobileApiClient(apiBaseUrl, sessionToken, observe, () => this.app.pageOwner.maySend())
   }

@@ -4,7 +4,7 @@ import { setMarkup } from '../../lib/markup'
 import { getActiveAthleteId } from '../../lib/selection'
 import { renderLogin } from '../account/session.view'
 import { showBusyState } from '../common/busy-controls'
-import { rememberParts, restoreParts } from '../common/kept-parts'
+import { type KeptParts, rememberParts, restoreParts } from '../common/kept-parts'
 import { describePage } from '../common/page-context'
 import { findFocusedDiaryField } from '../reads/diary-viewport'
 import {
@@ -38,6 +38,8 @@ export class RenderCycle {
   private shownGeneration = 0
   private shownError: string | null = null
   private shownPlansSection: PlansSection = 'current'
+  /** What is open and typed below the sign-in page of a user whose session has ended. */
+  private coveredParts: KeptParts | null = null
   private readonly keyboardPlace = new KeyboardPlace()
 
   constructor(private readonly app: MobileApp) {}
@@ -89,13 +91,14 @@ export class RenderCycle {
   private drawPage(description: string, plansUi: PlansUiState): void {
     const { root, state } = this.app
     const wasPlansScreen = this.app.renderedPlansUi !== null
-    const kept = rememberParts(root)
+    const kept = this.uncover(rememberParts(root))
     const restoreReadingPlace = holdReadingPlace(root)
     const restoreScreenStart = holdScreenStart(root)
     this.keyboardPlace.remember(root)
 
     resetMobileChartPayloads()
-    const page = state.session.user
+    const isShell = state.session.user !== null && !state.isSignInOpen
+    const page = isShell
       ? renderAppShell(state, this.app.nutrition.nutritionRecipeUi, plansUi)
       : renderLogin(state)
     setMarkup(root, page)
@@ -110,7 +113,7 @@ export class RenderCycle {
     restoreParts(root, kept)
     showBusyState(root, state)
 
-    const isPlansScreen = state.selectedScreen === 'plans'
+    const isPlansScreen = isShell && state.selectedScreen === 'plans'
     if (isPlansScreen) restorePlanSessionActions(root, plansUi)
     this.app.mountedLineCharts = mountMobileLineCharts(root, this.app.mountedLineCharts)
     this.app.renderedPlansUi = isPlansScreen ? plansUi : null
@@ -122,6 +125,14 @@ export class RenderCycle {
     restoreScreenStart()
     showOpenTab(root)
     this.app.statusLines.keepClear()
+  }
+
+  /** The next page has its parts from the present one, and after the same user's sign-in from the one before. */
+  private uncover(present: KeptParts): KeptParts {
+    const { sessionGeneration, state } = this.app
+    const covered = sessionGeneration === this.shownGeneration ? this.coveredParts : null
+    this.coveredParts = state.isSignInOpen ? (covered ?? present) : null
+    return state.isSignInOpen ? present : (covered ?? present)
   }
 
   /** The plans that are on the page, not those that the next render may show. */
@@ -163,11 +174,11 @@ export class RenderCycle {
 
   private mountMenstrualJournal(): void {
     const { root, state, menstrualJournal } = this.app
-    const { apiBaseUrl, sessionToken, user } = state.session
+    const { apiBaseUrl, user } = state.session
     const isAthlete = user?.role === 'athlete'
     menstrualJournal.mount(
       root.querySelector<HTMLElement>('[data-menstrual-journal]'),
-      isAthlete ? JSON.stringify([apiBaseUrl, user.id, sessionToken]) : null,
+      isAthlete ? JSON.stringify([apiBaseUrl, user.id, this.app.sessionGeneration]) : null,
       isAthlete ? user.athleteId : null,
       this.app.connection.client(),
       state.isOnline,

@@ -1,5 +1,5 @@
 import { setMarkup } from '../../lib/markup'
-import { renderError, renderMessage } from '../common/status.view'
+import { getShownError, isSignInNeeded, renderError, renderMessage } from '../common/status.view'
 import type { MobileApp } from './mobile-app'
 
 const SHORTEST_STAY_MS = 3_000
@@ -47,15 +47,16 @@ export class StatusLines {
   show(): void {
     const { root, state } = this.app
     showLine(root, '[data-status-message]', state.message, renderMessage)
-    showLine(root, '[data-status-error]', state.error, renderError)
+    showLine(root, '[data-status-error]', getShownError(state), renderError)
+    root.querySelector('.status-lines')?.classList.toggle('is-expired', isSignInNeeded(state))
     this.keepClear()
   }
 
   /** Moves the lines below the control in use where they would cover it. */
   keepClear(): void {
-    const { root, state } = this.app
+    const { root } = this.app
     const lines = root.querySelector<HTMLElement>('.mobile-shell > .status-lines')
-    if (!lines || !(state.message || state.error)) return
+    if (!lines?.querySelector('p')) return
     lines.style.transform = ''
     const boxes = [...lines.querySelectorAll('p')].map(line => line.getBoundingClientRect())
     const top = Math.min(...boxes.map(box => box.top))
@@ -82,6 +83,8 @@ export class StatusLines {
 }
 
 function findControl(element: Element): DOMRect | null {
+  // The lines' own button must not run away from the finger.
+  if (element.closest('.status-lines')) return null
   const control = element.closest('a, button, input, label, select, summary, textarea')
   return control?.getBoundingClientRect() ?? null
 }

@@ -13,6 +13,7 @@ export function describePage(app: MobileApp): string {
     sessionToken,
     user?.id,
     user?.role,
+    state.isSignInOpen,
     state.selectedScreen,
     state.selectedAthleteId,
     state.selectedDayDate,

@@ -88,6 +88,8 @@ export interface ViewState {
   executionEditDate: string | null
   executionEditSessionKey: string | null
   executionOpenSessionKey: string | null
+  /** The server has ended the session, and its user signs in again over everything that is open. */
+  isSignInOpen: boolean
   planDateFilter: string | null
   readinessEditMode: boolean
   /** The day chosen on the readiness screen; absent until one is chosen. */
@@ -148,6 +150,7 @@ export function createViewState(): ViewState {
     executionEditDate: null,
     executionEditSessionKey: null,
     executionOpenSessionKey: null,
+    isSignInOpen: false,
     planDateFilter: null,
     readinessEditMode: false,
     readinessSelectedDate: undefined,

@@ -1,12 +1,29 @@
 import { html, type Markup } from '../../lib/markup'
+import { SESSION_EXPIRED_MESSAGE } from '../../lib/server-messages'
 import type { AppState } from './state'
 
+type StatusState = Pick<
+  AppState,
+  'connection' | 'error' | 'isOnline' | 'isSignInOpen' | 'message' | 'session'
+>
+
 /** Two live regions: screen readers say the first when there is a pause, the second at once. */
-export function renderStatus(state: Pick<AppState, 'error' | 'message'>): Markup {
-  return html`<div class="status-lines">
+export function renderStatus(state: StatusState): Markup {
+  return html`<div class="status-lines${isSignInNeeded(state) && ' is-expired'}">
     <div role="status" aria-live="polite" aria-atomic="true" data-status-message>${renderMessage(state.message)}</div>
-    <div role="alert" aria-live="assertive" aria-atomic="true" data-status-error>${renderError(state.error)}</div>
+    <div role="alert" aria-live="assertive" aria-atomic="true" data-status-error>${renderError(getShownError(state))}</div>
+    <button class="secondary-action" type="button" data-sign-in-open>Войти</button>
   </div>`
+}
+
+/** A session that has ended is told for as long as that lasts. */
+export function getShownError(state: StatusState): string | null {
+  return state.error ?? (isSignInNeeded(state) ? SESSION_EXPIRED_MESSAGE : null)
+}
+
+/** Then the way to the sign-in stands beside the line. */
+export function isSignInNeeded({ connection, isOnline, isSignInOpen, session }: StatusState): boolean {
+  return session.user !== null && !isSignInOpen && isOnline && connection.session === 'expired'
 }
 
 export function renderMessage(message: string | null): Markup {
