@@ -1,4 +1,7 @@
 import { expect, it, vi } from 'vitest'
+import { addDays } from '../../src/lib/dates'
+import type { ReadinessEntry } from '../../src/types/readiness'
+import type { MobileDataSnapshot } from '../../src/types/snapshot'
 import { startApp, type TestApp } from './harness'
 
 const FORM = '[data-readiness-form]'
@@ -140,21 +143,63 @@ it('goes on to the new day on a page that was open overnight', async () => {
   expect(app.text('.screen-head')).toContain('12 мар.')
 })
 
-it('leads back to a past day that was not finished, and from there to today', async () => {
+it('opens this morning, whatever day was left unfinished, and leads there from a line of its own', async () => {
   const app = await openReadiness()
-  await app.fill('[data-readiness-date]', '2026-01-02')
+  const heads = () => app.text('.screen-head p')
+  await app.fill('[data-readiness-date]', '2025-12-24')
   await answer(app, { bodyWeight: '70' })
+  await app.press('[data-screen=dashboard]')
+  await app.press('.actions [data-screen=readiness]')
+  expect(heads()).toMatch(/^Сегодня: 11 мар/)
   await app.close()
   await app.open()
   await openScreen(app)
-  expect(app.text('.screen-head')).toContain('Архивная запись: 02 янв. 2026 г.')
-  expect(value(app, 'bodyWeight')).toBe('70')
+  expect([heads(), value(app, 'bodyWeight')]).toEqual([expect.stringMatching(/^Сегодня: 11 мар/), ''])
+
+  await app.press('[data-readiness-unsent]')
+  expect(heads()).toContain('Архивная запись: 24 дек. 2025 г.')
+  expect([value(app, 'bodyWeight'), app.has('[data-readiness-unsent]')]).toEqual(['70', false])
   await app.press('[data-readiness-today]')
-  expect([app.text('.screen-head p'), value(app, 'bodyWeight')]).toEqual([
-    expect.stringMatching(/^Сегодня: 11 мар/),
-    '',
-  ])
+  expect(heads()).toMatch(/^Сегодня: 11 мар/)
 })
+
+it('shows an old check-in before it can be written over, and offers no questions of a day that is not there', async () => {
+  const app = await openReadiness()
+  const old = await readOldEntry(app)
+  const answered = app.server.hold('GET /readiness/day')
+  await app.fill('[data-readiness-date]', old.entryDate)
+  expect([app.has(FORM), app.text('.empty-state')]).toEqual([false, 'Загружаю…'])
+  answered.release()
+  await app.settled()
+  expect([value(app, 'bodyWeight'), app.has(SAVE)]).toEqual([String(old.bodyWeight), false])
+
+  await app.goOffline()
+  await app.fill('[data-readiness-date]', '2025-12-20')
+  expect([app.has(FORM), app.text('.empty-state')]).toEqual([false, 'Не загружено на телефон'])
+  await app.goOnline()
+  await app.wait(5_000)
+  expect(app.has(SAVE)).toBe(true)
+
+  await app.goOffline()
+  app.storage.removeItem(SNAPSHOT)
+  await app.close()
+  await app.open()
+  await openScreen(app)
+  expect(app.has(SAVE)).toBe(true)
+  await app.fill('[data-readiness-date]', '2026-03-10')
+  expect(app.has(SAVE)).toBe(true)
+})
+
+/** An entry that is too old to be among the latest, which the phone holds. */
+async function readOldEntry(app: TestApp): Promise<ReadinessEntry> {
+  const held = app.stored<MobileDataSnapshot>(SNAPSHOT)?.readinessHistory.map(({ entryDate }) => entryDate)
+  for (let day = held?.sort()[0] ?? ''; ; ) {
+    day = addDays(day, -1)
+    const answer = await fetch(`${location.origin}/api/v1/readiness/day?date=${day}`)
+    const { entry } = await answer.json()
+    if (entry) return entry
+  }
+}
 
 it('says which figures are the watch’s, and no longer once they are typed over', async () => {
   const app = await openReadiness()

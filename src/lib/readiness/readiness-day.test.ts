@@ -122,10 +122,10 @@ test('the entries of one athlete, by day', () => {
   expect(getReadinessEntriesForAthlete(first, 'boris')).toEqual([])
 })
 
-test('a saved entry replaces the one of its day, and the oldest of 15 goes', () => {
+test('a saved entry replaces the one of its day, and none of another', () => {
   const corrected = makeEntry('2025-03-02', { score: 40 })
   expect(upsertReadinessHistory(days(3), corrected).map(entry => entry.score)).toEqual([80, 40, 80])
-  expect(dates(upsertReadinessHistory(days(14), makeEntry('2025-03-15'))).at(-1)).toBe('02')
+  expect(dates(upsertReadinessHistory(days(14), makeEntry('2025-03-15')))).toHaveLength(15)
 })
 
 test('a readiness figure shows at most one decimal', () => {

@@ -14,7 +14,6 @@ import {
 } from './readiness-state'
 
 const TREND_ENTRIES = 7
-const STORED_HISTORY_ENTRIES = 14
 
 const FACTOR_ORDER: readonly ReadinessFactorRow['severity'][] = ['risk', 'watch', 'neutral']
 
@@ -65,9 +64,9 @@ export function upsertReadinessHistory(
   items: readonly ReadinessEntry[],
   entry: ReadinessEntry,
 ): ReadinessEntry[] {
-  return [entry, ...items.filter(item => item.entryDate !== entry.entryDate)]
-    .sort((left, right) => compareText(right.entryDate, left.entryDate))
-    .slice(0, STORED_HISTORY_ENTRIES)
+  return [entry, ...items.filter(item => item.entryDate !== entry.entryDate)].sort((left, right) =>
+    compareText(right.entryDate, left.entryDate),
+  )
 }
 
 /** An entry dated ahead, like an unreadable date, counts as new. */

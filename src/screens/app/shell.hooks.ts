@@ -32,6 +32,8 @@ const CLOSED_DETAILS: Partial<AppState> = {
   coachDeviceWorkoutDetailId: null,
   error: null,
   message: null,
+  readinessEditMode: false,
+  readinessSelectedDate: undefined,
   watchDetailMetric: null,
   watchSettingsOpen: false,
   watchWorkoutDetailId: null,

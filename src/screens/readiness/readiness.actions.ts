@@ -18,7 +18,7 @@ import { findWaitingReadiness } from '../../sync/waiting-readiness'
 import type { ReadinessEntry } from '../../types/readiness'
 import type { MobileApp } from '../app/mobile-app'
 import { chooseReadinessDate } from '../common/readiness-date'
-import { getChosenReadinessDate } from './shown-day'
+import { canAnswerDay, getChosenReadinessDate, getShownReadinessDate } from './shown-day'
 
 export class ReadinessActions {
   constructor(private readonly app: MobileApp) {}
@@ -58,6 +58,16 @@ export class ReadinessActions {
     clearDraft()
     this.lock(sentDay)
     app.renderInBackground()
+  }
+
+  /** An older day that the phone does not hold is asked for before its questions are shown. */
+  readShownDay(): void {
+    const { reads, state } = this.app
+    const today = todayValue()
+    const entryDate = getShownReadinessDate(state, today)
+    const isShown = state.selectedScreen === 'readiness' && state.session.user?.role === 'athlete'
+    if (!isShown || canAnswerDay(state, entryDate, today)) return
+    reads.refreshTrainingData({ domains: ['readiness'], entryDate, planMode: 'day' })
   }
 
   /** What the server has saved of the user's own days; the next render shows it. */

@@ -6,15 +6,17 @@ import { bindFormDraft } from '../../storage/form-draft-binding'
 import type { MobileApp } from '../app/mobile-app'
 import { chooseReadinessDate } from '../common/readiness-date'
 
-/** The questionnaire of the morning. */
+/** The questionnaire of the morning; a day that has yet to be read has none. */
 export function bindReadinessHooks(app: MobileApp, root: HTMLElement): void {
   const form = root.querySelector<HTMLFormElement>('[data-readiness-form]')
-  if (!form) return
-  bindDraft(app, form)
+  if (form) bindDraft(app, form)
   onSubmit(root, 'data-readiness-form', submitted => app.readiness.submitReadiness(submitted))
   onFirst(root, 'data-readiness-edit', 'click', () => app.update({ readinessEditMode: true }))
   onFirst(root, 'data-readiness-today', 'click', () => openDay(app, todayValue()))
   onDateChosen(root, 'data-readiness-date', date => openDay(app, date))
+  onFirst(root, 'data-readiness-unsent', 'click', button =>
+    openDay(app, button.dataset['readinessUnsent'] ?? ''),
+  )
   onEach(root, 'data-readiness-watch-field', 'input', field => showTyped(root, field))
 }
 
@@ -36,7 +38,9 @@ function bindDraft(app: MobileApp, form: HTMLFormElement): void {
 /** A day that has not come yet, like half a date, changes nothing. */
 function openDay(app: MobileApp, date: string): void {
   const day = normalizeDateValue(date)
-  if (day && day <= todayValue()) app.update({ ...chooseReadinessDate(day), readinessEditMode: false })
+  if (!day || day > todayValue()) return
+  app.update({ ...chooseReadinessDate(day), readinessEditMode: false })
+  app.readiness.readShownDay()
 }
 
 /** Says at the first key that the figure is the athlete's own, and asks for no word on a watch that has none left. */

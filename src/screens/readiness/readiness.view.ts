@@ -21,9 +21,10 @@ import type { PendingSyncAction } from '../../types/sync'
 import { lockWhileBusy, renderSaveLabel } from '../common/busy-controls'
 import { renderEmpty } from '../common/empty.view'
 import type { AppState } from '../common/state'
+import { describeUnread } from '../common/unread.view'
 import { renderReadinessFields } from './questionnaire.view'
 import { READINESS_WAITS, renderAthleteReadinessTrendCard } from './readiness-trend.view'
-import { getShownReadinessDate } from './shown-day'
+import { canAnswerDay, findUnsentReadinessDay, getShownReadinessDate } from './shown-day'
 import { renderReadinessSyncMenu } from './sync-menu.view'
 import {
   getReadinessWatchAutofill,
@@ -67,7 +68,8 @@ export function renderReadinessScreen(state: AppState): Markup {
     )}
     <section class="card">
       ${renderDateChoice(day)}
-      ${renderForm(state, day)}
+      ${renderUnsentDay(state, day)}
+      ${canAnswerDay(state, day.date, today) ? renderForm(state, day) : renderEmpty(describeUnread(state), '')}
     </section>
     ${renderReadinessSyncMenu(state)}
     ${user.sex === 'female' && html`<div data-menstrual-journal></div>`}`
@@ -102,13 +104,22 @@ function renderHead({ date, entry, today, waiting }: ShownDay): Markup {
   </header>`
 }
 
-/** Whoever was led to an older day, whose answers were never sent, is one press away from this morning. */
+/** Whoever has gone to an older day is one press away from this morning. */
 function renderDateChoice({ date, today }: ShownDay): Markup {
   const copy = readinessCopy[readinessLocale()]
   return html`<div class="fields">
     <label>${copy.date}<input type="date" value="${date}" max="${today}" required data-readiness-date></label>
     ${date !== today && html`<button class="secondary-action" type="button" data-readiness-today>${copy.today}</button>`}
   </div>`
+}
+
+/** Answers that were begun and forgotten wait for their own day to be opened; this morning's are not written over it. */
+function renderUnsentDay(state: AppState, { date, today }: ShownDay): Markup | null {
+  const unsent = findUnsentReadinessDay(state, today)
+  if (!unsent || unsent === date) return null
+  return html`<p class="note">Ответы за ${formatDate(unsent)} начаты и не отправлены.
+    <button class="text-action" type="button" data-readiness-unsent="${unsent}">Открыть</button>
+  </p>`
 }
 
 function renderForm(state: AppState, day: ShownDay): Markup {

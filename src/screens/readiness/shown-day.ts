@@ -1,14 +1,41 @@
+import { addDays } from '../../lib/dates'
 import { getReadinessDraftScope } from '../../lib/readiness/draft-scope'
-import { findLatestFormDraftDay } from '../../storage/form-drafts'
+import { getReadinessEntryForDate } from '../../lib/readiness/readiness-day'
+import { isDayRead } from '../../lib/training/day-coverage'
+import { findLatestFormDraftDay, loadFormDraft } from '../../storage/form-drafts'
+import { findWaitingReadiness } from '../../sync/waiting-readiness'
 import type { AppState } from '../common/state'
 
 type Choice = Pick<AppState, 'readinessDateChosenOn' | 'readinessSelectedDate'>
+type DayState = Pick<AppState, 'data' | 'isOnline' | 'queue' | 'session'>
 
-/** The day that the questionnaire is about: the chosen one, else the one whose answers still wait to be sent. */
-export function getShownReadinessDate(state: Choice & Pick<AppState, 'session'>, today: string): string {
-  const chosen = getChosenReadinessDate(state, today)
-  const scope = getReadinessDraftScope(state.session, today)
-  return chosen ?? (scope && findLatestFormDraftDay(scope)) ?? today
+/** The day that the questionnaire is about. */
+export function getShownReadinessDate(state: Choice, today: string): string {
+  return getChosenReadinessDate(state, today) ?? today
+}
+
+/** The day whose answers were typed last and never sent. */
+export function findUnsentReadinessDay({ session }: Pick<AppState, 'session'>, today: string): string | null {
+  const scope = getReadinessDraftScope(session, today)
+  return scope && findLatestFormDraftDay(scope)
+}
+
+/**
+ * Whether the phone holds what the server has saved of a day, or that there is nothing: a check-in that looks as if it
+ * had never been made would be written over. This morning's questions never wait for the network, nor do yesterday's
+ * without one.
+ */
+export function canAnswerDay(state: DayState, date: string, today: string): boolean {
+  const athleteId = state.session.user?.athleteId
+  const scope = getReadinessDraftScope(state.session, date)
+  return (
+    date === today ||
+    (!state.isOnline && date === addDays(today, -1)) ||
+    getReadinessEntryForDate(state, athleteId, date) !== null ||
+    findWaitingReadiness(state, date) !== null ||
+    (scope !== null && loadFormDraft(scope) !== null) ||
+    isDayRead(state, athleteId, date, 'readiness')
+  )
 }
 
 /**
