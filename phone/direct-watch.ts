@@ -151,7 +151,11 @@ export class DirectWatch extends PluginEvents {
       const greeting = this.bluetooth.knock(options.deviceId, markOf(options))
       const watch = this.bluetooth.find(options.deviceId)
       if (greeting.authKeyStatus !== 'valid' || !watch) return greeting
-      const confirmed = watch.forget(options.fileIds)
+      const { confirmation } = watch
+      const half = options.fileIds.filter((_, index) => index % 2 === 0)
+      const asked = confirmation === 'of half' ? half : options.fileIds
+      const confirmed = confirmation === 'none' ? [] : watch.forget(asked)
+      if (confirmation === 'not heard') throw new Error('Связь с часами прервалась.')
       return {
         ...greeting,
         activityFileAckCount: confirmed.length,

@@ -14,7 +14,8 @@ export function readFiles(
   files: WatchFile[],
   listed: WatchFile[] = files,
 ): DirectWatchProbeResult {
-  const requests = files.map(file => describeRequest(file, watch.damageOf(file)))
+  const deliveries = files.flatMap(file => deliver(file, watch))
+  const requests = deliveries.map(({ file, damage }) => describeRequest(file, damage))
   const completed = requests.filter(({ status }) => status === 'complete').length
   return {
     activityFileProbeCompletedCount: completed,
@@ -34,11 +35,18 @@ export function readFiles(
         activityFiles: listed.map(({ about }) => about),
         label: 'file-list',
       },
-      ...files.map(file => openFile(file, watch.damageOf(file))),
+      ...deliveries.map(({ file, damage }) => openFile(file, damage)),
     ],
     sentActivityFileProbe: true,
     sentPostAuthProbe: true,
   }
+}
+
+/** Each time that a file is handed over. */
+function deliver(file: WatchFile, watch: WristWatch): { file: WatchFile; damage: FileDamage | null }[] {
+  const last = { file, damage: watch.damageOf(file) }
+  if (watch.handover === 'twice') return [last, last]
+  return watch.handover === 'in halves' ? [{ file, damage: 'half a file' }, last] : [last]
 }
 
 function describeRequest(file: WatchFile, damage: FileDamage | null): DirectWatchActivityFileProbeRequest {

@@ -7,6 +7,11 @@ import { type WatchFile, writeDay } from './watch-files'
 /** How a file arrives that does not arrive whole. */
 export type FileDamage = 'half a file' | 'wrong checksum' | 'unknown format'
 
+/** How the watch hands a file over: some links fetch it again, or go on where they broke off. */
+export type Handover = 'once' | 'twice' | 'in halves'
+/** What becomes of its word that it has forgotten files. */
+export type Confirmation = 'of all' | 'of half' | 'none' | 'not heard'
+
 interface Notes {
   /** By it the watch tells whether a key is its own. */
   keyMark?: string
@@ -19,11 +24,15 @@ export class WristWatch {
   /** "taken" by another application that holds the channel. */
   reach: 'near' | 'away' | 'taken' = 'near'
   isBonded = true
+  handover: Handover = 'once'
+  confirmation: Confirmation = 'of all'
   /** What its screen shows. */
   weather: DirectWatchWeatherPayload | null = null
   readonly #damages = new Map<string, FileDamage>()
   readonly #days = new Map<string, WatchFile[]>()
   readonly #weekStart: string
+  /** The first midnight. */
+  readonly #putOnAt: number
 
   constructor(
     private readonly memory: PhoneMemory,
@@ -32,6 +41,7 @@ export class WristWatch {
     private readonly wornDays: number,
   ) {
     this.#weekStart = readWeekStart(memory)
+    this.#putOnAt = getLocalDayBounds(addDays(this.#weekStart, 1 - wornDays))?.start ?? 0
   }
 
   /** The watch makes itself a new key and shows it this once. Until then it has none that anybody knows. */
@@ -47,6 +57,11 @@ export class WristWatch {
   get files(): WatchFile[] {
     const { forgotten } = this.#read()
     return this.#written().filter(({ id }) => !forgotten.includes(id))
+  }
+
+  /** Forgotten or not, the oldest first. */
+  get writtenFiles(): WatchFile[] {
+    return this.#written()
   }
 
   get forgottenFiles(): WatchFile[] {
@@ -100,10 +115,8 @@ export class WristWatch {
       this.#days.set(date, day)
       files.push(...day)
     }
-    // It was put on at the first midnight.
-    const putOnAt = getLocalDayBounds(addDays(this.#weekStart, 1 - this.wornDays))?.start ?? 0
     return files
-      .filter(({ startsAt, endsAt }) => startsAt >= putOnAt && endsAt <= Date.now())
+      .filter(({ startsAt, endsAt }) => startsAt >= this.#putOnAt && endsAt <= Date.now())
       .sort((left, right) => left.endsAt - right.endsAt)
   }
 

@@ -1,3 +1,4 @@
+import type { Confirmation, Handover } from '../../phone/wrist-watch'
 import { createDice } from '../fault-schedules'
 import type { LineState } from '../queue-faults/schedule'
 
@@ -13,7 +14,13 @@ export type Step =
   | { does: 'consent'; isGranted: boolean }
   | { does: 'storage'; isFull: boolean }
   | { does: 'watch'; is: 'near' | 'away' }
-  | { does: 'damage'; how: 'half a file' | 'wrong checksum' | null }
+  /** The newest file, or one so many before it. */
+  | { does: 'damage'; how: 'half a file' | 'wrong checksum' | null; back?: number }
+  | { does: 'hand over'; how: Handover }
+  | { does: 'confirm'; what: Confirmation }
+  /** Somebody sets the phone's clock. */
+  | { does: 'set clock'; hours: number }
+  | { does: 'travel'; to: string }
   | { does: 'exchange' }
   | { does: 'delete refused' }
   | { does: 'restart' }
@@ -35,6 +42,11 @@ const TROUBLES: readonly Trouble[] = [
   'refuse',
   'damage',
   'damage',
+  'hand over',
+  'confirm',
+  'confirm',
+  'set clock',
+  'travel',
   'line',
   'line',
   'sign in',
@@ -68,7 +80,15 @@ export function createSchedule(seed: number): Step[] {
     consent: () => ({ does: 'consent', isGranted: below(2) > 0 }),
     storage: () => ({ does: 'storage', isFull: below(2) > 0 }),
     watch: () => ({ does: 'watch', is: oneOf(['near', 'away']) }),
-    damage: () => ({ does: 'damage', how: oneOf([null, 'half a file', 'wrong checksum']) }),
+    damage: () => ({
+      does: 'damage',
+      how: oneOf([null, 'half a file', 'wrong checksum']),
+      back: below(12),
+    }),
+    'hand over': () => ({ does: 'hand over', how: oneOf(['once', 'twice', 'in halves']) }),
+    confirm: () => ({ does: 'confirm', what: oneOf(['of all', 'of half', 'none', 'not heard']) }),
+    'set clock': () => ({ does: 'set clock', hours: oneOf([-2, -1, 1, 3]) }),
+    travel: () => ({ does: 'travel', to: oneOf(['UTC', 'Asia/Almaty', 'Europe/Sofia', 'America/New_York']) }),
     exchange: () => ({ does: 'exchange' }),
     'delete refused': () => ({ does: 'delete refused' }),
     restart: () => ({ does: 'restart' }),
@@ -77,7 +97,7 @@ export function createSchedule(seed: number): Step[] {
   const createStep = (): Step => {
     const dice = below(100)
     if (dice < 35) return { does: 'read', how: oneOf(READINGS) }
-    if (dice < 65) return { does: 'wait', seconds: oneOf([3, 12, 24, 60, 60]) }
+    if (dice < 65) return { does: 'wait', seconds: oneOf([2, 5, 12, 24, 60, 60]) }
     return createTrouble[oneOf(troubles)]()
   }
   return Array.from({ length: 8 + below(10) }, createStep)
@@ -104,7 +124,17 @@ export function describeStep(step: Step): string {
     case 'watch':
       return `the watch is ${step.is}`
     case 'damage':
-      return step.how ? `the newest file arrives with ${step.how}` : 'files arrive whole'
+      return step.how
+        ? `file ${step.back ?? 0} before the newest arrives with ${step.how}`
+        : 'files arrive whole'
+    case 'hand over':
+      return `files are handed over ${step.how}`
+    case 'confirm':
+      return `the watch's confirmation: ${step.what}`
+    case 'set clock':
+      return `the clock is set by ${step.hours} h`
+    case 'travel':
+      return `travels to ${step.to}`
     case 'exchange':
       return 'links the other watch of the same wrist'
     case 'delete refused':

@@ -7,6 +7,7 @@ import { FaultyLine } from '../queue-faults/line'
 import { WatchPhone } from './phone'
 import type { AthleteName, Reading, Step } from './schedule'
 import { ServerRecords } from './server-records'
+import { compareWithWholeReading } from './whole-reading'
 
 interface Wearer {
   user: MobileUser
@@ -17,6 +18,8 @@ interface Wearer {
 const HOUR_MS = 3_600_000
 /** A watch of a month takes long to read. */
 const DAYS_ON_WATCH = 2
+/** No schedule rests for longer. */
+const DAYS_OF_SCHEDULE = 14
 /** Long enough for everything to happen meanwhile. */
 const READING_MS = 6000
 
@@ -26,6 +29,7 @@ export class WatchWearers {
   readonly #phone: WatchPhone
   readonly #wearers: Record<AthleteName, Wearer>
   #name: AthleteName = 'athlete'
+  #latest = Date.now()
 
   constructor(private readonly server: ServerApp) {
     this.#line = new FaultyLine(server.fetch)
@@ -43,12 +47,22 @@ export class WatchWearers {
   }
 
   async start(): Promise<void> {
+    this.#writeAtHome()
     for (const { user } of Object.values(this.#wearers)) this.#phone.grantConsent(user)
     await this.#phone.start()
     await this.#signIn('athlete')
   }
 
+  /** The watches stay on the clock of home, wherever the phone is taken. */
+  #writeAtHome(): void {
+    const now = Date.now()
+    vi.setSystemTime(now + DAYS_OF_SCHEDULE * 24 * HOUR_MS)
+    for (const watch of this.#watches) watch.writtenFiles.at(-1)
+    vi.setSystemTime(now)
+  }
+
   async take(step: Step): Promise<void> {
+    this.#latest = Math.max(this.#latest, Date.now())
     const phone = this.#phone
     const { app } = phone
     switch (step.does) {
@@ -80,10 +94,23 @@ export class WatchWearers {
         return
       case 'damage':
         for (const watch of this.#watches) {
-          if (step.how) watch.damage(step.how)
-          else watch.repair()
+          const file = watch.files.at(-1 - (step.back ?? 0))
+          if (step.how && file) watch.damage(step.how, file.id)
+          if (!step.how) watch.repair()
         }
         return
+      case 'hand over':
+        for (const watch of this.#watches) watch.handover = step.how
+        return
+      case 'confirm':
+        for (const watch of this.#watches) watch.confirmation = step.what
+        return
+      case 'set clock':
+        vi.setSystemTime(Date.now() + step.hours * HOUR_MS)
+        return phone.wait(1)
+      case 'travel':
+        vi.stubEnv('TZ', step.to)
+        return phone.wait(1)
       case 'exchange': {
         const { watches } = this.#wearers[this.#name]
         watches.reverse()
@@ -106,13 +133,26 @@ export class WatchWearers {
   async recover(): Promise<void> {
     this.#line.state = 'works'
     this.#phone.refusedPath = null
+    // With a clock that is an hour behind, the last hour has not been written.
+    vi.setSystemTime(Math.max(this.#latest, Date.now()))
     await this.take({ does: 'storage', isFull: false })
     await this.take({ does: 'watch', is: 'near' })
     await this.take({ does: 'damage', how: null })
+    await this.take({ does: 'hand over', how: 'once' })
+    await this.take({ does: 'confirm', what: 'of all' })
     // Nobody could sign in on a full phone.
     if (!this.#phone.app.state.session.user) await this.#signIn(this.#name)
     await this.take({ does: 'consent', isGranted: true })
     await this.#link()
+    await this.#readEverything()
+    // A training waits on the watch for the minutes of its time. The last are closed late in the evening at home.
+    if (this.findLeftovers().length === 0) return
+    await this.take({ does: 'travel', to: 'UTC' })
+    vi.setSystemTime(new Date(`${addDays(todayValue(), 2)}T23:45:00`))
+    await this.#readEverything()
+  }
+
+  async #readEverything(): Promise<void> {
     for (let pass = 0; pass < 2; pass += 1) {
       await this.#rest()
       this.#read('history')
@@ -137,6 +177,13 @@ export class WatchWearers {
       }
     }
     return complaints
+  }
+
+  /** What the server has of the watch that was read in the end, beside one reading of everything. */
+  async findDifferences(): Promise<string[]> {
+    const { user, watches } = this.#wearers[this.#name]
+    const records = await new ServerRecords(this.server, user).load()
+    return watches.slice(0, 1).flatMap(watch => compareWithWholeReading(watch, records))
   }
 
   findLeftovers(): string[] {

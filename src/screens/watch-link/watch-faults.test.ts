@@ -29,6 +29,7 @@ afterAll(() => {
   server.close()
   vi.useRealTimers()
   vi.unstubAllGlobals()
+  vi.unstubAllEnvs()
 })
 
 it.each(Object.entries(KNOWN_SCHEDULES))('loses no file over %s', async (_name, steps) => {
@@ -42,6 +43,7 @@ it(`loses no file of a watch, whatever happens (${SCHEDULES} schedules from seed
 /** What is wrong after these steps, and once everything works again. */
 async function run(steps: readonly Step[]): Promise<string[]> {
   evening += 45 * DAY_MS
+  vi.stubEnv('TZ', 'UTC')
   vi.clearAllTimers()
   vi.setSystemTime(evening)
   const wearers = new WatchWearers(server)
@@ -50,7 +52,11 @@ async function run(steps: readonly Step[]): Promise<string[]> {
   const complaints = await wearers.findLosses()
   if (complaints.length === 0) {
     await wearers.recover()
-    complaints.push(...(await wearers.findLosses()), ...wearers.findLeftovers())
+    complaints.push(
+      ...(await wearers.findLosses()),
+      ...wearers.findLeftovers(),
+      ...(await wearers.findDifferences()),
+    )
   }
   return complaints
 }
