@@ -16,11 +16,17 @@ import {
 /** A stored session note in one line; a plain comment reads as it was written. */
 export function formatAthleteSessionDiaryForCoach(storedNote: string, language = readinessLocale()): string {
   const diary = parseAthleteSessionDiary(storedNote)
-  if (!diary) return storedNote.trim()
+  return diary ? formatSessionDiary(diary, false, language) : storedNote.trim()
+}
 
+export function formatSessionDiary(
+  diary: AthleteSessionDiary,
+  isCorrected: boolean,
+  language = readinessLocale(),
+): string {
   const copy = readinessCopy[language]
   const { actualStartedAt, scheduleChanged, actualDurationMinutes, actualRpe, restriction, comment } = diary
-  const parts = [ATHLETE_DIARY_COMPLETION_LABELS[diary.completion]]
+  const parts = [formatDiaryCompletion(diary, isCorrected)]
   if (actualStartedAt !== null) parts.push(`${copy.actualStart} ${formatDateTime(actualStartedAt)}`)
   if (scheduleChanged !== null) parts.push(`${copy.scheduleChanged} ${scheduleChanged ? copy.yes : copy.no}`)
   if (actualDurationMinutes !== null) parts.push(`${actualDurationMinutes} мин`)

@@ -12,8 +12,8 @@ import { remember } from '../remember'
 import { type BlockFact, readBlockFacts } from './block-facts'
 import { toCoachDayBlockRow } from './coach-day-rows'
 import { getCoachDaySummary } from './coach-day-summary'
+import { getExecutionDayNoteForGroups } from './day-notes'
 import { getAssignedPlansForDate, getExecutionPlanGroups } from './plan-selectors'
-import { getExecutionDayNoteForGroups } from './session-notes'
 
 const NO_COACH_NOTE = 'Комментария тренера за выбранный день пока нет.'
 

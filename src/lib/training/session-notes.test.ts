@@ -1,12 +1,9 @@
 import { expect, test } from 'vitest'
 import { blockOf, exerciseResultOf, planOf, resultOf, sessionOf, stateOf } from '../../../tests/records'
 import { parseAthleteSessionDiary, serializeAthleteSessionDiary } from '../diary/athlete-session-diary'
+import { getExecutionDayNoteForGroups } from './day-notes'
 import { getExecutionPlanGroups } from './plan-selectors'
-import {
-  getExecutionDayNoteForGroups,
-  getExecutionSessionActualRpe,
-  getExecutionSessionStoredNote,
-} from './session-notes'
+import { getExecutionSessionActualRpe, getExecutionSessionStoredNote } from './session-notes'
 
 const session = sessionOf([blockOf('0'), blockOf('1'), blockOf('2')], { name: 'Утро — техника' })
 

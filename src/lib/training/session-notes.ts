@@ -1,18 +1,14 @@
 import type { AthleteSessionDiary } from '../../types/diary'
 import type { HasSnapshot } from '../../types/snapshot'
 import type { AssignedSession, ExecutionResult } from '../../types/training'
-import type { ExecutionPlanGroup } from '../../types/training-day'
 import { compareText } from '../compare-text'
-import { readinessLocale } from '../copy-language'
 import {
   addAcknowledgedCoachResponses,
   parseAthleteSessionDiary,
   serializeAthleteSessionDiary,
 } from '../diary/athlete-session-diary'
-import { formatAthleteSessionDiaryForCoach, formatExecutionSessionDiaryName } from '../diary/diary-texts'
 import { isGiven } from '../guards'
 import { remember } from '../remember'
-import { getPlanSessionsWithHistory } from './session-cancellation'
 import { getExecutionResultForBlock } from './training-records'
 
 /** The session diary that travels in the notes of a block report; null for plain notes. */
@@ -29,23 +25,6 @@ export function getExecutionSessionStoredNote(
   if (diary) return serializeAthleteSessionDiary(diary)
   const notes = results.map(result => result.notes.trim()).filter(Boolean)
   return [...new Set(notes)].join('\n\n')
-}
-
-/** The athlete's notes of a day as a coach reads them, cancelled sessions included. */
-export function getExecutionDayNoteForGroups(
-  state: HasSnapshot,
-  groups: readonly ExecutionPlanGroup[],
-  language = readinessLocale(),
-): string {
-  const namesByNote = new Map<string, string>()
-  for (const { plan } of groups) {
-    for (const session of getPlanSessionsWithHistory(plan)) {
-      const storedNote = getExecutionSessionStoredNote(state, plan.id, session)
-      const note = formatAthleteSessionDiaryForCoach(storedNote, language)
-      if (note && !namesByNote.has(note)) namesByNote.set(note, formatExecutionSessionDiaryName(session.name))
-    }
-  }
-  return [...namesByNote].map(([note, name]) => `${name}: ${note}`).join('\n\n')
 }
 
 /** The effort of a session when all its reports name the same one. */

@@ -91,6 +91,9 @@ const corrected = (results: ExecutionResult[], completed: boolean): ExecutionRes
     latestCorrection: { actorName: 'Асель' },
   }))
 
+/** Of a day that was not read, a screen says less. */
+const READ_PARTS = ['plans', 'execution', 'diary', 'readiness', 'devices'] as const
+
 const planned = { actualDurationMinutes: 70, actualRpe: 8 }
 
 interface Answer {
@@ -172,7 +175,9 @@ describe.each(Object.entries(CASES))('a session %s', (name, { data, own, queued,
     const shared: Partial<MobileDataSnapshot> = {
       assignedPlans: [tomorrow],
       athletes: [{ athleteId: 'anna', fullName: 'Анна Ким' }],
-      trainingCoverage: { [getDayKey('anna', 'execution', TODAY)]: new Date().toISOString() },
+      trainingCoverage: Object.fromEntries(
+        READ_PARTS.map(part => [getDayKey('anna', part, TODAY), new Date().toISOString()]),
+      ),
       ...data?.(session),
     }
     const queue = queued

@@ -1,5 +1,7 @@
 import { html, type Markup } from '../../../lib/markup'
+import { readSessionFact } from '../../../lib/training/block-facts'
 import { athleteExecutionSessionKey } from '../../../lib/training/execution-session-key'
+import { getExecutionDayStatusLabel } from '../../../lib/training/execution-status'
 import { formatWorkCount } from '../../../lib/training/plan-rows'
 import { withQueuedReports } from '../../../lib/training/queued-reports'
 import { getExecutionResultForBlock } from '../../../lib/training/training-records'
@@ -79,10 +81,12 @@ function renderContent(
   const shown = isQueueShown && !isHistorical ? withQueuedReports(state, plan, report.queued) : state
   const blocks =
     card.isHistorical && isRefused ? findAskedBlocks(state, plan, session, report) : session.blocks
+  const { isCorrected, status: outcome } = readSessionFact(shown, plan, session.id)
   return html`
     ${isLocked && !isHistorical && !isWaiting && renderSavedNote(key, report.status)}
     ${report.queued.length > 0 && renderQueuedNote(report)}
     ${report.isPartlySaved && report.queued.length === 0 && html`<p class="note is-partial" role="status">Сохранена только часть тренировки. Черновик оставшихся данных доступен ниже.</p>`}
+    ${isCorrected && html`<p class="note" role="status">Тренер исправил отчёт: ${getExecutionDayStatusLabel(outcome).toLowerCase()}.</p>`}
     ${blocks.map(block =>
       renderExecutionBlockForm(
         { block, plan, sessionName: session.name },
