@@ -67,7 +67,9 @@ export class NutritionWriteActions {
       await write.fail(error, options)
       return null
     }
-    return (await write.succeed(successMessage)) ? answer : null
+    const isDone = await write.succeed(successMessage)
+    app.nutrition.restrictions.expire()
+    return isDone ? answer : null
   }
 }
 
@@ -82,7 +84,6 @@ class NutritionWrite {
   async succeed(successMessage: string): Promise<boolean> {
     const { operation, submitted } = this
     if (!operation.owner.isCurrent()) return false
-    this.app.nutrition.restrictions.expire()
     if (!operation.isInView()) {
       this.endUnseen(
         submitted
