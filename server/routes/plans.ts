@@ -38,7 +38,6 @@ export function planRoutes(server: Server): Hono<SignedIn> {
   routes.delete('/plans/assigned/:planId', c => {
     requireCoach(c)
     const plan = requirePlan(c, records)
-    if (plan.status === 'archived') throw new Refusal(409, 'План уже убран из расписания. Обновите данные.')
     const historyPreserved = plan.day.dayDate <= today() || hasFacts(records, plan)
     records.together(() => {
       if (historyPreserved) records.save('plan', { ...plan, status: 'archived' })
@@ -131,9 +130,11 @@ function readHistoryPage(c: Context, plans: AssignedPlan[]) {
   }
 }
 
+/** What was taken out of the schedule is a record, and takes no changes. */
 function requirePlan(c: Context, records: Records): AssignedPlan {
   const plan = records.find('plan', c.req.param('planId') ?? '')
   if (!plan) throw new Refusal(404, 'Assigned plan not found')
+  if (plan.status === 'archived') throw new Refusal(409, 'План уже убран из расписания. Обновите данные.')
   return plan
 }
 

@@ -97,6 +97,27 @@ it('does not overwrite a prescription that has changed under the hands of the co
   expect(app.find<HTMLTextAreaElement>(`${EDITOR} [name=notes]`).value).toBe('Без рывка')
 })
 
+it('does not bring back a weight that was lowered on another device while a note was typed', async () => {
+  const app = await openFirstSession()
+  const { assignedPlanId = '' } = app.find('[data-mobile-plan-session]').dataset
+  const { value: exerciseId } = app.find<HTMLInputElement>(`${EDITOR} [name=assignedExerciseId]`)
+  const path = `/plans/assigned/${assignedPlanId}/exercises/${exerciseId}`
+  await changeAsOtherCoach(path, { targetWeightKg: 80 })
+  await app.fill(`${EDITOR} [name=notes]`, 'Без рывка')
+  await app.press(`${EDITOR} .primary-action`)
+  expect(app.text('[data-status-error]')).toMatch(/^Задание изменилось после начала редактирования\./)
+  expect(app.server.seen(EXERCISE_CHANGE)).toHaveLength(1)
+  expect(app.text('[data-plan-exercise]')).toContain('80')
+
+  await app.press(`${EDITOR} [data-discard-form-draft]`)
+  await app.fill(`${EDITOR} [name=notes]`, 'Без рывка')
+  await app.press(`${EDITOR} .primary-action`)
+  expect(app.server.seen(EXERCISE_CHANGE).at(-1)?.body).toMatchObject({
+    targetWeightKg: 80,
+    notes: 'Без рывка',
+  })
+})
+
 it('takes a plan off the schedule after a question, and keeps today’s in the history', async () => {
   const app = await openPlans()
   const { removeAssignedPlan: today } = app.find('[data-remove-assigned-plan]').dataset

@@ -1,3 +1,6 @@
+import { readPlans } from '../../../api/answers'
+import type { MobileApiClient } from '../../../api/client'
+import { withQuery } from '../../../api/paths'
 import { MobileApiError } from '../../../api/request'
 import { readinessLocale } from '../../../lib/copy-language'
 import { formatDate } from '../../../lib/dates'
@@ -16,6 +19,7 @@ import { captureBoundFormDraft } from '../../../storage/form-draft-binding'
 import { normalizeMobileDataSnapshot } from '../../../storage/snapshot'
 import { isPlan } from '../../../storage/sound-snapshot'
 import { endInTime } from '../../../sync/send-action'
+import type { FormDraftScope } from '../../../types/form-draft'
 import type { MobileDataSnapshot, TrainingDomain } from '../../../types/snapshot'
 import type {
   AssignedPlan,
@@ -143,10 +147,19 @@ export class PlanEditActions {
     const saveKey = assignedExerciseSaveKey(app, scope)
     app.assignedExerciseSavesInFlight.set(saveKey, app.sessionGeneration)
     const write = beginConfirmedWrite(app, { describeView: () => null })
+    const { api } = write.operation.owner
     try {
-      const answer = await endInTime(
-        write.operation.owner.api.updateAssignedExercisePrescription(id, exercise.id, prescription),
-      )
+      // While a field was in use the page was not refreshed.
+      const present = await endInTime(readPresentPlan(api, scope, id))
+      const shown = present && findActiveExercise(present, exercise.id)
+      if (!shown || baseline !== assignedExerciseBaseline(shown)) {
+        if (present && write.operation.owner.isCurrent()) {
+          app.changeData(data => normalizeMobileDataSnapshot(replaceAssignedPlan(data, present)))
+        }
+        write.fail(EXERCISE_CHANGED)
+        return
+      }
+      const answer = await endInTime(api.updateAssignedExercisePrescription(id, exercise.id, prescription))
       if (!write.outdateReads()) return
       const changed = readChangedPlan(answer, { id, athleteId })
       const saved = findActiveExercise(changed, exercise.id)
@@ -179,6 +192,18 @@ export class PlanEditActions {
     const scope = { athleteId, entryDate: day.dayDate, planMode: 'day' } as const
     this.app.reads.refreshTrainingData({ ...scope, domains, force: true })
   }
+}
+
+/** Null when it has been taken out of the schedule. */
+async function readPresentPlan(
+  api: MobileApiClient,
+  { athleteId, day }: FormDraftScope,
+  planId: string,
+): Promise<AssignedPlan | null> {
+  const query = { scope: 'all', athleteId, entryDate: day }
+  const plans = readPlans(await api.request(withQuery('/plans/assigned', query)))
+  const plan = plans.find(({ id, status }) => id === planId && status !== 'archived')
+  return plan && isPlan(plan) ? normalizeAssignedSessionProjection(plan) : null
 }
 
 function getSelectedAthleteId({ selectedAthleteId }: AppState): string | null {
