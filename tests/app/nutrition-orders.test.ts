@@ -44,6 +44,16 @@ it('a refused menu stays as it was typed, and is another one after a change', as
   expect(app.text(CARD)).toContain('Гречка 200 г')
 })
 
+it('a menu can be sent with the first press after the network is back, also from a field in use', async () => {
+  const app = await openAthlete('timur')
+  await fillInLunch(app)
+  await app.goOffline()
+  expect(app.find(SAVE)).toMatchObject({ disabled: true })
+  app.find(`${EDITOR} ${NAME}`).focus()
+  await app.goOnline()
+  expect(app.find(SAVE)).toMatchObject({ disabled: false })
+})
+
 it('a menu that a recipe out of use has stopped goes on with the fresh catalog', async () => {
   const app = await openAthlete('timur')
   await fillInLunch(app)
@@ -67,7 +77,7 @@ it.each([
   await reviseAsOtherCoach(app)
   await confirmAll(app)
   await app.press(SAVE)
-  expect(app.text('.status-error')).toContain('Рацион уже обновлён другим пользователем.')
+  expect(app.text('.status-error')).toContain('Рацион уже обновлён на другом устройстве или другим тренером.')
   expect(app.text(`${EDITOR} [role=alert]`)).toContain('Свежая версия 2 показана выше.')
   expect(app.find(`${EDITOR} ${NAME}`)).toMatchObject({ value: 'Пшённая каша' })
   expect(app.find(SAVE)).toMatchObject({ disabled: true })

@@ -69,7 +69,7 @@ export function renderNutritionInvitationAcceptance(state: AppState): Markup {
       <label>Повторите пароль
         <input type="password" name="passwordConfirmation" autocomplete="new-password" minlength="8" required>
       </label>
-      <button class="primary-action" type="submit" ${lockWhileBusy(isBusy, !isOnline)}>
+      <button class="primary-action" type="submit" ${lockWhileBusy(isBusy, false, isOnline)}>
         ${isBusy ? BUSY_LABEL : 'Принять приглашение и войти'}
       </button>
     </form>

@@ -2,15 +2,20 @@ import { html, type Markup } from '../../lib/markup'
 import type { AppState } from './state'
 
 const SAVING = 'Сохранение...'
+/** What the value of the attribute says that a control needs besides. */
+const NETWORK = 'network'
 const READING = 'Синхронизация...'
 
 /**
  * The attributes of a control that takes no press while an operation runs; `isLocked` says that it must wait for
  * another reason as well. `showBusyState` finds it after every render and on a page that is not drawn anew, so a
- * view without the state needs no `isBusy`.
+ * view without the state needs no `isBusy`. What only the server can do names `isOnline`, and is free again as soon as
+ * the network is back.
  */
-export function lockWhileBusy(isBusy = false, isLocked = false): Markup {
-  return isLocked ? html`disabled` : html`data-locked-while-busy ${isBusy && 'disabled'}`
+export function lockWhileBusy(isBusy = false, isLocked = false, isOnline?: boolean): Markup {
+  if (isLocked) return html`disabled`
+  const need = isOnline === undefined ? '' : NETWORK
+  return html`data-locked-while-busy="${need}" ${(isBusy || isOnline === false) && 'disabled'}`
 }
 
 /** For what starts a reading of a watch or of the phone's health store: one goes on at a time. */
@@ -41,11 +46,11 @@ export function renderSaveLabel(key: string, label: string, meanwhile = SAVING):
 /** Puts right what depends on a running operation, also while a field in use keeps the page from being drawn. */
 export function showBusyState(
   root: HTMLElement,
-  state: Pick<AppState, 'isBusy' | 'isReadingDevice' | 'savingKey'>,
+  state: Pick<AppState, 'isBusy' | 'isOnline' | 'isReadingDevice' | 'savingKey'>,
 ): void {
-  const { isBusy, isReadingDevice, savingKey } = state
+  const { isBusy, isOnline, isReadingDevice, savingKey } = state
   for (const control of root.querySelectorAll<HTMLButtonElement>('[data-locked-while-busy]')) {
-    control.disabled = isBusy
+    control.disabled = isBusy || (control.dataset['lockedWhileBusy'] === NETWORK && !isOnline)
   }
   for (const control of root.querySelectorAll<HTMLButtonElement>('[data-locked-while-reading]')) {
     control.disabled = isReadingLocked(state)

@@ -24,11 +24,11 @@ const DAYS_OF_WEEK = 7
 
 /** Reads what an athlete's menus forbid the kitchens, for the menus that begin on this phone. */
 export class RestrictionActions {
+  /** A menu has been saved since they were read. */
   private isStale = false
 
   constructor(private readonly app: MobileApp) {}
 
-  /** A menu has been saved since they were read. */
   expire(): void {
     this.isStale = true
   }
@@ -97,8 +97,7 @@ export class RestrictionActions {
     }
     const known = { ...week, ...keepKnown(collectRestrictions(weeks), before) }
     // Another athlete may have been chosen meanwhile.
-    const shown = isCurrent() && this.findKnown(week)
-    if (shown && JSON.stringify(shown) !== JSON.stringify(known)) {
+    if (isCurrent() && this.findKnown(week)) {
       app.nutrition.week.changeWeek({ restrictions: known })
       app.renderInBackground()
     }

@@ -67,9 +67,7 @@ export class NutritionWriteActions {
       await write.fail(error, options)
       return null
     }
-    const isDone = await write.succeed(successMessage)
-    app.nutrition.restrictions.expire()
-    return isDone ? answer : null
+    return (await write.succeed(successMessage)) ? answer : null
   }
 }
 
@@ -84,6 +82,7 @@ class NutritionWrite {
   async succeed(successMessage: string): Promise<boolean> {
     const { operation, submitted } = this
     if (!operation.owner.isCurrent()) return false
+    this.app.nutrition.restrictions.expire()
     if (!operation.isInView()) {
       this.endUnseen(
         submitted
@@ -213,6 +212,6 @@ function describeRetiredRecipe(role: string | undefined, serverText: string): st
 function describeConflict(hasDraft: boolean, isFresh: boolean): string {
   if (!hasDraft) return 'Рацион уже обновлён — данные перезагружены, повторите действие.'
   return isFresh
-    ? 'Рацион уже обновлён другим пользователем. Ваш черновик сохранён отдельно: сравните его со свежей версией и явно начните правку заново.'
+    ? 'Рацион уже обновлён на другом устройстве или другим тренером. Ваш черновик сохранён отдельно: сравните его со свежей версией и явно начните правку заново.'
     : 'Рацион изменился, но свежую версию загрузить не удалось. Черновик сохранён; повторите загрузку перед сравнением.'
 }

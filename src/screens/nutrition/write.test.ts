@@ -74,7 +74,7 @@ it.each([
   expect(drafts()).toMatchObject({
     [key]: { baseVersion: 0, conflictServerVersion, hasVersionConflict: true, restrictionNotes: 'typed' },
   })
-  expect(app.state.error).toContain('Рацион уже обновлён другим пользователем.')
+  expect(app.state.error).toContain('Рацион уже обновлён на другом устройстве или другим тренером.')
 })
 
 it('a menu that nothing newer stands against can be edited again', async () => {

@@ -24,7 +24,7 @@ export function renderNutritionCanteenSetup({
     <label>Часовой пояс
       <input name="timeZone" value="Europe/Sofia" autocapitalize="none" spellcheck="false" required>
     </label>
-    <button class="primary-action" ${lockWhileBusy(isBusy, !isOnline)}>Создать столовую</button>
+    <button class="primary-action" ${lockWhileBusy(isBusy, false, isOnline)}>Создать столовую</button>
   </form>`
 }
 
@@ -54,7 +54,7 @@ export function renderNutritionCanteenMemberSetup(
         <label>Срок действия, часов
           <input name="expiresInHours" value="48" ${numberInput({ min: 1, max: LONGEST_INVITATION_HOURS })} required>
         </label>
-        <button class="${receipt ? 'secondary-action' : 'primary-action'}" ${lockWhileBusy(isBusy, !isOnline)}>Создать приглашение</button>
+        <button class="${receipt ? 'secondary-action' : 'primary-action'}" ${lockWhileBusy(isBusy, false, isOnline)}>Создать приглашение</button>
       </form>
       ${receipt && renderReceipt(receipt)}
     </div>

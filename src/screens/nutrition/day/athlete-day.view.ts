@@ -95,6 +95,6 @@ export function renderNutritionIntakeButton(
     data-nutrition-meal="${mealId}"
     data-nutrition-order="${orderId}"
     data-nutrition-version="${version}"
-    ${lockWhileBusy(isBusy, !isOnline || !isServed)}
+    ${lockWhileBusy(isBusy, !isServed, isOnline)}
   >${label}</button>`
 }

@@ -54,7 +54,7 @@ export function renderCanteenNutritionOrder(
     ${restrictions && html`<p class="note is-warning"><strong>Для кухни:</strong> ${restrictions}</p>`}
     ${
       status === 'sent' &&
-      html`<button class="primary-action" type="button" data-nutrition-accept="${orderId}" data-nutrition-version="${version}" ${lockWhileBusy(state.isBusy, !state.isOnline || isUnsupported)}>Принять версию ${version}</button>`
+      html`<button class="primary-action" type="button" data-nutrition-accept="${orderId}" data-nutrition-version="${version}" ${lockWhileBusy(state.isBusy, isUnsupported, state.isOnline)}>Принять версию ${version}</button>`
     }
     ${meals.map(meal => renderMeal(state, order, meal, status !== 'accepted' || meal === due, added))}
   </article>`

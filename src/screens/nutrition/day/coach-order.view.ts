@@ -137,7 +137,7 @@ function renderActions(
   const isReady = isNutritionVersionReadyToSend(current)
   const checks = isReady ? 'Проверки выполнены' : 'Перед отправкой нужны все подтверждения'
   return html`<div class="stack">
-    <button class="primary-action" type="button" data-nutrition-send="${id}" data-nutrition-version="${current.version}" ${lockWhileBusy(isBusy, !isOnline || !isReady || isUnderEdit)}>Отправить в столовую</button>
+    <button class="primary-action" type="button" data-nutrition-send="${id}" data-nutrition-version="${current.version}" ${lockWhileBusy(isBusy, !isReady || isUnderEdit, isOnline)}>Отправить в столовую</button>
     ${!isNutritionOrderInForce(order) && html`<p class="note is-warning" data-nutrition-not-in-kitchen>Столовая сейчас не видит этот рацион.</p>`}
     <p class="muted">${checks}</p>
   </div>`

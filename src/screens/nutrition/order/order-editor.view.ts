@@ -67,7 +67,7 @@ export function renderNutritionCoachEditor(
     </fieldset>
     <p class="note is-warning" data-nutrition-dirty-note ${!isHeld && 'hidden'}>${NUTRITION_UNSAVED_CHANGES}</p>
     <div class="actions" ${isOfWeek && 'hidden'}>
-      <button class="primary-action" ${lockWhileBusy(false, isLocked || !state.isOnline || draft.hasVersionConflict)}>${sourceOrderId ? 'Сохранить новую версию' : 'Создать черновик'}</button>
+      <button class="primary-action" ${lockWhileBusy(false, isLocked || draft.hasVersionConflict, state.isOnline)}>${sourceOrderId ? 'Сохранить новую версию' : 'Создать черновик'}</button>
       ${canCancel(draft, isHeld, nutrition) && html`<button class="secondary-action" type="button" data-nutrition-cancel-edit="${key}" ${lockWhileBusy(state.isBusy)}>Отменить правку</button>`}
     </div>
   </form>`

@@ -42,7 +42,7 @@ export function renderPersonalNutritionWeek(state: AppState, week: PersonalNutri
         status: describeDay(week.response, date),
       })),
     )}
-    <button class="secondary-action" type="button" ${lockWhileBusy(state.isBusy, week.loading || !state.isOnline)} data-nutrition-personal-week-refresh>${week.loading ? 'Загружаю неделю…' : 'Обновить неделю'}</button>
+    <button class="secondary-action" type="button" ${lockWhileBusy(state.isBusy, week.loading, state.isOnline)} data-nutrition-personal-week-refresh>${week.loading ? 'Загружаю неделю…' : 'Обновить неделю'}</button>
     ${week.error && html`<p class="note is-error" role="alert">${week.error} Дневной экран по-прежнему доступен.</p>`}
     <p class="muted">${describeWeek(week, state.isOnline)}</p>
     ${isCoach && html`<p class="muted">Черновики и снятые назначения не показаны как действующее меню. Изменение, назначение и история личного плана доступны на сайте KALDRIN в разделе «Питание».</p>`}

@@ -39,7 +39,7 @@ export function renderNutritionDailyTargetForm(
     data-nutrition-daily-target-athlete-id="${athleteId}"
     data-nutrition-daily-target-date="${selectedDayDate}"
   >
-    <fieldset class="stack" ${lockWhileBusy(isBusy, !isOnline || !isAllowed)}>
+    <fieldset class="stack" ${lockWhileBusy(isBusy, !isAllowed, isOnline)}>
       <label>Контекст дня
         <select name="dayContext" data-nutrition-daily-target-field="dayContext" required>
           ${renderOptions(NUTRITION_DAILY_TARGET_CONTEXT_OPTIONS, version?.dayContext ?? 'single_session')}

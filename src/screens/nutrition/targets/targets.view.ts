@@ -88,7 +88,7 @@ function renderActions(
     older && canCancel && renderWithdrawal(target, older),
   ].filter(Boolean)
   if (buttons.length === 0) return null
-  return html`<fieldset class="stack" ${lockWhileBusy(isBusy, !isOnline)}>
+  return html`<fieldset class="stack" ${lockWhileBusy(isBusy, false, isOnline)}>
     <p class="note" role="status" data-nutrition-daily-target-unsaved hidden>Сначала сохраните черновик цели.</p>
     <div class="actions">${buttons}</div>
   </fieldset>`

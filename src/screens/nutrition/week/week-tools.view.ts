@@ -26,7 +26,7 @@ function renderTemplates(state: AppState, week: NutritionWeekUi): Markup {
   return html`
     <p class="muted">Личные шаблоны хранятся на сервере. Цели, заметки и подтверждения не переносятся. Ограничения берутся из других меню спортсмена.</p>
     <label>Название шаблона <input maxlength="100" placeholder="Например, базовая неделя" value="${week.templateName}" ${lock} data-nutrition-template-name></label>
-    <button class="secondary-action" type="button" ${lockWhileBusy(state.isBusy, isHeld || !state.isOnline)} data-nutrition-template-save>Сохранить шаблон</button>
+    <button class="secondary-action" type="button" ${lockWhileBusy(state.isBusy, isHeld, state.isOnline)} data-nutrition-template-save>Сохранить шаблон</button>
     <label>Мои шаблоны <select ${lock} data-nutrition-template-select>
       <option value="">Выберите шаблон</option>
       ${week.templates.map(({ id, name }) => html`<option value="${id}" ${id === week.selectedTemplateId && 'selected'}>${name}</option>`)}

@@ -100,8 +100,8 @@ function renderChoice(
           ${canteens.map(({ id, name }) => html`<option value="${id}" ${id === canteenId && 'selected'}>${name}</option>`)}
         </select></label>
         <div class="actions">
-          <button class="secondary-action" type="button" ${lockWhileBusy(state.isBusy, isHeld || !state.isOnline)} data-nutrition-week-refresh>Обновить неделю</button>
-          <button class="secondary-action" type="button" ${lockWhileBusy(state.isBusy, isHeld || !state.isOnline || !week.response)} data-nutrition-week-copy>Копировать на следующую неделю</button>
+          <button class="secondary-action" type="button" ${lockWhileBusy(state.isBusy, isHeld, state.isOnline)} data-nutrition-week-refresh>Обновить неделю</button>
+          <button class="secondary-action" type="button" ${lockWhileBusy(state.isBusy, isHeld || !week.response, state.isOnline)} data-nutrition-week-copy>Копировать на следующую неделю</button>
         </div>
       </div>
     </details>
