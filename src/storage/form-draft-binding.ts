@@ -3,6 +3,7 @@ import {
   type DraftControl,
   emptyTexts,
   findDraftControls,
+  KNOWN_VERSION,
   readFields,
   readInput,
   restoreFields,
@@ -57,6 +58,19 @@ export function captureBoundFormDraft(form: HTMLFormElement): () => void {
   }
 }
 
+/**
+ * The user's own input has become the version that whatever was typed since goes on from. Called for every form of the
+ * record, whether or not it holds a draft.
+ */
+export function renewKnownVersion(scope: FormDraftScope, version: string): void {
+  const draft = loadFormDraft(scope)
+  if (draft) saveFormDraft(scope, { ...draft, [KNOWN_VERSION]: version })
+  for (const form of document.forms) {
+    const binding = bindings.get(form)
+    if (binding?.key === getFormDraftKey(scope)) binding.knowVersion(version)
+  }
+}
+
 class FormDraftBinding {
   readonly #status = document.createElement('p')
   readonly #discardButton = document.createElement('button')
@@ -101,6 +115,12 @@ class FormDraftBinding {
     if (kind === 'coach-reply' || kind === 'execution-correction') emptyTexts(this.controls)
     this.#renderedFields = readFields(this.controls)
     this.#showDraft(false)
+  }
+
+  knowVersion(version: string): void {
+    const control = this.#findControl(KNOWN_VERSION)
+    if (control) control.value = version
+    if (KNOWN_VERSION in this.#renderedFields) this.#renderedFields[KNOWN_VERSION] = version
   }
 
   /** The stored draft as one text, to compare it by. */

@@ -4,8 +4,15 @@ export type DraftControl = HTMLInputElement | HTMLTextAreaElement | HTMLSelectEl
 
 const LEFT_OUT_TYPES = new Set(['hidden', 'password', 'file', 'submit', 'button'])
 
-/** Hidden, yet part of the input: the state of the plan that the user answered. */
-const CAPTURED_NAMES = new Set(['expectedSessionStatusRevision', 'assignedPrescriptionBaseline'])
+/** The version of the record that the input was begun over. */
+export const KNOWN_VERSION = 'knownVersion'
+
+/** Hidden, yet part of the input: the state of the plan or of the record that the user answered. */
+const CAPTURED_NAMES = new Set([
+  'expectedSessionStatusRevision',
+  'assignedPrescriptionBaseline',
+  KNOWN_VERSION,
+])
 
 export function findDraftControls(form: HTMLFormElement): DraftControl[] {
   return [...form.querySelectorAll<DraftControl>('input, textarea, select')].filter(

@@ -120,7 +120,9 @@ function writeBack(processed: readonly ProcessedAction[]): PendingSyncAction[] {
     const next = outcome ? outcome.next : stored
     const isPointless = newer.some(write => isOutdone(stored, write))
     if (next && !isPointless) queue.unshift(accepted.reduce(withAcceptedRecord, next))
-    if (outcome?.end === 'accepted') newer.push(outcome.action)
+    // The newest check-in of a day is what its user is asked about, not each that it has replaced.
+    const isAsked = outcome?.end === 'held' && getReplacedRecord(stored) !== null
+    if (outcome && (outcome.end === 'accepted' || isAsked)) newer.push(outcome.action)
   }
   return saveQueue(queue)
 }
@@ -130,11 +132,12 @@ function summarize(processed: readonly ProcessedAction[], queue: PendingSyncActi
   const countHealthData = (outcomes: ProcessedAction[]) =>
     outcomes.filter(({ action }) => isHealthDataSyncAction(action.kind)).length
   const accepted = ofEnd('accepted')
+  const refused = [...ofEnd('refused'), ...ofEnd('held')]
   return {
     syncedCount: accepted.length,
     syncedKinds: [...new Set<SyncActionKind>(accepted.map(({ action }) => action.kind))],
-    invalidatedCount: ofEnd('refused').length,
-    refusedWrites: ofEnd('refused').flatMap(({ next }) => next ?? []),
+    invalidatedCount: refused.length,
+    refusedWrites: refused.flatMap(({ next }) => next ?? []),
     deferredCount: ofEnd('deferred').length,
     healthDeferredCount: countHealthData(ofEnd('deferred')),
     consentBlockedCount: ofEnd('consent-blocked').length,
@@ -144,9 +147,9 @@ function summarize(processed: readonly ProcessedAction[], queue: PendingSyncActi
     executionAcknowledgements: accepted.flatMap(({ action, record }) =>
       record?.result ? [{ action, result: record.result }] : [],
     ),
-    executionResults: processed.flatMap(({ record }) => record?.result ?? []),
-    readinessEntries: processed.flatMap(({ record }) => record?.entry ?? []),
-    coachDiaryEntries: processed.flatMap(({ record }) => record?.coachEntry ?? []),
+    readinessEntries: accepted.flatMap(({ record }) => record?.entry ?? []),
+    coachDiaryEntries: accepted.flatMap(({ record }) => record?.coachEntry ?? []),
+    newerRecords: ofEnd('held').flatMap(({ record }) => record ?? []),
     queue,
   }
 }

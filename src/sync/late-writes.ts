@@ -1,5 +1,5 @@
 import type { MobileApiClient } from '../api/client'
-import { isRefusal } from '../api/request'
+import { MobileApiError } from '../api/request'
 import { loadQueue } from '../storage/local-store'
 import type { KnownRecord, PendingSyncAction } from '../types/sync'
 import { getReplacedRecord, getWritesAskedTogether } from './queue-actions'
@@ -25,8 +25,9 @@ export async function findObstacle(
     if (!getWritesAskedTogether(queue, action).some(isOutdated)) return null
     return holdForUser(action, findRecord(records, action, known.athleteId))
   } catch (error) {
-    // A server that refuses the question is left to refuse the write, with a reason for the user.
-    return isRefusal(error) ? null : settleFailure(action, error, now)
+    // A server without such a read has nothing to ask.
+    const isUnknown = error instanceof MobileApiError && error.statusCode === 404
+    return isUnknown ? null : settleFailure(action, error, now)
   }
 }
 

@@ -29,6 +29,12 @@ beforeAll(async () => {
     return { user, token, subject: subject ?? (await findSubject(token)) }
   }
   const first = await openAccount(athlete)
+  // A coach answers reports only.
+  for (const assignedBlockId of first.subject.blockIds.slice(0, 2)) {
+    const { assignedPlanId } = first.subject
+    const body = { assignedPlanId, assignedBlockId, completed: true, notes: 'Сделано' }
+    await send('/execution', first.token, body)
+  }
   accounts = {
     athlete: first,
     'other athlete': await openAccount(otherAthlete),
@@ -48,11 +54,13 @@ it(`delivers every write once, whatever happens (${SCHEDULES} schedules from see
 
 /** What is wrong once everything works again. */
 async function run(steps: readonly Step[]): Promise<string[]> {
-  vi.setSystemTime(NOW)
+  // The clock goes on from schedule to schedule, as the newest record tells by its time: no sign-in lasts as long.
+  for (const account of Object.values(accounts)) account.token = server.openSession(account.user)
   const days = [nextDay, addDays(nextDay, 1)]
   nextDay = addDays(nextDay, 2)
   const phone = new FaultedPhone(new FaultyLine(server.fetch), accounts, days)
   await phone.start()
+  await phone.readAll()
   for (const step of steps) await phone.take(step)
   await phone.recover()
 
@@ -63,18 +71,34 @@ async function run(steps: readonly Step[]): Promise<string[]> {
 
 async function compareWithServer(phone: FaultedPhone): Promise<string[]> {
   const refusedIds = new Set(phone.queue.map(({ id }) => id))
-  const expected = phone.writes.filter(({ actionId, isPromised }) => isPromised && !refusedIds.has(actionId))
+  // The newest word is the one that its user is asked about, and stands for the older ones.
+  const asked = phone.writes.filter(({ actionId }) => refusedIds.has(actionId))
+  const isAsked = (write: TypedWrite) =>
+    asked.some(newer => newer.number >= write.number && !isAddition(write) && isOfSameRecord(newer, write))
+  const expected = phone.writes.filter(
+    write => write.isPromised && !refusedIds.has(write.actionId) && !isAsked(write),
+  )
   const complaints: string[] = []
   for (const write of expected) {
     const held = await readNumbers(write.kind, write, path => get(path, accounts.coach.token))
-    const isHeld =
-      write.kind === 'coach-diary'
-        ? held.filter(number => number === write.number).length === 1
-        : held.length === 1 && held.every(number => number >= write.number && isOf(phone, number, write))
+    const count = held.filter(number => number === write.number).length
+    const isAdded = isAddition(write) && !write.isRefused
+    const isHeldOnce = isAdded ? count === 1 : write.kind === 'coach-answer' || held.length === 1
+    // What counts is the newest word: a comment stands for itself.
+    const isNewest = ([first = 0]: number[]) => first >= write.number && isOf(phone, first, write)
+    const isHeld = isHeldOnce && (write.kind === 'coach-diary' || isNewest(held))
     if (!isHeld)
       complaints.push(`the server has [${held}] for №${write.number}, ${write.kind} of ${write.account}`)
   }
   return complaints
+}
+
+function isAddition({ kind }: TypedWrite): boolean {
+  return kind === 'coach-diary' || kind === 'coach-answer'
+}
+
+function isOfSameRecord(first: TypedWrite, second: TypedWrite): boolean {
+  return first.kind === second.kind && first.day === second.day && first.account === second.account
 }
 
 function isOf(phone: FaultedPhone, number: number, write: TypedWrite): boolean {
@@ -88,12 +112,17 @@ async function findSubject(token: string): Promise<Account['subject']> {
   const plan = assignedPlans.find(({ day }) => day.sessions.flatMap(({ blocks }) => blocks).length > 1)
   if (!plan) throw new Error('The demo team has no plan with two blocks')
   const blockIds = plan.day.sessions.flatMap(({ blocks }) => blocks).map(({ id }) => id)
-  return { athleteId: plan.athleteId, assignedPlanId: plan.id, planDay: plan.day.dayDate, blockIds }
+  return { plan, athleteId: plan.athleteId, assignedPlanId: plan.id, planDay: plan.day.dayDate, blockIds }
 }
 
-async function get(path: string, token: string): Promise<unknown> {
+function get(path: string, token: string): Promise<unknown> {
+  return send(path, token)
+}
+
+async function send(path: string, token: string, body?: object): Promise<unknown> {
   const headers = { Authorization: `Bearer ${token}` }
-  const response = await server.fetch(new Request(`http://server.test/api/v1${path}`, { headers }))
+  const init = { headers, ...(body && { method: 'POST', body: JSON.stringify(body) }) }
+  const response = await server.fetch(new Request(`http://server.test/api/v1${path}`, init))
   if (!response.ok) throw new Error(`${path} answers ${response.status}: ${await response.text()}`)
   return response.json()
 }

@@ -6,21 +6,13 @@ import { getReadinessEntryForDate } from '../lib/readiness/readiness-day'
 import { isSameCheckIn } from '../lib/readiness/readiness-form'
 import { getPlanSessionsWithHistory } from '../lib/training/session-cancellation'
 import { getAssignedPlanById, getExecutionResultForBlock } from '../lib/training/training-records'
-import type { ReadinessEntry } from '../types/readiness'
 import type { MobileSession } from '../types/session'
 import type { HasSnapshot, MobileDataSnapshot } from '../types/snapshot'
-import type { KnownRecord, PendingSyncAction } from '../types/sync'
+import type { KnownRecord, PendingSyncAction, ServerRecord } from '../types/sync'
 import type { CoachDiaryEntry, ExecutionResult } from '../types/training'
 
 type Write = Pick<PendingSyncAction, 'kind' | 'body'>
 type Body = PendingSyncAction['body']
-
-/** The record of the server that a write makes, or replaces; one at most is there. */
-export interface ServerRecord {
-  result?: ExecutionResult | null
-  entry?: ReadinessEntry | null
-  coachEntry?: CoachDiaryEntry | null
-}
 
 /** Where such records lie: on the phone, and in what the server answers of a day. */
 export type DayRecords = Pick<

@@ -11,17 +11,16 @@ import { translateApiErrorMessage } from '../lib/server-messages'
 import { isHealthDataSyncAction } from '../privacy/health-data-consent'
 import { isDiaryEntry, isReadinessEntry } from '../storage/sound-snapshot'
 import { unpackQueuedPoints } from '../storage/waiting-points'
-import type { PendingSyncAction } from '../types/sync'
+import type { PendingSyncAction, ServerRecord } from '../types/sync'
 import type { ExecutionResult } from '../types/training'
 import { getReplacedRecord, isPendingSyncActionDue } from './queue-actions'
 import { takeQueuedTurn } from './record-turns'
-import type { ServerRecord } from './replaced-records'
 
 /** What one pass made of one action. */
 export interface ProcessedAction {
   /** As it was made. */
   action: PendingSyncAction
-  end: 'accepted' | 'failed' | 'refused' | 'deferred' | 'consent-blocked' | 'left-invalid'
+  end: 'accepted' | 'failed' | 'refused' | 'held' | 'deferred' | 'consent-blocked' | 'left-invalid'
   /** As it goes back into the queue; null when it leaves. */
   next: PendingSyncAction | null
   /** What the server has now, where it has said so; otherwise the next read brings it. */
@@ -120,7 +119,7 @@ export function holdForUser(
   record: ServerRecord,
 ): ProcessedAction & { next: PendingSyncAction } {
   const next = { ...markActionInvalid(action, 'Данные на сервере изменились.'), lastStatusCode: 409 }
-  return { action, end: 'refused', next, record }
+  return { action, end: 'held', next, record }
 }
 
 export function settleFailure(action: PendingSyncAction, error: unknown, now: number): ProcessedAction {

@@ -44,6 +44,13 @@ export interface PendingSyncAction {
   isSessionCancelled?: boolean
 }
 
+/** The record of the server that a write makes, or replaces; one at most is there. */
+export interface ServerRecord {
+  result?: ExecutionResult | null
+  entry?: ReadinessEntry | null
+  coachEntry?: CoachDiaryEntry | null
+}
+
 export interface ExecutionAcknowledgement {
   action: PendingSyncAction
   result: ExecutionResult
@@ -63,10 +70,12 @@ export interface SyncFlushResult {
   /** The accepted writes with health data, as they were sent. */
   healthWrites: PendingSyncAction[]
   executionAcknowledgements: ExecutionAcknowledgement[]
-  /** What the server has now: of an accepted write its own record, of one that is held the newer one. */
-  executionResults: ExecutionResult[]
+  /** The check-ins that the server has made of the accepted questionnaires. */
   readinessEntries: ReadinessEntry[]
+  /** The records of the accepted entries of a coach. */
   coachDiaryEntries: CoachDiaryEntry[]
+  /** What the server has in place of what the held writes say. */
+  newerRecords: ServerRecord[]
   queue: PendingSyncAction[]
 }
 

@@ -49,7 +49,7 @@ it('delivers a report, and keeps what the athlete has typed on its way', async (
   expect(reported.sort()).toEqual([...blockIds].sort())
   expect(app.stored(QUEUE)).toEqual([])
   expect(app.has('.queue-panel')).toBe(false)
-  expect([first, second].map(id => loadFormDraft(scopeOf(id), app.storage))).toEqual([typed, null])
+  expect([first, second].map(id => loadFormDraft(scopeOf(id), app.storage))).toMatchObject([typed, null])
 })
 
 it('goes on refreshing after a sign-out in the middle of a flush', async () => {

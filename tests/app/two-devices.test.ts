@@ -87,6 +87,45 @@ it('asks a coach before his older answer hides the newer one', async () => {
   expect(app.stored(QUEUE)).toEqual([])
 })
 
+it('says that a check-in has come from another device while one was typed', async () => {
+  const app = await startAthlete()
+  await app.press('[data-screen=readiness]')
+  await app.fill('[data-readiness-form] [name=painLevel]', '4')
+  const context = { observedAt: null, trainingRelation: 'unknown' }
+  const morning = { ...MORNING, illnessFlag: false, feverFlag: false, observationContext: context }
+  await app.elsewhere('athlete', 'POST /readiness', { entryDate: TODAY, ...morning })
+  await app.press('[data-refresh]')
+  expect(app.text('[data-readiness-form]')).toContain('появилась более новая запись этого дня')
+  expect(app.find<HTMLSelectElement>('[data-readiness-form] [name=painLevel]').value).toBe('4')
+
+  await checkIn(app)
+  await app.fill('[data-readiness-date]', TODAY)
+  expect(app.text('[data-readiness-form]')).not.toContain('более новая запись')
+})
+
+it('shows a newer report from another device above the draft of an older one', async () => {
+  const app = await startAthlete()
+  await openCard(app)
+  await app.press('[data-diary-completion="completed"]')
+  const forms = [...document.querySelectorAll<HTMLFormElement>('[open] [data-execution-form]')]
+  const notes = serializeAthleteSessionDiary({ completion: 'partial', comment: 'Колено болит' })
+  for (const form of forms) {
+    const { value: assignedBlockId } = form.elements.namedItem('assignedBlockId') as HTMLInputElement
+    const { value: assignedPlanId } = form.elements.namedItem('assignedPlanId') as HTMLInputElement
+    const report = { assignedPlanId, assignedBlockId, completed: false, notes }
+    await app.elsewhere('athlete', 'POST /execution', report)
+  }
+  await app.press('[data-refresh]')
+  expect(app.text('[open] > summary .chip')).toBe('Отчёт сохранён')
+  expect(app.text('[data-execution-session-content]')).toContain('появился более новый отчёт этой тренировки')
+  expect(app.find<HTMLTextAreaElement>('[data-execution-session-notes]').value).toBe('Колено болит')
+
+  await app.press('[data-execution-edit-session]')
+  expect(app.text('[data-execution-session-content]')).toContain('сохранение заменит новый отчёт')
+  await app.press(SAVE)
+  expect(app.text('[data-execution-session-content]')).not.toContain('более новый отчёт')
+})
+
 /** Opens the application in Russian, as its users have it. */
 async function startAthlete(): Promise<TestApp> {
   const app = await startApp({ as: 'athlete' })

@@ -37,6 +37,13 @@ export class FaultyLine {
       }
     })
 
+  /** What a device with a working network is answered. */
+  async ask(request: Request): Promise<unknown> {
+    const response = await this.server(request)
+    if (!response.ok) throw new Error(`${request.url} answers ${response.status}: ${await response.text()}`)
+    return response.json()
+  }
+
   /** Nothing is on its way. */
   get isQuiet(): boolean {
     return this.#parcels.length === 0

@@ -1,10 +1,11 @@
 import { vi } from 'vitest'
 import { isHealthDataSyncAction } from '../../src/privacy/health-data-consent'
 import type { MobileUser } from '../../src/types/session'
-import type { PendingSyncAction } from '../../src/types/sync'
+import type { PendingSyncAction, SyncActionKind } from '../../src/types/sync'
 import { SmallStorage } from '../app/web-storage'
 import { dropTimers } from '../fault-schedules'
 import type { FaultyLine } from './line'
+import { PhoneCopy } from './phone-copy'
 import type { AccountName, Step, WriteKind } from './schedule'
 import { buildBody, type Subject, type TypedValue } from './typed-values'
 
@@ -21,6 +22,8 @@ export interface TypedWrite extends TypedValue {
   actionId: string
   /** The application has told the user that it is saved, or kept on the phone until it is. */
   isPromised: boolean
+  /** The user has read that it needs a decision; a newer word of theirs makes an end of it. */
+  isRefused?: boolean
 }
 
 type Operation = 'save' | 'health sync' | 'flush'
@@ -39,6 +42,7 @@ export class FaultedPhone {
   readonly #withoutConsent = new Set<AccountName>()
   /** Each of these runs once at a time. */
   readonly #running = new Set<Operation>()
+  readonly #copies: Record<AccountName, PhoneCopy>
   #accountName: AccountName = 'athlete'
   #signIn = 0
 
@@ -47,7 +51,14 @@ export class FaultedPhone {
     private readonly accounts: Record<AccountName, Account>,
     /** The calendar days that this phone writes about, and no other. */
     private readonly days: readonly string[],
-  ) {}
+  ) {
+    const createCopy = (name: AccountName) => new PhoneCopy(accounts[name].user, accounts[name].subject.plan)
+    this.#copies = {
+      athlete: createCopy('athlete'),
+      'other athlete': createCopy('other athlete'),
+      coach: createCopy('coach'),
+    }
+  }
 
   get #app(): Modules {
     if (!modules) throw new Error('The application is not running')
@@ -70,8 +81,17 @@ export class FaultedPhone {
     this.#removeHealthDataWithoutConsent()
   }
 
+  /** Each account has been used before. */
+  async readAll(): Promise<void> {
+    for (const name of Object.keys(this.accounts) as AccountName[]) await this.#refresh(name)
+  }
+
   async take(step: Step): Promise<void> {
     switch (step.does) {
+      case 'write elsewhere':
+        return this.#writeElsewhere(step.kind, step.day)
+      case 'refresh':
+        return this.#refresh(this.#accountName)
       case 'write':
         this.line.state = step.line
         void this.#write(step.kind, step.day)
@@ -120,21 +140,21 @@ export class FaultedPhone {
   }
 
   async #write(kind: WriteKind, day: number): Promise<void> {
-    const { createPendingAction, enqueueAction, writeDirectly, MobileApiClient, MobileApiError } = this.#app
+    const { createPendingAction, enqueueAction, withKnownRecord, writeDirectly } = this.#app
+    const { MobileApiClient, MobileApiError } = this.#app
     const operation = kind === 'device-health' ? 'health sync' : 'save'
     const account = this.accounts[this.#accountName]
     const { user, token, subject } = account
     if (this.#running.has(operation) || !this.#mayWrite(kind)) return
 
-    const value: TypedValue = {
-      number: this.writes.length + 1,
-      day,
-      entryDate: this.days[day] ?? '',
-      subject,
-    }
-    const action = createPendingAction(kind, buildBody(kind, value), user.id, user.role)
+    const value = this.#type(day, subject)
+    const copy = this.#copies[this.#accountName]
+    const action = withKnownRecord(
+      copy.state as Parameters<typeof withKnownRecord>[0],
+      createPendingAction(toActionKind(kind), buildBody(kind, value), user.id, user.role),
+    )
     // A block that still waits in the queue takes no second report.
-    if (kind === 'execution' && this.queue.some(queued => isOfSameBlock(queued, action))) return
+    if (kind === 'execution' && this.queue.some(queued => isWaitingForSameBlock(queued, action))) return
     const write: TypedWrite = {
       ...value,
       kind,
@@ -163,13 +183,14 @@ export class FaultedPhone {
 
     this.#running.add(operation)
     try {
-      await writeDirectly(action, async () => {
+      const answer = await writeDirectly(action, async () => {
         if (!isCurrent()) throw new MobileApiError('Вход или согласие изменились', 401)
         const { endpoint, method, body, idempotencyKey } = action
         const client = new MobileApiClient(ADDRESS, token)
         return client.request(endpoint, { method, body: JSON.stringify(body), idempotencyKey })
       })
       write.isPromised = isCurrent()
+      copy.learn(readAnswer(kind, answer))
     } catch (error) {
       const status = error instanceof MobileApiError ? error.statusCode : null
       if (isCurrent() && (status === null || status >= 500)) enqueue(1)
@@ -183,13 +204,21 @@ export class FaultedPhone {
     const { flushSyncQueue, MobileApiClient } = this.#app
     const { user, token } = this.accounts[this.#accountName]
     const signIn = this.#signIn
+    const copy = this.#copies[this.#accountName]
     this.#running.add('flush')
     try {
-      await flushSyncQueue(new MobileApiClient(ADDRESS, token), user.id, user.role, {
+      const result = await flushSyncQueue(new MobileApiClient(ADDRESS, token), user.id, user.role, {
         healthDataConsentGranted: !this.#withoutConsent.has(this.#accountName),
         healthDataOnly,
         isCurrent: () => this.#signIn === signIn,
       })
+      copy.learn({
+        executionResults: result.executionAcknowledgements.map(acknowledgement => acknowledgement.result),
+        readinessHistory: result.readinessEntries,
+        coachDiaryEntries: result.coachDiaryEntries,
+      })
+      const refusedIds = new Set(result.refusedWrites.map(({ id }) => id))
+      for (const write of this.writes) if (refusedIds.has(write.actionId)) write.isRefused = true
     } catch {
       // What a pass could not store it repeats later.
     } finally {
@@ -197,9 +226,35 @@ export class FaultedPhone {
     }
   }
 
+  /** The server has no way to tell which of two requests was written first, so the phone is at rest then. */
+  async #writeElsewhere(kind: WriteKind, day: number): Promise<void> {
+    const isAtRest = () => this.#running.size === 0 && this.line.isQuiet
+    for (let seconds = 0; seconds < 130 && !isAtRest(); seconds += 1) await this.#wait(1)
+    if (!isAtRest()) return
+    const { token, subject } = this.accounts[this.#accountName]
+    const value = this.#type(day, subject)
+    const body = JSON.stringify(buildBody(kind, value))
+    const { endpoint } = this.#app.createPendingAction(toActionKind(kind), {}, null, null)
+    const headers = { Authorization: `Bearer ${token}` }
+    await this.#wait(1)
+    await this.line.ask(new Request(ADDRESS + endpoint, { method: 'POST', headers, body }))
+    this.writes.push({ ...value, kind, account: this.#accountName, actionId: '', isPromised: true })
+    await this.#wait(1)
+  }
+
+  async #refresh(name: AccountName): Promise<void> {
+    const headers = { Authorization: `Bearer ${this.accounts[name].token}` }
+    await this.#copies[name].read(path => this.line.ask(new Request(ADDRESS + path, { headers })), this.days)
+  }
+
+  #type(day: number, subject: Subject): TypedValue {
+    return { number: this.writes.length + 1, day, entryDate: this.days[day] ?? '', subject }
+  }
+
   #mayWrite(kind: WriteKind): boolean {
-    if (isHealthDataSyncAction(kind) && this.#withoutConsent.has(this.#accountName)) return false
-    return this.#app.canSubmitSyncAction(this.accounts[this.#accountName].user.role, kind)
+    if (isHealthDataSyncAction(toActionKind(kind)) && this.#withoutConsent.has(this.#accountName))
+      return false
+    return this.#app.canSubmitSyncAction(this.accounts[this.#accountName].user.role, toActionKind(kind))
   }
 
   #removeHealthDataWithoutConsent(): void {
@@ -221,7 +276,9 @@ export class FaultedPhone {
   }
 
   /** A write goes out for the account that made it, with its consent, and always under the same key. */
-  #inspect({ headers, body }: RequestInit): void {
+  #inspect({ headers, body, method }: RequestInit): void {
+    // Before a write that has waited the phone asks what the server has.
+    if (method === 'GET') return
     const sent = new Headers(headers)
     const write = this.writes.find(({ actionId }) => actionId === sent.get('Idempotency-Key'))
     if (!write) {
@@ -232,7 +289,7 @@ export class FaultedPhone {
     if (sent.get('Authorization') !== `Bearer ${this.accounts[write.account].token}`) {
       this.complaints.push(`${name} went out for another account`)
     }
-    if (isHealthDataSyncAction(write.kind) && this.#withoutConsent.has(write.account)) {
+    if (isHealthDataSyncAction(toActionKind(write.kind)) && this.#withoutConsent.has(write.account)) {
       this.complaints.push(`${name} went out without consent`)
     }
   }
@@ -259,6 +316,7 @@ async function loadModules() {
     ...(await import('../../src/sync/flush')),
     ...(await import('../../src/sync/queue-actions')),
     ...(await import('../../src/sync/queue-changes')),
+    ...(await import('../../src/sync/replaced-records')),
   }
 }
 
@@ -267,8 +325,21 @@ type Modules = Awaited<ReturnType<typeof loadModules>>
 /** Kept from one schedule to the next, which saves most of the time; each leaves them at rest. */
 let modules: Modules | null = null
 
-function isOfSameBlock(queued: PendingSyncAction, action: PendingSyncAction): boolean {
-  return queued.kind === 'execution' && queued.body['assignedBlockId'] === action.body['assignedBlockId']
+function isWaitingForSameBlock(queued: PendingSyncAction, action: PendingSyncAction): boolean {
+  const isWaiting = queued.kind === 'execution' && queued.status !== 'invalid'
+  return isWaiting && queued.body['assignedBlockId'] === action.body['assignedBlockId']
+}
+
+function toActionKind(kind: WriteKind): SyncActionKind {
+  return kind === 'coach-answer' ? 'coach-diary' : kind
+}
+
+/** The record that the server answers a write with. */
+function readAnswer(kind: WriteKind, answer: unknown): Parameters<PhoneCopy['learn']>[0] {
+  const { entry, result } = answer as { entry: never; result: never }
+  if (kind === 'readiness') return { readinessHistory: [entry] }
+  if (kind === 'execution') return { executionResults: [result] }
+  return kind === 'device-health' ? {} : { coachDiaryEntries: [entry] }
 }
 
 /** Lets everything go on that waits for nothing but its turn. */

@@ -9,8 +9,12 @@ export type Step =
   | { does: 'consent'; isGranted: boolean }
   | { does: 'storage'; isFull: boolean }
   | { does: 'restart' }
+  /** The same person saves something on another device, whose network works. */
+  | { does: 'write elsewhere'; kind: WriteKind; day: number }
+  | { does: 'refresh' }
 
-export type WriteKind = 'readiness' | 'device-health' | 'execution' | 'coach-diary'
+/** An answer to a report is an entry of a coach with a decision. */
+export type WriteKind = 'readiness' | 'device-health' | 'execution' | 'coach-diary' | 'coach-answer'
 export type AccountName = (typeof ACCOUNTS)[number]
 export type LineState = (typeof LINE_STATES)[number]
 
@@ -29,6 +33,7 @@ const LINE_STATES = [
 ] as const
 
 const ATHLETE_KINDS: readonly WriteKind[] = ['readiness', 'device-health', 'execution']
+const COACH_KINDS: readonly WriteKind[] = ['coach-diary', 'coach-answer', 'coach-answer']
 
 /** Few kinds, days and troubles in each schedule, so that its writes meet one another. */
 export function createSchedule(seed: number): Step[] {
@@ -42,15 +47,12 @@ export function createSchedule(seed: number): Step[] {
   const createStep = (): Step => {
     const dice = below(100)
     const line = oneOf(lines)
-    if (dice < 40) {
-      return {
-        does: 'write',
-        kind: account === 'coach' ? 'coach-diary' : oneOf(kinds),
-        day: below(days),
-        line,
-      }
-    }
-    if (dice < 60) return { does: 'flush', healthDataOnly: below(4) === 0, line }
+    const kind = oneOf(account === 'coach' ? COACH_KINDS : kinds)
+    if (dice < 32) return { does: 'write', kind, day: below(days), line }
+    // Health data is merged by the server, whoever sends it last.
+    if (dice < 42 && kind !== 'device-health') return { does: 'write elsewhere', kind, day: below(days) }
+    if (dice < 45) return { does: 'refresh' }
+    if (dice < 62) return { does: 'flush', healthDataOnly: below(4) === 0, line }
     if (dice < 80) return { does: 'wait', seconds: oneOf([1, 2, 2, 5, 40, 400]) }
     if (dice < 85) {
       account = oneOf(ACCOUNTS)
@@ -67,6 +69,10 @@ export function describeStep(step: Step): string {
   switch (step.does) {
     case 'write':
       return `writes ${step.kind} of day ${step.day} while the line ${step.line}`
+    case 'write elsewhere':
+      return `writes ${step.kind} of day ${step.day} on another device`
+    case 'refresh':
+      return 'reads everything'
     case 'flush':
       return `flushes ${step.healthDataOnly ? 'health data' : 'everything'} while the line ${step.line}`
     case 'wait':

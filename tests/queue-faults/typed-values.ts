@@ -1,8 +1,15 @@
+import { compareText } from '../../src/lib/compare-text'
+import {
+  parseCoachDiaryResponse,
+  serializeCoachDiaryResponse,
+} from '../../src/lib/diary/coach-diary-response'
 import { isRecord } from '../../src/lib/guards'
+import type { AssignedPlan } from '../../src/types/training'
 import type { WriteKind } from './schedule'
 
 /** What the writes of an account are about. */
 export interface Subject {
+  plan: AssignedPlan
   athleteId: string
   assignedPlanId: string
   planDay: string
@@ -27,6 +34,9 @@ interface Form {
 }
 
 const LIGHTEST = 50
+
+const readDiaryPath: Form['path'] = ({ subject }) =>
+  `/coach/diary?athleteId=${subject.athleteId}&entryDate=${subject.planDay}`
 
 const FORMS: Record<WriteKind, Form> = {
   readiness: {
@@ -91,8 +101,34 @@ const FORMS: Record<WriteKind, Form> = {
       assignedBlockIds: [],
       assignedExerciseIds: [],
     }),
-    path: ({ subject }) => `/coach/diary?athleteId=${subject.athleteId}&entryDate=${subject.planDay}`,
+    path: readDiaryPath,
     read: (record, value) => readMark(record['notes'], value),
+  },
+  'coach-answer': {
+    build: value => {
+      const { assignedPlanId, athleteId, blockIds, planDay } = value.subject
+      const blockId = blockIds[value.day] ?? ''
+      return {
+        athleteId,
+        assignedPlanId,
+        entryDate: planDay,
+        scope: 'tasks',
+        notes: serializeCoachDiaryResponse({
+          sourceExecutionResultId: `${assignedPlanId}:${blockId}`,
+          decision: 'no_change',
+          message: markOf(value),
+        }),
+        assignedBlockIds: [blockId],
+        assignedExerciseIds: [],
+      }
+    },
+    path: readDiaryPath,
+    read: (record, value) => {
+      const blockIds = record['assignedBlockIds']
+      const isSameReport = Array.isArray(blockIds) && blockIds.includes(value.subject.blockIds[value.day])
+      const answer = parseCoachDiaryResponse(String(record['notes']))
+      return isSameReport && answer ? readMark(answer.message, value) : null
+    },
   },
 }
 
@@ -100,7 +136,7 @@ export function buildBody(kind: WriteKind, value: TypedValue): Record<string, un
   return FORMS[kind].build(value)
 }
 
-/** The numbers of the values that the server holds for the same record, each as often as it holds it. */
+/** The numbers of the values that the server holds for the same record, each as often as it holds it, newest first. */
 export async function readNumbers(
   kind: WriteKind,
   value: TypedValue,
@@ -111,6 +147,7 @@ export async function readNumbers(
   const records = Object.values(isRecord(answer) ? answer : {}).flat()
   return records
     .filter(isRecord)
+    .sort((one, other) => compareText(String(other['updatedAt']), String(one['updatedAt'])))
     .map(record => read(record, value))
     .filter(number => number !== null)
 }

@@ -32,6 +32,7 @@ const BLOCK_CONTROLS: ReadonlySet<string> = new Set<keyof ExecutionPayload>([
 export function holdsSentReport(draft: FormDraftFields, report: SentReport): boolean {
   return Object.entries(draft).every(([name, value]) => {
     if (name === 'expectedSessionStatusRevision') return value === String(report[name] ?? '')
+    if (name === 'knownVersion') return true
     if (isTakenFromDiary(name, value, report)) return true
     // Only the first colon parts the name: an id may have its own.
     const [control = '', exerciseId] = name.split(/:(.*)/s)

@@ -2,12 +2,13 @@ import { markDirectWatchRawCacheDelivered } from '../../integrations/direct-watc
 import { completeHealthSyncQueueFlush } from '../../integrations/health-sync-reliability'
 import { saveHealthSyncReliabilityState } from '../../integrations/health-sync-reliability-store'
 import { toFriendlyError } from '../../lib/friendly-error'
+import { upsertReadinessHistory } from '../../lib/readiness/readiness-day'
 import {
   acknowledgedExecutionDraftScopes,
   captureExecutionQueueDrafts,
   type ExecutionQueueDraftCapture,
 } from '../../lib/training/queued-report-drafts'
-import { getKnownPlans } from '../../lib/training/training-records'
+import { getKnownPlans, upsertById, upsertExecutionResult } from '../../lib/training/training-records'
 import { isHealthDataSyncAction } from '../../privacy/health-data-consent'
 import { clearFormDraft, loadFormDraft } from '../../storage/form-drafts'
 import { tryToStore } from '../../storage/json-records'
@@ -127,6 +128,7 @@ export class FlushActions {
     // at every tick, and on a slow network no read would ever be new enough.
     if (result.syncedCount > result.healthSyncedCount) app.assignedSessionMutationGeneration += 1
 
+    this.enterNewerRecords(result)
     app.readiness.enterEntries(result.readinessEntries)
     app.coachDiary.enterEntries(result.coachDiaryEntries)
     if (!this.enterReports(flush, result)) {
@@ -144,9 +146,10 @@ export class FlushActions {
   /** The reports come into the snapshot before they leave the queue on the page. False when it is not stored. */
   private enterReports({ drafts }: Flush, result: SyncFlushResult): boolean {
     const { app } = this
-    const { executionAcknowledgements, executionResults, queue } = result
-    if (executionResults.length === 0) return true
-    if (!app.executionReports.saveExecutionResultsSnapshot(executionResults)) return false
+    const { executionAcknowledgements, queue } = result
+    if (executionAcknowledgements.length === 0) return true
+    const results = executionAcknowledgements.map(({ result }) => result)
+    if (!app.executionReports.saveExecutionResultsSnapshot(results)) return false
     const sent = acknowledgedExecutionDraftScopes(
       drafts,
       executionAcknowledgements,
@@ -155,7 +158,20 @@ export class FlushActions {
       loadFormDraft,
     )
     for (const scope of sent) clearFormDraft(scope)
+    app.executionReports.renewDrafts(results)
     return true
+  }
+
+  /** What is asked about a held write is answered by what stands on the server, so the page shows it at once. */
+  private enterNewerRecords({ newerRecords }: SyncFlushResult): void {
+    for (const { coachEntry, entry, result } of newerRecords) {
+      this.app.changeData(data => ({
+        ...data,
+        ...(coachEntry && { coachDiaryEntries: upsertById(data.coachDiaryEntries, coachEntry) }),
+        ...(entry && { readinessHistory: upsertReadinessHistory(data.readinessHistory, entry) }),
+        ...(result && { executionResults: upsertExecutionResult(data.executionResults, result) }),
+      }))
+    }
   }
 
   private recordHealthSync(flush: Flush, result: SyncFlushResult): HealthSyncReliabilityState {

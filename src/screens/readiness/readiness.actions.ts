@@ -10,7 +10,7 @@ import {
   parseReadinessDraft,
   type ReadinessFormFields,
 } from '../../lib/readiness/readiness-form'
-import { captureBoundFormDraft } from '../../storage/form-draft-binding'
+import { captureBoundFormDraft, renewKnownVersion } from '../../storage/form-draft-binding'
 import { clearFormDraft, loadFormDraft } from '../../storage/form-drafts'
 import { loadQueue } from '../../storage/local-store'
 import { isReadinessEntry } from '../../storage/sound-snapshot'
@@ -79,6 +79,10 @@ export class ReadinessActions {
         readinessHistory: upsertReadinessHistory(data.readinessHistory, entry),
         savedAt: new Date().toISOString(),
       }))
+    }
+    for (const { assessment, entryDate } of entries) {
+      const scope = getReadinessDraftScope(this.app.state.session, entryDate)
+      if (scope) renewKnownVersion(scope, assessment?.calculatedAt ?? '')
     }
     this.dropSavedDrafts()
   }

@@ -133,7 +133,12 @@ function renderForm(state: AppState, day: ShownDay): Markup {
   const autofill = getReadinessWatchAutofill(summary)
   const values = withTypedFigures(createReadinessDraft(given, date, autofill), draft)
   const sources = getReadinessWatchFieldSources(given, values, autofill)
+  const version = entry?.assessment?.calculatedAt ?? ''
+  const known = draft?.['knownVersion']
+  const isOutdated = entry !== null && !waiting && typeof known === 'string' && known !== version
   return html`<form class="stack" data-readiness-form>
+    <input type="hidden" name="knownVersion" value="${version}">
+    ${isOutdated && html`<p class="note is-warning" role="status">Пока вы заполняли форму, появилась более новая запись этого дня. Ваши ответы остались; сохранение заменит её. Чтобы увидеть её, сбросьте черновик.</p>`}
     <details open data-keep="readiness questions">
       <summary><span>${copy.indicators} <small>${copy.hint}</small></span></summary>
       <div class="stack">

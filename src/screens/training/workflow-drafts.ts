@@ -110,6 +110,7 @@ export function saveAthleteSessionDiaryDraft(diaryElement: HTMLElement, diary: A
     // Without a pressed answer the diary holds a guess, which must not come back as an answer.
     completionChosen: diaryElement.querySelector('[data-diary-completion][aria-pressed="true"]') !== null,
     expectedSessionStatusRevision: diaryElement.dataset['diarySessionStatusRevision'] ?? '',
+    knownVersion: diaryElement.dataset['diaryKnownVersion'] ?? '',
   })
   const isHeld = hasMemoryOnlyFormDraft(scope)
 

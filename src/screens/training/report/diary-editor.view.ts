@@ -33,6 +33,7 @@ import type { AthleteSessionDiary } from '../../../types/diary'
 import type { AssignedPlan, AssignedSession } from '../../../types/training'
 import type { AppState } from '../../common/state'
 import { DIARY_DRAFT_STORED, getSessionDiaryDraftScope } from '../workflow-drafts'
+import { getReportVersion } from './report-version'
 import { REPORT_STATUSES } from './session-report-state'
 
 type State = Pick<AppState, 'data' | 'queue' | 'session'>
@@ -63,6 +64,7 @@ export function renderAthleteSessionDiaryEditor(
       data-diary-day="${plan.day.dayDate}"
       data-diary-assigned-plan-id="${plan.id}"
       data-diary-session-id="${session.id}"
+      data-diary-known-version="${String(saved?.['knownVersion'] ?? getReportVersion(state, plan, session))}"
       data-diary-session-status-revision="${getCapturedDraftSessionRevision(saved, String(session.statusRevision ?? 0))}"
       data-diary-acknowledged-responses="${JSON.stringify(diary?.acknowledgedCoachResponseIds ?? [])}"
       data-diary-original-start="${diary?.actualStartedAt}">

@@ -14,13 +14,14 @@ import { withKnownRecord } from '../../../sync/replaced-records'
 import { readExecutionResult, requestAction } from '../../../sync/send-action'
 import { ServerDays } from '../../../sync/server-days'
 import type { PendingSyncAction } from '../../../types/sync'
-import type { ExecutionPayload, ExecutionResult } from '../../../types/training'
+import type { AssignedSession, ExecutionPayload, ExecutionResult } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
 import type { AppState } from '../../common/state'
 import { beginOperation, type UserOperation } from '../../common/user-operation'
 import { getExecutionConflictText } from '../../outbox/queue-texts'
 import { ReportDrafts } from './report-drafts'
 import { reportSessionValidity } from './report-validity'
+import { renewReportVersion } from './report-version'
 import { readSessionCard } from './session-card-reading'
 
 const NOT_ANSWERED = 'Выберите, как прошла тренировка. Пропуск отмечается только явно.'
@@ -77,6 +78,7 @@ export class ExecutionReportActions {
     }
     if (navigator.onLine) {
       await this.send(report)
+      if (report.operation.owner.isCurrent()) this.renewDrafts(payloads)
     } else {
       this.keep(
         report,
@@ -99,6 +101,19 @@ export class ExecutionReportActions {
       savedAt: new Date().toISOString(),
     }))
     return isStored && readable.length === results.length
+  }
+
+  /** Call it once the athlete's own reports of these blocks have arrived, and the drafts that they have sent are gone. */
+  renewDrafts(reports: readonly Pick<ExecutionResult, 'assignedPlanId' | 'assignedBlockId'>[]): void {
+    const { state } = this.app
+    const sessions = new Set<AssignedSession>()
+    for (const { assignedBlockId, assignedPlanId } of reports) {
+      const plan = getAssignedPlanById(state, assignedPlanId)
+      const session = plan?.day.sessions.find(({ blocks }) => blocks.some(({ id }) => id === assignedBlockId))
+      if (!plan || !session || sessions.has(session)) continue
+      sessions.add(session)
+      renewReportVersion(state, plan, session)
+    }
   }
 
   private findObstacle(

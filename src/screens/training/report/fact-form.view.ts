@@ -18,6 +18,8 @@ import { renderAssignedPlanBlockContext, renderAssignedPrescription } from '../p
 export interface FactFormOptions extends DayWorkouts {
   /** The report can be read and not changed. */
   isLocked: boolean
+  /** The report of the session that the phone has from the server. */
+  knownVersion?: string
 }
 
 type CommonNotes = readonly (string | null | undefined)[]
@@ -34,6 +36,7 @@ export function renderExecutionBlockForm(
     <input type="hidden" name="assignedPlanId" value="${plan.id}">
     <input type="hidden" name="assignedBlockId" value="${block.id}">
     <input type="hidden" name="expectedSessionStatusRevision" value="${getExecutionSessionStatusRevision([plan], plan.id, block.id)}">
+    <input type="hidden" name="knownVersion" value="${options.knownVersion}">
     ${exercises.length > 0 && renderAssignedPlanBlockContext(block, dayNotes)}
     <div class="rows">${
       exercises.length > 0

@@ -8,6 +8,7 @@ import type { PendingSyncAction } from '../../../types/sync'
 import type { AssignedPlan, AssignedSession } from '../../../types/training'
 import type { AppState } from '../../common/state'
 import { getBlockDraftScope, getSessionDiaryDraftScope } from '../workflow-drafts'
+import { isDraftOutdated } from './report-version'
 
 export type SessionReportStatus = 'refused' | 'queued' | 'partly-saved' | 'draft' | 'saved' | 'empty'
 
@@ -52,7 +53,9 @@ export function getSessionReportState(
     const waiting = getQueueStatus(queued)
     if (waiting) return waiting
     if (isPartlySaved) return 'partly-saved'
-    if (hasSessionDraft(state, plan, session)) return 'draft'
+    // A newer report from another device is not hidden by the draft.
+    if (hasSessionDraft(state, plan, session) && !(isSaved && isDraftOutdated(state, plan, session)))
+      return 'draft'
     return isSaved ? 'saved' : 'empty'
   }
   return { status: readStatus(), queued, isSaved, isPartlySaved }

@@ -12,6 +12,7 @@ import { queueRecoveryHint } from '../../outbox/queue-texts'
 import { type DayWorkouts, renderAthleteSessionDeviceWorkoutLinkSelect } from '../device-workout-links.view'
 import { renderAthleteSessionDiaryEditor } from '../report/diary-editor.view'
 import { renderExecutionBlockForm } from '../report/fact-form.view'
+import { getReportVersion, isDraftOutdated } from '../report/report-version'
 import {
   getSessionReportState,
   hasSessionDraft,
@@ -75,7 +76,9 @@ function renderContent(
   const isHistorical = card.isHistorical && !isRefused && !hasSessionDraft(state, plan, session)
   const isEdited = state.executionEditSessionKey === key
   const isLocked = isHistorical || isWaiting || (report.isSaved && !isEdited)
-  const options = { ...card, isLocked }
+  // The queued reports may be shown in place of the server's; the form is begun over what the server has.
+  const options = { ...card, isLocked, knownVersion: getReportVersion(state, plan, session) }
+  const isOutdated = !isWaiting && isDraftOutdated(state, plan, session)
   // Whoever has reported the session anew, on another device perhaps, sees that report first.
   const isQueueShown = isWaiting || (isRefused && !report.isSaved)
   const shown = isQueueShown && !isHistorical ? withQueuedReports(state, plan, report.queued) : state
@@ -84,6 +87,7 @@ function renderContent(
   const { isCorrected, status: outcome } = readSessionFact(shown, plan, session.id)
   return html`
     ${isLocked && !isHistorical && !isWaiting && renderSavedNote(key, report.status)}
+    ${isOutdated && renderOutdatedNote(isLocked)}
     ${report.queued.length > 0 && renderQueuedNote(report)}
     ${report.isPartlySaved && report.queued.length === 0 && html`<p class="note is-partial" role="status">Сохранена только часть тренировки. Черновик оставшихся данных доступен ниже.</p>`}
     ${isCorrected && html`<p class="note" role="status">Тренер исправил отчёт: ${getExecutionDayStatusLabel(outcome).toLowerCase()}.</p>`}
@@ -110,6 +114,14 @@ function renderSavedNote(key: string, status: SessionReportStatus): Markup {
     }</p>
     <button class="secondary-action" type="button" data-execution-edit-session="${key}">Редактировать отчёт</button>
   </div>`
+}
+
+function renderOutdatedNote(isLocked: boolean): Markup {
+  return html`<p class="note is-warning" role="status">Пока вы заполняли форму, появился более новый отчёт этой тренировки. ${
+    isLocked
+      ? 'Он показан ниже, ваши ответы остались в черновике.'
+      : 'Ваши ответы остались; сохранение заменит новый отчёт. Чтобы увидеть его, сбросьте черновик.'
+  }</p>`
 }
 
 /** Readiness may have spared the athlete a part of the session, which the plan of a past day no longer tells. */

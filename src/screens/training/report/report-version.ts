@@ -1,0 +1,40 @@
+import { getExecutionResultForBlock, type HasExecutionResults } from '../../../lib/training/training-records'
+import { renewKnownVersion } from '../../../storage/form-draft-binding'
+import { loadFormDraft } from '../../../storage/form-drafts'
+import type { AssignedPlan, AssignedSession } from '../../../types/training'
+import type { AppState } from '../../common/state'
+import { getBlockDraftScope, getSessionDiaryDraftScope } from '../workflow-drafts'
+
+type State = Pick<AppState, 'data' | 'session'>
+
+/** The server's mark of the newest word on a session, the coach's corrections included; empty before the first. */
+export function getReportVersion(
+  state: HasExecutionResults,
+  plan: AssignedPlan,
+  { blocks }: AssignedSession,
+): string {
+  const marks = blocks.map(({ id }) => getExecutionResultForBlock(state, plan.id, id)?.updatedAt ?? '')
+  return marks.sort().at(-1) ?? ''
+}
+
+/** Whether somebody has reported anew since the athlete began to write, perhaps the same person on another device. */
+export function isDraftOutdated(state: State, plan: AssignedPlan, session: AssignedSession): boolean {
+  const version = getReportVersion(state, plan, session)
+  return getDraftScopes(state, plan, session).some(scope => {
+    const known = loadFormDraft(scope)?.['knownVersion']
+    return typeof known === 'string' && known !== version
+  })
+}
+
+/** After the athlete's own report has arrived: whatever is typed on top of it goes on from there. */
+export function renewReportVersion(state: State, plan: AssignedPlan, session: AssignedSession): void {
+  const version = getReportVersion(state, plan, session)
+  for (const scope of getDraftScopes(state, plan, session)) renewKnownVersion(scope, version)
+  const diary = document.querySelector<HTMLElement>(`[data-diary-session-id="${CSS.escape(session.id)}"]`)
+  if (diary) diary.dataset['diaryKnownVersion'] = version
+}
+
+function getDraftScopes(state: State, plan: AssignedPlan, session: AssignedSession) {
+  const scope = getSessionDiaryDraftScope(state, plan, session.id)
+  return [scope, ...session.blocks.map(({ id }) => getBlockDraftScope(scope, id))]
+}
