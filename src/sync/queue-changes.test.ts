@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { WebStorage } from '../../tests/app/web-storage'
-import { MobileApiError, type RequestOptions } from '../api/request'
+import { MobileApiError, type RequestOptions, TIME_OUT_MESSAGE } from '../api/request'
 import { loadQueue, saveQueue } from '../storage/local-store'
 import type { PendingSyncAction, SyncActionKind } from '../types/sync'
 import { writeDirectly } from './direct-write'
@@ -157,6 +157,16 @@ describe('a pass', () => {
     expect((await pass).queue).toMatchObject([{ attempts: 1, lastStatusCode: null, status: 'pending' }])
   })
 
+  it('ends at a write that is never answered in time, which comes last from then on', async () => {
+    const [silent, others] = [readiness(1), [readiness(1, '2026-03-12'), healthDay()]]
+    enqueueActions([silent, ...others])
+    const client = clientWith(fail(null, TIME_OUT_MESSAGE), accept, accept, fail(null, TIME_OUT_MESSAGE))
+    await flush(client)
+    expect(client.seen).toEqual([silent.idempotencyKey])
+    expect((await flush(client)).queue).toMatchObject([{ id: silent.id, attempts: 2 }])
+    expect(client.seen.slice(1)).toEqual([...others, silent].map(({ idempotencyKey }) => idempotencyKey))
+  })
+
   it('never runs beside another', async () => {
     enqueueAction(readiness(1))
     const held = heldAnswer()
@@ -197,6 +207,16 @@ describe('the newest value of a record', () => {
     expect((await flush(client)).queue).toMatchObject([older, { id: newer.id, attempts: 1 }])
     expect((await flush(client)).queue).toEqual([])
     expect(client.seen).toEqual([newer.idempotencyKey, newer.idempotencyKey])
+  })
+
+  it('makes an end of one that was refused, also of a day of health data', async () => {
+    enqueueActions([
+      { ...healthDay(), status: 'invalid' },
+      { ...readiness(1), status: 'invalid' },
+    ])
+    await writeDirectly(healthDay(), async () => 'accepted')
+    enqueueAction(readiness(2))
+    expect((await flush(clientWith(accept))).queue).toEqual([])
   })
 
   it('never travels beside an older one', async () => {

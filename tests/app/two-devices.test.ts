@@ -192,6 +192,7 @@ it('leaves a coach’s correction in place of a report that comes again', async 
   vi.stubGlobal('confirm', () => true)
   await app.press('[data-queue-discard]')
   expect(app.has('.queue-panel')).toBe(false)
+  expect(app.text('[open] > summary .chip')).toBe('Отчёт сохранён')
 })
 
 async function openCard(app: TestApp): Promise<void> {

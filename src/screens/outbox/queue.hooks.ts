@@ -4,7 +4,7 @@ import { onEach } from '../../lib/hooks'
 import { loadQueue } from '../../storage/local-store'
 import { discardInvalidQueuedAction, retryQueuedAction } from '../../sync/queue-changes'
 import type { MobileApp } from '../app/mobile-app'
-import { openQueuedWrite } from './queued-write'
+import { clearSentDrafts, openQueuedWrite } from './queued-write'
 
 /** The buttons of the queue panel; each carries the id of its write. */
 export function bindQueueHooks(app: MobileApp, root: HTMLElement): void {
@@ -36,7 +36,9 @@ function discard(app: MobileApp, id: string): void {
   const isConfirmed = confirm(
     'Удалить эту неотправленную запись с телефона? Сервер её не принял. Введённые в ней данные будут удалены.',
   )
+  const action = app.state.queue.find(queued => queued.id === id)
   if (!isConfirmed || !changeQueue(app, () => discardInvalidQueuedAction(id, ownerId))) return
+  if (action) clearSentDrafts(app.state, action)
   app.update({ queue: loadQueue(), message: 'Неотправленная запись удалена с телефона.' })
 }
 

@@ -1,9 +1,9 @@
-import { parseAthleteSessionDiary } from '../../lib/diary/athlete-session-diary'
+import { isSameSessionNote, parseAthleteSessionDiary } from '../../lib/diary/athlete-session-diary'
 import { getCoachDiaryDisplayText, parseCoachDiaryResponse } from '../../lib/diary/coach-diary-response'
 import { isRecord } from '../../lib/guards'
 import { getReadinessDraftScope } from '../../lib/readiness/draft-scope'
 import { isoToLocalDateTime } from '../../lib/reported-time'
-import { createSentDraft } from '../../lib/training/execution-draft-match'
+import { createSentDraft, holdsSentReport } from '../../lib/training/execution-draft-match'
 import { captureExecutionQueueDrafts } from '../../lib/training/queued-report-drafts'
 import { getExecutionSessionStatusRevision } from '../../lib/training/session-cancellation'
 import { getKnownPlans } from '../../lib/training/training-records'
@@ -17,22 +17,38 @@ import type { AppState } from '../common/state'
 export interface RestoredDraft {
   scope: FormDraftScope
   fields: FormDraftFields
+  /** Whether a draft of today still says what was sent. */
+  isSaidBy: (draft: FormDraftFields) => boolean
 }
 
 type State = Pick<AppState, 'data' | 'queue' | 'session'>
+
+/** The drafts of the write's forms that say something else by now. */
+export function findNewerDrafts(drafts: readonly RestoredDraft[]): RestoredDraft[] {
+  return drafts.filter(({ isSaidBy, scope }) => {
+    const draft = loadFormDraft(scope)
+    return draft !== null && !isSaidBy(draft)
+  })
+}
 
 /** What the forms of the write's day held; empty for a write whose form the phone cannot name. */
 export function createDrafts(state: State, action: PendingSyncAction, day: string): RestoredDraft[] {
   switch (action.kind) {
     case 'readiness': {
       const scope = getReadinessDraftScope(state.session, day)
-      return scope ? [{ scope, fields: readCheckIn(action.body) }] : []
+      return scope ? [createDraft(scope, readCheckIn(action.body))] : []
     }
     case 'coach-diary':
       return createAnswerDraft(state, action, day)
     default:
       return createReportDrafts(state, getWritesAskedTogether(state.queue, action))
   }
+}
+
+function createDraft(scope: FormDraftScope, fields: FormDraftFields): RestoredDraft {
+  const isSaidBy = (draft: FormDraftFields) =>
+    Object.entries(fields).every(([name, value]) => !(name in draft) || draft[name] === value)
+  return { scope, fields, isSaidBy }
 }
 
 /** The questionnaire as it was filled in. Its lists of choices take text only, also for yes and no. */
@@ -53,23 +69,17 @@ function readCheckIn(body: PendingSyncAction['body']): FormDraftFields {
 function createAnswerDraft({ session }: State, { body }: PendingSyncAction, day: string): RestoredDraft[] {
   const { assignedPlanId, athleteId, notes } = body
   const response = parseCoachDiaryResponse(String(notes))
-  return [
-    {
-      scope: {
-        apiBaseUrl: session.apiBaseUrl,
-        ownerUserId: session.user?.id ?? '',
-        athleteId: String(athleteId),
-        kind: 'coach-reply',
-        day,
-        assignedPlanId: String(assignedPlanId),
-        sessionId: response?.sourceExecutionResultId ?? 'day-comment',
-      },
-      fields: {
-        notes: getCoachDiaryDisplayText(String(notes)),
-        ...(response && { decision: response.decision }),
-      },
-    },
-  ]
+  const scope: FormDraftScope = {
+    apiBaseUrl: session.apiBaseUrl,
+    ownerUserId: session.user?.id ?? '',
+    athleteId: String(athleteId),
+    kind: 'coach-reply',
+    day,
+    assignedPlanId: String(assignedPlanId),
+    sessionId: response?.sourceExecutionResultId ?? 'day-comment',
+  }
+  const text = getCoachDiaryDisplayText(String(notes))
+  return [createDraft(scope, { notes: text, ...(response && { decision: response.decision }) })]
 }
 
 /** One for the diary of the session and one for each of its blocks, for the session as it stands now. */
@@ -84,9 +94,17 @@ function createReportDrafts(
     const { assignedBlockId, assignedPlanId, notes } = body
     const revision = getExecutionSessionStatusRevision(plans, String(assignedPlanId), String(assignedBlockId))
     const expectedSessionStatusRevision = String(revision ?? '')
-    const block = { scope: blockScope, fields: { ...createSentDraft(body), expectedSessionStatusRevision } }
+    const block = {
+      scope: blockScope,
+      fields: { ...createSentDraft(body), expectedSessionStatusRevision },
+      isSaidBy: (draft: FormDraftFields) => holdsSentReport(draft, body),
+    }
     if (index > 0 || typeof notes !== 'string' || !parseAthleteSessionDiary(notes)) return [block]
-    const diary = { diary: notes, completionChosen: true, expectedSessionStatusRevision }
-    return [{ scope: diaryScope, fields: diary }, block]
+    const diary = {
+      scope: diaryScope,
+      fields: { diary: notes, completionChosen: true, expectedSessionStatusRevision },
+      isSaidBy: (draft: FormDraftFields) => isSameSessionNote(String(draft['diary']), notes),
+    }
+    return [diary, block]
   })
 }

@@ -4,14 +4,15 @@ import { parseCoachDiaryResponse } from '../../lib/diary/coach-diary-response'
 import { isCoachRole } from '../../lib/selection'
 import { findExecutionSessionKey } from '../../lib/training/execution-session-key'
 import { getAssignedPlanById } from '../../lib/training/training-records'
-import { loadFormDraft, saveFormDraft } from '../../storage/form-drafts'
+import { clearFormDraft, saveFormDraft } from '../../storage/form-drafts'
+import { clearAthleteSessionDiaryDraft } from '../../storage/session-diary-drafts'
 import { getQueueItemsForOwner } from '../../sync/queue-owner'
 import type { PendingSyncAction } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
 import { scrollToOpenSession } from '../common/open-session'
 import { chooseReadinessDate } from '../common/readiness-date'
 import type { AppState } from '../common/state'
-import { createDrafts, type RestoredDraft } from './queued-draft'
+import { createDrafts, findNewerDrafts, type RestoredDraft } from './queued-draft'
 
 const RESTORED =
   'Данные неотправленной записи восстановлены в черновик. Исходная версия остаётся в списке отправки.'
@@ -28,9 +29,7 @@ export function openQueuedWrite(app: MobileApp, id: string): void {
   const own = getQueueItemsForOwner(state.queue, user?.id ?? null, user?.role ?? null)
   const action = own.find(queued => queued.id === id)
   if (!action) return
-  const { assignedPlanId, entryDate } = action.body
-  const plan = getAssignedPlanById(state, String(assignedPlanId))
-  const day = normalizeDateValue(plan?.day.dayDate ?? action.known?.day ?? String(entryDate))
+  const day = findDay(state, action)
   if (!day) return
 
   const drafts = canRestore(action) ? createDrafts(state, action, day) : []
@@ -52,6 +51,22 @@ export function openQueuedWrite(app: MobileApp, id: string): void {
   scrollToOpenSession(app)
 }
 
+/** Goes with a write that its user has thrown away: a form would still hold what it said. */
+export function clearSentDrafts(state: AppState, action: PendingSyncAction): void {
+  const day = findDay(state, action)
+  const drafts = day ? createDrafts(state, action, day) : []
+  const newer = findNewerDrafts(drafts)
+  for (const { scope } of drafts.filter(draft => !newer.includes(draft))) {
+    if (scope.kind === 'session-diary') clearAthleteSessionDiaryDraft(scope)
+    else clearFormDraft(scope)
+  }
+}
+
+function findDay(state: AppState, { body, known }: PendingSyncAction): string | null {
+  const plan = getAssignedPlanById(state, String(body['assignedPlanId']))
+  return normalizeDateValue(plan?.day.dayDate ?? known?.day ?? String(body['entryDate']))
+}
+
 /** A check-in is one form, open or not; the others are sent as they wait. */
 function canRestore({ kind, status }: PendingSyncAction): boolean {
   return kind === 'readiness' || status === 'invalid'
@@ -59,12 +74,9 @@ function canRestore({ kind, status }: PendingSyncAction): boolean {
 
 /** False when a draft is still what it was: the user keeps it, or the phone has no room. */
 function restore(app: MobileApp, drafts: readonly RestoredDraft[]): boolean {
-  const isNewer = ({ scope, fields }: RestoredDraft) =>
-    Object.entries(loadFormDraft(scope) ?? {}).some(
-      ([name, value]) => name !== 'expectedSessionStatusRevision' && name in fields && fields[name] !== value,
-    )
   const isWanted =
-    !drafts.some(isNewer) || confirm('Заменить локальный черновик этого дня данными неотправленной записи?')
+    findNewerDrafts(drafts).length === 0 ||
+    confirm('Заменить локальный черновик этого дня данными неотправленной записи?')
   if (!isWanted) return false
   const isStored = drafts.every(({ scope, fields }) => saveFormDraft(scope, fields))
   if (!isStored) {
