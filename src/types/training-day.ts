@@ -21,6 +21,8 @@ export interface ExecutionDisplayCompletion {
   partialCount: number
   missedCount: number
   totalCount: number
+  /** Blocks without exercises that are not done, where the exercises are counted. */
+  uncountedOpenCount: number
 }
 
 /** Whose word the actual load goes by. "mark": nobody gave figures, it is worked out from what was ticked. */

@@ -110,12 +110,14 @@ export function isCorrectable(state: HasTrainingFacts, plan: AssignedPlan): bool
 /** Exercises where there are any, else blocks: a day, a plan and a session are all counted by this. */
 export function countDone(facts: readonly BlockFact[]): ExecutionDisplayCompletion {
   const exercises = facts.flatMap(fact => [...fact.exercises.values()])
-  return exercises.length > 0 || facts.length === 0
-    ? countExecutionStatuses(exercises, 'exercise')
-    : countExecutionStatuses(
-        facts.map(({ status }) => status),
-        'block',
-      )
+  if (exercises.length === 0 && facts.length > 0) {
+    return countExecutionStatuses(
+      facts.map(({ status }) => status),
+      'block',
+    )
+  }
+  const uncounted = facts.filter(fact => fact.exercises.size === 0 && fact.status !== 'completed')
+  return countExecutionStatuses(exercises, 'exercise', uncounted.length)
 }
 
 const factsByPlan = remember((executionResults: ExecutionResult[]) =>

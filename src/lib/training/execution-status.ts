@@ -64,6 +64,7 @@ export function summarizeExecutionStatuses(statuses: readonly ExecutionStatus[])
 export function countExecutionStatuses(
   statuses: readonly ExecutionStatus[],
   unit: ExecutionDisplayCompletion['unit'],
+  uncountedOpenCount = 0,
 ): ExecutionDisplayCompletion {
   const count = (status: ExecutionStatus): number => statuses.filter(item => item === status).length
   return {
@@ -72,6 +73,7 @@ export function countExecutionStatuses(
     partialCount: count('partial'),
     missedCount: count('missed'),
     totalCount: statuses.length,
+    uncountedOpenCount,
   }
 }
 

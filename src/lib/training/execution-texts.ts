@@ -119,14 +119,21 @@ export function formatCompletion({
   return totalCount > 0 ? `${completedCount}/${totalCount}` : '-'
 }
 
-export function formatExecutionDisplayBreakdown({
-  completedCount,
-  missedCount,
-  partialCount,
-  totalCount,
-}: ExecutionDisplayCompletion): string {
+export function formatExecutionDisplayBreakdown(completion: ExecutionDisplayCompletion): string {
+  const { completedCount, missedCount, partialCount, totalCount } = completion
   if (totalCount === 0) return 'нет заданий'
-  return `${completedCount} вып. · ${partialCount} част. · ${missedCount} нет`
+  const counts = `${completedCount} вып. · ${partialCount} част. · ${missedCount} нет`
+  return [counts, describeRest(completion)].filter(Boolean).join(' · ')
+}
+
+/** Why "9/9" is not yet all: a run or a cool-down has no exercises to count. */
+export function describeRest({
+  completedCount,
+  totalCount,
+  uncountedOpenCount: count,
+}: ExecutionDisplayCompletion): string | null {
+  if (count === 0 || completedCount < totalCount) return null
+  return `ещё ${count} ${formatRussianCount(count, 'блок не выполнен', 'блока не выполнены', 'блоков не выполнены')}`
 }
 
 export function formatAssignedDayCountLabel(count: number): string {

@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
 import { expect, it } from 'vitest'
-import { blockOf, planOf, resultOf, sessionOf } from '../../../tests/records'
+import { blockOf, diaryEntryOf, planOf, resultOf, sessionOf } from '../../../tests/records'
 import { COACH, openSignedInApp } from '../../../tests/signed-in-app'
 import { serializeAthleteSessionDiary } from '../../lib/diary/athlete-session-diary'
+import { serializeCoachDiaryResponse } from '../../lib/diary/coach-diary-response'
 import { createEmptySnapshot } from '../../storage/snapshot'
 import type { ReadinessEntry } from '../../types/readiness'
 
@@ -35,6 +36,20 @@ it('shows a report beside a check-in that lacks some of its answers', () => {
   expect(app.root.textContent?.replace(/\s+/g, ' ')).toMatch(
     /Индекс готовности - ?Сон - ?Самочувствие 3\/5 ?Боль -/,
   )
+})
+
+it('shows the answers of both coaches to one report', () => {
+  const { app } = openReport()
+  const answer = (decision: string) =>
+    serializeCoachDiaryResponse({ sourceExecutionResultId: 'report-run', decision, message: 'Так' })
+  const coachDiaryEntries = [
+    diaryEntryOf(answer('stop_contact_work'), ['run'], { id: 'first', coachName: 'Асель' }),
+    diaryEntryOf(answer('no_change'), ['run'], { id: 'second', coachName: 'Мурад' }),
+  ]
+  app.changeData(data => ({ ...data, coachDiaryEntries }))
+  app.render()
+  expect(app.root.textContent).toMatch(/Остановить контактную работу.*Асель.*Без изменений.*Мурад/s)
+  expect(app.root.querySelector(FORM)).toBeNull()
 })
 
 function openReport(readinessHistory: ReadinessEntry[] = []) {

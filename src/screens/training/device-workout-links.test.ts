@@ -28,6 +28,14 @@ test.each<[string, Partial<AssignedSession>, string[]]>([
   expect(blocks.map(({ id }) => id)).toEqual(blockIds)
 })
 
+it('offers a run and its cool-down to one workout', () => {
+  const plan = planOf({ sessions: [sessionOf([run, blockOf('cool-down', { rowKind: 'recovery' })])] })
+  const options = { isLocked: false, deviceWorkouts: [makeWorkout()], deviceWorkoutLinks: [] }
+  const [crossCountry] = plan.day.sessions
+  const select = crossCountry && renderAthleteSessionDeviceWorkoutLinkSelect(plan, crossCountry, options)
+  expect(String(select)).toContain('2 строк плана')
+})
+
 const session = sessionOf([warmUp, squat])
 const plan = planOf({ sessions: [session] })
 const workouts = [

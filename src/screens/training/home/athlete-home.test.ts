@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest'
-import { blockOf, planOf, resultOf, stateOf } from '../../../../tests/records'
+import { blockOf, exerciseOf, planOf, resultOf, stateOf } from '../../../../tests/records'
 import { setMarkup } from '../../../lib/markup'
 import type { ReadinessEntry } from '../../../types/readiness'
 import type { MobileSession } from '../../../types/session'
@@ -58,6 +58,15 @@ it('shows how ready the athlete is, what is done and what the coach has written'
   expect(text).toMatch(/74 · Обсудить снижение нагрузки Выраженная усталость Выполнение 1\/2 частично/)
   expect(text).toMatch(/Снизить нагрузку\. Выраженная усталость\. Без спарринга/)
   expect(card.querySelectorAll('.readiness-factor-row.is-neutral')).toHaveLength(3)
+})
+
+it('says why a day with all its exercises done is not over', () => {
+  const strength = blockOf('strength', { exercises: [exerciseOf('squat')] })
+  const card = drawCard({
+    assignedPlans: [planOf([strength, blockOf('run')])],
+    executionResults: [resultOf('strength', { completed: true })],
+  })
+  expect(readText(card)).toContain('Выполнение 1/1 частично · ещё 1 блок не выполнен')
 })
 
 it('asks for the check-in of today, with the days before it in sight', () => {

@@ -15,11 +15,11 @@ import {
   getCompetitionPlansForAthlete,
   getNextCompetitionPlan,
 } from '../../../lib/training/competitions'
-import { formatCompletion } from '../../../lib/training/execution-texts'
+import { describeRest, formatCompletion } from '../../../lib/training/execution-texts'
 import { findWaitingReadiness } from '../../../sync/waiting-readiness'
 import type { ReadinessEntry, ReadinessFactorRow } from '../../../types/readiness'
 import type { CompetitionPlan } from '../../../types/training'
-import type { CoachDayData } from '../../../types/training-day'
+import type { CoachDayData, CoachDaySummary } from '../../../types/training-day'
 import type { AppState } from '../../common/state'
 import { renderReadinessFactorRow } from '../../readiness/readiness-factor-row.view'
 import {
@@ -111,7 +111,7 @@ export function renderAthleteTodayReadinessOverview(
       <div class="tile">
         <span>Выполнение</span>
         <strong>${formatCompletion(summary.completion)}</strong>
-        <small>${summary.blockCount > 0 ? summary.statusLabel.toLowerCase() : 'нет тренировки'}</small>
+        <small>${summary.blockCount > 0 ? describeOutcome(summary) : 'нет тренировки'}</small>
       </div>
     </div>
     ${
@@ -127,6 +127,10 @@ export function renderAthleteTodayReadinessOverview(
         <div>${(factors.length > 0 ? factors : [MISSING_ENTRY]).map(renderReadinessFactorRow)}</div>
         <p class="readiness-advice">${formatAthleteTodayRecommendation(readinessEntry)}</p>`
     }`
+}
+
+function describeOutcome({ completion, statusLabel }: CoachDaySummary): string {
+  return [statusLabel.toLowerCase(), describeRest(completion)].filter(Boolean).join(' · ')
 }
 
 export function renderAthleteNextStartCard({
