@@ -4,7 +4,7 @@ import type { DaySamples, RecordTypes, ServerSummary, ServerWorkout } from '../r
 import { createDeviceRecordId } from '../routes/device-health'
 import type { AthleteDay } from './athlete-days'
 import { at, minutesAfter } from './calendar'
-import type { DemoAthlete, Watch } from './people'
+import { type DemoAthlete, WATCHES, type Watch } from './people'
 import type { Chance } from './random'
 import type { SessionCourse, TrainedSession } from './session-course'
 import type { SessionRecipe, WorkoutType } from './session-recipe'
@@ -47,7 +47,8 @@ export function createSummary(
     rawPayload: {
       steps,
       calories: Math.round(1900 + athlete.weightClass * 6 + day.strain * 900),
-      stressAvg: getStress(day),
+      // A phone's health store knows no stress.
+      ...(watch === WATCHES.band && { stressAvg: getStress(day) }),
     },
     syncedAt,
     createdAt: syncedAt,
@@ -77,7 +78,7 @@ function getStress({ answers }: AthleteDay): number {
   return 18 + answers.fatigueLevel * 7
 }
 
-/** The day's curves up to now. */
+/** The day's curves up to now, which only a linked watch hands over. */
 export function createDaySamples(
   summary: ServerSummary,
   day: AthleteDay,
@@ -85,7 +86,7 @@ export function createDaySamples(
   until: string,
   chance: Chance,
 ): DaySamples[] {
-  if (day.offset <= -DAYS_WITH_SAMPLES) return []
+  if (day.offset <= -DAYS_WITH_SAMPLES || summary.provider !== WATCHES.band.provider) return []
   const midnight = at(day.date, '00:00')
   const resting = day.answers.restingHr
   const pulseAt = (moment: string, hour: number) => {

@@ -1,3 +1,4 @@
+import { addDays } from '../../src/lib/dates'
 import type { DeviceWorkoutSample } from '../../src/types/device-health'
 import type { AssignedPlan } from '../../src/types/training'
 import { createReadinessEntry } from '../readiness-entry'
@@ -148,7 +149,8 @@ function saveWatchDay(
   workouts: ServerWorkout[],
   chance: Chance,
 ): void {
-  const syncedAt = day.offset === 0 ? timestamp() : at(day.date, '22:30')
+  // The last look at a day is that of the next morning.
+  const syncedAt = day.offset === 0 ? timestamp() : at(addDays(day.date, 1), '06:00')
   const summary = createSummary(athlete, watch, day, workouts, syncedAt, chance)
   records.save('device-summary', summary)
   for (const samples of createDaySamples(summary, day, workouts, syncedAt, chance)) {

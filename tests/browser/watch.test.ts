@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { DemoUser } from '../demo-session'
 import { BrowserRun, findBarriers } from './harness'
 
 /** Both trainings of the day are over. */
@@ -15,8 +16,8 @@ const openTab = (page: Page, name: string) =>
   page.locator('.bottom-nav').getByRole('button', { name, exact: true }).click()
 const getPlace = (page: Page) => page.evaluate(() => window.scrollY)
 
-async function openWatch(): Promise<Page> {
-  const { page } = await run.visit({ as: 'athlete' })
+async function openWatch(as: DemoUser = 'athlete'): Promise<Page> {
+  const { page } = await run.visit({ as })
   await page.setViewportSize({ width: 360, height: 740 })
   await openTab(page, 'Часы')
   await page.locator('.watch-rings').waitFor()
@@ -43,7 +44,7 @@ test('an athlete goes from the day down to a workout, and comes back to each pla
   expect(place).toBeGreaterThan(0)
   await ride.click()
   await page.getByRole('img', { name: 'График пульса тренировки' }).waitFor()
-  await page.getByText('Темп', { exact: true }).waitFor()
+  await page.locator('.device-workout-series.speed').waitFor()
   expect(await getPlace(page)).toBe(0)
   expect(await findBarriers(page)).toEqual([])
   await page.getByRole('button', { name: 'Назад' }).click()
@@ -57,7 +58,7 @@ test('a coach opens the workout behind a training, and comes back to that traini
   const details = page.getByRole('button', { name: 'Детали тренировки' }).first()
   // The first reads draw the page anew, and its cards grow.
   await page.waitForLoadState('networkidle')
-  await details.scrollIntoViewIfNeeded()
+  await details.hover()
   const place = await getPlace(page)
   expect(place).toBeGreaterThan(0)
   await details.click()
@@ -69,7 +70,8 @@ test('a coach opens the workout behind a training, and comes back to that traini
 })
 
 test('a chart that a finger has zoomed stays as it is while the data is read again', async () => {
-  const page = await openWatch()
+  // A health store knows no course of a day.
+  const page = await openWatch('ruslan@kaldrin.example')
   await page.getByRole('button', { name: /^Пульс/ }).click()
   const box = await page.locator('.u-over').boundingBox()
   if (!box) throw new Error('The pulse has no chart')
@@ -121,6 +123,6 @@ test('with text at 200 % nothing of the watch is wider than the phone', async ()
   await page.getByRole('tab', { name: 'Месяц' }).click()
   expect(await overflows()).toBe(false)
   await page.getByRole('button', { name: /^Велотренировка/ }).click()
-  await page.getByText('Темп', { exact: true }).waitFor()
+  await page.locator('.device-workout-series.speed').waitFor()
   expect(await overflows()).toBe(false)
 })

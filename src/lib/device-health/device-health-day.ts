@@ -11,6 +11,7 @@ import type {
 } from '../../types/device-health'
 import type { HasSnapshot } from '../../types/snapshot'
 import { compareText } from '../compare-text'
+import { getLatestIsoTimestamp } from '../timestamp-utils'
 import { normalizeDeviceHealthDailySummaryForStorage } from './device-health-sleep'
 import {
   getDeviceHealthProviderPriority,
@@ -33,7 +34,7 @@ type AthleteId = string | null | undefined
 
 /**
  * The best summary of the day, whatever its source. A second source may have begun in the afternoon, so the steps are
- * those of whoever has counted most, and the trainings those of all together.
+ * those of whoever has counted most, the trainings those of all together, and the last sync is that of any.
  */
 export function getDeviceHealthSummaryForDate(
   state: HasSnapshot,
@@ -44,10 +45,13 @@ export function getDeviceHealthSummaryForDate(
   const [best] = summaries
   if (!best) return null
   const mostSteps = Math.max(...summaries.map(summary => getWatchStepCount(summary) ?? 0))
-  const day =
-    mostSteps > (getWatchStepCount(best) ?? 0)
-      ? { ...best, rawPayload: { ...best.rawPayload, steps: mostSteps } }
-      : best
+  const day = {
+    ...best,
+    ...(mostSteps > (getWatchStepCount(best) ?? 0) && {
+      rawPayload: { ...best.rawPayload, steps: mostSteps },
+    }),
+    syncedAt: getLatestIsoTimestamp(summaries.map(({ syncedAt }) => syncedAt)) ?? best.syncedAt,
+  }
   return putWorkoutTotalsRight(day, getDeviceWorkoutsForDate(state, athleteId, date))
 }
 

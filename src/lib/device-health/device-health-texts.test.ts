@@ -79,7 +79,8 @@ test.each<[string | null, Partial<HeartRateSummary>, string, string]>([
   [null, { minBpm: 48, maxBpm: 150 }, '≈48', '≈ по минимальному пульсу · мин 48 · макс 150'],
   [null, { averageBpm: 71 }, '≈71', '≈ по среднему пульсу · средний 71'],
   [null, { restingBpm: 52, averageBpm: 70 }, '52', 'средний 70'],
-  [null, { restingBpm: 52 }, '52', 'нет пульса покоя'],
+  [null, { restingBpm: 52 }, '52', 'в покое'],
+  [null, { hrvRmssdMs: 60 }, '-', 'нет пульса покоя'],
   ['direct-watch-resting', { restingBpm: 55 }, '55', 'получен с часов'],
   ['health-connect-resting-record', { restingBpm: 55 }, '55', 'получен напрямую'],
   [

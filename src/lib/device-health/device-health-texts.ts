@@ -91,7 +91,8 @@ export function formatDeviceHealthHeartRateDetail(summary: Summary): string {
     return joinParts(`≈ по ${rate.minBpm == null ? 'среднему' : 'минимальному'} пульсу`, ...rates)
   }
   const isEstimated = isEstimatedRestingHrSource(source)
-  return joinParts(isEstimated && 'пульс покоя рассчитан', ...rates) || 'нет пульса покоя'
+  const others = joinParts(isEstimated && 'пульс покоя рассчитан', ...rates)
+  return others || (rate.restingBpm == null ? 'нет пульса покоя' : 'в покое')
 }
 
 /** The latest reading of the day. */

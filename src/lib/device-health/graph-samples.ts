@@ -89,6 +89,21 @@ export function pickPointsToDraw({ times, values }: PointRows, maxCount = 260): 
   return places.map(place => ({ sampledAt: times[place] as number, value: values[place] as number }))
 }
 
+/** Points by time, parted wherever nothing was measured for longer than this: a line would invent what was between. */
+export function splitAtGaps<Point extends Pick<WatchTimedPoint, 'sampledAt'>>(
+  points: readonly Point[],
+  longestMs: number,
+): Point[][] {
+  const runs: Point[][] = []
+  for (const point of points) {
+    const run = runs.at(-1)
+    const last = run?.at(-1)
+    if (run && last && point.sampledAt - last.sampledAt <= longestMs) run.push(point)
+    else runs.push([point])
+  }
+  return runs
+}
+
 function findPlacesToDraw(values: ArrayLike<number>, maxCount: number): number[] {
   const stretches = Math.max(1, Math.floor(maxCount / 2))
   const kept = [0]

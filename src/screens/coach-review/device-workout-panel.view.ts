@@ -6,6 +6,7 @@ import {
   getDeviceWorkoutLinkGroupForBlocks,
 } from '../../lib/device-health/device-workout-links'
 import { formatDeviceWorkoutTitle } from '../../lib/device-health/device-workout-texts'
+import { formatWorkoutCount } from '../../lib/device-health/workout-history'
 import { html, type Markup } from '../../lib/markup'
 import type { DeviceWorkout } from '../../types/device-health'
 import type { CoachDayData } from '../../types/training-day'
@@ -34,7 +35,7 @@ export function renderCoachDeviceWorkoutPanel(
   return html`<section class="card day-support">
     <header class="card-head">
       <p class="kicker">Данные тренировки с устройства</p>
-      <h3>${deviceWorkouts.length > 0 ? `${deviceWorkouts.length} тренировок пришло` : 'Нет тренировок устройства'}</h3>
+      <h3>${deviceWorkouts.length > 0 ? `Пришло: ${formatWorkoutCount(deviceWorkouts.length)}` : 'Нет тренировок устройства'}</h3>
       <div class="card-side">
         <strong class="card-figure">${linkedCount}/${targets.length}</strong>
         <button class="text-action" type="button" data-refresh ${lockWhileBusy(isBusy)}>Обновить</button>

@@ -4,6 +4,7 @@ import {
   getDeviceWorkoutLinksForDate,
   getDeviceWorkoutsForDate,
 } from '../../../lib/device-health/device-health-day'
+import { formatWorkoutCount } from '../../../lib/device-health/workout-history'
 import { html, type Markup } from '../../../lib/markup'
 import { isCorrectable } from '../../../lib/training/block-facts'
 import { athleteExecutionSessionKey } from '../../../lib/training/execution-session-key'
@@ -130,7 +131,7 @@ function describeWorkouts(count: number): string {
   if (count === 0) return 'За выбранный день тренировки с часов ещё не загружены.'
   return count === 1
     ? 'За выбранный день загружена 1 тренировка. Её можно привязать к нужной сессии ниже.'
-    : `За выбранный день загружено ${count} тренировок. Их можно привязать к нужным сессиям ниже.`
+    : `За выбранный день загружено: ${formatWorkoutCount(count)}. Их можно привязать к нужным сессиям ниже.`
 }
 
 function renderEmptyDay(isOnline: boolean): Markup {

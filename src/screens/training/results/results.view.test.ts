@@ -71,7 +71,7 @@ test.each<[string, Partial<MobileDataSnapshot>, string, boolean]>([
 test.each([
   [0, 'тренировки с часов ещё не загружены.', 'Синхронизировать тренировку'],
   [1, 'загружена 1 тренировка.', 'Обновить тренировку'],
-  [3, 'загружено 3 тренировок.', 'Обновить тренировку'],
+  [3, 'загружено: 3 тренировки.', 'Обновить тренировку'],
 ])('says how many workouts the watch has brought: %i', (count, status, label) => {
   const deviceWorkouts = Array.from({ length: count }, (_, hour) =>
     makeWorkout({

@@ -12,13 +12,25 @@ const AROUND_A_MOMENT = 1800
 /** A finger that moves less than this has only touched the chart. */
 const LEAST_DRAG = 10
 
+/** Of an axis without decimals, which would write 97.5 as 98. */
+const WHOLE_STEPS = [1, 2, 5, 10, 20, 50, 100, 200, 500, 1000]
+
+/** Readings with a gap on both sides. */
+function findLonePoints({ data }: uPlot, series: number, isShown: boolean): number[] | null {
+  const values = data[series] ?? []
+  if (isShown) return null
+  return Array.from(values, (_, index) => index).filter(
+    index => values[index] != null && values[index - 1] == null && values[index + 1] == null,
+  )
+}
+
 /** The value axis stays as it is; a drag chooses a stretch of time. */
 export function buildMobileChartOptions(
   payload: MobileChartPayload,
   width: number,
   height: number,
 ): uPlot.Options {
-  const { average, color, label, lower } = payload
+  const { average, color, format, label, lower } = payload
   // Without any height the component never finishes its axis.
   const upper = Math.max(payload.upper, lower + 1)
   const [first = 0, last = first] = [payload.x[0], payload.x.at(-1)]
@@ -28,7 +40,7 @@ export function buildMobileChartOptions(
     ...(isOneMoment && { range: [first - AROUND_A_MOMENT, first + AROUND_A_MOMENT] }),
   }
   // A line without any length cannot be seen.
-  const line: uPlot.Series = { spanGaps: true, points: { show: isOneMoment } }
+  const line: uPlot.Series = { points: { show: isOneMoment, filter: findLonePoints } }
   return {
     width,
     height,
@@ -39,7 +51,12 @@ export function buildMobileChartOptions(
     scales: { x, y: { range: [lower, upper] } },
     axes: [
       { ...AXIS, size: 28, values: (_, ticks) => ticks.map(formatMobileChartTime) },
-      { ...AXIS, size: 48, values: (_, ticks) => ticks.map(value => formatMobileChartValue(value, payload)) },
+      {
+        ...AXIS,
+        size: 48,
+        ...(format !== 'decimal' && { incrs: WHOLE_STEPS }),
+        values: (_, ticks) => ticks.map(value => formatMobileChartValue(value, payload)),
+      },
     ],
     series: [
       {},

@@ -3,7 +3,11 @@
  * `line-charts.ts` draws them once the page stands.
  */
 import { todayValue } from '../../../lib/dates'
-import { limitDeviceWorkoutSamples, type WatchTimedPoint } from '../../../lib/device-health/graph-samples'
+import {
+  limitDeviceWorkoutSamples,
+  splitAtGaps,
+  type WatchTimedPoint,
+} from '../../../lib/device-health/graph-samples'
 import { html, type Markup } from '../../../lib/markup'
 
 export interface MobileChartPayload {
@@ -33,6 +37,19 @@ export function toChartPoints(points: readonly WatchTimedPoint[]): Pick<MobileCh
     x: drawn.map(({ sampledAt }) => Math.round(sampledAt / 1000)),
     y: drawn.map(({ value }) => value),
   }
+}
+
+/** Between two readings that are further apart nothing is known. */
+const LONGEST_BRIDGE_MS = 90 * 60_000
+
+/** What a line goes through, with a value of null in each gap. */
+export function toLineData({ x, y }: MobileChartPayload): [times: number[], values: (number | null)[]] {
+  const points = x.map((time, index) => ({ sampledAt: time * 1000, time, value: y[index] ?? null }))
+  const runs = splitAtGaps(points, LONGEST_BRIDGE_MS)
+  const parted = runs.flatMap((run, index) =>
+    index === 0 ? run : [{ time: (run[0]?.time ?? 0) - 1, value: null }, ...run],
+  )
+  return [parted.map(({ time }) => time), parted.map(({ value }) => value)]
 }
 
 const mobileChartPayloads = new Map<string, MobileChartPayload>()

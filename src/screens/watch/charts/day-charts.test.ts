@@ -1,6 +1,7 @@
 import { expect, it, test } from 'vitest'
 import type { DeviceHealthSample } from '../../../types/device-health'
 import { buildMobileChartOptions, formatMobileChartValue } from './chart-options'
+import { toLineData } from './chart-payloads'
 import { buildWatchHeartRateChartPayload, buildWatchSampleChartPayload } from './day-charts'
 
 const DAY = '2025-03-10'
@@ -33,6 +34,16 @@ test.each([
 it('leaves out what lies beyond the local day, and puts the rest in order', () => {
   const samples = samplesOf([70, 80, 90, 100], 12 * 3600).reverse()
   expect(buildWatchHeartRateChartPayload({ entryDate: DAY }, samples)?.y).toEqual([70, 80, 90])
+})
+
+it('draws no line over hours without a reading', () => {
+  const hours = [8, 9, 18, 19].map(hour => MIDNIGHT / 1000 + hour * 3600)
+  const samples = samplesOf([52, 54, 120, 110]).map((sample, index) => ({
+    ...sample,
+    sampledAt: new Date((hours[index] ?? 0) * 1000).toISOString(),
+  }))
+  const payload = buildWatchHeartRateChartPayload(null, samples)
+  expect(payload && toLineData(payload)[1]).toEqual([52, 54, null, 120, 110])
 })
 
 it('draws a long day with few points and the average of all', () => {

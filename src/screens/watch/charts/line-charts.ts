@@ -3,7 +3,7 @@ import uPlot from 'uplot'
 import { html, setMarkup } from '../../../lib/markup'
 import { renderTooFewPoints } from './bars-chart.view'
 import { buildMobileChartOptions } from './chart-options'
-import { findMobileChartPayload, type MobileChartPayload } from './chart-payloads'
+import { findMobileChartPayload, type MobileChartPayload, toLineData } from './chart-payloads'
 import { passTouchesAsMouse } from './touch-drag'
 
 const DEFAULT_HEIGHT = 260
@@ -102,14 +102,15 @@ export class MountedLineChart {
   }
 
   private draw(plot: HTMLElement, width: number, height: number): void {
-    const { x, y, average } = this.payload
+    const { average } = this.payload
+    const [times, values] = toLineData(this.payload)
     const zoom = this.zoom
     const chart = new uPlot(
       {
         ...buildMobileChartOptions(this.payload, width, height),
         hooks: { setScale: [() => this.noteZoom()] },
       },
-      [[...x], [...y], ...(average === null ? [] : [x.map(() => average)])],
+      [times, values, ...(average === null ? [] : [times.map(() => average)])],
       plot,
     )
     this.chart = chart

@@ -10,6 +10,7 @@ import {
   getLatestDirectWatchConfigSyncAt,
   getWatchDisplaySyncedAt,
 } from '../../../lib/direct-watch/sync-time'
+import { getLatestIsoTimestamp } from '../../../lib/timestamp-utils'
 import { loadDirectWatchConfig } from '../../../storage/direct-watch-config'
 import type { DeviceHealthDailySummary, DirectWatchConfig } from '../../../types/device-health'
 import type { AppState } from '../../common/state'
@@ -50,7 +51,7 @@ export function describeWatchConnection(
       device: nameWatch(config),
       status: formatDirectWatchServiceStatusLabel(config, serviceStatus),
       kind: getDirectWatchServiceStatusKind(config, serviceStatus),
-      updated: describeUpdate(getLatestDirectWatchConfigSyncAt(config) ?? syncedAt),
+      updated: describeUpdate(getLatestIsoTimestamp([getLatestDirectWatchConfigSyncAt(config), syncedAt])),
     }
   }
   const status = isAppleHealthRuntime() ? 'Apple Health' : summary ? 'обновлено' : 'нет данных'

@@ -5,12 +5,15 @@ import { isGiven } from '../../../lib/guards'
 import { html, type Markup } from '../../../lib/markup'
 import { isPositiveNumber } from '../../../lib/text'
 import type { DeviceHealthDailySummary, DeviceHealthSample } from '../../../types/device-health'
+import { formatWatchProviderLabel } from '../../common/watch-source-texts'
 import { type MobileChartPayload, renderMobileLineChart } from '../charts/chart-payloads'
 import { buildWatchHeartRateChartPayload, buildWatchSampleChartPayload } from '../charts/day-charts'
 import { renderFigure } from '../figure-tile.view'
 
 type Summary = DeviceHealthDailySummary | null
 type Samples = readonly DeviceHealthSample[]
+
+const STORES = new Set(['apple-health', 'health-connect'])
 
 const LINE_HEIGHT = 274
 const TALLEST_BAR = 124
@@ -19,11 +22,7 @@ const EMPTY_BAR = 8
 
 export function renderWatchDetailPulseChart(summary: Summary, samples: Samples): Markup {
   const payload = buildWatchHeartRateChartPayload(summary, samples)
-  return renderLine(
-    payload,
-    'is-pulse',
-    'После синхронизации здесь появится подробный график пульса за день.',
-  )
+  return renderLine(payload, 'is-pulse', describeMissingLine(summary, 'пульса'))
 }
 
 export function renderWatchDetailSampleChart(
@@ -33,8 +32,16 @@ export function renderWatchDetailSampleChart(
 ): Markup {
   const entryDate = summary?.entryDate ?? samples[0]?.entryDate ?? null
   const payload = buildWatchSampleChartPayload(metric, entryDate, samples)
-  const name = metric === 'oxygen' ? 'SpO₂' : 'стресс'
-  return renderLine(payload, `is-${metric}`, `После синхронизации здесь появится график ${name} за день.`)
+  const text = describeMissingLine(summary, metric === 'oxygen' ? 'SpO₂' : 'стресса')
+  return renderLine(payload, `is-${metric}`, text)
+}
+
+/** A phone's health store hands over what a day comes to, and never its course. */
+function describeMissingLine(summary: Summary, ofWhat: string): string {
+  const isOfStore = summary && STORES.has(summary.provider)
+  return isOfStore
+    ? `${formatWatchProviderLabel(summary)} передаёт только итоги дня, без графика ${ofWhat}.`
+    : `После синхронизации здесь появится график ${ofWhat} за день.`
 }
 
 function renderLine(payload: MobileChartPayload | null, className: string, emptyText: string): Markup {

@@ -1,6 +1,6 @@
 /** The heart rate of a workout in full: its line with zones, average and peak. */
 import { buildAdaptiveHeartRateScale } from '../../../lib/device-health/chart-scales'
-import { pickPointsToDraw, type WatchTimedPoint } from '../../../lib/device-health/graph-samples'
+import { pickPointsToDraw, splitAtGaps, type WatchTimedPoint } from '../../../lib/device-health/graph-samples'
 import type { HeartRateZone } from '../../../lib/device-health/heart-rate-zones'
 import {
   type DeviceWorkoutGraphSeries,
@@ -143,6 +143,11 @@ function getHeight({ lower, upper }: DeviceWorkoutHeartRateDetailChart, value: n
   return (92 - ((value - lower) / Math.max(1, upper - lower)) * 84).toFixed(2)
 }
 
+/** A sensor that has lost the pulse for minutes leaves a gap; the points of a long workout stand further apart. */
+function getLongestBridge({ start, end }: TimeAxis): number {
+  return Math.max(3 * 60_000, (end - start) / 50)
+}
+
 function renderDrawing(chart: DeviceWorkoutHeartRateDetailChart): Markup {
   const { drawn, mean, lower, upper, axis, axisValues, zones } = chart
   const x = (time: number) => getPlaceOnAxis(axis, time).toFixed(2)
@@ -158,8 +163,11 @@ function renderDrawing(chart: DeviceWorkoutHeartRateDetailChart): Markup {
     ${axisValues.map(value => html`<line class="grid" x1="0" y1="${y(value)}" x2="100" y2="${y(value)}"/>`)}
     <line class="average" x1="0" y1="${y(mean)}" x2="100" y2="${y(mean)}"/>
     <line class="coverage" x1="${x(drawn[0]?.sampledAt ?? 0)}" y1="97" x2="${x(drawn.at(-1)?.sampledAt ?? 0)}" y2="97"/>
-    <polyline class="heart-rate" points="${drawn.map(({ sampledAt, value }) => `${x(sampledAt)},${y(value)}`).join(' ')}"/>
+    ${splitAtGaps(drawn, getLongestBridge(axis)).map(
+      run =>
+        html`<polyline class="heart-rate" points="${run.map(({ sampledAt, value }) => `${x(sampledAt)},${y(value)}`).join(' ')}"/>`,
+    )}
     <line class="peak-line" x1="${x(peak.sampledAt)}" y1="${y(peak.value)}" x2="${x(peak.sampledAt)}" y2="96"/>
-    <circle class="peak-dot" cx="${x(peak.sampledAt)}" cy="${y(peak.value)}" r="1.8"/>
+    <line class="peak-dot" x1="${x(peak.sampledAt)}" y1="${y(peak.value)}" x2="${x(peak.sampledAt)}" y2="${y(peak.value)}"/>
   </svg>`
 }
