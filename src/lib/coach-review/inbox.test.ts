@@ -69,6 +69,22 @@ test('a session is one signal, and its newest report speaks for it', () => {
   })
 })
 
+test('a correction changes what is known of a session, not when it was reported', () => {
+  const corrected = {
+    ...report('warm-up', 20, { completion: 'missed' }),
+    latestCorrection: { actorName: 'Асель' },
+  }
+  const executionResults = [{ ...corrected, completed: true }, report('run', 11, { completion: 'missed' })]
+  expect(read({ executionResults })).toMatchObject([
+    {
+      diary: { completion: 'partial' },
+      isCorrected: true,
+      manualReviewReasons: [],
+      updatedAt: '2026-03-11T11:00:00.000Z',
+    },
+  ])
+})
+
 test('a session that was called off after its report keeps it', () => {
   const cancelled = planOf({ cancelledSessions: [{ ...run, status: 'cancelled' }] })
   const signals = read({ assignedPlans: [cancelled], executionResults: [report('run', 10)] })

@@ -13,7 +13,7 @@ import { parseCoachDiaryResponse } from '../diary/coach-diary-response'
 import { groupBy, keepOnePerId } from '../lists'
 import { remember, rememberVariants } from '../remember'
 import { readSessionFact, type SessionFact } from '../training/block-facts'
-import { readReportedDiary } from '../training/session-notes'
+import { compareReports, readReportedDiary } from '../training/session-notes'
 import { getKnownPlans } from '../training/training-records'
 
 /** In the order in which the inbox lists them. */
@@ -184,7 +184,7 @@ function finalizeSignal(
   answersOfDay: readonly CoachDiaryEntry[],
   isPending: (executionResultId: string) => boolean,
 ): CoachDiaryInboxSignal {
-  const [latest] = reports.sort((left, right) => compareText(right.result.updatedAt, left.result.updatedAt))
+  const [latest] = reports.sort((left, right) => compareReports(left.result, right.result))
   const executionResultIds = reports.map(({ result }) => result.id)
   const answers = answersOfDay
     .flatMap((entry): CoachAnswer[] => {

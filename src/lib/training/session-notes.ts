@@ -48,7 +48,7 @@ export function getExecutionSessionActualRpe(
  */
 export function getNewestDiary(results: readonly ExecutionResult[]): AthleteSessionDiary | null {
   const diaries = [...results]
-    .sort((left, right) => compareText(right.updatedAt, left.updatedAt))
+    .sort(compareReports)
     .map(readReportedDiary)
     .filter(diary => diary !== null)
   const [newest, ...others] = diaries
@@ -56,6 +56,14 @@ export function getNewestDiary(results: readonly ExecutionResult[]): AthleteSess
   return addAcknowledgedCoachResponses(
     newest,
     others.flatMap(diary => diary.acknowledgedCoachResponseIds),
+  )
+}
+
+/** The athlete's newest report first. A corrected one bears the time of the correction, which says nothing of them. */
+export function compareReports(left: ExecutionResult, right: ExecutionResult): number {
+  return (
+    Number(Boolean(left.latestCorrection)) - Number(Boolean(right.latestCorrection)) ||
+    compareText(right.updatedAt, left.updatedAt)
   )
 }
 

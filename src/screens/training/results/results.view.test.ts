@@ -69,6 +69,16 @@ test.each<[string, Partial<MobileDataSnapshot>, string, boolean]>([
 })
 
 test.each([
+  ['a block of its own', 'strength', true],
+  ['nothing', 'other', false],
+])('sends an athlete to the coach about a past day with a report of %s', (_, blockId, isCorrectable) => {
+  const past = { ...plan, day: { ...plan.day, dayDate: '2026-03-10' } }
+  const data = { assignedPlanHistory: [past], executionResults: [resultOf(blockId)] }
+  const { text } = draw(ATHLETE, data, { executionDateFilter: '2026-03-10' })
+  expect(text.includes('Исправить факт может тренер.')).toBe(isCorrectable)
+})
+
+test.each([
   [0, 'тренировки с часов ещё не загружены.', 'Синхронизировать тренировку'],
   [1, 'загружена 1 тренировка.', 'Обновить тренировку'],
   [3, 'загружено: 3 тренировки.', 'Обновить тренировку'],
