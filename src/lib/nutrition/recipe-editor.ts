@@ -9,7 +9,7 @@ import { parseNumber } from '../forms'
 import { isoToLocalDateTime, localDateTimeToIso } from '../reported-time'
 import { formatRussianCount } from '../text'
 import { findAll, isTicked, readValue } from './draft-form'
-import { splitNutritionDraftList } from './draft-text'
+import { splitNutritionDraftList, toOneLine } from './draft-text'
 import { createNutritionMutationId } from './mutations'
 import { mapNutritionNutrients, NUTRITION_RECIPE_NUTRIENT_KEYS } from './nutrients'
 import { validateNutritionRecipeDraft } from './recipe-rules'
@@ -72,10 +72,10 @@ export function createNutritionRecipeEditorFromVersion(
     expectedVersion: getLatestNutritionRecipeVersion(recipe)?.version ?? version.version,
     name: version.name,
     yieldGrams: String(version.yieldGrams),
-    allergens: version.allergens.join(', '),
+    allergens: writeAllergens(version.allergens),
     allergensConfirmed: version.allergensConfirmed,
     ingredients: version.ingredients.map(({ allergens, amountGrams, id, name }) => ({
-      allergens: allergens.join(', '),
+      allergens: writeAllergens(allergens),
       amountGrams: String(amountGrams),
       id,
       name,
@@ -90,6 +90,8 @@ export function createNutritionRecipeEditorFromVersion(
     evidenceNutrientKeys: [...evidenceScope.nutrientKeys],
   }
 }
+
+const writeAllergens = (allergens: readonly string[]): string => toOneLine(allergens.join(', '), ', ')
 
 /** As a date-time field writes it, in the time of this phone. */
 export function toNutritionRecipeDateTimeInput(value: unknown): string {
@@ -144,11 +146,9 @@ export function continueRecipeOver(
   editor: NutritionRecipeEditor,
   { allergens, ingredients, version }: NutritionRecipeVersion,
 ): NutritionRecipeEditor {
-  const typed = splitNutritionDraftList(editor.allergens, ',')
   const declared = [...allergens, ...ingredients.flatMap(ingredient => ingredient.allergens)]
-  const byName = new Map(
-    [...declared, ...typed].map(name => [normalizeLocalComparableText(name), name.trim()]),
-  )
+  const names = splitNutritionDraftList(`${writeAllergens(declared)}, ${editor.allergens}`, ',')
+  const byName = new Map(names.map(name => [normalizeLocalComparableText(name), name]))
   return {
     ...editor,
     expectedVersion: version,
