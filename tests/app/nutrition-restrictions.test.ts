@@ -110,6 +110,23 @@ it('each way to fill a day of the week keeps the fish away', async () => {
   expect(Object.values(codes())).toEqual(Array(14).fill(fish))
 })
 
+it('a planned week waits for what another coach has forbidden meanwhile', async () => {
+  const app = await startApp({ as: 'coach' })
+  await openDay(app, 'timur')
+  await app.press('[data-nutrition-view=week]')
+  await app.press(`[data-nutrition-week-day="${SATURDAY}"]`)
+  await fillInLunch(app, 'Плов')
+  await forbid(MONDAY, ['fish_free'])
+  await app.press(`[data-nutrition-week-day="${WEDNESDAY}"]`)
+  await app.press('[data-nutrition-week-save]')
+  expect(app.text('[data-status-error]')).toMatch(/^14\.03: добавлено из других меню спортсмена — Без рыбы\./)
+  expect([app.find(NAME), box(app, 'fish_free')]).toMatchObject([{ value: 'Плов' }, { checked: true }])
+  await app.press('[data-nutrition-week-save]')
+  expect(app.text('[data-status-message]')).toContain('Неделя сохранена как черновики.')
+  const sent = app.server.seen('POST /nutrition/week/drafts')
+  expect(sent.map(({ body }) => body)).toMatchObject([{ days: [{ kitchenRestrictionCodes: ['fish_free'] }] }])
+})
+
 async function openDay(app: TestApp, login: string): Promise<void> {
   await app.press('[data-screen=nutrition]')
   await app.fill('[data-athlete-select]', `athlete-${login}`)
