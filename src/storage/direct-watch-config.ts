@@ -15,12 +15,14 @@ export function setProtectedDirectWatchAuthKey(authKeyHex: string | null): void 
 }
 
 export function loadDirectWatchConfig(): DirectWatchConfig {
-  return readConfig(readJson(DIRECT_WATCH_CONFIG_KEY, null), protectedDirectWatchAuthKey)
+  const config = readConfig(readJson(DIRECT_WATCH_CONFIG_KEY, null), protectedDirectWatchAuthKey)
+  return config.isKeyMissing ? { ...config, authKeyHex: null } : config
 }
 
 export async function saveDirectWatchConfig(config: DirectWatchConfig): Promise<void> {
   protectedDirectWatchAuthKey = normalizeAuthKey(config.authKeyHex)
-  writeJson(DIRECT_WATCH_CONFIG_KEY, readConfig(config, null))
+  const isKeyMissing = config.isKeyMissing === true && protectedDirectWatchAuthKey === null
+  writeJson(DIRECT_WATCH_CONFIG_KEY, readConfig({ ...config, isKeyMissing }, null))
   await writeProtectedValue('direct-watch-auth-key', protectedDirectWatchAuthKey)
 }
 
@@ -38,14 +40,28 @@ export async function clearDirectWatchConfig(): Promise<void> {
   await writeProtectedValue('direct-watch-auth-key', null)
 }
 
-/** Another watch begins without the times, the history and the errors of the one before; true for another one. */
-export function linkDirectWatch(deviceId: string, deviceName: string | null): boolean {
+/**
+ * Another watch begins without the key, the times, the history and the errors of the one before; true for another one.
+ * Of its wearer it knows what it is told here.
+ */
+export function linkDirectWatch(
+  deviceId: string,
+  deviceName: string | null,
+  wearer: Pick<DirectWatchConfig, 'ownSince' | 'wearerAskedAt'> = {},
+): boolean {
   const config = loadDirectWatchConfig()
   const { weatherCity, weatherLatitude, weatherLongitude } = config
   const isOther = config.deviceId?.toLowerCase() !== deviceId.toLowerCase()
-  const kept = isOther ? { weatherCity, weatherLatitude, weatherLongitude } : config
+  const isKeyMissing = config.deviceId !== null && config.authKeyHex !== null
+  const kept = isOther ? { weatherCity, weatherLatitude, weatherLongitude, isKeyMissing, ...wearer } : config
   writeJson(DIRECT_WATCH_CONFIG_KEY, readConfig({ ...kept, deviceId, deviceName }, null))
   return isOther
+}
+
+/** The answer of whoever has linked the watch: all its records are theirs, or only what begins after the linking. */
+export function answerForDirectWatch(isOwn: boolean): void {
+  const { wearerAskedAt, ...config } = loadDirectWatchConfig()
+  writeJson(DIRECT_WATCH_CONFIG_KEY, readConfig({ ...config, ownSince: isOwn ? null : wearerAskedAt }, null))
 }
 
 /** What went wrong with one key says nothing about the next. */
@@ -79,6 +95,9 @@ function readConfig(value: unknown, authKeyHex: string | null): DirectWatchConfi
     authKeyHex,
     deviceId: readText(record.deviceId),
     deviceName: readText(record.deviceName),
+    ...(record.isKeyMissing === true && { isKeyMissing: true }),
+    ...(readText(record.wearerAskedAt) && { wearerAskedAt: readText(record.wearerAskedAt) }),
+    ...(readText(record.ownSince) && { ownSince: readText(record.ownSince) }),
     lastHistorySyncAvailableDays: readCount(record.lastHistorySyncAvailableDays),
     lastHistorySyncCompletedDays: readCount(record.lastHistorySyncCompletedDays),
     lastHistorySyncCurrentDate: readText(record.lastHistorySyncCurrentDate),

@@ -144,6 +144,12 @@ export interface DirectWatchConfig {
   authKeyHex: string | null
   deviceId: string | null
   deviceName: string | null
+  /** The key that the phone holds is that of the watch before. */
+  isKeyMissing?: boolean
+  /** When it was linked, as long as nobody has said whose records are on it. */
+  wearerAskedAt?: string | null
+  /** What began earlier was recorded on another wrist. */
+  ownSince?: string | null
   lastHistorySyncAvailableDays: number | null
   lastHistorySyncCompletedDays: number | null
   lastHistorySyncCurrentDate: string | null

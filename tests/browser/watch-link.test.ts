@@ -35,6 +35,7 @@ async function linkWatch(page: Page): Promise<void> {
   const key = page.getByLabel('Ключ часов')
   await key.fill(await page.evaluate(() => window.phone.directWatch.watch.showNewKey()))
   await key.press('Enter')
+  await page.getByRole('button', { name: 'Да, записи мои' }).click()
   await page.getByText('Часы готовы к синхронизации.').waitFor()
 }
 

@@ -9,6 +9,7 @@ import {
   normalizeDirectWatchSessionPacket,
   normalizeDirectWatchSessionStatus,
 } from './device-records'
+import { leaveOutForeignFiles } from './own-files'
 import {
   type DirectWatchBackgroundSyncResult,
   type DirectWatchProbeResult,
@@ -141,9 +142,8 @@ export async function probeDirectWatchClassicSession(
     postAuthProbe,
   }
   const missing = 'Проверка прямого подключения часов доступна только в Android-сборке KALDRIN QEV.'
-  return normalizeDirectWatchClassicProbe(
-    await callAllowed('probeClassicSession', options, missing, READING_TIMEOUT_MS),
-  )
+  const answer = await callAllowed('probeClassicSession', options, missing, READING_TIMEOUT_MS)
+  return leaveOutForeignFiles(normalizeDirectWatchClassicProbe(answer))
 }
 
 /** The one call that makes a watch forget: the server has to hold whatever these files feed. */
@@ -196,7 +196,7 @@ export async function syncDirectWatchService(
 export async function getDirectWatchBackgroundSyncResult(): Promise<DirectWatchBackgroundSyncResult | null> {
   const answer = await ask('getBackgroundSyncResult')
   return isRecord(answer) && answer['available'] !== false
-    ? normalizeDirectWatchBackgroundSyncResult(answer)
+    ? leaveOutForeignFiles(normalizeDirectWatchBackgroundSyncResult(answer))
     : null
 }
 

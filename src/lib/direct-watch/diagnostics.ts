@@ -15,7 +15,12 @@ import {
   getDirectWatchAndroidPowerWarning,
   NO_LIMITS,
 } from './coordinator-texts'
-import { formatDirectWatchUserError, isDirectWatchLinked, isDirectWatchServiceRunning } from './status'
+import {
+  formatDirectWatchUserError,
+  getDirectWatchMissingStep,
+  isDirectWatchLinked,
+  isDirectWatchServiceRunning,
+} from './status'
 import { getLatestDirectWatchDataAt, getLatestDirectWatchSyncAt } from './sync-time'
 
 type Tone = 'error' | 'muted' | 'ok' | 'warning'
@@ -140,8 +145,8 @@ function getUserError(config: DirectWatchConfig): string | null {
 }
 
 function getHeadline(facts: LinkFacts): string {
-  const { canSync, isActive, isActivityStale, isRunning, isWeatherStale, power, stateLabel, userError } =
-    facts
+  const { canSync, config, isActive, isActivityStale, isRunning } = facts
+  const { isWeatherStale, power, stateLabel, userError } = facts
   if (userError) return userError
   if (isActive && stateLabel) return stateLabel
   if (power?.tone === 'warning' && (isWeatherStale || isActivityStale)) {
@@ -155,12 +160,15 @@ function getHeadline(facts: LinkFacts): string {
       ? 'Служба активна, но данные часов давно не обновлялись. Нужна проверка фоновой синхронизации.'
       : 'Часы подключены. Погода и данные обновляются без открытия приложения.'
   }
-  return canSync ? 'Часы готовы к синхронизации.' : 'Для прямой синхронизации выберите часы и сохраните ключ.'
+  if (canSync) return 'Часы готовы к синхронизации.'
+  return config.wearerAskedAt && config.authKeyHex
+    ? 'Ответьте в настройке, чьи записи на часах: до этого часы не читаются.'
+    : 'Для прямой синхронизации выберите часы и сохраните ключ.'
 }
 
 function getConnectionLabel({ config, coordinator, isActive, isRunning, userError }: LinkFacts): string {
-  if (!config.deviceId) return 'часы не выбраны'
-  if (!config.authKeyHex) return 'нужен ключ'
+  const missing = getDirectWatchMissingStep(config)
+  if (missing) return missing
   if (userError) return userError.includes('Bluetooth занят') ? 'Bluetooth занят' : 'ошибка'
   if (coordinator?.currentState === 'bluetooth-busy') return 'Bluetooth занят'
   if (coordinator?.currentState === 'error') return 'ошибка'

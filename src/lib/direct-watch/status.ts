@@ -5,9 +5,19 @@ import { getLatestDirectWatchConfigSyncAt } from './sync-time'
 /** What the plugin says of its background service; null while nobody has asked it. */
 type ServiceStatus = Record<string, unknown> | null
 
-/** A watch is chosen, and its key is there. */
-export function isDirectWatchLinked({ authKeyHex, deviceId }: DirectWatchConfig): boolean {
-  return Boolean(deviceId && authKeyHex)
+/** A watch is chosen, its key is there, and its wearer is known: nothing speaks to it before. */
+export const isDirectWatchLinked = (config: DirectWatchConfig): boolean =>
+  getDirectWatchMissingStep(config) === null
+
+/** What the link still wants; null for one that is complete. */
+export function getDirectWatchMissingStep({
+  authKeyHex,
+  deviceId,
+  wearerAskedAt,
+}: DirectWatchConfig): string | null {
+  if (!deviceId) return 'часы не выбраны'
+  if (!authKeyHex) return 'нужен ключ'
+  return wearerAskedAt ? 'нужен ответ' : null
 }
 
 /** Without word from the service itself, its last note on the phone counts for as long as it promised to run. */
@@ -32,7 +42,7 @@ export function formatDirectWatchServiceStatusLabel(
 ): string {
   switch (getDirectWatchServiceStatusKind(config, status)) {
     case 'setup':
-      return config.deviceId ? 'нужен ключ' : 'часы не выбраны'
+      return getDirectWatchMissingStep(config) ?? ''
     case 'running':
       return 'подключено'
     case 'error':
@@ -48,7 +58,9 @@ export function formatDirectWatchServiceRuntime(config: DirectWatchConfig, statu
   if (isDirectWatchServiceRunning(config, status)) return 'Погода и данные обновляются в фоне.'
   switch (getDirectWatchServiceStatusKind(config, status)) {
     case 'setup':
-      return 'Сначала выберите часы и сохраните ключ.'
+      return config.wearerAskedAt
+        ? 'Сначала ответьте, чьи записи на часах.'
+        : 'Сначала выберите часы и сохраните ключ.'
     case 'error':
       return 'Последняя синхронизация не завершилась. Можно повторить запуск.'
     default:

@@ -17,10 +17,10 @@ export interface LinkedWatch {
   note: (patch: Parameters<typeof rememberDirectWatchConfig>[0]) => void
 }
 
-/** Null while no watch with its key is linked. */
+/** Null while no watch with its key is linked, or nobody has said whose records are on it. */
 export function captureLinkedWatch(app: MobileApp): LinkedWatch | null {
-  const { authKeyHex, deviceId, deviceName } = loadDirectWatchConfig()
-  if (!deviceId || !authKeyHex) return null
+  const { authKeyHex, deviceId, deviceName, wearerAskedAt } = loadDirectWatchConfig()
+  if (!deviceId || !authKeyHex || wearerAskedAt) return null
   const signIn = captureSignIn(app)
   const isConsentKept = app.consent.captureHealthDataConsent()
   const isLinked = () =>
@@ -52,6 +52,8 @@ export function requireLinkedWatch(app: MobileApp, gate: WatchGate): LinkedWatch
   }
   if (app.state.session.user?.role !== 'athlete') return refuse(notAthlete)
   if (!app.consent.requireHealthDataConsent(isSilent)) return null
-  if (!loadDirectWatchConfig().deviceId) return refuse('Сначала выберите часы в настройке часов.')
+  const { authKeyHex, deviceId, wearerAskedAt } = loadDirectWatchConfig()
+  if (!deviceId) return refuse('Сначала выберите часы в настройке часов.')
+  if (authKeyHex && wearerAskedAt) return refuse('Сначала ответьте в настройке часов, чьи записи на них.')
   return captureLinkedWatch(app) ?? refuse(noKey)
 }

@@ -2,12 +2,14 @@ import { scanDirectWatchDevices } from '../../integrations/direct-watch/plugin'
 import { resolveDirectWatchWeatherLocation } from '../../integrations/direct-watch/weather'
 import { readErrorText, toFriendlyError } from '../../lib/friendly-error'
 import {
+  answerForDirectWatch,
   forgetDirectWatchFailures,
   linkDirectWatch,
   loadDirectWatchConfig,
   normalizeAuthKey,
   saveDirectWatchConfig,
 } from '../../storage/direct-watch-config'
+import { recallWatchWearer, rememberWatchWearer } from '../../storage/watch-wearers'
 import type { MobileApp } from '../app/mobile-app'
 import { captureKeptForm } from '../common/kept-parts'
 import { beginOperation } from '../common/user-operation'
@@ -52,7 +54,9 @@ export class WatchSetupActions {
     }
     const { name = null } = app.state.directWatchDiagnostic.devices.find(({ id }) => id === deviceId) ?? {}
     try {
-      const isOther = linkDirectWatch(deviceId, name)
+      const known = recallWatchWearer(deviceId, app.state.session.user?.id)
+      const wearer = known ?? { wearerAskedAt: new Date().toISOString() }
+      const isOther = linkDirectWatch(deviceId, name, wearer)
       if (isOther) app.updateDirectWatchDiagnostic({ classicProbe: null, serviceStatus: null })
     } catch (error) {
       app.update({ error: toFriendlyError(error), message: null })
@@ -60,6 +64,26 @@ export class WatchSetupActions {
     }
     this.announceLink()
     app.update({ error: null, message: `${name ?? 'Часы'} выбраны для прямой синхронизации.` })
+  }
+
+  /** A watch may come from another wrist: nothing is read from it before its new owner has said so or not. */
+  answerWatchWearer(isOwn: boolean): void {
+    const { app } = this
+    const { user } = app.state.session
+    const { deviceId, wearerAskedAt } = loadDirectWatchConfig()
+    if (!user || !deviceId || !wearerAskedAt) return
+    try {
+      answerForDirectWatch(isOwn)
+    } catch (error) {
+      app.update({ error: toFriendlyError(error), message: null })
+      return
+    }
+    rememberWatchWearer(deviceId, { userId: user.id, ownSince: isOwn ? null : wearerAskedAt })
+    this.announceLink()
+    const message = isOwn
+      ? 'Записи на часах считаем вашими.'
+      : 'Читаем только то, что часы запишут после подключения. Остальное останется на часах.'
+    app.update({ error: null, message })
   }
 
   /** Fails with the protected store, whose words the caller shows. */

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { WristWatch } from '../../../phone/wrist-watch'
 import { createServerApp, type ServerApp } from '../../../server/app'
 import { FaultyLine } from '../../../tests/queue-faults/line'
@@ -359,6 +359,76 @@ it("never files one athlete's watch under another", async () => {
   await phone.wait(60)
   expect(readConfig()).toEqual(config)
   expect((await new ServerRecords(server, other).load()).sourceDevices).not.toContain(own.name)
+})
+
+describe('a watch that changes hands', () => {
+  // Of a name that no other test has taken to the server.
+  beforeEach(() => {
+    for (let count = 0; count < 6; count += 1) watch = phone.phone.directWatch.bluetooth.addWatch(3)
+  })
+  const select = () => phone.app.directWatch.setup.selectDirectWatchDevice(watch.id)
+  const answer = (isOwn: boolean) => phone.app.directWatch.setup.answerWatchWearer(isOwn)
+  /** The next athlete of this phone, with the key of the watch. */
+  async function handOver(): Promise<MobileUser> {
+    const user = await signIn()
+    select()
+    await phone.modules.saveDirectWatchConfig({ ...readConfig(), authKeyHex: watch.showNewKey() })
+    await phone.finish(phone.app.directWatch.service.syncDirectWatchNativeCoordinatorConfig())
+    return user
+  }
+  const readDates = async (user: MobileUser) => {
+    const { summaries, workouts } = await new ServerRecords(server, user).load()
+    const own = [...summaries, ...workouts].filter(({ sourceDevice }) => sourceDevice === watch.name)
+    return [...new Set(own.map(({ entryDate }) => entryDate))].sort()
+  }
+
+  it('keeps the days of the former athlete, and is read only after the answer', async () => {
+    vi.setSystemTime(new Date(`${TODAY}T18:59:00`))
+    const next = await handOver()
+    const files = watch.files.map(({ id }) => id)
+    expect(phone.phone.directWatch.coordinator.status.enabled).toBe(false)
+    for (const read of [readDay, readHistory]) await read()
+    expect(lastSaid()).toBe('Сначала ответьте в настройке часов, чьи записи на них.')
+    expect(await readDates(next)).toEqual([])
+
+    answer(false)
+    await phone.wait(2)
+    expect(phone.phone.directWatch.coordinator.status.enabled).toBe(true)
+    await readHistory()
+    expect(await readDates(next)).toEqual([])
+    vi.setSystemTime(new Date(`${TOMORROW}T23:40:00`))
+    await readHistory()
+    expect((await readDates(next)).at(-1)).toBe(TOMORROW)
+    expect(watch.files.map(({ id }) => id)).toEqual(expect.arrayContaining(files))
+    const { workouts } = await new ServerRecords(server, next).load()
+    expect(
+      workouts.filter(({ entryDate, sourceDevice }) => entryDate <= TODAY && sourceDevice === watch.name),
+    ).toEqual([])
+  })
+
+  it('loses nothing with a new phone of the same athlete, who is not asked again after a sign-out', async () => {
+    const athlete = await handOver()
+    answer(true)
+    await readHistory()
+    expect(watch.files).toEqual([])
+    expect((await readDates(athlete)).length).toBeGreaterThan(2)
+
+    phone.app.session.handleLogout()
+    await phone.wait(3)
+    await phone.signIn(athlete, server.openSession(athlete))
+    select()
+    expect(readConfig()).toMatchObject({ deviceId: watch.id })
+    expect(readConfig().wearerAskedAt).toBeUndefined()
+    await handOver()
+    expect(readConfig().wearerAskedAt).toEqual(expect.any(String))
+  })
+})
+
+it('wants the key of the watch that was chosen last', async () => {
+  const { setup } = phone.app.directWatch
+  expect(readConfig().authKeyHex).not.toBeNull()
+  setup.selectDirectWatchDevice(phone.phone.directWatch.bluetooth.addWatch(3).id)
+  expect(readConfig().authKeyHex).toBeNull()
 })
 
 it('notes nothing of a former watch in the link to the next', async () => {

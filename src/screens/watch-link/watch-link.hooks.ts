@@ -22,6 +22,9 @@ export function bindWatchLinkHooks(app: MobileApp, root: HTMLElement): void {
   onEach(root, 'data-direct-watch-select', 'click', ({ dataset }) =>
     setup.selectDirectWatchDevice(dataset['directWatchSelect'] ?? ''),
   )
+  onEach(root, 'data-direct-watch-worn', 'click', ({ dataset }) =>
+    setup.answerWatchWearer(dataset['directWatchWorn'] === 'yes'),
+  )
   onSubmit(root, 'data-direct-watch-weather-form', () => setup.saveDirectWatchWeatherLocation())
   onSubmit(root, 'data-direct-watch-auth-key-form', () =>
     setup.saveDirectWatchAuthKey().catch(error => {
@@ -30,9 +33,14 @@ export function bindWatchLinkHooks(app: MobileApp, root: HTMLElement): void {
   )
 }
 
-/** A watch is found first; then it wants its key. */
+/** A watch is found first; then it wants its key, and to know whose records it holds. */
 function showNextSetupStep(root: HTMLElement): void {
-  const hook = loadDirectWatchConfig().deviceId ? 'data-direct-watch-auth-key' : 'data-direct-watch-scan'
+  const { authKeyHex, deviceId } = loadDirectWatchConfig()
+  const hook = !deviceId
+    ? 'data-direct-watch-scan'
+    : authKeyHex
+      ? 'data-direct-watch-worn'
+      : 'data-direct-watch-auth-key'
   const next = root.querySelector<HTMLElement>(`details [${hook}]`)
   next?.closest('details')?.setAttribute('open', '')
   next?.scrollIntoView({ block: 'center', behavior: 'instant' })

@@ -30,6 +30,7 @@ export function renderWatchSetup(state: AppState, config: DirectWatchConfig, dat
   return html`<details class="card" data-keep="watch-setup">
     <summary aria-label="Настройка часов">Настройка</summary>
     <div class="stack watch-setup">
+      ${config.wearerAskedAt && renderWearerQuestion(state)}
       <div class="actions">
         <button class="secondary-action" type="button" data-direct-watch-sync="${config.deviceId}" data-direct-watch-sync-date="${date}" ${lockReading(state, config)}>Обновить данные</button>
         <button class="secondary-action" type="button" data-direct-watch-service-sync="${config.deviceId}" ${lockReading(state, config)}>Обновить погоду</button>
@@ -53,6 +54,19 @@ export function renderWatchSetup(state: AppState, config: DirectWatchConfig, dat
       <p class="muted"><strong>Прямое подключение</strong> Здесь можно заменить часы, обновить город, проверить статус и остановить фоновую синхронизацию.</p>
     </div>
   </details>`
+}
+
+/** Nothing is read before the answer. */
+function renderWearerQuestion({ isBusy }: AppState): Markup {
+  return html`<section class="note is-warning">
+    <span class="kicker">Записи на часах</span>
+    <strong>До подключения эти часы носили только вы?</strong>
+    <p>На часах могут быть шаги, сон и тренировки другого спортсмена. До ответа часы не читаются.</p>
+    <div class="actions">
+      <button class="secondary-action" type="button" data-direct-watch-worn="yes" ${lockWhileBusy(isBusy)}>Да, записи мои</button>
+      <button class="secondary-action" type="button" data-direct-watch-worn="no" ${lockWhileBusy(isBusy)}>Нет, начать с подключения</button>
+    </div>
+  </section>`
 }
 
 /** For what reads the linked watch: it needs the watch and its key. */

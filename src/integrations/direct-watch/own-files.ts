@@ -1,0 +1,39 @@
+import { getDirectWatchActivityEntryDate } from '../../lib/direct-watch/file-dates'
+import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
+import type { DirectWatchActivityFile } from './packet-record'
+import type { DirectWatchProbeResult } from './result-records'
+
+type File = Pick<DirectWatchActivityFile, 'detailType' | 'subtype' | 'timestamp' | 'timezone' | 'type'>
+
+/**
+ * A reading without what the watch has recorded on another wrist. Whoever has said that the earlier records are not
+ * theirs gets only what begins after the linking; the rest stays on the watch, which is never told to forget it.
+ */
+export function leaveOutForeignFiles<Reading extends DirectWatchProbeResult>(reading: Reading): Reading {
+  const since = Date.parse(loadDirectWatchConfig().ownSince ?? '')
+  if (Number.isNaN(since)) return reading
+  const isOwn = (file: File | null | undefined) => !file || readStart(file) >= since
+  return {
+    ...reading,
+    ...(reading.decryptedPackets && {
+      decryptedPackets: reading.decryptedPackets
+        .filter(({ activityFile }) => isOwn(activityFile))
+        .map(packet =>
+          packet.activityFiles ? { ...packet, activityFiles: packet.activityFiles.filter(isOwn) } : packet,
+        ),
+    }),
+    ...(reading.activityFileProbeRequests && {
+      activityFileProbeRequests: reading.activityFileProbeRequests.filter(request =>
+        isOwn(request.activityFile ?? request),
+      ),
+    }),
+  }
+}
+
+/** The totals of a day begin with the day, whenever the watch has summed it up. 0 when nobody can tell. */
+function readStart(file: File): number {
+  const isOfWholeDay = file.type === 0 && file.subtype === 0 && file.detailType === 1
+  const date = isOfWholeDay ? getDirectWatchActivityEntryDate(file) : null
+  const start = date ? Date.parse(`${date}T00:00:00Z`) - (file.timezone ?? 0) * 15 * 60_000 : Number.NaN
+  return start || Date.parse(file.timestamp ?? '') || 0
+}
