@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { NUTRITION_DRAFT_STORAGE_ERROR } from '../../src/lib/nutrition/messages'
 import { startApp, type TestApp } from './harness'
 
 const FORM = '[data-nutrition-daily-target-form]'
@@ -74,6 +75,19 @@ it('typed figures outlive the end of the application', async () => {
   expect(app.find(ENERGY)).toMatchObject({ value: '2450' })
   const weight = app.find(`${FORM} [name="referenceBodyMass.valueKg"]`)
   expect([weight, weight.closest('details')]).toMatchObject([{ value: '71,5' }, { open: true }])
+})
+
+it('figures that a full phone does not take stay on the page, which says so until it does', async () => {
+  const app = await openDraft()
+  app.storage.isFull = true
+  await app.fill(ENERGY, '2450')
+  expect(app.text('[data-status-error]')).toBe(NUTRITION_DRAFT_STORAGE_ERROR)
+  await app.fill('[data-athlete-select]', 'athlete-ilya')
+  await app.fill('[data-athlete-select]', 'athlete-alina')
+  expect(app.find(ENERGY)).toMatchObject({ value: '2450' })
+  app.storage.isFull = false
+  await app.fill(ENERGY, '2460')
+  expect(app.text('[data-status-error]')).toBe('')
 })
 
 it('a target whose answer was lost goes out again as the same one', async () => {
