@@ -36,7 +36,7 @@ test('a coach plans a day with a dish of the catalog and one typed by hand, save
 
   await page.getByText('Черновик рациона создан.', { exact: true }).waitFor()
   const send = page.getByRole('button', { name: 'Отправить в столовую' })
-  expect(await isInView(send)).toBe(true)
+  await expect.poll(() => isInView(send)).toBe(true)
   await send.click()
   await page.getByText('Рацион отправлен в столовую.').waitFor()
   const order = page.locator('[data-nutrition-order-card]')
