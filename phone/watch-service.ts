@@ -25,7 +25,12 @@ export function syncWatch(bluetooth: Bluetooth, sync: ServiceSync): DirectWatchS
   return {
     ...greeting,
     ...(sync.fetchActivity &&
-      readFiles(watch, watch.filesBetween(entryDate ?? addDays(today, -1), entryDate ?? today))),
+      readFiles(
+        watch,
+        watch.filesBetween(entryDate ?? addDays(today, -1), entryDate ?? today),
+        // It names everything that it holds.
+        watch.files,
+      )),
     sentServiceSync: true,
     sentTime: true,
     sentWeatherCurrent: Boolean(weather?.current),

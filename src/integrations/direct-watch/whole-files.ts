@@ -9,9 +9,11 @@ import type { DirectWatchActivityFileProbeRequest, DirectWatchProbeResult } from
 import { getDirectWatchWorkoutFileGroupKey } from './workout-files'
 import { getDirectWatchWorkoutEndMs } from './workouts'
 
-const LONGEST_FILE_MS = LONGEST_WORKOUT_MINUTES * 60_000
+const MINUTE_MS = 60_000
 /** What has not come by then does not come any more. */
-const LONGEST_WAIT_MS = 2 * LONGEST_FILE_MS
+const LONGEST_WAIT_MS = 2 * 24 * 60 * MINUTE_MS
+/** How far the minutes wait for a workout of which only the beginning is known. */
+const LIKELY_WORKOUT_MS = 4 * 60 * MINUTE_MS
 
 type Packets = readonly DirectWatchDecryptedPacket[]
 
@@ -29,22 +31,24 @@ export function collectDirectWatchAckFileIds(probe: DirectWatchProbeResult, dayP
     .map(({ idHex }) => (idHex ?? '').trim())
     .filter(id => id !== '' && arrivedKeys.has(getDirectWatchFileKey(id)))
   const whole = new Set(ids.map(getDirectWatchFileKey))
+  const named = [
+    ...collectDirectWatchActivityFiles(probe),
+    ...requests.map(({ activityFile }) => activityFile),
+  ].filter(isGiven)
   const isOpen = (file: DirectWatchActivityFile) => !whole.has(getDirectWatchFileKey(file.idHex))
-  const openFiles = requests
-    .map(({ activityFile }) => activityFile)
-    .filter(isGiven)
-    .filter(isOpen)
+  const openWorkoutFiles = named.filter(file => file.type === 1 && isOpen(file))
   const openWorkouts = new Set([
-    ...[...collectDirectWatchActivityFiles(probe).filter(isOpen), ...openFiles].map(
-      getDirectWatchWorkoutFileGroupKey,
-    ),
-    ...findWorkoutsBeforeTheirMinutes(arrived, openFiles.filter(isDirectWatchDayDetailFile)),
+    ...openWorkoutFiles.map(getDirectWatchWorkoutFileGroupKey),
+    ...findWorkoutsBeforeTheirMinutes(arrived, findOpenMinutes(named, isOpen)),
   ])
-  const openWorkoutFiles = openFiles.filter(({ type }) => type === 1)
+  const workoutTimes = openWorkoutFiles.map(getDirectWatchTimestampMs).map(start => ({
+    start,
+    end: start + LIKELY_WORKOUT_MS,
+  }))
   const wanted = new Set(
     dayPackets
       .filter(({ activityFile }) => !openWorkouts.has(getDirectWatchWorkoutFileGroupKey(activityFile) ?? ''))
-      .filter(packet => !mayMeet(readMinutes(packet), openWorkoutFiles))
+      .filter(packet => !isAwaited(readMinutes(packet), workoutTimes))
       .map(getDirectWatchPacketKey),
   )
   return [...new Set(ids)].filter(id => wanted.has(getDirectWatchFileKey(id)))
@@ -53,35 +57,41 @@ export function collectDirectWatchAckFileIds(probe: DirectWatchProbeResult, dayP
 const isWholeFile = ({ status, crcValid, parsed }: DirectWatchActivityFileProbeRequest): boolean =>
   status === 'complete' && crcValid === true && parsed === true
 
-function findWorkoutsBeforeTheirMinutes(
-  packets: Packets,
-  openMinutes: readonly DirectWatchActivityFile[],
-): string[] {
+interface Span {
+  start: number
+  end: number
+}
+
+/** The minutes that have not come: each file of them goes on to the next. */
+function findOpenMinutes(
+  named: readonly DirectWatchActivityFile[],
+  isOpen: (file: DirectWatchActivityFile) => boolean,
+): Span[] {
+  const files = named.filter(isDirectWatchDayDetailFile)
+  const starts = files.map(getDirectWatchTimestampMs)
+  return files.filter(isOpen).map(file => {
+    const start = getDirectWatchTimestampMs(file)
+    return { start, end: Math.min(...starts.filter(next => next > start)) }
+  })
+}
+
+function findWorkoutsBeforeTheirMinutes(packets: Packets, openMinutes: readonly Span[]): string[] {
   const measuredUntil = Math.max(...packets.map(packet => readMinutes(packet)?.end ?? 0))
   const groups = groupBy(packets, ({ activityFile }) => getDirectWatchWorkoutFileGroupKey(activityFile) ?? '')
   groups.delete('')
   return [...groups]
     .filter(([, files]) => {
       const start = getDirectWatchTimestampMs(files[0]?.activityFile)
-      if (!isRecent(start + LONGEST_FILE_MS)) return false
+      if (!isRecent(start + LONGEST_WORKOUT_MINUTES * MINUTE_MS)) return false
       const end = getDirectWatchWorkoutEndMs(files) ?? start
-      return isRecent(end) && (end > measuredUntil || mayMeet({ start, end }, openMinutes))
+      return isRecent(end) && (end > measuredUntil || isAwaited({ start, end }, openMinutes))
     })
     .map(([key]) => key)
 }
 
-interface Span {
-  start: number
-  end: number
-}
-
-/** Whether one of these files could hold something of the time; nobody knows yet where they end. */
-function mayMeet(time: Span | null, openFiles: readonly DirectWatchActivityFile[]): boolean {
-  if (!time || !isRecent(time.end)) return false
-  return openFiles
-    .map(getDirectWatchTimestampMs)
-    .some(start => start <= time.end && time.start <= start + LONGEST_FILE_MS)
-}
+/** Whether something is to come of this time. */
+const isAwaited = (time: Span | null, open: readonly Span[]): boolean =>
+  time !== null && isRecent(time.end) && open.some(({ start, end }) => start <= time.end && time.start < end)
 
 const isRecent = (moment: number): boolean => moment > Date.now() - LONGEST_WAIT_MS
 
