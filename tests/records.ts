@@ -1,3 +1,4 @@
+import { DAY_PARTS, getDayKey, TEAM_KEY } from '../src/lib/training/day-coverage'
 import { createEmptySnapshot } from '../src/storage/snapshot'
 import type {
   DeviceHealthDailySummary,
@@ -39,6 +40,12 @@ const NO_FIGURES: ActualFigures = {
 
 export function stateOf(data: Partial<MobileDataSnapshot> = {}): HasSnapshot {
   return { data: { ...createEmptySnapshot(), ...data } }
+}
+
+/** The team, and this athlete's day, have been read on that very day. */
+export function readDay(date: string, athleteId = 'athlete'): Record<string, string> {
+  const keys = DAY_PARTS.map(part => getDayKey(athleteId, part, part === 'plans' ? 'active' : date))
+  return Object.fromEntries([TEAM_KEY, ...keys].map(key => [key, `${date}T07:00:00`]))
 }
 
 /** The plan "plan" of the athlete "athlete"; each block is a session of its own. */

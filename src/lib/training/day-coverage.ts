@@ -4,6 +4,9 @@ import { todayValue } from '../dates'
 /** What the phone reads of an athlete's day. What watches and health stores have measured comes as one. */
 export type DayPart = TrainingDomain | 'devices'
 
+/** All that is known of a day goes by these. */
+export const DAY_PARTS: readonly DayPart[] = ['plans', 'execution', 'readiness', 'diary', 'devices']
+
 type Coverage = NonNullable<MobileDataSnapshot['trainingCoverage']>
 
 /** Marks that the list of the coach's athletes has been read. */
@@ -35,9 +38,13 @@ export function isDayRead(
 
 /** Whether these parts of the day have been read for the whole team; nobody's are before the team itself is known. */
 export function isTeamDayRead(state: HasSnapshot, date: string, ...parts: DayPart[]): boolean {
-  const { athletes, trainingCoverage } = state.data
-  if (athletes.length === 0) return trainingCoverage?.[TEAM_KEY] !== undefined
-  return athletes.every(({ athleteId }) => isDayRead(state, athleteId, date, ...parts))
+  const { athletes } = state.data
+  return isTeamRead(state) && athletes.every(({ athleteId }) => isDayRead(state, athleteId, date, ...parts))
+}
+
+/** Whether it is known who the athletes of the coach are. */
+export function isTeamRead({ data }: HasSnapshot): boolean {
+  return data.athletes.length > 0 || data.trainingCoverage?.[TEAM_KEY] !== undefined
 }
 
 /** Names what one read covers: the active plans of an athlete are one list, everything else goes by day. */

@@ -30,6 +30,8 @@ export function renderCoachAiReviewCard(
   review: CoachAiReview | null,
   reviewHistory: readonly CoachAiReview[],
   isBusy: boolean,
+  /** Whether the phone holds the whole day: until then nobody can say that it has changed since the review. */
+  isDayWhole = true,
 ): Markup {
   const { athleteId, date } = dayData
   return html`<section class="card">
@@ -48,7 +50,7 @@ export function renderCoachAiReviewCard(
     >${renderSaveLabel('day-review', review ? 'Обновить разбор' : 'Сформировать разбор', 'Формируется...')}</button>
     ${
       review
-        ? renderReview(dayData, review, reviewHistory)
+        ? renderReview(dayData, review, reviewHistory, isDayWhole)
         : html`<p>Сформируйте разбор, когда готовы оценить день по плану, факту, готовности, данным часов и комментариям.</p>`
     }
   </section>`
@@ -73,9 +75,10 @@ function renderReview(
   dayData: CoachDayData,
   review: CoachAiReview,
   history: readonly CoachAiReview[],
+  isDayWhole: boolean,
 ): Markup {
   const payload = buildCoachDayAiPayload(dayData)
-  const ui = buildCoachAiReviewUi(review, payload, isCoachAiReviewStale(review, payload))
+  const ui = buildCoachAiReviewUi(review, payload, isDayWhole && isCoachAiReviewStale(review, payload))
   return html`
     ${ui.staleReason && html`<p class="note is-stale">${ui.staleReason}</p>`}
     ${renderDecision(ui)}

@@ -3,11 +3,13 @@ import { buildOfflineCoachDayAiReview } from '../../lib/coach-review/offline-rev
 import { getCoachDayAiReviewKey } from '../../lib/coach-review/reviews'
 import { toFriendlyError } from '../../lib/friendly-error'
 import { getCoachDayCleanSummary } from '../../lib/training/coach-day-data'
+import { DAY_PARTS, isDayRead } from '../../lib/training/day-coverage'
 import { upsertCoachAiReviewHistory } from '../../storage/snapshot'
 import { isReview } from '../../storage/sound-snapshot'
 import type { CoachAiReview } from '../../types/coach-review'
 import type { MobileApp } from '../app/mobile-app'
 import type { AppState } from '../common/state'
+import { canRead } from '../common/unread.view'
 import { beginOperation } from '../common/user-operation'
 
 const DRAFT_SHOWN = 'Показан локальный черновой разбор. План и дневник не изменены.'
@@ -20,6 +22,9 @@ export class CoachReviewActions {
     const { app } = this
     if (app.state.isBusy) return
     if (!athleteId) return app.update({ error: 'Выберите спортсмена для разбора ИИ.' })
+    if (canRead(app.state) && !isDayRead(app.state, athleteId, entryDate, ...DAY_PARTS)) {
+      return app.update({ error: 'День ещё загружается. Повторите через несколько секунд.' })
+    }
 
     const draft = buildOfflineCoachDayAiReview(getCoachDayCleanSummary(app.state, athleteId, entryDate, 'ru'))
     if (!app.state.isOnline) {

@@ -9,7 +9,7 @@ import { html, type Markup } from '../../lib/markup'
 import { formatReadinessStatus, getReadinessEntryForDate } from '../../lib/readiness/readiness-day'
 import { isCoachRole } from '../../lib/selection'
 import { getCoachDayCleanSummary } from '../../lib/training/coach-day-data'
-import { type DayPart, isDayRead, isTeamDayRead } from '../../lib/training/day-coverage'
+import { DAY_PARTS, type DayPart, isDayRead, isTeamDayRead } from '../../lib/training/day-coverage'
 import { formatAssignedDayCountLabel, formatCompletion } from '../../lib/training/execution-texts'
 import { getAssignedPlansForDate } from '../../lib/training/plan-selectors'
 import type { ReadinessEntry } from '../../types/readiness'
@@ -77,7 +77,8 @@ function renderPriority(state: AppState, priority: CoachDailyPriority): Markup {
   const dayData = getCoachDayCleanSummary(state, athleteId, date)
   const { readinessEntry, summary } = dayData
   const isRead = (...parts: DayPart[]) => isDayRead(state, athleteId, date, ...parts)
-  const isAllRead = isRead('plans', 'execution', 'readiness', 'diary', 'devices')
+  const isPlanKnown = dayData.plans.length > 0 || isRead('plans')
+  const isAllRead = isRead(...DAY_PARTS)
   const { actions, status } = buildCoachDayDataQuality(dayData)
   const advice = reasons.join(' ') || (isAllRead && actions.find(action => action !== COACH_COMMENT_ACTION))
   const action = responseSignalId ? 'Открыть отчёт' : 'Открыть день'
@@ -89,8 +90,8 @@ function renderPriority(state: AppState, priority: CoachDailyPriority): Markup {
     </header>
     <p class="figure-line">
       ${(readinessEntry || isRead('readiness')) && renderReadiness(readinessEntry)}
-      ${(summary.planCount > 0 || isRead('plans')) && renderPlanCount(summary)}
-      ${(hasWork(summary) || isRead('plans', 'execution')) && html`<span>Вып. <strong>${formatCompletion(summary.completion)}</strong></span>`}
+      ${isPlanKnown && renderPlanCount(summary)}
+      ${(hasWork(summary) || (isPlanKnown && isRead('execution'))) && html`<span>Вып. <strong>${formatCompletion(summary.completion)}</strong></span>`}
     </p>
     ${advice && html`<p>${advice}</p>`}
     <button

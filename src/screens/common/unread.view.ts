@@ -11,9 +11,13 @@ export type ReadsState = Pick<AppState, 'connection' | 'isOnline'>
  * Stands wherever a screen would say that there is nothing, as long as nobody has asked the server. Whether a day has
  * been read is told by `isDayRead` and `isTeamDayRead`.
  */
-export function describeUnread({ connection, isOnline }: ReadsState): string {
-  const canRead = isOnline && connection.session !== 'expired' && connection.failedReads.length === 0
-  return canRead ? 'Загружаю…' : 'Не загружено на телефон'
+export function describeUnread(state: ReadsState): string {
+  return canRead(state) ? 'Загружаю…' : 'Не загружено на телефон'
+}
+
+/** Whether what has not been read is on its way. */
+export function canRead({ connection, isOnline }: ReadsState): boolean {
+  return isOnline && connection.session !== 'expired' && connection.failedReads.length === 0
 }
 
 /** The empty card of a screen, which says so only of what has been read. */

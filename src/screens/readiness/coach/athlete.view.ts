@@ -2,6 +2,7 @@ import { formatDayRelativeLabel, formatShortDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
 import { getSelectedAthlete } from '../../../lib/selection'
 import { getCoachDayCleanSummary } from '../../../lib/training/coach-day-data'
+import { isTeamRead } from '../../../lib/training/day-coverage'
 import {
   formatCoachTodayLoadDelta,
   formatCoachTodayPlanCount,
@@ -11,16 +12,21 @@ import {
   formatLoadValue,
 } from '../../../lib/training/execution-texts'
 import { renderCoachAthleteSwitchHeader } from '../../common/athlete-switch.view'
-import { renderEmpty } from '../../common/empty.view'
 import { renderPrescriptionChanges } from '../../common/prescription-changes.view'
 import type { AppState } from '../../common/state'
+import { describeDayStatus, type ReadsState, renderEmptyOrUnread } from '../../common/unread.view'
 import { renderCoachAthleteReadinessOverview } from './readiness-overview.view'
 
 /** One athlete of the team: how ready, how the chosen day went, and what was prescribed anew. */
 export function renderAthletesScreen(state: AppState): Markup {
   const athlete = getSelectedAthlete(state) ?? state.data.athletes[0]
   if (!athlete) {
-    return renderEmpty('Спортсменов пока нет', 'Обновите данные или назначьте спортсменов на сайте.')
+    return renderEmptyOrUnread(
+      state,
+      isTeamRead(state),
+      'Спортсменов пока нет',
+      'Обновите данные или назначьте спортсменов на сайте.',
+    )
   }
   const { athleteId } = athlete
   return html`
@@ -32,25 +38,31 @@ export function renderAthletesScreen(state: AppState): Markup {
 
 /** The day that the coach has chosen on another screen. */
 export function renderCoachAthleteDayBrief(
-  state: Pick<AppState, 'data' | 'selectedDayDate'>,
+  state: Pick<AppState, 'data' | 'selectedDayDate'> & ReadsState,
   athleteId: string,
 ): Markup {
   const { selectedDayDate } = state
-  const { coachNote, summary } = getCoachDayCleanSummary(state, athleteId, selectedDayDate)
+  const dayData = getCoachDayCleanSummary(state, athleteId, selectedDayDate)
+  const { coachNote, summary } = dayData
+  const status = describeDayStatus(state, dayData)
+  const isKnown = status === summary.statusLabel
   const completion = formatCompletion(summary.completion)
   const load = `${formatLoadValue(summary.actualLoad)} / ${formatLoadValue(summary.plannedLoad)}`
   return html`<section class="card">
     <header class="card-head">
       <p class="kicker">День спортсмена</p>
       <h3>${formatDayRelativeLabel(selectedDayDate)} · ${formatShortDate(selectedDayDate)}</h3>
-      <p>${summary.statusLabel.toLowerCase()}</p>
-      <strong class="card-figure">${completion}</strong>
+      <p>${status.toLowerCase()}</p>
+      ${isKnown && html`<strong class="card-figure">${completion}</strong>`}
     </header>
-    <div class="tiles has-words">
-      ${renderCoachAthleteBriefMetric('План на день', formatCoachTodayPlanCount(summary), formatCoachTodayPlanNames(summary))}
-      ${renderCoachAthleteBriefMetric('Выполнение', completion, formatExecutionDisplayBreakdown(summary.completion))}
-      ${renderCoachAthleteBriefMetric('Нагрузка', load, formatCoachTodayLoadDelta(summary))}
-    </div>
+    ${
+      isKnown &&
+      html`<div class="tiles has-words">
+        ${renderCoachAthleteBriefMetric('План на день', formatCoachTodayPlanCount(summary), formatCoachTodayPlanNames(summary))}
+        ${renderCoachAthleteBriefMetric('Выполнение', completion, formatExecutionDisplayBreakdown(summary.completion))}
+        ${renderCoachAthleteBriefMetric('Нагрузка', load, formatCoachTodayLoadDelta(summary))}
+      </div>`
+    }
     <p class="muted">Комментарий: ${coachNote}</p>
   </section>`
 }

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest'
-import { blockOf, exerciseOf, planOf, resultOf, stateOf } from '../../../../tests/records'
+import { blockOf, exerciseOf, planOf, readDay, resultOf, stateOf } from '../../../../tests/records'
+import { createMobileConnectionState } from '../../../lib/connection-status'
 import { setMarkup } from '../../../lib/markup'
 import type { ReadinessEntry } from '../../../types/readiness'
 import type { MobileSession } from '../../../types/session'
@@ -28,7 +29,15 @@ beforeEach(() => {
 
 function drawCard(data: Partial<MobileDataSnapshot>): HTMLElement {
   const root = document.createElement('div')
-  setMarkup(root, renderAthleteHomeCard({ ...stateOf(data), queue: [], session }, 'athlete', TODAY))
+  const connection = createMobileConnectionState(true)
+  const state = {
+    ...stateOf({ trainingCoverage: readDay(TODAY), ...data }),
+    connection,
+    isOnline: true,
+    queue: [],
+    session,
+  }
+  setMarkup(root, renderAthleteHomeCard(state, 'athlete', TODAY))
   return root
 }
 
@@ -77,6 +86,10 @@ it('asks for the check-in of today, with the days before it in sight', () => {
     /готовность не заполнена.*Выполнение - нет тренировки.*Готовность нет записи/,
   )
   expect(readText(card)).toContain('Сегодня чек-ин не заполнен.')
+})
+
+it('asks for nothing before the day has come', () => {
+  expect(readText(drawCard({ trainingCoverage: {} }))).toMatch(/^Сегодня Загружаю….*- Открыть выполнение/)
 })
 
 it('says that the next start is today', () => {

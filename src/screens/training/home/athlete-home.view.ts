@@ -15,12 +15,14 @@ import {
   getCompetitionPlansForAthlete,
   getNextCompetitionPlan,
 } from '../../../lib/training/competitions'
+import { isDayRead } from '../../../lib/training/day-coverage'
 import { describeRest, formatCompletion } from '../../../lib/training/execution-texts'
 import { findWaitingReadiness } from '../../../sync/waiting-readiness'
 import type { ReadinessEntry, ReadinessFactorRow } from '../../../types/readiness'
 import type { CompetitionPlan } from '../../../types/training'
 import type { CoachDayData, CoachDaySummary } from '../../../types/training-day'
 import type { AppState } from '../../common/state'
+import { canRead, describeUnread, type ReadsState } from '../../common/unread.view'
 import { renderReadinessFactorRow } from '../../readiness/readiness-factor-row.view'
 import {
   NEWER_ANSWERS_WAIT,
@@ -39,11 +41,10 @@ const MISSING_ENTRY: ReadinessFactorRow = {
   severity: 'watch',
 }
 
+type HomeState = Pick<AppState, 'data' | 'queue' | 'session'> & ReadsState
+
 /** What an athlete sees first: today, whatever day is open elsewhere. */
-export function renderAthleteHomeScreen(
-  state: Pick<AppState, 'data' | 'queue' | 'session'>,
-  athleteId: string | null,
-): Markup {
+export function renderAthleteHomeScreen(state: HomeState, athleteId: string | null): Markup {
   const today = todayValue()
   const nextStart = getNextCompetitionPlan(getCompetitionPlansForAthlete(state, athleteId))
   return html`
@@ -56,24 +57,35 @@ export function renderAthleteHomeScreen(
 }
 
 export function renderAthleteHomeCard(
-  state: Pick<AppState, 'data' | 'queue' | 'session'>,
+  state: HomeState,
   athleteId: string,
   date: string,
   isReadinessWaiting = false,
 ): Markup {
   const dayData = readOwnDay(state, athleteId, date)
-  const { latestDiaryEntry, readinessEntry, summary } = dayData
+  const { latestDiaryEntry, plans, readinessEntry, summary } = dayData
+  const isPlanRead = plans.length > 0 || isDayRead(state, athleteId, date, 'plans')
+  // Without a network the questions of the morning are asked all the same.
+  const isReadinessRead = !canRead(state) || isDayRead(state, athleteId, date, 'readiness')
   return html`<article class="card readiness-card ${
     readinessEntry ? `readiness-${readinessEntry.status}` : 'is-missing-readiness'
   }">
     <header class="card-head">
       <p class="kicker">${formatDayRelativeLabel(date)}</p>
-      <h3>${summary.statusLabel}</h3>
+      <h3>${isPlanRead ? summary.statusLabel : describeUnread(state)}</h3>
       <p>${formatDate(date)} · выполнение ${formatCompletion(summary.completion)}</p>
       <strong class="card-figure">${readinessEntry?.score ?? '-'}</strong>
     </header>
     ${readinessEntry && html`<span class="meter has-ticks" style="--value: ${readinessEntry.score}"></span>`}
-    ${renderAthleteTodayReadinessOverview(dayData, getRecentReadinessEntriesForAthlete(state, athleteId), isReadinessWaiting)}
+    ${
+      (isReadinessRead || readinessEntry || isReadinessWaiting) &&
+      (isPlanRead || !canRead(state)) &&
+      renderAthleteTodayReadinessOverview(
+        dayData,
+        getRecentReadinessEntriesForAthlete(state, athleteId),
+        isReadinessWaiting,
+      )
+    }
     ${latestDiaryEntry && html`<p class="quote">${getCoachDiaryDisplayText(latestDiaryEntry.notes)}</p>`}
     <div class="actions">
       <button class="primary-action" type="button" data-screen="results">Открыть выполнение</button>

@@ -1,5 +1,5 @@
 import { readinessLocale } from '../../../lib/copy-language'
-import { formatDate, formatDateTime } from '../../../lib/dates'
+import { formatDate, formatDateTime, todayValue } from '../../../lib/dates'
 import { getAthleteMessagePlanContextLabel } from '../../../lib/diary/athlete-session-diary'
 import { getCoachDiaryDisplayText } from '../../../lib/diary/coach-diary-response'
 import {
@@ -9,16 +9,17 @@ import {
 } from '../../../lib/diary/coach-messages'
 import { COACH_DIARY_RESPONSE_DECISION_LABELS } from '../../../lib/diary/diary-labels'
 import { html, type Markup } from '../../../lib/markup'
+import { isDayRead } from '../../../lib/training/day-coverage'
 import { getSessionStatusNotices, type SessionStatusNotice } from '../../../lib/training/session-cancellation'
 import { sessionCancellationCopy } from '../../../lib/training/session-cancellation.copy'
 import { lockWhileBusy } from '../../common/busy-controls'
-import { renderEmpty } from '../../common/empty.view'
 import { renderPrescriptionChanges } from '../../common/prescription-changes.view'
 import type { AppState } from '../../common/state'
+import { type ReadsState, renderEmptyOrUnread } from '../../common/unread.view'
 
 /** Everything that the coach has sent to the signed-in athlete. */
 export function renderAthleteCoachMessagesScreen(
-  state: Pick<AppState, 'data' | 'isBusy' | 'queue' | 'session'>,
+  state: Pick<AppState, 'data' | 'isBusy' | 'queue' | 'session'> & ReadsState,
 ): Markup {
   const { assignedPlanHistory, assignedPlans, prescriptionChanges = [] } = state.data
   const items = getAthleteCoachMessageItems(state)
@@ -45,7 +46,9 @@ export function renderAthleteCoachMessagesScreen(
       ${items.map(renderAthleteCoachMessageCard)}
       ${
         items.length + changeCount === 0 &&
-        renderEmpty(
+        renderEmptyOrUnread(
+          state,
+          isDayRead(state, state.session.user?.athleteId, todayValue(), 'diary'),
           'Сообщений пока нет',
           'Когда тренер ответит на отчёт или оставит комментарий, он появится здесь.',
         )

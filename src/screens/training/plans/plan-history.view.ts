@@ -20,7 +20,7 @@ import { formatPlanTrainingSummary, renderPlanSessions } from './plan-card.view'
 
 export type PlansScreenState = Pick<
   AppState,
-  'data' | 'isOnline' | 'selectedAthleteId' | 'selectedDayDate' | 'session'
+  'connection' | 'data' | 'isOnline' | 'selectedAthleteId' | 'selectedDayDate' | 'session'
 >
 
 export interface PlanMonth {

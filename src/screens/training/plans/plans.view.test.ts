@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import { blockOf, planOf, sessionOf, stateOf } from '../../../../tests/records'
+import { createMobileConnectionState } from '../../../lib/connection-status'
 import { type Markup, setMarkup } from '../../../lib/markup'
 import type { HistoryCoverage } from '../../../types/snapshot'
 import type { AssignedPlan } from '../../../types/training'
@@ -95,6 +96,7 @@ function coachState(
       athletes: ATHLETES,
       ...(coverage && { historyCoverage: { athlete: coverage } }),
     }),
+    connection: createMobileConnectionState(true),
     isOnline,
     selectedAthleteId: 'athlete',
     selectedDayDate: '2026-03-11',

@@ -1,16 +1,17 @@
 import { compareText } from '../../../lib/compare-text'
-import { formatDate } from '../../../lib/dates'
+import { formatDate, todayValue } from '../../../lib/dates'
 import { groupBy } from '../../../lib/lists'
 import { html, type Markup } from '../../../lib/markup'
 import { getCoachContextAthlete } from '../../../lib/selection'
+import { isDayRead, isTeamRead } from '../../../lib/training/day-coverage'
 import { formatAssignedDayCountLabel } from '../../../lib/training/execution-texts'
 import { getPlanDateOptions, type PlanDateOption } from '../../../lib/training/plan-date-options'
 import { getPlansForAthlete, sortPlansForExecution } from '../../../lib/training/plan-selectors'
-import type { HasSnapshot } from '../../../types/snapshot'
 import type { AssignedPlan } from '../../../types/training'
 import { renderCoachAthleteSwitchHeader } from '../../common/athlete-switch.view'
 import { renderEmpty } from '../../common/empty.view'
 import { renderCoachContextScreenHead } from '../../common/screen-head.view'
+import { renderEmptyOrUnread } from '../../common/unread.view'
 import { renderDayOptions } from '../day-select.view'
 import { getActiveHistoryCoverage } from '../history-coverage'
 import { MOBILE_PLAN_HISTORY_PAGE_SIZE, type PlansSection, type PlansUiState } from '../plans-ui-state'
@@ -30,7 +31,12 @@ export function renderPlansScreen(
 ): Markup {
   const athlete = getCoachContextAthlete(state, athleteId)
   if (!athlete) {
-    return renderEmpty('Выберите спортсмена', 'После выбора спортсмена здесь появятся его назначенные планы.')
+    return renderEmptyOrUnread(
+      state,
+      isTeamRead(state),
+      'Выберите спортсмена',
+      'После выбора спортсмена здесь появятся его назначенные планы.',
+    )
   }
   const plans = sortPlansForExecution(getPlansForAthlete(state, athleteId))
   const history = getVisibleAssignedPlanHistory(state, plansUi)
@@ -101,7 +107,7 @@ function renderSectionButton(section: PlansSection, label: string, plansUi: Plan
 }
 
 function renderCurrentPlans(
-  state: HasSnapshot & Pick<PlansScreenState, 'selectedDayDate'>,
+  state: PlansScreenState,
   plans: readonly AssignedPlan[],
   plansUi: PlansUiState,
 ): Markup {
@@ -115,7 +121,12 @@ function renderCurrentPlans(
     </header>
     ${
       plans.length === 0
-        ? renderEmpty('Текущих назначений нет', 'Выполненные и архивные дни доступны в разделе «История».')
+        ? renderEmptyOrUnread(
+            state,
+            isDayRead(state, state.selectedAthleteId, todayValue(), 'plans'),
+            'Текущих назначений нет',
+            'Выполненные и архивные дни доступны в разделе «История».',
+          )
         : html`
           ${renderPlanDateFilter(getPlanDateOptions(plans), selectedDayDate)}
           ${renderAssignedPlanConflictNotice(shown)}

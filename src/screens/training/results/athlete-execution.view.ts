@@ -7,6 +7,7 @@ import {
 import { formatWorkoutCount } from '../../../lib/device-health/workout-history'
 import { html, type Markup } from '../../../lib/markup'
 import { isCorrectable } from '../../../lib/training/block-facts'
+import { isDayRead } from '../../../lib/training/day-coverage'
 import { athleteExecutionSessionKey } from '../../../lib/training/execution-session-key'
 import { getCurrentMobileAdaptation, getMatchingAdaptedPlan } from '../../../lib/training/plan-adaptation'
 import { getPlanDateOptions, type PlanDateOption } from '../../../lib/training/plan-date-options'
@@ -19,6 +20,7 @@ import type { AssignedPlan } from '../../../types/training'
 import type { ExecutionPlanGroup } from '../../../types/training-day'
 import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
+import { renderEmptyOrUnread } from '../../common/unread.view'
 import { renderDeviceHealthSyncActionButton } from '../../device-health/sync-button.view'
 import { renderDayOptions } from '../day-select.view'
 import { renderAthleteUnlinkedDeviceWorkouts } from '../device-workout-links.view'
@@ -72,7 +74,7 @@ export function renderAthleteExecutionScreen(
     ${renderAthleteExecutionWorkoutSync(state, selectedDate, deviceWorkouts)}
     <div class="stack">${
       groups.length === 0
-        ? renderEmptyDay(state.isOnline)
+        ? renderEmptyDay(state, isDayRead(state, athleteId, selectedDate, 'plans'))
         : groups.map((group, index) =>
             renderExecutionPlanGroup(state, group, index === 0 || holdsOpenSession(group), true, {
               deviceWorkouts,
@@ -134,9 +136,11 @@ function describeWorkouts(count: number): string {
     : `За выбранный день загружено: ${formatWorkoutCount(count)}. Их можно привязать к нужным сессиям ниже.`
 }
 
-function renderEmptyDay(isOnline: boolean): Markup {
-  return isOnline
-    ? renderEmpty(
+function renderEmptyDay(state: AppState, isRead: boolean): Markup {
+  return state.isOnline
+    ? renderEmptyOrUnread(
+        state,
+        isRead,
         'На выбранную дату нет загруженной тренировки',
         'Выберите дату, чтобы загрузить этот день, или откройте историю. Если данные ещё загружаются, подождите немного.',
       )

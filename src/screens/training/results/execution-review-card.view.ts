@@ -11,6 +11,7 @@ import {
 import { html, type Markup } from '../../../lib/markup'
 import { formatReadinessStatus } from '../../../lib/readiness/readiness-day'
 import { getCoachDayCleanSummary } from '../../../lib/training/coach-day-data'
+import { DAY_PARTS, isDayRead } from '../../../lib/training/day-coverage'
 import {
   formatCoachTodayLoadCompleteness,
   formatCoachTodayLoadDelta,
@@ -27,10 +28,11 @@ import { renderCoachDayCommentBlocks, renderCoachDayDataQualityCard } from '../.
 import { renderCoachDeviceWorkoutPanel } from '../../coach-review/device-workout-panel.view'
 import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
+import { describeDayStatus, describeUnread, type ReadsState } from '../../common/unread.view'
 
 /** How the chosen day of an athlete went, at a glance. */
 export function renderCoachExecutionReviewSummary(
-  state: Pick<AppState, 'aiReviewByDay' | 'data' | 'isBusy'>,
+  state: Pick<AppState, 'aiReviewByDay' | 'data' | 'isBusy'> & ReadsState,
   athleteId: string | null,
   selectedDayDate: string,
 ): Markup {
@@ -41,7 +43,10 @@ export function renderCoachExecutionReviewSummary(
     )
   }
   const dayData = getCoachDayCleanSummary(state, athleteId, selectedDayDate)
-  const { status, statusLabel } = dayData.summary
+  const { status } = dayData.summary
+  const statusLabel = describeDayStatus(state, dayData)
+  const isKnown = statusLabel === dayData.summary.statusLabel
+  const isRead = isDayRead(state, athleteId, selectedDayDate, ...DAY_PARTS)
   const reviews = getCoachAiReviewsForDay(state.data.coachAiReviews, athleteId, selectedDayDate)
   const review = state.aiReviewByDay[getCoachDayAiReviewKey(athleteId, selectedDayDate)] ?? reviews[0] ?? null
   return html`
@@ -49,21 +54,25 @@ export function renderCoachExecutionReviewSummary(
       <header class="card-head has-status">
         <p class="kicker">Выбранный день</p>
         <h3>${dayData.athleteName}</h3>
-        <p class="is-wide">${formatDate(selectedDayDate)} · ${statusLabel.toLowerCase()}</p>
-        <span class="chip is-${status}">${statusLabel}</span>
+        <p class="is-wide">${formatDate(selectedDayDate)}${isKnown && ` · ${statusLabel.toLowerCase()}`}</p>
+        <span class="chip ${isKnown && `is-${status}`}">${statusLabel}</span>
       </header>
-      <div class="tiles has-words">${readFigures(dayData).map(([label, value, detail]) =>
-        renderCoachExecutionReviewMetric(label, value, detail),
-      )}</div>
+      ${
+        isKnown &&
+        html`<div class="tiles has-words">${readFigures(dayData).map(([label, value, detail]) =>
+          renderCoachExecutionReviewMetric(label, value, detail),
+        )}</div>`
+      }
       ${renderCoachDayCommentBlocks(dayData)}
     </section>
-    ${renderCoachDayDataQualityCard(dayData)}
-    ${renderCoachDeviceWorkoutPanel(dayData, state.isBusy)}
+    ${isRead ? renderCoachDayDataQualityCard(dayData) : isKnown && renderEmpty(describeUnread(state), '')}
+    ${(isRead || dayData.deviceWorkouts.length > 0) && renderCoachDeviceWorkoutPanel(dayData, state.isBusy)}
     ${renderCoachAiReviewCard(
       getCoachDayCleanSummary(state, athleteId, selectedDayDate, 'ru'),
       review,
       reviews,
       state.isBusy,
+      isRead,
     )}`
 }
 

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { blockOf, exerciseOf, makeWorkout, planOf, resultOf } from '../../../../tests/records'
+import { blockOf, exerciseOf, makeWorkout, planOf, readDay, resultOf } from '../../../../tests/records'
 import { ATHLETE, COACH } from '../../../../tests/signed-in-app'
 import { createEmptySnapshot } from '../../../storage/snapshot'
 import type { ReadinessEntry } from '../../../types/readiness'
@@ -35,7 +35,7 @@ function draw(
   const session = { apiBaseUrl: '', sessionToken: null, user }
   const appState = createAppState({
     ...loadStoredState(),
-    data: { ...createEmptySnapshot(), ...data },
+    data: { ...createEmptySnapshot(), trainingCoverage: readDay(TODAY, 'anna'), ...data },
     session,
   })
   Object.assign(appState, { isOnline: true, ...state })

@@ -1,6 +1,7 @@
 import { formatDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
 import { getCoachContextAthlete, isCoachRole } from '../../../lib/selection'
+import { isDayRead, isTeamRead } from '../../../lib/training/day-coverage'
 import {
   applyMatchingAdaptedPlan,
   getCurrentMobileAdaptation,
@@ -15,9 +16,9 @@ import {
 } from '../../../lib/training/plan-selectors'
 import type { AssignedPlan } from '../../../types/training'
 import { renderCoachAthleteSwitchHeader } from '../../common/athlete-switch.view'
-import { renderEmpty } from '../../common/empty.view'
 import { renderCoachContextScreenHead } from '../../common/screen-head.view'
 import type { AppState } from '../../common/state'
+import { renderEmptyOrUnread } from '../../common/unread.view'
 import { renderDayOptions } from '../day-select.view'
 import type { PlansUiState } from '../plans-ui-state'
 import { renderMobileAdaptationCard } from './adaptation-card.view'
@@ -41,7 +42,12 @@ export function renderResultsScreen(
 
   const athlete = getCoachContextAthlete(state, athleteId)
   if (!athlete) {
-    return renderEmpty('Выберите спортсмена', 'После выбора спортсмена здесь появится выполнение и дневник.')
+    return renderEmptyOrUnread(
+      state,
+      isTeamRead(state),
+      'Выберите спортсмена',
+      'После выбора спортсмена здесь появится выполнение и дневник.',
+    )
   }
   const { selectedDayDate } = state
   return html`
@@ -54,15 +60,20 @@ export function renderResultsScreen(
     )}
     ${renderMobileAdaptationCard(getMatchingAdaptedPlan(adaptedPlan, athleteId, selectedDayDate), 'coach')}
     ${renderCoachExecutionReviewSummary(state, athleteId, selectedDayDate)}
-    ${renderExecutionForm(state, plans)}`
+    ${renderExecutionForm(state, plans, isDayRead(state, athleteId, selectedDayDate, 'plans'))}`
 }
 
 /** The plan days of the selected date as a coach reads them. */
-export function renderExecutionForm(state: AppState, plans: readonly AssignedPlan[]): Markup {
+export function renderExecutionForm(state: AppState, plans: readonly AssignedPlan[], isRead = true): Markup {
   const { selectedDayDate } = state
   const groups = getExecutionPlanGroups(plans)
   if (!groups.some(({ blockItems }) => blockItems.length > 0)) {
-    return renderEmpty('Нет блоков для результата', 'Назначенный план появится после обновления данных.')
+    return renderEmptyOrUnread(
+      state,
+      isRead,
+      'Нет блоков для результата',
+      'Назначенный план появится после обновления данных.',
+    )
   }
   const shown = groups.filter(({ plan }) => plan.day.dayDate === selectedDayDate)
   const sessions = shown.flatMap(({ plan }) => plan.day.sessions)
@@ -75,7 +86,12 @@ export function renderExecutionForm(state: AppState, plans: readonly AssignedPla
     ${renderExecutionDateFilter(getExecutionDateOptions(groups), selectedDayDate)}
     <div class="stack">${
       shown.length === 0
-        ? renderEmpty('На выбранную дату нет плана', 'Выберите другой день из назначенного плана.')
+        ? renderEmptyOrUnread(
+            state,
+            isRead,
+            'На выбранную дату нет плана',
+            'Выберите другой день из назначенного плана.',
+          )
         : shown.map((group, index) => renderExecutionPlanGroup(state, group, index === 0, false))
     }</div>`
 }
