@@ -97,7 +97,8 @@ function renderBody(
   if (section === 'plan-week') return renderPersonalNutritionWeek(state, recipeUi.personalWeek)
   if (section === 'week') return renderNutritionWeek(state, recipeUi)
   if (section === 'recipes') return renderNutritionRecipeCatalogScreen(state, recipeUi, nutrition)
-  if (!nutrition) return html`${renderNoNutritionDay(state, recipeUi)}${renderWayToToday(state)}`
+  if (!nutrition)
+    return html`${renderNoNutritionDay(state, recipeUi)}${!recipeUi.isReadingDay && renderWayToToday(state)}`
   if (nutrition.role === 'canteen') return renderCanteenNutritionDay(state, nutrition)
   if (nutrition.role === 'athlete') return renderAthleteNutritionDay(state, nutrition)
   return renderCoachNutritionDay(state, nutrition, recipeUi)
