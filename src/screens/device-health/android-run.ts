@@ -19,7 +19,7 @@ import {
   formatDirectWatchDailySyncResultMessage,
 } from '../../lib/direct-watch/results'
 import type { WatchSourceResolution } from '../../types/device-health'
-import { syncStoreDays } from './store-days'
+import { completeOpenDays, type StoreDay, syncStoreDays } from './store-days'
 import { getSyncOutcome, type SyncRun, type SyncRunEnd } from './sync-run'
 import { gatherWatchSourceEvidence, type WatchSourceEvidence } from './watch-source.actions'
 
@@ -36,9 +36,13 @@ export async function runAndroidSync(run: SyncRun): Promise<SyncRunEnd> {
   for (const source of plan.attempts) {
     if (!run.isCurrent()) break
     try {
-      return source === 'direct-watch'
-        ? await readWatch(run, plan, evidence)
-        : await readHealthConnect(run, plan)
+      if (source === 'health-connect') return await readHealthConnect(run, plan)
+      const end = await readWatch(run, plan, evidence)
+      // The store may know an evening before the watch was linked, or while it lies elsewhere.
+      if (run.isSilent && evidence.healthConnectAvailability.available) {
+        await completeOpenDays(run, 'health-connect', date => readStoreDay(run, date))
+      }
+      return end
     } catch (error) {
       logWatchSourceFailure(source, error)
       failures.push({ source, error })
@@ -95,18 +99,20 @@ async function readWatch(
 }
 
 async function readHealthConnect(run: SyncRun, { displayLabel }: WatchSourceResolution): Promise<SyncRunEnd> {
-  const options = { requestAuthorization: !run.isSilent }
   run.provider = 'health_connect'
   run.tell(`${displayLabel}. Проверяю Health Connect...`)
-  const { outcomes } = await syncStoreDays(run, 'health-connect', async date => {
-    const summary = await readHealthConnectDailySummary(date, options)
-    const workouts = await readHealthConnectDeviceWorkouts(date, options).catch(() => null)
-    assertAutoDeviceHealthPayloadHasData('health-connect', summary, workouts)
-    return { summary, workouts }
-  })
+  const { outcomes } = await syncStoreDays(run, 'health-connect', date => readStoreDay(run, date))
   const outcome = getSyncOutcome(outcomes)
   const said = outcome === 'failed' ? run.describeFailure() : { message: 'Health Connect синхронизирован.' }
   return { outcome, provider: 'health_connect', said }
+}
+
+async function readStoreDay({ isSilent }: SyncRun, date: string): Promise<StoreDay> {
+  const options = { requestAuthorization: !isSilent }
+  const summary = await readHealthConnectDailySummary(date, options)
+  const workouts = await readHealthConnectDeviceWorkouts(date, options).catch(() => null)
+  assertAutoDeviceHealthPayloadHasData('health-connect', summary, workouts)
+  return { summary, workouts }
 }
 
 function findUnusableSources(evidence: WatchSourceEvidence): HealthSourceFailure[] {

@@ -49,9 +49,18 @@ export async function syncStoreDays<Day extends StoreDay>(
     return { day, outcomes, isEarlierDayUpdated }
   } catch (error) {
     // In the morning there may be nothing of today, and the whole evening before it.
-    if (isSilent && !isOutOfReach(error)) await updateEarlierDays(run, listOpenDays(run, provider), readDay)
+    if (isSilent && !isOutOfReach(error)) await completeOpenDays(run, provider, readDay)
     throw error
   }
+}
+
+/** What the store has got since it was last read, whoever tells of today. */
+export async function completeOpenDays(
+  run: SyncRun,
+  provider: DeviceHealthDailySummary['provider'],
+  readDay: (date: string) => Promise<StoreDay>,
+): Promise<void> {
+  await updateEarlierDays(run, listOpenDays(run, provider), readDay)
 }
 
 /** A day that is over may well be empty, and nobody has asked for it. What fails is tried again with the next reading. */
