@@ -1,6 +1,6 @@
 import { loadQueue, removeFromQueue } from '../storage/local-store'
 import type { PendingSyncAction } from '../types/sync'
-import { getReplacedRecord, isOutdone } from './queue-actions'
+import { getTurn, isOutdone } from './queue-actions'
 import { takeDirectTurn } from './record-turns'
 
 /**
@@ -14,12 +14,10 @@ export async function writeDirectly<Answer>(
   action: PendingSyncAction,
   send: () => Promise<Answer>,
 ): Promise<Answer> {
-  const record = getReplacedRecord(action)
   const older = loadQueue().filter(queued => isOutdone(queued, action))
-  const write = async (): Promise<Answer> => {
+  return takeDirectTurn(getTurn(action), async () => {
     const answer = await send()
     removeFromQueue(older.map(({ id }) => id))
     return answer
-  }
-  return record === null ? write() : takeDirectTurn(record, write)
+  })
 }

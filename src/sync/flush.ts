@@ -4,8 +4,8 @@ import { isHealthDataSyncAction } from '../privacy/health-data-consent'
 import { loadQueue, saveQueue } from '../storage/local-store'
 import type { PendingSyncAction, SyncActionKind, SyncFlushResult } from '../types/sync'
 import { findObstacle, sendLateAction } from './late-writes'
-import { getReplacedRecord, isOutdone, isWaitingToReplace } from './queue-actions'
-import { isBeingWrittenDirectly } from './record-turns'
+import { getConversation, getReplacedRecord, getTurn, isOutdone, isWaitingToReplace } from './queue-actions'
+import { countDirectWrites, isBeingWrittenDirectly, wasWrittenDirectlySince } from './record-turns'
 import { withAcceptedRecord } from './replaced-records'
 import { normalizePendingAction, type ProcessedAction, settleUnsent } from './send-action'
 import { ServerDays } from './server-days'
@@ -48,6 +48,7 @@ async function flushSyncQueueOnce(
 ): Promise<SyncFlushResult> {
   const { healthDataConsentGranted, healthDataOnly, isCurrent, now = Date.now() } = options
   const days = new ServerDays(client)
+  const directCount = countDirectWrites()
   const processed: ProcessedAction[] = []
   const unsentConversations = new Set<string>()
   for (const stored of putUnansweredLast(loadQueue())) {
@@ -65,7 +66,7 @@ async function flushSyncQueueOnce(
     const obstacle = action.known ? await findObstacle(action, action.known, days, now) : null
     // The user may have signed out, or written anew, while the question was on its way.
     if (isCurrent?.() === false) break
-    if (!isNextOfItsRecord(action)) continue
+    if (!isNextOfItsRecord(action) || wasWrittenDirectlySince(getTurn(action), directCount)) continue
     const outcome = obstacle ?? (await sendLateAction(client, action, days, now))
     processed.push(outcome)
     if (outcome.end === 'failed') unsentConversations.add(getConversation(action))
@@ -86,11 +87,6 @@ function isUnanswered({ lastError, status }: PendingSyncAction): boolean {
   return status !== 'invalid' && lastError === TIME_OUT_MESSAGE
 }
 
-/** What a coach tells an athlete about a day arrives in the order in which it was said; other writes go alone. */
-function getConversation({ body, id, kind, ownerUserId }: PendingSyncAction): string {
-  return kind === 'coach-diary' ? `${ownerUserId}|${body['assignedPlanId']}` : id
-}
-
 /**
  * Asked right before a send, because the queue may have changed while earlier answers were awaited: a write
  * that has left it is not sent any more. Nor is one with a newer write of its record behind it. That one may
@@ -100,10 +96,9 @@ function getConversation({ body, id, kind, ownerUserId }: PendingSyncAction): st
 function isNextOfItsRecord(action: PendingSyncAction): boolean {
   const queue = loadQueue()
   const place = queue.findIndex(({ id }) => id === action.id)
+  if (place < 0 || isBeingWrittenDirectly(getTurn(action))) return false
   const record = getReplacedRecord(action)
-  if (place < 0 || record === null) return place >= 0
-  const newer = queue.slice(place + 1)
-  return !isBeingWrittenDirectly(record) && !newer.some(queued => isWaitingToReplace(record, queued))
+  return record === null || !queue.slice(place + 1).some(queued => isWaitingToReplace(record, queued))
 }
 
 /**

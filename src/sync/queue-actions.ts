@@ -99,6 +99,16 @@ export function getReplacedRecord(action: PendingSyncAction): string | null {
   return ownerUserId && values.every(Boolean) ? [ownerUserId, kind, ...values].join('|') : null
 }
 
+/** What a coach tells an athlete about a day arrives in the order in which it was said; other writes go alone. */
+export function getConversation({ body, id, kind, ownerUserId }: PendingSyncAction): string {
+  return kind === 'coach-diary' ? [ownerUserId, kind, body['assignedPlanId']].join('|') : id
+}
+
+/** Writes with the same turn never travel side by side. */
+export function getTurn(action: PendingSyncAction): string {
+  return getReplacedRecord(action) ?? getConversation(action)
+}
+
 /**
  * Whether an accepted write leaves nothing of an older one to send. Its user has said it anew, so a refused one needs
  * no decision any more; what a coach has answered to a report adds up, but for an answer that was refused.

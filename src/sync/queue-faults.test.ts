@@ -48,9 +48,13 @@ afterAll(() => {
   vi.unstubAllGlobals()
 })
 
-it(`delivers every write once, whatever happens (${SCHEDULES} schedules from seed ${FIRST_SEED})`, async () => {
-  await runSchedules(SCHEDULES, { createSchedule, describeStep, run })
-}, 60_000)
+it(
+  `delivers every write once, whatever happens (${SCHEDULES} schedules from seed ${FIRST_SEED})`,
+  async () => {
+    await runSchedules(SCHEDULES, { createSchedule, describeStep, run })
+  },
+  SCHEDULES * 300,
+)
 
 /** What is wrong once everything works again. */
 async function run(steps: readonly Step[]): Promise<string[]> {

@@ -13,7 +13,7 @@ import { isDiaryEntry, isReadinessEntry } from '../storage/sound-snapshot'
 import { unpackQueuedPoints } from '../storage/waiting-points'
 import type { PendingSyncAction, ServerRecord } from '../types/sync'
 import type { ExecutionResult } from '../types/training'
-import { getReplacedRecord, isPendingSyncActionDue } from './queue-actions'
+import { getTurn, isPendingSyncActionDue } from './queue-actions'
 import { takeQueuedTurn } from './record-turns'
 
 /** What one pass made of one action. */
@@ -57,7 +57,7 @@ export async function sendAction(
   now: number,
 ): Promise<ProcessedAction> {
   try {
-    const answer = await takeQueuedTurn(getReplacedRecord(action), () => requestAction(client, action))
+    const answer = await takeQueuedTurn(getTurn(action), () => requestAction(client, action))
     return { action, end: 'accepted', next: null, record: readAcceptedRecord(action, answer) }
   } catch (error) {
     return settleFailure(action, error, now)
