@@ -53,7 +53,8 @@ function renderEntry(state: AppState, action: PendingSyncAction): Markup {
     ${renderRecords(
       'Данные неотправленной записи',
       writes.map(({ body }) => nameRecord(state, writes, body)),
-      { key: `queued ${id}`, isOpen },
+      // Both stand open beside each other, whatever was closed before.
+      { key: `${isOpen ? 'held' : 'queued'} ${id}`, isOpen },
     )}
     ${renderRecords(
       'Сейчас на сервере',

@@ -78,7 +78,7 @@ function renderContent(
   const isLocked = isHistorical || isWaiting || (report.isSaved && !isEdited)
   // The queued reports may be shown in place of the server's; the form is begun over what the server has.
   const options = { ...card, isLocked, knownVersion: getReportVersion(state, plan, session) }
-  const isOutdated = !isWaiting && isDraftOutdated(state, plan, session)
+  const isOutdated = report.queued.length === 0 && isDraftOutdated(state, plan, session)
   // Whoever has reported the session anew, on another device perhaps, sees that report first.
   const isQueueShown = isWaiting || (isRefused && !report.isSaved)
   const shown = isQueueShown && !isHistorical ? withQueuedReports(state, plan, report.queued) : state
