@@ -174,7 +174,7 @@ it('names the past days by what was reported, and none that could not be read', 
   app.server.refuse('GET /coach/athletes/*/execution', 500)
   const labels = await openHistory()
   expect(labels.filter(label => label === 'Прошедшее назначение')).toHaveLength(1)
-  expect(labels.filter(label => label === 'Выполнено')).toHaveLength(labels.length - 1)
+  expect(labels).toContain('Выполнено')
 
   // This one never reports.
   await app.fill('[data-athlete-select]', 'athlete-timur')

@@ -1,6 +1,7 @@
 import { isDayRead } from '../../../lib/training/day-coverage'
+import { getAssignedPlanById } from '../../../lib/training/training-records'
 import type { MobileApp } from '../../app/mobile-app'
-import { getVisibleAssignedPlanHistory } from './plan-history.view'
+import { describeHistoricalPlan, getVisibleAssignedPlanHistory } from './plan-history.view'
 
 const MOST_READS = 4
 
@@ -38,5 +39,14 @@ export async function readListedReports(app: MobileApp): Promise<void> {
   for (const { id } of waiting) plansUi.askedReportIds.delete(id)
   if (!owner.isCurrent() || app.state.data === data) return
   app.changeData(present => present)
-  app.renderInBackground()
+  if (app.getPlansUi() === plansUi) showOutcomes(app)
+}
+
+/** In their place: the list may have been scrolled, and a day of it opened. */
+function showOutcomes({ root, state }: MobileApp): void {
+  for (const day of root.querySelectorAll<HTMLElement>('[data-mobile-assigned-plan-history-day]')) {
+    const plan = getAssignedPlanById(state, day.dataset['mobileAssignedPlanHistoryDay'] ?? '')
+    const status = day.querySelector('.plan-history-status')
+    if (plan && status) status.textContent = describeHistoricalPlan(state, plan)
+  }
 }
