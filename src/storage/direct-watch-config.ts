@@ -98,6 +98,7 @@ function readConfig(value: unknown, authKeyHex: string | null): DirectWatchConfi
     ...(record.isKeyMissing === true && { isKeyMissing: true }),
     ...(readText(record.wearerAskedAt) && { wearerAskedAt: readText(record.wearerAskedAt) }),
     ...(readText(record.ownSince) && { ownSince: readText(record.ownSince) }),
+    ...(readCount(record.unreadDays) && { unreadDays: readCount(record.unreadDays) ?? 0 }),
     lastHistorySyncAvailableDays: readCount(record.lastHistorySyncAvailableDays),
     lastHistorySyncCompletedDays: readCount(record.lastHistorySyncCompletedDays),
     lastHistorySyncCurrentDate: readText(record.lastHistorySyncCurrentDate),

@@ -150,6 +150,8 @@ export interface DirectWatchConfig {
   wearerAskedAt?: string | null
   /** What began earlier was recorded on another wrist. */
   ownSince?: string | null
+  /** Days that the watch still holds and no daily reading asks for. */
+  unreadDays?: number
   lastHistorySyncAvailableDays: number | null
   lastHistorySyncCompletedDays: number | null
   lastHistorySyncCurrentDate: string | null

@@ -59,6 +59,11 @@ it('finds the watch, and links it with its key', async () => {
   expect(await app.phone?.secureStorage.get({ key: 'direct-watch-auth-key' })).toEqual({ value: key })
 })
 
+it('shows when the day was read from another application while no watch is linked', async () => {
+  const { app } = await openSetup()
+  expect(app.text('.watch-facts')).toBe('Последняя синхронизация 11 мар., 08:00')
+})
+
 it('says what keeps it from finding the watch, and locks nothing but another search', async () => {
   const { app, directWatch } = await openSetup()
   const search = async () => {

@@ -6,7 +6,7 @@ import type {
 import type { DirectWatchConfig } from '../../types/device-health'
 import { formatDateTime } from '../dates'
 import { formatDeviceWorkoutDuration } from '../device-health/device-health-values'
-import { endSentence } from '../text'
+import { endSentence, formatRussianCount } from '../text'
 import { getLatestIsoTimestamp, isIsoTimestampStale } from '../timestamp-utils'
 import {
   type DirectWatchPowerWarning,
@@ -15,6 +15,7 @@ import {
   getDirectWatchAndroidPowerWarning,
   NO_LIMITS,
 } from './coordinator-texts'
+import { getDirectWatchHistorySyncProgress } from './history'
 import {
   formatDirectWatchUserError,
   getDirectWatchMissingStep,
@@ -152,6 +153,7 @@ function getHeadline(facts: LinkFacts): string {
   if (power?.tone === 'warning' && (isWeatherStale || isActivityStale)) {
     return 'Android может ограничивать фон часов. Проверьте режим батареи, автозапуск и Bluetooth.'
   }
+  if (canSync && config.unreadDays) return describeUnreadDays(config, config.unreadDays)
   if (isRunning) {
     if (isWeatherStale) {
       return 'Служба активна, но погода давно не обновлялась. Проверьте фон и энергосбережение Android.'
@@ -164,6 +166,12 @@ function getHeadline(facts: LinkFacts): string {
   return config.wearerAskedAt && config.authKeyHex
     ? 'Ответьте в настройке, чьи записи на часах: до этого часы не читаются.'
     : 'Для прямой синхронизации выберите часы и сохраните ключ.'
+}
+
+function describeUnreadDays(config: DirectWatchConfig, count: number): string {
+  const days = `${count} ${formatRussianCount(count, 'день', 'дня', 'дней')}`
+  const { buttonLabel } = getDirectWatchHistorySyncProgress(config)
+  return `На часах остались записи ещё за ${days}. Чтобы забрать их, нажмите в настройке «${buttonLabel}».`
 }
 
 function getConnectionLabel({ config, coordinator, isActive, isRunning, userError }: LinkFacts): string {

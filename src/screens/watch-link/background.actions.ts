@@ -23,7 +23,13 @@ import {
   isDirectWatchServiceSyncSuccessful,
   isResultOf,
 } from './coordinator-result'
-import { buildDay, buildOtherDays, describeActivity, READ_BUT_NOT_SAVED } from './day-reading'
+import {
+  buildDay,
+  buildOtherDays,
+  countUnreadDays,
+  describeActivity,
+  READ_BUT_NOT_SAVED,
+} from './day-reading'
 import { captureLinkedWatch, type LinkedWatch } from './linked-watch'
 
 const SECOND = 1000
@@ -163,6 +169,7 @@ export class WatchBackgroundActions {
     const { deviceId, isCurrent } = watch
     if (isWeatherOnly(result)) return clearResult(result)
     const payload = this.buildNewestDay(deviceId, result)
+    watch.note({ unreadDays: countUnreadDays(result) })
     if (!payload) {
       // A failure is over when the watch was read, whether or not it had anything new.
       if (loadDirectWatchConfig().lastActivitySyncStatus === 'error') this.noteVerdict(watch, result, null)

@@ -1,13 +1,17 @@
 import { isDirectWatchPacketOfDay } from '../../integrations/direct-watch/entry-dates'
 import { collectDirectWatchReadingEntryDates } from '../../integrations/direct-watch/inventory'
+import { collectDirectWatchActivityFiles } from '../../integrations/direct-watch/named-files'
+import { getDirectWatchFileKey } from '../../integrations/direct-watch/packets'
 import {
   buildDirectWatchDailySyncPayloadFromProbe,
   isDirectWatchRawCacheDelivered,
+  loadDirectWatchRawCacheEntries,
 } from '../../integrations/direct-watch/raw-cache'
 import type { DirectWatchProbeResult } from '../../integrations/direct-watch/result-records'
 import { getDirectWatchPackets } from '../../integrations/direct-watch/workout-times'
 import { addDays, todayValue } from '../../lib/dates'
 import { getDirectWatchSummaryForDate } from '../../lib/device-health/device-health-day'
+import { getDirectWatchActivityEntryDate } from '../../lib/direct-watch/file-dates'
 import type { DirectWatchActivitySyncDiagnostic } from '../../lib/direct-watch/results'
 import type { DirectWatchConfig } from '../../types/device-health'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
@@ -56,6 +60,25 @@ export function* buildOtherDays(
     const payload = buildIfPossible(date, deviceId, reading)
     if (payload && !isDirectWatchRawCacheDelivered(payload.rawCacheId)) yield payload
   }
+}
+
+/**
+ * How many days the watch names that no daily reading asks for: those on which the application was not opened. What
+ * was read before waits on the watch on purpose.
+ */
+export function countUnreadDays(reading: DirectWatchProbeResult): number {
+  const today = todayValue()
+  const [oldest, yesterday] = [addDays(today, -DAYS_BACK), addDays(today, -1)]
+  const read = new Set(
+    [
+      ...loadDirectWatchRawCacheEntries().flatMap(({ files }) => files),
+      ...(reading.activityFileProbeRequests ?? []),
+    ].map(({ idHex }) => getDirectWatchFileKey(idHex)),
+  )
+  const dates = collectDirectWatchActivityFiles(reading)
+    .filter(({ idHex }) => !read.has(getDirectWatchFileKey(idHex)))
+    .map(getDirectWatchActivityEntryDate)
+  return new Set(dates.filter(date => date && date >= oldest && date < yesterday)).size
 }
 
 /** The reading may hold too little of a day to make one of it. */

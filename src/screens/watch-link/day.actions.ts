@@ -10,7 +10,7 @@ import { readErrorText } from '../../lib/friendly-error'
 import type { DirectWatchDayReadResult } from '../../types/direct-watch'
 import type { MobileApp } from '../app/mobile-app'
 import { DeviceReading, type ReadingEnd } from '../common/device-reading'
-import { buildDay, describeActivity, READ_BUT_NOT_SAVED } from './day-reading'
+import { buildDay, countUnreadDays, describeActivity, READ_BUT_NOT_SAVED } from './day-reading'
 import { captureLinkedWatch, type LinkedWatch, requireLinkedWatch } from './linked-watch'
 import { BUSY, type ServiceSync } from './service-exchange'
 
@@ -98,7 +98,7 @@ export class WatchDayActions {
     const known = countHeldDirectWatchWorkouts(state, state.session.user?.athleteId, entryDate)
     const held = isUpToDate ? (known ?? 0) : known
     const verdict = buildDirectWatchActivitySyncDiagnostic(payload, result, payloadError, held)
-    watch.note(describeActivity(verdict))
+    watch.note({ ...describeActivity(verdict), ...(result && { unreadDays: countUnreadDays(result) }) })
     // The service may take longer than anybody waits.
     if (!payload && !isUpToDate) payloadError ??= new Error(verdict.message)
     return { isUpToDate, payload, payloadError }

@@ -139,7 +139,7 @@ export class HistoryRun {
   private finish(): ReadingEnd {
     const { availableDays, hasFailed, hasNews, readDays } = this
     if (!hasNews && !hasFailed && readDays > 0 && this.hasFormerOutcome()) {
-      this.watch.note(getHistoryFields(this.before))
+      this.watch.note({ ...getHistoryFields(this.before), unreadDays: 0 })
       return { message: DIRECT_WATCH_NOTHING_NEW_MESSAGE }
     }
     const isWhole = readDays === TOTAL && !this.isQueued
@@ -147,6 +147,7 @@ export class HistoryRun {
     this.note(TOTAL, {
       lastHistorySyncCurrentDate: this.days.at(-1) ?? null,
       lastHistorySyncError: isWhole ? null : this.lastError,
+      unreadDays: 0,
       lastHistorySyncStatus: isWhole ? 'completed' : readDays > 0 ? 'partial' : 'error',
       ...(readDays > 0 && { lastHistorySyncedAt: new Date().toISOString() }),
     })

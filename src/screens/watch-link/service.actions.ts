@@ -162,7 +162,11 @@ export class WatchServiceActions {
     reading.begin('Останавливаю служебный режим часов...')
     try {
       const status = await stopDirectWatchSyncService()
-      if (reading.isCurrent()) this.enterStatus(status, STOPPED)
+      if (reading.isCurrent()) {
+        this.enterStatus(status, STOPPED)
+        // What it has planned does not come any more.
+        this.app.updateDirectWatchDiagnostic({ syncCoordinatorStatus: null })
+      }
       reading.end({ message: 'Служебный режим часов остановлен.' })
     } catch (error) {
       this.resume()

@@ -6,6 +6,7 @@ import { FaultyLine } from '../../../tests/queue-faults/line'
 import { WatchPhone } from '../../../tests/watch-faults/phone'
 import { ServerRecords } from '../../../tests/watch-faults/server-records'
 import { loadDirectWatchRawCacheEntries } from '../../integrations/direct-watch/raw-cache'
+import { getDirectWatchUserDiagnostics } from '../../lib/direct-watch/diagnostics'
 import type { MobileUser } from '../../types/session'
 
 const [YESTERDAY, TODAY, TOMORROW] = ['2026-03-10', '2026-03-11', '2026-03-12']
@@ -280,6 +281,23 @@ it('tries a refused background result again only after an hour, and leaves a new
   expect(coordinator.result).toBe(newer)
 })
 
+it('tells of the days on which nobody has read the watch, until they are brought in', async () => {
+  const readHeadline = () => getDirectWatchUserDiagnostics(readConfig(), null, null).headline
+  await readInBackground()
+  await phone.wait(20)
+  expect(readHeadline()).toBe(
+    'На часах остались записи ещё за 1 день. Чтобы забрать их, нажмите в настройке «Считать историю 30 дней».',
+  )
+  await readHistory()
+  expect(readHeadline()).not.toContain('На часах остались')
+
+  // A training whose minutes are open waits on purpose.
+  vi.setSystemTime(new Date(`${TOMORROW}T19:30:00`))
+  await readDay(TOMORROW)
+  expect(countFiles(TOMORROW)).toBeGreaterThan(0)
+  expect(readHeadline()).not.toContain('На часах остались')
+})
+
 it('clears a background result without anything new, and says nothing against the day', async () => {
   const { coordinator } = phone.phone.directWatch
   await readDay(YESTERDAY)
@@ -467,6 +485,9 @@ it('does not start the service again that the athlete has stopped, but the one o
   const { bluetooth, coordinator } = phone.phone.directWatch
   await readDay()
   await phone.finish(service.stopDirectWatchForegroundService())
+  const { serviceStatus, syncCoordinatorStatus } = phone.app.state.directWatchDiagnostic
+  const { autoLabel } = getDirectWatchUserDiagnostics(readConfig(), serviceStatus, syncCoordinatorStatus)
+  expect(autoLabel).toBe('после запуска синхронизации')
   background.startDirectWatchAutoSync()
   await phone.wait(130)
   expect(coordinator.bridgeUntil).toBeNull()

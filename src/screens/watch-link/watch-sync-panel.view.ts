@@ -1,5 +1,6 @@
 /** Whether the linked watch keeps the day up to date. What sets it up stays closed below. */
 import { isDirectWatchRuntime } from '../../integrations/direct-watch/plugin'
+import { formatDateTime } from '../../lib/dates'
 import { getDeviceHealthSummaryForDate } from '../../lib/device-health/device-health-day'
 import { formatDirectWatchDeviceId } from '../../lib/direct-watch/device-texts'
 import {
@@ -67,11 +68,16 @@ function renderStatus(
       <p>${headline}</p>
       ${!isDirectWatchLinked(config) && html`<button class="secondary-action" type="button" data-direct-watch-link>Подключить часы</button>`}
     </header>
-    ${renderFacts([
-      ['Последняя синхронизация', lastSyncLabel],
-      ['Погода отправлена', lastWeatherLabel],
-      ['Данные получены', lastActivityLabel],
-    ])}
+    ${renderFacts(
+      // Without a watch the day comes from another application.
+      summary && !isDirectWatchLinked(config)
+        ? [['Последняя синхронизация', formatDateTime(summary.syncedAt)]]
+        : [
+            ['Последняя синхронизация', lastSyncLabel],
+            ['Погода отправлена', lastWeatherLabel],
+            ['Данные получены', lastActivityLabel],
+          ],
+    )}
     <details data-keep="watch-source">
       <summary><span>${formatWatchSourceResolutionLabel(resolution)}</span></summary>
       <p class="muted">${formatWatchSourceResolutionDetail(resolution)}</p>
