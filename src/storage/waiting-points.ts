@@ -21,11 +21,12 @@ interface PackedPoints {
 /** Stands in the raw record of a workout whose points have given way. */
 const LEFT_OUT = 'pointsLeftOut'
 
-export const areWorkoutPointsLeftOut = ({ rawPayload }: Pick<DeviceWorkout, 'rawPayload'>): boolean =>
-  rawPayload?.[LEFT_OUT] === true
+/** Until they have been read again: the server keeps the mark beside them. */
+export const areWorkoutPointsLeftOut = ({ rawPayload, sampleCount, samples }: DeviceWorkout): boolean =>
+  rawPayload?.[LEFT_OUT] === true && !sampleCount && samples.length === 0
 
 /** What the stored copy needs of the raw record, so that the day is read once more. */
-export const keepPointsLeftOut = (workout: Pick<DeviceWorkout, 'rawPayload'>): DeviceWorkout['rawPayload'] =>
+export const keepPointsLeftOut = (workout: DeviceWorkout): DeviceWorkout['rawPayload'] =>
   areWorkoutPointsLeftOut(workout) ? { [LEFT_OUT]: true } : null
 
 /** A write as it waits in the queue. */

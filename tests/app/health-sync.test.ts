@@ -329,3 +329,36 @@ it('keeps four evenings without a network on a small phone, with all that was ty
   const starts = workouts.filter(({ samples }) => samples.length === 7200).map(({ startTime }) => startTime)
   expect(new Set(starts).size).toBe(8)
 })
+
+it('reads the pulse of a training again that has given way on a full phone', async () => {
+  const app = await startApp({
+    as: 'nikita@kaldrin.example',
+    phone: 'android',
+    healthConsent: 'granted',
+    now: '2026-03-11T21:00:00',
+  })
+  const store = getHealthStore(app)
+  const workouts = [createLongWorkout('2026-03-11', '17:30')]
+  Object.assign(store, {
+    readDailyWorkouts: async ({ entryDate }: { entryDate: string }) => ({
+      workouts: entryDate === '2026-03-11' ? workouts : [],
+    }),
+  })
+  await app.press('[data-screen=results]')
+  await app.goOffline()
+  app.storage.room = app.storage.size + 20_000
+  await app.press(SYNC)
+  expect(app.text('.status-error')).toBe('')
+
+  await app.close()
+  app.storage.room = Number.POSITIVE_INFINITY
+  vi.setSystemTime(new Date('2026-03-12T09:00:00'))
+  app.server.isConnected = true
+  await app.open()
+  await app.wait(40 * 60_000)
+  const sent = app.server
+    .seen('POST /device-health/workouts')
+    .map(({ body }) => body as DeviceWorkoutsPayload)
+  const ofEvening = sent.filter(({ entryDate }) => entryDate === '2026-03-11')
+  expect(ofEvening.map(({ workouts }) => workouts[0]?.samples.length)).toEqual([0, 7200])
+})

@@ -6,6 +6,11 @@ export class WebStorage implements Storage {
   readonly #records = new Map<string, string>();
   [name: string]: unknown
 
+  /** In characters. */
+  get size(): number {
+    return [...this.#records.values()].reduce((sum, text) => sum + text.length, 0)
+  }
+
   get length(): number {
     return this.#records.size
   }
