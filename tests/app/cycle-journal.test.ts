@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import type { MenstrualJournalState } from '../../src/types/menstrual-journal'
 import { startApp, type TestApp } from './harness'
 
@@ -32,7 +32,10 @@ it('keeps the journal on the page alone, through every render and until the athl
   const answer = app.server.hold('GET /menstrual-journal')
   await app.press('[data-journal-load]')
   expect(app.text('[data-journal-load]')).toBe('Saving…')
+  const ask = vi.fn(() => true)
+  vi.stubGlobal('confirm', ask)
   await app.press('[data-logout]')
+  expect(ask).toHaveBeenCalledWith(expect.stringContaining('запись в журнале'))
   answer.release()
   await app.settled()
   expect(app.text()).not.toContain('bleeding')

@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { startApp, type TestApp } from './harness'
 
 const ATHLETE = 'artyom@kaldrin.example'
@@ -58,6 +58,22 @@ it('drops an answer that was meant for the former user', async () => {
 })
 
 describe('signing out', () => {
+  it('names first what is typed and would be lost', async () => {
+    const app = await startApp({ as: 'coach' })
+    await app.press('[data-screen=plans]')
+    app.find<HTMLDetailsElement>('[data-mobile-plan-session]').open = true
+    await app.settled()
+    await app.fill('[data-assigned-session-status] [name=reason]', 'Зал закрыт')
+    await app.press('[data-screen=dashboard]')
+    const ask = vi.fn(() => false)
+    vi.stubGlobal('confirm', ask)
+    await app.press('[data-logout]')
+    expect(ask).toHaveBeenCalledWith(
+      'Не сохранено на сервере: причина отмены или возврата тренировки. При выходе это удалится с телефона. Выйти?',
+    )
+    expect(app.has('.bottom-nav')).toBe(true)
+  })
+
   it('ends the session on the server also when a browser has only its cookie left', async () => {
     const app = await startApp({ as: 'athlete' })
     await app.press('[data-logout]')

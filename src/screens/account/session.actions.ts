@@ -137,7 +137,7 @@ export class SessionActions {
     const { app } = this
     // The server has ended the session, and this is the way to the next: what is typed waits for its coach.
     const isExpired = app.state.connection.session === 'expired'
-    const unsaved = app.nutrition.describeUnsavedWork(isExpired && app.nutrition.storeTypedMenus())
+    const unsaved = app.describeUnsavedWork(isExpired && app.nutrition.storeTypedMenus())
     if (unsaved && !confirm(`${unsaved} При выходе это удалится с телефона. Выйти?`)) return
     if (!app.pageOwner.maySend()) return
     app.menstrualJournal.clear()

@@ -38,6 +38,7 @@ import { ErrorReports } from './error-reports'
 import { NestedViews } from './nested-views'
 import { RenderCycle } from './render'
 import { StatusLines } from './status-lines'
+import { describeUnsavedWork } from './unsaved-work'
 
 /** The whole application: one line a theme, the state, and what several themes share. */
 export class MobileApp {
@@ -187,6 +188,16 @@ export class MobileApp {
   /** How the user left the plans of the active athlete. */
   getPlansUi(): PlansUiState {
     return this.plansUi.getPlansUi()
+  }
+
+  /** Of a cancelled or restored session, of any athlete. */
+  hasTypedPlanReason(): boolean {
+    return this.plansUi.hasTypedReason()
+  }
+
+  /** What a sign-out would lose; see `unsaved-work.ts`. */
+  describeUnsavedWork(isFoodKept: boolean): string | null {
+    return describeUnsavedWork(this, isFoodKept)
   }
 
   scrollToScreenTop(): void {

@@ -88,23 +88,21 @@ export class NutritionActions {
     return this.draftStore.getStorageError() ?? this.week.storageError ?? this.typedForms.getStorageError()
   }
 
-  /**
-   * What somebody has typed and no server has yet; null when a sign-out would lose nothing. `isKept`: the phone holds
-   * all of it for the next sign-in.
-   */
-  describeUnsavedWork(isKept: boolean): string | null {
-    if (isKept) return null
+  /** What somebody has typed and no server has yet. */
+  listUnsavedWork(): string[] {
     const menus = Object.keys(this.app.state.nutritionDrafts).length
     const weeks = this.week.countUnsavedWeeks()
     const hasRecipe = this.recipeEditor.hasUnsavedRecipe()
-    const targets = this.typedForms.list().filter(name => name.startsWith('daily-target')).length
-    const unsaved = [
+    const typed = this.typedForms.list()
+    const targets = typed.filter(name => name.startsWith('daily-target')).length
+    return [
       menus > 0 && `меню — ${menus}`,
       weeks > 0 && `недель — ${weeks}`,
       hasRecipe && 'рецептура — 1',
       targets > 0 && `целей — ${targets}`,
-    ].filter(Boolean)
-    return unsaved.length > 0 ? `Не сохранено на сервере: ${unsaved.join(', ')}.` : null
+      typed.includes('canteen') && 'столовая — 1',
+      typed.includes('canteen-invitation') && 'приглашение — 1',
+    ].filter(part => part !== false)
   }
 
   /** Ends every read for the former user and closes what they had open. */

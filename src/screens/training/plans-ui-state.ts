@@ -63,6 +63,12 @@ export class PlansUiMemory {
     return fresh
   }
 
+  hasTypedReason(): boolean {
+    this.forgetFormerOwner()
+    const actions = [...this.byAthlete.values()].flatMap(({ sessionActions }) => [...sessionActions.values()])
+    return actions.some(({ reason }) => reason.trim() !== '')
+  }
+
   private forgetFormerOwner(): void {
     const { apiBaseUrl, user } = this.app.state.session
     const owner = [apiBaseUrl, user?.id, user?.role, this.app.sessionGeneration].join()

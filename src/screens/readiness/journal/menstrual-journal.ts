@@ -61,6 +61,18 @@ export class MenstrualJournalController {
     this.show({ online, locale })
   }
 
+  /** Whether anything is typed or ticked that the server does not have yet. */
+  hasUnsavedInput(): boolean {
+    const { consentDraft, draft, editing, state } = this.view
+    const edited = editing && this.findEpisode(editing.id)
+    const isEdited = edited ? !isSameEpisode(draft, edited) : Boolean(draft.startDate)
+    const isConsentChanged =
+      consentDraft !== null &&
+      (consentDraft.enabled !== state?.consent.enabled ||
+        consentDraft.shareWithCoach !== state.consent.shareWithCoach)
+    return isEdited || isConsentChanged || Boolean(this.newDraft.startDate)
+  }
+
   clear(): void {
     this.generation += 1
     this.owner = null
