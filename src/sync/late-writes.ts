@@ -7,6 +7,8 @@ import { findNewerRecord, findRecord } from './replaced-records'
 import { holdForUser, type ProcessedAction, sendAction, settleFailure } from './send-action'
 import type { ServerDays } from './server-days'
 
+const UNASKED = new Set<number | null>([400, 403, 404, 422])
+
 /**
  * The question before a write that has waited: has somebody said something newer meanwhile, perhaps the same person
  * on another device? Such a write is held for its user to decide. Null when it may go.
@@ -25,9 +27,9 @@ export async function findObstacle(
     if (!getWritesAskedTogether(queue, action).some(isOutdated)) return null
     return holdForUser(action, findRecord(records, action, known.athleteId))
   } catch (error) {
-    // A server without such a read has nothing to ask.
-    const isUnknown = error instanceof MobileApiError && error.statusCode === 404
-    return isUnknown ? null : settleFailure(action, error, now)
+    // A server that will not be asked decides about the write itself.
+    const isUnasked = error instanceof MobileApiError && UNASKED.has(error.statusCode)
+    return isUnasked ? null : settleFailure(action, error, now)
   }
 }
 

@@ -29,6 +29,20 @@ it('does the same for one that was begun before and sent at once', async () => {
   expect(await readMinutes(app)).not.toEqual([])
 })
 
+it('keeps a report that was written while the coach called the session off', async () => {
+  const app = await openCard()
+  await app.press('[data-diary-completion="completed"]')
+  await changeSession(app, 'cancelled', 0)
+  await app.press(SAVE)
+  expect(app.text('[data-status-message]')).toMatch(
+    /^Тренер отменил эту тренировку\. Отчёт сохранён на телефоне/,
+  )
+  await changeSession(app, 'scheduled', 1)
+  await app.press('.queue-panel [data-queue-retry]')
+  expect(app.stored(QUEUE)).toEqual([])
+  expect(await readMinutes(app)).not.toEqual([])
+})
+
 it('keeps the report of a session that is off, and sends it days later with one press', async () => {
   const app = await reportOffline()
   await changeSession(app, 'cancelled', 0)
