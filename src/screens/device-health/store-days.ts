@@ -60,6 +60,7 @@ export async function completeOpenDays(
   provider: DeviceHealthDailySummary['provider'],
   readDay: (date: string) => Promise<StoreDay>,
 ): Promise<void> {
+  run.letNextRead()
   await updateEarlierDays(run, listOpenDays(run, provider), readDay)
 }
 
