@@ -1,5 +1,5 @@
 import { todayValue } from '../lib/dates'
-import { type DayPart, getDayKey, TEAM_KEY } from '../lib/training/day-coverage'
+import { type DayPart, getDayKey, getStartsKey, TEAM_KEY } from '../lib/training/day-coverage'
 import type { DataLoadScope, MobileDataSnapshot, SnapshotField } from '../types/snapshot'
 import { findAskedAthletes, type LoadedFields } from './app-data'
 
@@ -10,6 +10,8 @@ const FIELDS: Partial<Record<DayPart, readonly SnapshotField[]>> = {
   readiness: ['readinessHistory', 'readinessEntry'],
   devices: ['deviceHealthSummaries', 'deviceWorkouts', 'deviceHealthSamples'],
 }
+
+const STARTS: readonly SnapshotField[] = ['competitions', 'competitionPlans']
 
 /** What a reading of all data has covered, in the same terms as the small reads of single days. */
 export function describeLoadCoverage(
@@ -22,8 +24,10 @@ export function describeLoadCoverage(
   const parts = (Object.keys(FIELDS) as DayPart[]).filter(
     part => !FIELDS[part]?.some(field => unavailableFields.includes(field)),
   )
+  const hasStarts = !STARTS.some(field => unavailableFields.includes(field))
   const keys = [...findAskedAthletes(loaded, scope)].flatMap(athleteId => [
     getDayKey(athleteId, 'plans', 'active'),
+    ...(hasStarts ? [getStartsKey(athleteId)] : []),
     // An athlete's own answers come as those of today and the latest; the chosen day need not be among them.
     ...parts.map(part =>
       getDayKey(athleteId, part, part === 'readiness' && isAthlete ? todayValue() : entryDate),

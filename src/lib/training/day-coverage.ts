@@ -47,6 +47,15 @@ export function isTeamRead({ data }: HasSnapshot): boolean {
   return data.athletes.length > 0 || data.trainingCoverage?.[TEAM_KEY] !== undefined
 }
 
+/** Whether the starts of an athlete have been read; they do not go by day. */
+export function areStartsRead({ data }: HasSnapshot, athleteId: string | null | undefined): boolean {
+  return Boolean(athleteId && data.trainingCoverage?.[getStartsKey(athleteId)])
+}
+
+export function getStartsKey(athleteId: string): string {
+  return JSON.stringify([athleteId, 'starts'])
+}
+
 /** Names what one read covers: the active plans of an athlete are one list, everything else goes by day. */
 export function getTrainingDomainKey(scope: TrainingDataScope, domain: TrainingDomain): string {
   const slice = domain === 'plans' && scope.planMode === 'active' ? 'active' : scope.entryDate

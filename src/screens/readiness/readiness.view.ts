@@ -13,6 +13,7 @@ import {
 import { createReadinessDraft, type GivenAnswers } from '../../lib/readiness/readiness-form'
 import { mobileReadinessRecommendation } from '../../lib/readiness/readiness-state'
 import { formatReadinessTiming } from '../../lib/readiness/readiness-timing'
+import { isDayRead } from '../../lib/training/day-coverage'
 import { loadFormDraft } from '../../storage/form-drafts'
 import { findWaitingReadiness } from '../../sync/waiting-readiness'
 import type { FormDraftFields } from '../../types/form-draft'
@@ -21,7 +22,7 @@ import type { PendingSyncAction } from '../../types/sync'
 import { lockWhileBusy, renderSaveLabel } from '../common/busy-controls'
 import { renderEmpty } from '../common/empty.view'
 import type { AppState } from '../common/state'
-import { describeUnread } from '../common/unread.view'
+import { canRead, describeUnread } from '../common/unread.view'
 import { renderReadinessFields } from './questionnaire.view'
 import { READINESS_WAITS, renderAthleteReadinessTrendCard } from './readiness-trend.view'
 import { canAnswerDay, findUnsentReadinessDay, getShownReadinessDate } from './shown-day'
@@ -59,13 +60,15 @@ export function renderReadinessScreen(state: AppState): Markup {
   const today = todayValue()
   const day = findShownDay(state, today)
   const todayEntry = getReadinessEntryForDate(state, athleteId, today)
+  const entries = getRecentReadinessEntriesForAthlete(state, athleteId, TREND_ENTRIES)
+  const isTrendKnown =
+    entries.length > 0 || !canRead(state) || isDayRead(state, athleteId, today, 'readiness')
   return html`
     ${renderHead(day)}
-    ${renderAthleteReadinessTrendCard(
-      getRecentReadinessEntriesForAthlete(state, athleteId, TREND_ENTRIES),
-      todayEntry,
-      findWaitingReadiness(state, today) !== null,
-    )}
+    ${
+      isTrendKnown &&
+      renderAthleteReadinessTrendCard(entries, todayEntry, findWaitingReadiness(state, today) !== null)
+    }
     <section class="card">
       ${renderDateChoice(day)}
       ${renderUnsentDay(state, day)}

@@ -9,37 +9,44 @@ import {
   getPlannedCompetitions,
   LONGEST_RESULT_NOTE,
 } from '../../../lib/training/competitions'
+import { areStartsRead, isTeamRead } from '../../../lib/training/day-coverage'
 import type { Competition, CompetitionPlan } from '../../../types/training'
 import { renderCoachAthleteSwitchHeader } from '../../common/athlete-switch.view'
 import { lockWhileBusy, renderSaveLabel } from '../../common/busy-controls'
-import { renderEmpty } from '../../common/empty.view'
 import { renderCoachContextScreenHead } from '../../common/screen-head.view'
 import type { AppState } from '../../common/state'
+import { describeUnread, type ReadsState, renderEmptyOrUnread } from '../../common/unread.view'
 
 const SHOWN_COMPETITIONS = 30
 
 /** The starts that an athlete has planned; a coach opens the athlete's day from them and enters results. */
 export function renderCalendarScreen(
-  state: Pick<AppState, 'data' | 'isBusy' | 'selectedAthleteId' | 'session'>,
+  state: Pick<AppState, 'data' | 'isBusy' | 'selectedAthleteId' | 'session'> & ReadsState,
   athleteId: string | null,
 ): Markup {
   const isCoach = isCoachRole(state.session.user?.role)
   const athlete = isCoach ? getCoachContextAthlete(state, athleteId) : null
   if (isCoach && !athlete) {
-    return renderEmpty(
+    return renderEmptyOrUnread(
+      state,
+      isTeamRead(state),
       'Выберите спортсмена',
       'После выбора спортсмена здесь появятся его старты и календарные планы.',
     )
   }
   const plans = getCompetitionPlansForAthlete(state, athleteId)
   const competitions = getPlannedCompetitions(state, plans)
-  const counts = `${competitions.length} соревнований · ${plans.length} планов старта`
+  const isRead = areStartsRead(state, athleteId)
+  const counts =
+    isRead || competitions.length > 0
+      ? `${competitions.length} соревнований · ${plans.length} планов старта`
+      : describeUnread(state)
   return html`
     ${athlete && renderCoachAthleteSwitchHeader(state, athlete)}
     ${renderCoachContextScreenHead(isCoach, 'Календарь', athlete, counts)}
     ${
       competitions.length === 0
-        ? renderEmpty('Календарь пуст', 'Обновите данные с сервера.')
+        ? renderEmptyOrUnread(state, isRead, 'Календарь пуст', 'Обновите данные с сервера.')
         : html`<div class="card rows">${competitions
             .slice(0, SHOWN_COMPETITIONS)
             .map(competition => renderCompetition(competition, plans, isCoach))}</div>`
