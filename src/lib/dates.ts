@@ -14,6 +14,11 @@ export function todayValue(now = new Date()): string {
   return `${year}-${month}-${day}`
 }
 
+/** Whoever has begun something late in the evening is still at it. */
+export function isJustPastMidnight(): boolean {
+  return new Date().getHours() < 1
+}
+
 /** The value itself when it names a real calendar day, else null. */
 export function normalizeDateValue(value: string | null | undefined): string | null {
   if (!value || !DAY_PATTERN.test(value)) return null

@@ -100,4 +100,27 @@ describe('a page that stays open overnight', () => {
     await app.wait(10_000)
     expect(app.text('.screen-head')).toContain('12 мар.')
   })
+
+  it('leaves an athlete at midnight with the report and the answers that are open, and begins the morning anew', async () => {
+    const app = await startApp({ as: 'athlete', now: '2026-03-11T23:58:00' })
+    await app.press('[data-screen=results]')
+    await app.press('[data-execution-session-key] > summary')
+    vi.setSystemTime(new Date('2026-03-12T00:01:00'))
+    await app.wait(20_000)
+    expect(app.text('.screen-head')).toContain('11 мар.')
+    expect(app.has('[data-execution-save-session]')).toBe(true)
+    await sleep(app)
+    expect(app.text('.screen-head')).toContain('12 мар.')
+
+    vi.setSystemTime(new Date('2026-03-12T23:58:00'))
+    await app.press('[data-screen=readiness]')
+    await app.fill('[data-readiness-form] [name=bodyWeight]', '71')
+    vi.setSystemTime(new Date('2026-03-13T00:01:00'))
+    await app.wait(20_000)
+    const weight = () => app.find<HTMLInputElement>('[data-readiness-form] [name=bodyWeight]').value
+    expect(weight()).toBe('71')
+    vi.setSystemTime(new Date('2026-03-13T07:00:00'))
+    await app.wait(10_000)
+    expect([weight(), app.has('[data-readiness-unsent]')]).toEqual(['', true])
+  })
 })

@@ -1,4 +1,4 @@
-import { addDays } from '../../lib/dates'
+import { addDays, isJustPastMidnight } from '../../lib/dates'
 import { getReadinessDraftScope } from '../../lib/readiness/draft-scope'
 import { getReadinessEntryForDate } from '../../lib/readiness/readiness-day'
 import { isDayRead } from '../../lib/training/day-coverage'
@@ -9,9 +9,11 @@ import type { AppState } from '../common/state'
 type Choice = Pick<AppState, 'readinessDateChosenOn' | 'readinessSelectedDate'>
 type DayState = Pick<AppState, 'data' | 'isOnline' | 'queue' | 'session'>
 
-/** The day that the questionnaire is about. */
-export function getShownReadinessDate(state: Choice, today: string): string {
-  return getChosenReadinessDate(state, today) ?? today
+/** The day that the questionnaire is about; at midnight the answers of the evening do not go from under the fingers. */
+export function getShownReadinessDate(state: Choice & Pick<AppState, 'session'>, today: string): string {
+  const yesterday = addDays(today, -1)
+  const isHeld = isJustPastMidnight() && findUnsentReadinessDay(state, today) === yesterday
+  return getChosenReadinessDate(state, today) ?? (isHeld ? yesterday : today)
 }
 
 /** The day whose answers were typed last and never sent. */

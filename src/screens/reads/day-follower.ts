@@ -1,4 +1,4 @@
-import { todayValue } from '../../lib/dates'
+import { isJustPastMidnight, todayValue } from '../../lib/dates'
 import type { MobileApp } from '../app/mobile-app'
 import { hasFormChanges } from '../common/kept-parts'
 
@@ -11,16 +11,11 @@ export class DayFollower {
   private today = todayValue()
   /** The day that is over and still on the page. */
   private overdue: string | null = null
-  private wasHidden = false
 
   constructor(private readonly app: MobileApp) {}
 
-  /** False while the day that is over stays, so that the page must be left as it is. */
-  followToday(): boolean {
+  followToday(): void {
     const { selectedDayDate, selectedScreen, session } = this.app.state
-    const isHidden = document.visibilityState === 'hidden'
-    const isLeft = isHidden || this.wasHidden
-    this.wasHidden = isHidden
     const today = todayValue()
     if (this.today !== today) {
       if (selectedDayDate === this.today) this.overdue = selectedDayDate
@@ -29,35 +24,28 @@ export class DayFollower {
     if (selectedDayDate !== this.overdue) this.overdue = null
     const isAthleteHome = selectedScreen === 'dashboard' && session.user?.role === 'athlete'
     const isBehind = this.overdue !== null || (isAthleteHome && selectedDayDate !== today)
-    if (!session.user || !isBehind) return true
-    if (this.isInUse() || (!isLeft && this.isReportOpen())) return false
+    if (!session.user || !isBehind || this.isInUse()) return
     this.overdue = null
     this.app.refresh.updateSelectedDayDate(today)
-    return true
   }
 
-  /** Somebody presses or types, or has typed and not sent. */
+  /** Somebody presses or types, has typed and not sent, or has a report before them. */
   private isInUse(): boolean {
     const { root, state, trainingPointerActive } = this.app
-    const { isBusy, nutritionDrafts, selectedDayDate, selectedScreen } = state
+    const { coachDiaryInboxSignalId, isBusy, nutritionDrafts, selectedDayDate, selectedScreen } = state
     const isMenuBegun =
       selectedScreen === 'nutrition' &&
       Object.values(nutritionDrafts).some(({ serviceDate }) => serviceDate === selectedDayDate)
     return (
       isBusy ||
       trainingPointerActive ||
+      coachDiaryInboxSignalId !== null ||
       isMenuBegun ||
+      (isJustPastMidnight() && root.querySelector(OPEN_REPORT) !== null) ||
       Boolean(document.activeElement?.matches('input, textarea, select')) ||
       root.querySelector(DRAFT) !== null ||
       [...root.querySelectorAll('form')].some(hasFormChanges)
     )
-  }
-
-  /** Nothing is typed yet; whoever has put the phone away since comes back to the new day. */
-  private isReportOpen(): boolean {
-    const { coachDiaryInboxSignalId, executionEditSessionKey } = this.app.state
-    const isOpen = coachDiaryInboxSignalId !== null || executionEditSessionKey !== null
-    return isOpen || this.app.root.querySelector(OPEN_REPORT) !== null
   }
 }
 

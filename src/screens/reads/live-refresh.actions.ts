@@ -62,9 +62,9 @@ export class LiveRefreshActions {
   /** Draws what was held back while a control was in use, then looks for something new. */
   private catchUp(): void {
     // A phone keeps the page open overnight: in the morning "today" on it would be yesterday.
-    const isDayRight = this.dayFollower.followToday()
+    this.dayFollower.followToday()
     if (!this.isLeftAlone()) return
-    const isOfToday = !isDayRight || this.app.renderedDay === todayValue()
+    const isOfToday = this.app.renderedDay === todayValue()
     if (this.app.deferredTrainingRender || !isOfToday) this.app.renderInBackground()
     this.refreshLiveData()
   }

@@ -1,5 +1,11 @@
 import { readinessLocale } from '../../../lib/copy-language'
-import { formatDate, formatDayRelativeLabel, todayValue } from '../../../lib/dates'
+import {
+  addDays,
+  formatDate,
+  formatDayRelativeLabel,
+  isJustPastMidnight,
+  todayValue,
+} from '../../../lib/dates'
 import {
   getDeviceWorkoutLinksForDate,
   getDeviceWorkoutsForDate,
@@ -44,8 +50,10 @@ export function renderAthleteExecutionScreen(
   const deviceWorkoutLinks = getDeviceWorkoutLinksForDate(state, athleteId, selectedDate)
 
   const currentIds = new Set(data.assignedPlans.map(plan => plan.id))
-  const isCurrent = ({ plan }: ExecutionPlanGroup): boolean => currentIds.has(plan.id)
-  const isArchive = selectedDate < todayValue() || (groups.length > 0 && !groups.some(isCurrent))
+  const today = todayValue()
+  const isLateEvening = isJustPastMidnight() && selectedDate === addDays(today, -1)
+  const isCurrent = ({ plan }: ExecutionPlanGroup): boolean => isLateEvening || currentIds.has(plan.id)
+  const isArchive = (selectedDate < today && !isLateEvening) || (groups.length > 0 && !groups.some(isCurrent))
   // A report that the server has sent back can be put right, and one that was begun be sent, also days later.
   const isUnfinished = groups.some(
     ({ plan }) =>
