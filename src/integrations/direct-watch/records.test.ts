@@ -53,3 +53,15 @@ it('has a record for an answer that is none', () => {
   expect(normalizeDirectWatchServiceSyncResult(null)).toEqual({})
   expect(normalizeDirectWatchSessionStatus([])).toEqual({ connected: false, packets: [], subscribed: [] })
 })
+
+it('drops what no watch can have measured', () => {
+  const sample = { heartRate: 1e12, spo2: 97, sampleTime: '+012026-03-11T08:00:00Z' }
+  const packet = { activitySamples: [sample], activitySteps: 1e12, activityHeartRateAvg: 71 }
+  expect(
+    normalizeDirectWatchClassicProbe({ decryptedPackets: [packet] }).decryptedPackets?.[0],
+  ).toMatchObject({
+    activitySamples: [{ heartRate: null, spo2: 97, sampleTime: null }],
+    activitySteps: null,
+    activityHeartRateAvg: 71,
+  })
+})

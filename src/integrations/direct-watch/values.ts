@@ -11,6 +11,20 @@ export function normalizeNumber(value: unknown): number | null {
   return isFiniteNumber(value) ? value : null
 }
 
+/** A number that can have been measured: one that cannot would have the whole day refused, each time anew. */
+export const normalizeUpTo =
+  (most: number) =>
+  (value: unknown): number | null => {
+    const number = normalizeNumber(value)
+    return number !== null && Math.abs(number) <= most ? number : null
+  }
+
+/** A damaged clock may be thousands of years off. */
+export function normalizeMomentText(value: unknown): string | null {
+  const text = normalizeString(value)
+  return text !== null && new Date(text).getUTCFullYear() > 9999 ? null : text
+}
+
 export function normalizeNullableBoolean(value: unknown): boolean | null {
   return typeof value === 'boolean' ? value : null
 }
