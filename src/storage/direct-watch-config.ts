@@ -52,7 +52,7 @@ export function linkDirectWatch(
   const config = loadDirectWatchConfig()
   const { weatherCity, weatherLatitude, weatherLongitude } = config
   const isOther = config.deviceId?.toLowerCase() !== deviceId.toLowerCase()
-  const isKeyMissing = config.deviceId !== null && config.authKeyHex !== null
+  const isKeyMissing = config.isKeyMissing || (config.deviceId !== null && config.authKeyHex !== null)
   const kept = isOther ? { weatherCity, weatherLatitude, weatherLongitude, isKeyMissing, ...wearer } : config
   writeJson(DIRECT_WATCH_CONFIG_KEY, readConfig({ ...kept, deviceId, deviceName }, null))
   return isOther

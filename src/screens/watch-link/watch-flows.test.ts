@@ -445,8 +445,10 @@ describe('a watch that changes hands', () => {
 it('wants the key of the watch that was chosen last', async () => {
   const { setup } = phone.app.directWatch
   expect(readConfig().authKeyHex).not.toBeNull()
-  setup.selectDirectWatchDevice(phone.phone.directWatch.bluetooth.addWatch(3).id)
-  expect(readConfig().authKeyHex).toBeNull()
+  for (const next of [1, 2]) {
+    setup.selectDirectWatchDevice(phone.phone.directWatch.bluetooth.addWatch(next).id)
+    expect(readConfig().authKeyHex).toBeNull()
+  }
 })
 
 it('notes nothing of a former watch in the link to the next', async () => {
