@@ -27,9 +27,15 @@ export function bindWatchLinkHooks(app: MobileApp, root: HTMLElement): void {
   )
   onSubmit(root, 'data-direct-watch-weather-form', () => setup.saveDirectWatchWeatherLocation())
   onSubmit(root, 'data-direct-watch-auth-key-form', () =>
-    setup.saveDirectWatchAuthKey().catch(error => {
-      app.update({ error: readErrorText(error, 'Не удалось сохранить ключ часов.'), message: null })
-    }),
+    setup
+      .saveDirectWatchAuthKey()
+      .then(() => {
+        const { authKeyHex, wearerAskedAt } = loadDirectWatchConfig()
+        if (authKeyHex && wearerAskedAt) showNextSetupStep(root)
+      })
+      .catch(error => {
+        app.update({ error: readErrorText(error, 'Не удалось сохранить ключ часов.'), message: null })
+      }),
   )
 }
 
