@@ -67,9 +67,11 @@ export class TypedFormActions {
   /** In the background: a render would take the field away in which somebody types. */
   private showStorageError(): void {
     const { app } = this
+    const { error } = app.state
+    // A week that is not stored either has its own words, and the first say.
     const storageError = app.nutrition.getStorageError()
-    const isShown = app.state.error === NUTRITION_DRAFT_STORAGE_ERROR
-    if (this.held.size > 0 ? !isShown : isShown && !storageError) {
+    const isOver = error === NUTRITION_DRAFT_STORAGE_ERROR && !storageError
+    if (this.held.size > 0 ? error !== storageError : isOver) {
       app.updateInBackground({ error: storageError })
     }
   }
