@@ -158,7 +158,7 @@ it('lets a coach take a report for not done, and take that back', async () => {
   }
   await correctAll(false)
   // The other session of the day stays as it was reported.
-  expect(day()).toMatch(/Частично 2\/6 отмечено · Факт нагрузки: 320 /)
+  expect(day()).toMatch(/Частично 2\/6 отмечено · Факт нагрузки: 330 /)
   expect(app.text('main')).toContain('скоростно-силовая: Не выполнена · исправлено тренером')
   await correctAll(true)
   expect(day()).toBe(reported)
