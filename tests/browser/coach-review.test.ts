@@ -21,7 +21,8 @@ test('a coach finds the urgent report, answers it, and the athlete reads the ans
   const filter = page.getByRole('button', { name: /^Нужен ответ/ })
   await filter.click()
   await expect.poll(() => page.locator(ROW).count()).toBe(1)
-  expect(await filter.evaluate(button => button === document.activeElement)).toBe(true)
+  // One question: the team is still being read, and each answer draws the page anew.
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toMatch(/^Нужен ответ/)
 
   await openTab(page, 'Входящие')
   expect(await findBarriers(page)).toEqual([])
@@ -62,7 +63,7 @@ test('a review says that its day has changed, and the phone’s own draft that i
   const form = correction.locator('form')
   await form.locator('[name^=correctionExerciseDuration]').first().fill('50')
   await form.getByLabel('Причина исправления').fill('Уточнено по видео')
-  await form.getByRole('button').click()
+  await form.getByRole('button', { name: 'Сохранить исправление' }).click()
   await page.getByText('Факт исправлен.').waitFor()
   expect(await card.locator('.is-stale').textContent()).toBe(
     'Разбор устарел: выбранный день обновился после последнего разбора.',
