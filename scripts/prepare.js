@@ -18,12 +18,13 @@ export function prepare() {
       '--include=dev',
       '--no-audit',
       '--no-fund',
-      '--loglevel=error',
+      '--loglevel=silent',
       // Without a network npm would try again for minutes.
       '--fetch-retry-mintimeout=500',
       '--fetch-retry-maxtimeout=2000',
     ])
-    if (!isInstalled) stop('The packages could not be installed. Is the npm registry in reach?')
+    if (!isInstalled)
+      stop('The packages could not be installed. Is the npm registry in reach? `npm install` tells more.')
   }
 }
 
