@@ -111,6 +111,24 @@ it.each([
   expect(countFiles(TODAY)).toBe(0)
 })
 
+it('puts the time of a day right, downwards too, when a later reading corrects a training', async () => {
+  const athlete = phone.app.state.session.user as MobileUser
+  const readTotal = async () => {
+    const { summaries } = await new ServerRecords(server, athlete).load()
+    return summaries.find(({ entryDate }) => entryDate === TODAY)?.workout?.totalDurationMinutes ?? 0
+  }
+  const [summary] = watch.files.filter(({ about }) => about.kind === 'sports-summary').slice(-1)
+  const whole = summary?.content.activityWorkoutDurationMinutes ?? 0
+  // A damaged figure from which nobody can tell that it is one.
+  if (summary) summary.content = { ...summary.content, activityWorkoutDurationMinutes: whole + 600 }
+  await readDay()
+  const wrong = await readTotal()
+  if (summary) summary.content = { ...summary.content, activityWorkoutDurationMinutes: whole }
+  vi.spyOn(watch, 'files', 'get').mockReturnValue(watch.writtenFiles)
+  await readDay()
+  expect(await readTotal()).toBe(wrong - 600)
+})
+
 it.each([
   ['the page lives on', false],
   ['the page has died', true],
