@@ -87,22 +87,21 @@ export class WatchSetupActions {
   }
 
   /** Fails with the protected store, whose words the caller shows. */
-  async saveDirectWatchAuthKey(): Promise<void> {
+  async saveDirectWatchAuthKey(form: HTMLFormElement): Promise<void> {
     const { app } = this
     if (!app.consent.requireHealthDataConsent()) return
-    const field = app.root.querySelector<HTMLInputElement>('[data-direct-watch-auth-key]')
-    const typed = field?.value ?? ''
+    const typed = form.querySelector<HTMLInputElement>('[data-direct-watch-auth-key]')?.value ?? ''
     const authKeyHex = normalizeAuthKey(typed)
     if (!authKeyHex) {
       app.update(describeMissingKey(typed))
       return
     }
     const { isCurrent } = app.captureTrainingOwner()
-    const forget = field?.form && captureKeptForm(app.root, field.form)
+    const forget = captureKeptForm(app.root, form)
     await saveDirectWatchConfig({ ...forgetDirectWatchFailures(loadDirectWatchConfig()), authKeyHex })
     if (!isCurrent()) return
     this.announceLink()
-    forget?.()
+    forget()
     app.update({ error: null, message: 'Ключ часов сохранён только на этом телефоне.' })
   }
 
@@ -112,11 +111,10 @@ export class WatchSetupActions {
     this.app.deviceHealth.refreshWatchSourceResolution()
   }
 
-  async saveDirectWatchWeatherLocation(): Promise<void> {
+  async saveDirectWatchWeatherLocation(form: HTMLFormElement): Promise<void> {
     const { app } = this
-    const field = app.root.querySelector<HTMLInputElement>('[data-direct-watch-weather-city]')
-    const forget = field?.form && captureKeptForm(app.root, field.form)
-    const city = field?.value ?? ''
+    const forget = captureKeptForm(app.root, form)
+    const city = form.querySelector<HTMLInputElement>('[data-direct-watch-weather-city]')?.value ?? ''
     const operation = beginOperation(app, {
       describeView: ({ selectedScreen }) => selectedScreen,
       patch: { message: 'Ищу город для погоды часов...' },
@@ -130,7 +128,7 @@ export class WatchSetupActions {
         weatherLatitude: place.latitude,
         weatherLongitude: place.longitude,
       })
-      forget?.()
+      forget()
       operation.end({}, { error: null, message: `Город погоды сохранён: ${place.city}.` })
     } catch (error) {
       operation.end({}, { error: readErrorText(error, 'Не удалось сохранить город погоды.'), message: null })

@@ -209,8 +209,9 @@ it('ends the history at the first word that the key is wrong, and forgets it wit
   expect(readConfig()).toMatchObject({ lastHistorySyncStatus: 'error' })
 
   const { app } = phone
-  app.root.innerHTML = `<input value="${authKeyHex}" data-direct-watch-auth-key>`
-  await phone.finish(app.directWatch.setup.saveDirectWatchAuthKey())
+  const form = document.createElement('form')
+  form.innerHTML = `<input value="${authKeyHex}" data-direct-watch-auth-key>`
+  await phone.finish(app.directWatch.setup.saveDirectWatchAuthKey(form))
   await phone.wait(1)
   expect(readConfig()).toMatchObject({ authKeyHex, lastHistorySyncStatus: null, lastServiceError: null })
   expect(app.state.watchSourceResolution).toMatchObject({ preferredProvider: 'direct-watch' })

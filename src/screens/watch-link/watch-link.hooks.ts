@@ -25,10 +25,10 @@ export function bindWatchLinkHooks(app: MobileApp, root: HTMLElement): void {
   onEach(root, 'data-direct-watch-worn', 'click', ({ dataset }) =>
     setup.answerWatchWearer(dataset['directWatchWorn'] === 'yes'),
   )
-  onSubmit(root, 'data-direct-watch-weather-form', () => setup.saveDirectWatchWeatherLocation())
-  onSubmit(root, 'data-direct-watch-auth-key-form', () =>
+  onSubmit(root, 'data-direct-watch-weather-form', form => setup.saveDirectWatchWeatherLocation(form))
+  onSubmit(root, 'data-direct-watch-auth-key-form', form =>
     setup
-      .saveDirectWatchAuthKey()
+      .saveDirectWatchAuthKey(form)
       .then(() => {
         const { authKeyHex, wearerAskedAt } = loadDirectWatchConfig()
         if (authKeyHex && wearerAskedAt) showNextSetupStep(root)

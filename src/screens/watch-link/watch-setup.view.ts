@@ -14,16 +14,14 @@ import {
   isDirectWatchLinked,
   isDirectWatchServiceRunning,
 } from '../../lib/direct-watch/status'
-import {
-  formatDirectWatchWeatherSource,
-  getDirectWatchWeatherFallbackCity,
-} from '../../lib/direct-watch/weather-place'
+import { formatDirectWatchWeatherSource } from '../../lib/direct-watch/weather-place'
 import { html, type Markup } from '../../lib/markup'
 import type { DirectWatchConfig } from '../../types/device-health'
 import { lockWhileBusy, lockWhileReading } from '../common/busy-controls'
 import type { AppState } from '../common/state'
 import { renderWatchSyncDevicePicker } from './device-picker.view'
 import { renderFacts } from './facts.view'
+import { renderKeyForm, renderWeatherForm } from './setup-forms.view'
 
 export function renderWatchSetup(state: AppState, config: DirectWatchConfig, date: string): Markup {
   const { serviceStatus, syncCoordinatorStatus } = state.directWatchDiagnostic
@@ -43,8 +41,8 @@ export function renderWatchSetup(state: AppState, config: DirectWatchConfig, dat
         ['Автообновление', formatDirectWatchServiceRuntime(config, serviceStatus)],
         ['Что отправляем', 'температура, влажность, ветер, прогноз'],
       ])}
-      ${renderWeatherForm(state, config)}
-      ${renderKeyForm(state, config)}
+      ${renderWeatherForm(state, config, 'watch')}
+      ${renderKeyForm(state, config, 'watch')}
       <div class="actions">
         <button class="secondary-action" type="button" data-direct-watch-scan ${lockWhileReading(state)}>Найти часы</button>
         <button class="secondary-action" type="button" data-keep="watch-service-status" data-direct-watch-service-status ${lockWhileBusy(state.isBusy)}>Проверить состояние</button>
@@ -143,23 +141,4 @@ function getCoordinatorTitle(status: DirectWatchSyncCoordinatorStatus): string {
   if (currentState) return formatDirectWatchCoordinatorState(currentState, currentStateMessage)
   if (pendingRequestId) return 'Запрос в очереди'
   return nextAllowedReason ? 'Следующее автообновление' : 'Последний автозапуск'
-}
-
-function renderWeatherForm({ isBusy }: AppState, config: DirectWatchConfig): Markup {
-  return html`<form class="stack" data-keep="watch-weather" data-direct-watch-weather-form>
-    <label>Запасной город погоды
-      <input name="weatherCity" value="${getDirectWatchWeatherFallbackCity(config)}" placeholder="если геолокация недоступна" autocomplete="off" data-direct-watch-weather-city>
-    </label>
-    <button class="secondary-action" data-direct-watch-weather-save ${lockWhileBusy(isBusy)}>Сохранить запасной город</button>
-  </form>`
-}
-
-/** The key is never shown again, not even to its owner. People paste it with colons, so it has no fixed length. */
-function renderKeyForm({ isBusy }: AppState, { authKeyHex }: DirectWatchConfig): Markup {
-  return html`<form class="stack" data-keep="watch-key" data-direct-watch-auth-key-form>
-    <label>Ключ часов
-      <input name="watchKey" type="password" placeholder="${authKeyHex ? 'ключ сохранён' : '32 hex-символа'}" autocomplete="off" autocapitalize="off" spellcheck="false" data-direct-watch-auth-key>
-    </label>
-    <button class="secondary-action" data-direct-watch-auth-key-save ${lockWhileBusy(isBusy)}>Сохранить ключ</button>
-  </form>`
 }

@@ -10,10 +10,12 @@ import { isDirectWatchLinked } from '../../../lib/direct-watch/status'
 import { formatDirectWatchWeatherSource } from '../../../lib/direct-watch/weather-place'
 import { html, type Markup } from '../../../lib/markup'
 import { loadDirectWatchConfig } from '../../../storage/direct-watch-config'
-import { lockWhileReading } from '../../common/busy-controls'
+import type { DirectWatchConfig } from '../../../types/device-health'
+import { lockWhileBusy, lockWhileReading } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
 import { compareDevices } from '../device-picker.view'
 import { renderFacts } from '../facts.view'
+import { renderKeyForm, renderWeatherForm } from '../setup-forms.view'
 import {
   renderDirectWatchClassicProbe,
   renderDirectWatchInspection,
@@ -28,10 +30,8 @@ import {
 const SHOWN_DEVICES = 8
 
 export function renderDirectWatchDiagnostics(state: AppState, date: string): Markup {
-  const { classicProbe, devices, inspection, packets, scannedAt, serviceStatus, session } =
-    state.directWatchDiagnostic
+  const { classicProbe, devices, inspection, packets, scannedAt, session } = state.directWatchDiagnostic
   const config = loadDirectWatchConfig()
-  const { authKeyHex, deviceId, deviceName } = config
   const renderAction = createActions(state)
   const isConnected = session?.connected === true
   const shown = [...devices].sort(compareDevices).slice(0, SHOWN_DEVICES)
@@ -46,22 +46,43 @@ export function renderDirectWatchDiagnostics(state: AppState, date: string): Mar
       ${isConnected && renderAction('Отключить', html`data-direct-watch-session-stop`)}
       ${renderAction('Найти часы', html`data-direct-watch-scan`)}
     </div>
-    ${renderFacts([
-      ['Ключ часов', authKeyHex ? 'сохранён на телефоне' : 'не сохранён'],
-      ['Выбранные часы', deviceName ?? (deviceId ? formatDirectWatchDeviceId(deviceId) : 'не выбраны')],
-      ['Погода', formatDirectWatchWeatherSource(config)],
-      ['Сервис часов', formatDirectWatchSyncServiceStatus(serviceStatus)],
-    ])}
+    ${renderSetup(state, config, date)}
     ${scannedAt && html`<p class="muted">Последний поиск: ${formatDateTime(scannedAt)}</p>`}
     ${renderDirectWatchSession(session, packets.length > 0 ? packets : (session?.packets ?? []))}
     ${renderDirectWatchClassicProbe(classicProbe)}
     ${
       shown.length > 0
-        ? html`<ul class="rows">${shown.map(device => renderDevice(device, state, date, isDirectWatchLinked(config) && device.id === deviceId))}</ul>`
+        ? html`<ul class="rows">${shown.map(device => renderDevice(device, state, date, isDirectWatchLinked(config) && device.id === config.deviceId))}</ul>`
         : html`<p class="note is-warning"><strong>Часы ещё не найдены</strong> Нажмите “Найти часы”, держите Redmi Watch 5 рядом и включите Bluetooth.</p>`
     }
     ${inspection && renderDirectWatchInspection(inspection)}
   </section>`
+}
+
+function renderSetup(state: AppState, config: DirectWatchConfig, date: string): Markup {
+  const { authKeyHex, deviceId, deviceName } = config
+  const { serviceStatus } = state.directWatchDiagnostic
+  const renderAction = createActions(state)
+  const isLinked = isDirectWatchLinked(config)
+  return html`<details data-keep="watch-diagnostics-setup" ${!authKeyHex && html`open`}>
+    <summary>Настройка прямой синхронизации</summary>
+    <div class="stack">
+      ${renderFacts([
+        ['Ключ часов', authKeyHex ? 'сохранён на телефоне' : 'не сохранён'],
+        ['Выбранные часы', deviceName ?? (deviceId ? formatDirectWatchDeviceId(deviceId) : 'не выбраны')],
+        ['Погода', formatDirectWatchWeatherSource(config)],
+        ['Сервис часов', formatDirectWatchSyncServiceStatus(serviceStatus)],
+      ])}
+      ${renderKeyForm(state, config, 'watch-diagnostics')}
+      ${renderWeatherForm(state, config, 'watch-diagnostics')}
+      <div class="actions">
+        ${renderAction('Считать выбранный день', html`data-direct-watch-sync="${deviceId}" data-direct-watch-sync-date="${date}"`, isLinked)}
+        ${renderAction('Запустить сервис часов', html`data-direct-watch-service-sync="${deviceId}"`, isLinked)}
+        <button class="secondary-action" type="button" data-direct-watch-service-status ${lockWhileBusy(state.isBusy)}>Обновить статус</button>
+        <button class="secondary-action" type="button" data-direct-watch-service-stop ${lockWhileBusy(state.isBusy, serviceStatus?.running !== true)}>Остановить сервис</button>
+      </div>
+    </div>
+  </details>`
 }
 
 /** Only the linked watch can be read: the key is its own. */

@@ -1,0 +1,29 @@
+/** What is typed for a watch. A page may show a form in two places, each of which keeps its own input. */
+import { getDirectWatchWeatherFallbackCity } from '../../lib/direct-watch/weather-place'
+import { html, type Markup } from '../../lib/markup'
+import type { DirectWatchConfig } from '../../types/device-health'
+import { lockWhileBusy } from '../common/busy-controls'
+import type { AppState } from '../common/state'
+
+export function renderWeatherForm({ isBusy }: AppState, config: DirectWatchConfig, place: string): Markup {
+  return html`<form class="stack" data-keep="${place}-weather" data-direct-watch-weather-form>
+    <label>Запасной город погоды
+      <input name="weatherCity" value="${getDirectWatchWeatherFallbackCity(config)}" placeholder="если геолокация недоступна" autocomplete="off" data-direct-watch-weather-city>
+    </label>
+    <button class="secondary-action" data-direct-watch-weather-save ${lockWhileBusy(isBusy)}>Сохранить запасной город</button>
+  </form>`
+}
+
+/** The key is never shown again, not even to its owner. People paste it with colons, so it has no fixed length. */
+export function renderKeyForm(
+  { isBusy }: AppState,
+  { authKeyHex }: DirectWatchConfig,
+  place: string,
+): Markup {
+  return html`<form class="stack" data-keep="${place}-key" data-direct-watch-auth-key-form>
+    <label>Ключ часов
+      <input name="watchKey" type="password" placeholder="${authKeyHex ? 'ключ сохранён' : '32 hex-символа'}" autocomplete="off" autocapitalize="off" spellcheck="false" data-direct-watch-auth-key>
+    </label>
+    <button class="secondary-action" data-direct-watch-auth-key-save ${lockWhileBusy(isBusy)}>Сохранить ключ</button>
+  </form>`
+}
