@@ -241,6 +241,44 @@ it.each(['ios', 'android'] as const)('brings in last evening on %s in the mornin
   expect(readUploadedDays(app).slice(4)).toEqual(['2026-03-11'])
 })
 
+it.each(['the phone refuses them once', 'the page dies on the way'] as const)(
+  'brings in the trainings of last evening also when %s',
+  async accident => {
+    const app = await startApp({
+      as: 'nikita@kaldrin.example',
+      phone: 'android',
+      healthConsent: 'granted',
+      now: '2026-03-10T15:00:00',
+    })
+    const store = getHealthStore(app)
+    await app.press('[data-screen=results]')
+    await app.press(SYNC)
+
+    await app.close()
+    vi.setSystemTime(new Date('2026-03-11T08:00:00'))
+    await app.open()
+    if (accident === 'the page dies on the way') {
+      // The day of today first, then the one before it.
+      app.server.hold(UPLOAD).release()
+      app.server.hold(UPLOAD)
+      await app.wait(3000)
+      await app.close()
+      vi.setSystemTime(new Date('2026-03-11T09:00:00'))
+      await app.open()
+    } else {
+      let refusals = 2
+      replaceCall(store, 'readDailyWorkouts', async read => {
+        if (refusals-- > 0) throw new Error('Телефон занят.')
+        return read()
+      })
+    }
+    await app.wait(20 * 60_000)
+    const { deviceWorkouts } = app.stored<MobileDataSnapshot>('kaldrin.mobile.snapshot') ?? {}
+    const evening = deviceWorkouts?.filter(({ entryDate }) => entryDate === '2026-03-10')
+    expect(evening?.map(({ workoutType }) => workoutType)).toEqual(['wrestling', 'strength'])
+  },
+)
+
 it('does not let a look at an old day stop the readings of today', async () => {
   const before = {
     ...createDefaultHealthSyncReliabilityState(),

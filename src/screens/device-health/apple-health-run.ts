@@ -5,7 +5,6 @@ import {
   isAppleHealthWatchBridgeDayPending,
 } from '../../lib/device-health/apple-health-day'
 import type { DeviceHealthDailySummary } from '../../types/device-health'
-import type { SubmitOutcome } from '../../types/sync'
 import { syncStoreDays } from './store-days'
 import { getSyncOutcome, type SyncRun, type SyncRunEnd } from './sync-run'
 
@@ -20,7 +19,7 @@ export async function runAppleHealthSync(run: SyncRun): Promise<SyncRunEnd> {
     const said =
       outcome === 'failed'
         ? run.describeFailure()
-        : { message: describeSuccess(day.summary, outcomes[0], isEarlierDayUpdated) }
+        : { message: describeSuccess(day.summary, outcome === 'queued', isEarlierDayUpdated) }
     return { outcome, provider: 'apple_health', said }
   } catch (error) {
     const message = error instanceof Error ? error.message : ''
@@ -34,10 +33,9 @@ export async function runAppleHealthSync(run: SyncRun): Promise<SyncRunEnd> {
 
 function describeSuccess(
   summary: DeviceHealthDailySummary,
-  outcome: SubmitOutcome | undefined,
+  isQueued: boolean,
   isDayBeforeUpdated: boolean,
 ): string {
-  const isQueued = outcome === 'queued'
   if (isAppleHealthWatchBridgeDayPending(summary)) {
     const bridge = formatAppleHealthWatchBridgeName(summary, 'recent')
     return isQueued

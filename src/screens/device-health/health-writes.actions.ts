@@ -150,40 +150,42 @@ export class HealthWriteActions {
       normalizeDeviceHealthDailySummaryForStorage(server),
       normalizeDeviceHealthDailySummaryForStorage({ ...server, ...day }),
     )
-    this.app.changeData(data => ({
-      ...data,
-      deviceHealthSamples: reads.reduce(
-        (items, read) =>
-          replaceDeviceHealthSamplesForDay(items, read.samples, athleteId, entryDate, read.metric),
-        data.deviceHealthSamples,
-      ),
-      deviceHealthSummaries: upsertDeviceHealthSummary(data.deviceHealthSummaries, stored),
-      savedAt: new Date().toISOString(),
-    }))
+    this.app.changeData(data =>
+      putTotalsRight({
+        ...data,
+        deviceHealthSamples: reads.reduce(
+          (items, read) =>
+            replaceDeviceHealthSamplesForDay(items, read.samples, athleteId, entryDate, read.metric),
+          data.deviceHealthSamples,
+        ),
+        deviceHealthSummaries: upsertDeviceHealthSummary(data.deviceHealthSummaries, stored),
+        savedAt: new Date().toISOString(),
+      }),
+    )
   }
 }
 
 function joinWorkouts(data: MobileDataSnapshot, answer: WorkoutsAnswer | undefined): MobileDataSnapshot {
-  const deviceWorkouts = upsertDeviceWorkouts(
-    data.deviceWorkouts,
-    keepSound(answer?.workouts ?? [], isWorkout),
-  )
-  return {
+  return putTotalsRight({
     ...data,
-    deviceHealthSummaries: data.deviceHealthSummaries.map(day => {
-      const isOfDay = (workout: DeviceWorkout) =>
-        workout.entryDate === day.entryDate &&
-        workout.athleteId === day.athleteId &&
-        workout.provider === day.provider
-      return putWorkoutTotalsRight(day, deviceWorkouts.filter(isOfDay))
-    }),
     deviceWorkoutLinks: upsertDeviceWorkoutLinks(
       data.deviceWorkoutLinks,
       keepSound(answer?.links ?? [], isWorkoutLink),
     ),
-    deviceWorkouts,
+    deviceWorkouts: upsertDeviceWorkouts(data.deviceWorkouts, keepSound(answer?.workouts ?? [], isWorkout)),
     savedAt: new Date().toISOString(),
-  }
+  })
+}
+
+function putTotalsRight(data: MobileDataSnapshot): MobileDataSnapshot {
+  const deviceHealthSummaries = data.deviceHealthSummaries.map(day => {
+    const isOfDay = (workout: DeviceWorkout) =>
+      workout.entryDate === day.entryDate &&
+      workout.athleteId === day.athleteId &&
+      workout.provider === day.provider
+    return putWorkoutTotalsRight(day, data.deviceWorkouts.filter(isOfDay))
+  })
+  return { ...data, deviceHealthSummaries }
 }
 
 /** The day's points of every metric that the write carried. What cannot be read stays as the phone has it. */

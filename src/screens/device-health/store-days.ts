@@ -75,10 +75,12 @@ async function updateEarlierDays(
     if (!run.isCurrent()) break
     try {
       const { summary, workouts } = await readDay(date)
-      const [outcome] = await run.submit(summary, workouts)
-      if (outcome !== 'skipped') isUpdated = true
+      // Half a day would pass for the whole of it. Whoever has asked gets at least that.
+      if (!workouts && run.isSilent) continue
+      const outcomes = await run.submit(summary, workouts)
+      if (outcomes.some(outcome => outcome !== 'skipped')) isUpdated = true
       // A server that does not answer would be waited for once more with every day.
-      if (outcome === 'queued') break
+      if (outcomes.includes('queued')) break
     } catch (error) {
       if (isOutOfReach(error)) break
     }

@@ -39,14 +39,15 @@ export class SyncRun extends DeviceReading {
     super(app, isSilent, isCurrent)
   }
 
-  /** The day first, then its workouts if there are any. */
+  /** The workouts first, if there are any: a day whose own record has arrived counts as read whole. */
   async submit(day: DeviceHealthPayload, workouts: DeviceWorkoutsPayload | null): Promise<SubmitOutcome[]> {
     const { healthWrites } = this.app
     const options = { silent: true, isCurrent: this.isCurrent }
-    const outcomes = [await healthWrites.submitDeviceHealthPayload(day, options)]
+    const outcomes: SubmitOutcome[] = []
     if (workouts?.workouts.length) {
       outcomes.push(await healthWrites.submitDeviceWorkoutsPayload(workouts, options))
     }
+    outcomes.push(await healthWrites.submitDeviceHealthPayload(day, options))
     return outcomes
   }
 
