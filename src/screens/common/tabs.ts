@@ -1,5 +1,6 @@
 import { isAppleHealthRuntime } from '../../integrations/apple-health'
-import { getDefaultScreenForRole, isCoachRole } from '../../lib/selection'
+import { getDefaultScreenForRole } from '../../lib/selection'
+import type { UserRole } from '../../types/session'
 import type { AppState, ScreenId } from './state'
 
 export interface ScreenTab {
@@ -45,11 +46,17 @@ export const TRAINING_SCREENS: ReadonlySet<ScreenId> = new Set<ScreenId>([
   'readiness',
 ])
 
+const TABS: Readonly<Record<UserRole, readonly ScreenTab[]>> = {
+  admin: COACH_TABS,
+  coach: COACH_TABS,
+  athlete: ATHLETE_TABS,
+  canteen: CANTEEN_TABS,
+}
+
 /** The tabs of a role, in the order of the tab bar. */
-export function getScreensForRole(role: string | null | undefined): readonly ScreenTab[] {
-  if (role === 'canteen') return CANTEEN_TABS
-  if (isCoachRole(role)) return COACH_TABS
-  return isAppleHealthRuntime() ? ATHLETE_TABS_WITH_APPLE_HEALTH : ATHLETE_TABS
+export function getScreensForRole(role: UserRole | undefined): readonly ScreenTab[] {
+  if (!role) return []
+  return role === 'athlete' && isAppleHealthRuntime() ? ATHLETE_TABS_WITH_APPLE_HEALTH : TABS[role]
 }
 
 /** The selected screen where the role has it, else the role's first one. */
