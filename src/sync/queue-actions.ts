@@ -44,7 +44,7 @@ export function createPendingAction(
   return {
     id,
     kind,
-    label: LABELS[kind],
+    label: getActionLabel(kind),
     endpoint: ENDPOINTS[kind]({ ...body }),
     method: 'POST',
     body: { ...body },

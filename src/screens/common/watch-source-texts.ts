@@ -3,7 +3,6 @@ import { isAppleHealthRuntime } from '../../integrations/apple-health'
 import { isDirectWatchRuntime } from '../../integrations/direct-watch/plugin'
 import { formatDateTime } from '../../lib/dates'
 import { isHuaweiAppleHealthSummary } from '../../lib/device-health/apple-health-day'
-import { getDeviceHealthStatus } from '../../lib/device-health/device-health-status'
 import { getWatchDisplaySyncedAt } from '../../lib/direct-watch/sync-time'
 import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { DeviceHealthDailySummary, WatchSourceResolution } from '../../types/device-health'
@@ -71,17 +70,6 @@ export function formatWatchSourceResolutionDetail(resolution: Resolution): strin
   const { confidence, reason } = resolution
   const level = confidence === 'high' ? 'высокая' : confidence === 'medium' ? 'средняя' : 'низкая'
   return `${level} уверенность: ${reason}`
-}
-
-/** What the day's data is good for. */
-export function formatWatchInsightText(summary: Summary): string {
-  if (!summary) {
-    return 'Нажми синхронизацию после сна или тренировки, затем можно перенести сон и пульс в показатели готовности.'
-  }
-  const { missing } = getDeviceHealthStatus(summary)
-  return missing.length > 0
-    ? `Не хватает: ${missing.join(', ')}. Недостающее лучше заполнить вручную.`
-    : 'Сон, пульс и активность можно использовать для готовности и разбора дня.'
 }
 
 export function formatReadinessDeviceHealthSyncLabel(summary: Summary): string {
