@@ -10,7 +10,7 @@ export class DataFileError extends Error {
 }
 
 /** Raise it when stored records change their shape: nothing converts the data of a demo team. */
-const SCHEMA_VERSION = 2
+const SCHEMA_VERSION = 3
 
 /**
  * Records are JSON documents. Only what a query asks for has a column of its own: whose record it is, the
