@@ -17,7 +17,7 @@ export class AccountActions {
       app.update({ accountDeletionConfirmationOpen: false, error })
       return
     }
-    const operation = beginOperation(app, aboutAccount(copy.sendingDeletion))
+    const operation = beginOperation(app, 'requestAccountDeletion', aboutAccount(copy.sendingDeletion))
     try {
       const { request } = await operation.owner.api.requestAccountDeletion()
       if (!operation.owner.isCurrent()) return
@@ -49,7 +49,7 @@ export class AccountActions {
       this.app.update({ error: copy.internetForCancellation })
       return
     }
-    const operation = beginOperation(this.app, aboutAccount(copy.cancellingDeletion))
+    const operation = beginOperation(this.app, 'cancelAccountDeletion', aboutAccount(copy.cancellingDeletion))
     try {
       const { request } = await operation.owner.api.cancelAccountDeletion()
       operation.end(

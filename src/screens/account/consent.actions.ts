@@ -83,7 +83,7 @@ export class ConsentActions {
       return
     }
     const patch = { healthDataConsent: consent, message: copy.consentSaved }
-    const operation = beginOperation(app, { patch })
+    const operation = beginOperation(app, 'grantHealthDataAccess', { patch })
     app.directWatch.service.syncDirectWatchNativeCoordinatorConfig()
     await this.openSystemPermissions(operation)
   }

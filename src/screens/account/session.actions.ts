@@ -60,7 +60,13 @@ export class SessionActions {
     // No password outlives its press: what is refused is typed anew.
     form.reset()
     const apiBaseUrl = this.chooseServer()
-    app.update({ error: null, isBusy: true, message: null, session: { ...app.state.session, apiBaseUrl } })
+    app.update({
+      busyWith: 'handleLogin',
+      error: null,
+      isBusy: true,
+      message: null,
+      session: { ...app.state.session, apiBaseUrl },
+    })
 
     let session: MobileSession
     try {
@@ -112,7 +118,7 @@ export class SessionActions {
     const apiBaseUrl = this.chooseServer()
     const generation = app.sessionGeneration
     const isStillSignedOut = () => app.sessionGeneration === generation && !app.state.session.user
-    app.update({ error: null, isBusy: true, message: null })
+    app.update({ busyWith: 'handleNutritionInvitationAcceptance', error: null, isBusy: true, message: null })
 
     let session: MobileSession
     try {
@@ -156,6 +162,7 @@ export class SessionActions {
     const clearings = Promise.allSettled([clearSession(apiBaseUrl), this.clearDeviceData()])
     app.update({
       ...createStateOf(loadSession(apiBaseUrl)),
+      busyWith: 'handleLogout',
       error: null,
       isBusy: true,
       message: 'Завершаем выход...',

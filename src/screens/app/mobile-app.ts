@@ -152,6 +152,8 @@ export class MobileApp {
     if ('isBusy' in patch) {
       this.busyGeneration += 1
       this.state.savingKey = patch.savingKey ?? null
+      this.state.busyWith = patch.busyWith ?? null
+      this.root.dataset['busyWith'] = patch.busyWith ?? ''
     }
     if ('message' in patch) this.statusLines.beginStay()
     if ('nutritionDrafts' in patch) this.nutrition.draftStore.persistNutritionDrafts()

@@ -36,7 +36,7 @@ export class CoachReviewActions {
       return
     }
 
-    const operation = beginOperation(app, {
+    const operation = beginOperation(app, 'generateCoachAiReview', {
       patch: { message: 'Формирую разбор ИИ на сервере...', savingKey: 'day-review' },
     })
     const { api, isCurrent } = operation.owner

@@ -3,8 +3,12 @@ import type { MobileApp } from '../app/mobile-app'
 import { beginOperation, type OperationOptions, type UserOperation } from './user-operation'
 
 /** Draws the page, like every operation that the user waits for. */
-export function beginConfirmedWrite(app: MobileApp, options?: OperationOptions): ConfirmedWrite {
-  const operation = beginOperation(app, options)
+export function beginConfirmedWrite(
+  app: MobileApp,
+  name: string,
+  options?: OperationOptions,
+): ConfirmedWrite {
+  const operation = beginOperation(app, name, options)
   app.assignedSessionMutationGeneration += 1
   return new ConfirmedWrite(app, operation)
 }

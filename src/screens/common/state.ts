@@ -46,6 +46,8 @@ export interface AppState extends StoredState, ViewState {
   isOnline: boolean
   /** An operation that the user started is running. */
   isBusy: boolean
+  /** The operation that holds `isBusy`; the page’s root bears its name in `data-busy-with`. */
+  busyWith: string | null
   /** The user has asked for what a watch or the phone's health store holds. Everything else goes on meanwhile. */
   isReadingDevice: boolean
   /** What is being saved, in the words of the button that started it; null when nothing is or no button asks. */
@@ -118,6 +120,7 @@ export function createAppState(
     watchSourceResolution: null,
     isOnline,
     isBusy: false,
+    busyWith: null,
     isReadingDevice: false,
     savingKey: null,
     isSyncing: false,

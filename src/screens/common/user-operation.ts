@@ -13,10 +13,15 @@ export interface OperationOptions {
 
 /**
  * Begins something that the user waits for. This draws the page, so whatever the operation needs of a form has to
- * be read before.
+ * be read before. The name is for whoever looks for the operation that never ended; see `busyWith`.
  */
-export function beginOperation(app: MobileApp, options: OperationOptions = {}): UserOperation {
-  const operation = new UserOperation(app, options.describeView ?? describeDay, options.isSilent ?? false)
+export function beginOperation(app: MobileApp, name: string, options: OperationOptions = {}): UserOperation {
+  const operation = new UserOperation(
+    app,
+    name,
+    options.describeView ?? describeDay,
+    options.isSilent ?? false,
+  )
   if (!options.isSilent) operation.show(options.patch)
   return operation
 }
@@ -30,6 +35,7 @@ export class UserOperation {
 
   constructor(
     private readonly app: MobileApp,
+    private readonly name: string,
     private readonly describeView: (state: AppState) => string | null,
     private readonly isSilent: boolean,
   ) {
@@ -40,7 +46,12 @@ export class UserOperation {
   /** While another operation runs, the busy flag is that one's to clear: this one leaves it alone. */
   show(patch: Partial<AppState> = {}): void {
     const isFirst = !this.app.state.isBusy
-    this.app.update({ error: null, message: null, ...patch, ...(isFirst && { isBusy: true }) })
+    this.app.update({
+      error: null,
+      message: null,
+      ...patch,
+      ...(isFirst && { isBusy: true, busyWith: this.name }),
+    })
     if (isFirst) this.#flag = this.app.busyGeneration
   }
 

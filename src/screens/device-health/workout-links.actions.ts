@@ -49,7 +49,7 @@ export class WorkoutLinkActions {
       })
     }
 
-    const write = beginConfirmedWrite(app)
+    const write = beginConfirmedWrite(app, 'linkDeviceWorkoutToBlock')
     const requests = getRequests(write.operation.owner.api, isCoachRole(role) ? athleteId : null)
     const carryOut = () => this.replaceLinks(write, choice, requests)
     this.lastChange = this.lastChange.then(carryOut, carryOut)

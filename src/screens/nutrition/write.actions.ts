@@ -58,7 +58,7 @@ export class NutritionWriteActions {
       return null
     }
 
-    const operation = beginOperation(app, { describeView: describeNutritionDay })
+    const operation = beginOperation(app, 'runNutritionMutation', { describeView: describeNutritionDay })
     const write = new NutritionWrite(app, operation, submittedDraft)
     let answer: Answer
     try {

@@ -76,7 +76,7 @@ export class SubmitActions {
     }
 
     const action = withKnownRecord(app.state, createPendingAction(kind, payload, owner.ownerId ?? null, role))
-    const operation = beginOperation(app, { isSilent: silent, patch: { savingKey } })
+    const operation = beginOperation(app, `submitOrQueue ${kind}`, { isSilent: silent, patch: { savingKey } })
     // Health data whose consent is withdrawn on the way is neither sent any more nor kept.
     const isWanted = () => isCurrent() && (!isHealthData || app.consent.hasHealthDataConsent())
     const write: Write = { action, operation, isSilent: silent, isWanted, selectedDayDate }

@@ -60,7 +60,7 @@ export class RefreshActions {
     if (!app.state.session.user) return
     if (!silent) blurActiveControl()
     const refresh = this.begin(silent)
-    const operation = beginOperation(app, { isSilent: silent })
+    const operation = beginOperation(app, 'refreshData', { isSilent: silent })
 
     let answers: RefreshAnswers | null = null
     let patch: Partial<AppState> | null

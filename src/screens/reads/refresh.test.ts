@@ -78,12 +78,12 @@ describe('the busy flag', () => {
     const plans = coach.server.hold('GET /plans/assigned')
     const refresh = app.refresh.refreshData()
     await settle(coach.server)
-    expect(app.state.isBusy).toBe(true)
+    expect([app.state.isBusy, app.root.dataset['busyWith']]).toEqual([true, 'refreshData'])
 
     overtake(app)
     plans.release()
     await refresh
-    expect(app.state.isBusy).toBe(false)
+    expect([app.state.isBusy, app.root.dataset['busyWith']]).toEqual([false, ''])
   })
 
   it.each([true, false])('of another operation stays as it is (silent refresh: %s)', async isSilent => {

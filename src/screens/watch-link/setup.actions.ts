@@ -115,7 +115,7 @@ export class WatchSetupActions {
     const { app } = this
     const forget = captureKeptForm(app.root, form)
     const city = form.querySelector<HTMLInputElement>('[data-direct-watch-weather-city]')?.value ?? ''
-    const operation = beginOperation(app, {
+    const operation = beginOperation(app, 'saveDirectWatchWeatherLocation', {
       describeView: ({ selectedScreen }) => selectedScreen,
       patch: { message: 'Ищу город для погоды часов...' },
     })

@@ -37,7 +37,7 @@ export class DayReadActions {
     // What was read for no athlete holds everybody's day: the first refresh may choose one meanwhile.
     const describeView = (state: AppState) =>
       describeNutritionDay(selectedAthleteId ? state : { ...state, selectedAthleteId })
-    const operation = beginOperation(app, { describeView, isSilent: silent })
+    const operation = beginOperation(app, 'refreshNutritionData', { describeView, isSilent: silent })
     const isCurrent = (): boolean =>
       sequence === app.nutrition.nutritionRefreshSequence && operation.isInView()
     const showEnd = this.showReading()

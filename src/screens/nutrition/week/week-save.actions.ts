@@ -132,7 +132,7 @@ export class WeekSaveActions {
 
   private begin(): UserOperation {
     this.app.nutrition.week.changeWeek({ saving: true })
-    return beginOperation(this.app)
+    return beginOperation(this.app, 'saveNutritionWeek')
   }
 
   private settleWeek(operation: UserOperation, sent: NutritionWeekWorkspace, answer: unknown): void {

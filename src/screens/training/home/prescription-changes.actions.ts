@@ -20,7 +20,7 @@ export class PrescriptionChangeActions {
       return
     }
 
-    const write = beginConfirmedWrite(app)
+    const write = beginConfirmedWrite(app, 'acknowledgePrescriptionChange')
     const { api, isCurrent } = write.operation.owner
     try {
       await api.acknowledgePrescriptionChange(id)

@@ -60,7 +60,7 @@ export class PlanEditActions {
     const question = `Снять назначение на ${formatDate(plan.day.dayDate)} из плана «${plan.templateName}»? Выполненные и подтверждённые данные останутся в истории.`
     if (!confirm(question)) return
 
-    const write = beginConfirmedWrite(app, { describeView: getSelectedAthleteId })
+    const write = beginConfirmedWrite(app, 'removeAssignedPlan', { describeView: getSelectedAthleteId })
     try {
       const answer = await endInTime(write.operation.owner.api.removeAssignedPlan(plan.id))
       if (!write.outdateReads()) return
@@ -95,7 +95,9 @@ export class PlanEditActions {
     if (!isCurrent || (status !== 'scheduled' && status !== 'cancelled')) return this.refuse(copy.stale)
     if (reason.length > REASON_LENGTH) return this.refuse(copy.tooLong)
 
-    const write = beginConfirmedWrite(app, { describeView: getSelectedAthleteId })
+    const write = beginConfirmedWrite(app, 'updateAssignedSessionStatus', {
+      describeView: getSelectedAthleteId,
+    })
     try {
       const change: AssignedSessionStatusPayload = { status, expectedRevision, ...(reason && { reason }) }
       const answer = await endInTime(
@@ -146,7 +148,7 @@ export class PlanEditActions {
     const clearDraft = captureBoundFormDraft(form)
     const saveKey = assignedExerciseSaveKey(app, scope)
     app.assignedExerciseSavesInFlight.set(saveKey, app.sessionGeneration)
-    const write = beginConfirmedWrite(app, { describeView: () => null })
+    const write = beginConfirmedWrite(app, 'updateAssignedExercise', { describeView: () => null })
     const { api } = write.operation.owner
     try {
       // While a field was in use the page was not refreshed.

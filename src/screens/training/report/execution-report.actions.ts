@@ -74,7 +74,7 @@ export class ExecutionReportActions {
       blocks: payloads.map(createAction),
       drafts: new ReportDrafts(app.state, card),
       sessionKey,
-      operation: beginOperation(app, { patch: { savingKey: sessionKey } }),
+      operation: beginOperation(app, 'submitExecutionDay', { patch: { savingKey: sessionKey } }),
     }
     if (navigator.onLine) {
       await this.send(report)

@@ -44,7 +44,9 @@ export class ExecutionCorrectionActions {
     }
 
     const clearDraft = captureBoundFormDraft(form)
-    const write = beginConfirmedWrite(app, { patch: { savingKey: `correction ${resultId}` } })
+    const write = beginConfirmedWrite(app, 'submitCoachExecutionCorrection', {
+      patch: { savingKey: `correction ${resultId}` },
+    })
     try {
       const { api } = write.operation.owner
       const { result } = await endInTime(api.correctExecutionResult(athleteId, resultId, correction))
