@@ -145,7 +145,7 @@ it('goes on to the new day on a page that was open overnight', async () => {
 
 it('opens this morning, whatever day was left unfinished, and leads there from a line of its own', async () => {
   const app = await openReadiness()
-  const heads = () => app.text('.screen-head p')
+  const heads = () => app.text('.screen-head summary')
   await app.fill('[data-readiness-date]', '2025-12-24')
   await answer(app, { bodyWeight: '70' })
   await app.press('[data-screen=dashboard]')

@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { BrowserRun, findBarriers } from './harness'
 
@@ -67,6 +67,27 @@ test('a missing answer in the folded questionnaire is shown, not passed over in 
   await page.getByText('Проверьте значение этого поля.').first().waitFor()
   expect(await page.locator(':focus').getAttribute('name')).toBe('restingHr')
 })
+
+test('from home to the questions, from the answers to their outcome, and back to the questions', async () => {
+  const { page } = await run.visit({ as: 'timur@kaldrin.example' })
+  await page.setViewportSize({ width: 360, height: 740 })
+  const question = page.getByLabel('Пульс покоя')
+  await page.getByRole('button', { name: 'Заполнить готовность' }).tap()
+  await expectInView(question)
+  await fillIn(page, { ...FIRST_HALF, ...SECOND_HALF })
+  const confirmation = page.getByLabel('Подтверждаю значения с часов')
+  if (await confirmation.count()) await confirmation.tap()
+  await page.getByRole('button', { name: 'Сохранить готовность' }).tap()
+  await expectInView(page.locator('.readiness-card .card-figure'))
+  await page.getByRole('button', { name: 'Редактировать готовность' }).tap()
+  await expectInView(question)
+})
+
+async function expectInView(place: Locator): Promise<void> {
+  const getTop = () => place.evaluate(element => element.getBoundingClientRect().top)
+  await expect.poll(getTop).toBeGreaterThan(0)
+  await expect.poll(getTop).toBeLessThan(500)
+}
 
 async function openReadiness(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Готовность', exact: true }).tap()

@@ -5,13 +5,16 @@ import { getDefaultScreenForRole, isCoachRole } from '../../lib/selection'
 import { tryToStore } from '../../storage/json-records'
 import { saveSelectedAthleteId } from '../../storage/local-store'
 import { getHistoryCoverage } from '../../storage/plan-history'
+import { leadTo } from '../common/lead-to'
 import type { AppState, ScreenId } from '../common/state'
 import { getScreensForRole } from '../common/tabs'
 import type { MobileApp } from './mobile-app'
 import { focusScreenStart } from './screen-start'
 
 export function bindShellHooks(app: MobileApp, root: HTMLElement): void {
-  onEach(root, 'data-screen', 'click', button => switchScreen(app, button.dataset['screen'] ?? ''))
+  onEach(root, 'data-screen', 'click', button =>
+    switchScreen(app, button.dataset['screen'] ?? '', button.dataset['screenPart']),
+  )
   onEach(root, 'data-open-privacy', 'click', () => openPrivacy(app))
   onEach(root, 'data-refresh', 'click', (button, event) => {
     event.preventDefault()
@@ -40,7 +43,8 @@ const CLOSED_DETAILS: Partial<AppState> = {
   watchWorkoutHistoryOpen: false,
 }
 
-function switchScreen(app: MobileApp, target: string): void {
+/** A tab leads to the start of its screen; a button inside a page may lead to what it speaks of. */
+function switchScreen(app: MobileApp, target: string, part?: string): void {
   const { selectedScreen, session } = app.state
   const role = session.user?.role
   if (selectedScreen === 'privacy' && target === 'dashboard' && app.nestedHistoryDepth > 0) {
@@ -61,8 +65,13 @@ function switchScreen(app: MobileApp, target: string): void {
     })
     startReadsOfScreen(app, screen)
   }
-  focusScreenStart(app.root)
-  app.scrollToScreenTop()
+  const place = part && app.root.querySelector<HTMLElement>(part)
+  if (place) {
+    leadTo(place)
+  } else {
+    focusScreenStart(app.root)
+    app.scrollToScreenTop()
+  }
 }
 
 function startReadsOfScreen(app: MobileApp, screen: ScreenId): void {

@@ -43,7 +43,7 @@ it.each<[string, number[], boolean, RegExp]>([
     'says twice that today is missing',
     [70, 74],
     false,
-    /is-stale.*Архивная запись.*11 мар.*чек-ин не заполнен.*>74<.*чек-ин не заполнен.*is-good">\+4 за период/s,
+    /is-stale.*Архивная запись.*11 мар.* 74<.*чек-ин не заполнен.*чек-ин не заполнен.*is-good">\+4 за период/s,
   ],
   ['says of a waiting one that it waits', [74], true, /· Ожидает.*>Ожидает отправки<.*нужны ещё замеры/s],
 ])('the card %s', (_case, scores, isTodayWaiting, expected) => {

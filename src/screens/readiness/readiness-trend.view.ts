@@ -69,20 +69,41 @@ function renderLatestEntry(
   isTodayWaiting: boolean,
 ): Markup {
   const locale = readinessLocale()
-  const copy = readinessCopy[locale]
-  const isStale = isReadinessEntryStale(latest)
-  const delta = getReadinessTrendDelta(entries)
-  const context = isStale && isTodayWaiting ? READINESS_WAITS : formatReadinessContext(latest)
-  return html`<article class="card readiness-card readiness-${latest.status} ${isStale && 'is-stale'}">
+  if (isReadinessEntryStale(latest)) return renderOlderEntry(latest, entries, isTodayWaiting)
+  return html`<article class="card readiness-card readiness-${latest.status}">
     <header class="card-head">
       <p class="kicker">${LABELS[locale]}</p>
-      <h3>${isStale ? copy.archive : formatReadinessStatus(latest.status)}</h3>
-      <p>${formatDate(latest.entryDate)} · ${context}</p>
+      <h3>${formatReadinessStatus(latest.status)}</h3>
+      <p>${formatDate(latest.entryDate)} · ${formatReadinessContext(latest)}</p>
       <strong class="card-figure">${latest.score ?? '-'}</strong>
     </header>
     <span class="meter has-ticks" style="--value: ${latest.score}"></span>
-    ${isStale && html`<p class="note is-stale">${isTodayWaiting ? READINESS_WAITS : copy.missingToday}</p>`}
-    ${!isStale && isTodayWaiting && html`<p class="note is-stale">${NEWER_ANSWERS_WAIT}</p>`}
+    ${isTodayWaiting && html`<p class="note is-stale">${NEWER_ANSWERS_WAIT}</p>`}
+    ${renderCourse(latest, entries)}
+  </article>`
+}
+
+/** A score of another day must not pass for today's: it is told in a line, which opens. */
+function renderOlderEntry(
+  latest: ReadinessEntry,
+  entries: readonly ReadinessEntry[],
+  isTodayWaiting: boolean,
+): Markup {
+  const locale = readinessLocale()
+  const copy = readinessCopy[locale]
+  return html`<details class="card readiness-card readiness-${latest.status} is-stale" data-keep="readiness trend">
+    <summary><span>${LABELS[locale]} <small>${copy.archive} · ${formatDate(latest.entryDate)} · ${latest.score ?? '-'}</small></span></summary>
+    <div class="stack">
+      <p class="muted">${formatDate(latest.entryDate)} · ${isTodayWaiting ? READINESS_WAITS : formatReadinessContext(latest)}</p>
+      <p class="note is-stale">${isTodayWaiting ? READINESS_WAITS : copy.missingToday}</p>
+      ${renderCourse(latest, entries)}
+    </div>
+  </details>`
+}
+
+function renderCourse(latest: ReadinessEntry, entries: readonly ReadinessEntry[]): Markup {
+  const delta = getReadinessTrendDelta(entries)
+  return html`
     <div>
       <header class="card-head">
         <h4>Последние дни</h4>
@@ -90,8 +111,7 @@ function renderLatestEntry(
       </header>
       ${renderReadinessTrendSvg(entries, 'readiness-trend-svg')}
     </div>
-    <div>${getReadinessPriorityRows(latest).slice(0, CARD_FACTORS).map(renderReadinessFactorRow)}</div>
-  </article>`
+    <div>${getReadinessPriorityRows(latest).slice(0, CARD_FACTORS).map(renderReadinessFactorRow)}</div>`
 }
 
 /** The index over the last entries, oldest first; nothing without an entry. */

@@ -1,6 +1,7 @@
 import { MobileApiError } from '../../api/request'
 import { readinessLocale } from '../../lib/copy-language'
 import { todayValue } from '../../lib/dates'
+import { hasActiveEditableControl } from '../../lib/forms'
 import { checkNumberFields } from '../../lib/number-fields'
 import { getReadinessDraftScope } from '../../lib/readiness/draft-scope'
 import { readinessCopy } from '../../lib/readiness/readiness.copy'
@@ -17,6 +18,7 @@ import { isReadinessEntry } from '../../storage/sound-snapshot'
 import { findWaitingReadiness } from '../../sync/waiting-readiness'
 import type { ReadinessEntry } from '../../types/readiness'
 import type { MobileApp } from '../app/mobile-app'
+import { leadTo } from '../common/lead-to'
 import { chooseReadinessDate } from '../common/readiness-date'
 import { canAnswerDay, getChosenReadinessDate, getShownReadinessDate } from './shown-day'
 
@@ -54,10 +56,22 @@ export class ReadinessActions {
       this.enterEntries([entry])
       this.lock(sentDay)
     })
-    if (outcome !== 'queued') return
-    clearDraft()
-    this.lock(sentDay)
-    app.renderInBackground()
+    if (outcome === 'queued') {
+      clearDraft()
+      this.lock(sentDay)
+      app.renderInBackground()
+    }
+    if (outcome === 'queued' || outcome === 'submitted') this.showOutcome(payload.entryDate)
+  }
+
+  /** What the answers have come to stands at the top of the screen, a long way above the button. */
+  private showOutcome(sentDate: string): void {
+    const { app } = this
+    const isShown =
+      app.state.selectedScreen === 'readiness' && getShownReadinessDate(app.state, todayValue()) === sentDate
+    if (!isShown || hasActiveEditableControl()) return
+    leadTo(app.root.querySelector<HTMLElement>('.screen-head h2'))
+    app.scrollToScreenTop()
   }
 
   /** An older day that the phone does not hold is asked for before its questions are shown. */

@@ -4,6 +4,7 @@ import { onDateChosen, onEach, onFirst, onSubmit } from '../../lib/hooks'
 import { getReadinessDraftScope } from '../../lib/readiness/draft-scope'
 import { bindFormDraft } from '../../storage/form-draft-binding'
 import type { MobileApp } from '../app/mobile-app'
+import { leadTo } from '../common/lead-to'
 import { chooseReadinessDate } from '../common/readiness-date'
 
 /** The questionnaire of the morning; a day that has yet to be read has none. */
@@ -11,7 +12,10 @@ export function bindReadinessHooks(app: MobileApp, root: HTMLElement): void {
   const form = root.querySelector<HTMLFormElement>('[data-readiness-form]')
   if (form) bindDraft(app, form)
   onSubmit(root, 'data-readiness-form', submitted => app.readiness.submitReadiness(submitted))
-  onFirst(root, 'data-readiness-edit', 'click', () => app.update({ readinessEditMode: true }))
+  onFirst(root, 'data-readiness-edit', 'click', () => {
+    app.update({ readinessEditMode: true })
+    leadTo(app.root.querySelector<HTMLElement>('[data-readiness-form] summary'))
+  })
   onFirst(root, 'data-readiness-today', 'click', () => openDay(app, todayValue()))
   onDateChosen(root, 'data-readiness-date', date => openDay(app, date))
   onFirst(root, 'data-readiness-unsent', 'click', button =>

@@ -90,28 +90,34 @@ function findShownDay(state: AppState, today: string): ShownDay {
   }
 }
 
+/** What is said every morning is there for whoever asks: the questions are what the screen is opened for. */
 function renderHead({ date, entry, today, waiting }: ShownDay): Markup {
   const locale = readinessLocale()
   const copy = readinessCopy[locale]
   const saved = waiting ? null : entry
-  const state = saved
-    ? html`${copy.index} ${saved.score ?? '-'}/100 · ${formatReadinessStatus(saved.status)}`
-    : copy.hint
+  const index =
+    saved && html`${copy.index} ${saved.score ?? '-'}/100 · ${formatReadinessStatus(saved.status)}`
+  const state = waiting ? READINESS_WAITS : index
   return html`<header class="screen-head">
     <h2>${copy.title}</h2>
-    <p>${date === today ? copy.today : copy.archive}: ${formatDate(date)} · ${waiting ? READINESS_WAITS : state}</p>
+    <details class="head-words" data-keep="readiness words">
+      <summary><span>${date === today ? copy.today : copy.archive}: ${formatDate(date)}${state && html` · ${state}`}</span></summary>
+      <div>
+        ${!state && html`<p>${copy.hint}</p>`}
+        <p>${copy.boundary}</p>
+        ${saved && html`<p>${formatReadinessTiming(saved, locale)}</p>`}
+        <p>${copy.timingLimit}</p>
+      </div>
+    </details>
     ${saved && html`<p>${mobileReadinessRecommendation(saved, locale, today)}</p>`}
-    <p class="muted">${copy.boundary}</p>
-    ${saved && html`<p class="muted">${formatReadinessTiming(saved, locale)}</p>`}
-    <p class="muted">${copy.timingLimit}</p>
   </header>`
 }
 
 /** Whoever has gone to an older day is one press away from this morning. */
 function renderDateChoice({ date, today }: ShownDay): Markup {
   const copy = readinessCopy[readinessLocale()]
-  return html`<div class="fields">
-    <label>${copy.date}<input type="date" value="${date}" max="${today}" required data-readiness-date></label>
+  return html`<div class="day-line">
+    <label>${copy.date} <input type="date" value="${date}" max="${today}" required data-readiness-date></label>
     ${date !== today && html`<button class="secondary-action" type="button" data-readiness-today>${copy.today}</button>`}
   </div>`
 }

@@ -89,7 +89,7 @@ export function renderAthleteHomeCard(
     ${latestDiaryEntry && html`<p class="quote">${getCoachDiaryDisplayText(latestDiaryEntry.notes)}</p>`}
     <div class="actions">
       <button class="primary-action" type="button" data-screen="results">Открыть выполнение</button>
-      <button class="secondary-action" type="button" data-screen="readiness">Заполнить готовность</button>
+      <button class="secondary-action" type="button" data-screen="readiness" ${!readinessEntry && !isReadinessWaiting && html`data-screen-part="[data-readiness-form] summary"`}>Заполнить готовность</button>
     </div>
   </article>`
 }

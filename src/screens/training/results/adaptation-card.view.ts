@@ -20,7 +20,7 @@ const KEPT_FOR_REPORT: Record<CopyLanguage, string> = {
   en: 'The tasks below are retained to record work actually completed. This is not a recommendation to do them.',
 }
 
-/** What the readiness of the morning changed in today's plan. */
+/** What the readiness of the morning changed in today's plan: said in a line, and in full once it is opened. */
 export function renderMobileAdaptationCard(
   adaptedPlan: AdaptedPlan | null,
   role: 'athlete' | 'coach',
@@ -29,16 +29,18 @@ export function renderMobileAdaptationCard(
   const { readinessScore, readinessStatus, sessions } = adaptedPlan
   const blocks = sessions.flatMap(session => session.blocks)
   const reductions = getReductions(blocks)
-  return html`<section class="card readiness-${readinessStatus}" data-mobile-adapted-plan>
-    <header class="card-head">
-      <h3>${TITLES[role]}</h3>
-      <p>${formatReadinessStatus(readinessStatus)}</p>
-      ${reductions.length > 0 && html`<p>Снижение объёма: ${reductions.map(percent => `-${percent}%`).join(', ')}</p>`}
-      <strong class="card-figure">${readinessScore}</strong>
-    </header>
-    ${readinessStatus === 'red' ? renderHold(adaptedPlan) : renderChanges(blocks)}
-    <p class="muted">Исходное назначение тренера сохранено. Это отдельная версия на текущую готовность.</p>
-  </section>`
+  const reduction =
+    reductions.length > 0 && `Снижение объёма: ${reductions.map(percent => `-${percent}%`).join(', ')}`
+  return html`<details class="card adaptation-card readiness-${readinessStatus}" data-mobile-adapted-plan data-keep="adapted plan ${adaptedPlan.assignedPlanId}">
+    <summary>
+      <span>${TITLES[role]} <small>${formatReadinessStatus(readinessStatus)}${reduction && ` · ${reduction}`}</small></span>
+      <strong class="figure">${readinessScore}</strong>
+    </summary>
+    <div class="stack">
+      ${readinessStatus === 'red' ? renderHold(adaptedPlan) : renderChanges(blocks)}
+      <p class="muted">Исходное назначение тренера сохранено. Это отдельная версия на текущую готовность.</p>
+    </div>
+  </details>`
 }
 
 function getReductions(blocks: readonly AdaptedBlock[]): number[] {

@@ -116,15 +116,16 @@ export function renderAthleteExecutionWorkoutSync(
 ): Markup {
   const isEmpty = workouts.length === 0
   const label = isEmpty ? 'Синхронизировать тренировку' : 'Обновить тренировку'
-  const explanation = html`
-    <p>${describeWorkouts(workouts.length)}</p>
-    <p>План и отметки выполнения не меняются автоматически.</p>`
-  return html`<section class="card ${isEmpty && 'is-line'}" data-athlete-execution-workout-sync>
+  return html`<section class="card is-line" data-athlete-execution-workout-sync>
     <div class="card-head">
       <h3>Тренировка с часов</h3>
-      ${isEmpty ? html`<div class="for-readers">${explanation}</div>` : explanation}
+      ${!isEmpty && html`<p aria-hidden="true">Загружено: ${formatWorkoutCount(workouts.length)}</p>`}
+      <div class="for-readers">
+        <p>${describeWorkouts(workouts.length)}</p>
+        <p>План и отметки выполнения не меняются автоматически.</p>
+      </div>
     </div>
-    ${renderDeviceHealthSyncActionButton(state, selectedDate, label, isEmpty ? 'text-action' : 'primary-action')}
+    ${renderDeviceHealthSyncActionButton(state, selectedDate, label, 'text-action')}
   </section>`
 }
 

@@ -1,0 +1,10 @@
+/**
+ * After a press that asks for something lower or higher on the page: that is what the eye finds at the top of the
+ * screen, and where keyboards and screen readers go on.
+ */
+export function leadTo(place: HTMLElement | null | undefined): void {
+  if (!place) return
+  if (place.localName !== 'summary') place.tabIndex = -1
+  place.focus({ preventScroll: true })
+  place.scrollIntoView({ block: 'start', behavior: 'instant' })
+}
