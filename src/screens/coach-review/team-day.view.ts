@@ -59,7 +59,7 @@ export function renderCoachTeamDayPanel(state: AppState, selectedDayDate: string
         html`<button type="button" aria-pressed="${String(id === coachDailyPriorityFilter)}" aria-controls="${LIST_ID}" data-coach-priority-filter="${id}" data-keep="team ${id}">${label} ${counts[id]}</button>`,
     )}</div>
     <p class="muted" role="status" aria-live="polite" aria-atomic="true">Показано: ${rows.length} из ${counts.all}. Сначала отчёты, ожидающие ответа. Счётчики — число спортсменов.</p>
-    <div class="stack" id="${LIST_ID}">${
+    <div class="stack priority-list" id="${LIST_ID}">${
       rows.length > 0
         ? rows.map(priority => renderPriority(state, priority))
         : renderEmptyOrUnread(
@@ -84,15 +84,18 @@ function renderPriority(state: AppState, priority: CoachDailyPriority): Markup {
   const action = responseSignalId ? 'Открыть отчёт' : 'Открыть день'
   const label = describeDayStatus(state, dayData)
   return html`<article class="card priority-row ${isAllRead && getOutline(status, readinessEntry)}" data-coach-priority-athlete="${athleteId}">
+    ${(readinessEntry || isRead('readiness')) && renderReadiness(readinessEntry)}
+    <div class="priority-facts">
     <header class="card-head is-wrapping">
       <h3>${athleteName}</h3>
       <span class="chip ${label === summary.statusLabel && `is-${summary.status}`}">${label}</span>
     </header>
     <p class="figure-line">
-      ${(readinessEntry || isRead('readiness')) && renderReadiness(readinessEntry)}
       ${isPlanKnown && renderPlanCount(summary)}
       ${(hasWork(summary) || (isPlanKnown && isRead('execution'))) && html`<span>Вып. <strong>${formatCompletion(summary.completion)}</strong></span>`}
+      ${readinessEntry && html`<span>${formatReadinessStatus(readinessEntry.status)}</span>`}
     </p>
+    </div>
     ${advice && html`<p>${advice}</p>`}
     <button
       class="${responseSignalId ? 'primary-action' : 'text-action'}"
@@ -115,10 +118,9 @@ function getOutline(status: string, readinessEntry: ReadinessEntry | null): stri
   return isCalm || status === 'insufficient' ? `is-${status}` : ''
 }
 
+/** The largest thing on the card: while the list runs by, its colour tells who is in trouble. */
 function renderReadiness(entry: ReadinessEntry | null): Markup {
-  return entry
-    ? html`<span class="readiness-${entry.status}">Гот. <strong>${entry.score ?? '-'}</strong> ${formatReadinessStatus(entry.status)}</span>`
-    : html`<span>Гот. <strong>-</strong></span>`
+  return html`<p class="priority-score ${entry && `readiness-${entry.status}`}">Гот. <strong>${entry?.score ?? '-'}</strong></p>`
 }
 
 function renderPlanCount({ planCount }: CoachDaySummary): Markup {

@@ -33,11 +33,12 @@ export function renderMobileAdaptationCard(
     reductions.length > 0 && `Снижение объёма: ${reductions.map(percent => `-${percent}%`).join(', ')}`
   return html`<details class="card adaptation-card readiness-${readinessStatus}" data-mobile-adapted-plan data-keep="adapted plan ${adaptedPlan.assignedPlanId}">
     <summary>
-      <span>${TITLES[role]} <small>${formatReadinessStatus(readinessStatus)}${reduction && ` · ${reduction}`}</small></span>
-      <strong class="figure">${readinessScore}</strong>
+      <span>${TITLES[role]}
+        <small><strong>${readinessScore}</strong> · ${formatReadinessStatus(readinessStatus)}${reduction && ` · ${reduction}`}</small>
+        ${readinessStatus === 'red' && html`<small>${adaptedPlan.explanation.join(' ')}</small>`}</span>
     </summary>
     <div class="stack">
-      ${readinessStatus === 'red' ? renderHold(adaptedPlan) : renderChanges(blocks)}
+      ${readinessStatus === 'red' ? html`<p>${KEPT_FOR_REPORT[readinessLocale()]}</p>` : renderChanges(blocks)}
       <p class="muted">Исходное назначение тренера сохранено. Это отдельная версия на текущую готовность.</p>
     </div>
   </details>`
@@ -46,12 +47,6 @@ export function renderMobileAdaptationCard(
 function getReductions(blocks: readonly AdaptedBlock[]): number[] {
   const percents = blocks.map(block => block.appliedReductionPercent ?? 0)
   return [...new Set(percents.filter(percent => percent > 0))]
-}
-
-function renderHold({ explanation }: AdaptedPlan): Markup {
-  return html`
-    <p class="readiness-advice">${explanation.join(' ')}</p>
-    <p>${KEPT_FOR_REPORT[readinessLocale()]}</p>`
 }
 
 function renderChanges(blocks: readonly AdaptedBlock[]): Markup {
