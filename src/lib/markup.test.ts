@@ -11,6 +11,17 @@ describe('html', () => {
     )
   })
 
+  it('lets a word break that is longer than a phone is wide, where markup can stand', () => {
+    const link = `${'a'.repeat(24)}&b`
+    const text = `см. ${'a'.repeat(12)}<wbr>${'a'.repeat(12)}<wbr>&amp;b`
+    expect(
+      String(html`<p title="см. ${link}">${`см. ${link}`}</p><textarea rows="2">${link}</textarea>`),
+    ).toBe(
+      `<p title="см. ${'a'.repeat(24)}&amp;b">${text}</p><textarea rows="2">${'a'.repeat(24)}&amp;b</textarea>`,
+    )
+    expect(String(html`${'Предсоревновательный-тренировочный'}`)).not.toContain('wbr')
+  })
+
   it('joins lists, keeps 0 and drops what is not there', () => {
     const rows = [1, 2].map(count => html`<li>${count}</li>`)
     expect(String(html`<ul>${rows}${false}${null}${undefined}${0}${''}</ul>`)).toBe(

@@ -6,7 +6,10 @@ export class Markup {
   constructor(strings: TemplateStringsArray, values: readonly MarkupValue[]) {
     let text = strings[0] ?? ''
     for (let index = 0; index < values.length; index += 1) {
-      text += toMarkupText(values[index]) + (strings[index + 1] ?? '')
+      const value = values[index]
+      const isLong =
+        typeof value === 'string' && value.length > 24 && LONG_WORD.test(value) && isText(strings, index)
+      text += (isLong ? breakLongWords(value) : toMarkupText(value)) + (strings[index + 1] ?? '')
     }
     this.text = text
   }
@@ -60,6 +63,25 @@ const ESCAPES: Record<string, string> = {
   '>': '&gt;',
   '"': '&quot;',
   "'": '&#039;',
+}
+
+/** No word of a language is so long: a pasted address, or a key that was held down. */
+const LONG_WORD = /[^\s-]{25}/
+const LONG_WORDS = /[^\s-]{25,}/g
+const PIECES = /.{1,12}/gu
+
+/** It may be broken anywhere, or it would make the screen wider than the phone. */
+function breakLongWords(value: string): string {
+  const pieces = value.replace(LONG_WORDS, word => (word.match(PIECES) ?? []).join(BREAK))
+  return escapeHtml(pieces).replaceAll(BREAK, '<wbr>')
+}
+
+const BREAK = '\u0000'
+
+/** Neither an attribute nor the text of a field, which take no markup. */
+function isText(strings: TemplateStringsArray, index: number): boolean {
+  const before = strings.slice(0, index + 1).join('')
+  return !/="[^"]*$|<textarea[^>]*>$/.test(before)
 }
 
 function toMarkupText(value: MarkupValue): string {

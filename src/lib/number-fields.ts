@@ -30,7 +30,13 @@ export function listenToNumberFields(page: Document): void {
       capture: true,
     })
   listen('input', target => {
-    if (target instanceof HTMLInputElement && 'number' in target.dataset) checkNumberField(target)
+    if (!(target instanceof HTMLInputElement && 'number' in target.dataset)) return
+    checkNumberField(target)
+    if (target.validity.valid) target.removeAttribute('aria-invalid')
+  })
+  // The eye finds a refused figure by its frame, also where the form says nothing beside it.
+  listen('invalid', target => {
+    if ('number' in target.dataset) target.setAttribute('aria-invalid', 'true')
   })
   // Enter in a field is such a press too.
   listen('click', target => {

@@ -18,7 +18,9 @@ export function showFieldErrors(
 
   // Few fields are ever refused, and a screen can hold dozens: each gets its text when it is needed.
   const refuse = (event: Event) => {
-    const control = controls.find(field => field === event.target)
+    const refused = controls.find(field => field === event.target)
+    // An open choice is refused in each of its answers, and told once, below the question.
+    const control = refused?.type === 'radio' ? controls.find(({ name }) => name === refused.name) : refused
     if (!control) return
     const error =
       errors.get(control) ?? appendError(control, `${statusId}-field-${controls.indexOf(control)}`)
@@ -48,8 +50,8 @@ function appendError(control: DraftControl, id: string): HTMLElement {
   error.id = id
   error.className = 'form-field-error'
   error.textContent = 'Проверьте значение этого поля.'
-  const label = control.closest('label')
-  if (label) label.append(error)
+  const place = control.closest(control.type === 'radio' ? 'fieldset' : 'label')
+  if (place) place.append(error)
   else control.after(error)
   describeBy(control, id)
   return error

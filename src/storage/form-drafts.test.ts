@@ -188,6 +188,16 @@ describe('a bound form', () => {
     expect(binding.clearBoundFormDraft(form)).toBe(true)
   })
 
+  it('says once that a choice is open', () => {
+    const answer = '<label><input type="radio" name="decision" required></label>'
+    const form = draw(EXECUTION, `<fieldset>${answer.repeat(4)}</fieldset>`)
+    form.checkValidity()
+    expect(form.querySelectorAll('.form-field-error')).toHaveLength(1)
+    expect(form.querySelector('fieldset > .form-field-error')).not.toBeNull()
+    form.querySelector('input')?.click()
+    expect(form.querySelector<HTMLElement>('.form-field-error')?.hidden).toBe(true)
+  })
+
   it('names refused fields in words and leads to the first one', async () => {
     const form = draw(
       EXECUTION,

@@ -11,10 +11,18 @@ const SHOWN_LABEL_COUNT = 2
 
 type AthleteId = string | null | undefined
 
-/** The days on which a coach finds something, each named by the first things found there. */
-export function getCoachSelectableDayOptions(state: HasSnapshot, athleteId: AthleteId): CoachDayOption[] {
+/**
+ * The days on which a coach finds something, each named by the first things found there. Reports that wait for an
+ * answer come before all else.
+ */
+export function getCoachSelectableDayOptions(
+  state: HasSnapshot,
+  athleteId: AthleteId,
+  owedDays: readonly string[] = [],
+): CoachDayOption[] {
   const labelsByDate = new Map<string, Set<string>>()
-  for (const { day, label } of listDayLabels(state, athleteId)) {
+  const owed = owedDays.map(day => ({ day, label: 'нужен ответ' }))
+  for (const { day, label } of [...owed, ...listDayLabels(state, athleteId)]) {
     const date = normalizeDateValue(day)
     if (date) labelsByDate.set(date, (labelsByDate.get(date) ?? new Set()).add(label))
   }

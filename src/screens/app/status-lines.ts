@@ -4,6 +4,8 @@ import type { MobileApp } from './mobile-app'
 
 const SHORTEST_STAY_MS = 3_000
 const READING_MS_PER_LETTER = 60
+/** The way on from a screen that has just been answered, and what has just been saved. */
+const UNCOVERED = '.screen-head > .text-action, .session-card[open] > summary'
 /** Between the control in use and the lines that have stepped below it. */
 const GAP = 8
 
@@ -52,7 +54,7 @@ export class StatusLines {
     this.keepClear()
   }
 
-  /** Moves the lines below the control in use where they would cover it. */
+  /** Moves the lines below the control in use, and below what is wanted next, where they would cover it. */
   keepClear(): void {
     const { root } = this.app
     const lines = root.querySelector<HTMLElement>('.mobile-shell > .status-lines')
@@ -62,12 +64,16 @@ export class StatusLines {
     const top = Math.min(...boxes.map(box => box.top))
     const bottom = Math.max(...boxes.map(box => box.bottom))
     const control = (document.activeElement && findControl(document.activeElement)) ?? this.pressed
-    if (!control || control.top >= bottom || control.bottom <= top) return
-
-    const shift = control.bottom + GAP - top
+    const wanted = [...root.querySelectorAll(UNCOVERED)].map(element => element.getBoundingClientRect())
+    let shift = 0
+    for (const spared of [...(control ? [control] : []), ...wanted].sort((a, b) => a.top - b.top)) {
+      const isCovered = spared.top < bottom + shift && spared.bottom > top + shift
+      if (isCovered) shift = spared.bottom + GAP - top
+    }
     const tabs = root.querySelector('.bottom-nav')?.getBoundingClientRect()
     // Of a text as long as the screen the lower end is in use.
-    if (bottom + shift < (tabs?.top ?? window.innerHeight)) lines.style.transform = `translateY(${shift}px)`
+    if (shift > 0 && bottom + shift < (tabs?.top ?? window.innerHeight))
+      lines.style.transform = `translateY(${shift}px)`
   }
 
   private stepBack(): void {

@@ -1,3 +1,4 @@
+import { getCoachDiaryInboxSignals } from '../../lib/coach-review/inbox'
 import { formatDate, formatDayRelativeLabel, todayValue } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
 import { getCoachSelectableDayOptions } from '../../lib/training/coach-day-options'
@@ -11,11 +12,14 @@ const STEPS: [shift: string, label: string][] = [
 
 /** The day that a coach's screens are about; without an athlete it offers the days of the whole team. */
 export function renderCoachDayControl(
-  state: Pick<AppState, 'data' | 'selectedDayDate'>,
+  state: Pick<AppState, 'data' | 'queue' | 'selectedDayDate' | 'session'>,
   athleteId: string | null,
 ): Markup {
   const { selectedDayDate } = state
-  const days = getCoachSelectableDayOptions(state, athleteId)
+  const owedDays = getCoachDiaryInboxSignals(state)
+    .filter(signal => signal.status === 'needs_response' && (!athleteId || signal.athleteId === athleteId))
+    .map(({ trainingDate }) => trainingDate)
+  const days = getCoachSelectableDayOptions(state, athleteId, owedDays)
   const isListed = days.some(({ date }) => date === selectedDayDate)
   const options = isListed ? days : [{ date: selectedDayDate, label: 'выбранный день' }, ...days]
   const isToday = selectedDayDate === todayValue()

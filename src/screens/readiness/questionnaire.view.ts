@@ -63,7 +63,7 @@ export function renderReadinessFields(form: ReadinessQuestionnaire): Markup {
     ${
       watchFields.length > 0 &&
       !isLocked &&
-      html`<label><input type="checkbox" name="confirmWatch" required> ${copy.confirmWatch}</label>`
+      html`<label class="check"><input type="checkbox" name="confirmWatch" required> ${copy.confirmWatch}</label>`
     }`
 }
 

@@ -7,12 +7,12 @@ import {
   formatDeviceWorkoutTitle,
   formatDeviceWorkoutTypeLabel,
 } from '../../lib/device-health/device-workout-texts'
-import { formatExecutionSessionDiaryName } from '../../lib/diary/diary-texts'
 import { html, type Markup } from '../../lib/markup'
 import { formatAssignedPlanExerciseVolume } from '../../lib/training/assigned-plan-display'
 import {
   canRenderAthleteDeviceWorkoutLinkForBlock,
   formatAssignedPlanDisplayVolume,
+  formatRowCount,
   getSessionWorkoutBlocks,
   getSortedBlockExercises,
 } from '../../lib/training/plan-rows'
@@ -66,11 +66,10 @@ export function renderAthleteSessionDeviceWorkoutLinkSelect(
 ): Markup | null {
   const blocks = getAthleteSessionDeviceWorkoutTargetBlocks(session)
   if (session.blocks.length < 2) return null
-  const name = formatExecutionSessionDiaryName(session.name)
   const target: DeviceWorkoutTarget = {
     targetType: 'session',
-    label: `Вся ${name}`,
-    hint: `${session.blocks.length} строк плана, если тренировка покрывает всю ${name}`,
+    label: `Вся тренировка «${session.name}»`,
+    hint: `${formatRowCount(session.blocks.length)}, если часы записали её целиком`,
     assignedPlanId: plan.id,
     assignedBlockIds: blocks.map(({ id }) => id),
     assignedExerciseId: null,

@@ -42,7 +42,8 @@ function describeDirectWatch({ directWatchDiagnostic: { serviceStatus } }: AppSt
   const syncedAt = getLatestDirectWatchConfigSyncAt(config)
   const hasHistory = lastHistorySyncStatus === 'running' || lastHistorySyncedAt !== null
   const parts = [
-    deviceName ?? (deviceId ? 'часы выбраны' : 'часы не выбраны'),
+    // Without a watch the status says so.
+    deviceName ?? (deviceId && 'часы выбраны'),
     formatDirectWatchServiceStatusLabel(config, serviceStatus),
     syncedAt ? formatDateTime(syncedAt) : 'ещё не было',
     hasHistory && `история ${getDirectWatchHistorySyncProgress(config).label}`,

@@ -35,8 +35,7 @@ it('shows a day without data as such', () => {
     'нет данных Health Connect После синхронизации здесь появятся данные часов',
   ])
   expect(read('.watch-tiles strong')).toEqual(['-', '-', '-', '-'])
-  const rings = [...app.root.querySelectorAll('.is-value')]
-  expect(rings.map(ring => ring.getAttribute('stroke-dasharray'))).toEqual(['43 100', '8 100', '8 100'])
+  expect(app.root.querySelectorAll('.watch-rings .is-value')).toHaveLength(0)
 })
 
 it('shows the same figure on a tile and behind it, whichever source it comes from', () => {

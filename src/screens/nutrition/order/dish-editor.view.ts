@@ -28,8 +28,9 @@ export function renderNutritionCoachItemEditor(
   recipeUi: Pick<NutritionRecipeUiState, 'catalogs'>,
   kitchenRestrictionCodes: readonly string[] = [],
 ): Markup {
-  const isIncomplete = isNutritionDishIncomplete(item)
   const isFromCatalog = Boolean(item.catalogRecipeVersionId)
+  // A recipe of the catalog has filled all of it in.
+  const isIncomplete = !isFromCatalog && isNutritionDishIncomplete(item)
   const readonly = isFromCatalog && html`readonly`
   const warnings = renderNutritionDishWarnings(item, kitchenRestrictionCodes)
   return html`<div class="dish-editor stack" data-nutrition-draft-item data-nutrition-item-id="${item.id}">

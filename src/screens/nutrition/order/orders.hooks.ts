@@ -1,6 +1,7 @@
 import { onEach, onSubmit } from '../../../lib/hooks'
 import { isNutritionWeekDraftKey } from '../../../lib/nutrition/week'
 import type { MobileApp } from '../../app/mobile-app'
+import { leadTo } from '../../common/lead-to'
 import { showNutritionDraftChange } from './draft-form-marks'
 
 export function bindOrderHooks(app: MobileApp, root: HTMLElement): void {
@@ -14,7 +15,11 @@ export function bindOrderHooks(app: MobileApp, root: HTMLElement): void {
     const version = Number(dataset['nutritionVersion'])
     if (dataset['nutritionSend'] && version > 0) orders.sendNutritionOrder(dataset['nutritionSend'], version)
   })
-  onValue(root, 'data-nutrition-edit', orderId => orders.editNutritionOrder(orderId))
+  onValue(root, 'data-nutrition-edit', orderId => {
+    orders.editNutritionOrder(orderId)
+    const forms = [...app.root.querySelectorAll<HTMLElement>('[data-nutrition-draft-form]')]
+    leadTo(forms.find(({ dataset }) => dataset['nutritionDraftForm'] === orderId))
+  })
   onValue(root, 'data-nutrition-cancel-edit', key => orders.cancelNutritionEdit(key))
   onValue(root, 'data-nutrition-reload-edit', orderId => conflicts.startNutritionEditAfresh(orderId))
   onValue(root, 'data-nutrition-continue-edit', orderId => conflicts.continueNutritionEdit(orderId))

@@ -1,6 +1,7 @@
 import { type CopyLanguage, readinessLocale } from '../../../lib/copy-language'
 import { html, type Markup } from '../../../lib/markup'
 import { formatReadinessStatus } from '../../../lib/readiness/readiness-day'
+import { formatRussianCount } from '../../../lib/text'
 import {
   formatAdaptationVolumeChange,
   getAdaptationVolumeChanges,
@@ -61,6 +62,6 @@ function renderChanges(blocks: readonly AdaptedBlock[]): Markup {
   }
   const changedCount = blocks.filter(block => block.action !== 'kept').length
   return changedCount > 0
-    ? html`<p>${changedCount} блоков скорректировано без изменения числового объёма.</p>`
+    ? html`<p>Скорректировано без изменения числового объёма: ${changedCount} ${formatRussianCount(changedCount, 'блок', 'блока', 'блоков')}.</p>`
     : html`<p>Числовая корректировка объёма не потребовалась.</p>`
 }

@@ -2,7 +2,7 @@ import { formatAthleteSessionDiaryForCoach } from '../../../lib/diary/diary-text
 import { html, type Markup } from '../../../lib/markup'
 import { readSessionFact, type SessionFact } from '../../../lib/training/block-facts'
 import { getExecutionDayStatusLabel } from '../../../lib/training/execution-status'
-import { isSessionLevelPlanUnit } from '../../../lib/training/plan-rows'
+import { formatRowCount, isSessionLevelPlanUnit } from '../../../lib/training/plan-rows'
 import { getExecutionSessionStoredNote } from '../../../lib/training/session-notes'
 import type { HasSnapshot } from '../../../types/snapshot'
 import type { AssignedPlan, AssignedSession } from '../../../types/training'
@@ -40,7 +40,7 @@ export function renderExecutionUnifiedSession(
   const note = blocks.map(({ result }) => result?.notes.trim()).find(Boolean)
   return html`<div class="stack is-${status}">
     <div class="card-head">
-      <p>${session.blocks.length} строк плана сохраняются как одна сессия</p>
+      <p>${formatRowCount(session.blocks.length)} · сохраняется как одна сессия</p>
       <span class="chip is-${status}">${getExecutionDayStatusLabel(status)}</span>
     </div>
     ${renderUnifiedSessionPlanTable(session, plan.day.notes)}

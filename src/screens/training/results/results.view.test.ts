@@ -107,7 +107,7 @@ const coverage: HistoryCoverage = {
 }
 
 test.each<[string, Partial<AppState>, HistoryCoverage | null, Partial<PlansUiState>, string | undefined]>([
-  ['На телефоне: 1 архивных дней.', { isOnline: false }, coverage, {}, undefined],
+  ['На телефоне: 1 архивный день.', { isOnline: false }, coverage, {}, undefined],
   ['История загружается по 20 дней.', {}, null, {}, 'Загрузить историю'],
   ['История: загружено 2 из 5 дней.', {}, coverage, {}, 'Загрузить ещё 20 дней'],
   ['История: загружено 2 из 5 дней.', {}, coverage, { historyLoading: true }, 'Загрузка…'],
@@ -162,10 +162,14 @@ test.each<[string, Partial<AdaptedBlock>[], RegExp]>([
       { appliedReductionPercent: 20 },
       { appliedReductionPercent: 10 },
     ],
-    /Снижение объёма: -20%, -10% 61 Присед 4 → 3 подх\. Исходное/,
+    /Снижение объёма: -20%, -10% Присед 4 → 3 подх\. Исходное/,
   ],
-  ['blocks that changed without another volume', [{}, { action: 'kept' }], /61 1 блоков скорректировано без/],
-  ['that nothing had to change', [{ action: 'kept' }], /61 Числовая корректировка объёма не потребовалась/],
+  [
+    'blocks that changed without another volume',
+    [{}, { action: 'kept' }],
+    /Скорректировано без изменения числового объёма: 1 блок\./,
+  ],
+  ['that nothing had to change', [{ action: 'kept' }], /Числовая корректировка объёма не потребовалась/],
 ])('an adapted day tells %s', (_, blocks, expected) => {
   const [session] = plan.day.sessions
   if (!session) throw new Error('No session')

@@ -2,6 +2,7 @@ import { onEach } from '../../../lib/hooks'
 import { applyMatchingAdaptedPlan, getCurrentMobileAdaptation } from '../../../lib/training/plan-adaptation'
 import { getAssignedPlanById } from '../../../lib/training/training-records'
 import type { MobileApp } from '../../app/mobile-app'
+import { leadTo } from '../../common/lead-to'
 import { keepInPlace } from '../keep-in-place'
 import { getSessionReportState, REPORT_STATUSES } from '../report/session-report-state'
 
@@ -16,9 +17,10 @@ export function bindSessionCardHooks(app: MobileApp, root: HTMLElement): void {
     event.preventDefault()
     toggleCard(app, card)
   })
-  onEach(root, 'data-execution-edit-session', 'click', button =>
-    app.update({ executionEditSessionKey: button.getAttribute('data-execution-edit-session') }),
-  )
+  onEach(root, 'data-execution-edit-session', 'click', button => {
+    app.update({ executionEditSessionKey: button.getAttribute('data-execution-edit-session') })
+    leadTo(app.root.querySelector<HTMLElement>('[data-execution-session][open] [data-execution-form]'))
+  })
   // They reach the card after the control has kept its draft.
   for (const event of ['click', 'input', 'change']) {
     onEach(root, KEY, event, (card, { target }) => {

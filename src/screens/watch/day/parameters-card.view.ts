@@ -32,8 +32,8 @@ type Summary = DeviceHealthDailySummary | null
 /** Several sources may tell of a day: each figure comes from the best one that has it. */
 type FindSummary = (metric: WatchDetailMetric) => Summary
 
-/** A resting pulse that fills the ring, and the one that it shows until there is any. */
-const [FULL_PULSE, USUAL_PULSE] = [150, 64]
+/** A resting pulse that fills the ring. */
+const FULL_PULSE = 150
 /** Less than this would pass for an empty ring. */
 const LEAST_SHARE = 8
 
@@ -137,9 +137,9 @@ function listTiles(find: FindSummary): Tile[] {
   return tiles.filter(({ kind }) => kind !== 'stress' || stress !== null)
 }
 
-/** From the outside in. */
+/** From the outside in. What was not measured leaves its ring empty. */
 function renderRings(find: FindSummary): Markup {
-  const pulse = getDeviceRestingHeartRateValue(find('pulse')) ?? USUAL_PULSE
+  const pulse = getDeviceRestingHeartRateValue(find('pulse')) ?? 0
   const { averagePercent, latestPercent } = find('oxygen')?.oxygenSaturation ?? {}
   const rings: [series: string, radius: number, share: number][] = [
     ['pulse', 52, (pulse / FULL_PULSE) * 100],
@@ -149,7 +149,7 @@ function renderRings(find: FindSummary): Markup {
   return html`<svg class="watch-rings" viewBox="0 0 120 120" role="img" aria-label="Пульс, сон и SpO₂ за сегодня">${rings.map(
     ([series, radius, share]) => {
       const shown = Math.max(LEAST_SHARE, Math.min(100, Math.round(share)))
-      return html`<circle class="is-${series}" cx="60" cy="60" r="${radius}"/><circle class="is-${series} is-value" cx="60" cy="60" r="${radius}" pathLength="100" stroke-dasharray="${shown} 100"/>`
+      return html`<circle class="is-${series}" cx="60" cy="60" r="${radius}"/>${share > 0 && html`<circle class="is-${series} is-value" cx="60" cy="60" r="${radius}" pathLength="100" stroke-dasharray="${shown} 100"/>`}`
     },
   )}</svg>`
 }
