@@ -10,9 +10,8 @@ import { SNAPSHOT_THINNERS } from './thin-snapshot'
 
 /**
  * What the phone keeps although it could be read again, in the order in which it gives way to what somebody has
- * typed: recipe catalogs, what the watch or the health store still holds, old
- * reviews, what watches have recorded, and last the
- * whole copy of the data: without its plans an athlete could not even open the session that a draft is about.
+ * typed: recipe catalogs, what the watch or the health store still holds, old reviews, what watches have recorded, and
+ * last the whole copy of the data: without its plans an athlete could not even open the session that a draft is about.
  */
 const GIVES_WAY: readonly ((storage: KeyValueStore) => void)[] = [
   storage => {
