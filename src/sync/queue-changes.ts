@@ -1,16 +1,25 @@
 import { canSubmitSyncAction } from '../lib/permissions'
+import { isHealthDataSyncAction } from '../privacy/health-data-consent'
 import { loadQueue, saveQueue } from '../storage/local-store'
 import type { PendingSyncAction } from '../types/sync'
-import { coalescePendingSyncActions, getWritesAskedTogether } from './queue-actions'
+import { coalescePendingSyncActions, getWritesAskedTogether, isOutdone } from './queue-actions'
 
 /** Puts a write into the stored queue and gives the new queue; throws when the phone does not take it. */
 export function enqueueAction(action: PendingSyncAction): PendingSyncAction[] {
   return enqueueActions([action])
 }
 
-/** The writes of one save go into the queue together: all of them or none. */
+/**
+ * The writes of one save go into the queue together: all of them or none. What was refused and is said anew goes, or
+ * its user would be asked about both.
+ */
 export function enqueueActions(actions: readonly PendingSyncAction[]): PendingSyncAction[] {
-  const queue = actions.reduce<PendingSyncAction[]>(coalescePendingSyncActions, loadQueue())
+  const isSaidAnew = (queued: PendingSyncAction) =>
+    queued.status === 'invalid' &&
+    !isHealthDataSyncAction(queued.kind) &&
+    actions.some(action => isOutdone(queued, action))
+  const kept = loadQueue().filter(queued => !isSaidAnew(queued))
+  const queue = actions.reduce<PendingSyncAction[]>(coalescePendingSyncActions, kept)
   const stored = saveQueue(queue)
   const isStored = (action: PendingSyncAction) => stored.some(({ id }) => id === action.id)
   const isLeftOut = actions.some(action => queue.includes(action) && !isStored(action))

@@ -64,6 +64,23 @@ it('keeps the report of a session that is off, and sends it days later with one 
   expect(await readMinutes(app)).not.toEqual([])
 })
 
+it('gives back the last words of a report that was refused twice', async () => {
+  const app = await reportOffline()
+  await changeSession(app, 'cancelled', 0)
+  await app.goOnline()
+  await changeSession(app, 'scheduled', 1)
+  await app.press('[data-refresh]')
+  await app.press('.queue-panel [data-queue-open]')
+  await app.fill(MINUTES, '80')
+  await changeSession(app, 'cancelled', 2)
+  await app.press(SAVE)
+  await changeSession(app, 'scheduled', 3)
+  await app.press('[data-refresh]')
+  vi.stubGlobal('confirm', () => true)
+  await app.press('.queue-panel [data-queue-open]')
+  expect(app.find<HTMLInputElement>(MINUTES).value).toBe('80')
+})
+
 async function openCard(): Promise<TestApp> {
   const app = await startApp({ as: 'athlete' })
   Object.defineProperty(navigator, 'language', { value: 'ru-RU', configurable: true })
