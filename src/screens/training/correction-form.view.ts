@@ -26,7 +26,7 @@ export function renderCoachExecutionCorrectionForm(
   return html`<details data-keep="correction ${result.id}">
     <summary>Исправить факт выполнения</summary>
     <div class="stack">
-      <form class="stack" data-coach-execution-correction-form>
+      <form class="stack" data-coach-execution-correction-form data-report-version="${result.updatedAt}">
         <input type="hidden" name="athleteId" value="${plan.athleteId}">
         <input type="hidden" name="executionResultId" value="${result.id}">
         ${exercises.length > 0 ? exercises.map(exercise => renderExercise(exercise, result)) : renderBlock(result)}

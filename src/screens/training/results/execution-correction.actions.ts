@@ -1,3 +1,6 @@
+import { readList } from '../../../api/answers'
+import type { MobileApiClient } from '../../../api/client'
+import { path, withQuery } from '../../../api/paths'
 import { readCheckbox, readOptionalNumber, readString } from '../../../lib/forms'
 import { toFriendlyError } from '../../../lib/friendly-error'
 import { isCoachRole } from '../../../lib/selection'
@@ -16,6 +19,8 @@ import { beginConfirmedWrite } from '../../common/confirmed-write'
 import { ACTUAL_FIELDS } from '../actual-fields.view'
 
 const SHORTEST_REASON = 3
+const REPORT_CHANGED =
+  'Пока вы заполняли форму, появился более новый отчёт спортсмена. Ваши исправления остались: сверьте их с новым отчётом и сохраните ещё раз.'
 
 /** Sets right what an athlete has reported. The plan stays as it is, and the report keeps its history. */
 export class ExecutionCorrectionActions {
@@ -43,18 +48,32 @@ export class ExecutionCorrectionActions {
       return this.refuse('Укажите короткую причину исправления.')
     }
 
+    const entryDate = reported.trainingDate ?? selectedDayDate
+    const { reportVersion } = form.dataset
     const clearDraft = captureBoundFormDraft(form)
     const write = beginConfirmedWrite(app, 'submitCoachExecutionCorrection', {
       patch: { savingKey: `correction ${resultId}` },
     })
     try {
       const { api } = write.operation.owner
+      // A correction holds every figure of the block, also those that the athlete has put right meanwhile.
+      const present = await endInTime(readPresentReport(api, reported, entryDate))
+      if (present && reportVersion !== (present.updatedAt ?? '')) {
+        if (write.operation.owner.isCurrent()) {
+          app.changeData(data => ({
+            ...data,
+            executionResults: upsertExecutionResult(data.executionResults, present),
+          }))
+        }
+        return write.fail(REPORT_CHANGED)
+      }
       const { result } = await endInTime(api.correctExecutionResult(athleteId, resultId, correction))
       if (!write.outdateReads()) return
       if (!isExecutionResult(result) || result.assignedBlockId !== reported.assignedBlockId) {
         throw new Error('The answer lacks the report of this block')
       }
       clearDraft()
+      this.renewVersion(result)
       write.succeed(
         data => ({
           ...data,
@@ -67,13 +86,31 @@ export class ExecutionCorrectionActions {
       return write.fail(toFriendlyError(error))
     }
     if (!write.operation.isInView()) return
-    const entryDate = reported.trainingDate ?? selectedDayDate
     app.reads.refreshTrainingData({ athleteId, entryDate, domains: ['execution', 'diary'], force: true })
+  }
+
+  /** A field in use may keep the form on the page: whatever is typed there goes on from the corrected report. */
+  private renewVersion({ id, updatedAt }: ExecutionResult): void {
+    for (const form of this.app.root.querySelectorAll<HTMLFormElement>('[data-report-version]')) {
+      if (readString(form, 'executionResultId') === id) form.dataset['reportVersion'] = updatedAt
+    }
   }
 
   private refuse(error: string): void {
     this.app.update({ error, message: null })
   }
+}
+
+/** Null when the server no longer lists it: the correction itself will be answered. */
+async function readPresentReport(
+  api: MobileApiClient,
+  { athleteId, id }: ExecutionResult,
+  entryDate: string,
+): Promise<ExecutionResult | null> {
+  const address = path`/coach/athletes/${athleteId}/execution`
+  const answer = await api.request(withQuery(address, { scope: 'all', entryDate }))
+  const present = readList<ExecutionResult>(answer, 'results').find(result => result.id === id)
+  return present && isExecutionResult(present) ? present : null
 }
 
 function readCorrection(form: HTMLFormElement, reported: ExecutionResult): ExecutionCorrectionPayload {
