@@ -5,12 +5,14 @@ import {
   serializeCoachDiaryResponse,
 } from '../../src/lib/diary/coach-diary-response'
 import type { ReadinessEntry } from '../../src/types/readiness'
+import type { MobileDataSnapshot } from '../../src/types/snapshot'
 import type { PendingSyncAction } from '../../src/types/sync'
 import type { CoachDiaryEntry, ExecutionResult } from '../../src/types/training'
 import { startApp, type TestApp } from './harness'
 
 const QUEUE = 'kaldrin.mobile.syncQueue'
 const ANSWER = '[data-coach-inbox-response-form]'
+const CORRECTION = '[data-coach-execution-correction-form]'
 const TODAY = '2026-03-11'
 const SAVE = '[data-execution-save-session]'
 const MORNING = {
@@ -121,9 +123,58 @@ it('shows a newer report from another device above the draft of an older one', a
   expect(app.find<HTMLTextAreaElement>('[data-execution-session-notes]').value).toBe('Колено болит')
 
   await app.press('[data-execution-edit-session]')
+  app.server.refuse('POST /execution', 400)
+  await app.press(SAVE)
+  await app.press('[data-screen="readiness"]')
+  await app.press('[data-screen="results"]')
   expect(app.text('[data-execution-session-content]')).toContain('сохранение заменит новый отчёт')
   await app.press(SAVE)
   expect(app.text('[data-execution-session-content]')).not.toContain('более новый отчёт')
+})
+
+it('does not take a report for a newer one whose answer came after the page had gone', async () => {
+  const app = await startAthlete()
+  await openCard(app)
+  await app.press('[data-diary-completion="completed"]')
+  app.server.hold('POST /execution')
+  await app.press(SAVE)
+  await app.close()
+  await app.open()
+  await openCard(app)
+  expect(app.text('[open] > summary .chip')).toBe('Сохранено частично')
+  expect(app.text('[data-execution-session-content]')).not.toContain('более новый отчёт')
+})
+
+it('does not correct a report that the athlete has put right meanwhile', async () => {
+  const app = await startApp({ as: 'coach' })
+  const { assignedPlans } = app.stored<MobileDataSnapshot>('kaldrin.mobile.snapshot') ?? {}
+  const plan = assignedPlans?.find(({ id }) => id === `plan-artyom-${TODAY}`)
+  const block = plan?.day.sessions.flatMap(({ blocks }) => blocks).find(({ exercises }) => exercises?.length)
+  const report = async (weightKg: number, repsCompleted: number) => {
+    const fact = { completed: true, weightKg, repsCompleted, notes: '' }
+    const exercises = block?.exercises?.map(({ id }) => ({ ...fact, assignedExerciseId: id }))
+    const place = { assignedPlanId: plan?.id, assignedBlockId: block?.id }
+    await app.elsewhere('athlete', 'POST /execution', { ...place, completed: true, notes: '', exercises })
+  }
+  await report(100, 5)
+  await app.press('[data-screen=results]')
+  await app.fill('[data-athlete-select]', plan?.athleteId ?? '')
+  await app.fill('[data-execution-date-filter]', TODAY)
+  const reps = `${CORRECTION} [name^=correctionExerciseReps]`
+  await app.fill(reps, '6')
+  await app.fill(`${CORRECTION} [name=correctionReason]`, 'Уточнено вместе')
+  await app.wait(1000)
+  await report(60, 3)
+
+  await app.press(`${CORRECTION} .primary-action`)
+  expect(app.text('[data-status-error]')).toContain('появился более новый отчёт спортсмена')
+  expect(app.find<HTMLInputElement>(reps).value).toBe('6')
+  await app.press(`${CORRECTION} .primary-action`)
+  const figures = (await readReports(app))[0]?.exerciseResults?.map(row => [row.weightKg, row.repsCompleted])
+  expect(figures?.slice(0, 2)).toEqual([
+    [60, 6],
+    [60, 3],
+  ])
 })
 
 /** Opens the application in Russian, as its users have it. */

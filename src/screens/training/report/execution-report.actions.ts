@@ -40,6 +40,8 @@ const DRAFT_IN_MEMORY = 'Черновик остаётся только в па�
 interface SessionReport {
   operation: UserOperation
   blocks: readonly PendingSyncAction[]
+  /** What the server has taken so far. */
+  confirmed: ExecutionResult[]
   drafts: ReportDrafts
   sessionKey: string | null
 }
@@ -72,13 +74,14 @@ export class ExecutionReportActions {
     const { sessionKey } = input
     const report: SessionReport = {
       blocks: payloads.map(createAction),
+      confirmed: [],
       drafts: new ReportDrafts(app.state, card),
       sessionKey,
       operation: beginOperation(app, 'submitExecutionDay', { patch: { savingKey: sessionKey } }),
     }
     if (navigator.onLine) {
       await this.send(report)
-      if (report.operation.owner.isCurrent()) this.renewDrafts(payloads)
+      if (report.operation.owner.isCurrent()) this.renewDrafts(report.confirmed)
     } else {
       this.keep(
         report,
@@ -104,7 +107,7 @@ export class ExecutionReportActions {
   }
 
   /** Call it once the athlete's own reports of these blocks have arrived, and the drafts that they have sent are gone. */
-  renewDrafts(reports: readonly Pick<ExecutionResult, 'assignedPlanId' | 'assignedBlockId'>[]): void {
+  renewDrafts(reports: readonly ExecutionResult[]): void {
     const { state } = this.app
     const sessions = new Set<AssignedSession>()
     for (const { assignedBlockId, assignedPlanId } of reports) {
@@ -147,6 +150,7 @@ export class ExecutionReportActions {
         app.assignedSessionMutationGeneration += 1
         const result = readExecutionResult(answer, action.body)
         unsent.shift()
+        report.confirmed.push(result)
         if (this.saveExecutionResultsSnapshot([result])) report.drafts.clearBlock(result.assignedBlockId)
         else isCopied = false
       }

@@ -1,7 +1,10 @@
+import { isSameSessionNote } from '../../../lib/diary/athlete-session-diary'
+import { holdsSentReport } from '../../../lib/training/execution-draft-match'
 import { getExecutionResultForBlock, type HasExecutionResults } from '../../../lib/training/training-records'
 import { renewKnownVersion } from '../../../storage/form-draft-binding'
 import { loadFormDraft } from '../../../storage/form-drafts'
-import type { AssignedPlan, AssignedSession } from '../../../types/training'
+import type { FormDraftFields } from '../../../types/form-draft'
+import type { AssignedPlan, AssignedSession, ExecutionResult } from '../../../types/training'
 import type { AppState } from '../../common/state'
 import { getBlockDraftScope, getSessionDiaryDraftScope } from '../workflow-drafts'
 
@@ -21,8 +24,23 @@ export function getReportVersion(
 export function isDraftOutdated(state: State, plan: AssignedPlan, session: AssignedSession): boolean {
   const version = getReportVersion(state, plan, session)
   return getDraftScopes(state, plan, session).some(scope => {
-    const known = loadFormDraft(scope)?.['knownVersion']
-    return typeof known === 'string' && known !== version
+    const draft = loadFormDraft(scope)
+    if (typeof draft?.['knownVersion'] !== 'string' || draft['knownVersion'] === version) return false
+    const blockIds = scope.blockId ? [scope.blockId] : session.blocks.map(({ id }) => id)
+    const reports = blockIds.flatMap(id => getExecutionResultForBlock(state, plan.id, id) ?? [])
+    return !reports.every(report => isSentDraft(draft, report))
+  })
+}
+
+/** The server may have taken the very draft, and the page have gone before it heard of that. */
+function isSentDraft(draft: FormDraftFields, report: ExecutionResult): boolean {
+  if (report.latestCorrection) return false
+  const { diary, expectedSessionStatusRevision } = draft
+  if (diary !== undefined) return isSameSessionNote(String(diary), report.notes)
+  return holdsSentReport(draft, {
+    ...report,
+    exercises: report.exerciseResults,
+    expectedSessionStatusRevision,
   })
 }
 
