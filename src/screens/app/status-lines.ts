@@ -5,7 +5,7 @@ import type { MobileApp } from './mobile-app'
 const SHORTEST_STAY_MS = 3_000
 const READING_MS_PER_LETTER = 60
 /** The way on from a screen that has just been answered, and what has just been saved. */
-const UNCOVERED = '.screen-head > .text-action, .session-card[open] > summary'
+const UNCOVERED = '[data-coach-inbox-back], .session-card[open] > summary'
 /** Between the control in use and the lines that have stepped below it. */
 const GAP = 8
 

@@ -13,7 +13,7 @@ export function bindReadinessHooks(app: MobileApp, root: HTMLElement): void {
   if (form) bindDraft(app, form)
   onSubmit(root, 'data-readiness-form', submitted => app.readiness.submitReadiness(submitted))
   onFirst(root, 'data-readiness-edit', 'click', () => {
-    app.update({ readinessEditMode: true })
+    app.update({ message: null, readinessEditMode: true })
     leadTo(app.root.querySelector<HTMLElement>('[data-readiness-form] summary'))
   })
   onFirst(root, 'data-readiness-today', 'click', () => openDay(app, todayValue()))

@@ -18,7 +18,8 @@ export function bindSessionCardHooks(app: MobileApp, root: HTMLElement): void {
     toggleCard(app, card)
   })
   onEach(root, 'data-execution-edit-session', 'click', button => {
-    app.update({ executionEditSessionKey: button.getAttribute('data-execution-edit-session') })
+    const key = button.getAttribute('data-execution-edit-session')
+    app.update({ executionEditSessionKey: key, message: null })
     leadTo(app.root.querySelector<HTMLElement>('[data-execution-session][open] [data-execution-form]'))
   })
   // They reach the card after the control has kept its draft.
