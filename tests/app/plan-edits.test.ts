@@ -161,6 +161,23 @@ async function changeAsOtherCoach(path: string, body: object): Promise<void> {
   expect(answer.status).toBe(200)
 }
 
+it('reads the days of the history that were left while they were read', async () => {
+  const app = await startApp({ as: 'coach' })
+  await app.press('[data-screen=plans]')
+  const READ = 'GET /coach/athletes/athlete-kirill/execution'
+  await app.fill('[data-athlete-select]', 'athlete-kirill')
+  const held = Array.from({ length: 4 }, () => app.server.hold(READ))
+  await app.press('[data-mobile-plans-section=history]')
+  await app.fill('[data-athlete-select]', 'athlete-artyom')
+  for (const answer of held) answer.release()
+  await app.settled()
+  await app.fill('[data-athlete-select]', 'athlete-kirill')
+  await app.wait(2000)
+  const labels = [...document.querySelectorAll('.plan-history-status')].map(({ textContent }) => textContent)
+  expect(labels.length).toBeGreaterThan(4)
+  expect(labels).not.toContain('Прошедшее назначение')
+})
+
 it('names the past days by what was reported, and none that could not be read', async () => {
   const app = await startApp({ as: 'coach' })
   await app.press('[data-screen=plans]')

@@ -18,7 +18,8 @@ export async function readListedReports(app: MobileApp): Promise<void> {
     .filter(({ id }) => !plansUi.askedReportIds.has(id))
     .filter(({ athleteId, day }) => !isDayRead(app.state, athleteId, day.dayDate, 'execution'))
   if (waiting.length === 0) return
-  for (const { id } of waiting) plansUi.askedReportIds.add(id)
+  const asked = waiting.map(({ id }) => id)
+  for (const id of asked) plansUi.askedReportIds.add(id)
 
   const owner = app.captureTrainingOwner()
   const isWanted = () => owner.isCurrent() && app.getPlansUi() === plansUi
@@ -36,7 +37,8 @@ export async function readListedReports(app: MobileApp): Promise<void> {
     }
   }
   await Promise.all(Array.from({ length: MOST_READS }, readWaiting))
-  for (const { id } of waiting) plansUi.askedReportIds.delete(id)
+  // The answers that were on their way are dropped with the view: whoever comes back asks anew.
+  if (!isWanted()) for (const id of asked) plansUi.askedReportIds.delete(id)
   if (!owner.isCurrent() || app.state.data === data) return
   app.changeData(present => present)
   if (app.getPlansUi() === plansUi) showOutcomes(app)
