@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { Hono } from 'hono'
 import { addDays } from '../../src/lib/dates'
 import { mergeDeviceHealthSummaryForStorage } from '../../src/lib/device-health/device-health-merge'
-import { putWorkoutTotalsRight } from '../../src/lib/device-health/one-training'
+import { putWorkoutTotalsRight } from '../../src/lib/device-health/device-workout-display'
 import type { DeviceHealthDailySummary, DeviceHealthSample } from '../../src/types/device-health'
 import { requireAthlete, requireCoachedAthlete, type SignedIn } from '../access'
 import { type Input, readAskedDay, readAskedDays, readInput } from '../input'
@@ -74,7 +74,9 @@ function saveSummary(server: Server, athleteId: string, input: Input): ServerSum
 export function saveWithTotals(records: Records, day: ServerSummary): ServerSummary {
   const { athleteId, entryDate, provider } = day
   const workouts = records.list('device-workout', { athleteId, day: entryDate })
-  const own = workouts.filter(workout => workout.provider === provider)
+  const own = workouts
+    .filter(workout => workout.provider === provider)
+    .map(workout => ({ ...workout, samples: [] }))
   return records.save('device-summary', putWorkoutTotalsRight(day, own))
 }
 

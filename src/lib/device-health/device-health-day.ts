@@ -27,8 +27,8 @@ import {
   dedupeDeviceWorkoutsForDisplay,
   getDisplayDeviceWorkoutsForDateItems,
   isSameWorkout,
+  putWorkoutTotalsRight,
 } from './device-workout-display'
-import { putWorkoutTotalsRight } from './one-training'
 
 type AthleteId = string | null | undefined
 
@@ -52,7 +52,8 @@ export function getDeviceHealthSummaryForDate(
     }),
     syncedAt: getLatestIsoTimestamp(summaries.map(({ syncedAt }) => syncedAt)) ?? best.syncedAt,
   }
-  return putWorkoutTotalsRight(day, getDeviceWorkoutsForDate(state, athleteId, date))
+  const { linkedIds, records } = getWorkoutRecords(state, athleteId, date)
+  return putWorkoutTotalsRight(day, records, linkedIds)
 }
 
 /** What the watch itself said of the day. */
@@ -123,7 +124,8 @@ export function getRecentDeviceWorkouts(
   const workouts = state.data.deviceWorkouts.filter(
     workout => workout.entryDate <= maxDate && isOf(athleteId, workout),
   )
-  return dedupeDeviceWorkoutsForDisplay(workouts)
+  const linkedIds = new Set(state.data.deviceWorkoutLinks.map(({ deviceWorkoutId }) => deviceWorkoutId))
+  return dedupeDeviceWorkoutsForDisplay(workouts, linkedIds)
     .sort((left, right) => compareText(right.startTime, left.startTime))
     .slice(0, limit)
 }
@@ -137,13 +139,19 @@ export function getDeviceWorkoutsForDate(
   athleteId: AthleteId,
   date: string,
 ): DeviceWorkout[] {
+  const { linkedIds, records } = getWorkoutRecords(state, athleteId, date)
+  return getDisplayDeviceWorkoutsForDateItems(records, linkedIds)
+}
+
+/** Everything that any source has recorded on the day, and what of it is tied to the plan. */
+function getWorkoutRecords(state: HasSnapshot, athleteId: AthleteId, date: string) {
   const workouts = state.data.deviceWorkouts.filter(
     workout => workout.entryDate === date && isOf(athleteId, workout),
   )
   const linked = getDeviceWorkoutLinksForDate(state, athleteId, date).map(link => link.workout)
   const heldIds = new Set(workouts.map(({ id }) => id))
   const missing = linked.filter(({ id }) => !heldIds.has(id))
-  return getDisplayDeviceWorkoutsForDateItems([...workouts, ...missing], new Set(linked.map(({ id }) => id)))
+  return { linkedIds: new Set(linked.map(({ id }) => id)), records: [...workouts, ...missing] }
 }
 
 /** Of a linked workout the phone may hold only a fuller copy with an id of its own, or nothing but the link. */

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
-import { makeWorkout } from '../../../tests/records'
+import { makeSummary, makeWorkout } from '../../../tests/records'
 import type { DeviceWorkout } from '../../types/device-health'
-import { dedupeDeviceWorkoutsForDisplay } from './device-workout-display'
+import { dedupeDeviceWorkoutsForDisplay, putWorkoutTotalsRight } from './device-workout-display'
 import {
   getTrustedWatchWorkoutActiveCalories,
   getTrustedWatchWorkoutDistanceMeters,
@@ -47,6 +47,77 @@ describe('one workout recorded twice', () => {
       ...fields,
     })
     expect(dedupeDeviceWorkoutsForDisplay([original, copy])).toHaveLength(isMirrored ? 1 : 2)
+  })
+})
+
+const timed = (
+  id: string,
+  provider: string,
+  start: string,
+  end: string,
+  fields: Partial<DeviceWorkout> = {},
+) =>
+  makeWorkout({
+    id,
+    provider,
+    workoutType: id,
+    startTime: `2025-03-10T${start}:00Z`,
+    endTime: `2025-03-10T${end}:00Z`,
+    ...fields,
+  })
+
+describe('a training that one source has in two parts', () => {
+  const whole = timed('whole', 'health-connect', '17:30', '19:00', { sampleCount: 90 })
+  const [first, second] = [
+    timed('first', 'direct-watch', '17:31', '17:35', { sampleCount: 4 }),
+    timed('second', 'direct-watch', '17:35', '19:00', { sampleCount: 85 }),
+  ]
+  const both = ['first', 'second']
+  it.each<[string, Partial<DeviceWorkout>, string[], string[]]>([
+    ['shows the fullest source', {}, [], ['whole']],
+    ['shows both parts when they tell more', { sampleCount: 0 }, [], both],
+    ['shows the linked record', { sampleCount: 0 }, ['whole'], ['whole']],
+    ['shows both parts when one is linked', {}, ['second'], both],
+    ['shows one source also when both are linked', {}, ['whole', 'first'], ['whole']],
+  ])('%s, in whatever order they came', (_, fields, linked, expected) => {
+    const other = { ...whole, ...fields }
+    for (const workouts of [
+      [other, first, second],
+      [first, other, second],
+      [second, first, other],
+    ]) {
+      const shown = dedupeDeviceWorkoutsForDisplay(workouts, new Set(linked))
+      expect(shown.map(({ id }) => id).sort()).toEqual(expected)
+    }
+  })
+})
+
+it('puts the totals of a day right, downwards too, once all its trainings are known', () => {
+  const totals = {
+    activeCalories: null,
+    averageHeartRateBpm: 1,
+    maxHeartRateBpm: null,
+    totalDistanceMeters: null,
+  }
+  const day = makeSummary({ workout: { ...totals, count: 2, totalDurationMinutes: 3675 } })
+  const long = timed('long', 'health-connect', '10:00', '11:00', {
+    averageHeartRateBpm: 140,
+    durationMinutes: 60,
+  })
+  const short = timed('short', 'health-connect', '12:00', '12:20', {
+    averageHeartRateBpm: 100,
+    durationMinutes: 20,
+  })
+  expect(putWorkoutTotalsRight(day, [long, short]).workout).toMatchObject({
+    averageHeartRateBpm: 130,
+    count: 2,
+    totalDurationMinutes: 80,
+  })
+  expect(putWorkoutTotalsRight(day, [long])).toBe(day)
+  const writtenTwice = [long, { ...long, id: 'of another application' }]
+  expect(putWorkoutTotalsRight(day, writtenTwice).workout).toMatchObject({
+    count: 1,
+    totalDurationMinutes: 60,
   })
 })
 

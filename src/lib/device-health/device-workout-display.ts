@@ -1,9 +1,10 @@
-import type { DeviceWorkout } from '../../types/device-health'
+import type { DeviceHealthDailySummary, DeviceWorkout } from '../../types/device-health'
 import { compareText } from '../compare-text'
 import { isGiven } from '../guards'
+import { groupBy } from '../lists'
 import { remember } from '../remember'
 import { areMirroredAppleHealthWorkouts } from './mirrored-workouts'
-import { isSameTraining } from './one-training'
+import { isSameTraining, sumUpWorkouts } from './one-training'
 import { getTrustedWatchWorkoutDistanceMeters } from './watch-workout-values'
 
 /** The ids of workouts that are tied to the plan. */
@@ -11,44 +12,53 @@ type LinkedIds = ReadonlySet<string | undefined>
 const NO_LINKS: LinkedIds = new Set()
 
 /**
- * Each training once, whoever has recorded it and how often: the linked copy or else the most complete one, at the
- * place of the first. Of equally complete copies the later one stays.
+ * Each training once, as one source tells of it: the one whose record is tied to the plan, or else the fullest. Another
+ * may have written it down in two parts.
  */
 export function dedupeDeviceWorkoutsForDisplay(
   workouts: readonly DeviceWorkout[],
   linkedIds = NO_LINKS,
 ): DeviceWorkout[] {
-  return keepOneCopy(dropWorkoutCopies(workouts, linkedIds), linkedIds, isSameTraining, readDay)
+  const records = dropWorkoutCopies(workouts, linkedIds)
+  const days = groupBy(records, ({ athleteId, entryDate }) => `${athleteId}|${entryDate}`)
+  const trainings = [...days.values()].flatMap(groupByTraining)
+  const shown = new Set(trainings.flatMap(training => chooseSource(training, linkedIds)))
+  return records.filter(workout => shown.has(workout))
 }
 
-/** What one source has written down more than once. The records of two sources stay side by side. */
+function groupByTraining(workouts: readonly DeviceWorkout[]): DeviceWorkout[][] {
+  let trainings: DeviceWorkout[][] = []
+  for (const workout of workouts) {
+    const isOf = (training: DeviceWorkout[]) => training.some(other => isSameTraining(other, workout))
+    const joined = trainings.filter(isOf)
+    trainings = [...trainings.filter(training => !joined.includes(training)), [...joined.flat(), workout]]
+  }
+  return trainings
+}
+
+function chooseSource(training: readonly DeviceWorkout[], linkedIds: LinkedIds): DeviceWorkout[] {
+  const sources = [...groupBy(training, ({ provider }) => provider).values()]
+  return sources.reduce((held, source) => (isBetter(source, held, linkedIds) ? source : held))
+}
+
+/**
+ * What one source has written down once, however often it has done so: the linked copy or else the most complete one,
+ * at the place of the first. The records of two sources stay side by side.
+ */
 export function dropWorkoutCopies(workouts: readonly DeviceWorkout[], linkedIds = NO_LINKS): DeviceWorkout[] {
-  return keepOneCopy(workouts, linkedIds, isCopyOfOneSource, workout =>
-    [readDay(workout), workout.provider, workout.workoutType].join('|'),
-  )
-}
-
-const readDay = ({ athleteId, entryDate }: DeviceWorkout): string => `${athleteId}|${entryDate}`
-
-/** Copies always share their key, so a workout is compared with a handful and not with all. */
-function keepOneCopy(
-  workouts: readonly DeviceWorkout[],
-  linkedIds: LinkedIds,
-  isCopy: (left: DeviceWorkout, right: DeviceWorkout) => boolean,
-  readKey: (workout: DeviceWorkout) => string,
-): DeviceWorkout[] {
   const places: Place[] = []
   const alike = new Map<string, Place[]>()
   for (const workout of workouts) {
-    const key = readKey(workout)
+    // Copies always share it, so a workout is compared with a handful and not with all.
+    const key = [workout.athleteId, workout.entryDate, workout.provider, workout.workoutType].join('|')
     const candidates = alike.get(key) ?? []
-    const held = candidates.find(place => isCopy(place.workout, workout))
+    const held = candidates.find(place => isCopyOfOneSource(place.workout, workout))
     if (!held) {
       const place = { workout }
       places.push(place)
       candidates.push(place)
       alike.set(key, candidates)
-    } else if (isBetterCopy(workout, held.workout, linkedIds)) {
+    } else if (isBetter([workout], [held.workout], linkedIds)) {
       held.workout = workout
     }
   }
@@ -57,6 +67,21 @@ function keepOneCopy(
 
 interface Place {
   workout: DeviceWorkout
+}
+
+/**
+ * The day with the totals of its trainings, also where they are lower than before, as soon as all that its own source
+ * has counted are among the records.
+ */
+export function putWorkoutTotalsRight<Day extends Pick<DeviceHealthDailySummary, 'workout'>>(
+  day: Day,
+  records: readonly DeviceWorkout[],
+  linkedIds = NO_LINKS,
+): Day {
+  const isWhole = records.length > 0 && records.length >= (day.workout?.count ?? 0)
+  return isWhole
+    ? { ...day, workout: sumUpWorkouts(dedupeDeviceWorkoutsForDisplay(records, linkedIds)) }
+    : day
 }
 
 /** Without duplicates, in the order in which they began. */
@@ -95,10 +120,17 @@ export const getDeviceWorkoutCompletenessScore = remember((workout: DeviceWorkou
   )
 })
 
-function isBetterCopy(copy: DeviceWorkout, held: DeviceWorkout, linkedIds: LinkedIds): boolean {
-  const isLinked = linkedIds.has(copy.id)
-  if (isLinked !== linkedIds.has(held.id)) return isLinked
-  return getDeviceWorkoutCompletenessScore(copy) >= getDeviceWorkoutCompletenessScore(held)
+/** Of equals the later. */
+function isBetter(
+  workouts: readonly DeviceWorkout[],
+  held: readonly DeviceWorkout[],
+  linkedIds: LinkedIds,
+): boolean {
+  const isLinked = (records: readonly DeviceWorkout[]) => records.some(({ id }) => linkedIds.has(id))
+  if (isLinked(workouts) !== isLinked(held)) return isLinked(workouts)
+  const rate = (records: readonly DeviceWorkout[]) =>
+    records.reduce((score, workout) => score + getDeviceWorkoutCompletenessScore(workout), 0)
+  return rate(workouts) >= rate(held)
 }
 
 /** Whether two records tell of one workout. */

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
-import { makeSummary, makeWorkout } from '../../../tests/records'
+import { makeWorkout } from '../../../tests/records'
 import type { DeviceWorkout, DeviceWorkoutSample, RawHealthPayload } from '../../types/device-health'
-import { isSameTraining, joinWorkouts, putWorkoutTotalsRight } from './one-training'
+import { isSameTraining, joinWorkouts } from './one-training'
 
 const at = (time: string) => `2025-03-10T${time}Z`
 
@@ -16,7 +16,17 @@ describe('two sources have recorded one training', () => {
     ],
     ['when the end of one is not known', { endTime: at('17:31:00') }, true],
     ['not when the other follows', { startTime: at('18:55:00'), endTime: at('19:30:00') }, false],
-    ['not when the other begins while it goes on', { startTime: at('17:45:00') }, false],
+    ['when it is only the second half', { startTime: at('18:15:00') }, true],
+    [
+      'when the other has noted nothing but a moment of it',
+      { startTime: at('18:00:00'), endTime: at('18:00:00') },
+      true,
+    ],
+    [
+      'not when the other goes on for longer than they share',
+      { startTime: at('18:40:00'), endTime: at('19:30:00') },
+      false,
+    ],
     ['not when they are of one source', { provider: 'direct-watch' }, false],
     ['not when another athlete has trained', { athleteId: 'other' }, false],
     ['not when a moment cannot be read', { startTime: 'ten' }, false],
@@ -102,26 +112,4 @@ describe('two records of a training', () => {
     const joined = joinWorkouts({ ...whole, samples }, { ...whole, samples: later })
     expect(joined.samples.map(({ heartRateBpm }) => heartRateBpm)).toEqual(expected)
   })
-})
-
-it('puts the totals of a day right, downwards too, once all its trainings are known', () => {
-  const totals = {
-    activeCalories: null,
-    averageHeartRateBpm: 1,
-    maxHeartRateBpm: null,
-    totalDistanceMeters: null,
-  }
-  const day = makeSummary({ workout: { ...totals, count: 2, totalDurationMinutes: 3675 } })
-  const [long, short] = [
-    makeWorkout({ averageHeartRateBpm: 140, durationMinutes: 60 }),
-    makeWorkout({ averageHeartRateBpm: 100, durationMinutes: 20 }),
-  ]
-  expect(putWorkoutTotalsRight(day, [long, short]).workout).toMatchObject({
-    averageHeartRateBpm: 130,
-    count: 2,
-    totalDurationMinutes: 80,
-  })
-  expect(putWorkoutTotalsRight(day, [long])).toBe(day)
-  const clean = { ...day, rawPayload: { workoutCanonicalizationVersion: 1 } }
-  expect(putWorkoutTotalsRight(clean, [long, short])).toBe(clean)
 })

@@ -2,25 +2,20 @@
  * A training is one thing, whoever recorded it and however often it is read: a record adds to what is known of it and
  * takes nothing away, and the totals of a day are worked out from its trainings.
  */
-import type {
-  DeviceHealthDailySummary,
-  DeviceWorkout,
-  DeviceWorkoutSample,
-  WorkoutSummary,
-} from '../../types/device-health'
+import type { DeviceWorkout, DeviceWorkoutSample, WorkoutSummary } from '../../types/device-health'
 import { isFiniteNumber, isGiven, isRecord } from '../guards'
 import { isPositiveNumber } from '../text'
-import { readDeviceHealthRawNumber } from './device-health-values'
 
 const MINUTE_MS = 60_000
 /** Whatever a damaged figure says. */
 export const LONGEST_WORKOUT_MINUTES = 1440
-/** Whoever starts two devices needs a moment. */
-const STARTS_APART_MS = 5 * MINUTE_MS
 
 type Time = Pick<DeviceWorkout, 'athleteId' | 'provider' | 'startTime' | 'endTime'>
 
-/** Whether two sources have recorded the same training. Of one source, each record is a training of its own. */
+/**
+ * Whether two sources have recorded the same training, as a whole or a part of it: nobody does two at a time. Of one
+ * source, each record is a training of its own.
+ */
 export function isSameTraining(left: Time, right: Time): boolean {
   if (left.athleteId !== right.athleteId || left.provider === right.provider) return false
   const starts = [left, right].map(({ startTime }) => Date.parse(startTime))
@@ -28,7 +23,7 @@ export function isSameTraining(left: Time, right: Time): boolean {
   const lengths = ends.map((end, index) => end - (starts[index] ?? end))
   const shared = Math.min(...ends) - Math.max(...starts)
   // An unreadable moment gives NaN, which fails every comparison.
-  return Math.max(...starts) - Math.min(...starts) <= STARTS_APART_MS && shared > Math.min(...lengths) / 2
+  return shared >= Math.min(...lengths) / 2
 }
 
 type WorkoutRecord = Omit<DeviceWorkout, 'samples'>
@@ -129,17 +124,4 @@ function weighHeartRates(workouts: readonly Figures[]): number | null {
     weights += weight
   }
   return weights > 0 ? Math.round(total / weights) : null
-}
-
-/**
- * The day with the totals of its trainings, also where they are lower than before, as soon as all of them are known. A
- * phone that has cleaned a day of copies has worked them out already.
- */
-export function putWorkoutTotalsRight<Day extends Pick<DeviceHealthDailySummary, 'rawPayload' | 'workout'>>(
-  day: Day,
-  workouts: readonly Figures[],
-): Day {
-  const isClean = (readDeviceHealthRawNumber(day.rawPayload, 'workoutCanonicalizationVersion') ?? 0) >= 1
-  const isWhole = workouts.length > 0 && workouts.length >= (day.workout?.count ?? 0)
-  return isWhole && !isClean ? { ...day, workout: sumUpWorkouts(workouts) } : day
 }

@@ -10,7 +10,7 @@ import {
   upsertDeviceWorkoutLinks,
   upsertDeviceWorkouts,
 } from '../../lib/device-health/device-health-upserts'
-import { putWorkoutTotalsRight } from '../../lib/device-health/one-training'
+import { putWorkoutTotalsRight } from '../../lib/device-health/device-workout-display'
 import { areDeviceWorkoutSamplesMissing } from '../../lib/device-health/workout-context'
 import { toFriendlyError } from '../../lib/friendly-error'
 import { isCoachRole } from '../../lib/selection'
