@@ -18,6 +18,7 @@ type LinkableRow = Pick<
   CoachDayBlockRow,
   | 'assignedPlanId'
   | 'assignedBlockId'
+  | 'exercises'
   | 'name'
   | 'notes'
   | 'rowKind'

@@ -154,6 +154,19 @@ const athleteDays: Case<CoachDaySummary>[] = [
     { status: 'completed', plannedLoad: 150, deviceConfirmedLoad: 150, actualLoad: 150 },
   ],
   [
+    'a run beside exercises that nobody has reported',
+    planOf({
+      sessions: [
+        sessionOf([
+          blockOf('Бег', { rowKind: 'instruction' }),
+          blockOf('b', { exercises: fourExercises, targetDurationMinutes: 30, targetRpe: 5 }),
+        ]),
+      ],
+    }),
+    { deviceWorkoutLinks: [linkOf('Бег')] },
+    { status: 'partial', completedExerciseCount: 0, plannedLoad: 150, actualLoad: 0 },
+  ],
+  [
     'a workout for a session cancelled afterwards',
     cancelledDay,
     { deviceWorkoutLinks: [linkOf('a')] },
