@@ -28,6 +28,8 @@ export class BrowserRun {
     })
     page.on('pageerror', error => errors.push(error.message))
     onTestFinished(async () => {
+      // An answer that the test still holds ends with the page.
+      if (!page.isClosed()) await page.unrouteAll({ behavior: 'ignoreErrors' })
       await page.context().close()
       expect(errors, 'errors in the console').toEqual([])
     })
