@@ -54,7 +54,7 @@ test('with text at 200 % no name is torn, and the open tab stays in the bar', as
   await page.addStyleTag({ content: 'html { font-size: 32px }' })
   await openTab(page, 'Факт')
   await page.getByLabel('Выбрать спортсмена').waitFor()
-  const names = '.top-bar-name, [data-connection-primary], .athlete-switch > strong, h2, .has-status > h3'
+  const names = '.top-bar-name, [data-connection-primary], h2, .has-status > h3'
   expect(await page.evaluate(findTornWords, names)).toEqual([])
   const tab = await page.locator('.bottom-nav [aria-current=page]').boundingBox()
   expect((tab?.x ?? 0) + (tab?.width ?? 0)).toBeLessThanOrEqual(360)

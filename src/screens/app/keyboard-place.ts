@@ -1,34 +1,78 @@
 const CONTROLS = 'a, button, input, select, summary, textarea'
+/** How far up the page another control is looked for when the pressed one is gone. */
+const NEIGHBOURS = 60
+
+interface Place {
+  name: string
+  /** Among controls of the same name. */
+  turn: number
+  /** Of a section that the control stood in. */
+  isHead: boolean
+}
 
 /**
  * A render takes the focus from the control that started it. Keyboards go on from there all the same: the next Tab
- * leads to that control, or to the head of its section once it is gone.
+ * leads to that control. When it is gone, it leads to what stands in its place now, or to the head of its section once
+ * that is closed.
  */
 export class KeyboardPlace {
-  /** The control and the heads of the sections around it, from the inside out. */
-  private places: { tag: string; name: string }[] = []
+  /** The control, then what comes before it on the page, from the nearest on. */
+  private places: Place[] = []
 
   /** Call it before the page is drawn anew. */
   remember(root: HTMLElement): void {
     const { activeElement } = document
     // An operation has locked the control: it has lost the focus, and its place is still the user's.
     if (!activeElement || activeElement === document.body) return
-    const isControl = root.contains(activeElement) && activeElement.matches(CONTROLS)
-    const places = isControl ? [activeElement, ...findHeads(activeElement)] : []
-    this.places = places.map(place => ({ tag: place.localName, name: nameControl(place) }))
+    const controls = findControls(root)
+    const at = controls.indexOf(activeElement)
+    const before = controls.slice(Math.max(0, at - NEIGHBOURS), at).reverse()
+    const heads = findHeads(activeElement)
+    const places =
+      at === -1 ? [] : [activeElement, ...before, ...heads.filter(head => !before.includes(head))]
+    this.places = places.map(control => {
+      const name = nameControl(control)
+      const isTwin = (other: Element) => other.className === control.className && nameControl(other) === name
+      const turn = control === activeElement ? controls.slice(0, at).filter(isTwin).length : 0
+      return { name, turn, isHead: heads.includes(control) }
+    })
   }
 
   restore(root: HTMLElement): void {
     // A button with a name of its own has the focus back already.
     if (document.activeElement !== document.body) return
-    for (const { tag, name } of this.places) {
-      const control = [...root.querySelectorAll(tag)].find(candidate => nameControl(candidate) === name)
-      if (control) {
-        beginTabsAt(control)
-        return
-      }
+    const [pressed, ...neighbours] = this.places
+    if (!pressed) return
+    const controls = findControls(root).filter(isReachable)
+    const named = groupByName(controls)
+    const same = named.get(pressed.name)?.[pressed.turn]
+    if (same) {
+      beginTabsAt(same, controls)
+      return
+    }
+    for (const { name, isHead } of neighbours) {
+      const [control, ...twins] = named.get(name) ?? []
+      if (!control || twins.length > 0) continue
+      const next = isHead && isClosedHead(control) ? control : controls[controls.indexOf(control) + 1]
+      if (next) beginTabsAt(next, controls)
+      return
     }
   }
+
+  /** For a way back: a control with a name of its own has the focus again. False when the control is gone. */
+  focus(root: HTMLElement): boolean {
+    const [pressed] = this.places
+    const controls = findControls(root).filter(isReachable)
+    const same = pressed && groupByName(controls).get(pressed.name)?.[pressed.turn]
+    if (!same) return false
+    if (same instanceof HTMLButtonElement && same.dataset['keep']) same.focus({ preventScroll: true })
+    else beginTabsAt(same, controls)
+    return true
+  }
+}
+
+function findControls(root: HTMLElement): Element[] {
+  return [...root.querySelectorAll(CONTROLS)]
 }
 
 function findHeads(control: Element): Element[] {
@@ -42,8 +86,25 @@ function findHeads(control: Element): Element[] {
   return heads
 }
 
+/** Nothing in a closed section can be reached but its head. */
+function isReachable(control: Element): boolean {
+  const section = control.matches('summary') ? control.parentElement?.parentElement : control
+  return !section?.closest('details:not([open]), [hidden]')
+}
+
+function groupByName(controls: readonly Element[]): Map<string, Element[]> {
+  const groups = new Map<string, Element[]>()
+  for (const control of controls) {
+    const name = nameControl(control)
+    groups.set(name, [...(groups.get(name) ?? []), control])
+  }
+  return groups
+}
+
 /** By its hooks and those of the form or section around it: labels change while something is saved. */
 function nameControl(control: Element): string {
+  const ownName = control instanceof HTMLButtonElement && control.dataset['keep']
+  if (ownName) return ownName
   const owner = control.matches('summary') ? control.parentElement : control
   const surroundings = owner?.parentElement?.closest('form, details')
   return JSON.stringify([
@@ -58,14 +119,30 @@ function readHooks(element: Element | null | undefined): unknown {
   return element instanceof HTMLElement ? { ...element.dataset } : null
 }
 
+function isClosedHead(control: Element | undefined): control is HTMLElement {
+  const section = control?.matches('summary') && control.parentElement
+  return section instanceof HTMLDetailsElement && !section.open
+}
+
 /** Nothing keeps the focus: that would hold back what arrives in the background. */
-function beginTabsAt(control: Element): void {
+function beginTabsAt(control: Element, controls: readonly Element[]): void {
+  const before = controls[controls.indexOf(control) - 1]
+  // From behind a closed section browsers go back to its head.
+  const start = isClosedHead(before) ? before : createMark(control)
+  // For the page nobody has entered or left a control.
+  const hide = (event: Event) => event.stopPropagation()
+  for (const type of ['focusin', 'focusout']) start.addEventListener(type, hide)
+  start.focus({ preventScroll: true })
+  start.blur()
+  for (const type of ['focusin', 'focusout']) start.removeEventListener(type, hide)
+  if (start !== before) start.remove()
+}
+
+function createMark(control: Element): HTMLElement {
   const mark = document.createElement('span')
   mark.tabIndex = -1
-  // For the page nobody has entered or left a control.
-  for (const type of ['focusin', 'focusout']) mark.addEventListener(type, event => event.stopPropagation())
-  control.before(mark)
-  mark.focus({ preventScroll: true })
-  mark.blur()
-  mark.remove()
+  // In a closed section nothing but its head takes the focus.
+  const place = control.matches('summary') ? control.parentElement : control
+  place?.before(mark)
+  return mark
 }

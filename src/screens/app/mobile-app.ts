@@ -106,8 +106,6 @@ export class MobileApp {
   /** The plans view that is on the page. */
   renderedPlansUi: PlansUiState | null = null
   mountedLineCharts: MountedLineChart[] = []
-  /** Entries of the page's history that belong to open nested views. */
-  nestedHistoryDepth = 0
   /** By save key: the `sessionGeneration` at the start of the save. */
   readonly assignedExerciseSavesInFlight = new Map<string, number>()
 

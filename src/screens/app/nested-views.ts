@@ -1,57 +1,148 @@
-import type { ScreenId } from '../common/state'
+import { blurActiveControl } from '../../lib/forms'
+import { getDefaultScreenForRole } from '../../lib/selection'
+import type { AppState } from '../common/state'
+import { KeyboardPlace } from './keyboard-place'
 import type { MobileApp } from './mobile-app'
+import { focusScreenStart } from './screen-start'
 
-export type NestedViewKind = 'privacy' | 'coach-inbox-detail' | 'coach-device-workout'
+/** What says together which view is on the page. A new view that covers another joins here. */
+const VIEW_FIELDS = [
+  'selectedScreen',
+  'isSignInOpen',
+  'coachDeviceWorkoutDetailId',
+  'coachDiaryInboxSignalId',
+  'watchDetailMetric',
+  'watchSettingsOpen',
+  'watchWorkoutDetailId',
+  'watchWorkoutHistoryOpen',
+] as const satisfies readonly (keyof AppState)[]
 
-/** Lets the phone's own back gesture leave a view that was opened on top of a screen. */
+type View = Pick<AppState, (typeof VIEW_FIELDS)[number]>
+
+interface OpenView {
+  view: View
+  /** How its user left it for the next one. */
+  scrollTop: number
+  control: KeyboardPlace
+}
+
+/**
+ * The way back. Whatever the page shows next lies over what it showed before, and the page's history has an entry for
+ * each covered view: the phone's own "back" closes the last one, and finds no entry where nothing is covered. Nobody
+ * has to announce a view: each render compares.
+ */
 export class NestedViews {
-  private returnScreen: ScreenId = 'dashboard'
-  private returnPlace = 0
-  /** The browser goes back a moment after it was asked to. */
-  private isGoingBack = false
+  /** From the outermost view to the one on the page. */
+  private views: OpenView[] = []
+  private generation = 0
+  private isTurning = false
+  /** Where the page's history stands, or is on its way to. A reload leaves the entries of the page before. */
+  private entries = readEntry()
+  private isOnTheWay = false
 
   constructor(private readonly app: MobileApp) {}
 
-  /** Call it before the patch that opens the view. */
-  pushNestedHistory(kind: NestedViewKind): void {
-    // An entry may be left of a view that was closed by a tab: what counts is where this one was opened.
-    this.returnScreen = this.app.state.selectedScreen
-    this.returnPlace = window.scrollY
-    history.pushState({ kaldrinNestedView: kind }, document.title)
-    this.app.nestedHistoryDepth += 1
-    this.isGoingBack = false
+  /** For tabs and for the page's own ways back: the phone's "back" does not lead to the view that is left. */
+  turnTo(patch: Partial<AppState>): void {
+    this.isTurning = true
+    this.app.update(patch)
   }
 
-  /** For the back controls inside a nested view. */
+  /** For the back controls of what lies over a screen. */
   closeNestedView(): void {
-    if (this.app.nestedHistoryDepth === 0) {
-      this.close('dashboard', 0)
-    } else if (!this.isGoingBack) {
-      // The second tap of a double one would leave the application.
-      this.isGoingBack = true
-      history.back()
+    const { coachDeviceWorkoutDetailId, selectedScreen, session } = this.app.state
+    const covered = this.views.at(-2)
+    if (selectedScreen !== 'privacy') {
+      this.turnTo(
+        coachDeviceWorkoutDetailId ? { coachDeviceWorkoutDetailId: null } : { coachDiaryInboxSignalId: null },
+      )
+    } else if (covered) {
+      this.returnTo(covered.view)
+    } else {
+      this.turnTo({ selectedScreen: getDefaultScreenForRole(session.user?.role) })
     }
   }
 
-  /** The page's history went back one step: the "popstate" listener of start-up. */
-  leaveNestedView(): void {
-    this.isGoingBack = false
-    if (this.app.nestedHistoryDepth === 0) return
-    this.app.nestedHistoryDepth -= 1
-    this.close(this.returnScreen, this.returnPlace)
+  /** The "popstate" listener of start-up. */
+  followHistory(): void {
+    const arrived = readEntry()
+    const pressed = this.entries - arrived
+    this.entries = arrived
+    this.isOnTheWay = false
+    const target = this.views.at(-1 - pressed) ?? this.views[0]
+    if (pressed > 0 && target) this.returnTo(target.view)
+    this.moveHistory()
   }
 
-  private close(privacyLeadsTo: ScreenId, place: number): void {
-    const { selectedScreen } = this.app.state
-    this.app.update({
-      coachDeviceWorkoutDetailId: null,
-      coachDiaryInboxSignalId: null,
-      selectedScreen: selectedScreen === 'privacy' ? privacyLeadsTo : selectedScreen,
-      watchDetailMetric: null,
-      watchSettingsOpen: false,
-      watchWorkoutDetailId: null,
-    })
-    // A report that was opened from the team's day leads back to the inbox, which was not scrolled.
-    this.app.scrollToPlace(this.app.state.selectedScreen === this.returnScreen ? place : 0)
+  private returnTo(view: View): void {
+    const { error, selectedScreen } = this.app.state
+    // A field in use would hold the page as it is.
+    blurActiveControl()
+    const isInWatchTab = selectedScreen === 'watches' && view.selectedScreen === 'watches'
+    if (isInWatchTab && !error) this.app.updateWatchState(view)
+    // What was refused in the view that is left says nothing about the next.
+    else this.app.update({ ...view, error: null })
   }
+
+  /** Call it before the page is drawn anew, and the result after. */
+  followPage(): () => void {
+    const { app } = this
+    const { selectedScreen, session } = app.state
+    const isTurning = this.isTurning
+    this.isTurning = false
+    if (this.generation !== app.sessionGeneration || !session.user) this.views = []
+    this.generation = app.sessionGeneration
+    const view = readView(app.state)
+    const former = this.views.at(-1)
+    if (!session.user || (former && isSameView(former.view, view))) {
+      this.moveHistory()
+      return () => {}
+    }
+
+    if (former) {
+      former.scrollTop = window.scrollY
+      former.control.remember(app.root)
+    }
+    const known = this.views.findIndex(covered => isSameView(covered.view, view))
+    const returned = this.views[known]
+    // Nobody goes back to the questions of the first start.
+    const isOutermost = isTurning || former?.view.selectedScreen === 'health-onboarding'
+    if (returned) this.views.length = known + 1
+    else
+      this.views = [...(isOutermost ? [] : this.views), { view, scrollTop: 0, control: new KeyboardPlace() }]
+    this.moveHistory()
+    if (!former || selectedScreen === 'health-onboarding') return () => {}
+    return () => {
+      if (!returned?.control.focus(app.root)) focusScreenStart(app.root)
+      app.scrollToPlace(returned?.scrollTop ?? 0)
+    }
+  }
+
+  /** The browser goes back a moment after it was asked to: what is opened meanwhile gets its entry then. */
+  private moveHistory(): void {
+    const covered = Math.max(0, this.views.length - 1)
+    if (this.isOnTheWay) return
+    if (this.entries > covered) {
+      this.isOnTheWay = true
+      history.go(covered - this.entries)
+      this.entries = covered
+    }
+    while (this.entries < covered) {
+      this.entries += 1
+      history.pushState({ kaldrinNestedView: this.entries }, document.title)
+    }
+  }
+}
+
+function readView(state: AppState): View {
+  return Object.fromEntries(VIEW_FIELDS.map(field => [field, state[field]])) as unknown as View
+}
+
+function isSameView(left: View, right: View): boolean {
+  return VIEW_FIELDS.every(field => left[field] === right[field])
+}
+
+function readEntry(): number {
+  const entry: unknown = history.state?.kaldrinNestedView
+  return typeof entry === 'number' ? entry : 0
 }

@@ -22,7 +22,7 @@ export function listenToPage(app: MobileApp): void {
   window.addEventListener('unhandledrejection', event =>
     app.errorReports.reportClientError('unhandled-rejection', event.reason),
   )
-  window.addEventListener('popstate', () => app.nestedViews.leaveNestedView())
+  window.addEventListener('popstate', () => app.nestedViews.followHistory())
   app.pageOwner.listen()
   app.statusLines.start()
 }

@@ -80,12 +80,14 @@ export class RenderCycle {
     }
 
     const restoreFocus = holdFocusIn(panel)
+    const showView = this.app.nestedViews.followPage()
     root.querySelector('.mobile-shell')?.classList.toggle('is-watch-detail', isWatchSubscreenActive(state))
     resetMobileChartPayloads()
     setMarkup(panel, renderScreen(state, athleteId, this.app.nutrition.nutritionRecipeUi))
     bindWatchPanelEvents(this.app, panel)
     this.app.mountedLineCharts = mountMobileLineCharts(panel, this.app.mountedLineCharts)
     restoreFocus()
+    showView()
   }
 
   private drawPage(description: string, plansUi: PlansUiState): void {
@@ -94,6 +96,7 @@ export class RenderCycle {
     const kept = this.uncover(rememberParts(root))
     const restoreReadingPlace = holdReadingPlace(root)
     const restoreScreenStart = holdScreenStart(root)
+    const showView = this.app.nestedViews.followPage()
     this.keyboardPlace.remember(root)
 
     resetMobileChartPayloads()
@@ -123,6 +126,7 @@ export class RenderCycle {
     restoreReadingPlace()
     this.keyboardPlace.restore(root)
     restoreScreenStart()
+    showView()
     showOpenTab(root)
     this.app.statusLines.keepClear()
   }

@@ -41,5 +41,7 @@ export function showOpenTab(root: HTMLElement): void {
 
 function findScreenStart(root: HTMLElement): HTMLElement | null {
   const panel = root.querySelector<HTMLElement>('.screen-panel')
-  return panel?.querySelector<HTMLElement>('h2') ?? panel?.querySelector<HTMLElement>('h3') ?? panel
+  const heading =
+    panel?.querySelector<HTMLElement>('.screen-head h2') ?? panel?.querySelector<HTMLElement>('h2')
+  return heading ?? panel?.querySelector<HTMLElement>('h3') ?? panel
 }

@@ -12,9 +12,7 @@ import type { MobileApp } from './mobile-app'
 import { focusScreenStart } from './screen-start'
 
 export function bindShellHooks(app: MobileApp, root: HTMLElement): void {
-  onEach(root, 'data-screen', 'click', button =>
-    switchScreen(app, button.dataset['screen'] ?? '', button.dataset['screenPart']),
-  )
+  onEach(root, 'data-screen', 'click', button => switchScreen(app, button))
   onEach(root, 'data-open-privacy', 'click', () => openPrivacy(app))
   onEach(root, 'data-refresh', 'click', (button, event) => {
     event.preventDefault()
@@ -43,22 +41,28 @@ const CLOSED_DETAILS: Partial<AppState> = {
   watchWorkoutHistoryOpen: false,
 }
 
-/** A tab leads to the start of its screen; a button inside a page may lead to what it speaks of. */
-function switchScreen(app: MobileApp, target: string, part?: string): void {
+/**
+ * A tab leads to the start of its screen and leaves everything behind. A button inside a page may lead to what it speaks
+ * of, and has a way back.
+ */
+function switchScreen(app: MobileApp, button: HTMLElement): void {
+  const { screen: target, screenPart: part } = button.dataset
+  const isTab = button.closest('.bottom-nav') !== null
   const { selectedScreen, session } = app.state
   const role = session.user?.role
-  if (selectedScreen === 'privacy' && target === 'dashboard' && app.nestedHistoryDepth > 0) {
+  if (selectedScreen === 'privacy' && (target === 'dashboard' || !isTab)) {
     app.nestedViews.closeNestedView()
     return
   }
 
+  const turnTo = (patch: Partial<AppState>) => (isTab ? app.nestedViews.turnTo(patch) : app.update(patch))
   const screen = getScreensForRole(role).find(tab => tab.id === target)?.id
   if (!screen) {
-    app.update({ ...CLOSED_DETAILS, selectedScreen: getDefaultScreenForRole(role) })
+    turnTo({ ...CLOSED_DETAILS, selectedScreen: getDefaultScreenForRole(role) })
   } else {
     const today = todayValue()
     const isAthleteHome = screen === 'dashboard' && role === 'athlete'
-    app.update({
+    turnTo({
       ...CLOSED_DETAILS,
       selectedScreen: screen,
       ...(isAthleteHome && { selectedDayDate: today, executionDateFilter: today, planDateFilter: today }),
@@ -82,8 +86,6 @@ function startReadsOfScreen(app: MobileApp, screen: ScreenId): void {
 }
 
 function openPrivacy(app: MobileApp): void {
-  // Asked for from the privacy screen itself, a second entry would cost a second press of "back".
-  if (app.state.selectedScreen !== 'privacy') app.nestedViews.pushNestedHistory('privacy')
   app.update({
     accountDeletionConfirmationOpen: false,
     coachDeviceWorkoutDetailId: null,
@@ -92,7 +94,6 @@ function openPrivacy(app: MobileApp): void {
     watchSettingsOpen: false,
     watchWorkoutDetailId: null,
   })
-  app.scrollToScreenTop()
 }
 
 function refreshByHand(app: MobileApp, button: HTMLElement): void {

@@ -17,7 +17,7 @@ export function renderCoachUtilityMenu(state: AppState): Markup {
   return html`<details class="coach-utility-menu" data-keep="menu ${state.selectedScreen}">
     <summary aria-label="Открыть меню тренера" title="Открыть меню тренера">
       ${SYMBOL}
-      <strong class="top-bar-name">${state.session.user?.fullName || 'Тренер'}</strong>
+      <h1 class="top-bar-name">${state.session.user?.fullName || 'Тренер'}</h1>
       ${renderMobileConnectionStatus(state)}
     </summary>
     <div class="top-bar-actions" role="group" aria-label="Действия тренера">

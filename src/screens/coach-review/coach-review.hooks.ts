@@ -44,7 +44,6 @@ function openPriority(app: MobileApp, { dataset }: HTMLElement): void {
   if (signalId === undefined) {
     tryToStore(() => saveSelectedAthleteId(athleteId))
     app.refresh.updateSelectedDayDate(date, 'results', athleteId)
-    app.scrollToScreenTop()
     return
   }
   const isThere = getCoachDiaryInboxSignals(app.state).some(
@@ -60,13 +59,11 @@ function openSignal(
   patch: Parameters<MobileApp['update']>[0] = {},
 ): void {
   if (athleteId) tryToStore(() => saveSelectedAthleteId(athleteId))
-  app.nestedViews.pushNestedHistory('coach-inbox-detail')
   app.update({
     ...patch,
     coachDiaryInboxSignalId,
     selectedAthleteId: athleteId || app.state.selectedAthleteId,
   })
-  app.scrollToScreenTop()
 }
 
 function isCoach({ state }: MobileApp): boolean {

@@ -94,7 +94,7 @@ function renderTarget(
 function renderLinkedWorkout(workout: DeviceWorkout): Markup {
   return html`<p><strong>${formatDeviceWorkoutTitle(workout)}</strong> <small>устройство · ${formatTimeRange(workout.startTime, workout.endTime)}</small></p>
     ${renderDeviceWorkoutMetrics(workout)}
-    <button class="secondary-action" type="button" data-coach-device-workout-detail="${workout.id}">Детали тренировки</button>`
+    <button class="secondary-action" type="button" data-keep="workout ${workout.id}" data-coach-device-workout-detail="${workout.id}">Детали тренировки</button>`
 }
 
 function describeLinks(group: DeviceWorkoutLinkGroup, hasWorkouts: boolean): { text: string; tone: string } {

@@ -42,7 +42,7 @@ export function renderCoachDiaryInboxScreen(state: AppState): Markup {
 export function renderCoachDiaryInboxRow(signal: CoachDiaryInboxSignal): Markup {
   const { athleteId, athleteName, diary, id, priority, sessionName, status, updatedAt } = signal
   const isUrgent = priority === 'urgent' && status === 'needs_response'
-  return html`<button class="inbox-row ${isUrgent && 'is-urgent'}" type="button" data-coach-inbox-signal="${id}" data-coach-inbox-athlete="${athleteId}">
+  return html`<button class="inbox-row ${isUrgent && 'is-urgent'}" type="button" data-keep="report ${id}" data-coach-inbox-signal="${id}" data-coach-inbox-athlete="${athleteId}">
     <span class="initials" aria-hidden="true">${formatAthleteInitials(athleteName)}</span>
     <strong>${athleteName}</strong>
     <span>${sessionName}</span>

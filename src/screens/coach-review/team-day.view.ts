@@ -101,6 +101,7 @@ function renderPriority(state: AppState, priority: CoachDailyPriority): Markup {
       class="${responseSignalId ? 'primary-action' : 'text-action'}"
       type="button"
       aria-label="${action}: ${athleteName}, ${formatDate(date)}"
+      data-keep="priority ${athleteId}"
       data-coach-priority-open="${athleteId}"
       data-coach-priority-date="${date}"
       ${responseSignalId && html`data-coach-priority-signal="${responseSignalId}"`}

@@ -7,7 +7,7 @@ import { renderAthleteSelectOptions } from './athlete-select.view'
 export function renderCoachAthleteSwitchHeader(state: HasSnapshot, athlete: CoachAthlete): Markup {
   return html`<section class="athlete-switch" aria-label="Выбор спортсмена">
     <span class="kicker">Спортсмен</span>
-    <strong>${athlete.fullName}</strong>
+    <h2>${athlete.fullName}</h2>
     <span aria-hidden="true">Сменить ⌄</span>
     <select aria-label="Выбрать спортсмена" data-athlete-select>
       ${renderAthleteSelectOptions(state, athlete.athleteId)}

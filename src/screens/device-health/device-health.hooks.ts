@@ -17,7 +17,6 @@ export function bindDeviceHealthHooks(app: MobileApp, root: HTMLElement): void {
 
 function openCoachWorkout(app: MobileApp, workoutId: string | undefined): void {
   if (!workoutId) return
-  app.nestedViews.pushNestedHistory('coach-device-workout')
   app.update({
     coachDeviceWorkoutDetailId: workoutId,
     watchDetailMetric: null,
@@ -25,6 +24,5 @@ function openCoachWorkout(app: MobileApp, workoutId: string | undefined): void {
     watchWorkoutDetailId: null,
     watchWorkoutHistoryOpen: false,
   })
-  app.scrollToScreenTop()
   app.healthWrites.hydrateDeviceWorkoutSamples(workoutId)
 }

@@ -36,7 +36,6 @@ export function openQueuedWrite(app: MobileApp, id: string): void {
   if (!restore(app, drafts)) return
   const isRestored = drafts.length > 0
   const place = findPlace(state, action, day, isRestored)
-  if (place.coachDiaryInboxSignalId) app.nestedViews.pushNestedHistory('coach-inbox-detail')
   // From here on the page is about the day, not about the queue.
   app.root.querySelector('details.queue-panel')?.removeAttribute('open')
   app.update({

@@ -77,7 +77,7 @@ function renderHistory(state: AppState, config: DirectWatchConfig): Markup {
   return html`<section class="stack watch-history is-${statusKind}">
     <header class="card-head has-status">
       <span class="kicker">История данных</span>
-      <h4>Первичная синхронизация</h4>
+      <h3>Первичная синхронизация</h3>
       <span class="chip is-${statusKind}">${label}</span>
       <p>${detail}</p>
     </header>

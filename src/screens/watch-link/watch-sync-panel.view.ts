@@ -63,7 +63,7 @@ function renderStatus(
   return html`<section class="card">
     <header class="watch-sync-head card-head has-status is-${kind}">
       <span class="kicker">Статус часов</span>
-      <h4>${formatWatchSyncPanelSourceTitle(resolution, nameWatch(config))}</h4>
+      <h3>${formatWatchSyncPanelSourceTitle(resolution, nameWatch(config))}</h3>
       <span class="chip is-${kind}">${prefersHealthConnect(resolution) ? 'Health Connect' : label}</span>
       <p>${headline}</p>
       ${!isDirectWatchLinked(config) && html`<button class="secondary-action" type="button" data-direct-watch-link>Подключить часы</button>`}
@@ -90,7 +90,7 @@ function renderUpdates({ connectionLabel, updates }: DirectWatchUserDiagnostics)
   return html`<section class="card">
     <header class="card-head has-status">
       <span class="kicker">Фоновая синхронизация</span>
-      <h4>Что обновилось</h4>
+      <h3>Что обновилось</h3>
       <span class="chip">${connectionLabel}</span>
     </header>
     <ul class="rows watch-updates">${updates.map(renderUpdate)}</ul>

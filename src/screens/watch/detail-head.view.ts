@@ -5,17 +5,18 @@ import {
 } from '../../lib/device-health/watch-periods'
 import { html, type Markup } from '../../lib/markup'
 
-/** The name of what lies over the main page of the tab, and the way back. */
+/** The name of what lies over a screen, and the way back. The header with the main heading gives its room to it. */
 export function renderDetailHead(title: string, backHook: Markup): Markup {
-  return html`<div class="watch-detail-title-row">
+  return html`<h1 class="for-readers">Данные часов</h1>
+  <div class="watch-detail-title-row">
     <button class="watch-detail-back-button" type="button" aria-label="Назад" ${backHook}>‹</button>
-    <h3>${title}</h3>
+    <h2>${title}</h2>
   </div>`
 }
 
 export function renderPeriodTabs(label: string, hook: Markup, current: WatchPeriod): Markup {
   return html`<div class="watch-detail-period-tabs" role="tablist" aria-label="${label}">${WATCH_PERIODS.map(
     period =>
-      html`<button class="${period === current && 'is-active'}" type="button" role="tab" aria-selected="${String(period === current)}" ${hook}="${period}">${formatWatchDetailPeriodTab(period)}</button>`,
+      html`<button class="${period === current && 'is-active'}" type="button" role="tab" aria-selected="${String(period === current)}" tabindex="${period === current ? 0 : -1}" ${hook}="${period}">${formatWatchDetailPeriodTab(period)}</button>`,
   )}</div>`
 }

@@ -30,7 +30,7 @@ export function renderWatchSettingsEntryCard(state: AppState, summary: Summary):
   const { kind, line } = isDirectWatchRuntime()
     ? describeDirectWatch(state)
     : { kind: null, line: formatWatchSourceHint(summary) }
-  return html`<button class="card watch-settings-entry ${kind && `is-${kind}`}" type="button" data-watch-settings-open>
+  return html`<button class="card watch-settings-entry ${kind && `is-${kind}`}" type="button" data-keep="watch settings" data-watch-settings-open>
     <strong>Настройка часов</strong> <small>${line}</small>
     <span class="way-on" aria-hidden="true">›</span>
   </button>`

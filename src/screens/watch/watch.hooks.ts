@@ -1,6 +1,7 @@
 import { isWatchPeriod } from '../../lib/device-health/watch-periods'
 import { onEach } from '../../lib/hooks'
 import type { MobileApp } from '../app/mobile-app'
+import { choosePeriodByKey } from './period-keys'
 
 /** The day, the history and the workouts of the watch. */
 export function bindWatchHooks(app: MobileApp, root: HTMLElement): void {
@@ -12,6 +13,9 @@ export function bindWatchHooks(app: MobileApp, root: HTMLElement): void {
   onEach(root, 'data-watch-detail-period', 'click', ({ dataset }) =>
     app.updateWatchState({ watchDetailPeriod: toPeriod(dataset['watchDetailPeriod']) }),
   )
+  for (const hook of ['data-watch-detail-period', 'data-watch-workouts-period']) {
+    onEach(root, hook, 'keydown', choosePeriodByKey)
+  }
   onEach(root, 'data-watch-settings-open', 'click', () => watch.openWatchSettings())
   onEach(root, 'data-watch-settings-back', 'click', () => watch.closeWatchSettings())
   onEach(root, 'data-watch-workouts-open', 'click', () => watch.openWatchWorkoutHistory())

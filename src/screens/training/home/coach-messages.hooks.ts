@@ -41,5 +41,4 @@ function openPrescriptionDay(app: MobileApp, changeId: string | undefined): void
     selectedDayDate: entryDate,
     selectedScreen: isCoachRole(session.user?.role) ? 'athletes' : 'results',
   })
-  app.scrollToScreenTop()
 }

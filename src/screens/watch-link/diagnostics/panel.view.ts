@@ -38,7 +38,7 @@ export function renderDirectWatchDiagnostics(state: AppState, date: string): Mar
   return html`<section class="card">
     <header class="card-head">
       <span class="kicker">Прямая синхронизация</span>
-      <h4>Диагностика прямого подключения</h4>
+      <h3>Диагностика прямого подключения</h3>
       <p>Android проверяет часы напрямую по Bluetooth: поиск, сопряжение, служебные каналы и чтение дневных файлов активности.</p>
     </header>
     <div class="actions">

@@ -67,7 +67,7 @@ export function renderWatchParametersCard(
     </section>
     <div class="watch-tiles">${listTiles(find).map(
       ({ detail, icon, kind, label, value }) =>
-        html`<button class="tile is-${kind} ${value === '-' && 'has-no-figure'}" type="button" data-watch-detail="${kind}"><span class="icon" aria-hidden="true">${icon}</span> <span>${label}</span> <strong>${value}</strong> <small>${detail}</small>
+        html`<button class="tile is-${kind} ${value === '-' && 'has-no-figure'}" type="button" data-keep="watch ${kind}" data-watch-detail="${kind}"><span class="icon" aria-hidden="true">${icon}</span> <span>${label}</span> <strong>${value}</strong> <small>${detail}</small>
         ${renderWatchMetricPreview(kind, find(kind), samples)}
       </button>`,
     )}</div>`

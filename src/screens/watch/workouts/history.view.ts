@@ -65,14 +65,14 @@ function renderWatchWorkoutHistoryGroup(group: WatchWorkoutHistoryGroup, current
   const isRecent = date === currentDate || date === addDays(currentDate, -1)
   const title = isRecent ? `${formatDayRelativeLabel(date)}, ${formatDate(date)}` : formatDate(date)
   return html`<section class="card workout-day">
-    <header class="card-head"><h4>${title}</h4><p>${formatWatchWorkoutGroupSummary(group)}</p></header>
+    <header class="card-head"><h3>${title}</h3><p>${formatWatchWorkoutGroupSummary(group)}</p></header>
     <div class="rows">${workouts.map(workout => renderWatchWorkoutHistoryItem(workout, currentDate))}</div>
   </section>`
 }
 
 function renderWatchWorkoutHistoryItem(workout: DeviceWorkout, currentDate: string): Markup {
   const { id: kind } = getDeviceWorkoutProfile(workout.workoutType)
-  return html`<button class="workout-item is-${kind}" type="button" data-watch-workout-open="${workout.id}">
+  return html`<button class="workout-item is-${kind}" type="button" data-keep="workout ${workout.id}" data-watch-workout-open="${workout.id}">
     <span class="workout-dot" aria-hidden="true"></span>
     <strong>${formatDeviceWorkoutTypeLabel(workout)}</strong>
     <small>${formatWatchWorkoutListTimeLabel(workout, currentDate)}</small>

@@ -31,7 +31,7 @@ export function renderWatchWorkoutSummaryCard(
         <p class="kicker">Тренировки</p>
         <h3>${count > 0 ? formatWorkoutCount(count) : 'Сегодня нет тренировок'}</h3>
       </div>
-      <button class="secondary-action" type="button" data-watch-workouts-open>Открыть</button>
+      <button class="secondary-action" type="button" data-keep="watch workouts" data-watch-workouts-open>Открыть</button>
       <p>${formatWatchWorkoutSummaryHint(todayWorkouts, latestWorkout, date)}</p>
     </header>
     <div class="tiles">${figures.map(([label, figure, format]) =>

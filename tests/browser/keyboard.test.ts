@@ -1,0 +1,53 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { DemoUser } from '../demo-session'
+import { BrowserRun } from './harness'
+
+let run: BrowserRun
+beforeAll(async () => {
+  run = await BrowserRun.start(new Date('2026-03-11T07:30:00'))
+})
+afterAll(() => run.stop())
+
+const openTab = (page: Page, name: string) =>
+  page.locator('.bottom-nav').getByRole('button', { name }).click()
+
+test.each<[string, DemoUser, string]>([
+  ['Принять версию', 'canteen', 'Заказы'],
+  ['Отметить выдачу', 'canteen', 'Заказы'],
+  ['Изменить рацион', 'coach', 'Питание'],
+  ['Ознакомился', 'athlete', 'Тренер'],
+])('a keyboard goes on where «%s» stood, which is gone once it was pressed', async (name, as, tab) => {
+  const { page } = await run.visit({ as })
+  page.on('dialog', dialog => dialog.accept())
+  await openTab(page, tab)
+  await page.waitForLoadState('networkidle')
+  const button = page.getByRole('button', { name }).last()
+  const count = await page.getByRole('button', { name }).count()
+  await button.press('Enter')
+  await expect.poll(() => page.getByRole('button', { name }).count()).toBeLessThan(count)
+  await page.waitForLoadState('networkidle')
+  const place = await page.evaluate(() => window.scrollY)
+  await page.keyboard.press('Tab')
+  const jump = await page.evaluate(from => Math.abs(window.scrollY - from), place)
+  expect(jump).toBeLessThan(844)
+  expect(
+    await page.evaluate(() => document.activeElement?.closest('.app-topbar, .coach-utility-menu')),
+  ).toBeNull()
+})
+
+test('the arrow keys move between the periods of the watch', async () => {
+  const { page } = await run.visit({ as: 'athlete' })
+  await openTab(page, 'Часы')
+  await page.getByRole('button', { name: /^Шаги/ }).click()
+  await page.getByRole('tab', { name: 'День' }).focus()
+  for (const [key, name] of [
+    ['ArrowRight', 'Неделя'],
+    ['End', 'Месяц'],
+    ['ArrowRight', 'День'],
+  ] as const) {
+    await page.keyboard.press(key)
+    const tab = page.getByRole('tab', { name, selected: true })
+    expect(await tab.evaluate(button => button === document.activeElement)).toBe(true)
+  }
+})
