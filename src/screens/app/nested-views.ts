@@ -108,8 +108,7 @@ export class NestedViews {
     // Nobody goes back to the questions of the first start.
     const isOutermost = isTurning || former?.view.selectedScreen === 'health-onboarding'
     if (returned) this.views.length = known + 1
-    else
-      this.views = [...(isOutermost ? [] : this.views), { view, scrollTop: 0, control: new KeyboardPlace() }]
+    else this.views = [...(isOutermost ? findListBelow(view) : this.views), createOpenView(view)]
     this.moveHistory()
     if (!former || selectedScreen === 'health-onboarding') return () => {}
     return () => {
@@ -132,6 +131,16 @@ export class NestedViews {
       history.pushState({ kaldrinNestedView: this.entries }, document.title)
     }
   }
+}
+
+function createOpenView(view: View): OpenView {
+  return { view, scrollTop: 0, control: new KeyboardPlace() }
+}
+
+/** A report stays open while its coach looks at another tab. */
+function findListBelow(view: View): OpenView[] {
+  const isReport = view.selectedScreen === 'inbox' && view.coachDiaryInboxSignalId !== null
+  return isReport ? [createOpenView({ ...view, coachDiaryInboxSignalId: null })] : []
 }
 
 function readView(state: AppState): View {
