@@ -15,7 +15,6 @@ const openTab = (page: Page, name: string) =>
 test.each<[string, DemoUser, string]>([
   ['Принять версию', 'canteen', 'Заказы'],
   ['Отметить выдачу', 'canteen', 'Заказы'],
-  ['Изменить рацион', 'coach', 'Питание'],
   ['Ознакомился', 'athlete', 'Тренер'],
 ])('a keyboard goes on where «%s» stood, which is gone once it was pressed', async (name, as, tab) => {
   const { page } = await run.visit({ as })

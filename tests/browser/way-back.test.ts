@@ -10,7 +10,7 @@ afterAll(() => run.stop())
 
 const openTab = (page: Page, name: string) =>
   page.locator('.bottom-nav').getByRole('button', { name, exact: true }).click()
-const getHeading = (page: Page) => page.locator('.screen-panel').getByRole('heading').first()
+const getHeading = (page: Page) => page.locator('.screen-panel h2').first()
 /** What the shell asks before it closes the application. */
 const canGoBack = (page: Page) => page.evaluate(() => Reflect.get(window, 'navigation').canGoBack as boolean)
 const getFocused = (page: Page) => page.evaluate(() => document.activeElement?.textContent?.trim() ?? '')

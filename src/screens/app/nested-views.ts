@@ -113,7 +113,9 @@ export class NestedViews {
     if (!former || selectedScreen === 'health-onboarding') return () => {}
     return () => {
       if (!returned?.control.focus(app.root)) focusScreenStart(app.root)
-      app.scrollToPlace(returned?.scrollTop ?? 0)
+      if (returned) app.scrollToPlace(returned.scrollTop)
+      // At once: whoever opens the view may lead on to a part of it.
+      else window.scrollTo(0, 0)
     }
   }
 
