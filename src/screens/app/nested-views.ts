@@ -124,9 +124,10 @@ export class NestedViews {
     const covered = Math.max(0, this.views.length - 1)
     if (this.isOnTheWay) return
     if (this.entries > covered) {
+      const steps = covered - this.entries
       this.isOnTheWay = true
-      history.go(covered - this.entries)
       this.entries = covered
+      history.go(steps)
     }
     while (this.entries < covered) {
       this.entries += 1
