@@ -110,6 +110,42 @@ it('each way to fill a day of the week keeps the fish away', async () => {
   expect(Object.values(codes())).toEqual(Array(14).fill(fish))
 })
 
+it('an order without the restriction of another day is named, and no kitchen gets it without a question', async () => {
+  const app = await startApp({ as: 'coach' })
+  const ask = vi.fn(() => false)
+  vi.stubGlobal('confirm', ask)
+  await forbid(MONDAY, ['fish_free'])
+  await forbid(WEDNESDAY, [])
+  await forbid(SATURDAY, [])
+  await openDay(app, 'timur')
+  const gaps = '[data-nutrition-restrictions-of]'
+  expect(app.text(gaps)).toContain('Без рыбы. Отмечены не во всех меню: 11.03, 14.03.')
+
+  await app.press('[data-nutrition-send]')
+  expect(ask.mock.calls).toEqual([[expect.stringContaining('отмечено: Без рыбы. В этом рационе этого нет.')]])
+  expect(app.text('[data-status-error]')).toContain('Рацион не отправлен.')
+  ask.mockReturnValue(true)
+  app.server.refuse(READ, 500)
+  await app.press('[data-nutrition-send]')
+  expect(app.text('[data-status-message]')).toBe('Рацион отправлен в столовую.')
+  expect(ask).toHaveBeenCalledTimes(2)
+  expect(app.text(gaps)).toContain('11.03, 14.03')
+})
+
+it('food that is copied over an order brings what the other days forbid', async () => {
+  const app = await startApp({ as: 'coach' })
+  vi.stubGlobal('confirm', () => true)
+  await forbid(MONDAY, ['fish_free'])
+  await forbid(WEDNESDAY, [])
+  await forbid(SATURDAY, [])
+  await openDay(app, 'timur')
+  await app.press('[data-nutrition-view=week]')
+  await app.fill('[data-nutrition-week-copy-target]', SATURDAY)
+  await app.press('[data-nutrition-week-copy-day]')
+  await app.press(`[data-nutrition-week-day="${SATURDAY}"]`)
+  expect(box(app, 'fish_free').checked).toBe(true)
+})
+
 it('a planned week waits for what another coach has forbidden meanwhile', async () => {
   const app = await startApp({ as: 'coach' })
   await openDay(app, 'timur')

@@ -5,7 +5,7 @@ import { createDefaultNutritionCoachDraft, createEmptyNutritionCoachItem } from 
 
 const WEEK = { athleteId: 'anna', startDate: '2026-03-09' }
 const menu = createDefaultNutritionCoachDraft('new', 'anna', 'kitchen', '2026-03-11')
-const know = (...codes: string[]): KnownRestrictions => ({ ...WEEK, codes, state: 'read' })
+const know = (...codes: string[]): KnownRestrictions => ({ ...WEEK, codes, gaps: [], state: 'read' })
 
 it('takes each restriction over once: what the coach has unticked stays so, and a new one is looked at again', () => {
   const begun = beginWithRestrictions(menu, know('fish_free'))
@@ -35,6 +35,6 @@ it.each<[string, unknown, string[], string]>([
     : []
   const order = lists === null ? null : { order: { id: 'o', currentVersion: versions.length, versions } }
   const week = { ...WEEK, canteenId: 'kitchen', days: [{ date: WEEK.startDate, order }] }
-  expect(collectRestrictions([week as unknown as NutritionWeek])).toEqual({ codes, state })
+  expect(collectRestrictions([week as unknown as NutritionWeek])).toMatchObject({ codes, state })
   expect(collectRestrictions([week as unknown as NutritionWeek, null]).state).toBe('unread')
 })

@@ -1,7 +1,9 @@
+import type { NutritionOrder, NutritionOrderVersion } from '../../types/nutrition'
 import type { NutritionCoachDraft } from '../../types/nutrition-draft'
 import type { NutritionWeek, NutritionWeekIdentity } from '../../types/nutrition-week'
 import { getCurrentNutritionOrderVersion } from './day-rules'
 import { withdrawNutritionConfirmations } from './draft-confirmations'
+import { readNutritionRestrictions } from './order-version'
 import { getNutritionWeekStart, isNutritionWeekDraftKey, nutritionWeekDates } from './week'
 
 /**
@@ -15,6 +17,8 @@ export type RestrictionsWeek = Pick<NutritionWeekIdentity, 'athleteId' | 'startD
 /** What the menus of an athlete forbid the kitchens: those of the week, or of the week before it when these do not. */
 export interface KnownRestrictions extends RestrictionsWeek {
   codes: readonly string[]
+  /** Days with a menu that allows what another one forbids: its kitchen knows nothing of it. */
+  gaps: readonly string[]
   /** "none": there is no menu. "unread": not every menu could be read. */
   state: 'reading' | 'read' | 'none' | 'unread'
 }
@@ -39,15 +43,36 @@ export function matchKnownRestrictions(
 /** Of one week at every kitchen; null stands for an answer that could not be read. */
 export function collectRestrictions(
   weeks: readonly (NutritionWeek | null)[],
-): Pick<KnownRestrictions, 'codes' | 'state'> {
-  const orders = weeks.flatMap(week => week?.days ?? []).flatMap(({ order }) => order?.order ?? [])
+): Omit<KnownRestrictions, keyof RestrictionsWeek> {
+  const days = weeks.flatMap(week => week?.days ?? [])
+  const orders = days.flatMap(({ order }) => order?.order ?? [])
   const lists: unknown[] = orders.map(
     order => getCurrentNutritionOrderVersion(order)?.kitchenRestrictionCodes,
   )
   const readable = lists.filter(list => Array.isArray(list))
   const isWhole = weeks.every(Boolean) && readable.length === lists.length
   const state = orders.length > 0 ? 'read' : 'none'
-  return { codes: [...new Set(readable.flat().map(String))], state: isWhole ? state : 'unread' }
+  const codes = [...new Set(readable.flat().map(String))]
+  const gaps = days.filter(({ order }) => order && hasGap(order.order, codes)).map(({ date }) => date)
+  return { codes, gaps: [...new Set(gaps)].sort(), state: isWhole ? state : 'unread' }
+}
+
+/** In the menu that the kitchen cooks, or in the one that is to take its place. */
+function hasGap(
+  { currentVersion, publishedVersion, versions }: NutritionOrder,
+  codes: readonly string[],
+): boolean {
+  return versions
+    .filter(({ version }) => version === currentVersion || version === publishedVersion)
+    .some(version => listMissingRestrictions(version, codes).length > 0)
+}
+
+export function listMissingRestrictions(
+  { kitchenRestrictionCodes }: Pick<NutritionOrderVersion, 'kitchenRestrictionCodes'>,
+  codes: readonly string[],
+): string[] {
+  const own = readNutritionRestrictions(kitchenRestrictionCodes)
+  return codes.filter(code => !own.includes(code))
 }
 
 /**

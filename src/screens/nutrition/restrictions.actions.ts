@@ -1,4 +1,5 @@
 import { addDays, formatShortDate } from '../../lib/dates'
+import { getCurrentNutritionOrderVersion } from '../../lib/nutrition/day-rules'
 import { getNutritionKitchenRestrictionLabel } from '../../lib/nutrition/formats'
 import {
   beginWithRestrictions,
@@ -7,22 +8,22 @@ import {
   hasBegunHere,
   type KnownRestrictions,
   listAddedRestrictions,
+  listMissingRestrictions,
   matchKnownRestrictions,
   type RestrictionsWeek,
 } from '../../lib/nutrition/known-restrictions'
 import { NUTRITION_RESTRICTIONS_UNREAD } from '../../lib/nutrition/messages'
 import { listNutritionCanteens } from '../../lib/nutrition/personal-plan'
 import { readNutritionWeek } from '../../lib/nutrition/week-answers'
+import type { NutritionOrder } from '../../types/nutrition'
 import type { NutritionCoachDraft } from '../../types/nutrition-draft'
 import type { NutritionWeek } from '../../types/nutrition-week'
 import type { MobileApp } from '../app/mobile-app'
 import { isOnline } from '../common/online'
 
-type MenuPlace = Pick<NutritionCoachDraft, 'athleteId' | 'canteenId' | 'key' | 'serviceDate'>
-
 const DAYS_OF_WEEK = 7
 
-/** Reads what an athlete's menus forbid the kitchens, for the menus that begin on this phone. */
+/** Reads what an athlete's menus forbid the kitchens: no menu may begin, or leave for the kitchen, without it. */
 export class RestrictionActions {
   /** A menu has been saved since they were read. */
   private isStale = false
@@ -33,18 +34,31 @@ export class RestrictionActions {
     this.isStale = true
   }
 
-  /** After each render: whatever has brought a new menu to the page, its boxes have to be ticked. */
+  /** After each render: whatever has brought an athlete's menus to the page. */
   readForPage(): void {
     const { root, state } = this.app
-    const form = root.querySelector<HTMLElement>('[data-nutrition-inherited-restrictions]')
-    if (!form || !isOnline(state)) return
-    const menu = {
-      athleteId: form.dataset['nutritionAthleteId'] ?? '',
-      canteenId: form.dataset['nutritionCanteenId'] ?? '',
-      key: form.dataset['nutritionDraftForm'] ?? '',
-      serviceDate: form.dataset['nutritionServiceDate'] ?? '',
+    const place = root.querySelector<HTMLElement>('[data-nutrition-restrictions-of]')
+    if (!place || !isOnline(state)) return
+    const { nutritionRestrictionsOf: athleteId = '', nutritionRestrictionsFrom: startDate = '' } =
+      place.dataset
+    const week = { athleteId, startDate }
+    if (this.isStale || !this.findKnown(week)) this.read(week)
+  }
+
+  /** An order may be older than the restriction, or made by somebody who did not know of it. */
+  async checkBeforeSending(order: NutritionOrder): Promise<void> {
+    const { athleteId, canteenId, id, serviceDate } = order
+    const version = getCurrentNutritionOrderVersion(order)
+    const week = findRestrictionsWeek({ athleteId, key: id, serviceDate }, null)
+    const { codes, state } = await this.read(week, canteenId)
+    const missing = version ? listMissingRestrictions(version, codes) : []
+    const labels = missing.map(getNutritionKitchenRestrictionLabel).join('; ')
+    const doubt = labels
+      ? `В других меню спортсмена отмечено: ${labels}. В этом рационе этого нет.`
+      : state === 'unread' && 'Ограничения из других меню спортсмена прочитать не удалось.'
+    if (doubt && !confirm(`${formatShortDate(serviceDate)}: ${doubt} Всё равно отправить в столовую?`)) {
+      throw new Error('Рацион не отправлен. Проверьте ограничения и сохраните новую версию.')
     }
-    if (this.isStale || !this.findKnown(this.findWeek(menu))) this.read(menu)
   }
 
   /**
@@ -59,8 +73,9 @@ export class RestrictionActions {
     const [menu] = begun
     if (!menu) return
     const { isCurrent } = this.app.captureTrainingOwner()
-    const shown = this.findKnown(this.findWeek(menu))?.state
-    const known = await this.read(menu)
+    const week = findRestrictionsWeek(menu, this.app.nutrition.nutritionRecipeUi.week.workspace)
+    const shown = this.findKnown(week)?.state
+    const known = await this.read(week, menu.canteenId)
     const changes = begun.map(draft => {
       const checked = beginWithRestrictions(draft, known)
       return { checked, added: listAddedRestrictions(draft, checked) }
@@ -74,15 +89,16 @@ export class RestrictionActions {
     if (known.state === 'unread' && shown !== 'unread') throw new Error(NUTRITION_RESTRICTIONS_UNREAD)
   }
 
-  private async read(menu: MenuPlace): Promise<KnownRestrictions> {
+  private async read(week: RestrictionsWeek, canteenId?: string): Promise<KnownRestrictions> {
     const { app } = this
-    const week = this.findWeek(menu)
     const before = this.findKnown(week)
     this.isStale = false
-    if (!before) app.nutrition.week.changeWeek({ restrictions: { ...week, codes: [], state: 'reading' } })
+    if (!before) {
+      app.nutrition.week.changeWeek({ restrictions: { ...week, codes: [], gaps: [], state: 'reading' } })
+    }
 
     const { api, isCurrent } = app.captureTrainingOwner()
-    const canteenIds = this.listCanteens(menu)
+    const canteenIds = this.listCanteens(canteenId)
     const readWeeks = (startDate: string): Promise<(NutritionWeek | null)[]> =>
       Promise.all(
         canteenIds.map(async canteenId => {
@@ -97,7 +113,8 @@ export class RestrictionActions {
     }
     const known = { ...week, ...keepKnown(collectRestrictions(weeks), before) }
     // Another athlete may have been chosen meanwhile.
-    if (isCurrent() && this.findKnown(week)) {
+    const shown = isCurrent() && this.findKnown(week)
+    if (shown && JSON.stringify(shown) !== JSON.stringify(known)) {
       app.nutrition.week.changeWeek({ restrictions: known })
       app.renderInBackground()
     }
@@ -105,17 +122,13 @@ export class RestrictionActions {
   }
 
   /** The athlete may eat at several of the coach's kitchens. */
-  private listCanteens({ canteenId }: MenuPlace): string[] {
+  private listCanteens(canteenId?: string): string[] {
     const { nutrition, state } = this.app
     const canteens = [
       ...listNutritionCanteens(nutrition.nutritionRecipeUi.week.response?.facilities),
       ...listNutritionCanteens(state.data.nutrition?.facilities),
     ]
-    return [...new Set([canteenId, ...canteens.map(({ id }) => id)])]
-  }
-
-  private findWeek(menu: MenuPlace): RestrictionsWeek {
-    return findRestrictionsWeek(menu, this.app.nutrition.nutritionRecipeUi.week.workspace)
+    return [...new Set([...(canteenId ? [canteenId] : []), ...canteens.map(({ id }) => id)])]
   }
 
   private findKnown(week: RestrictionsWeek): KnownRestrictions | null {
@@ -125,12 +138,13 @@ export class RestrictionActions {
 
 /** A read that fails takes nothing back. */
 function keepKnown(
-  read: Pick<KnownRestrictions, 'codes' | 'state'>,
+  read: ReturnType<typeof collectRestrictions>,
   before: KnownRestrictions | null,
-): Pick<KnownRestrictions, 'codes' | 'state'> {
+): ReturnType<typeof collectRestrictions> {
   if (read.state !== 'unread' || !before) return read
   const codes = [...new Set([...before.codes, ...read.codes])]
-  return { codes, state: before.state === 'reading' ? 'unread' : before.state }
+  const gaps = [...new Set([...before.gaps, ...read.gaps])].sort()
+  return { codes, gaps, state: before.state === 'reading' ? 'unread' : before.state }
 }
 
 function describeAddedRestrictions(

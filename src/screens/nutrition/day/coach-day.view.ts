@@ -10,6 +10,7 @@ import {
 } from '../../../lib/nutrition/known-restrictions'
 import { createDefaultNutritionCoachDraft } from '../../../lib/nutrition/order-draft'
 import { listNutritionCanteens } from '../../../lib/nutrition/personal-plan'
+import { getNutritionWeekStart } from '../../../lib/nutrition/week'
 import { getCoachContextAthlete } from '../../../lib/selection'
 import type { NutritionCoachDay } from '../../../types/nutrition'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
@@ -18,6 +19,7 @@ import type { AppState } from '../../common/state'
 import { renderNutritionCanteenMemberSetup, renderNutritionCanteenSetup } from '../canteens/canteens.view'
 import type { NutritionRecipeUiState } from '../nutrition-ui'
 import { renderNutritionCoachEditor } from '../order/order-editor.view'
+import { renderRestrictionGaps } from '../restriction-gaps.view'
 import { renderCoachNutritionDailyTarget } from '../targets/targets.view'
 import { renderCoachNutritionOrder } from './coach-order.view'
 import { renderNoNutritionDay } from './empty-day.view'
@@ -49,8 +51,11 @@ export function renderCoachNutritionDay(
     hasBegunHere(draft) ? takeOverRestrictions(state, recipeUi, draft) : draft,
   )
   const editors = drafts.map(draft => renderNutritionCoachEditor(state, draft, nutrition, recipeUi))
-  if (isUnknown) return html`${renderNoNutritionDay(state, recipeUi)}${editors}`
-  return html`${renderTarget(state, nutrition, athleteId)}
+  const week = { athleteId, startDate: getNutritionWeekStart(state.selectedDayDate) }
+  const gaps = renderRestrictionGaps(recipeUi.week, week)
+  if (isUnknown) return html`${renderNoNutritionDay(state, recipeUi)}${gaps}${editors}`
+  return html`${gaps}
+    ${renderTarget(state, nutrition, athleteId)}
     ${unreadable.map(renderUnreadableNutritionOrder)}
     ${orders.map(order => renderCoachNutritionOrder(state, nutrition, order, recipeUi))}
     ${orders.length === 0 && (canteens.length > 0 ? renderNoOrder() : renderNoKitchen())}

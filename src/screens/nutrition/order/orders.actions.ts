@@ -65,7 +65,11 @@ export class OrderActions {
     }
     await this.app.nutrition.writes.runNutritionMutation(
       'Рацион отправлен в столовую.',
-      api => api.sendNutritionOrder(orderId, expectedVersion, createNutritionMutationId('send')),
+      async api => {
+        const order = getNutritionCoachOrderById(data.nutrition, orderId)?.order
+        if (order) await this.app.nutrition.restrictions.checkBeforeSending(order)
+        return api.sendNutritionOrder(orderId, expectedVersion, createNutritionMutationId('send'))
+      },
       null,
       {
         recipeConflictCanteenId: getNutritionOrderCanteenId(data.nutrition, orderId),

@@ -41,7 +41,7 @@ export class WeekDayActions {
     const { app } = this
     if (!app.nutrition.week.captureActiveNutritionWeek()) return
     const source = getNutritionWeekDayDraft(this.week, app.state.selectedDayDate)
-    const destination = getNutritionWeekDayDraft(this.week, targetDate)
+    const destination = beginNutritionWeekDay(this.week, targetDate)
     if (!source || !destination || countNamedDishes(source) === 0) {
       app.update({ error: 'Сначала заполните блюда выбранного дня.', message: null })
       return
@@ -90,7 +90,7 @@ export class WeekDayActions {
     if (!owner.isCurrent() || !isOpen || !opened.response) return
     const copies = nutritionWeekDates(next.startDate).flatMap((date, offset) => {
       const source = sources[offset]
-      const destination = getNutritionWeekDayDraft(opened, date)
+      const destination = beginNutritionWeekDay(opened, date)
       return isFilled(source) && destination ? [copyDayWithRestrictions(source, destination)] : []
     })
     app.nutrition.week.applyNutritionWeekDays(copies)

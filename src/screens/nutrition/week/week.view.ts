@@ -20,6 +20,7 @@ import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
 import { renderDayStrip } from '../day-strip.view'
 import type { NutritionRecipeUiState, NutritionWeekUi } from '../nutrition-ui'
+import { renderRestrictionGaps } from '../restriction-gaps.view'
 import { renderZelmorNutritionExamples } from '../zelmor-examples.view'
 import { describeChangedDays } from './changed-days'
 import { renderNutritionWeekDay } from './week-day.view'
@@ -49,6 +50,7 @@ export function renderNutritionWeek(state: AppState, recipeUi: NutritionRecipeUi
         status: describeDay(week, date),
       })),
     )}
+    ${!week.loading && renderRestrictionGaps(week, workspace)}
     ${renderDaysToCompare(state, week, workspace)}
     ${renderNutritionWeekTools(state, week)}
     ${renderZelmorNutritionExamples()}
