@@ -52,9 +52,13 @@ test('a review says that its day has changed, and the phone’s own draft that i
   // A day that was reported exercise by exercise.
   await page.locator('[data-coach-day-date]').fill('2026-03-08')
   await page.locator('[data-coach-priority-open=athlete-kirill]').click()
-  await page.locator(REVIEW).click()
   const card = page.locator('section').filter({ has: page.locator(`:scope > ${REVIEW}`) })
-  await card.getByText('Разбор по правилам').last().waitFor()
+  // As long as the day is being read, the coach is asked to press again.
+  const review = async () => {
+    await page.locator(REVIEW).click()
+    return card.getByText('Разбор по правилам').count()
+  }
+  await expect.poll(review, { interval: 1_000, timeout: 30_000 }).toBeGreaterThan(0)
   expect(await card.textContent()).not.toContain('Разбор устарел')
   expect(await findBarriers(page)).toEqual([])
 
