@@ -1,4 +1,4 @@
-import { sumUpWorkouts } from '../../src/lib/device-health/one-training'
+import { sumUpWorkouts } from '../../src/lib/device-health/workouts/one-training'
 import type { DeviceHealthDailySummary, DeviceWorkoutSample } from '../../src/types/device-health'
 import type { DaySamples, RecordTypes, ServerSummary, ServerWorkout } from '../records'
 import { createDeviceRecordId } from '../routes/device-health'

@@ -1,4 +1,4 @@
-import { getNutritionRestrictionWarnings } from '../../src/lib/nutrition/restriction-warnings'
+import { getNutritionRestrictionWarnings } from '../../src/lib/nutrition/safety/restriction-warnings'
 import type { NutritionMeal, NutritionMealKind, NutritionMenuItem } from '../../src/types/nutrition'
 import { getDemoRecipe } from './recipes'
 

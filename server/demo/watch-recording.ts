@@ -1,16 +1,16 @@
-import { summarizeWorkoutValues, toPointRows } from '../../src/lib/device-health/graph-samples'
+import { summarizeWorkoutValues, toPointRows } from '../../src/lib/device-health/charts/graph-samples'
 import {
   buildDeviceWorkoutHeartRateZones,
   getEstimatedHeartRateMax,
-} from '../../src/lib/device-health/heart-rate-zones'
+} from '../../src/lib/device-health/workouts/heart-rate-zones'
 import {
   deriveWatchWorkoutPaceSecondsPerKm,
   deriveWatchWorkoutSpeedKmh,
-} from '../../src/lib/device-health/workout-metrics'
+} from '../../src/lib/device-health/workouts/workout-metrics'
 import {
   getDeviceWorkoutProfile,
   getMissingDeviceWorkoutMetrics,
-} from '../../src/lib/device-health/workout-profiles'
+} from '../../src/lib/device-health/workouts/workout-profiles'
 import type { DeviceWorkoutSample } from '../../src/types/device-health'
 import type { ServerWorkout } from '../records'
 import { createDeviceRecordId } from '../routes/device-health'

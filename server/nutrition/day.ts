@@ -1,5 +1,5 @@
-import { withoutNutritionNotes } from '../../src/lib/nutrition/order-views'
-import { isPersonalNutritionId } from '../../src/lib/nutrition/personal-plan'
+import { withoutNutritionNotes } from '../../src/lib/nutrition/day/order-views'
+import { isPersonalNutritionId } from '../../src/lib/nutrition/day/personal-plan'
 import type {
   NutritionAthleteDay,
   NutritionAthleteOrderView,

@@ -1,6 +1,6 @@
 import { createId } from '../../src/lib/ids'
-import { validateNutritionCoachDraftForSave } from '../../src/lib/nutrition/draft-faults'
-import { createNutritionCoachDraftFromOrder } from '../../src/lib/nutrition/order-draft'
+import { validateNutritionCoachDraftForSave } from '../../src/lib/nutrition/order/draft-faults'
+import { createNutritionCoachDraftFromOrder } from '../../src/lib/nutrition/order/order-draft'
 import type { NutritionOrder } from '../../src/types/nutrition'
 import type { MobileUser } from '../../src/types/session'
 import type { Input } from '../input'

@@ -2,7 +2,7 @@ import {
   NUTRITION_RECIPE_CALCULATION_VERSION,
   NUTRITION_RECIPE_NUTRIENT_KEYS,
 } from '../../src/lib/nutrition/nutrients'
-import { validateNutritionRecipeDraft } from '../../src/lib/nutrition/recipe-rules'
+import { validateNutritionRecipeDraft } from '../../src/lib/nutrition/recipes/recipe-rules'
 import { NUTRITION_RECIPE_SOURCE_LABELS } from '../../src/lib/nutrition/vocabulary'
 import type { NutritionMenuItem, NutritionOrderVersion } from '../../src/types/nutrition'
 import type {

@@ -1,5 +1,5 @@
 import { type Context, Hono } from 'hono'
-import { joinWorkoutRecords, joinWorkoutSamples } from '../../src/lib/device-health/one-training'
+import { joinWorkoutRecords, joinWorkoutSamples } from '../../src/lib/device-health/workouts/one-training'
 import { getPlanSessionsWithHistory } from '../../src/lib/training/session-cancellation'
 import type { DeviceWorkout, DeviceWorkoutLink, DeviceWorkoutSample } from '../../src/types/device-health'
 import { requireAthlete, requireCoachedAthlete, requireOwnPlan, type SignedIn } from '../access'

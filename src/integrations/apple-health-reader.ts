@@ -1,12 +1,12 @@
 /** What the health store of an iPhone holds of one day. */
-import { hasMeaningfulAppleHealthData } from '../lib/device-health/apple-health-day'
-import { reconcileAppleHealthWorkoutSummary } from '../lib/device-health/apple-health-workout-totals'
-import { dedupeAppleHealthWorkouts } from '../lib/device-health/apple-health-workouts'
+import { hasMeaningfulAppleHealthData } from '../lib/device-health/day/apple-health-day'
 import {
   type HealthStore,
   normalizeDailySummary,
   normalizeDeviceWorkouts,
 } from '../lib/device-health/health-records'
+import { reconcileAppleHealthWorkoutSummary } from '../lib/device-health/workouts/apple-health-workout-totals'
+import { dedupeAppleHealthWorkouts } from '../lib/device-health/workouts/apple-health-workouts'
 import type {
   DeviceHealthDailySummary,
   DeviceWorkoutsPayload,

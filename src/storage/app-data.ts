@@ -2,7 +2,7 @@ import { todayValue } from '../lib/dates'
 import {
   keepDeviceWorkoutSamples,
   mergeDeviceHealthSamples,
-} from '../lib/device-health/device-health-upserts'
+} from '../lib/device-health/merge/device-health-upserts'
 import type { DataLoadScope, MobileDataSnapshot } from '../types/snapshot'
 import type { AssignedPlan } from '../types/training'
 import {

@@ -3,7 +3,7 @@ import { addDays, todayValue } from '../lib/dates'
 import {
   takeNewestDeviceHealthSamples,
   takeNewestDeviceWorkouts,
-} from '../lib/device-health/device-health-upserts'
+} from '../lib/device-health/merge/device-health-upserts'
 import { keepOnePerId } from '../lib/lists'
 import { normalizeAssignedSessionProjection } from '../lib/training/session-cancellation'
 import { compactDeviceWorkoutLinkForRuntime } from '../lib/training/training-records'

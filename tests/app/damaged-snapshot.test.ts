@@ -10,7 +10,7 @@ import { renderAppShell } from '../../src/screens/app/shell.view'
 import { loadStoredState } from '../../src/screens/app/stored-state'
 import { type AppState, createAppState, createViewState } from '../../src/screens/common/state'
 import { getScreensForRole } from '../../src/screens/common/tabs'
-import { createInitialNutritionRecipeUiState } from '../../src/screens/nutrition/nutrition-ui'
+import { createInitialNutritionUiState } from '../../src/screens/nutrition/nutrition-ui'
 import { createMobilePlansUiState, type PlansSection } from '../../src/screens/training/plans-ui-state'
 import { createEmptySnapshot, mergeMobileAppDataLoadResult } from '../../src/storage/snapshot'
 import { saveSnapshot } from '../../src/storage/stored-snapshot'
@@ -186,7 +186,7 @@ function draw(stored: ReturnType<typeof loadStoredState>, { patch, section }: Vi
     ...patch,
   }
   const plansUi = { ...createMobilePlansUiState(), section }
-  const page = renderAppShell(state, createInitialNutritionRecipeUiState(), plansUi)
+  const page = renderAppShell(state, createInitialNutritionUiState(), plansUi)
   // The frame of a detail looks different around the same screen.
   return page.toString().replace(' is-watch-detail', '')
 }

@@ -2,7 +2,7 @@ import { todayValue } from '../../src/lib/dates'
 import {
   createDefaultNutritionCoachDraft,
   createEmptyNutritionCoachItem,
-} from '../../src/lib/nutrition/order-draft'
+} from '../../src/lib/nutrition/order/order-draft'
 import type { NutritionCoachDay } from '../../src/types/nutrition'
 import { createRecipeCatalog, createRecipeVersion } from '../recipes'
 import { drawShell } from './shell'

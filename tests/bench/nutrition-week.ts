@@ -1,5 +1,5 @@
 import { addDays, todayValue } from '../../src/lib/dates'
-import { createNutritionWeekWorkspace } from '../../src/lib/nutrition/week-workspace'
+import { createNutritionWeekWorkspace } from '../../src/lib/nutrition/week/week-workspace'
 import type { NutritionMeal, NutritionOrder } from '../../src/types/nutrition'
 import { drawShell } from './shell'
 

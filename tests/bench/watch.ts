@@ -1,4 +1,4 @@
-import { buildDeviceWorkoutGraphSeries } from '../../src/lib/device-health/workout-graph-series'
+import { buildDeviceWorkoutGraphSeries } from '../../src/lib/device-health/charts/workout-graph-series'
 import { buildWatchHeartRateChartPayload } from '../../src/screens/watch/charts/day-charts'
 import { renderDeviceWorkoutSeriesDetailGraph } from '../../src/screens/watch/workouts/heart-rate-detail.view'
 import type { DeviceHealthSample } from '../../src/types/device-health'

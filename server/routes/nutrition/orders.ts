@@ -1,5 +1,5 @@
 import { type Context, Hono } from 'hono'
-import { isNutritionVersionReadyToSend } from '../../../src/lib/nutrition/version-ready'
+import { isNutritionVersionReadyToSend } from '../../../src/lib/nutrition/order/version-ready'
 import type { MobileUser } from '../../../src/types/session'
 import { requireCoach, requireTeamAthlete, type SignedIn } from '../../access'
 import { type Input, readInput } from '../../input'

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { PersonalNutritionPlan } from '../../../src/lib/nutrition/personal-plan'
+import type { PersonalNutritionPlan } from '../../../src/lib/nutrition/day/personal-plan'
 import { TeamAtTable } from '../../../tests/team-at-table'
 
 it('shows a personal plan to its athlete and the coaches among the orders, and never to a kitchen', async () => {

@@ -4,8 +4,8 @@ import { calculateNutritionPortion } from '../../../src/lib/nutrition/nutrients'
 import {
   findUndeclaredAllergens,
   getNutritionRecipeVerificationIssues,
-} from '../../../src/lib/nutrition/recipe-rules'
-import { containsUnsafeNutritionText } from '../../../src/lib/nutrition/unsafe-text'
+} from '../../../src/lib/nutrition/recipes/recipe-rules'
+import { containsUnsafeNutritionText } from '../../../src/lib/nutrition/safety/unsafe-text'
 import type {
   NutritionRecipe,
   NutritionRecipeCatalog,

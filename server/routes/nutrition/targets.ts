@@ -1,8 +1,8 @@
 import { type Context, Hono } from 'hono'
 import { createId } from '../../../src/lib/ids'
 import { NUTRITION_RECIPE_NUTRIENT_MAXIMUMS } from '../../../src/lib/nutrition/nutrients'
+import { containsUnsafeNutritionText } from '../../../src/lib/nutrition/safety/unsafe-text'
 import { hasLocalMaximumDecimals } from '../../../src/lib/nutrition/shapes'
-import { containsUnsafeNutritionText } from '../../../src/lib/nutrition/unsafe-text'
 import {
   NUTRITION_DAILY_TARGET_CONTEXT_OPTIONS,
   NUTRITION_DAILY_TARGET_REFERENCE_SOURCE_OPTIONS,

@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import { createId } from '../../../src/lib/ids'
-import { containsUnsafeNutritionText } from '../../../src/lib/nutrition/unsafe-text'
+import { containsUnsafeNutritionText } from '../../../src/lib/nutrition/safety/unsafe-text'
 import { requireCoach, type SignedIn } from '../../access'
 import { type Input, readInput } from '../../input'
 import { readTemplateMenu } from '../../nutrition/menu'

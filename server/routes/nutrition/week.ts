@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import { nutritionWeekDates } from '../../../src/lib/nutrition/week'
+import { nutritionWeekDates } from '../../../src/lib/nutrition/week/week'
 import type { MobileUser } from '../../../src/types/session'
 import { requireCoach, requireTeamAthlete, type SignedIn } from '../../access'
 import { type Input, readInput } from '../../input'

@@ -1,4 +1,4 @@
-import { sumUpWorkouts } from '../../lib/device-health/one-training'
+import { sumUpWorkouts } from '../../lib/device-health/workouts/one-training'
 import { isGiven } from '../../lib/guards'
 import type { DeviceWorkout, RawHealthPayload } from '../../types/device-health'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'

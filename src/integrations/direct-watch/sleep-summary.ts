@@ -2,7 +2,7 @@ import {
   chooseDeviceHealthSleepDuration,
   getDeviceHealthSleepStageTotalMinutes,
   WATCH_SLEEP_MIN_MEANINGFUL_MINUTES,
-} from '../../lib/device-health/device-health-sleep'
+} from '../../lib/device-health/day/device-health-sleep'
 import { normalizeIsoString } from '../../lib/timestamp-utils'
 import type { SleepSummary } from '../../types/device-health'
 import { getDirectWatchTimestampMs, isDirectWatchSleepFile } from './entry-dates'

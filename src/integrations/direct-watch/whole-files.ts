@@ -1,4 +1,4 @@
-import { LONGEST_WORKOUT_MINUTES } from '../../lib/device-health/one-training'
+import { LONGEST_WORKOUT_MINUTES } from '../../lib/device-health/workouts/one-training'
 import { isGiven } from '../../lib/guards'
 import { groupBy } from '../../lib/lists'
 import { getDirectWatchTimestampMs, isDirectWatchDayDetailFile } from './entry-dates'

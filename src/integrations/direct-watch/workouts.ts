@@ -1,9 +1,9 @@
 import { compareText } from '../../lib/compare-text'
-import { LONGEST_WORKOUT_MINUTES } from '../../lib/device-health/one-training'
+import { LONGEST_WORKOUT_MINUTES } from '../../lib/device-health/workouts/one-training'
 import {
   getDeviceWorkoutProfile,
   getMissingDeviceWorkoutMetrics,
-} from '../../lib/device-health/workout-profiles'
+} from '../../lib/device-health/workouts/workout-profiles'
 import { getDirectWatchActivityEntryDate } from '../../lib/direct-watch/file-dates'
 import { isGiven } from '../../lib/guards'
 import { groupBy } from '../../lib/lists'

@@ -6,12 +6,12 @@ import type {
 } from '../../types/coach-review'
 import type { DeviceWorkoutLink } from '../../types/device-health'
 import type { CoachDayBlockRow, CoachDayData, CoachDaySummary } from '../../types/training-day'
-import { getDeviceHealthStatus } from '../device-health/device-health-status'
+import { hasDeviceWorkoutGraph } from '../device-health/charts/workout-graph-presence'
+import { getDeviceHealthStatus } from '../device-health/day/device-health-status'
 import {
   getCoachDeviceWorkoutLinkGroups,
   getDeviceWorkoutLinkGroupForBlocks,
-} from '../device-health/device-workout-links'
-import { hasDeviceWorkoutGraph } from '../device-health/workout-graph-presence'
+} from '../device-health/workouts/device-workout-links'
 import { formatReadinessFlags, formatReadinessStatus } from '../readiness/readiness-day'
 import { formatLoadValue } from '../training/execution-texts'
 import { roundLoad } from '../training/training-load'

@@ -15,7 +15,7 @@ import { isGiven, isRecord } from '../guards'
 import { isPositiveNumber } from '../text'
 import { normalizeIsoString } from '../timestamp-utils'
 import { normalizeNumber } from './device-health-values'
-import { LONGEST_WORKOUT_MINUTES } from './one-training'
+import { LONGEST_WORKOUT_MINUTES } from './workouts/one-training'
 
 /** Who is asked: the name that its records bear, and the one that a user reads when no device is named. */
 export interface HealthStore {

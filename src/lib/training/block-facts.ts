@@ -25,7 +25,7 @@ import {
   isExerciseDoneByDevice,
   isSessionDoneByDevice,
   readDeviceEvidence,
-} from '../device-health/device-evidence'
+} from '../device-health/workouts/device-evidence'
 import { groupBy } from '../lists'
 import { remember } from '../remember'
 import {

@@ -5,7 +5,7 @@ import {
   getDeviceHealthSummaryForDate,
   getDeviceWorkoutLinksForDate,
   getDeviceWorkoutsForDate,
-} from '../device-health/device-health-day'
+} from '../device-health/day/device-health-day'
 import { getCoachDiaryDisplayText } from '../diary/coach-diary-response'
 import { getReadinessEntryForDate } from '../readiness/readiness-day'
 import { remember } from '../remember'

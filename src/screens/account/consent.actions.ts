@@ -28,8 +28,8 @@ import { tryToStore } from '../../storage/json-records'
 import { loadQueue, saveQueue } from '../../storage/local-store'
 import type { HealthDataConsent } from '../../types/session'
 import type { MobileApp } from '../app/mobile-app'
+import { captureSignIn } from '../common/sign-in'
 import type { AppState } from '../common/state'
-import { captureSignIn } from '../common/training-owner'
 import { beginOperation, type UserOperation } from '../common/user-operation'
 
 const copy = getPrivacyAccountCopy('ru')
@@ -173,7 +173,7 @@ export class ConsentActions {
     const { app } = this
     const { user } = app.state.session
     if (user?.role !== 'athlete') return null
-    const { isCurrent } = app.captureTrainingOwner()
+    const { isCurrent } = app.captureSignedInUser()
     app.updateInBackground({ healthDataConsent: consent })
     const { isStored, removedCount } = storeWithdrawal(user.id, consent)
     await this.disableHealthDataBackgroundSync()

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest'
 import { COACH, openSignedInApp, type SignedInApp } from '../../../tests/signed-in-app'
-import { createDefaultNutritionCoachDraft } from '../../lib/nutrition/order-draft'
+import { createDefaultNutritionCoachDraft } from '../../lib/nutrition/order/order-draft'
 import { SESSION_KEY } from '../../storage/signed-in-user'
 import { listenToPage } from '../app/page-events'
 

@@ -10,8 +10,8 @@ import { getAssignedPlanById } from '../../lib/training/training-records'
 import type { PushState, PushTarget } from '../../types/push'
 import type { AssignedPlan } from '../../types/training'
 import type { MobileApp } from '../app/mobile-app'
+import type { SignIn } from '../common/sign-in'
 import type { ScreenId } from '../common/state'
-import type { SignIn } from '../common/training-owner'
 import { updatePushSettings } from './push.view'
 
 export class PushActions {
@@ -20,7 +20,7 @@ export class PushActions {
   async connectPush(): Promise<void> {
     const { sessionToken, user } = this.app.state.session
     if (!user || !sessionToken) return
-    const owner = this.app.captureTrainingOwner()
+    const owner = this.app.captureSignedInUser()
     await resumePush({
       userId: user.id,
       api: owner.api,

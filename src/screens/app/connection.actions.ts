@@ -1,7 +1,7 @@
 import { MobileApiClient } from '../../api/client'
 import type { RequestOutcome } from '../../api/request'
 import { observeMobileConnection } from '../../lib/connection-status'
-import { captureSignIn } from '../common/training-owner'
+import { captureSignIn } from '../common/sign-in'
 import { mobileConnectionStatus } from './connection.view'
 import type { MobileApp } from './mobile-app'
 

@@ -8,8 +8,8 @@ import { PushActions } from '../account/push.actions'
 import { SessionActions } from '../account/session.actions'
 import { CoachReviewActions } from '../coach-review/coach-review.actions'
 import type { DeviceReading } from '../common/device-reading'
+import { captureSignedInUser, type SignedInUser } from '../common/sign-in'
 import type { AppState } from '../common/state'
-import { captureTrainingOwner, type TrainingOwner } from '../common/training-owner'
 import { DeviceHealthActions } from '../device-health/device-health.actions'
 import { HealthWriteActions } from '../device-health/health-writes.actions'
 import { WorkoutLinkActions } from '../device-health/workout-links.actions'
@@ -181,8 +181,8 @@ export class MobileApp {
   }
 
   /** Ask it after every wait whether the same user is still there. */
-  captureTrainingOwner(): TrainingOwner {
-    return captureTrainingOwner(this)
+  captureSignedInUser(): SignedInUser {
+    return captureSignedInUser(this)
   }
 
   /** How the user left the plans of the active athlete. */

@@ -27,7 +27,7 @@ import type { MobileUser } from '../../types/session'
 import type { MobileDataSnapshot } from '../../types/snapshot'
 import type { AssignedSession, ExecutionPayload, ExecutionResult } from '../../types/training'
 import { type AppState, createAppState, type ScreenId } from '../common/state'
-import { createInitialNutritionRecipeUiState } from '../nutrition/nutrition-ui'
+import { createInitialNutritionUiState } from '../nutrition/nutrition-ui'
 import { createMobilePlansUiState } from '../training/plans-ui-state'
 import { renderScreen } from './screen.view'
 import { loadStoredState } from './stored-state'
@@ -222,7 +222,7 @@ function draw(user: MobileUser, selectedScreen: ScreenId, { data, ...state }: Sh
   const plansUi = { ...createMobilePlansUiState(), section: 'history' as const }
   const page = document.createElement('div')
   page.innerHTML = String(
-    renderScreen({ ...appState, ...state }, 'anna', createInitialNutritionRecipeUiState(), plansUi),
+    renderScreen({ ...appState, ...state }, 'anna', createInitialNutritionUiState(), plansUi),
   )
   return page
 }

@@ -38,9 +38,9 @@ function openSectionsAround(field: EventTarget | null): void {
 
 function resumeOnline(app: MobileApp): void {
   app.updateInBackground({ isOnline: true, message: 'Интернет появился' })
-  const { nutritionRecipeUi, recipes } = app.nutrition
-  const canteenId = getShownRecipeCanteenId(app.state, nutritionRecipeUi)
-  if (app.state.selectedScreen === 'nutrition' && nutritionRecipeUi.section === 'recipes' && canteenId) {
+  const { nutritionUi, recipes } = app.nutrition
+  const canteenId = getShownRecipeCanteenId(app.state, nutritionUi)
+  if (app.state.selectedScreen === 'nutrition' && nutritionUi.section === 'recipes' && canteenId) {
     recipes.refreshNutritionRecipeCatalog(canteenId, true)
   }
   app.queue.tryFlushQueue().finally(() => {

@@ -83,7 +83,7 @@ export class RenderCycle {
     const showView = this.app.nestedViews.followPage()
     root.querySelector('.mobile-shell')?.classList.toggle('is-watch-detail', isWatchSubscreenActive(state))
     resetMobileChartPayloads()
-    setMarkup(panel, renderScreen(state, athleteId, this.app.nutrition.nutritionRecipeUi))
+    setMarkup(panel, renderScreen(state, athleteId, this.app.nutrition.nutritionUi))
     bindWatchPanelEvents(this.app, panel)
     this.app.mountedLineCharts = mountMobileLineCharts(panel, this.app.mountedLineCharts)
     restoreFocus()
@@ -101,9 +101,7 @@ export class RenderCycle {
 
     resetMobileChartPayloads()
     const isShell = state.session.user !== null && !state.isSignInOpen
-    const page = isShell
-      ? renderAppShell(state, this.app.nutrition.nutritionRecipeUi, plansUi)
-      : renderLogin(state)
+    const page = isShell ? renderAppShell(state, this.app.nutrition.nutritionUi, plansUi) : renderLogin(state)
     setMarkup(root, page)
     this.shownPage = description
     this.shownGeneration = this.app.sessionGeneration

@@ -6,7 +6,7 @@ import { renderCoachDiaryInboxScreen } from '../coach-review/inbox.view'
 import { renderCoachTeamDashboardScreen } from '../coach-review/team-day.view'
 import type { AppState, ScreenId } from '../common/state'
 import { renderNutritionScreen } from '../nutrition/nutrition.view'
-import type { NutritionRecipeUiState } from '../nutrition/nutrition-ui'
+import type { NutritionUiState } from '../nutrition/nutrition-ui'
 import { renderAthletesScreen } from '../readiness/coach/athlete.view'
 import { renderReadinessScreen } from '../readiness/readiness.view'
 import { renderAthleteHomeScreen } from '../training/home/athlete-home.view'
@@ -21,7 +21,7 @@ import { renderCoachDeviceWorkoutDetailScreen } from '../watch/workouts/coach-wo
 interface ScreenInput {
   state: AppState
   athleteId: string | null
-  nutritionUi: NutritionRecipeUiState
+  nutritionUi: NutritionUiState
   plansUi: PlansUiState
 }
 
@@ -54,7 +54,7 @@ const NEVER_COVERED: ReadonlySet<ScreenId> = new Set(['nutrition', 'privacy', 'h
 export function renderScreen(
   state: AppState,
   athleteId: string | null,
-  nutritionUi: NutritionRecipeUiState,
+  nutritionUi: NutritionUiState,
   plansUi = createMobilePlansUiState(),
 ): Markup {
   const { coachDeviceWorkoutDetailId, selectedScreen, session } = state

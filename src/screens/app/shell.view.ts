@@ -5,7 +5,7 @@ import { renderEmpty } from '../common/empty.view'
 import type { AppState } from '../common/state'
 import { renderStatus } from '../common/status.view'
 import { getScreensForRole, getShownScreen } from '../common/tabs'
-import type { NutritionRecipeUiState } from '../nutrition/nutrition-ui'
+import type { NutritionUiState } from '../nutrition/nutrition-ui'
 import { renderQueue } from '../outbox/queue.view'
 import type { PlansUiState } from '../training/plans-ui-state'
 import { isWatchSubscreenActive } from '../watch/watch-subscreen'
@@ -16,7 +16,7 @@ import { renderAppTopBar, renderCoachUtilityMenu } from './top-bar.view'
 /** The frame of every screen once somebody is signed in. */
 export function renderAppShell(
   state: AppState,
-  nutritionUi: NutritionRecipeUiState,
+  nutritionUi: NutritionUiState,
   plansUi: PlansUiState,
 ): Markup {
   const { user } = state.session

@@ -4,9 +4,9 @@ import {
   type DeviceWorkoutLinkTarget,
   getCoachDeviceWorkoutLinkGroups,
   getDeviceWorkoutLinkGroupForBlocks,
-} from '../../lib/device-health/device-workout-links'
-import { formatDeviceWorkoutTitle } from '../../lib/device-health/device-workout-texts'
-import { formatWorkoutCount } from '../../lib/device-health/workout-history'
+} from '../../lib/device-health/workouts/device-workout-links'
+import { formatDeviceWorkoutTitle } from '../../lib/device-health/workouts/device-workout-texts'
+import { formatWorkoutCount } from '../../lib/device-health/workouts/workout-history'
 import { html, type Markup } from '../../lib/markup'
 import type { DeviceWorkout } from '../../types/device-health'
 import type { CoachDayData } from '../../types/training-day'

@@ -1,6 +1,6 @@
 import type { CoachDailyPriorityFilter } from '../../lib/coach-review/daily-priorities'
 import { todayValue } from '../../lib/dates'
-import type { WatchPeriod } from '../../lib/device-health/watch-periods'
+import type { WatchPeriod } from '../../lib/device-health/day/watch-periods'
 import type { CoachReadinessChartMetric, CoachReadinessChartPeriod } from '../../storage/chart-preferences'
 import type { CoachAiReview } from '../../types/coach-review'
 import type { HealthSyncReliabilityState, WatchSourceResolution } from '../../types/device-health'

@@ -1,6 +1,6 @@
 import type { MobileApp } from '../app/mobile-app'
+import type { SignedInUser } from './sign-in'
 import type { AppState } from './state'
-import type { TrainingOwner } from './training-owner'
 
 export interface OperationOptions {
   /** Names what it is about: its end is told while that stays the same. The chosen athlete and day by default. */
@@ -28,7 +28,7 @@ export function beginOperation(app: MobileApp, name: string, options: OperationO
 
 /** Something that the user has started, from the press of the button to its end. */
 export class UserOperation {
-  readonly owner: TrainingOwner
+  readonly owner: SignedInUser
   readonly #view: string | null
   /** The value of `busyGeneration` under its own flag; null while it holds none. */
   #flag: number | null = null
@@ -39,7 +39,7 @@ export class UserOperation {
     private readonly describeView: (state: AppState) => string | null,
     private readonly isSilent: boolean,
   ) {
-    this.owner = app.captureTrainingOwner()
+    this.owner = app.captureSignedInUser()
     this.#view = describeView(app.state)
   }
 

@@ -2,7 +2,7 @@
 import { isAppleHealthRuntime } from '../../integrations/apple-health'
 import { isDirectWatchRuntime } from '../../integrations/direct-watch/plugin'
 import { formatDateTime } from '../../lib/dates'
-import { isHuaweiAppleHealthSummary } from '../../lib/device-health/apple-health-day'
+import { isHuaweiAppleHealthSummary } from '../../lib/device-health/day/apple-health-day'
 import { getWatchDisplaySyncedAt } from '../../lib/direct-watch/sync-time'
 import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { DeviceHealthDailySummary, WatchSourceResolution } from '../../types/device-health'

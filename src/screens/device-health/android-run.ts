@@ -6,12 +6,12 @@ import {
 import { classifyHealthSyncFailure } from '../../integrations/health-sync-failure'
 import type { HealthSyncOutcome } from '../../integrations/health-sync-reliability'
 import { logWatchSourceFailure, logWatchSourceResolutionDecision } from '../../integrations/watch-source-log'
-import { countHeldDirectWatchWorkouts } from '../../lib/device-health/device-health-day'
+import { countHeldDirectWatchWorkouts } from '../../lib/device-health/day/device-health-day'
 import {
   assertAutoDeviceHealthPayloadHasData,
   formatAutoDeviceHealthSyncError,
   type HealthSourceFailure,
-} from '../../lib/device-health/health-sync-errors'
+} from '../../lib/device-health/sync-report/health-sync-errors'
 import { resolvePreferredWatchSource } from '../../lib/device-health/watch-source-resolution'
 import {
   DIRECT_WATCH_NOTHING_NEW_MESSAGE,

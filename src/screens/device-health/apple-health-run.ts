@@ -3,7 +3,7 @@ import { classifyHealthSyncFailure } from '../../integrations/health-sync-failur
 import {
   formatAppleHealthWatchBridgeName,
   isAppleHealthWatchBridgeDayPending,
-} from '../../lib/device-health/apple-health-day'
+} from '../../lib/device-health/day/apple-health-day'
 import type { DeviceHealthDailySummary } from '../../types/device-health'
 import { syncStoreDays } from './store-days'
 import { getSyncOutcome, type SyncRun, type SyncRunEnd } from './sync-run'

@@ -1,7 +1,7 @@
 import { isAppleHealthRuntime } from '../../integrations/apple-health'
 import { isAutomaticTrigger } from '../../integrations/health-sync-reliability'
 import { todayValue } from '../../lib/dates'
-import { getHealthSyncProviderLabel } from '../../lib/device-health/sync-report-texts'
+import { getHealthSyncProviderLabel } from '../../lib/device-health/sync-report/sync-report-texts'
 import { DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE } from '../../lib/direct-watch/results'
 import type { HealthSyncProvider, HealthSyncTrigger } from '../../types/device-health'
 import type { MobileApp } from '../app/mobile-app'

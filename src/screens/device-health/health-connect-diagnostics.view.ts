@@ -1,7 +1,7 @@
 import {
   formatDeviceHealthRawTimeRange,
   isEstimatedRestingHrSource,
-} from '../../lib/device-health/device-health-texts'
+} from '../../lib/device-health/day/device-health-texts'
 import {
   readDeviceHealthRawBoolean,
   readDeviceHealthRawCount,

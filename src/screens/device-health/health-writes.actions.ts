@@ -1,17 +1,17 @@
 import type { MobileApiClient } from '../../api/client'
 import { markDirectWatchRawCacheDelivered } from '../../integrations/direct-watch/raw-cache'
-import { getDeviceWorkoutById } from '../../lib/device-health/device-health-day'
-import { mergeDeviceHealthSummaryForStorage } from '../../lib/device-health/device-health-merge'
-import { normalizeDeviceHealthDailySummaryForStorage } from '../../lib/device-health/device-health-sleep'
+import { getDeviceWorkoutById } from '../../lib/device-health/day/device-health-day'
+import { normalizeDeviceHealthDailySummaryForStorage } from '../../lib/device-health/day/device-health-sleep'
+import { mergeDeviceHealthSummaryForStorage } from '../../lib/device-health/merge/device-health-merge'
 import {
   normalizeDeviceHealthPayloadForSubmit,
   replaceDeviceHealthSamplesForDay,
   upsertDeviceHealthSummary,
   upsertDeviceWorkoutLinks,
   upsertDeviceWorkouts,
-} from '../../lib/device-health/device-health-upserts'
-import { putWorkoutTotalsRight } from '../../lib/device-health/device-workout-display'
-import { areDeviceWorkoutSamplesMissing } from '../../lib/device-health/workout-context'
+} from '../../lib/device-health/merge/device-health-upserts'
+import { putWorkoutTotalsRight } from '../../lib/device-health/workouts/device-workout-display'
+import { areDeviceWorkoutSamplesMissing } from '../../lib/device-health/workouts/workout-context'
 import { toFriendlyError } from '../../lib/friendly-error'
 import { isCoachRole } from '../../lib/selection'
 import { keepSound } from '../../storage/sound-fields'
@@ -28,7 +28,7 @@ import type {
 import type { MobileDataSnapshot } from '../../types/snapshot'
 import type { SubmitOutcome } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
-import type { TrainingOwner } from '../common/training-owner'
+import type { SignedInUser } from '../common/sign-in'
 import type { SubmitOptions } from '../outbox/submit.actions'
 import { joinWaitingDay, joinWaitingWorkouts } from './waiting-writes'
 
@@ -97,7 +97,7 @@ export class HealthWriteActions {
       app.update({ error: null, unloadedWorkoutIds: this.noteUnloaded(id, false) })
     }
 
-    const { api, isCurrent } = app.captureTrainingOwner()
+    const { api, isCurrent } = app.captureSignedInUser()
     try {
       const answer = await (isCoach
         ? api.listCoachDeviceWorkouts(athleteId, entryDate)
@@ -130,9 +130,9 @@ export class HealthWriteActions {
   }
 
   /** Whose reading it is. Their answers count only as long as they are there and agree to it. */
-  private captureAthlete(options: SubmitOptions): TrainingOwner {
+  private captureAthlete(options: SubmitOptions): SignedInUser {
     const { app } = this
-    const owner = app.captureTrainingOwner()
+    const owner = app.captureSignedInUser()
     const isCurrent = () =>
       owner.isCurrent() && app.consent.hasHealthDataConsent() && options.isCurrent?.() !== false
     return { ...owner, isCurrent }

@@ -1,8 +1,8 @@
 import { classifyHealthSyncFailure } from '../../integrations/health-sync-failure'
 import { PluginTimeout } from '../../integrations/plugin-call'
 import { todayValue } from '../../lib/dates'
-import { getAppleHealthReconciliationDates } from '../../lib/device-health/apple-health-workout-totals'
-import { findOpenDays } from '../../lib/device-health/open-days'
+import { findOpenDays } from '../../lib/device-health/day/open-days'
+import { getAppleHealthReconciliationDates } from '../../lib/device-health/workouts/apple-health-workout-totals'
 import { loadQueue } from '../../storage/local-store'
 import { areWorkoutPointsLeftOut } from '../../storage/waiting-points'
 import type {

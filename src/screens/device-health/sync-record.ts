@@ -13,8 +13,8 @@ import { todayValue } from '../../lib/dates'
 import {
   getDeviceHealthSummaryForDate,
   getDeviceWorkoutsForDate,
-} from '../../lib/device-health/device-health-day'
-import { buildHealthSyncObservabilityReport } from '../../lib/device-health/sync-report'
+} from '../../lib/device-health/day/device-health-day'
+import { buildHealthSyncObservabilityReport } from '../../lib/device-health/sync-report/sync-report'
 import { tryToStore } from '../../storage/json-records'
 import { getEarliestPendingHealthQueueAttempt, getPendingHealthQueueCount } from '../../sync/health-queue'
 import type { HealthSyncReliabilityState, HealthSyncTrigger } from '../../types/device-health'

@@ -2,21 +2,21 @@ import { isAppleHealthRuntime } from '../../integrations/apple-health'
 import { isDirectWatchRuntime } from '../../integrations/direct-watch/plugin'
 import { getHealthSyncReliabilityCopy } from '../../integrations/health-sync-reliability'
 import { type CopyLanguage, readinessLocale } from '../../lib/copy-language'
-import { getDeviceWorkoutsForDate } from '../../lib/device-health/device-health-day'
-import { buildHealthSyncObservabilityReport } from '../../lib/device-health/sync-report'
+import { getDeviceWorkoutsForDate } from '../../lib/device-health/day/device-health-day'
+import { buildHealthSyncObservabilityReport } from '../../lib/device-health/sync-report/sync-report'
 import {
   formatAppleHealthDiagnosticEvidence,
   formatHealthSyncAttemptCount,
   formatHealthSyncObservabilityCount,
   formatHealthSyncObservabilityTimestamp,
-} from '../../lib/device-health/sync-report-evidence'
+} from '../../lib/device-health/sync-report/sync-report-evidence'
 import {
   getHealthSyncEventLabel,
   getHealthSyncMetricCopy,
   getHealthSyncObservabilityCopy,
   getHealthSyncProviderLabel,
   getHealthSyncSourceLabel,
-} from '../../lib/device-health/sync-report-texts'
+} from '../../lib/device-health/sync-report/sync-report-texts'
 import { html, type Markup } from '../../lib/markup'
 import { getActiveAthleteId } from '../../lib/selection'
 import { getQueueItemsForOwner } from '../../sync/queue-owner'

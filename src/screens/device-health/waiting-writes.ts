@@ -2,8 +2,8 @@
  * A health write takes the place of one that still waits for the same day and source. What only that one holds goes
  * along: by noon a phone may have forgotten the night, and the watch of the morning may have been exchanged.
  */
-import { mergeDeviceHealthSummaryForStorage } from '../../lib/device-health/device-health-merge'
-import { joinWorkouts } from '../../lib/device-health/one-training'
+import { mergeDeviceHealthSummaryForStorage } from '../../lib/device-health/merge/device-health-merge'
+import { joinWorkouts } from '../../lib/device-health/workouts/one-training'
 import { loadQueue } from '../../storage/local-store'
 import { isHeldByWatch } from '../../storage/queued-action'
 import { keepSound } from '../../storage/sound-fields'

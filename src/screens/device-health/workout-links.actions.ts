@@ -1,7 +1,10 @@
 import type { MobileApiClient } from '../../api/client'
 import { MobileApiError } from '../../api/request'
-import { upsertDeviceWorkoutLinks, upsertDeviceWorkouts } from '../../lib/device-health/device-health-upserts'
-import { getDeviceWorkoutLinkGroupForTarget } from '../../lib/device-health/device-workout-links'
+import {
+  upsertDeviceWorkoutLinks,
+  upsertDeviceWorkouts,
+} from '../../lib/device-health/merge/device-health-upserts'
+import { getDeviceWorkoutLinkGroupForTarget } from '../../lib/device-health/workouts/device-workout-links'
 import { toFriendlyError } from '../../lib/friendly-error'
 import { getActiveAthleteId, isCoachRole } from '../../lib/selection'
 import { isWorkoutLink } from '../../storage/sound-snapshot'

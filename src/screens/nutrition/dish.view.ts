@@ -1,10 +1,10 @@
 import { html, type Markup } from '../../lib/markup'
+import type { NutritionPreparationLine } from '../../lib/nutrition/day/preparation'
 import {
   formatNutritionPortion,
   getNutritionKitchenRestrictionLabel,
   getNutritionMealTitle,
 } from '../../lib/nutrition/formats'
-import type { NutritionPreparationLine } from '../../lib/nutrition/preparation'
 import type { NutritionMeal, NutritionMenuItem } from '../../types/nutrition'
 
 /** A dish as a coach and an athlete see it. */

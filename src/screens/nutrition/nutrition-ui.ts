@@ -1,6 +1,6 @@
-import type { KnownRestrictions } from '../../lib/nutrition/known-restrictions'
-import type { NutritionImportPreview } from '../../lib/nutrition/menu-table'
-import type { NutritionPlanWeek } from '../../lib/nutrition/personal-plan'
+import type { NutritionPlanWeek } from '../../lib/nutrition/day/personal-plan'
+import type { KnownRestrictions } from '../../lib/nutrition/safety/known-restrictions'
+import type { NutritionImportPreview } from '../../lib/nutrition/week/menu-table'
 import type { NutritionMutationIntent } from '../../types/nutrition'
 import type {
   NutritionRecipeCatalog,
@@ -48,7 +48,7 @@ export interface PersonalNutritionWeekUi {
 }
 
 /** What the nutrition screen has open. It ends with the sign-in and is never stored. */
-export interface NutritionRecipeUiState {
+export interface NutritionUiState {
   section: NutritionSection
   /** A read of the day's meals is on its way. */
   isReadingDay: boolean
@@ -92,7 +92,7 @@ export const initialPersonalNutritionWeek = (): PersonalNutritionWeekUi => ({
   error: null,
 })
 
-export const createInitialNutritionRecipeUiState = (): NutritionRecipeUiState => ({
+export const createInitialNutritionUiState = (): NutritionUiState => ({
   section: 'orders',
   isReadingDay: false,
   week: initialNutritionWeekUi(),

@@ -3,7 +3,7 @@ import { CanteenActions } from './canteens/canteens.actions'
 import { DayReadActions } from './day/day-read.actions'
 import { IntakeActions } from './day/intake.actions'
 import { KitchenActions } from './day/kitchen.actions'
-import { createInitialNutritionRecipeUiState, type NutritionRecipeUiState } from './nutrition-ui'
+import { createInitialNutritionUiState, type NutritionUiState } from './nutrition-ui'
 import { DraftConflictActions } from './order/draft-conflicts.actions'
 import { DraftStoreActions } from './order/draft-store.actions'
 import { DraftActions } from './order/drafts.actions'
@@ -23,7 +23,7 @@ import { NutritionWriteActions } from './write.actions'
 /** The door to everything about food. */
 export class NutritionActions {
   /** Whoever changes it draws the page. */
-  nutritionRecipeUi = createInitialNutritionRecipeUiState()
+  nutritionUi = createInitialNutritionUiState()
   /** Raised by every read of the day's meals: an earlier one that ends later is dropped. */
   nutritionRefreshSequence = 0
   nutritionRecipeCatalogSequence = 0
@@ -73,8 +73,8 @@ export class NutritionActions {
     this.personalWeek = new PersonalWeekActions(app)
   }
 
-  changeUi(patch: Partial<NutritionRecipeUiState>): void {
-    this.nutritionRecipeUi = { ...this.nutritionRecipeUi, ...patch }
+  changeUi(patch: Partial<NutritionUiState>): void {
+    this.nutritionUi = { ...this.nutritionUi, ...patch }
   }
 
   /** Stores the menus and the open week at once; false when the phone has not taken all of it. */
@@ -111,7 +111,7 @@ export class NutritionActions {
     this.nutritionRecipePortionSequence += 1
     this.draftStore.leaveFormerUser()
     this.typedForms.leaveFormerUser()
-    this.nutritionRecipeUi = createInitialNutritionRecipeUiState()
+    this.nutritionUi = createInitialNutritionUiState()
     this.week.storageError = null
   }
 }

@@ -1,7 +1,7 @@
 import { formatDayRelativeLabel, todayValue } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
-import { getMatchingNutritionDay } from '../../lib/nutrition/day-rules'
-import { listNutritionCanteens } from '../../lib/nutrition/personal-plan'
+import { getMatchingNutritionDay } from '../../lib/nutrition/day/day-rules'
+import { listNutritionCanteens } from '../../lib/nutrition/day/personal-plan'
 import { getCoachContextAthlete, isCoachRole } from '../../lib/selection'
 import type { NutritionDay } from '../../types/nutrition'
 import type { UserRole } from '../../types/session'
@@ -12,7 +12,7 @@ import { renderAthleteNutritionDay } from './day/athlete-day.view'
 import { renderCanteenNutritionDay } from './day/canteen-day.view'
 import { renderCoachNutritionDay } from './day/coach-day.view'
 import { renderNoNutritionDay } from './day/empty-day.view'
-import type { NutritionRecipeUiState, NutritionSection } from './nutrition-ui'
+import type { NutritionSection, NutritionUiState } from './nutrition-ui'
 import { renderPersonalNutritionWeek } from './plan-week/personal-week.view'
 import { renderNutritionRecipeCatalogScreen } from './recipes/recipes.view'
 import { renderNutritionWeek } from './week/week.view'
@@ -24,9 +24,9 @@ const SECTIONS: readonly { id: NutritionSection; label: string; roles: readonly 
   { id: 'week', label: 'Неделя столовой', roles: ['coach', 'admin'] },
 ]
 
-export function renderNutritionScreen(state: AppState, recipeUi: NutritionRecipeUiState): Markup {
+export function renderNutritionScreen(state: AppState, nutritionUi: NutritionUiState): Markup {
   const role = state.session.user?.role ?? 'athlete'
-  const section = getOpenSection(role, recipeUi.section)
+  const section = getOpenSection(role, nutritionUi.section)
   const nutrition: NutritionDay | null = getMatchingNutritionDay(
     state.data.nutrition,
     role,
@@ -39,14 +39,14 @@ export function renderNutritionScreen(state: AppState, recipeUi: NutritionRecipe
       <h2>${describeTitle(role, section)}</h2>
       <p class="muted">${describeSection(role, section)}</p>
     </header>
-    ${renderSectionSwitch(role, section, lockWhileBusy(state.isBusy, recipeUi.week.saving))}
+    ${renderSectionSwitch(role, section, lockWhileBusy(state.isBusy, nutritionUi.week.saving))}
     ${section === 'orders' && renderNutritionToolbar(state, nutrition)}
     ${
       !state.isOnline &&
       section !== 'recipes' &&
       html`<p class="note" role="status">Сейчас офлайн: меню доступно для просмотра, но отправка и отметки работают только через сервер.</p>`
     }
-    ${renderBody(state, recipeUi, section, nutrition)}
+    ${renderBody(state, nutritionUi, section, nutrition)}
     ${section !== 'recipes' && html`<p class="muted">${describeVersions(role, section)}</p>`}
   </section>`
 }
@@ -90,18 +90,18 @@ export function renderNutritionToolbar(state: AppState, nutrition: NutritionDay 
 
 function renderBody(
   state: AppState,
-  recipeUi: NutritionRecipeUiState,
+  nutritionUi: NutritionUiState,
   section: NutritionSection,
   nutrition: NutritionDay | null,
 ): Markup {
-  if (section === 'plan-week') return renderPersonalNutritionWeek(state, recipeUi.personalWeek)
-  if (section === 'week') return renderNutritionWeek(state, recipeUi)
-  if (section === 'recipes') return renderNutritionRecipeCatalogScreen(state, recipeUi, nutrition)
+  if (section === 'plan-week') return renderPersonalNutritionWeek(state, nutritionUi.personalWeek)
+  if (section === 'week') return renderNutritionWeek(state, nutritionUi)
+  if (section === 'recipes') return renderNutritionRecipeCatalogScreen(state, nutritionUi, nutrition)
   if (!nutrition)
-    return html`${renderNoNutritionDay(state, recipeUi)}${!recipeUi.isReadingDay && renderWayToToday(state)}`
+    return html`${renderNoNutritionDay(state, nutritionUi)}${!nutritionUi.isReadingDay && renderWayToToday(state)}`
   if (nutrition.role === 'canteen') return renderCanteenNutritionDay(state, nutrition)
   if (nutrition.role === 'athlete') return renderAthleteNutritionDay(state, nutrition)
-  return renderCoachNutritionDay(state, nutrition, recipeUi)
+  return renderCoachNutritionDay(state, nutrition, nutritionUi)
 }
 
 /** In the dining hall there may be no network, and the day that was looked at last may be another. */

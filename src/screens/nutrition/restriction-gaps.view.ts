@@ -1,7 +1,7 @@
 import { formatShortDate, todayValue } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
 import { getNutritionKitchenRestrictionLabel } from '../../lib/nutrition/formats'
-import { matchKnownRestrictions, type RestrictionsWeek } from '../../lib/nutrition/known-restrictions'
+import { matchKnownRestrictions, type RestrictionsWeek } from '../../lib/nutrition/safety/known-restrictions'
 import type { NutritionWeekUi } from './nutrition-ui'
 
 /**

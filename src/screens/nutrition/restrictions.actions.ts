@@ -1,6 +1,8 @@
 import { addDays, formatShortDate } from '../../lib/dates'
-import { getCurrentNutritionOrderVersion } from '../../lib/nutrition/day-rules'
+import { getCurrentNutritionOrderVersion } from '../../lib/nutrition/day/day-rules'
+import { listNutritionCanteens } from '../../lib/nutrition/day/personal-plan'
 import { getNutritionKitchenRestrictionLabel } from '../../lib/nutrition/formats'
+import { NUTRITION_RESTRICTIONS_UNREAD } from '../../lib/nutrition/messages'
 import {
   beginWithRestrictions,
   collectRestrictions,
@@ -11,10 +13,8 @@ import {
   listMissingRestrictions,
   matchKnownRestrictions,
   type RestrictionsWeek,
-} from '../../lib/nutrition/known-restrictions'
-import { NUTRITION_RESTRICTIONS_UNREAD } from '../../lib/nutrition/messages'
-import { listNutritionCanteens } from '../../lib/nutrition/personal-plan'
-import { readNutritionWeek } from '../../lib/nutrition/week-answers'
+} from '../../lib/nutrition/safety/known-restrictions'
+import { readNutritionWeek } from '../../lib/nutrition/week/week-answers'
 import type { NutritionOrder } from '../../types/nutrition'
 import type { NutritionCoachDraft } from '../../types/nutrition-draft'
 import type { NutritionWeek } from '../../types/nutrition-week'
@@ -72,8 +72,8 @@ export class RestrictionActions {
     const begun = drafts.filter(hasBegunHere)
     const [menu] = begun
     if (!menu) return
-    const { isCurrent } = this.app.captureTrainingOwner()
-    const week = findRestrictionsWeek(menu, this.app.nutrition.nutritionRecipeUi.week.workspace)
+    const { isCurrent } = this.app.captureSignedInUser()
+    const week = findRestrictionsWeek(menu, this.app.nutrition.nutritionUi.week.workspace)
     const shown = this.findKnown(week)?.state
     const known = await this.read(week, menu.canteenId)
     const changes = begun.map(draft => {
@@ -97,7 +97,7 @@ export class RestrictionActions {
       app.nutrition.week.changeWeek({ restrictions: { ...week, codes: [], gaps: [], state: 'reading' } })
     }
 
-    const { api, isCurrent } = app.captureTrainingOwner()
+    const { api, isCurrent } = app.captureSignedInUser()
     const canteenIds = this.listCanteens(canteenId)
     const readWeeks = (startDate: string): Promise<(NutritionWeek | null)[]> =>
       Promise.all(
@@ -125,14 +125,14 @@ export class RestrictionActions {
   private listCanteens(canteenId?: string): string[] {
     const { nutrition, state } = this.app
     const canteens = [
-      ...listNutritionCanteens(nutrition.nutritionRecipeUi.week.response?.facilities),
+      ...listNutritionCanteens(nutrition.nutritionUi.week.response?.facilities),
       ...listNutritionCanteens(state.data.nutrition?.facilities),
     ]
     return [...new Set([...(canteenId ? [canteenId] : []), ...canteens.map(({ id }) => id)])]
   }
 
   private findKnown(week: RestrictionsWeek): KnownRestrictions | null {
-    return matchKnownRestrictions(this.app.nutrition.nutritionRecipeUi.week.restrictions, week)
+    return matchKnownRestrictions(this.app.nutrition.nutritionUi.week.restrictions, week)
   }
 }
 

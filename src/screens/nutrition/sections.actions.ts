@@ -11,7 +11,7 @@ export class SectionActions {
 
   switchSection(section: string): void {
     const { nutrition, state } = this.app
-    const isHeld = state.isBusy || nutrition.nutritionRecipeUi.week.saving
+    const isHeld = state.isBusy || nutrition.nutritionUi.week.saving
     // What is typed in the week has to be on the phone before its page goes.
     if (isHeld || !nutrition.week.captureActiveNutritionWeek()) return
     if (section === 'plan-week') nutrition.personalWeek.openPersonalNutritionWeek()
@@ -51,7 +51,7 @@ export class SectionActions {
   private async openRecipes(): Promise<void> {
     const { nutrition, state } = this.app
     nutrition.recipeEditor.reopen()
-    const canteenId = getShownRecipeCanteenId(state, nutrition.nutritionRecipeUi)
+    const canteenId = getShownRecipeCanteenId(state, nutrition.nutritionUi)
     nutrition.changeUi({
       error: null,
       // A read that no canteen waits for any more ends without a word.
@@ -67,9 +67,9 @@ export class SectionActions {
     this.app.render()
     // The day names the canteens, and may not have come yet.
     const isFresh = await nutrition.day.refreshNutritionData(true)
-    if (nutrition.nutritionRecipeUi.section !== 'recipes') return
+    if (nutrition.nutritionUi.section !== 'recipes') return
     // Null: another read has taken its place, and may still be on its way.
-    const isNamed = getShownRecipeCanteenId(state, nutrition.nutritionRecipeUi) !== null
+    const isNamed = getShownRecipeCanteenId(state, nutrition.nutritionUi) !== null
     if (isNamed || isFresh === null) this.openRecipes()
   }
 }

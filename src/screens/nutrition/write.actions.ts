@@ -1,12 +1,12 @@
 import type { MobileApiClient } from '../../api/client'
 import { MobileApiError } from '../../api/request'
 import { toFriendlyError } from '../../lib/friendly-error'
-import { readNutritionDraft, replaceNutritionDraft } from '../../lib/nutrition/draft-conflicts'
 import {
   NUTRITION_CONFLICT_DRAFT_STORAGE_ERROR,
   NUTRITION_POST_WRITE_DRAFT_STORAGE_ERROR,
 } from '../../lib/nutrition/messages'
-import { areNutritionCoachDraftsEqual } from '../../lib/nutrition/order-draft'
+import { readNutritionDraft, replaceNutritionDraft } from '../../lib/nutrition/order/draft-conflicts'
+import { areNutritionCoachDraftsEqual } from '../../lib/nutrition/order/order-draft'
 import type { NutritionCoachDraft } from '../../types/nutrition-draft'
 import type { MobileApp } from '../app/mobile-app'
 import { isOnline } from '../common/online'

@@ -2,7 +2,7 @@
 import { expect, it } from 'vitest'
 import { COACH, openSignedInApp, settle } from '../../../tests/signed-in-app'
 import { NUTRITION_DRAFT_FAULT_ERROR } from '../../lib/nutrition/messages'
-import { createDefaultNutritionCoachDraft } from '../../lib/nutrition/order-draft'
+import { createDefaultNutritionCoachDraft } from '../../lib/nutrition/order/order-draft'
 import type { NutritionCoachDay, NutritionOrder } from '../../types/nutrition'
 import type { NutritionCoachDraft } from '../../types/nutrition-draft'
 

@@ -3,7 +3,7 @@ import {
   ZELMOR_NUTRITION_BASIS_LABELS,
   ZELMOR_TREVOSSA_DISH_EXAMPLES,
   type ZelmorDishExample,
-} from '../../lib/nutrition/zelmor-catalog'
+} from '../../lib/nutrition/order/zelmor-catalog'
 
 /** The examples to read, with the figures as the vendor states them. */
 export function renderZelmorNutritionExamples(): Markup {

@@ -25,8 +25,8 @@ import type { HealthSyncReliabilityState } from '../../types/device-health'
 import type { MobileUser } from '../../types/session'
 import type { PendingSyncAction, SyncFlushResult } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
+import type { SignedInUser } from '../common/sign-in'
 import type { ScreenId } from '../common/state'
-import type { TrainingOwner } from '../common/training-owner'
 import { formatSyncResult } from './queue-texts'
 
 const HEALTH_SCREENS: ReadonlySet<ScreenId> = new Set<ScreenId>(['watches', 'health-onboarding'])
@@ -43,7 +43,7 @@ interface Flush {
   isSilent: boolean
   isHealthDataOnly: boolean
   user: MobileUser
-  owner: TrainingOwner
+  owner: SignedInUser
   hadHealthConsent: boolean
   /** What the athlete had typed and not sent when the run began. */
   drafts: ExecutionQueueDraftCapture[]
@@ -193,7 +193,7 @@ export class FlushActions {
     return next
   }
 
-  private startReads(owner: TrainingOwner, { syncedCount, healthSyncedCount }: SyncFlushResult): void {
+  private startReads(owner: SignedInUser, { syncedCount, healthSyncedCount }: SyncFlushResult): void {
     const { app } = this
     if (syncedCount > healthSyncedCount) app.reads.refreshTrainingData({ force: true })
     app.directWatch.delivery.ackDirectWatchRawCachesAfterQueueFlush(owner.isCurrent).catch(() => {})
@@ -206,8 +206,8 @@ export class FlushActions {
     return hadHealthConsent && !this.app.consent.hasHealthDataConsent()
   }
 
-  private captureOwner({ role }: MobileUser): TrainingOwner {
-    const owner = this.app.captureTrainingOwner()
+  private captureOwner({ role }: MobileUser): SignedInUser {
+    const owner = this.app.captureSignedInUser()
     const isCurrent = () => owner.isCurrent() && this.app.state.session.user?.role === role
     return { ...owner, isCurrent }
   }

@@ -62,7 +62,7 @@ export class SubmitActions {
     const { app } = this
     const { silent = false, savingKey = kind } = options
     const { selectedDayDate, session, isBusy } = app.state
-    const owner = app.captureTrainingOwner()
+    const owner = app.captureSignedInUser()
     const isCurrent = () => owner.isCurrent() && options.isCurrent?.() !== false
     const role = session.user?.role ?? null
     const isHealthData = isHealthDataSyncAction(kind)

@@ -40,7 +40,7 @@ export class ReadinessActions {
     const clearDraft = captureBoundFormDraft(form)
     // Midnight may pass before the answer.
     const sentDay = chooseReadinessDate(payload.entryDate)
-    const owner = app.captureTrainingOwner()
+    const owner = app.captureSignedInUser()
     const outcome = await app.outbox.submitOrQueue('readiness', payload, async idempotencyKey => {
       const answer = await owner.api.submitReadiness(payload, idempotencyKey, athleteId)
       if (!owner.isCurrent()) return

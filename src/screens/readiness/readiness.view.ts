@@ -1,6 +1,6 @@
 import { readinessLocale } from '../../lib/copy-language'
 import { formatDate, todayValue } from '../../lib/dates'
-import { getDeviceHealthSummaryForDate } from '../../lib/device-health/device-health-day'
+import { getDeviceHealthSummaryForDate } from '../../lib/device-health/day/device-health-day'
 import { parseNumber } from '../../lib/forms'
 import { html, type Markup } from '../../lib/markup'
 import { getReadinessDraftScope } from '../../lib/readiness/draft-scope'

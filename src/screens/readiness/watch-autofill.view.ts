@@ -1,7 +1,7 @@
 import {
   getDeviceRestingHrForReadiness,
   getDeviceSleepHoursForReadiness,
-} from '../../lib/device-health/readiness-autofill'
+} from '../../lib/device-health/day/readiness-autofill'
 import { html, type Markup } from '../../lib/markup'
 import type { ReadinessDraft } from '../../lib/readiness/readiness-form'
 import type { DeviceHealthDailySummary } from '../../types/device-health'

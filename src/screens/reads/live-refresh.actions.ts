@@ -90,7 +90,7 @@ export class LiveRefreshActions {
     const { data, selectedAthleteId, selectedDayDate, selectedScreen, session } = app.state
     const isOverview = isCoachRole(session.user?.role) && OVERVIEW_SCREENS.has(selectedScreen)
     if (!isOverview || this.overviewRefreshInFlight) return
-    const owner = app.captureTrainingOwner()
+    const owner = app.captureSignedInUser()
     const domains = selectedDayDate < todayValue() ? PAST_OVERVIEW_DOMAINS : OVERVIEW_DOMAINS
     const waiting = data.athletes.map(({ athleteId }) => athleteId).filter(id => id !== selectedAthleteId)
     const isSameView = () =>

@@ -11,7 +11,7 @@ import { normalizeMobileDataSnapshot } from '../../storage/snapshot'
 import type { MobileUser } from '../../types/session'
 import type { AssignedPlanHistoryPage, HistoryCoverage } from '../../types/snapshot'
 import type { MobileApp } from '../app/mobile-app'
-import type { TrainingOwner } from '../common/training-owner'
+import type { SignedInUser } from '../common/sign-in'
 import { bindPlanHistoryEvents } from '../training/plans/plan-history.hooks'
 import {
   getVisibleAssignedPlanHistory,
@@ -61,7 +61,7 @@ export class PlanHistoryReads {
     renderResult: boolean,
   ): Promise<void> {
     const { app } = this
-    const owner = app.captureTrainingOwner()
+    const owner = app.captureSignedInUser()
     const plansUi = app.getPlansUi()
     const mutation = app.assignedSessionMutationGeneration
     const appliedBefore = app.trainingApplyGeneration
@@ -87,7 +87,7 @@ export class PlanHistoryReads {
    * until it is as long as before, and whoever has paged down finds the place again.
    */
   private async loadPages(
-    { api }: TrainingOwner,
+    { api }: SignedInUser,
     { role }: MobileUser,
     athleteId: string,
     offset: number,

@@ -21,9 +21,9 @@ import {
 import type { MobileUser } from '../../types/session'
 import type { AppDataLoadResult, MobileDataSnapshot } from '../../types/snapshot'
 import type { MobileApp } from '../app/mobile-app'
+import type { SignedInUser } from '../common/sign-in'
 import type { AppState, ScreenId } from '../common/state'
 import { TRAINING_SCREENS } from '../common/tabs'
-import type { TrainingOwner } from '../common/training-owner'
 import { beginOperation } from '../common/user-operation'
 import { getPartitionsAppliedSince, reapplyHistory, reapplyPartitions } from './applied-training'
 import { loadForUser, type RefreshAnswers, type RefreshSelection } from './refresh-answers'
@@ -33,7 +33,7 @@ interface Refresh {
   isSilent: boolean
   sequence: number
   nutritionSequence: number
-  owner: TrainingOwner
+  owner: SignedInUser
   /** `assignedSessionMutationGeneration` */
   mutation: number
   /** `trainingApplyGeneration` */
@@ -144,7 +144,7 @@ export class RefreshActions {
       isSilent,
       sequence: this.dataRefreshSequence,
       nutritionSequence: app.nutrition.nutritionRefreshSequence,
-      owner: app.captureTrainingOwner(),
+      owner: app.captureSignedInUser(),
       mutation: app.assignedSessionMutationGeneration,
       appliedBefore: app.trainingApplyGeneration,
       selection: {

@@ -14,7 +14,7 @@ import type {
   TrainingPlanMode,
 } from '../../types/snapshot'
 import type { MobileApp } from '../app/mobile-app'
-import type { TrainingOwner } from '../common/training-owner'
+import type { SignedInUser } from '../common/sign-in'
 import { describeUnread } from '../common/unread.view'
 import { getPartitionsAppliedSince, reapplyPartitions } from './applied-training'
 import { PlanHistoryReads } from './plan-history-reads'
@@ -40,7 +40,7 @@ interface TrainingReadOptions {
 
 /** One call of `refreshTrainingData`. */
 interface ReadRun {
-  owner: TrainingOwner
+  owner: SignedInUser
   user: MobileUser
   scope: TrainingDataScope
   isForced: boolean
@@ -92,7 +92,7 @@ export class TrainingReadActions {
     const athleteId = options.athleteId ?? getActiveAthleteId(app.state)
     if (!user || user.role === 'canteen' || !athleteId || !navigator.onLine) return
 
-    const owner = app.captureTrainingOwner()
+    const owner = app.captureSignedInUser()
     const mutation = app.assignedSessionMutationGeneration
     const run: ReadRun = {
       owner,

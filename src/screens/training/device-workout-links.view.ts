@@ -1,12 +1,12 @@
 import {
   type DeviceWorkoutLinkGroup,
   getDeviceWorkoutLinkGroupForTarget,
-} from '../../lib/device-health/device-workout-links'
+} from '../../lib/device-health/workouts/device-workout-links'
 import {
   formatDeviceWorkoutSummary,
   formatDeviceWorkoutTitle,
   formatDeviceWorkoutTypeLabel,
-} from '../../lib/device-health/device-workout-texts'
+} from '../../lib/device-health/workouts/device-workout-texts'
 import { html, type Markup } from '../../lib/markup'
 import { formatAssignedPlanExerciseVolume } from '../../lib/training/assigned-plan-display'
 import {

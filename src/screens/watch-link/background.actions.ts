@@ -9,14 +9,14 @@ import {
 import type { DirectWatchBackgroundSyncResult } from '../../integrations/direct-watch/result-records'
 import type { DirectWatchSyncRequest } from '../../integrations/direct-watch/service-records'
 import { todayValue } from '../../lib/dates'
-import { countHeldDirectWatchWorkouts } from '../../lib/device-health/device-health-day'
+import { countHeldDirectWatchWorkouts } from '../../lib/device-health/day/device-health-day'
 import { buildDirectWatchActivitySyncDiagnostic } from '../../lib/direct-watch/results'
 import { readErrorText } from '../../lib/friendly-error'
 import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { DirectWatchConfig } from '../../types/device-health'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import type { MobileApp } from '../app/mobile-app'
-import { captureSignIn } from '../common/training-owner'
+import { captureSignIn } from '../common/sign-in'
 import {
   clearResult,
   getResultKey,

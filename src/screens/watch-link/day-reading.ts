@@ -10,7 +10,7 @@ import {
 import type { DirectWatchProbeResult } from '../../integrations/direct-watch/result-records'
 import { getDirectWatchPackets } from '../../integrations/direct-watch/workout-times'
 import { addDays, todayValue } from '../../lib/dates'
-import { getDirectWatchSummaryForDate } from '../../lib/device-health/device-health-day'
+import { getDirectWatchSummaryForDate } from '../../lib/device-health/day/device-health-day'
 import { getDirectWatchActivityEntryDate } from '../../lib/direct-watch/file-dates'
 import type { DirectWatchActivitySyncDiagnostic } from '../../lib/direct-watch/results'
 import type { DirectWatchConfig } from '../../types/device-health'

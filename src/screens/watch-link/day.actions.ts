@@ -1,4 +1,4 @@
-import { countHeldDirectWatchWorkouts } from '../../lib/device-health/device-health-day'
+import { countHeldDirectWatchWorkouts } from '../../lib/device-health/day/device-health-day'
 import { formatDirectWatchCoordinatorReason } from '../../lib/direct-watch/coordinator-texts'
 import {
   buildDirectWatchActivitySyncDiagnostic,

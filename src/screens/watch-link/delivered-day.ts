@@ -1,6 +1,6 @@
-import { keepLaterTotals } from '../../lib/device-health/day-totals'
-import { getDirectWatchSummaryForDate } from '../../lib/device-health/device-health-day'
-import { joinWorkouts, sumUpWorkouts } from '../../lib/device-health/one-training'
+import { keepLaterTotals } from '../../lib/device-health/day/day-totals'
+import { getDirectWatchSummaryForDate } from '../../lib/device-health/day/device-health-day'
+import { joinWorkouts, sumUpWorkouts } from '../../lib/device-health/workouts/one-training'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import type { AppState } from '../common/state'
 

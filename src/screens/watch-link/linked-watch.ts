@@ -1,7 +1,7 @@
 import { isSameDirectWatch } from '../../integrations/direct-watch/files-to-forget'
 import { loadDirectWatchConfig, rememberDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { MobileApp } from '../app/mobile-app'
-import { captureSignIn } from '../common/training-owner'
+import { captureSignIn } from '../common/sign-in'
 
 /**
  * The athlete's watch, from the start of a flow to its end. Reading it takes minutes, in which somebody else may sign

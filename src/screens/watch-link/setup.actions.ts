@@ -96,7 +96,7 @@ export class WatchSetupActions {
       app.update(describeMissingKey(typed))
       return
     }
-    const { isCurrent } = app.captureTrainingOwner()
+    const { isCurrent } = app.captureSignedInUser()
     const forget = captureKeptForm(app.root, form)
     await saveDirectWatchConfig({ ...forgetDirectWatchFailures(loadDirectWatchConfig()), authKeyHex })
     if (!isCurrent()) return

@@ -2,7 +2,7 @@ import { readErrorText } from '../../lib/friendly-error'
 import type { DirectWatchDiagnosticState } from '../../types/direct-watch'
 import type { MobileApp } from '../app/mobile-app'
 import { DeviceReading, type ReadingEnd } from '../common/device-reading'
-import { captureSignIn } from '../common/training-owner'
+import { captureSignIn } from '../common/sign-in'
 
 export interface WatchStepEnd extends ReadingEnd {
   /** What has been learned of the watch. */

@@ -1,7 +1,7 @@
 /** Whether the linked watch keeps the day up to date. What sets it up stays closed below. */
 import { isDirectWatchRuntime } from '../../integrations/direct-watch/plugin'
 import { formatDateTime } from '../../lib/dates'
-import { getDeviceHealthSummaryForDate } from '../../lib/device-health/device-health-day'
+import { getDeviceHealthSummaryForDate } from '../../lib/device-health/day/device-health-day'
 import { formatDirectWatchDeviceId } from '../../lib/direct-watch/device-texts'
 import {
   type DirectWatchUpdateRow,

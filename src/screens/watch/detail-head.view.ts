@@ -2,7 +2,7 @@ import {
   formatWatchDetailPeriodTab,
   WATCH_PERIODS,
   type WatchPeriod,
-} from '../../lib/device-health/watch-periods'
+} from '../../lib/device-health/day/watch-periods'
 import { html, type Markup } from '../../lib/markup'
 
 /** The name of what lies over a screen, and the way back. The header with the main heading gives its room to it. */

@@ -1,4 +1,4 @@
-import type { WatchPeriod } from '../../lib/device-health/watch-periods'
+import type { WatchPeriod } from '../../lib/device-health/day/watch-periods'
 import type { MobileApp } from '../app/mobile-app'
 
 /** Moves about in the watch tab, whose views lie one on top of the other. */

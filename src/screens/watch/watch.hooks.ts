@@ -1,4 +1,4 @@
-import { isWatchPeriod } from '../../lib/device-health/watch-periods'
+import { isWatchPeriod } from '../../lib/device-health/day/watch-periods'
 import { onEach } from '../../lib/hooks'
 import type { MobileApp } from '../app/mobile-app'
 import { choosePeriodByKey } from './period-keys'

@@ -3,8 +3,8 @@ import {
   getDeviceHealthSamplesForDate,
   getDeviceHealthSummaryForDate,
   getRecentDeviceWorkouts,
-} from '../../lib/device-health/device-health-day'
-import { getWatchWorkoutHistoryGroups } from '../../lib/device-health/workout-history'
+} from '../../lib/device-health/day/device-health-day'
+import { getWatchWorkoutHistoryGroups } from '../../lib/device-health/workouts/workout-history'
 import { html, type Markup } from '../../lib/markup'
 import { renderEmpty } from '../common/empty.view'
 import type { AppState } from '../common/state'

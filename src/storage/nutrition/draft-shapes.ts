@@ -3,8 +3,8 @@ import {
   parseNutritionPortion,
   splitNutritionDraftList,
 } from '../../lib/nutrition/draft-text'
-import { isNutritionRecipeSelectionSnapshot } from '../../lib/nutrition/recipe-selection'
-import { areDistinct, normalizeAll } from '../../lib/nutrition/recipe-shapes'
+import { isNutritionRecipeSelectionSnapshot } from '../../lib/nutrition/recipes/recipe-selection'
+import { areDistinct, normalizeAll } from '../../lib/nutrition/recipes/recipe-shapes'
 import {
   isLocalAmount,
   isLocalNutritionIdentifier,

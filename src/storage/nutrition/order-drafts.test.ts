@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { WebStorage } from '../../../tests/app/web-storage'
-import { createDefaultNutritionCoachDraft } from '../../lib/nutrition/order-draft'
+import { createDefaultNutritionCoachDraft } from '../../lib/nutrition/order/order-draft'
 import type { NutritionCoachDraft, NutritionCoachDraftItem } from '../../types/nutrition-draft'
 import { loadNutritionCoachDrafts, saveNutritionCoachDrafts } from './order-drafts'
 

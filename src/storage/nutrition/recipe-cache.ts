@@ -1,5 +1,5 @@
 import { isRecord } from '../../lib/guards'
-import { normalizeNutritionRecipeCatalog } from '../../lib/nutrition/recipe-shapes'
+import { normalizeNutritionRecipeCatalog } from '../../lib/nutrition/recipes/recipe-shapes'
 import {
   isIsoStorageTimestamp,
   isLocalCacheOwner,

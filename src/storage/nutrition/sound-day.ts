@@ -3,7 +3,7 @@ import {
   readNutritionAthleteOrder,
   readNutritionCanteenOrder,
   readNutritionMealProgress,
-} from '../../lib/nutrition/order-views'
+} from '../../lib/nutrition/day/order-views'
 import type {
   NutritionAggregate,
   NutritionAthleteDailyTarget,

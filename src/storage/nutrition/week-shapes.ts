@@ -1,6 +1,10 @@
 import { isRecord } from '../../lib/guards'
 import { isLocalText, isNutritionMealKindValue } from '../../lib/nutrition/shapes'
-import { findFaultOfWeekStart, nutritionWeekDates, nutritionWeeklyDraftKey } from '../../lib/nutrition/week'
+import {
+  findFaultOfWeekStart,
+  nutritionWeekDates,
+  nutritionWeeklyDraftKey,
+} from '../../lib/nutrition/week/week'
 import {
   MOBILE_NUTRITION_MAX_ALLERGEN_INPUT_LENGTH,
   MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH,

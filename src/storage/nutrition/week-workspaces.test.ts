@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { WebStorage } from '../../../tests/app/web-storage'
-import { createDefaultNutritionCoachDraft } from '../../lib/nutrition/order-draft'
-import { nutritionWeeklyDraftKey } from '../../lib/nutrition/week'
+import { createDefaultNutritionCoachDraft } from '../../lib/nutrition/order/order-draft'
+import { nutritionWeeklyDraftKey } from '../../lib/nutrition/week/week'
 import type { NutritionWeekWorkspace } from '../../types/nutrition-week'
 import {
   listNutritionWeekWorkspaces,

@@ -1,8 +1,8 @@
 import { formatDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
+import { isUnreadableNutritionOrder } from '../../../lib/nutrition/day/order-views'
+import { isPersonalNutritionId } from '../../../lib/nutrition/day/personal-plan'
 import { getNutritionMealTitle } from '../../../lib/nutrition/formats'
-import { isUnreadableNutritionOrder } from '../../../lib/nutrition/order-views'
-import { isPersonalNutritionId } from '../../../lib/nutrition/personal-plan'
 import type {
   NutritionAthleteDay,
   NutritionAthleteOrderView,

@@ -1,12 +1,12 @@
 import { formatDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
-import { getDueNutritionMeal, isIssued } from '../../../lib/nutrition/due-meal'
+import { getDueNutritionMeal, isIssued } from '../../../lib/nutrition/day/due-meal'
 import {
   getNutritionKitchenRestrictionLabel,
   getNutritionMealTitle,
   hasUnsupportedNutritionKitchenRestriction,
 } from '../../../lib/nutrition/formats'
-import { getNutritionRestrictionWarnings } from '../../../lib/nutrition/restriction-warnings'
+import { getNutritionRestrictionWarnings } from '../../../lib/nutrition/safety/restriction-warnings'
 import { remember } from '../../../lib/remember'
 import type { NutritionCanteenOrderView } from '../../../types/nutrition'
 import { lockWhileBusy } from '../../common/busy-controls'

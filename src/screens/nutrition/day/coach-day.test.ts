@@ -2,7 +2,7 @@
 import { expect, it } from 'vitest'
 import { COACH, openSignedInApp } from '../../../../tests/signed-in-app'
 import { toFragment } from '../../../lib/markup'
-import { createDefaultNutritionCoachDraft } from '../../../lib/nutrition/order-draft'
+import { createDefaultNutritionCoachDraft } from '../../../lib/nutrition/order/order-draft'
 import type {
   NutritionCoachDay,
   NutritionDailyTargetProjection,
@@ -60,7 +60,7 @@ function draw(day: NutritionCoachDay, ...drafts: NutritionCoachDraft[]) {
     selectedDayDate: DAY,
   })
   app.setQuietly({ data: { ...app.state.data, athletes: [{ athleteId: 'anna', fullName: 'Анна Ким' }] } })
-  const page = toFragment(renderCoachNutritionDay(app.state, day, app.nutrition.nutritionRecipeUi))
+  const page = toFragment(renderCoachNutritionDay(app.state, day, app.nutrition.nutritionUi))
   const forms = [...page.querySelectorAll<HTMLElement>('[data-nutrition-draft-form]')]
   return { page, forms, keys: forms.map(({ dataset }) => dataset['nutritionDraftForm']) }
 }

@@ -1,23 +1,23 @@
 import { html, type Markup } from '../../../lib/markup'
-import { getNutritionCoachDailyTarget } from '../../../lib/nutrition/daily-targets'
-import { getNewNutritionDraftKey } from '../../../lib/nutrition/day-rules'
+import { getNewNutritionDraftKey } from '../../../lib/nutrition/day/day-rules'
+import { listNutritionCanteens } from '../../../lib/nutrition/day/personal-plan'
+import { createDefaultNutritionCoachDraft } from '../../../lib/nutrition/order/order-draft'
 import {
   beginWithRestrictions,
   findRestrictionsWeek,
   hasBegunHere,
   listMenusBeside,
   matchKnownRestrictions,
-} from '../../../lib/nutrition/known-restrictions'
-import { createDefaultNutritionCoachDraft } from '../../../lib/nutrition/order-draft'
-import { listNutritionCanteens } from '../../../lib/nutrition/personal-plan'
-import { getNutritionWeekStart } from '../../../lib/nutrition/week'
+} from '../../../lib/nutrition/safety/known-restrictions'
+import { getNutritionCoachDailyTarget } from '../../../lib/nutrition/targets/daily-targets'
+import { getNutritionWeekStart } from '../../../lib/nutrition/week/week'
 import { getCoachContextAthlete } from '../../../lib/selection'
 import type { NutritionCoachDay } from '../../../types/nutrition'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
 import { renderNutritionCanteenMemberSetup, renderNutritionCanteenSetup } from '../canteens/canteens.view'
-import type { NutritionRecipeUiState } from '../nutrition-ui'
+import type { NutritionUiState } from '../nutrition-ui'
 import { renderNutritionCoachEditor } from '../order/order-editor.view'
 import { renderRestrictionGaps } from '../restriction-gaps.view'
 import { renderCoachNutritionDailyTarget } from '../targets/targets.view'
@@ -29,7 +29,7 @@ import { renderUnreadableNutritionOrder } from './unreadable-order.view'
 export function renderCoachNutritionDay(
   state: AppState,
   day: NutritionCoachDay,
-  recipeUi: NutritionRecipeUiState,
+  nutritionUi: NutritionUiState,
 ): Markup {
   const canteens = listNutritionCanteens(day.facilities)
   const nutrition = { ...day, facilities: canteens }
@@ -48,16 +48,16 @@ export function renderCoachNutritionDay(
   const isToBegin = typed.length === 0 && orders.length === 0 && !isUnknown
   const menus = isToBegin ? beginMenu(state, nutrition, athleteId) : typed
   const drafts = menus.map(draft =>
-    hasBegunHere(draft) ? takeOverRestrictions(state, recipeUi, draft) : draft,
+    hasBegunHere(draft) ? takeOverRestrictions(state, nutritionUi, draft) : draft,
   )
-  const editors = drafts.map(draft => renderNutritionCoachEditor(state, draft, nutrition, recipeUi))
+  const editors = drafts.map(draft => renderNutritionCoachEditor(state, draft, nutrition, nutritionUi))
   const week = { athleteId, startDate: getNutritionWeekStart(state.selectedDayDate) }
-  const gaps = renderRestrictionGaps(recipeUi.week, week)
-  if (isUnknown) return html`${renderNoNutritionDay(state, recipeUi)}${gaps}${editors}`
+  const gaps = renderRestrictionGaps(nutritionUi.week, week)
+  if (isUnknown) return html`${renderNoNutritionDay(state, nutritionUi)}${gaps}${editors}`
   return html`${gaps}
     ${renderTarget(state, nutrition, athleteId)}
     ${unreadable.map(renderUnreadableNutritionOrder)}
-    ${orders.map(order => renderCoachNutritionOrder(state, nutrition, order, recipeUi))}
+    ${orders.map(order => renderCoachNutritionOrder(state, nutrition, order, nutritionUi))}
     ${orders.length === 0 && (canteens.length > 0 ? renderNoOrder() : renderNoKitchen())}
     ${editors}
     ${(canteens.length > 0 || orders.length === 0) && canteenSetup}`
@@ -113,7 +113,7 @@ function findLooseDrafts(
 
 function takeOverRestrictions(
   { nutritionDrafts }: AppState,
-  { week }: NutritionRecipeUiState,
+  { week }: NutritionUiState,
   draft: NutritionCoachDraft,
 ): NutritionCoachDraft {
   const asked = findRestrictionsWeek(draft, null)

@@ -1,13 +1,16 @@
 import { formatDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
-import { getCurrentNutritionOrderVersion, isNutritionOrderInForce } from '../../../lib/nutrition/day-rules'
-import { readNutritionDraft } from '../../../lib/nutrition/draft-conflicts'
+import {
+  getCurrentNutritionOrderVersion,
+  isNutritionOrderInForce,
+} from '../../../lib/nutrition/day/day-rules'
+import { isPersonalNutritionId } from '../../../lib/nutrition/day/personal-plan'
 import { getNutritionKitchenRestrictionLabel, getNutritionMealTitle } from '../../../lib/nutrition/formats'
-import { createNutritionCoachDraftFromOrder } from '../../../lib/nutrition/order-draft'
-import { readNutritionOrderVersion } from '../../../lib/nutrition/order-version'
-import { isPersonalNutritionId } from '../../../lib/nutrition/personal-plan'
-import { getNutritionRestrictionWarnings } from '../../../lib/nutrition/restriction-warnings'
-import { isNutritionVersionReadyToSend } from '../../../lib/nutrition/version-ready'
+import { readNutritionDraft } from '../../../lib/nutrition/order/draft-conflicts'
+import { createNutritionCoachDraftFromOrder } from '../../../lib/nutrition/order/order-draft'
+import { readNutritionOrderVersion } from '../../../lib/nutrition/order/order-version'
+import { isNutritionVersionReadyToSend } from '../../../lib/nutrition/order/version-ready'
+import { getNutritionRestrictionWarnings } from '../../../lib/nutrition/safety/restriction-warnings'
 import type {
   NutritionCoachDay,
   NutritionCoachOrderProjection,
@@ -21,7 +24,7 @@ import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
 import { renderNutritionProgressStatus, renderNutritionStatus } from '../chips.view'
 import { renderNutritionMenuItem } from '../dish.view'
-import type { NutritionRecipeUiState } from '../nutrition-ui'
+import type { NutritionUiState } from '../nutrition-ui'
 import { renderNutritionCoachEditor } from '../order/order-editor.view'
 import { renderPersonalNutritionOrder } from '../plan-week/personal-order.view'
 
@@ -30,7 +33,7 @@ export function renderCoachNutritionOrder(
   state: AppState,
   nutrition: NutritionCoachDay,
   projection: NutritionCoachOrderProjection,
-  recipeUi: NutritionRecipeUiState,
+  nutritionUi: NutritionUiState,
 ): Markup {
   const { order } = projection
   const current = getCurrentNutritionOrderVersion(order)
@@ -56,7 +59,7 @@ export function renderCoachNutritionOrder(
       ${(held !== null || current.version !== order.publishedVersion) && renderTooLate(projection)}
       ${renderActions(state, order, current, held !== null)}
     </article>
-    ${draft && renderNutritionCoachEditor(state, draft, nutrition, recipeUi)}`
+    ${draft && renderNutritionCoachEditor(state, draft, nutrition, nutritionUi)}`
 }
 
 /** What the kitchen cooks from, and what may take its place. */

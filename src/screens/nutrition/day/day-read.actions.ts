@@ -1,6 +1,6 @@
 import { formatDateTime } from '../../../lib/dates'
 import { toFriendlyError } from '../../../lib/friendly-error'
-import { getMatchingNutritionDay } from '../../../lib/nutrition/day-rules'
+import { getMatchingNutritionDay } from '../../../lib/nutrition/day/day-rules'
 import { isCoachRole } from '../../../lib/selection'
 import { enterNutritionDay, reopenNutritionDay } from '../../../storage/nutrition/todays-nutrition'
 import { normalizeMobileDataSnapshot } from '../../../storage/snapshot'

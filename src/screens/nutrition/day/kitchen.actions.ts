@@ -1,6 +1,6 @@
 import { formatDate, todayValue } from '../../../lib/dates'
-import { getNutritionOrderCanteenId } from '../../../lib/nutrition/day-rules'
-import { isIssued } from '../../../lib/nutrition/due-meal'
+import { getNutritionOrderCanteenId } from '../../../lib/nutrition/day/day-rules'
+import { isIssued } from '../../../lib/nutrition/day/due-meal'
 import { getNutritionMealTitle } from '../../../lib/nutrition/formats'
 import { createNutritionMutationId } from '../../../lib/nutrition/mutations'
 import type { NutritionCanteenOrderView } from '../../../types/nutrition'

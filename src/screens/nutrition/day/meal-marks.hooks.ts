@@ -1,6 +1,6 @@
 import { onEach } from '../../../lib/hooks'
+import { isPersonalNutritionId } from '../../../lib/nutrition/day/personal-plan'
 import { parseNutritionMealIntakeStatus } from '../../../lib/nutrition/formats'
-import { isPersonalNutritionId } from '../../../lib/nutrition/personal-plan'
 import type { MobileApp } from '../../app/mobile-app'
 
 export function bindMealMarkHooks(app: MobileApp, root: HTMLElement): void {

@@ -4,11 +4,11 @@ import { drawMenuForm } from '../../../../tests/menu-form'
 import { createRecipeCatalog, createRecipeVersion } from '../../../../tests/recipes'
 import { COACH, openSignedInApp } from '../../../../tests/signed-in-app'
 import { toFragment } from '../../../lib/markup'
-import { getVerifiedNutritionRecipeVersions } from '../../../lib/nutrition/catalog-choice'
+import { getVerifiedNutritionRecipeVersions } from '../../../lib/nutrition/order/catalog-choice'
 import {
   createDefaultNutritionCoachDraft,
   createEmptyNutritionCoachItem,
-} from '../../../lib/nutrition/order-draft'
+} from '../../../lib/nutrition/order/order-draft'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { NutritionRecipeVersion } from '../../../types/nutrition-recipe'
 import { bindCatalogChoiceHooks } from './catalog-choice.hooks'
@@ -21,7 +21,7 @@ function openDish() {
     createRecipeVersion(),
     createRecipeVersion({ id: 'old', version: 1, allergens: [] }),
   )
-  app.nutrition.nutritionRecipeUi.catalogs = new Map([
+  app.nutrition.nutritionUi.catalogs = new Map([
     ['kitchen', { catalog, savedAt: '2026-03-11T08:00:00.000Z', source: 'network' }],
   ])
   const draft = createDefaultNutritionCoachDraft('a', 'anna', 'kitchen', '2026-03-11')

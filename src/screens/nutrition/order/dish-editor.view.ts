@@ -1,14 +1,14 @@
 import { html, type Markup } from '../../../lib/markup'
 import { numberInput } from '../../../lib/number-fields'
-import { getVerifiedNutritionRecipeVersions } from '../../../lib/nutrition/catalog-choice'
 import {
   NUTRITION_PORTION_GRAMS,
   splitNutritionDraftList,
   toOneLine,
 } from '../../../lib/nutrition/draft-text'
-import { isNutritionDishIncomplete } from '../../../lib/nutrition/order-draft'
-import { getNutritionRestrictionWarnings } from '../../../lib/nutrition/restriction-warnings'
-import { describeUncheckedExample } from '../../../lib/nutrition/zelmor-catalog'
+import { getVerifiedNutritionRecipeVersions } from '../../../lib/nutrition/order/catalog-choice'
+import { isNutritionDishIncomplete } from '../../../lib/nutrition/order/order-draft'
+import { describeUncheckedExample } from '../../../lib/nutrition/order/zelmor-catalog'
+import { getNutritionRestrictionWarnings } from '../../../lib/nutrition/safety/restriction-warnings'
 import {
   MOBILE_NUTRITION_MAX_ALLERGEN_INPUT_LENGTH,
   MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH,
@@ -17,7 +17,7 @@ import {
   MOBILE_NUTRITION_MAX_TEXT_LENGTH,
 } from '../../../types/nutrition'
 import type { NutritionCoachDraftItem } from '../../../types/nutrition-draft'
-import type { NutritionRecipeUiState } from '../nutrition-ui'
+import type { NutritionUiState } from '../nutrition-ui'
 
 /** One dish of a coach's menu. Its recipe opens by itself for as long as something in there is left to write. */
 export function renderNutritionCoachItemEditor(
@@ -25,7 +25,7 @@ export function renderNutritionCoachItemEditor(
   mealId: string,
   canRemoveItem: boolean,
   canteenId: string,
-  recipeUi: Pick<NutritionRecipeUiState, 'catalogs'>,
+  nutritionUi: Pick<NutritionUiState, 'catalogs'>,
   kitchenRestrictionCodes: readonly string[] = [],
 ): Markup {
   const isFromCatalog = Boolean(item.catalogRecipeVersionId)
@@ -34,7 +34,7 @@ export function renderNutritionCoachItemEditor(
   const readonly = isFromCatalog && html`readonly`
   const warnings = renderNutritionDishWarnings(item, kitchenRestrictionCodes)
   return html`<div class="dish-editor stack" data-nutrition-draft-item data-nutrition-item-id="${item.id}">
-    ${renderCatalogChoice(item, canteenId, recipeUi)}
+    ${renderCatalogChoice(item, canteenId, nutritionUi)}
     <label>Блюдо<input data-nutrition-item-field="name" value="${toOneLine(item.name)}" maxlength="${MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH}" required ${readonly}></label>
     <div class="dish-portion">
       <label>Граммы<input data-nutrition-item-field="portionGrams" value="${item.portionGrams}" ${numberInput({ ...NUTRITION_PORTION_GRAMS, step: 'any' })} required></label>
@@ -74,7 +74,7 @@ export function renderNutritionDishWarnings(
 function renderCatalogChoice(
   { catalogRecipeVersionId: chosenId, id }: NutritionCoachDraftItem,
   canteenId: string,
-  { catalogs }: Pick<NutritionRecipeUiState, 'catalogs'>,
+  { catalogs }: Pick<NutritionUiState, 'catalogs'>,
 ): Markup {
   const catalog = catalogs.get(canteenId)?.catalog
   const choices = catalog ? getVerifiedNutritionRecipeVersions(catalog) : []

@@ -1,13 +1,13 @@
-import { getNutritionCoachOrderById } from '../../../lib/nutrition/day-rules'
+import { getNutritionCoachOrderById } from '../../../lib/nutrition/day/day-rules'
+import { NUTRITION_DRAFT_STORAGE_ERROR } from '../../../lib/nutrition/messages'
 import {
   attachNutritionConflict,
   continueNutritionDraftOver,
   forgetArrivedNutritionDrafts,
   readNutritionDraft,
   replaceNutritionDraft,
-} from '../../../lib/nutrition/draft-conflicts'
-import { NUTRITION_DRAFT_STORAGE_ERROR } from '../../../lib/nutrition/messages'
-import { createNutritionCoachDraftFromOrder } from '../../../lib/nutrition/order-draft'
+} from '../../../lib/nutrition/order/draft-conflicts'
+import { createNutritionCoachDraftFromOrder } from '../../../lib/nutrition/order/order-draft'
 import type { NutritionOrder } from '../../../types/nutrition'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { MobileApp } from '../../app/mobile-app'

@@ -1,5 +1,5 @@
 import { html, setMarkup } from '../../../lib/markup'
-import { isNutritionDishIncomplete } from '../../../lib/nutrition/order-draft'
+import { isNutritionDishIncomplete } from '../../../lib/nutrition/order/order-draft'
 import type { NutritionCoachDraft, NutritionCoachDraftItem } from '../../../types/nutrition-draft'
 import { describeNutritionDishRecipe, renderNutritionDishWarnings } from './dish-editor.view'
 

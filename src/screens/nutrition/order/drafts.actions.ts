@@ -1,14 +1,20 @@
 import {
   chooseCatalogRecipe,
   getVerifiedNutritionRecipeVersions,
-} from '../../../lib/nutrition/catalog-choice'
+} from '../../../lib/nutrition/order/catalog-choice'
 import {
   invalidateNutritionDraftConfirmations,
   withdrawAllNutritionConfirmations,
-} from '../../../lib/nutrition/draft-confirmations'
-import { addExample, addItem, addMeal, removeItem, removeMeal } from '../../../lib/nutrition/draft-edits'
-import { captureNutritionCoachDraft } from '../../../lib/nutrition/draft-form'
-import { isNutritionWeekDraftKey } from '../../../lib/nutrition/week'
+} from '../../../lib/nutrition/order/draft-confirmations'
+import {
+  addExample,
+  addItem,
+  addMeal,
+  removeItem,
+  removeMeal,
+} from '../../../lib/nutrition/order/draft-edits'
+import { captureNutritionCoachDraft } from '../../../lib/nutrition/order/draft-form'
+import { isNutritionWeekDraftKey } from '../../../lib/nutrition/week/week'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { MobileApp } from '../../app/mobile-app'
 import { redrawNutritionMeal } from './meal-redraw'
@@ -96,8 +102,8 @@ export class DraftActions {
   async loadCatalogOfMenu(canteenId: string): Promise<void> {
     const { nutrition } = this.app
     const isLoaded = await nutrition.recipes.refreshNutritionRecipeCatalog(canteenId, true)
-    const isMissing = isLoaded === false && !nutrition.nutritionRecipeUi.catalogs.has(canteenId)
-    if (isMissing) this.app.updateInBackground({ error: nutrition.nutritionRecipeUi.error, message: null })
+    const isMissing = isLoaded === false && !nutrition.nutritionUi.catalogs.has(canteenId)
+    if (isMissing) this.app.updateInBackground({ error: nutrition.nutritionUi.error, message: null })
   }
 
   /** Takes a dish from the canteen's catalog, or gives it back to the coach. */
@@ -107,7 +113,7 @@ export class DraftActions {
     const itemId = select.closest<HTMLElement>('[data-nutrition-draft-item]')?.dataset['nutritionItemId']
     const read = form && captureNutritionCoachDraft(form)
     if (!read || !itemId) return
-    const catalog = app.nutrition.nutritionRecipeUi.catalogs.get(read.canteenId)?.catalog
+    const catalog = app.nutrition.nutritionUi.catalogs.get(read.canteenId)?.catalog
     const choices = catalog ? getVerifiedNutritionRecipeVersions(catalog) : []
     const choice = choices.find(({ version }) => version.id === select.value) ?? null
     if (select.value && !choice) {

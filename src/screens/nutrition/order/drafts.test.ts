@@ -8,7 +8,7 @@ import {
   NUTRITION_DRAFT_EVICTION_WARNING,
   NUTRITION_DRAFT_FAULT_ERROR,
 } from '../../../lib/nutrition/messages'
-import { createDefaultNutritionCoachDraft } from '../../../lib/nutrition/order-draft'
+import { createDefaultNutritionCoachDraft } from '../../../lib/nutrition/order/order-draft'
 import { loadNutritionCoachDrafts } from '../../../storage/nutrition/order-drafts'
 import { SESSION_KEY } from '../../../storage/signed-in-user'
 

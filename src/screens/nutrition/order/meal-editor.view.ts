@@ -1,27 +1,27 @@
 import { html, type Markup } from '../../../lib/markup'
 import { getNutritionMealKindLabel } from '../../../lib/nutrition/formats'
-import { ZELMOR_TREVOSSA_DISH_EXAMPLES } from '../../../lib/nutrition/zelmor-catalog'
+import { ZELMOR_TREVOSSA_DISH_EXAMPLES } from '../../../lib/nutrition/order/zelmor-catalog'
 import { formatRussianCount } from '../../../lib/text'
 import {
   MOBILE_NUTRITION_MAX_MEAL_LABEL_LENGTH,
   MOBILE_NUTRITION_MAX_TEXT_LENGTH,
 } from '../../../types/nutrition'
 import type { NutritionCoachDraftMeal } from '../../../types/nutrition-draft'
-import type { NutritionRecipeUiState } from '../nutrition-ui'
+import type { NutritionUiState } from '../nutrition-ui'
 import { renderNutritionCoachItemEditor } from './dish-editor.view'
 
 export function renderNutritionCoachMealEditor(
   meal: NutritionCoachDraftMeal,
   canRemoveMeal: boolean,
   canteenId: string,
-  recipeUi: Pick<NutritionRecipeUiState, 'catalogs'>,
+  nutritionUi: Pick<NutritionUiState, 'catalogs'>,
   kitchenRestrictionCodes: readonly string[] = [],
 ): Markup {
   const content = renderNutritionCoachMealFields(
     meal,
     canRemoveMeal,
     canteenId,
-    recipeUi,
+    nutritionUi,
     kitchenRestrictionCodes,
   )
   return html`<section class="meal stack" data-nutrition-draft-meal data-nutrition-meal-id="${meal.id}" data-nutrition-meal-kind="${meal.kind}">${content}</section>`
@@ -32,7 +32,7 @@ export function renderNutritionCoachMealFields(
   { id, items, kind, label, note, serviceTime }: NutritionCoachDraftMeal,
   canRemoveMeal: boolean,
   canteenId: string,
-  recipeUi: Pick<NutritionRecipeUiState, 'catalogs'>,
+  nutritionUi: Pick<NutritionUiState, 'catalogs'>,
   kitchenRestrictionCodes: readonly string[],
 ): Markup {
   return html`<header class="card-head has-status">
@@ -43,7 +43,7 @@ export function renderNutritionCoachMealFields(
       <label>Название<input data-nutrition-meal-field="label" value="${label}" maxlength="${MOBILE_NUTRITION_MAX_MEAL_LABEL_LENGTH}" required></label>
       <label>Время выдачи<input type="time" data-nutrition-meal-field="serviceTime" value="${serviceTime}" required></label>
     </div>
-    ${items.map(item => renderNutritionCoachItemEditor(item, id, items.length > 1, canteenId, recipeUi, kitchenRestrictionCodes))}
+    ${items.map(item => renderNutritionCoachItemEditor(item, id, items.length > 1, canteenId, nutritionUi, kitchenRestrictionCodes))}
     <button class="secondary-action" type="button" data-keep="new dish for ${id}" data-nutrition-add-item="${id}">Добавить блюдо</button>
     ${renderExamplePicker(id)}
     <label>Примечание к приёму пищи — столовая не видит<input data-nutrition-meal-field="note" value="${note}" maxlength="${MOBILE_NUTRITION_MAX_TEXT_LENGTH}"></label>`

@@ -1,5 +1,5 @@
 import { setMarkup } from '../../../lib/markup'
-import { showNutritionConfirmations } from '../../../lib/nutrition/draft-confirmations'
+import { showNutritionConfirmations } from '../../../lib/nutrition/order/draft-confirmations'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { MobileApp } from '../../app/mobile-app'
 import { rememberParts, restoreParts } from '../../common/kept-parts'
@@ -24,12 +24,9 @@ export function redrawNutritionMeal(
   const shown = places.find(({ dataset }) => dataset['nutritionMealId'] === mealId)
   if (!meal || !shown || !app.root.contains(form)) return false
 
-  const { nutritionRecipeUi } = app.nutrition
+  const { nutritionUi } = app.nutrition
   const kept = rememberParts(shown)
-  setMarkup(
-    shown,
-    renderNutritionCoachMealFields(meal, meals.length > 1, canteenId, nutritionRecipeUi, codes),
-  )
+  setMarkup(shown, renderNutritionCoachMealFields(meal, meals.length > 1, canteenId, nutritionUi, codes))
   bindOrderHooks(app, shown)
   bindCatalogChoiceHooks(app, shown)
   restoreParts(shown, kept)

@@ -1,18 +1,18 @@
 import { html, type Markup } from '../../../lib/markup'
-import { isNutritionOrderInForce } from '../../../lib/nutrition/day-rules'
+import { isNutritionOrderInForce } from '../../../lib/nutrition/day/day-rules'
+import { NUTRITION_RESTRICTIONS_UNREAD, NUTRITION_UNSAVED_CHANGES } from '../../../lib/nutrition/messages'
 import {
   findRestrictionsWeek,
   type KnownRestrictions,
   matchKnownRestrictions,
-} from '../../../lib/nutrition/known-restrictions'
-import { NUTRITION_RESTRICTIONS_UNREAD, NUTRITION_UNSAVED_CHANGES } from '../../../lib/nutrition/messages'
+} from '../../../lib/nutrition/safety/known-restrictions'
 import {
   isNutritionKitchenRestrictionCode,
   NUTRITION_KITCHEN_RESTRICTION_CODES,
   NUTRITION_KITCHEN_RESTRICTION_LABELS,
   NUTRITION_MEAL_KIND_LABELS,
 } from '../../../lib/nutrition/vocabulary'
-import { isNutritionWeekDraftKey } from '../../../lib/nutrition/week'
+import { isNutritionWeekDraftKey } from '../../../lib/nutrition/week/week'
 import {
   MOBILE_NUTRITION_MAX_MEAL_LABEL_LENGTH,
   MOBILE_NUTRITION_MAX_RESTRICTION_NOTES_INPUT_LENGTH,
@@ -22,12 +22,12 @@ import {
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import { lockWhileBusy } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
-import type { NutritionRecipeUiState } from '../nutrition-ui'
+import type { NutritionUiState } from '../nutrition-ui'
 import { renderNutritionCoachMealEditor } from './meal-editor.view'
 
 /** The canteens to choose from; with orders, those that the menu stands beside. */
 type EditorDay = Pick<NutritionCoachDay, 'facilities'> & { orders?: readonly { order: NutritionOrder }[] }
-type EditorUi = Pick<NutritionRecipeUiState, 'catalogs' | 'week'>
+type EditorUi = Pick<NutritionUiState, 'catalogs' | 'week'>
 type EditorState = Pick<AppState, 'isBusy' | 'isOnline' | 'nutritionDrafts'>
 
 /**
@@ -38,15 +38,15 @@ export function renderNutritionCoachEditor(
   state: EditorState,
   draft: NutritionCoachDraft,
   nutrition: EditorDay,
-  recipeUi: EditorUi,
+  nutritionUi: EditorUi,
 ): Markup {
   const { canteenId, key, kitchenRestrictionCodes: codes, meals, sourceOrderId } = draft
   const isOfWeek = isNutritionWeekDraftKey(key)
   const unsupported = codes.filter(code => !isNutritionKitchenRestrictionCode(code))
-  const isLocked = state.isBusy || unsupported.length > 0 || (isOfWeek && recipeUi.week.saving)
+  const isLocked = state.isBusy || unsupported.length > 0 || (isOfWeek && nutritionUi.week.saving)
   const lock = lockWhileBusy(false, isLocked)
   const isHeld = Object.hasOwn(state.nutritionDrafts, key)
-  const { restrictions, workspace } = recipeUi.week
+  const { restrictions, workspace } = nutritionUi.week
   const known = matchKnownRestrictions(restrictions, findRestrictionsWeek(draft, workspace))
   return html`<form class="card" ${renderIdentity(draft)}>
     <header class="card-head">
@@ -61,7 +61,7 @@ export function renderNutritionCoachEditor(
     <fieldset class="stack" ${lock}>
       ${renderRestrictions(codes, unsupported, draft.inheritedRestrictionCodes && renderKnown(known, state.isOnline))}
       ${renderPrivateNotes(draft)}
-      ${meals.map(meal => renderNutritionCoachMealEditor(meal, meals.length > 1, canteenId, recipeUi, codes))}
+      ${meals.map(meal => renderNutritionCoachMealEditor(meal, meals.length > 1, canteenId, nutritionUi, codes))}
       ${renderNewMeal(key)}
       ${renderConfirmations(draft)}
     </fieldset>

@@ -1,21 +1,21 @@
-import { getPublishedNutritionDailyTargetVersionId } from '../../../lib/nutrition/daily-targets'
 import {
   getMatchingNutritionDay,
   getNutritionCoachOrderById,
   getNutritionOrderCanteenId,
-} from '../../../lib/nutrition/day-rules'
-import { readNutritionDraft, replaceNutritionDraft } from '../../../lib/nutrition/draft-conflicts'
-import { validateNutritionCoachDraftForSave } from '../../../lib/nutrition/draft-faults'
+} from '../../../lib/nutrition/day/day-rules'
+import { isPersonalNutritionId } from '../../../lib/nutrition/day/personal-plan'
 import { NUTRITION_DRAFT_STORAGE_ERROR, NUTRITION_UNSAVED_CHANGES } from '../../../lib/nutrition/messages'
 import { createNutritionMutationId, renewNutritionIntent } from '../../../lib/nutrition/mutations'
-import { createNutritionCoachDraftFromOrder } from '../../../lib/nutrition/order-draft'
+import { readNutritionDraft, replaceNutritionDraft } from '../../../lib/nutrition/order/draft-conflicts'
+import { validateNutritionCoachDraftForSave } from '../../../lib/nutrition/order/draft-faults'
+import { createNutritionCoachDraftFromOrder } from '../../../lib/nutrition/order/order-draft'
 import {
   type NutritionOrderUpsertInput,
   nutritionCoachDraftToUpsertInput,
   toNutritionRevisionInput,
-} from '../../../lib/nutrition/order-input'
-import { isPersonalNutritionId } from '../../../lib/nutrition/personal-plan'
-import { addsNothingToNutritionMenu } from '../../../lib/nutrition/week-days'
+} from '../../../lib/nutrition/order/order-input'
+import { getPublishedNutritionDailyTargetVersionId } from '../../../lib/nutrition/targets/daily-targets'
+import { addsNothingToNutritionMenu } from '../../../lib/nutrition/week/week-days'
 import { isCoachRole } from '../../../lib/selection'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { MobileApp } from '../../app/mobile-app'
@@ -99,8 +99,8 @@ export class OrderActions {
       message: 'Изменения будут сохранены как новая версия и потребуют нового принятия столовой.',
       nutritionDrafts: replaceNutritionDraft(nutritionDrafts, orderId, draft),
     })
-    const { nutritionRecipeUi, recipes } = this.app.nutrition
-    const isKnown = nutritionRecipeUi.catalogs.has(order.canteenId)
+    const { nutritionUi, recipes } = this.app.nutrition
+    const isKnown = nutritionUi.catalogs.has(order.canteenId)
     if (!isKnown) recipes.refreshNutritionRecipeCatalog(order.canteenId, true)
   }
 

@@ -1,5 +1,5 @@
 import { onEach, onSubmit } from '../../../lib/hooks'
-import { isNutritionWeekDraftKey } from '../../../lib/nutrition/week'
+import { isNutritionWeekDraftKey } from '../../../lib/nutrition/week/week'
 import type { MobileApp } from '../../app/mobile-app'
 import { leadTo } from '../../common/lead-to'
 import { showNutritionDraftChange } from './draft-form-marks'

@@ -1,6 +1,6 @@
 import { formatDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
-import { personalNutritionNote } from '../../../lib/nutrition/personal-plan'
+import { personalNutritionNote } from '../../../lib/nutrition/day/personal-plan'
 import type { NutritionMeal } from '../../../types/nutrition'
 import { renderNutritionMeal } from '../dish.view'
 

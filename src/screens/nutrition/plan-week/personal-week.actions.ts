@@ -1,6 +1,6 @@
 import { toFriendlyError } from '../../../lib/friendly-error'
-import { readNutritionPlanWeek } from '../../../lib/nutrition/personal-plan'
-import { findFaultOfWeekStart } from '../../../lib/nutrition/week'
+import { readNutritionPlanWeek } from '../../../lib/nutrition/day/personal-plan'
+import { findFaultOfWeekStart } from '../../../lib/nutrition/week/week'
 import { getCoachContextAthlete, isCoachRole } from '../../../lib/selection'
 import { tryToStore } from '../../../storage/json-records'
 import { saveSelectedAthleteId } from '../../../storage/local-store'
@@ -34,7 +34,7 @@ export class PersonalWeekActions {
 
     app.nutrition.personalNutritionWeekSequence += 1
     const sequence = app.nutrition.personalNutritionWeekSequence
-    const shown = app.nutrition.nutritionRecipeUi.personalWeek
+    const shown = app.nutrition.nutritionUi.personalWeek
     const isSameWeek = shown.athleteId === whose && shown.startDate === startDate
     app.nutrition.changeUi({
       section: 'plan-week',
@@ -67,7 +67,7 @@ export class PersonalWeekActions {
     asked: { athleteId: string; startDate: string; role: string },
   ): Promise<void> {
     const { app } = this
-    const owner = app.captureTrainingOwner()
+    const owner = app.captureSignedInUser()
     const isCoach = isCoachRole(asked.role)
     let outcome: Partial<PersonalNutritionWeekUi>
     try {
@@ -83,7 +83,7 @@ export class PersonalWeekActions {
     }
 
     if (!owner.isCurrent() || sequence !== app.nutrition.personalNutritionWeekSequence) return
-    const { personalWeek, section } = app.nutrition.nutritionRecipeUi
+    const { personalWeek, section } = app.nutrition.nutritionUi
     const isInView = section === 'plan-week' && (!isCoach || app.state.selectedAthleteId === asked.athleteId)
     app.nutrition.changeUi({ personalWeek: { ...personalWeek, loading: false, ...(isInView && outcome) } })
     if (isInView) app.renderInBackground()

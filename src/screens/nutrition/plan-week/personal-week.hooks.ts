@@ -3,8 +3,7 @@ import type { MobileApp } from '../../app/mobile-app'
 
 export function bindPersonalWeekHooks(app: MobileApp, root: HTMLElement): void {
   const { personalWeek } = app.nutrition
-  const getStart = (): string | undefined =>
-    app.nutrition.nutritionRecipeUi.personalWeek.startDate ?? undefined
+  const getStart = (): string | undefined => app.nutrition.nutritionUi.personalWeek.startDate ?? undefined
 
   onDateChosen(root, 'data-nutrition-personal-week-start', date =>
     personalWeek.openPersonalNutritionWeek(date),

@@ -3,8 +3,8 @@ import {
   formatPersonalNutritionMealCount,
   type NutritionPlanWeek,
   publishedPersonalNutrition,
-} from '../../../lib/nutrition/personal-plan'
-import { nutritionWeekDates } from '../../../lib/nutrition/week'
+} from '../../../lib/nutrition/day/personal-plan'
+import { nutritionWeekDates } from '../../../lib/nutrition/week/week'
 import { getCoachContextAthlete, isCoachRole } from '../../../lib/selection'
 import { renderAthleteSelectOptions } from '../../common/athlete-select.view'
 import { lockWhileBusy } from '../../common/busy-controls'

@@ -1,14 +1,14 @@
 import { formatDateTime } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
 import { numberInput } from '../../../lib/number-fields'
-import { isNutritionRecipeVersionCurrentlySelectable } from '../../../lib/nutrition/catalog-choice'
 import { formatNutritionPortion, formatNutritionRecipeNutrient } from '../../../lib/nutrition/formats'
 import { NUTRITION_RECIPE_NUTRIENT_KEYS } from '../../../lib/nutrition/nutrients'
+import { isNutritionRecipeVersionCurrentlySelectable } from '../../../lib/nutrition/order/catalog-choice'
 import {
   getLatestNutritionRecipeVersion,
   getNutritionRecipeVersionWord,
-} from '../../../lib/nutrition/recipe-editor'
-import { CALCULATED_PORTION_GRAMS } from '../../../lib/nutrition/recipe-selection'
+} from '../../../lib/nutrition/recipes/recipe-editor'
+import { CALCULATED_PORTION_GRAMS } from '../../../lib/nutrition/recipes/recipe-selection'
 import {
   NUTRITION_RECIPE_NUTRIENT_LABELS,
   NUTRITION_RECIPE_SOURCE_LABELS,
@@ -26,24 +26,24 @@ import type {
 } from '../../../types/nutrition-recipe'
 import type { AppState } from '../../common/state'
 import { renderNutritionRecipeStatus } from '../chips.view'
-import type { NutritionRecipeUiState } from '../nutrition-ui'
+import type { NutritionUiState } from '../nutrition-ui'
 
 type User = Pick<AppState, 'isOnline' | 'session'>
 
 /** A few lines in a catalog of hundreds: what is inside is drawn once it is open. */
 export function renderNutritionRecipeCard(
   state: User,
-  recipeUi: NutritionRecipeUiState,
+  nutritionUi: NutritionUiState,
   recipe: NutritionRecipe,
   catalog: NutritionRecipeCatalog,
 ): Markup | null {
-  if (recipe.id !== recipeUi.selectedRecipeId) return renderClosedCard(recipe)
+  if (recipe.id !== nutritionUi.selectedRecipeId) return renderClosedCard(recipe)
   const latest = getLatestNutritionRecipeVersion(recipe)
   return (
     latest &&
     html`<details data-nutrition-recipe="${recipe.id}" open>
       ${renderCardHead(recipe, latest)}
-      ${renderVersions(state, recipeUi, recipe, catalog, latest.version)}
+      ${renderVersions(state, nutritionUi, recipe, catalog, latest.version)}
     </details>`
   )
 }
@@ -67,26 +67,26 @@ function renderCardHead({ versions }: NutritionRecipe, latest: NutritionRecipeVe
 
 function renderVersions(
   state: User,
-  recipeUi: NutritionRecipeUiState,
+  nutritionUi: NutritionUiState,
   recipe: NutritionRecipe,
   catalog: NutritionRecipeCatalog,
   latest: number,
 ): Markup {
   const versions = [...recipe.versions].sort((left, right) => right.version - left.version)
   return html`<div class="rows">${versions.map(version =>
-    renderNutritionRecipeVersion(state, recipeUi, recipe, version, catalog, latest),
+    renderNutritionRecipeVersion(state, nutritionUi, recipe, version, catalog, latest),
   )}</div>`
 }
 
 export function renderNutritionRecipeVersion(
   state: User,
-  recipeUi: NutritionRecipeUiState,
+  nutritionUi: NutritionUiState,
   recipe: NutritionRecipe,
   version: NutritionRecipeVersion,
   catalog: NutritionRecipeCatalog,
   expectedVersion: number,
 ): Markup {
-  const isOpen = version.id === recipeUi.selectedVersionId
+  const isOpen = version.id === nutritionUi.selectedVersionId
   const isComplete = findMissing(version.nutrientsPer100g).length === 0
   return html`<details data-nutrition-recipe-version="${version.id}" ${isOpen && 'open'}>
     <summary><span class="recipe-head">
@@ -98,8 +98,8 @@ export function renderNutritionRecipeVersion(
       isOpen &&
       html`<div class="stack">
         ${renderContent(version)}
-        ${isNutritionRecipeVersionCurrentlySelectable(version) && renderPortionTool(state, recipeUi, version)}
-        ${renderActions(state, recipeUi, recipe, version, catalog, version.version === expectedVersion)}
+        ${isNutritionRecipeVersionCurrentlySelectable(version) && renderPortionTool(state, nutritionUi, version)}
+        ${renderActions(state, nutritionUi, recipe, version, catalog, version.version === expectedVersion)}
       </div>`
     }
   </details>`
@@ -145,10 +145,10 @@ function renderNutrients(nutrients: NutritionRecipeNutrients): Markup {
 
 function renderPortionTool(
   { isOnline }: User,
-  recipeUi: NutritionRecipeUiState,
+  nutritionUi: NutritionUiState,
   { canteenId, id, recipeId }: NutritionRecipeVersion,
 ): Markup {
-  const { isMutating, portionPreview } = recipeUi
+  const { isMutating, portionPreview } = nutritionUi
   const preview = portionPreview?.recipeVersionId === id ? portionPreview : null
   const isLocked = isMutating || preview?.isLoading
   return html`<section class="stack">
@@ -157,7 +157,7 @@ function renderPortionTool(
         value="${preview?.portionGrams ?? '100'}"
         data-nutrition-recipe-portion
         ${numberInput({ ...CALCULATED_PORTION_GRAMS, step: 0.01 })}
-        ${(isLocked || isReadOnlyCatalog(isOnline, recipeUi, canteenId)) && 'disabled'}
+        ${(isLocked || isReadOnlyCatalog(isOnline, nutritionUi, canteenId)) && 'disabled'}
       ></label>
       <button
         class="secondary-action"
@@ -194,14 +194,14 @@ export function renderNutritionRecipePortionPreview({
 
 function renderActions(
   { isOnline, session }: User,
-  recipeUi: NutritionRecipeUiState,
+  nutritionUi: NutritionUiState,
   recipe: NutritionRecipe,
   version: NutritionRecipeVersion,
   { canteenId, capabilities }: NutritionRecipeCatalog,
   isLatest: boolean,
 ): Markup {
   const isCoach = isCoachRole(session.user?.role)
-  const isLocked = recipeUi.isMutating || isReadOnlyCatalog(isOnline, recipeUi, canteenId)
+  const isLocked = nutritionUi.isMutating || isReadOnlyCatalog(isOnline, nutritionUi, canteenId)
   const target = html`type="button" data-version-id="${version.id}" ${isLocked && 'disabled'}`
   return html`<div class="actions">
     ${
@@ -227,7 +227,7 @@ function renderActions(
 /** Without a network, and as long as the server has not confirmed the phone's copy. */
 export function isReadOnlyCatalog(
   isOnline: boolean,
-  { catalogs }: Pick<NutritionRecipeUiState, 'catalogs'>,
+  { catalogs }: Pick<NutritionUiState, 'catalogs'>,
   canteenId: string,
 ): boolean {
   return !isOnline || catalogs.get(canteenId)?.source === 'cache'

@@ -7,8 +7,8 @@ import {
   getLatestNutritionRecipeVersion,
   nutritionRecipeEditorToDraft,
   withdrawRecipeEvidence,
-} from '../../../lib/nutrition/recipe-editor'
-import { MOST_RECIPE_INGREDIENTS } from '../../../lib/nutrition/recipe-rules'
+} from '../../../lib/nutrition/recipes/recipe-editor'
+import { MOST_RECIPE_INGREDIENTS } from '../../../lib/nutrition/recipes/recipe-rules'
 import { isTypedRecipe, RECIPE_FORM } from '../../../storage/nutrition/typed-recipe'
 import type { NutritionRecipeCatalog, NutritionRecipeEditor } from '../../../types/nutrition-recipe'
 import type { MobileApp } from '../../app/mobile-app'
@@ -28,7 +28,7 @@ export class RecipeEditorActions {
   /** What was typed before the page was closed, with the key of a try whose answer may have been lost. */
   reopen(): void {
     const { nutrition } = this.app
-    const typed = nutrition.nutritionRecipeUi.editor ? null : nutrition.typedForms.find(RECIPE_FORM)
+    const typed = nutrition.nutritionUi.editor ? null : nutrition.typedForms.find(RECIPE_FORM)
     if (!isTypedRecipe(typed)) return
     this.isEdited = true
     const { editor, mutationIntent } = typed
@@ -37,7 +37,7 @@ export class RecipeEditorActions {
 
   /** At every keystroke, and as it is sent. */
   store(): void {
-    const { editor, mutationIntent } = this.app.nutrition.nutritionRecipeUi
+    const { editor, mutationIntent } = this.app.nutrition.nutritionUi
     if (editor) this.app.nutrition.typedForms.keep(RECIPE_FORM, { editor, mutationIntent })
   }
 
@@ -65,7 +65,7 @@ export class RecipeEditorActions {
   /** A recipe belongs to its canteen: it is given up for another one, and waits for whoever comes back to it. */
   changeCanteen(canteenId: string): void {
     const { nutrition } = this.app
-    const isOfCanteen = nutrition.nutritionRecipeUi.editor?.canteenId === canteenId
+    const isOfCanteen = nutrition.nutritionUi.editor?.canteenId === canteenId
     if (!isOfCanteen && !this.mayClose()) {
       // The picker goes back to the canteen that is shown.
       this.app.render()
@@ -113,7 +113,7 @@ export class RecipeEditorActions {
 
   /** Somebody has written a version meanwhile. What is typed here becomes the one after it. */
   continueOverNewest(): void {
-    const { catalogs, editor } = this.app.nutrition.nutritionRecipeUi
+    const { catalogs, editor } = this.app.nutrition.nutritionUi
     const recipes = catalogs.get(editor?.canteenId ?? '')?.catalog.recipes
     const recipe = recipes?.find(({ id }) => id === editor?.recipeId)
     const newest = recipe && getLatestNutritionRecipeVersion(recipe)
@@ -125,7 +125,7 @@ export class RecipeEditorActions {
 
   async submitNutritionRecipeEditor(form: HTMLElement): Promise<void> {
     const { nutrition } = this.app
-    if (nutrition.nutritionRecipeUi.isMutating) return
+    if (nutrition.nutritionUi.isMutating) return
     const editor = captureNutritionRecipeEditor(form)
     if (!editor) {
       this.refuse('Форма рецептуры повреждена.')
@@ -157,8 +157,8 @@ export class RecipeEditorActions {
   }
 
   hasUnsavedRecipe(): boolean {
-    const { nutritionRecipeUi, typedForms } = this.app.nutrition
-    return nutritionRecipeUi.editor ? this.isEdited : isTypedRecipe(typedForms.find(RECIPE_FORM))
+    const { nutritionUi, typedForms } = this.app.nutrition
+    return nutritionUi.editor ? this.isEdited : isTypedRecipe(typedForms.find(RECIPE_FORM))
   }
 
   private open(editor: NutritionRecipeEditor, selectedVersionId: string | null): void {
@@ -190,7 +190,7 @@ export class RecipeEditorActions {
   }
 
   private mayClose(): boolean {
-    const name = this.app.nutrition.nutritionRecipeUi.editor?.name || 'Без названия'
+    const name = this.app.nutrition.nutritionUi.editor?.name || 'Без названия'
     return (
       !this.hasUnsavedRecipe() ||
       confirm(`Рецептура «${name}» не сохранена. Закрыть её и потерять введённое?`)
@@ -199,7 +199,7 @@ export class RecipeEditorActions {
 
   private getWritableCatalog(canteenId: string): NutritionRecipeCatalog | null {
     const { nutrition, state } = this.app
-    const catalog = nutrition.nutritionRecipeUi.catalogs.get(canteenId)?.catalog
+    const catalog = nutrition.nutritionUi.catalogs.get(canteenId)?.catalog
     return catalog?.capabilities.canCreateDraft && isOnline(state) ? catalog : null
   }
 

@@ -4,29 +4,29 @@ import {
   NUTRITION_RECIPE_NUTRIENT_KEYS,
   NUTRITION_RECIPE_NUTRIENT_MAXIMUMS,
 } from '../../../lib/nutrition/nutrients'
-import { getLatestNutritionRecipeVersion } from '../../../lib/nutrition/recipe-editor'
+import { getLatestNutritionRecipeVersion } from '../../../lib/nutrition/recipes/recipe-editor'
 import {
   HEAVIEST_RECIPE_GRAMS,
   LONGEST_RECIPE_NAME,
   LONGEST_RECIPE_REFERENCE,
   MOST_RECIPE_INGREDIENTS,
-} from '../../../lib/nutrition/recipe-rules'
+} from '../../../lib/nutrition/recipes/recipe-rules'
 import {
   NUTRITION_RECIPE_NUTRIENT_LABELS,
   NUTRITION_RECIPE_SOURCE_LABELS,
 } from '../../../lib/nutrition/vocabulary'
 import type { NutritionRecipeEditor, NutritionRecipeIngredientEditor } from '../../../types/nutrition-recipe'
 import type { AppState } from '../../common/state'
-import type { NutritionRecipeUiState } from '../nutrition-ui'
+import type { NutritionUiState } from '../nutrition-ui'
 
 const LONGEST_ALLERGENS = 3029
 
 /** Drawn from the view's memory, which follows every keystroke; so it bears no name under which a render keeps it. */
 export function renderNutritionRecipeEditor(
   { isOnline }: Pick<AppState, 'isOnline'>,
-  recipeUi: NutritionRecipeUiState,
+  nutritionUi: NutritionUiState,
 ): Markup | null {
-  const { catalogs, editor, isMutating } = recipeUi
+  const { catalogs, editor, isMutating } = nutritionUi
   if (!editor) return null
   const { canteenId, expectedVersion, mode, recipeId } = editor
   const isNew = mode === 'create'
@@ -44,7 +44,7 @@ export function renderNutritionRecipeEditor(
       <button class="text-action" type="button" data-nutrition-recipe-editor-cancel>Закрыть</button>
       <h3>${isNew ? 'Карточка блюда' : `Версия ${expectedVersion + 1}`}</h3>
     </header>
-    ${renderNewerVersion(recipeUi, editor)}
+    ${renderNewerVersion(nutritionUi, editor)}
     <div class="fields">
       ${renderText('Название блюда', 'name', editor.name, LONGEST_RECIPE_NAME, 'required')}
       <label>Выход блюда, г<input data-recipe-field="yieldGrams" required value="${editor.yieldGrams}" ${numberInput(GRAMS_OF_DISH)}></label>
@@ -67,7 +67,7 @@ const GRAMS_OF_INGREDIENT: NumberRange = { min: 0.01, max: HEAVIEST_RECIPE_GRAMS
 
 /** The server takes a version only after the newest one; whoever types decides whether it still holds. */
 function renderNewerVersion(
-  { catalogs }: NutritionRecipeUiState,
+  { catalogs }: NutritionUiState,
   { canteenId, expectedVersion, recipeId }: NutritionRecipeEditor,
 ): Markup | null {
   const recipe = catalogs.get(canteenId)?.catalog.recipes.find(({ id }) => id === recipeId)

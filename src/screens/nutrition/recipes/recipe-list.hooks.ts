@@ -1,7 +1,7 @@
 import { onEach, onFirst } from '../../../lib/hooks'
-import { getLatestNutritionRecipeVersion } from '../../../lib/nutrition/recipe-editor'
+import { getLatestNutritionRecipeVersion } from '../../../lib/nutrition/recipes/recipe-editor'
 import type { MobileApp } from '../../app/mobile-app'
-import type { NutritionRecipeUiState } from '../nutrition-ui'
+import type { NutritionUiState } from '../nutrition-ui'
 import { getShownRecipeCanteenId } from './shown-canteen'
 
 export function bindRecipeListHooks(app: MobileApp, root: HTMLElement): void {
@@ -15,7 +15,7 @@ export function bindRecipeListHooks(app: MobileApp, root: HTMLElement): void {
   }
   onEach(root, 'data-nutrition-recipe-revise', 'click', button => {
     const { recipeId, versionId } = readVersion(button)
-    const canteenId = getShownRecipeCanteenId(app.state, app.nutrition.nutritionRecipeUi)
+    const canteenId = getShownRecipeCanteenId(app.state, app.nutrition.nutritionUi)
     if (canteenId && recipeId && versionId) recipeEditor.openNewVersion(canteenId, recipeId, versionId)
   })
   onEach<HTMLInputElement>(root, 'data-nutrition-recipe-portion', 'input', field => {
@@ -60,11 +60,11 @@ function toggleRecipeSection(app: MobileApp, event: Event): void {
   if (drawn) window.scrollBy({ top: drawn.getBoundingClientRect().top - top, behavior: 'instant' })
 }
 
-function chooseOpen(app: MobileApp, { dataset }: HTMLElement): Partial<NutritionRecipeUiState> {
+function chooseOpen(app: MobileApp, { dataset }: HTMLElement): Partial<NutritionUiState> {
   const { nutritionRecipe: recipeId, nutritionRecipeVersion: versionId } = dataset
-  const { catalogs, selectedRecipeId, selectedVersionId } = app.nutrition.nutritionRecipeUi
+  const { catalogs, selectedRecipeId, selectedVersionId } = app.nutrition.nutritionUi
   if (versionId) return { selectedVersionId: versionId === selectedVersionId ? null : versionId }
-  const canteenId = getShownRecipeCanteenId(app.state, app.nutrition.nutritionRecipeUi)
+  const canteenId = getShownRecipeCanteenId(app.state, app.nutrition.nutritionUi)
   const recipe = catalogs.get(canteenId ?? '')?.catalog.recipes.find(({ id }) => id === recipeId)
   if (!recipe || recipeId === selectedRecipeId) return { selectedRecipeId: null, selectedVersionId: null }
   return {

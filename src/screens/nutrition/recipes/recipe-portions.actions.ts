@@ -3,7 +3,7 @@ import { toFriendlyError } from '../../../lib/friendly-error'
 import {
   CALCULATED_PORTION_GRAMS,
   isValidNutritionRecipePortionPreview,
-} from '../../../lib/nutrition/recipe-selection'
+} from '../../../lib/nutrition/recipes/recipe-selection'
 import type { NutritionRecipePortionPreview } from '../../../types/nutrition-recipe'
 import type { MobileApp } from '../../app/mobile-app'
 import { isOnline } from '../../common/online'
@@ -27,7 +27,7 @@ export class RecipePortionActions {
   ): Promise<void> {
     const { app } = this
     const { nutrition, state } = app
-    const getCanteenId = () => getShownRecipeCanteenId(state, nutrition.nutritionRecipeUi)
+    const getCanteenId = () => getShownRecipeCanteenId(state, nutrition.nutritionUi)
     const canteenId = getCanteenId()
     const preview = createPreview(recipeId, recipeVersionId, portionValue)
     const grams = parseNumber(portionValue) ?? 0
@@ -41,7 +41,7 @@ export class RecipePortionActions {
       return
     }
 
-    const owner = app.captureTrainingOwner()
+    const owner = app.captureSignedInUser()
     nutrition.nutritionRecipePortionSequence += 1
     const sequence = nutrition.nutritionRecipePortionSequence
     const isCurrent = (): boolean =>

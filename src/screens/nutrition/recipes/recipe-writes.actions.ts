@@ -4,13 +4,13 @@ import { toFriendlyError } from '../../../lib/friendly-error'
 import { isRecord } from '../../../lib/guards'
 import { NUTRITION_RECIPE_CACHE_WARNING } from '../../../lib/nutrition/messages'
 import { createNutritionMutationId } from '../../../lib/nutrition/mutations'
-import { getLatestNutritionRecipeVersion } from '../../../lib/nutrition/recipe-editor'
+import { getLatestNutritionRecipeVersion } from '../../../lib/nutrition/recipes/recipe-editor'
 import { isCoachRole } from '../../../lib/selection'
 import { RECIPE_FORM } from '../../../storage/nutrition/typed-recipe'
 import type { NutritionRecipe, NutritionRecipeEditor } from '../../../types/nutrition-recipe'
 import type { MobileApp } from '../../app/mobile-app'
 import { isOnline } from '../../common/online'
-import type { NutritionRecipeUiState } from '../nutrition-ui'
+import type { NutritionUiState } from '../nutrition-ui'
 import { getShownRecipeCanteenId } from './shown-canteen'
 
 type RecipeCall = (api: MobileApiClient, idempotencyKey: string) => Promise<unknown>
@@ -28,7 +28,7 @@ export class RecipeWriteActions {
     submitted: NutritionRecipeEditor | null = null,
   ): Promise<NutritionRecipe | null> {
     const { nutrition, state } = this.app
-    if (nutrition.nutritionRecipeUi.isMutating) return null
+    if (nutrition.nutritionUi.isMutating) return null
     if (!isOnline(state)) {
       this.show({ error: 'Офлайн-каталог доступен только для чтения.', message: null })
       return null
@@ -36,10 +36,10 @@ export class RecipeWriteActions {
     const { user } = state.session
     if (!user || user.role === 'athlete') return null
 
-    const owner = this.app.captureTrainingOwner()
+    const owner = this.app.captureSignedInUser()
     // A recipe whose answer was lost is sent under its own key again, whatever was verified in between.
     const slot = submitted ? 'mutationIntent' : 'versionIntent'
-    const known = nutrition.nutritionRecipeUi[slot]
+    const known = nutrition.nutritionUi[slot]
     const intent =
       known?.fingerprint === fingerprint
         ? known
@@ -62,8 +62,8 @@ export class RecipeWriteActions {
     versionId: string,
   ): Promise<void> {
     const { nutrition, state } = this.app
-    const canteenId = getShownRecipeCanteenId(state, nutrition.nutritionRecipeUi)
-    const catalog = nutrition.nutritionRecipeUi.catalogs.get(canteenId ?? '')?.catalog
+    const canteenId = getShownRecipeCanteenId(state, nutrition.nutritionUi)
+    const catalog = nutrition.nutritionUi.catalogs.get(canteenId ?? '')?.catalog
     const recipe = catalog?.recipes.find(({ id }) => id === recipeId)
     const version = recipe?.versions.find(({ id }) => id === versionId)
     const latest = recipe && getLatestNutritionRecipeVersion(recipe)?.version
@@ -134,13 +134,13 @@ export class RecipeWriteActions {
     this.end({ error: describeFailure(status, toFriendlyError(error)), message: null })
   }
 
-  private show(patch: Partial<NutritionRecipeUiState>): void {
+  private show(patch: Partial<NutritionUiState>): void {
     this.app.nutrition.changeUi(patch)
     this.app.render()
   }
 
   /** The user may be typing on another screen by now. */
-  private end(patch: Partial<NutritionRecipeUiState>): void {
+  private end(patch: Partial<NutritionUiState>): void {
     this.app.nutrition.changeUi({ ...patch, isMutating: false })
     this.app.renderInBackground()
   }

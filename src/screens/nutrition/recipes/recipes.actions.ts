@@ -14,7 +14,7 @@ import {
 import type { NutritionRecipe } from '../../../types/nutrition-recipe'
 import type { MobileApp } from '../../app/mobile-app'
 import { isOnline } from '../../common/online'
-import type { NutritionRecipeCatalogView, NutritionRecipeUiState } from '../nutrition-ui'
+import type { NutritionRecipeCatalogView, NutritionUiState } from '../nutrition-ui'
 
 /** Who may not see the recipes loses the phone's copy of them. */
 const DENIALS: readonly (number | null)[] = [401, 403, 404]
@@ -37,12 +37,12 @@ export class RecipeActions {
     if (!role || role === 'athlete') return false
     nutrition.nutritionRecipeCatalogSequence += 1
     const sequence = nutrition.nutritionRecipeCatalogSequence
-    const owner = app.captureTrainingOwner()
+    const owner = app.captureSignedInUser()
     const isCurrent = (): boolean =>
       sequence === nutrition.nutritionRecipeCatalogSequence &&
       owner.isCurrent() &&
       state.session.user?.role === role &&
-      nutrition.nutritionRecipeUi.selectedCanteenId === canteenId
+      nutrition.nutritionUi.selectedCanteenId === canteenId
 
     this.hydrateNutritionRecipeCatalog(canteenId)
     this.showBeginning(canteenId, silent)
@@ -72,7 +72,7 @@ export class RecipeActions {
     const { nutrition, state } = this.app
     const ownerId = state.session.user?.id
     if (!ownerId) return false
-    const held = nutrition.nutritionRecipeUi.catalogs.get(canteenId)
+    const held = nutrition.nutritionUi.catalogs.get(canteenId)
     const copy = held ?? loadNutritionRecipeCatalogCache(ownerId, canteenId)
     if (copy) this.hold(canteenId, { catalog: copy.catalog, savedAt: copy.savedAt, source: 'cache' })
     return copy !== null
@@ -87,7 +87,7 @@ export class RecipeActions {
     const savedAt = new Date().toISOString()
     const entry = normalizeNutritionRecipeCatalogForMemory(received, ownerUserId, savedAt)
     if (!entry) throw new Error('Каталог рецептур не прошёл локальную проверку.')
-    const held = this.app.nutrition.nutritionRecipeUi.catalogs.get(entry.catalog.canteenId)
+    const held = this.app.nutrition.nutritionUi.catalogs.get(entry.catalog.canteenId)
     const recipes = keepUnchanged(held?.catalog.recipes ?? [], entry.catalog.recipes)
     const catalog = { ...entry.catalog, recipes }
     const view: NutritionRecipeCatalogView = { catalog, savedAt, source }
@@ -105,7 +105,7 @@ export class RecipeActions {
     ownerUserId: string,
   ): { cacheSaved: boolean; view: NutritionRecipeCatalogView } {
     if (!isRecipeOf(canteenId, recipe)) throw new Error('Сервер вернул рецептуру другой столовой.')
-    const held = this.app.nutrition.nutritionRecipeUi.catalogs.get(canteenId)?.catalog.recipes ?? []
+    const held = this.app.nutrition.nutritionUi.catalogs.get(canteenId)?.catalog.recipes ?? []
     const isKnown = held.some(({ id }) => id === recipe.id)
     const recipes = isKnown
       ? held.map(former => (former.id === recipe.id ? recipe : former))
@@ -155,7 +155,7 @@ export class RecipeActions {
   }
 
   /** A coach may be typing a menu by now. */
-  private end(said: Pick<NutritionRecipeUiState, 'error' | 'message'>): void {
+  private end(said: Pick<NutritionUiState, 'error' | 'message'>): void {
     this.app.nutrition.changeUi({ ...said, loadingCanteenId: null })
     this.app.renderInBackground()
   }
@@ -164,18 +164,18 @@ export class RecipeActions {
   private forget(canteenId: string): void {
     const { nutrition, state } = this.app
     clearNutritionRecipeCatalogCache(state.session.user?.id ?? '', canteenId)
-    const catalogs = new Map(nutrition.nutritionRecipeUi.catalogs)
+    const catalogs = new Map(nutrition.nutritionUi.catalogs)
     catalogs.delete(canteenId)
     nutrition.changeUi({ catalogs, portionPreview: null, selectedRecipeId: null, selectedVersionId: null })
   }
 
   private hold(canteenId: string, view: NutritionRecipeCatalogView): void {
     const { nutrition } = this.app
-    nutrition.changeUi({ catalogs: new Map(nutrition.nutritionRecipeUi.catalogs).set(canteenId, view) })
+    nutrition.changeUi({ catalogs: new Map(nutrition.nutritionUi.catalogs).set(canteenId, view) })
   }
 
   private findCopy(canteenId: string): NutritionRecipeCatalogView | null {
-    const view = this.app.nutrition.nutritionRecipeUi.catalogs.get(canteenId)
+    const view = this.app.nutrition.nutritionUi.catalogs.get(canteenId)
     return view?.source === 'cache' ? view : null
   }
 }

@@ -5,7 +5,7 @@ import { ATHLETE, COACH, openSignedInApp, settle } from '../../../../tests/signe
 import {
   createEmptyNutritionRecipeEditor,
   createNutritionRecipeEditorFromVersion,
-} from '../../../lib/nutrition/recipe-editor'
+} from '../../../lib/nutrition/recipes/recipe-editor'
 import { loadNutritionRecipeCatalogCache } from '../../../storage/nutrition/recipe-cache'
 import type { NutritionCoachDay } from '../../../types/nutrition'
 
@@ -46,9 +46,8 @@ function openRecipes(user = COACH) {
     ...opened,
     read: (canteenId = 'kitchen', silent = false) => recipes.refreshNutritionRecipeCatalog(canteenId, silent),
     verify: () => recipeWrites.transitionNutritionRecipe('verify', 'buckwheat', 'buckwheat-v2'),
-    ui: () => app.nutrition.nutritionRecipeUi,
-    status: () =>
-      app.nutrition.nutritionRecipeUi.catalogs.get('kitchen')?.catalog.recipes[0]?.versions[0]?.status,
+    ui: () => app.nutrition.nutritionUi,
+    status: () => app.nutrition.nutritionUi.catalogs.get('kitchen')?.catalog.recipes[0]?.versions[0]?.status,
   }
 }
 

@@ -1,11 +1,11 @@
 import { formatDateTime } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
-import { listNutritionCanteens } from '../../../lib/nutrition/personal-plan'
+import { listNutritionCanteens } from '../../../lib/nutrition/day/personal-plan'
 import type { NutritionDay } from '../../../types/nutrition'
 import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
 import { renderNoNutritionDay } from '../day/empty-day.view'
-import type { NutritionRecipeCatalogView, NutritionRecipeUiState } from '../nutrition-ui'
+import type { NutritionRecipeCatalogView, NutritionUiState } from '../nutrition-ui'
 import { renderZelmorNutritionExamples } from '../zelmor-examples.view'
 import { isReadOnlyCatalog, renderNutritionRecipeCard } from './recipe-card.view'
 import { renderNutritionRecipeEditor } from './recipe-editor.view'
@@ -13,14 +13,14 @@ import { renderNutritionRecipeEditor } from './recipe-editor.view'
 /** The recipes of one canteen: read without a network, written with one. */
 export function renderNutritionRecipeCatalogScreen(
   state: AppState,
-  recipeUi: NutritionRecipeUiState,
+  nutritionUi: NutritionUiState,
   nutrition: NutritionDay | null,
 ): Markup {
   const { isOnline } = state
   const canteens = listNutritionCanteens(nutrition?.facilities)
-  const canteen = canteens.find(({ id }) => id === recipeUi.selectedCanteenId) ?? canteens[0]
+  const canteen = canteens.find(({ id }) => id === nutritionUi.selectedCanteenId) ?? canteens[0]
   // The day names the canteens.
-  if (!canteen && recipeUi.isReadingDay) return renderNoNutritionDay(state, recipeUi)
+  if (!canteen && nutritionUi.isReadingDay) return renderNoNutritionDay(state, nutritionUi)
   if (!canteen) {
     return renderEmpty(
       'Столовая не назначена',
@@ -29,11 +29,11 @@ export function renderNutritionRecipeCatalogScreen(
         : 'Подключитесь к серверу, чтобы получить список доступных столовых.',
     )
   }
-  const { editor, error, isMutating, loadingCanteenId, message } = recipeUi
-  const view = recipeUi.catalogs.get(canteen.id)
+  const { editor, error, isMutating, loadingCanteenId, message } = nutritionUi
+  const view = nutritionUi.catalogs.get(canteen.id)
   const isLoading = loadingCanteenId === canteen.id
   const isBusy = isMutating || isLoading
-  const isLocked = isBusy || isReadOnlyCatalog(isOnline, recipeUi, canteen.id)
+  const isLocked = isBusy || isReadOnlyCatalog(isOnline, nutritionUi, canteen.id)
   return html`<section class="card" aria-label="Каталог рецептур">
       <label class="is-inline">Столовая<select data-nutrition-recipe-canteen ${isMutating && 'disabled'}>${canteens.map(
         ({ id, name }) => html`<option value="${id}" ${id === canteen.id && 'selected'}>${name}</option>`,
@@ -54,8 +54,8 @@ export function renderNutritionRecipeCatalogScreen(
       html`<button class="primary-action" type="button" data-nutrition-recipe-new="${canteen.id}" ${isLocked && 'disabled'}>Новая рецептура</button>`
     }
     ${renderZelmorNutritionExamples()}
-    ${editor?.canteenId === canteen.id && renderNutritionRecipeEditor(state, recipeUi)}
-    ${view ? renderCatalog(state, recipeUi, view) : renderNoCatalog(isOnline, isBusy)}`
+    ${editor?.canteenId === canteen.id && renderNutritionRecipeEditor(state, nutritionUi)}
+    ${view ? renderCatalog(state, nutritionUi, view) : renderNoCatalog(isOnline, isBusy)}`
 }
 
 const describeSource = ({ savedAt, source }: NutritionRecipeCatalogView): string =>
@@ -70,13 +70,13 @@ function renderNoCatalog(isOnline: boolean, isBusy: boolean): Markup {
 
 function renderCatalog(
   state: AppState,
-  recipeUi: NutritionRecipeUiState,
+  nutritionUi: NutritionUiState,
   { catalog }: NutritionRecipeCatalogView,
 ): Markup {
   if (catalog.recipes.length === 0) {
     return renderEmpty('Каталог пуст', 'Создайте первую технологическую карту блюда.')
   }
   return html`<div class="card rows" data-nutrition-recipe-list>${catalog.recipes.map(recipe =>
-    renderNutritionRecipeCard(state, recipeUi, recipe, catalog),
+    renderNutritionRecipeCard(state, nutritionUi, recipe, catalog),
   )}</div>`
 }

@@ -1,12 +1,12 @@
-import { getMatchingNutritionDay } from '../../../lib/nutrition/day-rules'
-import { listNutritionCanteens } from '../../../lib/nutrition/personal-plan'
+import { getMatchingNutritionDay } from '../../../lib/nutrition/day/day-rules'
+import { listNutritionCanteens } from '../../../lib/nutrition/day/personal-plan'
 import type { AppState } from '../../common/state'
-import type { NutritionRecipeUiState } from '../nutrition-ui'
+import type { NutritionUiState } from '../nutrition-ui'
 
 /** The canteen that the recipe view shows, and that its controls are about. */
 export function getShownRecipeCanteenId(
   { data, selectedDayDate, session }: Pick<AppState, 'data' | 'selectedDayDate' | 'session'>,
-  { selectedCanteenId }: Pick<NutritionRecipeUiState, 'selectedCanteenId'>,
+  { selectedCanteenId }: Pick<NutritionUiState, 'selectedCanteenId'>,
 ): string | null {
   const role = session.user?.role ?? 'athlete'
   const day = getMatchingNutritionDay(data.nutrition, role, selectedDayDate)

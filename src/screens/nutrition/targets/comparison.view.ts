@@ -1,10 +1,10 @@
 import { html, type Markup } from '../../../lib/markup'
+import { formatNutritionNumber } from '../../../lib/nutrition/formats'
 import {
   formatNutritionAggregateValue,
   getNutritionSum,
   NUTRITION_DAILY_TARGET_NUTRIENTS,
-} from '../../../lib/nutrition/daily-targets'
-import { formatNutritionNumber } from '../../../lib/nutrition/formats'
+} from '../../../lib/nutrition/targets/daily-targets'
 import type {
   NutritionAggregate,
   NutritionDailyComparison,

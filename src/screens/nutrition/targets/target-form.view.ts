@@ -1,12 +1,12 @@
 import { html, type Markup } from '../../../lib/markup'
 import { numberInput } from '../../../lib/number-fields'
+import { formatNutritionInputNumber } from '../../../lib/nutrition/order/order-draft'
 import {
   HEAVIEST_REFERENCE_KG,
   LIGHTEST_REFERENCE_KG,
   LONGEST_PRIVATE_NOTE,
   NUTRITION_DAILY_TARGET_NUTRIENTS,
-} from '../../../lib/nutrition/daily-targets'
-import { formatNutritionInputNumber } from '../../../lib/nutrition/order-draft'
+} from '../../../lib/nutrition/targets/daily-targets'
 import {
   NUTRITION_DAILY_TARGET_CONTEXT_OPTIONS,
   NUTRITION_DAILY_TARGET_REFERENCE_SOURCE_OPTIONS,

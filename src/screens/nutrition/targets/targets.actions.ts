@@ -1,5 +1,5 @@
-import { captureNutritionDailyTargetForm } from '../../../lib/nutrition/daily-target-form'
 import { renewNutritionIntent } from '../../../lib/nutrition/mutations'
+import { captureNutritionDailyTargetForm } from '../../../lib/nutrition/targets/daily-target-form'
 import { isCoachRole } from '../../../lib/selection'
 import type { NutritionMutationIntent } from '../../../types/nutrition'
 import type { MobileApp } from '../../app/mobile-app'

@@ -1,6 +1,6 @@
 import { formatDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
-import { getCurrentNutritionDailyTargetVersion } from '../../../lib/nutrition/daily-targets'
+import { getCurrentNutritionDailyTargetVersion } from '../../../lib/nutrition/targets/daily-targets'
 import type {
   NutritionDailyTarget,
   NutritionDailyTargetProjection,

@@ -1,32 +1,35 @@
 import { formatShortDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
-import { getCurrentNutritionOrderVersion, getMatchingNutritionDay } from '../../../lib/nutrition/day-rules'
-import { readNutritionOrderVersion } from '../../../lib/nutrition/order-version'
-import { nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week'
+import {
+  getCurrentNutritionOrderVersion,
+  getMatchingNutritionDay,
+} from '../../../lib/nutrition/day/day-rules'
+import { readNutritionOrderVersion } from '../../../lib/nutrition/order/order-version'
+import { nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week/week'
 import {
   getNutritionWeekDayDraft,
   getNutritionWeekOrder,
   isNutritionWeekDayLocked,
   isNutritionWeekDayStale,
-} from '../../../lib/nutrition/week-days'
+} from '../../../lib/nutrition/week/week-days'
 import type { NutritionCanteen, NutritionOrder } from '../../../types/nutrition'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { NutritionWeekWorkspace } from '../../../types/nutrition-week'
 import { lockWhileBusy } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
 import { renderNutritionMeal } from '../dish.view'
-import type { NutritionRecipeUiState, NutritionWeekUi } from '../nutrition-ui'
+import type { NutritionUiState, NutritionWeekUi } from '../nutrition-ui'
 import { renderNutritionCoachEditor } from '../order/order-editor.view'
 import { renderCoachNutritionDailyTarget } from '../targets/targets.view'
 
 /** The chosen day: what became of it on the server, what can be done with it as a whole, and its menu. */
 export function renderNutritionWeekDay(
   state: AppState,
-  recipeUi: NutritionRecipeUiState,
+  nutritionUi: NutritionUiState,
   workspace: NutritionWeekWorkspace,
   canteens: readonly NutritionCanteen[],
 ): Markup {
-  const { week } = recipeUi
+  const { week } = nutritionUi
   const draft = getNutritionWeekDayDraft(week, state.selectedDayDate)
   // Another day may have been chosen on another tab.
   if (!draft) return html`<p class="note">Выберите день недели.</p>`
@@ -34,7 +37,7 @@ export function renderNutritionWeekDay(
     ${renderStaleDay(state, week, draft)}
     ${renderDayActions(state, week, workspace)}
     ${renderTarget(state, workspace)}
-    ${renderMenu(state, recipeUi, draft, canteens)}`
+    ${renderMenu(state, nutritionUi, draft, canteens)}`
 }
 
 /** Somebody else has changed the day as well: the coach decides which version goes on. */
@@ -94,11 +97,11 @@ function renderTarget(state: AppState, workspace: NutritionWeekWorkspace): Marku
 
 function renderMenu(
   state: AppState,
-  recipeUi: NutritionRecipeUiState,
+  nutritionUi: NutritionUiState,
   draft: NutritionCoachDraft,
   canteens: readonly NutritionCanteen[],
 ): Markup | null {
-  const { week } = recipeUi
+  const { week } = nutritionUi
   const { serviceDate } = draft
   const order = getNutritionWeekOrder(week.response, serviceDate)
   if (order && isNutritionWeekDayLocked(week, serviceDate)) {
@@ -108,7 +111,7 @@ function renderMenu(
   // Nobody should begin on a blank day that turns out to have a menu a moment later.
   if (week.loading && !week.workspace?.drafts[serviceDate]) return null
   const day = { facilities: [...canteens], orders: order ? [{ order }] : [] }
-  return html`<div data-nutrition-week-editor>${renderNutritionCoachEditor(state, draft, day, recipeUi)}</div>`
+  return html`<div data-nutrition-week-editor>${renderNutritionCoachEditor(state, draft, day, nutritionUi)}</div>`
 }
 
 /** To read beside one's own changes, or where there is nothing to change. */

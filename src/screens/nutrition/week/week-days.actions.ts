@@ -1,17 +1,17 @@
 import { addDays } from '../../../lib/dates'
-import { copyNutritionDay } from '../../../lib/nutrition/copy-day'
-import { createNutritionDraftEntityId } from '../../../lib/nutrition/day-rules'
-import { continueNutritionDraftOver } from '../../../lib/nutrition/draft-conflicts'
-import { addRestrictions } from '../../../lib/nutrition/known-restrictions'
-import { nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week'
+import { createNutritionDraftEntityId } from '../../../lib/nutrition/day/day-rules'
+import { continueNutritionDraftOver } from '../../../lib/nutrition/order/draft-conflicts'
+import { addRestrictions } from '../../../lib/nutrition/safety/known-restrictions'
+import { copyNutritionDay } from '../../../lib/nutrition/week/copy-day'
+import { nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week/week'
 import {
   beginNutritionWeekDay,
   countNamedDishes,
   getNutritionWeekDayDraft,
   getNutritionWeekOrder,
-} from '../../../lib/nutrition/week-days'
-import { nutritionDraftFromTemplate } from '../../../lib/nutrition/week-templates'
-import { forgetNutritionWeekDay } from '../../../lib/nutrition/week-workspace'
+} from '../../../lib/nutrition/week/week-days'
+import { nutritionDraftFromTemplate } from '../../../lib/nutrition/week/week-templates'
+import { forgetNutritionWeekDay } from '../../../lib/nutrition/week/week-workspace'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { MobileApp } from '../../app/mobile-app'
 import type { NutritionWeekUi } from '../nutrition-ui'
@@ -83,7 +83,7 @@ export class WeekDayActions {
     }
 
     const next = { ...workspace, startDate: addDays(workspace.startDate, DAYS_OF_WEEK) }
-    const owner = app.captureTrainingOwner()
+    const owner = app.captureSignedInUser()
     await app.nutrition.week.opening.openNutritionWeek(next.startDate, next.canteenId, next.athleteId)
     const opened = this.week
     const isOpen = opened.workspace && nutritionWeekKey(opened.workspace) === nutritionWeekKey(next)
@@ -137,7 +137,7 @@ export class WeekDayActions {
   }
 
   private get week(): NutritionWeekUi {
-    return this.app.nutrition.nutritionRecipeUi.week
+    return this.app.nutrition.nutritionUi.week
   }
 }
 

@@ -1,8 +1,8 @@
 import { toFriendlyError } from '../../../lib/friendly-error'
-import { listNutritionCanteens } from '../../../lib/nutrition/personal-plan'
-import { findFaultOfWeekStart, nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week'
-import { readNutritionTemplates, readNutritionWeek } from '../../../lib/nutrition/week-answers'
-import { forgetArrivedDays } from '../../../lib/nutrition/week-workspace'
+import { listNutritionCanteens } from '../../../lib/nutrition/day/personal-plan'
+import { findFaultOfWeekStart, nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week/week'
+import { readNutritionTemplates, readNutritionWeek } from '../../../lib/nutrition/week/week-answers'
+import { forgetArrivedDays } from '../../../lib/nutrition/week/week-workspace'
 import { getCoachContextAthlete, isCoachRole } from '../../../lib/selection'
 import { tryToStore } from '../../../storage/json-records'
 import { saveSelectedAthleteId } from '../../../storage/local-store'
@@ -18,7 +18,7 @@ export class WeekOpeningActions {
   async openNutritionWeek(startDate?: string, canteenId?: string, athleteId?: string): Promise<void> {
     const { app } = this
     const { isBusy, isOnline, session } = app.state
-    const { week } = app.nutrition.nutritionRecipeUi
+    const { week } = app.nutrition.nutritionUi
     if (!isCoachRole(session.user?.role)) return
     if (isBusy || week.saving || !app.nutrition.week.captureActiveNutritionWeek()) {
       // The pickers go back to the week that is open.
@@ -56,7 +56,7 @@ export class WeekOpeningActions {
     athleteId?: string,
   ): NutritionWeekIdentity | null {
     const { nutrition, state } = this.app
-    const { workspace } = nutrition.nutritionRecipeUi.week
+    const { workspace } = nutrition.nutritionUi.week
     const athlete = athleteId ?? getCoachContextAthlete(state, null)?.athleteId
     const [firstCanteen] = listNutritionCanteens(state.data.nutrition?.facilities)
     const canteen = canteenId ?? workspace?.canteenId ?? firstCanteen?.id
@@ -99,7 +99,7 @@ export class WeekOpeningActions {
   private async readWeek(identity: NutritionWeekIdentity): Promise<void> {
     const { app } = this
     const sequence = app.nutrition.nutritionWeekSequence
-    const owner = app.captureTrainingOwner()
+    const owner = app.captureSignedInUser()
     const isCurrent = (): boolean => owner.isCurrent() && sequence === app.nutrition.nutritionWeekSequence
     try {
       const answer = await owner.api.loadNutritionWeek(identity)
@@ -118,7 +118,7 @@ export class WeekOpeningActions {
   private enterWeek(identity: NutritionWeekIdentity, answer: unknown): void {
     const response = readNutritionWeek(answer, identity)
     if (!response) throw new Error('Сервер вернул другую неделю.')
-    const { workspace } = this.app.nutrition.nutritionRecipeUi.week
+    const { workspace } = this.app.nutrition.nutritionUi.week
     this.app.nutrition.week.changeWeek({
       loading: false,
       response,
@@ -130,7 +130,7 @@ export class WeekOpeningActions {
 
   /** One that was made while the list was on its way is not in it. */
   private enterTemplates(listed: readonly NutritionWeeklyTemplate[]): void {
-    const { templates } = this.app.nutrition.nutritionRecipeUi.week
+    const { templates } = this.app.nutrition.nutritionUi.week
     const known = new Map([...listed, ...templates].map(template => [template.id, template]))
     this.app.nutrition.week.changeWeek({ templates: [...known.values()] })
     this.app.renderInBackground()

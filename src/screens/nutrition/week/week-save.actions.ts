@@ -2,14 +2,14 @@ import { MobileApiError } from '../../../api/request'
 import { formatShortDate } from '../../../lib/dates'
 import { toFriendlyError } from '../../../lib/friendly-error'
 import { checkNumberFields } from '../../../lib/number-fields'
-import { validateNutritionCoachDraftForSave } from '../../../lib/nutrition/draft-faults'
 import { renewNutritionIntent } from '../../../lib/nutrition/mutations'
-import { containsUnsafeNutritionText } from '../../../lib/nutrition/unsafe-text'
-import { nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week'
-import { isNutritionTemplate, readNutritionWeek } from '../../../lib/nutrition/week-answers'
-import { createNutritionWeekInput } from '../../../lib/nutrition/week-input'
-import { createNutritionTemplateDays } from '../../../lib/nutrition/week-templates'
-import { settleSavedWeek } from '../../../lib/nutrition/week-workspace'
+import { validateNutritionCoachDraftForSave } from '../../../lib/nutrition/order/draft-faults'
+import { containsUnsafeNutritionText } from '../../../lib/nutrition/safety/unsafe-text'
+import { nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week/week'
+import { isNutritionTemplate, readNutritionWeek } from '../../../lib/nutrition/week/week-answers'
+import { createNutritionWeekInput } from '../../../lib/nutrition/week/week-input'
+import { createNutritionTemplateDays } from '../../../lib/nutrition/week/week-templates'
+import { settleSavedWeek } from '../../../lib/nutrition/week/week-workspace'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { NutritionWeeklyTemplate, NutritionWeekWorkspace } from '../../../types/nutrition-week'
 import type { MobileApp } from '../../app/mobile-app'
@@ -27,7 +27,7 @@ export class WeekSaveActions {
   async saveNutritionWeek(): Promise<void> {
     const { app } = this
     const workspace = this.captureWeek()
-    if (!workspace || !app.nutrition.nutritionRecipeUi.week.response) return
+    if (!workspace || !app.nutrition.nutritionUi.week.response) return
     const drafts = Object.values(workspace.drafts)
     if (drafts.length === 0) {
       app.update({ error: 'Нет изменённых дней для сохранения.', message: null })
@@ -88,7 +88,7 @@ export class WeekSaveActions {
       return
     }
     const { canteenId, startDate } = workspace
-    const { week } = app.nutrition.nutritionRecipeUi
+    const { week } = app.nutrition.nutritionUi
     const days = createNutritionTemplateDays(week, nutritionWeekDates(startDate))
     if (days.length === 0 || containsUnsafeNutritionText([name, days])) {
       app.update({ error: 'Заполните безопасное меню перед сохранением шаблона.', message: null })
@@ -114,9 +114,9 @@ export class WeekSaveActions {
   /** Null when nothing can be sent now. Whether the phone takes the week is asked once more with the write's key. */
   private captureWeek(): NutritionWeekWorkspace | null {
     const { nutrition, state } = this.app
-    if (state.isBusy || !isOnline(state) || nutrition.nutritionRecipeUi.week.saving) return null
+    if (state.isBusy || !isOnline(state) || nutrition.nutritionUi.week.saving) return null
     nutrition.week.captureOpenDay()
-    return nutrition.nutritionRecipeUi.week.workspace
+    return nutrition.nutritionUi.week.workspace
   }
 
   /** Before the request leaves: after a restart a repeat has to go out under the same key. */
@@ -124,7 +124,7 @@ export class WeekSaveActions {
     intent: Partial<Pick<NutritionWeekWorkspace, 'mutationIntent' | 'templateMutationIntent'>>,
   ): boolean {
     const { nutrition } = this.app
-    const { workspace } = nutrition.nutritionRecipeUi.week
+    const { workspace } = nutrition.nutritionUi.week
     if (!workspace) return false
     nutrition.week.changeWeek({ workspace: { ...workspace, ...intent } })
     return nutrition.week.persistNutritionWeek()
@@ -139,7 +139,7 @@ export class WeekSaveActions {
     const { nutrition } = this.app
     const response = readNutritionWeek(answer, sent)
     if (!response) throw new Error('Сервер вернул другую неделю. Повторите сохранение с тем же ключом.')
-    const { workspace } = nutrition.nutritionRecipeUi.week
+    const { workspace } = nutrition.nutritionUi.week
     if (workspace && nutritionWeekKey(workspace) === nutritionWeekKey(sent)) {
       nutrition.week.changeWeek({ response, workspace: settleSavedWeek(workspace, sent.drafts, response) })
     }
@@ -154,7 +154,7 @@ export class WeekSaveActions {
 
   private settleTemplate(operation: UserOperation, answer: unknown): void {
     const { nutrition } = this.app
-    const { templates, workspace } = nutrition.nutritionRecipeUi.week
+    const { templates, workspace } = nutrition.nutritionUi.week
     const template = isNutritionTemplate(answer) && answer.canteenId === workspace?.canteenId ? answer : null
     nutrition.week.changeWeek({
       saving: false,

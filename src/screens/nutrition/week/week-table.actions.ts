@@ -1,11 +1,11 @@
 import { toFriendlyError } from '../../../lib/friendly-error'
-import { createNutritionDraftEntityId } from '../../../lib/nutrition/day-rules'
+import { createNutritionDraftEntityId } from '../../../lib/nutrition/day/day-rules'
 import {
   checkNutritionTable,
   nutritionDraftFromTable,
   readNutritionTableFile,
-} from '../../../lib/nutrition/menu-table'
-import { beginNutritionWeekDay } from '../../../lib/nutrition/week-days'
+} from '../../../lib/nutrition/week/menu-table'
+import { beginNutritionWeekDay } from '../../../lib/nutrition/week/week-days'
 import type { MobileApp } from '../../app/mobile-app'
 
 /** Fills days of the week from a table. Nothing changes before the coach has seen what was read of it. */
@@ -15,7 +15,7 @@ export class WeekTableActions {
   async readFile(file: File | undefined): Promise<void> {
     const { app } = this
     if (!file) return
-    const owner = app.captureTrainingOwner()
+    const owner = app.captureSignedInUser()
     const sequence = app.nutrition.nutritionWeekSequence
     const isSameWeek = (): boolean => owner.isCurrent() && sequence === app.nutrition.nutritionWeekSequence
     try {
@@ -36,7 +36,7 @@ export class WeekTableActions {
 
   check(): void {
     const { app } = this
-    const { importText, workspace } = app.nutrition.nutritionRecipeUi.week
+    const { importText, workspace } = app.nutrition.nutritionUi.week
     if (!workspace) return
     const importPreview = checkNutritionTable(importText, workspace.startDate)
     app.nutrition.week.changeWeek({ importPreview })
@@ -45,9 +45,9 @@ export class WeekTableActions {
 
   apply(): void {
     const { app } = this
-    const preview = app.nutrition.nutritionRecipeUi.week.importPreview
+    const preview = app.nutrition.nutritionUi.week.importPreview
     if (!preview || preview.errors.length > 0 || !app.nutrition.week.captureActiveNutritionWeek()) return
-    const { week } = app.nutrition.nutritionRecipeUi
+    const { week } = app.nutrition.nutritionUi
     try {
       const drafts = preview.dates.flatMap(date => {
         const destination = beginNutritionWeekDay(week, date)

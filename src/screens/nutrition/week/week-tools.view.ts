@@ -1,6 +1,6 @@
 import { html, type Markup } from '../../../lib/markup'
-import type { NutritionImportPreview } from '../../../lib/nutrition/menu-table'
-import { nutritionWeekKey } from '../../../lib/nutrition/week'
+import type { NutritionImportPreview } from '../../../lib/nutrition/week/menu-table'
+import { nutritionWeekKey } from '../../../lib/nutrition/week/week'
 import { lockWhileBusy } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
 import type { NutritionWeekUi } from '../nutrition-ui'

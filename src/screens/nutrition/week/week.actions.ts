@@ -1,7 +1,7 @@
 import { formatShortDate } from '../../../lib/dates'
-import { nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week'
-import { isNutritionWeekDayLocked } from '../../../lib/nutrition/week-days'
-import { rememberNutritionWeekDay } from '../../../lib/nutrition/week-workspace'
+import { nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week/week'
+import { isNutritionWeekDayLocked } from '../../../lib/nutrition/week/week-days'
+import { rememberNutritionWeekDay } from '../../../lib/nutrition/week/week-workspace'
 import {
   areNutritionWeeksHeavy,
   listNutritionWeekWorkspaces,
@@ -47,12 +47,12 @@ export class WeekActions {
   /** Whoever changes it draws the page. */
   changeWeek(patch: Partial<NutritionWeekUi>): void {
     const { nutrition } = this.app
-    nutrition.changeUi({ week: { ...nutrition.nutritionRecipeUi.week, ...patch } })
+    nutrition.changeUi({ week: { ...nutrition.nutritionUi.week, ...patch } })
   }
 
   /** At every keystroke, without a render. */
   rememberNutritionWeekDraft(draft: NutritionCoachDraft): void {
-    const { response, workspace } = this.app.nutrition.nutritionRecipeUi.week
+    const { response, workspace } = this.app.nutrition.nutritionUi.week
     if (!workspace || !isDayOfWeek(workspace, draft)) return
     const changed = rememberNutritionWeekDay(workspace, response, draft)
     this.changeWeek({ workspace: changed })
@@ -71,7 +71,7 @@ export class WeekActions {
   /** False when the phone has not taken the open week; the page says so then. */
   persistNutritionWeek(): boolean {
     const { app } = this
-    const { workspace } = app.nutrition.nutritionRecipeUi.week
+    const { workspace } = app.nutrition.nutritionUi.week
     const ownerId = app.state.session.user?.id
     // A second page of the same coach may be writing: whoever has nothing to add stays silent.
     if (!workspace || !ownerId || workspace === this.known || !app.pageOwner.isSignedIn()) return true
@@ -90,7 +90,7 @@ export class WeekActions {
   countUnsavedWeeks(): number {
     const { app } = this
     const stored = listNutritionWeekWorkspaces(app.state.session.user?.id ?? '')
-    const { workspace } = app.nutrition.nutritionRecipeUi.week
+    const { workspace } = app.nutrition.nutritionUi.week
     const changed = [...stored, ...(workspace ? [workspace] : [])].filter(
       ({ drafts }) => Object.keys(drafts).length > 0,
     )
@@ -106,14 +106,14 @@ export class WeekActions {
   captureOpenDay(): void {
     const { nutrition, root, state } = this.app
     const form = root.querySelector<HTMLElement>('[data-nutrition-week-editor] [data-nutrition-draft-form]')
-    const isChanged = nutrition.nutritionRecipeUi.week.workspace?.drafts[state.selectedDayDate]
+    const isChanged = nutrition.nutritionUi.week.workspace?.drafts[state.selectedDayDate]
     if (form && isChanged) nutrition.drafts.rememberNutritionDraft(form)
   }
 
   /** Puts prepared days into the week, all or none. */
   applyNutritionWeekDays(drafts: readonly NutritionCoachDraft[]): void {
     const { app } = this
-    const { week } = app.nutrition.nutritionRecipeUi
+    const { week } = app.nutrition.nutritionUi
     const { response, workspace } = week
     if (!workspace || app.state.isBusy || week.saving || drafts.length === 0) return
     if (drafts.some(({ serviceDate }) => isNutritionWeekDayLocked(week, serviceDate))) {

@@ -9,7 +9,7 @@ export function bindWeekHooks(app: MobileApp, root: HTMLElement): void {
   const readChoice = (hook: string): string => root.querySelector<HTMLSelectElement>(`[${hook}]`)?.value ?? ''
 
   // Another athlete may have been chosen on another tab since the week was opened.
-  const getAthlete = (): string | undefined => app.nutrition.nutritionRecipeUi.week.workspace?.athleteId
+  const getAthlete = (): string | undefined => app.nutrition.nutritionUi.week.workspace?.athleteId
   onDateChosen(root, 'data-nutrition-week-start', date =>
     week.opening.openNutritionWeek(date, undefined, getAthlete()),
   )

@@ -1,16 +1,16 @@
 import { formatShortDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
-import { getCurrentNutritionOrderVersion } from '../../../lib/nutrition/day-rules'
+import { getCurrentNutritionOrderVersion } from '../../../lib/nutrition/day/day-rules'
+import { listNutritionCanteens } from '../../../lib/nutrition/day/personal-plan'
 import { getNutritionOrderStatusLabel } from '../../../lib/nutrition/formats'
-import { listNutritionCanteens } from '../../../lib/nutrition/personal-plan'
-import { nutritionWeekDates } from '../../../lib/nutrition/week'
+import { nutritionWeekDates } from '../../../lib/nutrition/week/week'
 import {
   countNamedDishes,
   getNutritionWeekDayDraft,
   getNutritionWeekOrder,
   isNutritionWeekDayLocked,
   isNutritionWeekDayStale,
-} from '../../../lib/nutrition/week-days'
+} from '../../../lib/nutrition/week/week-days'
 import { formatRussianCount } from '../../../lib/text'
 import type { NutritionCanteen } from '../../../types/nutrition'
 import type { NutritionWeekWorkspace } from '../../../types/nutrition-week'
@@ -19,15 +19,15 @@ import { lockWhileBusy } from '../../common/busy-controls'
 import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
 import { renderDayStrip } from '../day-strip.view'
-import type { NutritionRecipeUiState, NutritionWeekUi } from '../nutrition-ui'
+import type { NutritionUiState, NutritionWeekUi } from '../nutrition-ui'
 import { renderRestrictionGaps } from '../restriction-gaps.view'
 import { renderZelmorNutritionExamples } from '../zelmor-examples.view'
 import { describeChangedDays } from './changed-days'
 import { renderNutritionWeekDay } from './week-day.view'
 import { renderNutritionWeekTools } from './week-tools.view'
 
-export function renderNutritionWeek(state: AppState, recipeUi: NutritionRecipeUiState): Markup {
-  const { week } = recipeUi
+export function renderNutritionWeek(state: AppState, nutritionUi: NutritionUiState): Markup {
+  const { week } = nutritionUi
   const { workspace } = week
   if (!workspace) {
     return renderEmpty(
@@ -59,7 +59,7 @@ export function renderNutritionWeek(state: AppState, recipeUi: NutritionRecipeUi
       isUnread(week) &&
       html`<p class="note">Сохранённые правки доступны локально. Для проверки версий и сохранения подключитесь к серверу и обновите неделю.</p>`
     }
-    ${renderNutritionWeekDay(state, recipeUi, workspace, canteens)}
+    ${renderNutritionWeekDay(state, nutritionUi, workspace, canteens)}
     <p class="muted">Семь дней для одного спортсмена. Сохранение создаёт только черновики: отправка столовой и публикация спортсмену выполняются отдельно.</p>
     <footer class="save-bar">
       <span data-nutrition-week-dirty>${describeChangedDays(workspace)}</span>

@@ -21,7 +21,7 @@ export async function readListedReports(app: MobileApp): Promise<void> {
   const asked = waiting.map(({ id }) => id)
   for (const id of asked) plansUi.askedReportIds.add(id)
 
-  const owner = app.captureTrainingOwner()
+  const owner = app.captureSignedInUser()
   const isWanted = () => owner.isCurrent() && app.getPlansUi() === plansUi
   const readWaiting = async () => {
     while (isWanted()) {

@@ -9,8 +9,8 @@ import {
 import {
   getDeviceWorkoutLinksForDate,
   getDeviceWorkoutsForDate,
-} from '../../../lib/device-health/device-health-day'
-import { formatWorkoutCount } from '../../../lib/device-health/workout-history'
+} from '../../../lib/device-health/day/device-health-day'
+import { formatWorkoutCount } from '../../../lib/device-health/workouts/workout-history'
 import { html, type Markup } from '../../../lib/markup'
 import { isCorrectable } from '../../../lib/training/block-facts'
 import { isDayRead } from '../../../lib/training/day-coverage'

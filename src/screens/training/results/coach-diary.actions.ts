@@ -30,7 +30,7 @@ export class CoachDiaryActions {
 
     const payload = readEntry(form)
     const clearDraft = captureBoundFormDraft(form)
-    const owner = app.captureTrainingOwner()
+    const owner = app.captureSignedInUser()
     const submit = async (idempotencyKey: string) => {
       const { entry } = await owner.api.submitCoachDiary(payload, idempotencyKey)
       if (!isDiaryEntry(entry) || entry.assignedPlanId !== payload.assignedPlanId) {
@@ -66,7 +66,7 @@ export class CoachDiaryActions {
       return app.update({ error: 'Ответ тренера не найден. Обновите данные.', message: null })
     }
 
-    const { api } = app.captureTrainingOwner()
+    const { api } = app.captureSignedInUser()
     const outcome = await app.outbox.submitOrQueue(
       'coach-response-acknowledgement',
       { coachDiaryEntryId },

@@ -7,7 +7,7 @@ import {
   formatDeviceHealthSleepValue,
   formatDeviceHealthWorkoutDetail,
   formatDeviceHealthWorkoutValue,
-} from '../../../lib/device-health/device-health-texts'
+} from '../../../lib/device-health/day/device-health-texts'
 import { html, type Markup } from '../../../lib/markup'
 import { formatReadinessStatus } from '../../../lib/readiness/readiness-day'
 import { getCoachDayCleanSummary } from '../../../lib/training/coach-day-data'

@@ -3,7 +3,7 @@ import { formatDate, formatDayRelativeLabel } from '../../../lib/dates'
 import {
   getDeviceWorkoutLinksForDate,
   getDeviceWorkoutsForDate,
-} from '../../../lib/device-health/device-health-day'
+} from '../../../lib/device-health/day/device-health-day'
 import { parseCoachDiaryResponse } from '../../../lib/diary/coach-diary-response'
 import { html, type Markup } from '../../../lib/markup'
 import { isCoachRole } from '../../../lib/selection'

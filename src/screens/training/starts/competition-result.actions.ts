@@ -19,7 +19,7 @@ export class CompetitionResultActions {
       return
     }
     const clearDraft = captureBoundFormDraft(form)
-    const { api } = app.captureTrainingOwner()
+    const { api } = app.captureSignedInUser()
     const outcome = await app.outbox.submitOrQueue('competition-result', payload, async idempotencyKey => {
       await api.submitCompetitionResult(payload, idempotencyKey)
     })

@@ -1,4 +1,4 @@
-import { limitDeviceWorkoutSamples } from '../../../lib/device-health/graph-samples'
+import { limitDeviceWorkoutSamples } from '../../../lib/device-health/charts/graph-samples'
 import { html, type Markup } from '../../../lib/markup'
 import type { MobileChartPayload } from './chart-payloads'
 

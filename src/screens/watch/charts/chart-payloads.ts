@@ -7,7 +7,7 @@ import {
   limitDeviceWorkoutSamples,
   splitAtGaps,
   type WatchTimedPoint,
-} from '../../../lib/device-health/graph-samples'
+} from '../../../lib/device-health/charts/graph-samples'
 import { html, type Markup } from '../../../lib/markup'
 
 export interface MobileChartPayload {

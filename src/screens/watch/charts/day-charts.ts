@@ -1,8 +1,11 @@
 /** The line charts of one day of the watch. */
 import { getLocalDayBounds, type LocalDayBounds } from '../../../lib/dates'
-import { buildAdaptiveHeartRateScale, buildWatchSampleScale } from '../../../lib/device-health/chart-scales'
-import { measureSamples, type WatchTimedPoint } from '../../../lib/device-health/graph-samples'
-import { getDeviceWorkoutGraphTime } from '../../../lib/device-health/workout-time'
+import {
+  buildAdaptiveHeartRateScale,
+  buildWatchSampleScale,
+} from '../../../lib/device-health/charts/chart-scales'
+import { measureSamples, type WatchTimedPoint } from '../../../lib/device-health/charts/graph-samples'
+import { getDeviceWorkoutGraphTime } from '../../../lib/device-health/workouts/workout-time'
 import type { DeviceHealthDailySummary, DeviceHealthSample } from '../../../types/device-health'
 import { type MobileChartPayload, toChartPoints } from './chart-payloads'
 

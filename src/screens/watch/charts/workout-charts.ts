@@ -1,5 +1,5 @@
 /** One series of a workout as the data of a chart. */
-import type { DeviceWorkoutGraphSeries } from '../../../lib/device-health/workout-graph-series'
+import type { DeviceWorkoutGraphSeries } from '../../../lib/device-health/charts/workout-graph-series'
 import { type MobileChartPayload, toChartPoints } from './chart-payloads'
 
 const LOOKS: Record<DeviceWorkoutGraphSeries['key'], Pick<MobileChartPayload, 'color' | 'format'>> = {

@@ -1,6 +1,6 @@
 /** The pulse of a day in a box of 100 by 44, to be stretched over a tile. */
 import { getLocalDayBounds } from '../../../lib/dates'
-import { limitDeviceWorkoutSamples, measureSamples } from '../../../lib/device-health/graph-samples'
+import { limitDeviceWorkoutSamples, measureSamples } from '../../../lib/device-health/charts/graph-samples'
 import type { DeviceHealthDailySummary, DeviceHealthSample } from '../../../types/device-health'
 import { buildWatchTimedPoints, getWatchSampleValidRange } from '../charts/day-charts'
 

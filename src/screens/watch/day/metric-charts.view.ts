@@ -1,6 +1,6 @@
+import type { WatchDetailMetric, WatchMetricTrendPoint } from '../../../lib/device-health/day/watch-metrics'
+import type { WatchPeriod } from '../../../lib/device-health/day/watch-periods'
 import { formatDurationHours } from '../../../lib/device-health/device-health-values'
-import type { WatchDetailMetric, WatchMetricTrendPoint } from '../../../lib/device-health/watch-metrics'
-import type { WatchPeriod } from '../../../lib/device-health/watch-periods'
 import { isGiven } from '../../../lib/guards'
 import { html, type Markup } from '../../../lib/markup'
 import { isPositiveNumber } from '../../../lib/text'

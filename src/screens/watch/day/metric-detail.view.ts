@@ -1,11 +1,11 @@
 /** One metric of the watch: three figures and a picture of the day, the week or the month. */
-import { getDeviceHealthSamplesForDate } from '../../../lib/device-health/device-health-day'
+import { getDeviceHealthSamplesForDate } from '../../../lib/device-health/day/device-health-day'
 import {
   formatDeviceHealthHeartRateDetail,
   formatDeviceHealthOxygenDetail,
   formatDeviceHealthSleepDetail,
-} from '../../../lib/device-health/device-health-texts'
-import { formatWatchStepsDetail } from '../../../lib/device-health/watch-day-texts'
+} from '../../../lib/device-health/day/device-health-texts'
+import { formatWatchStepsDetail } from '../../../lib/device-health/day/watch-day-texts'
 import {
   buildWatchMetricStats,
   buildWatchMetricTrend,
@@ -17,12 +17,12 @@ import {
   toWatchDetailMetric,
   type WatchDetailMetric,
   type WatchMetricTrendPoint,
-} from '../../../lib/device-health/watch-metrics'
+} from '../../../lib/device-health/day/watch-metrics'
 import {
   formatWatchDetailPeriodLabel,
   getWatchDetailPeriodDates,
   type WatchPeriod,
-} from '../../../lib/device-health/watch-periods'
+} from '../../../lib/device-health/day/watch-periods'
 import { isGiven } from '../../../lib/guards'
 import { html, type Markup } from '../../../lib/markup'
 import { formatNumber, formatRussianCount } from '../../../lib/text'

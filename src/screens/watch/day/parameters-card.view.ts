@@ -8,19 +8,19 @@ import {
   formatDeviceHealthSleepDetail,
   formatWatchSleepGridValue,
   getDeviceRestingHeartRateValue,
-} from '../../../lib/device-health/device-health-texts'
+} from '../../../lib/device-health/day/device-health-texts'
 import {
   formatWatchOptionalNumber,
   formatWatchStepsDetail,
   formatWatchStepsValue,
   getWatchSleepProgress,
-} from '../../../lib/device-health/watch-day-texts'
+} from '../../../lib/device-health/day/watch-day-texts'
 import {
   findWatchMetricSummary,
   getDeviceHealthSummariesForDates,
   getWatchMetricNumericValue,
   type WatchDetailMetric,
-} from '../../../lib/device-health/watch-metrics'
+} from '../../../lib/device-health/day/watch-metrics'
 import { html, type Markup } from '../../../lib/markup'
 import type { DeviceHealthDailySummary, DeviceHealthSample } from '../../../types/device-health'
 import { lockWhileReading } from '../../common/busy-controls'

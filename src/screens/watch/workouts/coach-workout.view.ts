@@ -1,4 +1,4 @@
-import { getDeviceWorkoutById } from '../../../lib/device-health/device-health-day'
+import { getDeviceWorkoutById } from '../../../lib/device-health/day/device-health-day'
 import { html, type Markup } from '../../../lib/markup'
 import type { AppState } from '../../common/state'
 import { renderWorkoutScreen, type WorkoutScreen } from './workout-detail.view'

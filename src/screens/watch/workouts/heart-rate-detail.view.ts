@@ -1,12 +1,16 @@
 /** The heart rate of a workout in full: its line with zones, average and peak. */
-import { buildAdaptiveHeartRateScale } from '../../../lib/device-health/chart-scales'
-import { pickPointsToDraw, splitAtGaps, type WatchTimedPoint } from '../../../lib/device-health/graph-samples'
-import type { HeartRateZone } from '../../../lib/device-health/heart-rate-zones'
+import { buildAdaptiveHeartRateScale } from '../../../lib/device-health/charts/chart-scales'
+import {
+  pickPointsToDraw,
+  splitAtGaps,
+  type WatchTimedPoint,
+} from '../../../lib/device-health/charts/graph-samples'
 import {
   type DeviceWorkoutGraphSeries,
   measureWorkoutSeries,
-} from '../../../lib/device-health/workout-graph-series'
-import { getDeviceWorkoutSummaryHeartRateStats } from '../../../lib/device-health/workout-summary-heart-rate'
+} from '../../../lib/device-health/charts/workout-graph-series'
+import type { HeartRateZone } from '../../../lib/device-health/workouts/heart-rate-zones'
+import { getDeviceWorkoutSummaryHeartRateStats } from '../../../lib/device-health/workouts/workout-summary-heart-rate'
 import { html, type Markup } from '../../../lib/markup'
 import { rememberVariants } from '../../../lib/remember'
 import { formatNumber, formatRussianCount } from '../../../lib/text'

@@ -1,11 +1,11 @@
 import { addDays, formatDate, formatDayRelativeLabel } from '../../../lib/dates'
+import { hasDeviceWorkoutGraphSummary } from '../../../lib/device-health/charts/workout-graph-presence'
+import { formatWatchDetailPeriodLabel } from '../../../lib/device-health/day/watch-periods'
 import {
   formatDeviceWorkoutDuration,
   formatDistanceMeters,
 } from '../../../lib/device-health/device-health-values'
-import { formatDeviceWorkoutTypeLabel } from '../../../lib/device-health/device-workout-texts'
-import { formatWatchDetailPeriodLabel } from '../../../lib/device-health/watch-periods'
-import { hasDeviceWorkoutGraphSummary } from '../../../lib/device-health/workout-graph-presence'
+import { formatDeviceWorkoutTypeLabel } from '../../../lib/device-health/workouts/device-workout-texts'
 import {
   formatCalories,
   formatWatchWorkoutGroupSummary,
@@ -14,8 +14,8 @@ import {
   getWatchWorkoutHistoryGroups,
   summarizeWatchWorkoutHistoryGroups,
   type WatchWorkoutHistoryGroup,
-} from '../../../lib/device-health/workout-history'
-import { getDeviceWorkoutProfile } from '../../../lib/device-health/workout-profiles'
+} from '../../../lib/device-health/workouts/workout-history'
+import { getDeviceWorkoutProfile } from '../../../lib/device-health/workouts/workout-profiles'
 import { html, type Markup } from '../../../lib/markup'
 import { formatRussianCount } from '../../../lib/text'
 import type { DeviceWorkout } from '../../../types/device-health'

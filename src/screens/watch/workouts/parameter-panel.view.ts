@@ -1,10 +1,10 @@
-import { formatDeviceWorkoutTimeLabel } from '../../../lib/device-health/device-workout-texts'
+import type { DeviceWorkoutGraphSeries } from '../../../lib/device-health/charts/workout-graph-series'
+import { formatDeviceWorkoutTimeLabel } from '../../../lib/device-health/workouts/device-workout-texts'
 import {
   buildDeviceWorkoutCompactCards,
   buildWatchWorkoutCards,
-} from '../../../lib/device-health/workout-cards'
-import type { DeviceWorkoutGraphSeries } from '../../../lib/device-health/workout-graph-series'
-import type { WatchWorkoutDetailContext } from '../../../lib/device-health/workout-metrics'
+} from '../../../lib/device-health/workouts/workout-cards'
+import type { WatchWorkoutDetailContext } from '../../../lib/device-health/workouts/workout-metrics'
 import { html, type Markup } from '../../../lib/markup'
 import type { DeviceWorkout } from '../../../types/device-health'
 import { formatWatchProviderLabel } from '../../common/watch-source-texts'

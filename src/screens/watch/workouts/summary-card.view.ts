@@ -7,7 +7,7 @@ import {
   formatWatchWorkoutSummaryHint,
   formatWorkoutCount,
   summarizeWatchWorkouts,
-} from '../../../lib/device-health/workout-history'
+} from '../../../lib/device-health/workouts/workout-history'
 import { html, type Markup } from '../../../lib/markup'
 import type { DeviceWorkout } from '../../../types/device-health'
 import { renderFigureTile } from '../figure-tile.view'

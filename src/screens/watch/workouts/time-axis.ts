@@ -1,5 +1,5 @@
 import { formatMobileChartTime } from '../../../lib/dates'
-import { getDeviceWorkoutGraphTime } from '../../../lib/device-health/workout-time'
+import { getDeviceWorkoutGraphTime } from '../../../lib/device-health/workouts/workout-time'
 import { html, type Markup } from '../../../lib/markup'
 import type { DeviceWorkout } from '../../../types/device-health'
 

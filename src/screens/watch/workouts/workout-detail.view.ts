@@ -1,14 +1,14 @@
 import { formatDate } from '../../../lib/dates'
-import { getDeviceWorkoutById } from '../../../lib/device-health/device-health-day'
+import { buildDeviceWorkoutGraphSeries } from '../../../lib/device-health/charts/workout-graph-series'
+import { getDeviceWorkoutById } from '../../../lib/device-health/day/device-health-day'
 import {
   formatDeviceWorkoutTimeLabel,
   formatDeviceWorkoutTypeLabel,
-} from '../../../lib/device-health/device-workout-texts'
+} from '../../../lib/device-health/workouts/device-workout-texts'
 import {
   areDeviceWorkoutSamplesMissing,
   getWatchWorkoutDetailContext,
-} from '../../../lib/device-health/workout-context'
-import { buildDeviceWorkoutGraphSeries } from '../../../lib/device-health/workout-graph-series'
+} from '../../../lib/device-health/workouts/workout-context'
 import { html, type Markup } from '../../../lib/markup'
 import { formatNumber, formatRussianCount } from '../../../lib/text'
 import type { DeviceWorkout } from '../../../types/device-health'

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it, test } from 'vitest'
 import { makeWorkout, makeWorkoutSamples } from '../../../../tests/records'
-import { buildDeviceWorkoutGraphSeries } from '../../../lib/device-health/workout-graph-series'
+import { buildDeviceWorkoutGraphSeries } from '../../../lib/device-health/charts/workout-graph-series'
 import { html, type Markup, toFragment } from '../../../lib/markup'
 import type { DeviceWorkout } from '../../../types/device-health'
 import {

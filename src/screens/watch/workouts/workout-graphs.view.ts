@@ -1,11 +1,14 @@
 /** The graphs of a workout: bars for every measure, and what stands there when the watch has sent nothing to draw. */
-import { buildAdaptiveHeartRateScale, buildWorkoutScale } from '../../../lib/device-health/chart-scales'
+import {
+  buildAdaptiveHeartRateScale,
+  buildWorkoutScale,
+} from '../../../lib/device-health/charts/chart-scales'
 import {
   buildDeviceWorkoutGraphSeries,
   type DeviceWorkoutGraphSeries,
   measureWorkoutSeries,
-} from '../../../lib/device-health/workout-graph-series'
-import type { WatchWorkoutDetailContext } from '../../../lib/device-health/workout-metrics'
+} from '../../../lib/device-health/charts/workout-graph-series'
+import type { WatchWorkoutDetailContext } from '../../../lib/device-health/workouts/workout-metrics'
 import { html, type Markup } from '../../../lib/markup'
 import type { DeviceWorkout } from '../../../types/device-health'
 import { renderMobileBarsChart } from '../charts/bars-chart.view'

@@ -1,11 +1,11 @@
+import type { DeviceWorkoutGraphSeries } from '../../../lib/device-health/charts/workout-graph-series'
 import { formatDeviceWorkoutDurationMs } from '../../../lib/device-health/clock-texts'
 import {
   buildDeviceWorkoutHeartRateZones,
   getDeviceWorkoutRawHeartRateZones,
   getEstimatedHeartRateMax,
   type HeartRateZone,
-} from '../../../lib/device-health/heart-rate-zones'
-import type { DeviceWorkoutGraphSeries } from '../../../lib/device-health/workout-graph-series'
+} from '../../../lib/device-health/workouts/heart-rate-zones'
 import { html, type Markup } from '../../../lib/markup'
 import type { DeviceWorkout } from '../../../types/device-health'
 

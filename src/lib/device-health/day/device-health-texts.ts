@@ -1,0 +1,172 @@
+/** The words in which every screen speaks of one day of device health. */
+import type { DeviceHealthDailySummary, HeartRateSummary } from '../../../types/device-health'
+import { formatTimeRange } from '../../dates'
+import { isGiven } from '../../guards'
+import { formatLoadValue } from '../../training/execution-texts'
+import {
+  formatDistanceMeters,
+  formatDurationHours,
+  hasDeviceHeartRateData,
+  readDeviceHealthRawCount,
+  readDeviceHealthRawText,
+} from '../device-health-values'
+
+type Summary = DeviceHealthDailySummary | null | undefined
+
+const ESTIMATED_RESTING_SOURCES: ReadonlySet<string | null> = new Set([
+  'calculated-from-sleep-heart-rate',
+  'estimated-from-sleep-heart-rate',
+  'estimated-from-min-heart-rate',
+  'estimated-from-average-heart-rate',
+])
+
+/** Whether the resting rate was worked out of other figures and not measured as such. */
+export function isEstimatedRestingHrSource(source: string | null): boolean {
+  return ESTIMATED_RESTING_SOURCES.has(source)
+}
+
+/** "7.4 ч" */
+export function formatDeviceHealthSleepValue(summary: Summary): string {
+  const { durationMinutes = null, score = null } = summary?.sleep ?? {}
+  if (durationMinutes !== null) return formatDurationHours(durationMinutes)
+  return score === null ? '-' : `оценка ${formatLoadValue(score)}`
+}
+
+/** "7 ч 05" */
+export function formatWatchSleepGridValue(summary: Summary): string {
+  const duration = summary?.sleep?.durationMinutes
+  if (!isGiven(duration)) return formatDeviceHealthSleepValue(summary)
+  const minutes = Math.max(0, Math.round(duration))
+  const rest = minutes % 60
+  return `${Math.floor(minutes / 60)} ч${rest > 0 ? ` ${String(rest).padStart(2, '0')}` : ''}`
+}
+
+export function formatDeviceHealthSleepDetail(summary: Summary): string {
+  const sleep = summary?.sleep
+  if (!sleep) return 'сон не пришёл'
+  const { score = null, deepMinutes = null, remMinutes = null } = sleep
+  return (
+    joinParts(
+      score !== null && `оценка ${formatLoadValue(score)}`,
+      deepMinutes !== null && `глубокий ${formatDurationHours(deepMinutes)}`,
+      remMinutes !== null && `REM ${formatDurationHours(remMinutes)}`,
+    ) || 'нет детализации сна'
+  )
+}
+
+/** The lowest rate stands in for a resting one that was not measured. */
+export function getDeviceRestingHeartRateValue(summary: Summary): number | null {
+  const rate = summary?.heartRate
+  return rate?.restingBpm ?? rate?.minBpm ?? rate?.averageBpm ?? null
+}
+
+/** "52"; "≈48" when the figure is worked out of others. */
+export function formatDeviceHealthRestingHrValue(summary: Summary): string {
+  const value = getDeviceRestingHeartRateValue(summary)
+  if (value === null) return '-'
+  const isMeasured =
+    summary?.heartRate?.restingBpm != null && !isEstimatedRestingHrSource(readSource(summary))
+  return `${isMeasured ? '' : '≈'}${formatLoadValue(value)}`
+}
+
+/** How the resting rate came about, with the other rates of the day. */
+export function formatDeviceHealthHeartRateDetail(summary: Summary): string {
+  const rate = summary?.heartRate
+  if (!rate) return 'пульс не пришёл'
+  const source = readSource(summary)
+  switch (source) {
+    case 'calculated-from-sleep-heart-rate':
+      return describeSleepRate(summary)
+    case 'health-connect-resting-record':
+      return 'получен напрямую'
+    case 'direct-watch-resting':
+      return 'получен с часов'
+    case 'estimated-from-min-heart-rate':
+      return joinParts('≈ по минимальному пульсу', describeAverage(rate), describeMaximum(rate))
+    case 'estimated-from-average-heart-rate':
+      return joinParts('≈ по среднему пульсу', describeMinimum(rate), describeMaximum(rate))
+  }
+  const rates = [describeAverage(rate), describeMinimum(rate), describeMaximum(rate)]
+  if (rate.restingBpm == null && hasDeviceHeartRateData(summary)) {
+    return joinParts(`≈ по ${rate.minBpm == null ? 'среднему' : 'минимальному'} пульсу`, ...rates)
+  }
+  const isEstimated = isEstimatedRestingHrSource(source)
+  const others = joinParts(isEstimated && 'пульс покоя рассчитан', ...rates)
+  return others || (rate.restingBpm == null ? 'нет пульса покоя' : 'в покое')
+}
+
+/** The latest reading of the day. */
+export function formatDeviceHealthOxygenValue(summary: Summary): string {
+  const oxygen = summary?.oxygenSaturation
+  const percent = oxygen?.latestPercent ?? oxygen?.averagePercent
+  return isGiven(percent) ? `${formatLoadValue(percent)}%` : '-'
+}
+
+export function formatDeviceHealthOxygenDetail(summary: Summary): string {
+  const oxygen = summary?.oxygenSaturation
+  if (!oxygen?.sampleCount) return 'нет данных'
+  const { averagePercent, maxPercent, minPercent, sampleCount } = oxygen
+  return joinParts(
+    averagePercent != null && `средний ${formatLoadValue(averagePercent)}%`,
+    minPercent != null &&
+      maxPercent != null &&
+      `${formatLoadValue(minPercent)}-${formatLoadValue(maxPercent)}%`,
+    `${sampleCount} зам.`,
+  )
+}
+
+/** How many workouts the day has. */
+export function formatDeviceHealthWorkoutValue(summary: Summary): string {
+  return String(summary?.workout?.count ?? '-')
+}
+
+export function formatDeviceHealthWorkoutDetail(summary: Summary): string {
+  const workout = summary?.workout
+  if (!workout) return 'тренировки не пришли'
+  const { totalDurationMinutes = null, totalDistanceMeters = null, averageHeartRateBpm = null } = workout
+  return (
+    joinParts(
+      totalDurationMinutes !== null && formatDurationHours(totalDurationMinutes),
+      totalDistanceMeters !== null && formatDistanceMeters(totalDistanceMeters),
+      averageHeartRateBpm !== null && `ср. пульс ${formatLoadValue(averageHeartRateBpm)}`,
+    ) || 'внешних тренировок нет'
+  )
+}
+
+/** "сон 23:10-06:40": the part of the night that the resting rate was taken from. */
+export function formatDeviceHealthRawTimeRange(
+  rawPayload: DeviceHealthDailySummary['rawPayload'],
+): string | null {
+  const start = readDeviceHealthRawText(rawPayload, 'restingHeartRateWindowStart')
+  const end = readDeviceHealthRawText(rawPayload, 'restingHeartRateWindowEnd')
+  return start && end ? `сон ${formatTimeRange(start, end)}` : null
+}
+
+function readSource(summary: Summary): string | null {
+  return readDeviceHealthRawText(summary?.rawPayload, 'restingHeartRateSource')
+}
+
+function describeSleepRate(summary: Summary): string {
+  const sampleCount = readDeviceHealthRawCount(summary?.rawPayload, 'sleepHeartRateSampleCount')
+  return joinParts(
+    'средний за сон',
+    sampleCount > 0 && `${sampleCount} зам.`,
+    formatDeviceHealthRawTimeRange(summary?.rawPayload ?? null),
+  )
+}
+
+function describeAverage({ averageBpm }: HeartRateSummary): string | false {
+  return averageBpm != null && `средний ${formatLoadValue(averageBpm)}`
+}
+
+function describeMinimum({ minBpm }: HeartRateSummary): string | false {
+  return minBpm != null && `мин ${formatLoadValue(minBpm)}`
+}
+
+function describeMaximum({ maxBpm }: HeartRateSummary): string | false {
+  return maxBpm != null && `макс ${formatLoadValue(maxBpm)}`
+}
+
+function joinParts(...parts: (string | false | null)[]): string {
+  return parts.filter(Boolean).join(' · ')
+}

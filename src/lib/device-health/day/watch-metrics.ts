@@ -1,0 +1,240 @@
+/** One metric of the watch over a day, a week or a month. */
+import type { DeviceHealthDailySummary, DeviceHealthSampleMetric } from '../../../types/device-health'
+import type { HasSnapshot } from '../../../types/snapshot'
+import { compareText } from '../../compare-text'
+import { formatShortDate } from '../../dates'
+import { isGiven } from '../../guards'
+import { formatNumber } from '../../text'
+import { formatLoadValue } from '../../training/execution-texts'
+import {
+  formatDurationHours,
+  getWatchStepCount,
+  hasDeviceSleepData,
+  hasDisplayableDeviceHealthSummary,
+  readDeviceHealthRawNumber,
+} from '../device-health-values'
+import { compareDeviceHealthSummaries } from './device-health-day'
+import { normalizeDeviceHealthDailySummaryForStorage } from './device-health-sleep'
+import { formatWatchSleepGridValue, getDeviceRestingHeartRateValue } from './device-health-texts'
+import { formatWatchSleepWindow } from './watch-day-texts'
+import type { WatchPeriod } from './watch-periods'
+
+export type WatchDetailMetric = 'pulse' | 'sleep' | 'oxygen' | 'steps' | 'stress' | 'load'
+
+interface MetricRules {
+  title: string
+  /** The samples that a day of it is drawn from. */
+  sampleMetric?: DeviceHealthSampleMetric
+  read: (summary: DeviceHealthDailySummary) => number | null | undefined
+  /** The highest value of a day whose value is an average. */
+  readHighest?: (summary: DeviceHealthDailySummary) => number | null | undefined
+  format: (value: number) => string
+}
+
+export interface WatchMetricStat {
+  label: string
+  value: string
+  detail?: string
+}
+
+/** One day of a week or a month. */
+export interface WatchMetricTrendPoint {
+  date: string
+  value: number | null
+  /** The most that was measured on the day. */
+  highest: number | null
+  displayValue: string
+  label: string
+}
+
+const METRICS: Record<WatchDetailMetric, MetricRules> = {
+  pulse: {
+    title: 'Пульс',
+    sampleMetric: 'heart_rate',
+    read: summary => summary.heartRate?.averageBpm ?? getDeviceRestingHeartRateValue(summary),
+    readHighest: ({ heartRate }) => heartRate?.maxBpm,
+    format: formatLoadValue,
+  },
+  sleep: {
+    title: 'Сон',
+    read: ({ sleep }) => (isGiven(sleep?.durationMinutes) ? sleep.durationMinutes / 60 : null),
+    format: hours => formatDurationHours(Math.round(hours * 60)),
+  },
+  oxygen: {
+    title: 'Кислород',
+    sampleMetric: 'oxygen_saturation',
+    read: ({ oxygenSaturation }) => oxygenSaturation?.averagePercent ?? oxygenSaturation?.latestPercent,
+    readHighest: ({ oxygenSaturation }) => oxygenSaturation?.maxPercent,
+    format: value => `${formatLoadValue(value)}%`,
+  },
+  steps: {
+    title: 'Шаги',
+    read: getWatchStepCount,
+    format: value => formatNumber(Math.round(value)),
+  },
+  stress: {
+    title: 'Стресс',
+    sampleMetric: 'stress',
+    read: ({ rawPayload }) => readDeviceHealthRawNumber(rawPayload, 'stressAvg'),
+    readHighest: ({ rawPayload }) => readDeviceHealthRawNumber(rawPayload, 'stressMax'),
+    format: formatLoadValue,
+  },
+  load: {
+    title: 'Нагрузка',
+    read: ({ rawPayload }) =>
+      readDeviceHealthRawNumber(rawPayload, 'trainingLoadDay') ??
+      readDeviceHealthRawNumber(rawPayload, 'vitality'),
+    format: formatLoadValue,
+  },
+}
+
+/** Pulse for whatever is no metric. */
+export function toWatchDetailMetric(value: string | null): WatchDetailMetric {
+  return value !== null && Object.hasOwn(METRICS, value) ? (value as WatchDetailMetric) : 'pulse'
+}
+
+export function getWatchDetailTitle(metric: WatchDetailMetric): string {
+  return METRICS[metric].title
+}
+
+export function getWatchDetailSampleMetric(metric: WatchDetailMetric): DeviceHealthSampleMetric | null {
+  return METRICS[metric].sampleMetric ?? null
+}
+
+export function getWatchMetricNumericValue(
+  summary: DeviceHealthDailySummary | null,
+  metric: WatchDetailMetric,
+): number | null {
+  return (summary && METRICS[metric].read(summary)) ?? null
+}
+
+export function formatWatchMetricNumberValue(
+  metric: WatchDetailMetric,
+  value: number | null | undefined,
+): string {
+  return isGiven(value) && Number.isFinite(value) ? METRICS[metric].format(value) : '-'
+}
+
+/** Every source's record of those days: by day, and the better one first, as a single day is chosen. */
+export function getDeviceHealthSummariesForDates(
+  { data }: HasSnapshot,
+  athleteId: string | null,
+  dates: readonly string[],
+): DeviceHealthDailySummary[] {
+  const wanted = new Set(dates)
+  return data.deviceHealthSummaries
+    .filter(summary => wanted.has(summary.entryDate) && (!athleteId || summary.athleteId === athleteId))
+    .map(normalizeDeviceHealthDailySummaryForStorage)
+    .sort(
+      (left, right) =>
+        compareText(left.entryDate, right.entryDate) ||
+        Number(hasDisplayableDeviceHealthSummary(right)) - Number(hasDisplayableDeviceHealthSummary(left)) ||
+        compareDeviceHealthSummaries(left, right),
+    )
+}
+
+/** What tells of a metric on a day: the best source that has it, of steps the one with most, else the best one. */
+export function findWatchMetricSummary(
+  summaries: readonly DeviceHealthDailySummary[],
+  metric: WatchDetailMetric,
+  date: string,
+): DeviceHealthDailySummary | null {
+  const ofDay = summaries.filter(summary => summary.entryDate === date)
+  const measured = ofDay.filter(summary => getWatchMetricNumericValue(summary, metric) !== null)
+  const [best] = metric === 'steps' ? measured.sort(compareStepCounts) : measured
+  return (
+    best ??
+    // A night may have a score or stages and no length.
+    ofDay.find(summary => metric === 'sleep' && hasDeviceSleepData(summary)) ??
+    ofDay[0] ??
+    null
+  )
+}
+
+function compareStepCounts(left: DeviceHealthDailySummary, right: DeviceHealthDailySummary): number {
+  return (getWatchStepCount(right) ?? 0) - (getWatchStepCount(left) ?? 0)
+}
+
+export function buildWatchMetricTrend(
+  metric: WatchDetailMetric,
+  periodDates: readonly string[],
+  summaries: readonly DeviceHealthDailySummary[],
+): WatchMetricTrendPoint[] {
+  return periodDates.map(date => {
+    const summary = findWatchMetricSummary(summaries, metric, date)
+    const value = getWatchMetricNumericValue(summary, metric)
+    const displayValue = value === null ? 'нет' : formatWatchMetricNumberValue(metric, value)
+    const highest = (summary && METRICS[metric].readHighest?.(summary)) ?? value
+    return { date, value, highest, displayValue, label: formatShortDate(date) }
+  })
+}
+
+/** The three figures above the chart. */
+export function buildWatchMetricStats(
+  metric: WatchDetailMetric,
+  period: WatchPeriod,
+  summary: DeviceHealthDailySummary | null,
+  trend: readonly WatchMetricTrendPoint[],
+): WatchMetricStat[] {
+  const format = (value: number | null | undefined) => formatWatchMetricNumberValue(metric, value)
+  if (period === 'day' && metric === 'sleep') return describeNight(summary)
+  if (period === 'day' && metric === 'pulse') {
+    const { averageBpm, maxBpm, minBpm } = summary?.heartRate ?? {}
+    return [
+      { label: 'Мин', value: format(minBpm) },
+      { label: 'Сред', value: format(averageBpm ?? getDeviceRestingHeartRateValue(summary)) },
+      { label: 'Макс', value: format(maxBpm) },
+    ]
+  }
+  if (period === 'day' && metric === 'oxygen') {
+    const { averagePercent, latestPercent, maxPercent, minPercent } = summary?.oxygenSaturation ?? {}
+    return [
+      { label: 'Мин', value: format(minPercent) },
+      { label: 'Сред', value: format(averagePercent ?? latestPercent) },
+      { label: 'Макс', value: format(maxPercent) },
+    ]
+  }
+  if (period === 'day' && metric === 'stress' && summary) {
+    const read = (key: string) => readDeviceHealthRawNumber(summary.rawPayload, key)
+    return [
+      { label: 'Значение', value: format(read('stressAvg')) },
+      { label: 'Мин', value: format(read('stressMin')) },
+      { label: 'Макс', value: format(read('stressMax')) },
+    ]
+  }
+  return describePeriod(period, trend, format)
+}
+
+function describeNight(summary: DeviceHealthDailySummary | null): WatchMetricStat[] {
+  const { deepMinutes, remMinutes } = summary?.sleep ?? {}
+  return [
+    { label: 'Всего', value: formatWatchSleepGridValue(summary), detail: formatWatchSleepWindow(summary) },
+    { label: 'Глубокий', value: deepMinutes ? formatDurationHours(deepMinutes) : '-' },
+    { label: 'REM', value: remMinutes ? formatDurationHours(remMinutes) : '-' },
+  ]
+}
+
+function describePeriod(
+  period: WatchPeriod,
+  trend: readonly WatchMetricTrendPoint[],
+  format: (value: number | null) => string,
+): WatchMetricStat[] {
+  const values = trend.map(({ value }) => value).filter(isGiven)
+  const peaks = trend.map(({ highest }) => highest).filter(isGiven)
+  const highest = peaks.length > 0 ? Math.max(...peaks) : null
+  if (period !== 'day') {
+    const mean = values.reduce((sum, value) => sum + value, 0) / values.length
+    return [
+      { label: 'Сред', value: format(mean) },
+      { label: 'Макс', value: format(highest) },
+      { label: 'Дней', value: `${values.length}/${trend.length}`, detail: 'с данными' },
+    ]
+  }
+  return highest === null
+    ? [
+        { label: 'Сегодня', value: '-' },
+        { label: 'Макс', value: '-' },
+        { label: 'Дней', value: '0' },
+      ]
+    : ['Значение', 'Мин', 'Макс'].map(label => ({ label, value: format(highest) }))
+}

@@ -1,0 +1,118 @@
+import { expect, it } from 'vitest'
+import { makeSummary, makeWorkout, makeWorkoutSamples, stateOf } from '../../../../tests/records'
+import type { DeviceHealthSample, DeviceWorkout } from '../../../types/device-health'
+import {
+  normalizeDeviceHealthPayloadForSubmit,
+  replaceDeviceHealthSamplesForDay,
+  takeNewestDeviceHealthSamples,
+  upsertDeviceHealthSummary,
+  upsertDeviceWorkoutLinks,
+  upsertDeviceWorkouts,
+} from './device-health-upserts'
+
+it.each([
+  ['the night that the phone holds', 420, 420],
+  ['no nap', 90, undefined],
+])('sends %s with a later reading whose sleep is empty', (_, durationMinutes, sent) => {
+  const nothing = {
+    awakeMinutes: null,
+    deepMinutes: null,
+    durationMinutes: 0,
+    endTime: null,
+    lightMinutes: null,
+    remMinutes: null,
+    score: null,
+    startTime: null,
+  }
+  const { data } = stateOf({
+    deviceHealthSummaries: [makeSummary({ sleep: { ...nothing, durationMinutes } })],
+  })
+  const body = normalizeDeviceHealthPayloadForSubmit(makeSummary({ sleep: nothing }), data)
+  expect(body.sleep?.durationMinutes).toBe(sent)
+})
+
+it('puts a summary into the place of its day and drops the oldest one', () => {
+  const dayOf = (index: number) => new Date(Date.UTC(2025, 0, index)).toISOString().slice(0, 10)
+  const stored = Array.from({ length: 120 }, (_, index) => makeSummary({ entryDate: dayOf(200 - index * 2) }))
+  const listed = upsertDeviceHealthSummary(stored, makeSummary({ entryDate: dayOf(199) }))
+  expect(listed).toHaveLength(120)
+  expect(listed.slice(0, 3).map(summary => summary.entryDate)).toEqual([dayOf(200), dayOf(199), dayOf(198)])
+
+  const again = makeSummary({ id: 'new id', entryDate: dayOf(199) })
+  expect(
+    upsertDeviceHealthSummary(listed, again).filter(({ entryDate }) => entryDate === dayOf(199)),
+  ).toEqual([again])
+})
+
+it('takes no point away when the answer holds fewer of them', () => {
+  const pulse = (minute: number, value = 60): DeviceHealthSample => ({
+    athleteId: 'anna',
+    provider: 'direct-watch',
+    entryDate: '2025-03-10',
+    metric: 'heart_rate',
+    sampledAt: `2025-03-10T08:0${minute}:00Z`,
+    value,
+    rawPayload: null,
+  })
+  const stored = [pulse(1), pulse(2), pulse(3)]
+  const answerWith = (...samples: DeviceHealthSample[]) =>
+    replaceDeviceHealthSamplesForDay(stored, samples, 'anna', '2025-03-10', 'heart_rate')
+  expect(answerWith(pulse(4), pulse(2, 99))).toEqual([pulse(1), pulse(2, 99), pulse(3), pulse(4)])
+  expect(answerWith(pulse(4), pulse(5), pulse(6))).toEqual([pulse(4), pulse(5), pulse(6)])
+})
+
+it('keeps the points of a workout when an answer comes without them', () => {
+  const samples = makeWorkoutSamples(3)
+  expect(upsertDeviceWorkouts([makeWorkout({ samples })], [makeWorkout({ activeCalories: 400 })])).toEqual([
+    makeWorkout({ samples, activeCalories: 400 }),
+  ])
+})
+
+it('reads a figure of a workout that came as a text, and drops what is none', () => {
+  const odd = { distanceMeters: '5000', activeCalories: 'много' } as unknown as Partial<DeviceWorkout>
+  expect(upsertDeviceWorkouts([], [makeWorkout(odd)])).toEqual([
+    makeWorkout({ distanceMeters: 5000, activeCalories: null }),
+  ])
+})
+
+it('replaces the link of the same target and leaves the whole block linked beside its exercise', () => {
+  const link = (id: string, assignedExerciseId?: string) => ({
+    id,
+    athleteId: 'anna',
+    assignedPlanId: 'plan',
+    assignedBlockId: 'block',
+    deviceWorkoutId: 'run',
+    workout: makeWorkout({ samples: makeWorkoutSamples(1) }),
+    ...(assignedExerciseId && { assignedExerciseId }),
+  })
+  const links = upsertDeviceWorkoutLinks([link('block'), link('old', 'squat')], [link('new', 'squat')])
+  expect(links.map(({ id }) => id)).toEqual(['new', 'block'])
+  expect(links[0]?.workout.samples).toEqual([])
+})
+
+it('thins out a day of 10,000 readings, and keeps all of its graphs from morning till night', () => {
+  const readMetric = (metric: DeviceHealthSample['metric'], count: number) =>
+    Array.from({ length: count }, (_, index) => ({
+      athleteId: 'anna',
+      provider: 'direct-watch',
+      entryDate: '2025-03-10',
+      metric,
+      rawPayload: null,
+      sampledAt: new Date(Date.UTC(2025, 2, 10) + (index * 86_400_000) / count).toISOString(),
+      value: index === 1234 ? 199 : 60 + (index % 7),
+    }))
+  const day = [
+    ...readMetric('heart_rate', 8000),
+    ...readMetric('oxygen_saturation', 1500),
+    ...readMetric('stress', 500),
+  ]
+  const kept = takeNewestDeviceHealthSamples(day, 5000)
+  expect(kept.length).toBeGreaterThan(4900)
+  expect(kept.length).toBeLessThanOrEqual(5000)
+  for (const metric of ['heart_rate', 'oxygen_saturation', 'stress'] as const) {
+    const whole = day.filter(sample => sample.metric === metric)
+    const thinned = kept.filter(sample => sample.metric === metric)
+    expect([thinned[0], thinned.at(-1)]).toEqual([whole[0], whole.at(-1)])
+  }
+  expect(kept.some(({ value }) => value === 199)).toBe(true)
+})

@@ -1,0 +1,74 @@
+/** What the athlete reads when a source gave nothing for the day, or could not be read at all. */
+import type {
+  DeviceHealthDailySummary,
+  DeviceHealthPayload,
+  DeviceWorkoutsPayload,
+} from '../../../types/device-health'
+import { readErrorText } from '../../friendly-error'
+import {
+  hasAutoDeviceHealthPayloadData,
+  readDeviceHealthRawBoolean,
+  readDeviceHealthRawText,
+} from '../device-health-values'
+
+type HealthSource = 'direct-watch' | 'health-connect'
+type DayPayload = DeviceHealthDailySummary | DeviceHealthPayload
+
+export interface HealthSourceFailure {
+  error: unknown
+  source: HealthSource
+}
+
+export function getAutoDeviceHealthSyncSourceLabel(source: HealthSource): string {
+  return source === 'direct-watch' ? 'прямые часы' : 'Health Connect'
+}
+
+export function getAutoDeviceHealthSyncErrorMessage(error: unknown): string {
+  return readErrorText(error, 'источник недоступен')
+}
+
+/** Every source that failed, with its own reason. */
+export function formatAutoDeviceHealthSyncError(failures: readonly HealthSourceFailure[]): string {
+  if (failures.length === 0) return 'Данные часов недоступны.'
+  const reasons = failures.map(
+    ({ error, source }) =>
+      `${getAutoDeviceHealthSyncSourceLabel(source)}: ${getAutoDeviceHealthSyncErrorMessage(error)}`,
+  )
+  return `Не удалось автоматически синхронизировать часы. ${reasons.join(' · ')}`
+}
+
+/** An empty day is a failure of its source, so that the next one gets its turn. */
+export function assertAutoDeviceHealthPayloadHasData(
+  source: HealthSource,
+  payload: DayPayload,
+  workoutsPayload: DeviceWorkoutsPayload | null,
+): void {
+  if (hasAutoDeviceHealthPayloadData(payload, workoutsPayload)) return
+  throw new Error(
+    source === 'health-connect'
+      ? formatEmptyHealthConnectSyncError(payload)
+      : formatEmptyDirectWatchSyncError(payload),
+  )
+}
+
+function formatEmptyHealthConnectSyncError({ rawPayload }: DayPayload): string {
+  const hasFlag = (key: string): boolean => readDeviceHealthRawBoolean(rawPayload, key) === true
+  const seen = readDeviceHealthRawText(rawPayload, 'allDataOrigins')
+  const known = readDeviceHealthRawText(rawPayload, 'knownHealthSourceOrigins')
+  const visible = `Сейчас видны источники: ${seen ?? 'нет записей'}.`
+
+  const hasHuaweiData = hasFlag('hasHuaweiBridgeOrigin') || hasFlag('hasHuaweiHealthOrigin')
+  if (hasFlag('hasHuaweiBridge') && !hasHuaweiData) {
+    return `Health Connect доступен, но Health Sync ещё не записал Huawei-данные за выбранный день. ${visible} Запустите Huawei Health и Health Sync, затем повторите синхронизацию KALDRIN QEV.`
+  }
+  if (known && !seen) {
+    return `Health Connect доступен, но поддержанные источники (${known}) не передали сон, пульс, тренировки или шаги за выбранный день.`
+  }
+  return `Health Connect не передал сон, пульс, тренировки или шаги за выбранный день. ${visible}`
+}
+
+function formatEmptyDirectWatchSyncError({ sourceDevice }: DayPayload): string {
+  const device = sourceDevice?.trim()
+  const lead = device ? `${device} подключились` : 'Прямой канал часов подключился'
+  return `${lead}, но не передал сон, пульс, тренировки или шаги за выбранный день.`
+}

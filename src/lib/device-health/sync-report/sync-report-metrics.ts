@@ -1,0 +1,215 @@
+/** What a day from a watch or from Health Connect proves of each kind of data. */
+import type {
+  DeviceHealthDailySummary,
+  DeviceWorkout,
+  HealthSyncProvider,
+  RawHealthPayload,
+} from '../../../types/device-health'
+import type {
+  HealthSyncMetric,
+  HealthSyncMetricObservation,
+  HealthSyncMetricStatus,
+  HealthSyncSourceKind,
+} from '../../../types/health-sync-report'
+import { isFiniteNumber, isGiven } from '../../guards'
+import {
+  deviceHealthStepKeys,
+  readDeviceHealthRawBoolean,
+  readDeviceHealthRawText,
+} from '../device-health-values'
+
+/** A day as its provider gave it. */
+export interface ProviderDay {
+  provider: HealthSyncProvider
+  summary: DeviceHealthDailySummary | null
+  raw: RawHealthPayload
+  workouts: readonly DeviceWorkout[]
+  isStale: boolean
+}
+
+export type MetricFindings = Omit<HealthSyncMetricObservation, 'reasonCode'>
+
+interface MetricKeys {
+  canonicalization: string
+  duplicates: string
+  /** The first that holds a text names the source. */
+  sources: readonly string[]
+}
+
+const KEYS: Record<HealthSyncMetric, MetricKeys> = {
+  sleep: {
+    canonicalization: 'sleepCanonicalizationVersion',
+    duplicates: 'sleepIgnoredAlternateRecordCount',
+    sources: ['sleepSelectedSource', 'sleepDataOrigins', 'dataOrigin'],
+  },
+  steps: {
+    canonicalization: 'stepsCanonicalizationVersion',
+    duplicates: 'stepsIgnoredAlternateRecordCount',
+    sources: ['stepsSource', 'stepsDataOrigins', 'dataOrigin'],
+  },
+  heart_rate: {
+    canonicalization: 'heartRateCanonicalizationVersion',
+    duplicates: 'heartRateIgnoredAlternateRecordCount',
+    sources: ['heartRateSelectedSource', 'heartRateDataOrigins', 'dataOrigin'],
+  },
+  resting_heart_rate: {
+    canonicalization: 'heartRateCanonicalizationVersion',
+    duplicates: 'heartRateIgnoredAlternateRecordCount',
+    sources: ['restingHeartRateSource', 'restingHeartRateDataOrigins', 'dataOrigin'],
+  },
+  oxygen_saturation: {
+    canonicalization: 'oxygenSaturationCanonicalizationVersion',
+    duplicates: 'oxygenSaturationIgnoredAlternateRecordCount',
+    sources: ['oxygenSaturationSelectedSource', 'oxygenSaturationDataOrigins', 'dataOrigin'],
+  },
+  workouts: {
+    canonicalization: 'workoutCanonicalizationVersion',
+    duplicates: 'appleHealthDuplicateWorkoutCount',
+    sources: ['workoutSelectedSource', 'exerciseDataOrigins', 'dataOrigin'],
+  },
+  workout_heart_rate: {
+    canonicalization: 'workoutHeartRateCanonicalizationVersion',
+    duplicates: 'appleHealthDuplicateWorkoutCount',
+    sources: ['workoutHeartRateSelectedSource', 'exerciseDataOrigins', 'dataOrigin'],
+  },
+}
+
+/** How many records stand behind the figure of a metric. A count of the provider's own comes first, also a 0. */
+const COUNTERS: Record<HealthSyncMetric, (day: ProviderDay) => number> = {
+  sleep: ({ raw, summary }) =>
+    readCount(raw, 'sleepRecordCount') ??
+    readCount(raw, 'sleepStageCount') ??
+    Number(isGiven(summary?.sleep?.durationMinutes)),
+  steps: ({ raw }) =>
+    readCount(raw, 'stepsRecordCount') ??
+    Number(deviceHealthStepKeys.some(key => readNumber(raw, key) !== null)),
+  heart_rate: ({ raw, summary }) => {
+    const { averageBpm, minBpm, maxBpm } = summary?.heartRate ?? {}
+    return (
+      readCount(raw, 'heartRateRecordCount') ??
+      readCount(raw, 'minuteSampleCount') ??
+      Number([averageBpm, minBpm, maxBpm].some(Number.isFinite))
+    )
+  },
+  resting_heart_rate: ({ raw, summary }) =>
+    readCount(raw, 'restingHeartRateRecordCount') ?? Number(isGiven(summary?.heartRate?.restingBpm)),
+  oxygen_saturation: ({ raw, summary }) =>
+    readCount(raw, 'oxygenSaturationRecordCount') ??
+    readCount({ ...summary?.oxygenSaturation }, 'sampleCount') ??
+    0,
+  workouts: ({ raw, summary, workouts }) =>
+    Math.max(
+      readCount(raw, 'exerciseRecordCount') ?? 0,
+      readCount({ ...summary?.workout }, 'count') ?? 0,
+      workouts.length,
+    ),
+  workout_heart_rate: ({ workouts }) =>
+    workouts.reduce((total, workout) => total + countHeartRates(workout), 0),
+}
+
+const METRICS = Object.keys(KEYS) as HealthSyncMetric[]
+
+export function buildProviderMetrics(day: ProviderDay): MetricFindings[] {
+  const failures = getQueryFailureMetrics(day.raw)
+  const isSourceKnown = hasKnownSource(day)
+  return METRICS.map(metric => {
+    const sampleCount = COUNTERS[metric](day)
+    const queryFailed = failures.has(metric)
+    const { canonicalization, duplicates } = KEYS[metric]
+    return {
+      canonicalized: (readNumber(day.raw, canonicalization) ?? 0) >= 1,
+      dataDate: sampleCount > 0 ? (day.summary?.entryDate ?? null) : null,
+      ignoredDuplicateCount: readCount(day.raw, duplicates) ?? 0,
+      lastSuccessfulSyncAt: sampleCount > 0 ? (day.summary?.syncedAt ?? null) : null,
+      metric,
+      queryFailed,
+      sampleCount,
+      sourceKind: sampleCount > 0 ? getMetricSourceKind(day, metric) : 'unknown',
+      status: getStatus(queryFailed, sampleCount, day.isStale, isSourceKnown),
+    }
+  })
+}
+
+function getStatus(
+  queryFailed: boolean,
+  sampleCount: number,
+  isStale: boolean,
+  isSourceKnown: boolean,
+): HealthSyncMetricStatus {
+  if (queryFailed) return 'partial_failure'
+  if (sampleCount > 0) return isStale ? 'stale' : 'ready'
+  return isSourceKnown ? 'pending_source' : 'no_data'
+}
+
+/** The phone and the server keep most workouts without their points and tell only how many there were. */
+function countHeartRates({ averageHeartRateBpm, sampleCount, samples }: DeviceWorkout): number {
+  if (samples?.length) return samples.filter(sample => isGiven(sample.heartRateBpm)).length
+  return isGiven(averageHeartRateBpm) ? (readCount({ sampleCount }, 'sampleCount') ?? 0) : 0
+}
+
+function hasKnownSource({ provider, raw, summary }: ProviderDay): boolean {
+  if (!summary) return false
+  return (
+    provider === 'direct_watch' ||
+    provider === 'huawei_health' ||
+    readDeviceHealthRawBoolean(raw, 'hasKnownHealthSource') === true ||
+    readDeviceHealthRawBoolean(raw, 'hasWatchBridgeOrigin') === true ||
+    readDeviceHealthRawBoolean(raw, 'appleHealthRecentHasWatchBridgeOrigin') === true ||
+    readDeviceHealthRawText(raw, 'knownHealthSourceOrigins') !== null ||
+    readDeviceHealthRawText(raw, 'dataOrigin') !== null
+  )
+}
+
+/** Providers tell of a failed read in words only, in Russian or in English; one text may name several metrics. */
+function getQueryFailureMetrics(raw: RawHealthPayload): Set<HealthSyncMetric> {
+  const texts = [raw['queryErrors'], raw['readFailedMetrics']]
+    .flatMap(list => (Array.isArray(list) ? list : []))
+    .filter(item => typeof item === 'string')
+    .map(item => item.toLowerCase())
+  return new Set(texts.flatMap(getFailedMetrics))
+}
+
+function getFailedMetrics(text: string): HealthSyncMetric[] {
+  const isWorkoutRate = /workout.*heart|heart.*workout|пульс.*трениров|трениров.*пульс/s.test(text)
+  const signs: [HealthSyncMetric, boolean][] = [
+    ['sleep', /sleep|сон/.test(text)],
+    ['steps', /step|шаг/.test(text)],
+    ['resting_heart_rate', /resting.?heart|пульс покоя/s.test(text)],
+    ['workout_heart_rate', isWorkoutRate],
+    ['heart_rate', !isWorkoutRate && /heart|пульс/.test(text)],
+    ['oxygen_saturation', /oxygen|spo2|сатурац/.test(text)],
+    ['workouts', !isWorkoutRate && /workout|exercise|трениров/.test(text)],
+  ]
+  return signs.filter(([, isNamed]) => isNamed).map(([metric]) => metric)
+}
+
+function getMetricSourceKind({ provider, raw }: ProviderDay, metric: HealthSyncMetric): HealthSyncSourceKind {
+  const source = KEYS[metric].sources.map(key => readDeviceHealthRawText(raw, key)).find(isGiven)
+  return normalizeSourceKind(source ?? null, provider, raw)
+}
+
+/** The application that the source text names, else the one that the record's flags tell of, else the provider. */
+export function normalizeSourceKind(
+  source: string | null,
+  provider: HealthSyncProvider,
+  raw: RawHealthPayload,
+): HealthSyncSourceKind {
+  const text = source?.toLowerCase() ?? ''
+  if (/health.?sync|appyhapps/s.test(text)) return 'health_sync_bridge'
+  if (/huawei|aspiegel/.test(text)) return 'huawei_health'
+  if (/mi.?fitness|xiaomi/s.test(text)) return 'mi_fitness'
+  if (readDeviceHealthRawBoolean(raw, 'hasHuaweiBridgeOrigin') === true) return 'health_sync_bridge'
+  if (readDeviceHealthRawBoolean(raw, 'hasHuaweiHealthOrigin') === true) return 'huawei_health'
+  return readDeviceHealthRawBoolean(raw, 'hasMiFitnessOrigin') === true ? 'mi_fitness' : provider
+}
+
+/** Unlike a figure for the screens, a number that is given as a text is none here. */
+function readNumber(raw: RawHealthPayload, key: string): number | null {
+  const value = raw[key]
+  return isFiniteNumber(value) ? value : null
+}
+
+function readCount(raw: RawHealthPayload, key: string): number | null {
+  const number = readNumber(raw, key)
+  return number === null ? null : Math.max(0, Math.trunc(number))
+}

@@ -1,0 +1,155 @@
+/** What was really synchronised for one day: statuses and counts, never a health value or an identifier. */
+import type {
+  DeviceHealthDailySummary,
+  DeviceWorkout,
+  HealthSyncProvider,
+} from '../../../types/device-health'
+import type {
+  HealthSyncMetricReason,
+  HealthSyncMetricStatus,
+  HealthSyncObservabilityEvent,
+  HealthSyncObservabilityReport,
+} from '../../../types/health-sync-report'
+import type { HealthDataConsent } from '../../../types/session'
+import type { PendingSyncAction } from '../../../types/sync'
+import { compareText } from '../../compare-text'
+import { todayValue } from '../../dates'
+import { isGiven, isOneOf, isRecord } from '../../guards'
+import { buildAppleHealthSyncDiagnostics } from './apple-health-diagnostics'
+import { buildProviderMetrics, type MetricFindings, normalizeSourceKind } from './sync-report-metrics'
+
+const STALE_AFTER_MS = 24 * 60 * 60_000
+const MOST_EVENTS = 8
+
+export interface HealthSyncObservabilityInput {
+  consentStatus: HealthDataConsent['status']
+  now?: Date
+  /** Counts when the summary is absent or names none. */
+  provider?: string | null
+  /** The signed-in athlete's own writes. */
+  queue?: readonly PendingSyncAction[]
+  summary: DeviceHealthDailySummary | null
+  workouts?: readonly DeviceWorkout[]
+}
+
+/** The first that any metric has is the status of the whole day. */
+const REASONS: Record<HealthSyncMetricStatus, HealthSyncMetricReason> = {
+  permission_required: 'permission_required',
+  partial_failure: 'read_failed',
+  pending_source: 'source_pending',
+  stale: 'stale_sync',
+  no_data: 'no_data_for_day',
+  ready: 'source_backed',
+}
+const STATUS_PRIORITY = Object.keys(REASONS) as HealthSyncMetricStatus[]
+
+export function buildHealthSyncObservabilityReport(
+  input: HealthSyncObservabilityInput,
+): HealthSyncObservabilityReport {
+  const { consentStatus, now = new Date(), queue = [], summary } = input
+  const provider = normalizeProvider(summary?.provider || input.provider)
+  const metrics = findMetrics(input, provider, now).map(findings => {
+    const status = consentStatus === 'granted' ? findings.status : 'permission_required'
+    return { ...findings, status, reasonCode: REASONS[status] }
+  })
+  const statuses = new Set(metrics.map(({ status }) => status))
+  const healthWrites = queue.filter(({ kind }) => kind === 'device-health' || kind === 'device-workouts')
+  return {
+    events: buildHealthSyncObservabilityEvents(summary, healthWrites, provider),
+    generatedAt: now.toISOString(),
+    latestSuccessfulSyncAt:
+      metrics
+        .map(({ lastSuccessfulSyncAt }) => lastSuccessfulSyncAt)
+        .filter(isGiven)
+        .sort()
+        .at(-1) ?? null,
+    metrics,
+    overallStatus: STATUS_PRIORITY.find(status => statuses.has(status)) ?? 'no_data',
+    provider,
+    queuedCount: healthWrites.filter(({ status }) => status !== 'invalid').length,
+    readyCount: metrics.filter(({ status }) => status === 'ready').length,
+    totalCount: metrics.length,
+  }
+}
+
+function findMetrics(
+  { summary, workouts = [] }: HealthSyncObservabilityInput,
+  provider: HealthSyncProvider,
+  now: Date,
+): MetricFindings[] {
+  const raw = isRecord(summary?.rawPayload) ? summary.rawPayload : {}
+  if (provider === 'apple_health') {
+    const { metrics } = buildAppleHealthSyncDiagnostics(summary, { now, staleAfterMs: STALE_AFTER_MS })
+    return metrics.map(({ sourceRef, ...findings }) => ({
+      ...findings,
+      sourceKind: normalizeSourceKind(sourceRef, provider, raw),
+    }))
+  }
+  return buildProviderMetrics({
+    provider,
+    summary,
+    raw,
+    workouts: workouts.filter(
+      workout =>
+        (!summary?.entryDate || workout.entryDate === summary.entryDate) &&
+        (!summary?.provider || workout.provider === summary.provider),
+    ),
+    isStale: isStale(summary, now),
+  })
+}
+
+/** Only today's reading grows old: nothing more comes for a day that is over. */
+function isStale(summary: DeviceHealthDailySummary | null, now: Date): boolean {
+  const age = now.getTime() - Date.parse(summary?.syncedAt ?? '')
+  return summary?.entryDate === todayValue(now) && age > STALE_AFTER_MS
+}
+
+const PROVIDERS = ['apple_health', 'health_connect', 'direct_watch', 'huawei_health'] as const
+
+/** Records write their provider with a hyphen, reports with an underscore. */
+export function normalizeProvider(provider: string | null | undefined): HealthSyncProvider {
+  const name = provider?.replace('-', '_')
+  return isOneOf(PROVIDERS, name) ? name : 'unknown'
+}
+
+function buildHealthSyncObservabilityEvents(
+  summary: DeviceHealthDailySummary | null,
+  healthWrites: readonly PendingSyncAction[],
+  provider: HealthSyncProvider,
+): HealthSyncObservabilityEvent[] {
+  const events = healthWrites.map(action => describeWrite(action, provider))
+  if (summary?.syncedAt) {
+    events.unshift({
+      at: summary.syncedAt,
+      attemptCount: 0,
+      outcome: 'sync_succeeded',
+      provider: normalizeProvider(summary.provider),
+      reasonCode: 'source_backed_summary',
+    })
+  }
+  return events
+    .filter(({ at }) => !Number.isNaN(Date.parse(at)))
+    .sort(
+      (left, right) =>
+        compareText(right.at, left.at) ||
+        compareText(left.outcome, right.outcome) ||
+        compareText(left.provider, right.provider),
+    )
+    .slice(0, MOST_EVENTS)
+}
+
+function describeWrite(
+  { attempts, body, createdAt, status }: PendingSyncAction,
+  provider: HealthSyncProvider,
+): HealthSyncObservabilityEvent {
+  const isInvalid = status === 'invalid'
+  const named = isRecord(body) ? body['provider'] : null
+  const waitingFor = attempts > 0 ? 'queued_retry' : 'queued_offline'
+  return {
+    at: createdAt,
+    attemptCount: Math.max(0, Math.trunc(attempts) || 0),
+    outcome: isInvalid ? 'sync_failed' : 'sync_queued',
+    provider: typeof named === 'string' ? normalizeProvider(named) : provider,
+    reasonCode: isInvalid ? 'queue_invalid' : waitingFor,
+  }
+}

@@ -1,0 +1,43 @@
+import type { DeviceWorkoutLink } from '../../../types/device-health'
+import type { AssignedBlock } from '../../../types/training'
+import { getSessionWorkoutBlocks } from '../../training/plan-rows'
+import { getDeviceWorkoutLinkedExerciseIdsByBlock } from './device-workout-links'
+
+/** What the linked workouts of one date prove to be done, whatever plan their links name. */
+export interface DeviceEvidence {
+  wholeBlockIds: ReadonlySet<string>
+  exerciseIdsByBlock: ReadonlyMap<string, ReadonlySet<string>>
+}
+
+export function readDeviceEvidence(links: readonly DeviceWorkoutLink[]): DeviceEvidence {
+  const wholeBlockLinks = links.filter(link => !link.assignedExerciseId)
+  return {
+    wholeBlockIds: new Set(wholeBlockLinks.map(link => link.assignedBlockId)),
+    exerciseIdsByBlock: getDeviceWorkoutLinkedExerciseIdsByBlock(links),
+  }
+}
+
+/** Whether the devices saw all the work of a session: its talk, notes and cool-down then count as done too. */
+export function isSessionDoneByDevice(evidence: DeviceEvidence, blocks: readonly AssignedBlock[]): boolean {
+  const trained = getSessionWorkoutBlocks(blocks)
+  return trained.length > 0 && trained.every(block => getShareDoneByDevice(evidence, block) === 1)
+}
+
+export function isExerciseDoneByDevice(
+  evidence: DeviceEvidence,
+  assignedBlockId: string,
+  assignedExerciseId: string,
+): boolean {
+  return (
+    evidence.wholeBlockIds.has(assignedBlockId) ||
+    evidence.exerciseIdsByBlock.get(assignedBlockId)?.has(assignedExerciseId) === true
+  )
+}
+
+/** The part of a block that the device confirms, from 0 to 1. */
+export function getShareDoneByDevice(evidence: DeviceEvidence, { id, exercises }: AssignedBlock): number {
+  if (evidence.wholeBlockIds.has(id)) return 1
+  if (!exercises?.length) return 0
+  const linkedCount = exercises.filter(exercise => isExerciseDoneByDevice(evidence, id, exercise.id)).length
+  return linkedCount / exercises.length
+}

@@ -1,0 +1,150 @@
+import type { DeviceHealthDailySummary, DeviceWorkout } from '../../../types/device-health'
+import { compareText } from '../../compare-text'
+import { isGiven } from '../../guards'
+import { groupBy } from '../../lists'
+import { remember } from '../../remember'
+import { areMirroredAppleHealthWorkouts } from './mirrored-workouts'
+import { isSameTraining, sumUpWorkouts } from './one-training'
+import { getTrustedWatchWorkoutDistanceMeters } from './watch-workout-values'
+
+/** The ids of workouts that are tied to the plan. */
+type LinkedIds = ReadonlySet<string | undefined>
+const NO_LINKS: LinkedIds = new Set()
+
+/**
+ * Each training once, as one source tells of it: the one whose record is tied to the plan, or else the fullest. Another
+ * may have written it down in two parts.
+ */
+export function dedupeDeviceWorkoutsForDisplay(
+  workouts: readonly DeviceWorkout[],
+  linkedIds = NO_LINKS,
+): DeviceWorkout[] {
+  const records = dropWorkoutCopies(workouts, linkedIds)
+  const days = groupBy(records, ({ athleteId, entryDate }) => `${athleteId}|${entryDate}`)
+  const trainings = [...days.values()].flatMap(groupByTraining)
+  const shown = new Set(trainings.flatMap(training => chooseSource(training, linkedIds)))
+  return records.filter(workout => shown.has(workout))
+}
+
+function groupByTraining(workouts: readonly DeviceWorkout[]): DeviceWorkout[][] {
+  let trainings: DeviceWorkout[][] = []
+  for (const workout of workouts) {
+    const isOf = (training: DeviceWorkout[]) => training.some(other => isSameTraining(other, workout))
+    const joined = trainings.filter(isOf)
+    trainings = [...trainings.filter(training => !joined.includes(training)), [...joined.flat(), workout]]
+  }
+  return trainings
+}
+
+function chooseSource(training: readonly DeviceWorkout[], linkedIds: LinkedIds): DeviceWorkout[] {
+  const sources = [...groupBy(training, ({ provider }) => provider).values()]
+  return sources.reduce((held, source) => (isBetter(source, held, linkedIds) ? source : held))
+}
+
+/**
+ * What one source has written down once, however often it has done so: the linked copy or else the most complete one,
+ * at the place of the first. The records of two sources stay side by side.
+ */
+export function dropWorkoutCopies(workouts: readonly DeviceWorkout[], linkedIds = NO_LINKS): DeviceWorkout[] {
+  const places: Place[] = []
+  const alike = new Map<string, Place[]>()
+  for (const workout of workouts) {
+    // Copies always share it, so a workout is compared with a handful and not with all.
+    const key = [workout.athleteId, workout.entryDate, workout.provider, workout.workoutType].join('|')
+    const candidates = alike.get(key) ?? []
+    const held = candidates.find(place => isCopyOfOneSource(place.workout, workout))
+    if (!held) {
+      const place = { workout }
+      places.push(place)
+      candidates.push(place)
+      alike.set(key, candidates)
+    } else if (isBetter([workout], [held.workout], linkedIds)) {
+      held.workout = workout
+    }
+  }
+  return places.map(place => place.workout)
+}
+
+interface Place {
+  workout: DeviceWorkout
+}
+
+/**
+ * The day with the totals of its trainings, also where they are lower than before, as soon as all that its own source
+ * has counted are among the records.
+ */
+export function putWorkoutTotalsRight<Day extends Pick<DeviceHealthDailySummary, 'workout'>>(
+  day: Day,
+  records: readonly DeviceWorkout[],
+  linkedIds = NO_LINKS,
+): Day {
+  const isWhole = records.length > 0 && records.length >= (day.workout?.count ?? 0)
+  return isWhole
+    ? { ...day, workout: sumUpWorkouts(dedupeDeviceWorkoutsForDisplay(records, linkedIds)) }
+    : day
+}
+
+/** Without duplicates, in the order in which they began. */
+export function getDisplayDeviceWorkoutsForDateItems(
+  workouts: readonly DeviceWorkout[],
+  linkedIds = NO_LINKS,
+): DeviceWorkout[] {
+  return dedupeDeviceWorkoutsForDisplay(workouts, linkedIds).sort((left, right) =>
+    compareText(left.startTime, right.startTime),
+  )
+}
+
+/** Two records with the same key are one workout. */
+export const getDeviceWorkoutDisplayKey = remember((workout: DeviceWorkout) => {
+  const start = Date.parse(workout.startTime)
+  return [
+    workout.athleteId,
+    workout.provider,
+    workout.entryDate,
+    workout.workoutType,
+    Number.isNaN(start) ? workout.startTime : start,
+    workout.durationMinutes,
+    getTrustedWatchWorkoutDistanceMeters(workout),
+  ].join('|')
+})
+
+export const getDeviceWorkoutCompletenessScore = remember((workout: DeviceWorkout) => {
+  const files = workout.rawPayload?.['files']
+  const figures = [workout.activeCalories, workout.distanceMeters, workout.averageHeartRateBpm]
+  const limits = [workout.maxHeartRateBpm, workout.minHeartRateBpm]
+  return (
+    (workout.sampleCount ?? 0) * 4 +
+    (Array.isArray(files) ? files.length : 0) * 3 +
+    countPresent(figures) * 2 +
+    countPresent(limits)
+  )
+})
+
+/** Of equals the later. */
+function isBetter(
+  workouts: readonly DeviceWorkout[],
+  held: readonly DeviceWorkout[],
+  linkedIds: LinkedIds,
+): boolean {
+  const isLinked = (records: readonly DeviceWorkout[]) => records.some(({ id }) => linkedIds.has(id))
+  if (isLinked(workouts) !== isLinked(held)) return isLinked(workouts)
+  const rate = (records: readonly DeviceWorkout[]) =>
+    records.reduce((score, workout) => score + getDeviceWorkoutCompletenessScore(workout), 0)
+  return rate(workouts) >= rate(held)
+}
+
+/** Whether two records tell of one workout. */
+export function isSameWorkout(left: DeviceWorkout, right: DeviceWorkout): boolean {
+  return isCopyOfOneSource(left, right) || isSameTraining(left, right)
+}
+
+function isCopyOfOneSource(left: DeviceWorkout, right: DeviceWorkout): boolean {
+  return (
+    getDeviceWorkoutDisplayKey(left) === getDeviceWorkoutDisplayKey(right) ||
+    (left.athleteId === right.athleteId && areMirroredAppleHealthWorkouts(left, right))
+  )
+}
+
+function countPresent(values: (number | null | undefined)[]): number {
+  return values.filter(isGiven).length
+}

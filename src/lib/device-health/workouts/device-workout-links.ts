@@ -1,0 +1,115 @@
+/** How device workouts are tied to the blocks of a plan, and what a coach can tie one to. */
+import type { DeviceWorkout, DeviceWorkoutLink } from '../../../types/device-health'
+import type { CoachDayBlockRow } from '../../../types/training-day'
+import { groupBy } from '../../lists'
+import { getSessionWorkoutBlocks, isDeviceWorkoutLinkablePlanBlock } from '../../training/plan-rows'
+
+/** The links of one thing that can be confirmed by a workout: a block, an exercise or a whole session. */
+export interface DeviceWorkoutLinkGroup {
+  links: DeviceWorkoutLink[]
+  /** Null unless all links name the same workout. */
+  linkedWorkout: DeviceWorkout | null
+  hasMixedWorkouts: boolean
+  isFullyLinked: boolean
+  isPartiallyLinked: boolean
+}
+
+type LinkableRow = Pick<
+  CoachDayBlockRow,
+  | 'assignedPlanId'
+  | 'assignedBlockId'
+  | 'exercises'
+  | 'name'
+  | 'notes'
+  | 'rowKind'
+  | 'sessionName'
+  | 'sessionDeviceLinkMode'
+>
+
+export interface DeviceWorkoutLinkTarget<Row extends LinkableRow = CoachDayBlockRow> {
+  id: string
+  label: string
+  description: string
+  assignedPlanId: string
+  /** The blocks that a link will cover. */
+  assignedBlockIds: string[]
+  /** The rows shown with the target. */
+  blocks: Row[]
+}
+
+/** Links to a single exercise of a block do not count. */
+export function getDeviceWorkoutLinkGroupForBlocks(
+  links: readonly DeviceWorkoutLink[],
+  assignedBlockIds: readonly string[],
+): DeviceWorkoutLinkGroup {
+  return getDeviceWorkoutLinkGroupForTarget(links, assignedBlockIds, null)
+}
+
+export function getDeviceWorkoutLinkGroupForTarget(
+  links: readonly DeviceWorkoutLink[],
+  assignedBlockIds: readonly string[],
+  assignedExerciseId: string | null | undefined,
+): DeviceWorkoutLinkGroup {
+  const blockIds = new Set(assignedBlockIds)
+  const groupLinks = links.filter(
+    link =>
+      blockIds.has(link.assignedBlockId) &&
+      (link.assignedExerciseId || null) === (assignedExerciseId || null),
+  )
+  const workoutCount = new Set(groupLinks.map(link => link.deviceWorkoutId)).size
+  const linkedBlockCount = new Set(groupLinks.map(link => link.assignedBlockId)).size
+  const isFullyLinked = workoutCount === 1 && linkedBlockCount === blockIds.size
+  return {
+    links: groupLinks,
+    linkedWorkout: workoutCount === 1 ? (groupLinks[0]?.workout ?? null) : null,
+    hasMixedWorkouts: workoutCount > 1,
+    isFullyLinked,
+    isPartiallyLinked: groupLinks.length > 0 && !isFullyLinked,
+  }
+}
+
+export function getDeviceWorkoutLinkedExerciseIdsByBlock(
+  links: readonly DeviceWorkoutLink[],
+): Map<string, Set<string>> {
+  const exerciseIds = new Map<string, Set<string>>()
+  for (const { assignedBlockId, assignedExerciseId } of links) {
+    if (!assignedExerciseId) continue
+    exerciseIds.set(assignedBlockId, (exerciseIds.get(assignedBlockId) ?? new Set()).add(assignedExerciseId))
+  }
+  return exerciseIds
+}
+
+/** One target per session, or per block where the session says so. */
+export function getCoachDeviceWorkoutLinkGroups<Row extends LinkableRow>(
+  blocks: readonly Row[],
+): DeviceWorkoutLinkTarget<Row>[] {
+  const sessions = groupBy(blocks, row => `${row.assignedPlanId}:${row.sessionName}`)
+  return [...sessions].flatMap(([id, rows]) => {
+    const linkable = rows.filter(isDeviceWorkoutLinkablePlanBlock)
+    const [first] = rows
+    if (!first || first.sessionDeviceLinkMode === 'none') return []
+    if (first.sessionDeviceLinkMode === 'block') return linkable.map(toBlockTarget)
+
+    const covered = getSessionWorkoutBlocks(rows)
+    if (covered.length === 0) return []
+    return {
+      id,
+      label: first.sessionName,
+      description: rows.map(row => row.name).join(' · '),
+      assignedPlanId: first.assignedPlanId,
+      assignedBlockIds: covered.map(row => row.assignedBlockId),
+      blocks: rows,
+    }
+  })
+}
+
+function toBlockTarget<Row extends LinkableRow>(row: Row): DeviceWorkoutLinkTarget<Row> {
+  return {
+    id: `${row.assignedPlanId}:${row.assignedBlockId}`,
+    label: row.name,
+    description: row.sessionName,
+    assignedPlanId: row.assignedPlanId,
+    assignedBlockIds: [row.assignedBlockId],
+    blocks: [row],
+  }
+}

@@ -1,0 +1,101 @@
+/** The words in which every screen speaks about one device workout. */
+import type { DeviceWorkout } from '../../../types/device-health'
+import { formatTime, formatTimeRange } from '../../dates'
+import { isGiven } from '../../guards'
+import { formatLoadValue } from '../../training/execution-texts'
+import { formatDeviceWorkoutDuration, formatDistanceMeters } from '../device-health-values'
+import {
+  getTrustedWatchWorkoutActiveCalories,
+  getTrustedWatchWorkoutDistanceMeters,
+} from './watch-workout-values'
+import { isDeviceWorkoutMetricRelevant, normalizeDeviceWorkoutType } from './workout-profiles'
+
+/** For every word that has a profile. */
+const TYPE_LABELS = new Map([
+  ['athletics', 'Лёгкая атлетика'],
+  ['boxing', 'Бокс'],
+  ['chess', 'Шахматы'],
+  ['combat', 'Единоборства'],
+  ['conditioning', 'ОФП'],
+  ['cycling', 'Велотренировка'],
+  ['dance', 'Танцы'],
+  ['elliptical', 'Эллипс'],
+  ['esports', 'Киберспорт'],
+  ['field-sport', 'Игровая тренировка'],
+  ['freestyle', 'Свободная тренировка'],
+  ['functional-strength-training', 'Функциональная силовая'],
+  ['high-intensity-interval-training', 'HIIT'],
+  ['hiking', 'Поход'],
+  ['hiit', 'HIIT'],
+  ['indoor-cycling', 'Велотренажёр'],
+  ['jump-rope', 'Скакалка'],
+  ['leisure', 'Активный отдых'],
+  ['martial-arts', 'Боевые искусства'],
+  ['open-water', 'Открытая вода'],
+  ['open-water-swim', 'Открытая вода'],
+  ['outdoor-cycling', 'Велотренировка'],
+  ['outdoor-run', 'Бег'],
+  ['outdoor-sport', 'Тренировка на улице'],
+  ['outdoor-walk', 'Ходьба'],
+  ['pilates', 'Пилатес'],
+  ['pool-swim', 'Плавание'],
+  ['pool-swimming', 'Плавание'],
+  ['rowing', 'Гребля'],
+  ['rowing-machine', 'Гребной тренажёр'],
+  ['running', 'Бег'],
+  ['static', 'Статичная активность'],
+  ['strength', 'Силовая'],
+  ['swimming', 'Плавание'],
+  ['traditional-strength-training', 'Силовая'],
+  ['treadmill', 'Дорожка'],
+  ['triathlon', 'Триатлон'],
+  ['walking', 'Ходьба'],
+  ['water-polo', 'Водное поло'],
+  ['water-sport', 'Водная тренировка'],
+  ['winter-sport', 'Зимняя тренировка'],
+  ['workout', 'Тренировка с устройства'],
+  ['wrestling', 'Борьба'],
+  ['yoga', 'Йога'],
+])
+
+/** A word without a label is shown as its provider wrote it. */
+export function formatDeviceWorkoutTypeLabel({ workoutType }: Pick<DeviceWorkout, 'workoutType'>): string {
+  const type = normalizeDeviceWorkoutType(workoutType) || 'workout'
+  // Providers number the sports that they have no word for.
+  if (/^(exercise|workout)-\d+$/.test(type)) return 'Тренировка'
+  return TYPE_LABELS.get(type) ?? workoutType
+}
+
+/** "42 мин · 5.1 км · ср. пульс 141 · макс 172 · 390 ккал"; empty when no figure is known. */
+export function formatDeviceWorkoutSummary(workout: DeviceWorkout): string {
+  const { averageHeartRateBpm, durationMinutes, maxHeartRateBpm } = workout
+  const isDistanceRelevant = isDeviceWorkoutMetricRelevant(workout.workoutType, 'distance')
+  const distance = isDistanceRelevant ? getTrustedWatchWorkoutDistanceMeters(workout) : null
+  const calories = getTrustedWatchWorkoutActiveCalories(workout)
+  const parts = [
+    durationMinutes != null && formatDeviceWorkoutDuration(durationMinutes),
+    distance != null && formatDistanceMeters(distance),
+    averageHeartRateBpm != null && `ср. пульс ${formatLoadValue(averageHeartRateBpm)}`,
+    maxHeartRateBpm != null && `макс ${formatLoadValue(maxHeartRateBpm)}`,
+    calories != null && `${Math.round(calories)} ккал`,
+  ]
+  return parts.filter(Boolean).join(' · ')
+}
+
+/** "10:00-10:42"; the watch may not know yet when a workout ended. */
+export function formatDeviceWorkoutTimeLabel(workout: DeviceWorkout): string {
+  const { durationMinutes, endTime, provider, startTime } = workout
+  return provider === 'direct-watch' && !isGiven(durationMinutes)
+    ? `${formatTime(startTime)} · старт`
+    : formatTimeRange(startTime, endTime)
+}
+
+export function formatDeviceWorkoutTitle(workout: DeviceWorkout): string {
+  return `${formatDeviceWorkoutTypeLabel(workout)} · ${formatDeviceWorkoutTimeLabel(workout)}`
+}
+
+/** A workout as one choice among those of its day. */
+export function formatDeviceWorkoutOptionLabel(workout: DeviceWorkout): string {
+  const figures = formatDeviceWorkoutSummary(workout) || formatDeviceWorkoutTypeLabel(workout)
+  return `${formatDeviceWorkoutTimeLabel(workout)} · ${figures}`
+}

@@ -1,0 +1,45 @@
+import { expect, it, test } from 'vitest'
+import { makeWorkout } from '../../../../tests/records'
+import { toPointRows } from '../charts/graph-samples'
+import {
+  buildDeviceWorkoutHeartRateZones,
+  getDeviceWorkoutHeartRateZone,
+  getDeviceWorkoutRawHeartRateZones,
+  getEstimatedHeartRateMax,
+} from './heart-rate-zones'
+
+test.each([
+  [150, 180],
+  [198, 220],
+])('a workout that reached %i speaks of a highest rate of %i', (reached, highest) => {
+  expect(getEstimatedHeartRateMax(reached)).toBe(highest)
+})
+
+it('begins each zone at a tenth of the highest rate', () => {
+  const zones = [162, 161, 144, 126, 108, 107].map(value => getDeviceWorkoutHeartRateZone(value, 180))
+  expect(zones).toEqual([5, 4, 4, 3, 2, 1])
+})
+
+it('counts each point until the next one', () => {
+  const at = (seconds: number, value: number) => ({ sampledAt: seconds * 1000, value })
+  const points = [at(0, 170), at(60, 130), at(60, 100), at(180, 170)]
+  const zones = buildDeviceWorkoutHeartRateZones(toPointRows(points), 180)
+  expect(
+    zones.map(({ zone, durationMs, percent }) => [zone, durationMs / 1000, Math.round(percent)]),
+  ).toEqual([
+    [5, 60, 33],
+    [4, 0, 0],
+    [3, 0, 0],
+    [2, 0, 0],
+    [1, 120, 67],
+  ])
+})
+
+test.each([
+  [{ aerobic: '600', extreme: -5 }, [0, 0, 100, 0, 0]],
+  [{ aerobic: 0 }, []],
+  [[600], []],
+])('reads the zones of the watch from %j', (heartRateZonesSeconds, percents) => {
+  const workout = makeWorkout({ rawPayload: { workoutSummary: { heartRateZonesSeconds } } })
+  expect(getDeviceWorkoutRawHeartRateZones(workout).map(({ percent }) => percent)).toEqual(percents)
+})

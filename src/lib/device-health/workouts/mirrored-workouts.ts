@@ -1,0 +1,42 @@
+import type { DeviceWorkout } from '../../../types/device-health'
+import { isPositiveNumber } from '../../text'
+import { readDeviceHealthRawText } from '../device-health-values'
+
+const MINUTE_MS = 60_000
+
+/**
+ * Whether two workouts are copies of one: Apple Health holds a workout once from the watch's own app and
+ * again from every app that passes it on.
+ */
+export function areMirroredAppleHealthWorkouts(left: DeviceWorkout, right: DeviceWorkout): boolean {
+  if (left.provider !== 'apple-health' || right.provider !== 'apple-health') return false
+  if (left.entryDate !== right.entryDate || left.workoutType !== right.workoutType) return false
+  if (getAppleHealthWorkoutSourceIdentity(left) === getAppleHealthWorkoutSourceIdentity(right)) return false
+
+  const startsApart = Math.abs(Date.parse(left.startTime) - Date.parse(right.startTime))
+  const endsApart = Math.abs(Date.parse(left.endTime) - Date.parse(right.endTime))
+  // An unreadable moment gives NaN, which fails every comparison.
+  if (!(startsApart <= 15_000 && endsApart <= 5 * MINUTE_MS)) return false
+  if (!isClose(getMinutes(left), getMinutes(right), 5, 0.08)) return false
+
+  if (isPositiveNumber(left.distanceMeters) && isPositiveNumber(right.distanceMeters)) {
+    return isClose(left.distanceMeters, right.distanceMeters, 150, 0.03)
+  }
+  return endsApart <= 30_000
+}
+
+/** The app that wrote the workout, as far as the record tells. */
+export function getAppleHealthWorkoutSourceIdentity(workout: DeviceWorkout): string {
+  const source =
+    readDeviceHealthRawText(workout.rawPayload, 'sourceBundleIdentifier') ?? workout.sourceDevice?.trim()
+  return source ? source.toLowerCase() : workout.sourceWorkoutId
+}
+
+function getMinutes(workout: DeviceWorkout): number {
+  return workout.durationMinutes ?? (Date.parse(workout.endTime) - Date.parse(workout.startTime)) / MINUTE_MS
+}
+
+/** Within the fixed allowance, or within that share of the larger figure. */
+function isClose(left: number, right: number, allowance: number, share: number): boolean {
+  return Math.abs(left - right) <= Math.max(allowance, share * Math.max(left, right))
+}

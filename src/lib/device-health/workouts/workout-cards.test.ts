@@ -1,0 +1,90 @@
+import { expect, it } from 'vitest'
+import { makeWorkout, makeWorkoutSamples } from '../../../../tests/records'
+import type { DeviceWorkout } from '../../../types/device-health'
+import {
+  buildDeviceWorkoutCompactCards,
+  buildWatchWorkoutCards,
+  buildWatchWorkoutExtendedMetricCards,
+  type WorkoutFigureCard,
+} from './workout-cards'
+
+const EMPTY_DAY = { heartRateSamples: [], oxygenSamples: [], stressSamples: [], summary: null }
+const describeCards = (cards: WorkoutFigureCard[]) => cards.map(({ label, value }) => `${label} ${value}`)
+
+/** Every figure at once, whatever the kind of workout. */
+const FULL = {
+  averageHeartRateBpm: 140,
+  distanceMeters: 5000,
+  rawPayload: {
+    steps: 6000,
+    spo2Average: 97,
+    workoutSummary: {
+      cadenceAvg: 80.4,
+      laps: 20,
+      swolfAvg: 35.4,
+      workoutLoad: 0,
+      trainingEffectAnaerobic: 1.5,
+    },
+  },
+}
+
+it.each<[workoutType: string, fields: Partial<DeviceWorkout>, cards: string[]]>([
+  [
+    'strength',
+    FULL,
+    ['Длительность 1 ч', 'Калории null', 'Пульс 140 ср.', 'SpO2 97%', 'Каденс 80 spm', 'Эффект 1.5'],
+  ],
+  [
+    'pool-swim',
+    FULL,
+    [
+      'Длительность 1 ч',
+      'Калории null',
+      'Дистанция 5 км',
+      'Пульс 140 ср.',
+      'SpO2 97%',
+      'Дорожки 20',
+      'SWOLF 35',
+      'Эффект 1.5',
+    ],
+  ],
+  ['static', {}, ['Длительность 1 ч']],
+])('a workout of the type %s shows the figures of its kind', (workoutType, fields, cards) => {
+  const workout = makeWorkout({ workoutType, ...fields })
+  expect(describeCards(buildWatchWorkoutCards(workout, EMPTY_DAY, []))).toEqual([
+    expect.stringMatching(/^Старт \d\d:00$/),
+    ...cards,
+  ])
+})
+
+it('does not take the zeros of a watch for a calm workout', () => {
+  const samples = makeWorkoutSamples(3).map((sample, index) => ({
+    ...sample,
+    rawPayload: { stress: 0, index },
+  }))
+  const labels = buildWatchWorkoutCards(makeWorkout({ samples }), EMPTY_DAY, []).map(({ label }) => label)
+  expect(labels).not.toContain('Стресс')
+})
+
+it('reads a walk of an old record by the figures that can be trusted', () => {
+  const walk = makeWorkout({
+    provider: 'direct-watch',
+    workoutType: 'walking',
+    durationMinutes: 30,
+    distanceMeters: 1830,
+    activeCalories: 2400,
+    rawPayload: { steps: 2400, workoutSummary: { type: 'walking', distanceMeters: 1830 } },
+  })
+  expect(describeCards(buildWatchWorkoutExtendedMetricCards(walk))).toEqual([
+    'Темп 12:30 /км',
+    'Скорость 4.8 км/ч',
+  ])
+  expect(describeCards(buildDeviceWorkoutCompactCards(walk))).toEqual([
+    'Длительность 30 мин',
+    'Дистанция 2.4 км',
+    'Шаги null',
+    'Калории null',
+    'Средний пульс null',
+    'Макс. пульс null',
+  ])
+})

@@ -1,0 +1,249 @@
+/**
+ * The figures of a workout as its screen shows them. Watches leave gaps: a length, steps, a distance or calories that
+ * are missing are worked out of the workout's own points or of the day around it, and say so.
+ */
+import type {
+  DeviceHealthDailySummary,
+  DeviceHealthSample,
+  DeviceWorkout,
+  DeviceWorkoutSample,
+} from '../../../types/device-health'
+import { compareText } from '../../compare-text'
+import { isGiven } from '../../guards'
+import { isPositiveNumber } from '../../text'
+import {
+  getWatchStepCount,
+  readDeviceHealthRawNumber,
+  readDeviceHealthRawText,
+  readPositiveDeviceHealthRawNumber,
+} from '../device-health-values'
+import {
+  getTrustedWatchWorkoutActiveCalories,
+  getTrustedWatchWorkoutDistanceMeters,
+  getTrustedWatchWorkoutSteps,
+} from './watch-workout-values'
+import { getDeviceWorkoutMetricExpectation, isDeviceWorkoutMetricRelevant } from './workout-profiles'
+import { getDeviceWorkoutGraphTime } from './workout-time'
+
+/** The day around a workout. A kind of sample that the workout carries itself is left empty. */
+export interface WatchWorkoutDetailContext {
+  heartRateSamples: readonly DeviceHealthSample[]
+  oxygenSamples: readonly DeviceHealthSample[]
+  stressSamples: readonly DeviceHealthSample[]
+  summary: DeviceHealthDailySummary | null
+}
+
+export interface WatchWorkoutMetrics {
+  durationMinutes: number | null
+  durationDetail: 'с часов' | 'по точкам пульса' | 'только старт'
+  steps: number | null
+  stepsDetail: 'с часов' | 'по точкам тренировки' | 'по точкам после старта' | 'нет данных' | null
+  activeCalories: number | null
+  activeCaloriesDetail: FigureDetail
+  activeCaloriesPrefix: '≈' | ''
+  distanceMeters: number | null
+  distanceDetail: FigureDetail | null
+  distancePrefix: '≈' | ''
+}
+
+type FigureDetail = 'с часов' | 'примерно по шагам' | 'нет данных'
+
+/** A longer workout is not walked through at every render. */
+export const SCANNED_SAMPLES_LIMIT = 600
+const STRIDE_METERS = 0.75
+const MINUTE_MS = 60_000
+/** How far the day's samples are taken for the workout's when nobody knows its end. */
+const UNKNOWN_LENGTH_MS = 90 * MINUTE_MS
+
+export function deriveWatchWorkoutMetrics(
+  workout: DeviceWorkout,
+  context: WatchWorkoutDetailContext,
+): WatchWorkoutMetrics {
+  const samples = workout.samples.length <= SCANNED_SAMPLES_LIMIT ? workout.samples : []
+  const areStepsExpected = getDeviceWorkoutMetricExpectation(workout.workoutType, 'steps') === 'expected'
+  const watchSteps = getTrustedWatchWorkoutSteps(workout)
+  const ownSteps = watchSteps ?? (areStepsExpected ? inferWatchWorkoutSteps(samples) : null)
+  const ownMinutes = workout.durationMinutes ?? inferWatchWorkoutDurationFromWorkoutSamples({ samples })
+
+  const isDayNeeded = (areStepsExpected && ownSteps === null) || ownMinutes === null
+  const daySamples = isDayNeeded ? getWatchWorkoutSamplesAfterStart(workout, context) : []
+  const dayMinutes =
+    ownMinutes === null && !isMeasuredOn(workout, context)
+      ? inferWatchWorkoutDurationFromSamples(workout, daySamples)
+      : null
+  const durationMinutes = ownMinutes ?? dayMinutes
+
+  const daySteps = ownSteps === null && areStepsExpected ? inferWatchWorkoutSteps(daySamples) : null
+  const steps = isDeviceWorkoutMetricRelevant(workout.workoutType, 'steps') ? (ownSteps ?? daySteps) : null
+
+  return {
+    durationMinutes,
+    durationDetail: isGiven(workout.durationMinutes)
+      ? 'с часов'
+      : durationMinutes === null
+        ? 'только старт'
+        : 'по точкам пульса',
+    steps,
+    stepsDetail: describeSteps(steps, watchSteps, ownSteps, areStepsExpected),
+    ...deriveCalories(workout, steps, context.summary),
+    ...deriveDistance(workout, steps),
+  }
+}
+
+function describeSteps(
+  steps: number | null,
+  watchSteps: number | null,
+  ownSteps: number | null,
+  areExpected: boolean,
+): WatchWorkoutMetrics['stepsDetail'] {
+  if (steps === null) return areExpected ? 'нет данных' : null
+  if (watchSteps !== null) return 'с часов'
+  return ownSteps !== null ? 'по точкам тренировки' : 'по точкам после старта'
+}
+
+/** Without calories of its own a workout gets the part of the day's that its steps are of the day's steps. */
+function deriveCalories(
+  workout: DeviceWorkout,
+  steps: number | null,
+  summary: DeviceHealthDailySummary | null,
+): Pick<WatchWorkoutMetrics, 'activeCalories' | 'activeCaloriesDetail' | 'activeCaloriesPrefix'> {
+  const activeCalories = getTrustedWatchWorkoutActiveCalories(workout)
+  if (activeCalories !== null) {
+    return { activeCalories, activeCaloriesDetail: 'с часов', activeCaloriesPrefix: '' }
+  }
+  const dayCalories = readPositiveDeviceHealthRawNumber(summary?.rawPayload, 'calories')
+  const daySteps = getWatchStepCount(summary)
+  if (steps === null || dayCalories === null || !isPositiveNumber(daySteps)) {
+    return { activeCalories: null, activeCaloriesDetail: 'нет данных', activeCaloriesPrefix: '' }
+  }
+  return {
+    activeCalories: (dayCalories * steps) / daySteps,
+    activeCaloriesDetail: 'примерно по шагам',
+    activeCaloriesPrefix: '≈',
+  }
+}
+
+function deriveDistance(
+  workout: DeviceWorkout,
+  steps: number | null,
+): Pick<WatchWorkoutMetrics, 'distanceMeters' | 'distanceDetail' | 'distancePrefix'> {
+  const expectation = getDeviceWorkoutMetricExpectation(workout.workoutType, 'distance')
+  const distanceMeters =
+    expectation === 'not-required' ? null : (getTrustedWatchWorkoutDistanceMeters(workout) ?? null)
+  if (distanceMeters !== null) return { distanceMeters, distanceDetail: 'с часов', distancePrefix: '' }
+  if (expectation !== 'expected') return { distanceMeters: null, distanceDetail: null, distancePrefix: '' }
+  return isPositiveNumber(steps)
+    ? { distanceMeters: steps * STRIDE_METERS, distanceDetail: 'примерно по шагам', distancePrefix: '≈' }
+    : { distanceMeters: null, distanceDetail: 'нет данных', distancePrefix: '' }
+}
+
+export function inferWatchWorkoutDurationFromWorkoutSamples({
+  samples,
+}: Pick<DeviceWorkout, 'samples'>): number | null {
+  const times = samples.map(sample => getDeviceWorkoutGraphTime(sample.sampleTime)).filter(isGiven)
+  return times.length < 2 ? null : countMinutes(Math.min(...times), Math.max(...times))
+}
+
+/** The day's samples while the workout went on, each moment of a metric once. */
+export function getWatchWorkoutSamplesAfterStart(
+  workout: DeviceWorkout,
+  context: WatchWorkoutDetailContext,
+): DeviceHealthSample[] {
+  const start = getDeviceWorkoutGraphTime(workout.startTime)
+  if (start === null) return []
+  const end = getEndOfWindow(workout, start)
+  const samples = new Map<string, DeviceHealthSample>()
+  for (const sample of listDaySamples(context)) {
+    const time = getDeviceWorkoutGraphTime(sample.sampledAt)
+    if (time !== null && time >= start && time <= end) {
+      samples.set(`${sample.metric} ${sample.sampledAt}`, sample)
+    }
+  }
+  return [...samples.values()].sort((left, right) => compareText(left.sampledAt, right.sampledAt))
+}
+
+function getEndOfWindow(workout: DeviceWorkout, start: number): number {
+  const end = isGiven(workout.durationMinutes) ? getDeviceWorkoutGraphTime(workout.endTime) : null
+  return end !== null && end > start ? end : start + UNKNOWN_LENGTH_MS
+}
+
+/** A watch that measures on after the window measures all day: its samples do not tell when a workout ended. */
+function isMeasuredOn(workout: DeviceWorkout, context: WatchWorkoutDetailContext): boolean {
+  const start = getDeviceWorkoutGraphTime(workout.startTime)
+  if (start === null) return false
+  const end = getEndOfWindow(workout, start)
+  return listDaySamples(context).some(({ sampledAt }) => (getDeviceWorkoutGraphTime(sampledAt) ?? end) > end)
+}
+
+function listDaySamples({
+  heartRateSamples,
+  oxygenSamples,
+  stressSamples,
+}: WatchWorkoutDetailContext): DeviceHealthSample[] {
+  return [...heartRateSamples, ...oxygenSamples, ...stressSamples]
+}
+
+/** From the start of the workout to the last sample of the day that belongs to it. */
+export function inferWatchWorkoutDurationFromSamples(
+  workout: DeviceWorkout,
+  samples: readonly DeviceHealthSample[],
+): number | null {
+  const start = getDeviceWorkoutGraphTime(workout.startTime)
+  if (start === null) return null
+  const times = samples.map(sample => getDeviceWorkoutGraphTime(sample.sampledAt)).filter(isGiven)
+  return countMinutes(start, Math.max(start, ...times))
+}
+
+function countMinutes(start: number, end: number): number | null {
+  return end > start ? Math.max(1, Math.round((end - start) / MINUTE_MS)) : null
+}
+
+/** A linked watch counts the steps of each interval anew; other sources may give a running total. */
+export function inferWatchWorkoutSteps(
+  samples: readonly Pick<DeviceHealthSample | DeviceWorkoutSample, 'rawPayload'>[],
+): number | null {
+  const counts = samples
+    .map(({ rawPayload }) => ({
+      steps: readDeviceHealthRawNumber(rawPayload, 'steps') ?? -1,
+      isOfInterval: readDeviceHealthRawText(rawPayload, 'source')?.startsWith('direct-watch'),
+    }))
+    .filter(({ steps }) => steps >= 0)
+  const ofIntervals = counts.filter(({ isOfInterval }) => isOfInterval)
+  return ofIntervals.length > 0
+    ? sumUp(ofIntervals.map(({ steps }) => steps))
+    : inferWatchWorkoutStepsFromValues(counts.map(({ steps }) => steps))
+}
+
+export function inferWatchWorkoutStepsFromValues(values: readonly number[]): number | null {
+  const [first, last] = [values[0], values.at(-1)]
+  if (first === undefined || last === undefined) return null
+  const isRunningTotal = values.every((value, index) => value >= (values[index - 1] ?? value))
+  if (isRunningTotal && last > first) return Math.round(last - first)
+  const [lowest, highest] = [Math.min(...values), Math.max(...values)]
+  return highest > lowest ? Math.round(highest - lowest) : sumUp(values)
+}
+
+function sumUp(values: readonly number[]): number | null {
+  const sum = values.reduce((total, value) => total + value, 0)
+  return sum > 0 ? Math.round(sum) : null
+}
+
+/** Null for what no athlete reaches: above 80 km/h the distance or the length is wrong. */
+export function deriveWatchWorkoutSpeedKmh(
+  distanceMeters: number | null | undefined,
+  durationMinutes: number | null | undefined,
+): number | null {
+  if (!isPositiveNumber(distanceMeters) || !isPositiveNumber(durationMinutes)) return null
+  const speed = distanceMeters / 1000 / (durationMinutes / 60)
+  return speed <= 80 ? speed : null
+}
+
+/** Null outside 1 to 120 minutes for a kilometre. */
+export function deriveWatchWorkoutPaceSecondsPerKm(
+  distanceMeters: number | null | undefined,
+  durationMinutes: number | null | undefined,
+): number | null {
+  if (!isPositiveNumber(distanceMeters) || !isPositiveNumber(durationMinutes)) return null
+  const pace = Math.round((durationMinutes * 60) / (distanceMeters / 1000))
+  return pace >= 60 && pace <= 7200 ? pace : null
+}

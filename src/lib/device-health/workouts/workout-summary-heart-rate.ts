@@ -1,0 +1,26 @@
+/** The heart rate of a workout whose watch gave no points: three figures and no line. */
+import type { DeviceWorkout } from '../../../types/device-health'
+import type { WorkoutValueStats } from '../charts/graph-samples'
+import { isPlausibleWorkoutHeartRateBpm, normalizeWorkoutHeartRateBpm } from './heart-rate'
+
+/** The workout's own figures; where one is missing, the watch's list of average, lowest and highest. */
+export function getDeviceWorkoutSummaryHeartRateStats(workout: DeviceWorkout): WorkoutValueStats {
+  const [avg = null, min = null, max = null] = readDeviceWorkoutSummaryHeartRateSamples(workout)
+  return {
+    avg: normalizeWorkoutHeartRateBpm(workout.averageHeartRateBpm) ?? avg,
+    min: normalizeWorkoutHeartRateBpm(workout.minHeartRateBpm) ?? min,
+    max: normalizeWorkoutHeartRateBpm(workout.maxHeartRateBpm) ?? max,
+  }
+}
+
+export function readDeviceWorkoutSummaryHeartRateSamples({
+  rawPayload,
+}: Pick<DeviceWorkout, 'rawPayload'>): number[] {
+  const rates = rawPayload?.['summaryHeartRateSamples']
+  return Array.isArray(rates) ? rates.filter(isPlausibleWorkoutHeartRateBpm) : []
+}
+
+export function hasWorkoutSummaryHeartRate(workout: DeviceWorkout): boolean {
+  const { avg, min, max } = getDeviceWorkoutSummaryHeartRateStats(workout)
+  return (avg ?? min ?? max) !== null
+}

@@ -1,0 +1,112 @@
+import type { NutritionDay, NutritionOrder } from '../../../types/nutrition'
+import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
+import { isCoachRole } from '../../selection'
+import { getCurrentNutritionOrderVersion } from '../day/day-rules'
+import { isSameNutritionMenu } from '../week/week-days'
+import { withdrawOfMenu } from './draft-confirmations'
+import { createNutritionCoachDraftFromOrder } from './order-draft'
+import { readNutritionOrderVersion } from './order-version'
+
+type Drafts = Readonly<Record<string, NutritionCoachDraft>>
+
+/** A draft that may not be saved as it is, among the others. */
+interface NutritionDraftConflict {
+  draft: NutritionCoachDraft
+  drafts: Record<string, NutritionCoachDraft>
+  /** The day that was looked at holds nothing newer than the draft. */
+  isUpToDate: boolean
+}
+
+/**
+ * Locks a menu whose save has met a newer one, or whose outcome is unknown, with whatever was typed meanwhile. With
+ * the fresh day in hand it moves to the order that stands against it, unless another draft of that order is there.
+ */
+export function attachNutritionConflict(
+  drafts: Drafts,
+  submitted: NutritionCoachDraft,
+  freshDay: NutritionDay | null,
+): NutritionDraftConflict {
+  const held = readNutritionDraft(drafts, submitted.key) ?? submitted
+  const orders = freshDay ? findOrders(freshDay, held) : null
+  const order = orders?.length === 1 ? orders[0] : undefined
+  const isOutdated = order !== undefined && order.currentVersion > held.baseVersion
+  const hasPlace = order && (order.id === held.key || !Object.hasOwn(drafts, order.id))
+  const marked = { ...held, conflictServerVersion: null, hasVersionConflict: true }
+  const draft =
+    isOutdated && hasPlace
+      ? { ...marked, conflictServerVersion: order.currentVersion, key: order.id, sourceOrderId: order.id }
+      : marked
+  return {
+    draft,
+    drafts: replaceNutritionDraft(drafts, submitted.key, draft),
+    isUpToDate: order ? !isOutdated : orders?.length === 0 && held.sourceOrderId === null,
+  }
+}
+
+/**
+ * For a fresh day of the server: a locked menu that stands there word for word is the coach's own save, whose outcome
+ * nobody could look at then. It leaves, and the order is all there is to go on with.
+ */
+export function forgetArrivedNutritionDrafts(drafts: Drafts, day: NutritionDay | null): Drafts {
+  const hasArrived = (draft: NutritionCoachDraft): boolean => {
+    const orders = draft.hasVersionConflict && draft.pendingMutationId && day ? findOrders(day, draft) : null
+    return Boolean(
+      orders?.some(
+        order =>
+          order.currentVersion > draft.baseVersion &&
+          isSameNutritionMenu(draft, createNutritionCoachDraftFromOrder(order)),
+      ),
+    )
+  }
+  const left = Object.entries(drafts).filter(([, draft]) => !hasArrived(draft))
+  return left.length < Object.keys(drafts).length ? Object.fromEntries(left) : drafts
+}
+
+/**
+ * The draft as the version after the order's present one. Nothing in it counts as confirmed, and no restriction goes
+ * that the other coach has written in meanwhile.
+ */
+export function continueNutritionDraftOver(
+  draft: NutritionCoachDraft,
+  order: NutritionOrder,
+): NutritionCoachDraft {
+  const current = getCurrentNutritionOrderVersion(order)
+  const codes = current ? readNutritionOrderVersion(current).kitchenRestrictionCodes : []
+  return {
+    ...withdrawOfMenu(draft, ['allergens', 'recipes', 'restrictions']),
+    baseVersion: order.currentVersion,
+    conflictServerVersion: null,
+    hasVersionConflict: false,
+    kitchenRestrictionCodes: [...new Set([...draft.kitchenRestrictionCodes, ...codes])],
+    pendingMutationFingerprint: null,
+    pendingMutationId: null,
+    sourceOrderId: order.id,
+  }
+}
+
+/** The drafts with another in the place of one, or without that one. */
+export function replaceNutritionDraft(
+  drafts: Drafts,
+  key: string,
+  draft: NutritionCoachDraft | null,
+): Record<string, NutritionCoachDraft> {
+  const { [key]: _replaced, ...others } = drafts
+  return draft ? { ...others, [draft.key]: draft } : others
+}
+
+/** Keys come from the page and the server: "constructor" names no draft. */
+export function readNutritionDraft(drafts: Drafts, key: string): NutritionCoachDraft | null {
+  return Object.hasOwn(drafts, key) ? (drafts[key] ?? null) : null
+}
+
+function findOrders(day: NutritionDay, draft: NutritionCoachDraft) {
+  if (day.role === 'athlete' || day.role === 'canteen' || !isCoachRole(day.role)) return null
+  if (day.date !== draft.serviceDate) return null
+  const orders = day.orders.map(({ order }) => order)
+  return draft.sourceOrderId === null
+    ? orders.filter(
+        ({ athleteId, canteenId, serviceDate }) =>
+          athleteId === draft.athleteId && canteenId === draft.canteenId && serviceDate === draft.serviceDate,
+      )
+    : orders.filter(({ id }) => id === draft.sourceOrderId)
+}

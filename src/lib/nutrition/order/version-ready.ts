@@ -1,0 +1,44 @@
+import type { NutritionMeal, NutritionMenuItem, NutritionOrderVersion } from '../../../types/nutrition'
+import { remember } from '../../remember'
+import { isNutritionPortion, isNutritionServiceTime } from '../draft-text'
+import { hasNutritionRestrictionConflict } from '../safety/restriction-conflicts'
+import { containsUnsafeNutritionText } from '../safety/unsafe-text'
+import { isNutritionRestrictionList } from '../vocabulary'
+import { readNutritionOrderVersion } from './order-version'
+
+/** Whether the kitchen may get a saved version: everything is confirmed, filled in and free of conflicts. */
+export const isNutritionVersionReadyToSend = remember((version: NutritionOrderVersion): boolean => {
+  const { status, confirmations, menu, kitchenRestrictionCodes: codes } = readNutritionOrderVersion(version)
+  return (
+    status === 'draft' &&
+    isConfirmed(confirmations) &&
+    menu.meals.length > 0 &&
+    isNutritionRestrictionList(codes) &&
+    menu.meals.every(meal => isMealReady(meal, codes)) &&
+    !containsUnsafeNutritionText([version.menu, version.restrictionNotes])
+  )
+})
+
+function isConfirmed(confirmations: NutritionOrderVersion['confirmations']): boolean {
+  return Object.values(confirmations).every(Boolean)
+}
+
+function isMealReady({ items, label, serviceTime }: NutritionMeal, codes: readonly string[]): boolean {
+  return (
+    label.trim() !== '' &&
+    isNutritionServiceTime(serviceTime) &&
+    !hasNutritionRestrictionConflict(codes, label) &&
+    items.length > 0 &&
+    items.every(item => isItemReady(item, codes))
+  )
+}
+
+function isItemReady(item: NutritionMenuItem, codes: readonly string[]): boolean {
+  return (
+    [item.name, item.recipeReference, item.recipeVersion].every(text => text.trim() !== '') &&
+    isNutritionPortion(item.portionGrams) &&
+    item.recipeConfirmed &&
+    item.allergensConfirmed &&
+    !hasNutritionRestrictionConflict(codes, item.name, item.allergens)
+  )
+}

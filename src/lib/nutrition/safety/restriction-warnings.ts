@@ -1,0 +1,88 @@
+import {
+  isNutritionKitchenRestrictionCode,
+  mapNutritionRestrictions,
+  NUTRITION_KITCHEN_RESTRICTION_LABELS,
+  type NutritionKitchenRestrictionCode,
+} from '../vocabulary'
+import { hasNutritionRestrictionConflict } from './restriction-conflicts'
+import { NUTRITION_RESTRICTION_FREE_CLAIM_PATTERNS } from './restriction-words'
+import { normalizeNutritionSafetyText } from './safety-text'
+
+const FISH =
+  'треск… лосос… семг… форел… тунец тунц… сельд… селед… скумбри… минта… судак… щук… карп карпа сазан… окун… хек… палтус… камбал… горбуш… кета кеты кету кижуч… нерк… наваг… пикш… осетр… стерляд… сардин… сайр… килек кильк… анчоус… шпрот… дорад… сибас… тилапи… сом сома икра икры икрой уха уху ухи ухе ухой сурими крабов… суши ролл роллы сашими cod salmon trout tuna herring mackerel pike perch hake halibut sardine… anchov… sushi caviar surimi'
+const SHELLFISH =
+  'кревет… краб… кальмар… миди… моллюск… осьминог… устриц… гребешк… гребешо… лангуст… омар омара омары рак раки раков скарид… калмар… октопод… shrimp… prawn… crab… squid… mussel… octopus oyster… clam… lobster… scallop…'
+const PORK =
+  'свин… буженин… шпик… корейк… карбонад… грудинк… окорок… рульк… колбас… сосис… сардел… салями хамон… пепперони шкварк… шпикач… фарш… пельмен… паштет… желатин… холодец холодц… sausage… salami pepperoni gelatin…'
+const MILK =
+  'творог… творож… сыр сыра сыры сыре сыром сырн… брынз… кефир… йогурт… сметан… сливк… сливоч… ряженк… простокваш… айран… сгущен… сгущенк… сыворот… моцарел… пармезан… рикотт… маскарпоне фета фетой мороженое мороженым пломбир… какао латте капучино сирене кашкавал… извара cheese… cream butter yogurt… yoghurt… kefir whey'
+
+/**
+ * Food that mostly holds what its name does not say: "треск…" stands for every word that begins so. The list may
+ * grow freely: it refuses nothing.
+ */
+const LIKELY_INGREDIENTS: Record<NutritionKitchenRestrictionCode, string> = {
+  dairy_free: MILK,
+  egg_free:
+    'майонез… безе меренг… бисквит… глазунь… сырник… блин… олад… запеканк… суфле кляр… mayonnaise meringue pancake…',
+  fish_free: FISH,
+  gluten_free:
+    'ржан… хлеб… булк… булоч… батон… лаваш… тост тосты гренк… сухар… панировк… макарон… паста пасты пасту пастой спагетти лапш… вермишел… пельмен… вареник… манн… булгур… кускус… перлов… ячнев… овсян… геркулес… мюсли полб… спельт… солод… квас… мука муки муке печенье печенья пирог… пирож… блин… олад… бисквит… сырник… bread… pasta noodle… spaghetti oat oats oatmeal couscous bulgur semolina flour malt spelt',
+  lactose_free: `молок… молоч… мляко milk dairy ${MILK}`,
+  peanut_free: 'козинак… сатай нуга нугой satay',
+  pork_free: PORK,
+  sesame_free: 'тахин… халв… хумус… козинак… tahini halva hummus',
+  shellfish_free: SHELLFISH,
+  soy_free: 'сою соей тофу мисо темпе эдамаме лецитин… tofu miso tempeh edamame lecithin',
+  tree_nut_free:
+    'миндал… кешью фундук… фисташ… пекан… макадами… марципан… пралине грильяж… кедров… nut nuts pistachio… pecan… macadamia… marzipan praline',
+  vegetarian: `${FISH} ${SHELLFISH} ${PORK} курин… курят… цыпл… печень печени печенью язык языка бульон… котлет… тефтел… фрикадел… гуляш… бифштекс… стейк… шашлык… бефстроган… плов… steak… broth`,
+}
+
+const LIKELY_WORDS = mapNutritionRestrictions(code => {
+  const entries = LIKELY_INGREDIENTS[code].split(' ')
+  const beginnings = entries.filter(entry => entry.endsWith('…')).map(entry => entry.slice(0, -1))
+  return { words: new Set(entries), beginnings }
+})
+
+/**
+ * What a person should look at before an athlete with these restrictions gets the dish. A warning stops nobody:
+ * coconut cream is no dairy, and only the cook knows what is in the soup.
+ */
+export function getNutritionRestrictionWarnings(
+  kitchenRestrictionCodes: readonly string[],
+  itemName: string,
+  allergens: readonly string[] = [],
+): string[] {
+  return kitchenRestrictionCodes.filter(isNutritionKitchenRestrictionCode).flatMap(code => {
+    const suspicious = [itemName, ...allergens].filter(
+      text => hasNutritionRestrictionConflict([code], text) || isLikelyToHold(text, code),
+    )
+    const label = NUTRITION_KITCHEN_RESTRICTION_LABELS[code]
+    return suspicious.map(text => `Проверьте вручную: «${text.trim()}» — ${label}`)
+  })
+}
+
+function isLikelyToHold(text: string, code: NutritionKitchenRestrictionCode): boolean {
+  const plain = normalizeNutritionSafetyText(text).replaceAll('ё', 'е')
+  const { words, beginnings } = LIKELY_WORDS[code]
+  return withoutFreeFood(plain, code)
+    .split(NOT_IN_WORDS)
+    .some(word => words.has(word) || beginnings.some(beginning => word.startsWith(beginning)))
+}
+
+/**
+ * "Безглютеновый хлеб", "молоко без лактозы": what is free of something is the word beside the claim. "Без" speaks of
+ * the word before it alone: in "каша без молока творог" the last one is another dish.
+ */
+function withoutFreeFood(text: string, code: NutritionKitchenRestrictionCode): string {
+  const marked = text.replace(NUTRITION_RESTRICTION_FREE_CLAIM_PATTERNS[code], claim =>
+    /^без[-\s]/.test(claim) ? '¬' : '¤',
+  )
+  const claims = code === 'vegetarian' ? marked.replace(/вегетариан|веган/g, '¤') : marked
+  return claims
+    .replace(/([^ ,.;+¤¬]+ )?[^ ¤¬]*¬[^ ,.;+]*/g, ' ')
+    .replace(/([^ ,.;+¤]+ )?[^ ¤]*¤[^ ,.;+]*( [^ ,.;+¤]+)?/g, ' ')
+}
+
+const NOT_IN_WORDS = /[^\p{L}\p{N}]+/u

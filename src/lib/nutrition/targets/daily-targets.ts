@@ -1,0 +1,154 @@
+import type {
+  NutritionAggregate,
+  NutritionDailyTarget,
+  NutritionDailyTargetInput,
+  NutritionDailyTargetProjection,
+  NutritionDailyTargetVersion,
+  NutritionDay,
+  NutritionNutrientKey,
+  NutritionReferenceBodyMass,
+} from '../../../types/nutrition'
+import { normalizeDateValue } from '../../dates'
+import { isOneOf } from '../../guards'
+import { getMatchingNutritionDay } from '../day/day-rules'
+import { formatNutritionNumber } from '../formats'
+import {
+  NUTRITION_RECIPE_NUTRIENT_KEYS,
+  NUTRITION_RECIPE_NUTRIENT_MAXIMUMS,
+  NUTRITION_RECIPE_REQUIRED_NUTRIENT_KEYS,
+} from '../nutrients'
+import { containsUnsafeNutritionText } from '../safety/unsafe-text'
+import { hasLocalMaximumDecimals, isLocalAmount } from '../shapes'
+import {
+  NUTRITION_DAILY_TARGET_CONTEXT_OPTIONS,
+  NUTRITION_DAILY_TARGET_REFERENCE_SOURCE_OPTIONS,
+} from '../vocabulary'
+
+export const LONGEST_PRIVATE_NOTE = 500
+export const LIGHTEST_REFERENCE_KG = 20
+export const HEAVIEST_REFERENCE_KG = 250
+
+const NUTRIENT_NAMES: Record<NutritionNutrientKey, { label: string; unit: string }> = {
+  energyKcal: { label: 'Энергия', unit: 'ккал' },
+  proteinG: { label: 'Белки', unit: 'г' },
+  carbohydrateG: { label: 'Углеводы', unit: 'г' },
+  fatG: { label: 'Жиры', unit: 'г' },
+  fiberG: { label: 'Клетчатка', unit: 'г' },
+  sodiumMg: { label: 'Натрий', unit: 'мг' },
+}
+
+/** What a daily target sets, in the order in which it is shown and checked. */
+export const NUTRITION_DAILY_TARGET_NUTRIENTS = NUTRITION_RECIPE_NUTRIENT_KEYS.map(key => ({
+  key,
+  ...NUTRIENT_NAMES[key],
+  isRequired: isOneOf(NUTRITION_RECIPE_REQUIRED_NUTRIENT_KEYS, key),
+  max: NUTRITION_RECIPE_NUTRIENT_MAXIMUMS[key],
+}))
+
+export function getNutritionCoachDailyTarget(
+  nutrition: NutritionDay | null,
+  athleteId: string | null,
+): NutritionDailyTargetProjection | null {
+  const day = nutrition && getMatchingNutritionDay(nutrition, 'coach', nutrition.date)
+  if (!Array.isArray(day?.dailyTargets)) return null
+  return day.dailyTargets.find(entry => entry.athleteId === athleteId) ?? null
+}
+
+/**
+ * Which published target a menu is made for. Null: the athlete has none on that day. Undefined: the phone does not
+ * know, and a menu that is saved must leave its link as it is.
+ */
+export function getPublishedNutritionDailyTargetVersionId(
+  nutrition: NutritionDay | null,
+  athleteId: string,
+  targetDate: string,
+): string | null | undefined {
+  const entry = nutrition?.date === targetDate ? getNutritionCoachDailyTarget(nutrition, athleteId) : null
+  if (!entry) return undefined
+  const { publishedVersion, target } = entry
+  if (!target) return null
+  if (target.targetDate !== targetDate) return undefined
+  if (!publishedVersion) return null
+  return publishedVersion.status === 'published' ? publishedVersion.id : undefined
+}
+
+export function getCurrentNutritionDailyTargetVersion(
+  target: NutritionDailyTarget | null,
+): NutritionDailyTargetVersion | null {
+  return target?.versions.find(({ version }) => version === target.currentVersion) ?? null
+}
+
+/** The first fault of what a coach has entered, in words; null when there is none. */
+export function validateNutritionDailyTargetInputForMobile(input: NutritionDailyTargetInput): string | null {
+  const { dayContext, privateCoachNote, referenceBodyMass, targetDate } = input
+  if (!DAY_FORM.test(targetDate)) return 'Дата суточной цели имеет неверный формат.'
+  if (!normalizeDateValue(targetDate)) return 'Дата суточной цели не существует.'
+  if (!NUTRITION_DAILY_TARGET_CONTEXT_OPTIONS.some(({ value }) => value === dayContext)) {
+    return 'Выберите контекст тренировочного дня.'
+  }
+  return (
+    findNutrientFault(input) ??
+    (referenceBodyMass && findBodyMassFault(referenceBodyMass, targetDate)) ??
+    findNoteFault(privateCoachNote)
+  )
+}
+
+const DAY_FORM = /^(?!0000-)\d{4}-\d{2}-\d{2}$/
+
+function findNutrientFault({ values }: NutritionDailyTargetInput): string | null {
+  const wrong = NUTRITION_DAILY_TARGET_NUTRIENTS.find(({ isRequired, key, max }) => {
+    const value = values[key]
+    if (value === null) return isRequired
+    return !isLocalAmount(value, 0, max) || !hasLocalMaximumDecimals(value, 3) || (isRequired && value === 0)
+  })
+  if (!wrong) return null
+  return wrong.isRequired
+    ? 'Заполните энергию, белки, углеводы и жиры положительными числами.'
+    : 'Проверьте необязательные значения клетчатки и натрия.'
+}
+
+function findBodyMassFault(
+  { observedDate, source, valueKg }: NutritionReferenceBodyMass,
+  targetDate: string,
+): string | null {
+  const isWeight = isLocalAmount(valueKg, LIGHTEST_REFERENCE_KG, HEAVIEST_REFERENCE_KG)
+  if (!isWeight || !hasLocalMaximumDecimals(valueKg, 2)) {
+    return 'Референсный вес должен быть от 20 до 250 кг с точностью до 0,01 кг.'
+  }
+  if (!DAY_FORM.test(observedDate) || !normalizeDateValue(observedDate) || observedDate > targetDate) {
+    return 'Дата референсного веса не может быть позже даты суточной цели.'
+  }
+  const isKnown = NUTRITION_DAILY_TARGET_REFERENCE_SOURCE_OPTIONS.some(({ value }) => value === source)
+  return isKnown ? null : 'Выберите источник референсного веса.'
+}
+
+function findNoteFault(note: string | null): string | null {
+  if (note && note.length > LONGEST_PRIVATE_NOTE) {
+    return 'Личная заметка тренера не должна превышать 500 символов.'
+  }
+  return containsUnsafeNutritionText(note)
+    ? 'Заметка содержит небезопасное ограничение воды, автоматическую сгонку веса или медицинское обещание.'
+    : null
+}
+
+/** Null when there is nothing to go by, whatever stands beside. */
+export function getNutritionSum(
+  { completeness, nutrients, sourceCount }: NutritionAggregate,
+  key: NutritionNutrientKey,
+): NutritionAggregate['nutrients'][NutritionNutrientKey] | null {
+  return sourceCount > 0 && completeness !== 'unavailable' ? (nutrients[key] ?? null) : null
+}
+
+/** A part of a sum never passes for the whole. */
+export function formatNutritionAggregateValue(
+  aggregate: NutritionAggregate,
+  key: NutritionNutrientKey,
+  unit: string,
+): string {
+  const sum = getNutritionSum(aggregate, key)
+  if (!sum) return 'нет данных'
+  const { exactValue, knownSubtotal, unknownSourceCount } = sum
+  return typeof exactValue === 'number'
+    ? `${formatNutritionNumber(exactValue)} ${unit}`
+    : `частично: ${formatNutritionNumber(knownSubtotal)} ${unit}; без данных — ${formatNutritionNumber(unknownSourceCount)}`
+}

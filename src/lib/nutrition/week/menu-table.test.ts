@@ -1,0 +1,121 @@
+import { expect, it } from 'vitest'
+import { createDefaultNutritionCoachDraft } from '../order/order-draft'
+import {
+  checkNutritionTable,
+  nutritionDraftFromTable,
+  parseNutritionTable,
+  readNutritionTableFile,
+} from './menu-table'
+
+const START = '2026-12-28'
+const HEADER = 'День,Приём,Время,Блюдо,Граммы'
+const wrongRow = (columns: string) =>
+  new RegExp(`^Строка 1: проверьте день .* не поддерживаются\\. ${columns}\\.$`)
+
+it('reads what spreadsheets copy, save and export', () => {
+  const row = {
+    day: '2026-12-30',
+    meal: 'Обед',
+    time: '13:00',
+    dish: 'Рис; "басмати"',
+    grams: '150.5',
+    allergens: '',
+  }
+  const expected = { rows: [row], errors: [], dates: ['2026-12-30'] }
+  const tables = [
+    'day\tПрием\ttime\tdish\tgrams\n3\tОбед\t13:00\t"Рис;\n""басмати"""\t150,5\n\t\t\t\t\n',
+    '\ufeffДень;Приём;Время;Блюдо;Граммы;Повар\r\n2026-12-30; Обед ;13:00;"Рис;\n""басмати""";150,5;Ли\r\n',
+    ` [{"day":3,"meal":"Обед","time":"13:00","dish":${JSON.stringify('Рис;\n"басмати"')},"grams":150.5}]`,
+  ]
+  expect(tables.map(text => parseNutritionTable(text, START))).toEqual([expected, expected, expected])
+})
+
+it('reads cells as people have them in a spreadsheet, and a selection that is wider than the table', () => {
+  const cells = [
+    'День\tПриём\tВремя\tБлюдо\tГраммы\tАллергены\t\t',
+    '28.12.2026\tЗавтрак\t8:00\tСалат "Цезарь"\t150\tрыба\t\t',
+    '1\tЗавтрак\t8:00\t"Оливье" с рыбой\t150\t"яйца\nрыба"\t\t',
+    '2026-12-29\tОбед\t13:00\tРис\t200\t\t\t',
+  ]
+  expect(parseNutritionTable(cells.join('\r\n'), START)).toMatchObject({
+    rows: [
+      { day: '2026-12-28', time: '08:00', dish: 'Салат "Цезарь"', allergens: 'рыба' },
+      { dish: '"Оливье" с рыбой', allergens: 'яйца, рыба' },
+      { day: '2026-12-29', time: '13:00', dish: 'Рис', allergens: '' },
+    ],
+    errors: [],
+  })
+  // What stands below no name may be an allergen.
+  const nameless = cells.map(line => line.replace('Аллергены', ''))
+  expect(parseNutritionTable(nameless.join('\n'), START).errors).toEqual([
+    'Число ячеек не совпадает с заголовком.',
+  ])
+})
+
+it('a line break within a cell hides no allergen', () => {
+  const table = `${HEADER},Аллергены\n1,Обед,13:00,"Суп\r\nрыбный",200,"яйца\nрыба"`
+  expect(parseNutritionTable(table, START).rows).toMatchObject([
+    { dish: 'Суп рыбный', allergens: 'яйца, рыба' },
+  ])
+})
+
+it.each<[string, string, string | RegExp]>([
+  ['nothing', '', 'Нужны колонки: day, meal, time, dish, grams; allergens — необязательно.'],
+  ['a column twice', `${HEADER},day\n`, 'Названия колонок не должны повторяться.'],
+  ['a header alone', HEADER, 'Импортируйте от 1 до 250 строк.'],
+  ['a short row', `${HEADER}\n1,Обед`, 'Число ячеек не совпадает с заголовком.'],
+  ['a stray quote', `${HEADER}\n1,Обед,13:00,Рис "басмати",200`, 'Некорректные кавычки в CSV.'],
+  ['an open quote', `${HEADER}\n1,Обед,13:00,"Рис,200`, 'Незакрытые кавычки в CSV.'],
+  ['251 rows and an end of line', `${HEADER}\n${'1,О,13:00,Р,2\n'.repeat(251)}`, 'Максимум 250 строк.'],
+  ['a large text', 'я'.repeat(125_001), 'Файл слишком большой: максимум 250 КБ.'],
+  ['day 8', `${HEADER}\n8,Обед,13:00,Рис,200`, wrongRow('Колонка: День')],
+  ['half a gram', `${HEADER}\n1,Обед,13:00,Рис,0.5`, wrongRow('Колонка: Граммы')],
+  ['thousandths of a gram', `${HEADER}\n1,Обед,13:00,Рис,200.125`, wrongRow('Колонка: Граммы')],
+  ['groups of digits', `${HEADER}\n1,Обед,13:00,Рис,2 450`, wrongRow('Колонка: Граммы')],
+  ['a formula', `${HEADER}\n1,Обед,25:00,=A1,200`, wrongRow('Колонки: Время, Блюдо')],
+  ['lost letters', `${HEADER}\n1,Обед,13:00,\ufffd\ufffd,200`, /кодировке UTF-8/],
+  ['no object', '[5]', 'Строка 1: ожидается объект.'],
+  ['allergens that are null', '[{"allergens":null}]', /должны содержать текст/],
+  ['half a list', '[', /JSON/],
+  ['an unsafe dish', `${HEADER}\n1,Обед,13:00,Сауна,200`, /небезопасные инструкции/],
+])('%s cannot be put into the week', (_name, text, error) => {
+  expect(checkNutritionTable(text, START).errors).toEqual([
+    typeof error === 'string' ? error : expect.stringMatching(error),
+  ])
+})
+
+it('a day takes its meals from the table and keeps its own restrictions', () => {
+  const table = `${HEADER},Аллергены\n1,Обед,13:00,Рис,200,\n1,Обед,13:00,Чай,250,мёд\n1,Обед,15:00,Суп,300,\n2,Ужин,19:00,Плов,300,`
+  const { rows } = parseNutritionTable(table, START)
+  const day = createDefaultNutritionCoachDraft('key', 'anna', 'kitchen', START)
+  const destination = {
+    ...day,
+    kitchenRestrictionCodes: ['soy_free'],
+    recipesConfirmed: true,
+    restrictionNotes: 'Соус отдельно',
+  }
+  let count = 0
+  const draft = nutritionDraftFromTable(rows, destination, () => `item-${++count}`)
+  expect(draft).toMatchObject({ ...destination, meals: [{}, {}], recipesConfirmed: false })
+  expect(draft.meals.map(({ items, kind }) => [kind, items.map(({ id, name }) => `${id} ${name}`)])).toEqual([
+    ['lunch', ['item-2 Рис', 'item-3 Чай']],
+    ['lunch', ['item-5 Суп']],
+  ])
+  expect(draft.meals[0]?.items[1]).toMatchObject({
+    allergens: 'мёд',
+    portionGrams: '250',
+    recipeReference: 'Импорт таблицы — требуется сверка',
+    recipeVersion: 'preliminary',
+  })
+  const many = Array.from({ length: 31 }, () => rows[0]).filter(row => row !== undefined)
+  expect(() => nutritionDraftFromTable(many, destination, () => 'id')).toThrow('30 блюд в одном приёме')
+})
+
+it('reads files in both encodings of Russian spreadsheets', async () => {
+  const read = (bytes: Uint8Array, name = 'Меню.CSV') =>
+    readNutritionTableFile(new File([bytes as Uint8Array<ArrayBuffer>], name))
+  expect(await read(new TextEncoder().encode('\ufeffРис'))).toBe('Рис')
+  expect(await read(new Uint8Array([0xd0, 0xe8, 0xf1]))).toBe('Рис')
+  await expect(read(new Uint8Array(1), 'menu.xlsx')).rejects.toThrow('.xlsx не поддерживается')
+  await expect(read(new Uint8Array(250_001))).rejects.toThrow('до 250 КБ')
+})

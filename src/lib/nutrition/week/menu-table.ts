@@ -1,0 +1,235 @@
+import {
+  MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH,
+  MOBILE_NUTRITION_MAX_ITEMS_PER_MEAL,
+  MOBILE_NUTRITION_MAX_MEAL_LABEL_LENGTH,
+  MOBILE_NUTRITION_MAX_MEALS,
+  type NutritionMealKind,
+} from '../../../types/nutrition'
+import type { NutritionCoachDraft, NutritionCoachDraftMeal } from '../../../types/nutrition-draft'
+import { isRecord } from '../../guards'
+import { isNutritionPortion, isNutritionServiceTime, toOneLine } from '../draft-text'
+import { createEmptyNutritionCoachItem } from '../order/order-draft'
+import { containsUnsafeNutritionText } from '../safety/unsafe-text'
+import { copyNutritionDay } from './copy-day'
+import { parseDelimited } from './delimited-text'
+import { nutritionWeekDates } from './week'
+
+export const NUTRITION_IMPORT_MAX_BYTES = 250_000
+const MOST_ROWS = 250
+
+export interface NutritionImportRow {
+  day: string
+  meal: string
+  time: string
+  dish: string
+  grams: string
+  allergens: string
+}
+
+/** A table that was looked through; only one without errors may be put into the week. */
+export interface NutritionImportPreview {
+  rows: NutritionImportRow[]
+  errors: string[]
+  dates: string[]
+}
+
+type Column = keyof NutritionImportRow
+
+const REQUIRED_COLUMNS: readonly Column[] = ['day', 'meal', 'time', 'dish', 'grams']
+const COLUMNS: readonly Column[] = [...REQUIRED_COLUMNS, 'allergens']
+const COLUMN_NAMES = new Map<string, Column>([
+  ['день', 'day'],
+  ['приём', 'meal'],
+  ['прием', 'meal'],
+  ['время', 'time'],
+  ['блюдо', 'dish'],
+  ['граммы', 'grams'],
+  ['аллергены', 'allergens'],
+])
+const COLUMN_LABELS: Record<Column, string> = {
+  day: 'День',
+  meal: 'Приём',
+  time: 'Время',
+  dish: 'Блюдо',
+  grams: 'Граммы',
+  allergens: 'Аллергены',
+}
+const MEAL_KINDS = new Map<string, NutritionMealKind>([
+  ['breakfast', 'breakfast'],
+  ['завтрак', 'breakfast'],
+  ['lunch', 'lunch'],
+  ['обед', 'lunch'],
+  ['dinner', 'dinner'],
+  ['ужин', 'dinner'],
+  ['snack', 'afternoon_snack'],
+  ['перекус', 'afternoon_snack'],
+])
+
+/** Looks a typed or pasted table through before anything is changed by it. */
+export function checkNutritionTable(text: string, startDate: string): NutritionImportPreview {
+  const preview = parseNutritionTable(text, startDate)
+  if (!containsUnsafeNutritionText(preview.rows)) return preview
+  const error =
+    'Таблица содержит небезопасные инструкции или личные контактные данные. Исправьте их перед импортом.'
+  return { ...preview, errors: [...preview.errors, error] }
+}
+
+export function parseNutritionTable(text: string, startDate: string): NutritionImportPreview {
+  try {
+    if (new TextEncoder().encode(text).length > NUTRITION_IMPORT_MAX_BYTES) {
+      throw new Error('Файл слишком большой: максимум 250 КБ.')
+    }
+    const dates = nutritionWeekDates(startDate)
+    const records = readRecords(text.trimStart().startsWith('[') ? text.trimStart() : text)
+    if (records.length < 1 || records.length > MOST_ROWS) throw new Error('Импортируйте от 1 до 250 строк.')
+    const results = records.map(record => readRow(record, dates))
+    const rows = results.filter(result => typeof result !== 'string')
+    const errors = results.flatMap((result, index) =>
+      typeof result === 'string' ? [`Строка ${index + 1}: ${result}`] : [],
+    )
+    return { rows, errors, dates: [...new Set(rows.map(({ day }) => day))].sort() }
+  } catch (error) {
+    return { rows: [], errors: [error instanceof Error ? error.message : String(error)], dates: [] }
+  }
+}
+
+function readRecords(text: string): unknown[] {
+  if (text.startsWith('[')) return JSON.parse(text)
+  const [header = [], ...rows] = parseDelimited(text)
+  const names = withoutEmptyEnd(header, 0).map(readColumnName)
+  if (!REQUIRED_COLUMNS.every(column => names.includes(column))) {
+    throw new Error('Нужны колонки: day, meal, time, dish, grams; allergens — необязательно.')
+  }
+  if (new Set(names).size < names.length) throw new Error('Названия колонок не должны повторяться.')
+  const filled = rows
+    .filter(cells => cells.some(cell => cell.trim() !== ''))
+    .map(cells => withoutEmptyEnd(cells, names.length))
+  if (filled.some(cells => cells.length !== names.length)) {
+    throw new Error('Число ячеек не совпадает с заголовком.')
+  }
+  return filled.map(cells => Object.fromEntries(names.map((name, index) => [name, cells[index]])))
+}
+
+/** A selection in a spreadsheet is often wider than the table. */
+function withoutEmptyEnd(cells: readonly string[], least: number): string[] {
+  const kept = [...cells]
+  while (kept.length > least && kept.at(-1)?.trim() === '') kept.pop()
+  return kept
+}
+
+function readColumnName(cell: string): string {
+  const name = cell.trim().toLowerCase()
+  return COLUMN_NAMES.get(name) ?? name
+}
+
+/** The row, or what is wrong with it. */
+function readRow(record: unknown, dates: readonly string[]): NutritionImportRow | string {
+  if (!isRecord(record)) return 'ожидается объект.'
+  const isReadable = COLUMNS.every(column => {
+    const value = record[column]
+    const mayBeNumber = column === 'day' || column === 'grams'
+    return value === undefined || typeof value === 'string' || (mayBeNumber && typeof value === 'number')
+  })
+  if (!isReadable) return 'ячейки должны содержать текст; день и граммы могут быть числами.'
+
+  const read = (column: Column): string => toOneLine(String(record[column] ?? '').trim())
+  const row = {
+    day: readDay(read('day'), dates),
+    meal: read('meal'),
+    time: read('time').replace(/^\d:/, '0$&'),
+    dish: read('dish'),
+    grams: read('grams').replace(',', '.'),
+    allergens: toOneLine(String(record['allergens'] ?? '').trim(), ', '),
+  }
+  if (Object.values(row).some(text => text.includes(UNREADABLE))) {
+    return 'буквы не прочитаны. Сохраните таблицу в кодировке UTF-8.'
+  }
+  const wrong = COLUMNS.filter(column => !isSoundCell(row, column, dates)).map(
+    column => COLUMN_LABELS[column],
+  )
+  if (wrong.length === 0) return row
+  return `проверьте день 1–7, название, время ЧЧ:ММ и порцию 1–5000 г; формулы не поддерживаются. ${wrong.length > 1 ? 'Колонки' : 'Колонка'}: ${wrong.join(', ')}.`
+}
+
+/** "3" for the third day of the week, "2026-12-30", or "30.12.2026" as a Russian spreadsheet writes it. */
+function readDay(text: string, dates: readonly string[]): string {
+  const [, day = '', month = '', year] = /^(\d\d?)\.(\d\d?)\.(\d{4})$/.exec(text) ?? []
+  if (year) return [year, month.padStart(2, '0'), day.padStart(2, '0')].join('-')
+  return /^[1-7]$/.test(text) ? (dates[Number(text) - 1] ?? text) : text
+}
+
+/** Stands where a character was lost in reading the file. */
+const UNREADABLE = '\ufffd'
+const GRAMS = /^[0-9]+(\.[0-9]{1,2})?$/
+const FORMULA = /^[=+@]/
+const LONGEST_CELLS = {
+  meal: MOBILE_NUTRITION_MAX_MEAL_LABEL_LENGTH,
+  dish: MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH,
+  allergens: 1000,
+}
+
+function isSoundCell(row: NutritionImportRow, column: Column, dates: readonly string[]): boolean {
+  const { [column]: text } = row
+  if (FORMULA.test(text)) return false
+  if (column === 'day') return dates.includes(text)
+  if (column === 'time') return isNutritionServiceTime(text)
+  if (column === 'grams') return GRAMS.test(text) && isNutritionPortion(Number(text))
+  return text.length <= LONGEST_CELLS[column] && (text !== '' || column === 'allergens')
+}
+
+/** The day `destination` with the menu that the table gives it; nothing in it counts as confirmed. */
+export function nutritionDraftFromTable(
+  rows: readonly NutritionImportRow[],
+  destination: NutritionCoachDraft,
+  id: () => string,
+): NutritionCoachDraft {
+  const meals: NutritionCoachDraftMeal[] = []
+  for (const row of rows.filter(({ day }) => day === destination.serviceDate)) {
+    let meal = meals.find(({ label, serviceTime }) => label === row.meal && serviceTime === row.time)
+    if (!meal) {
+      const kind = MEAL_KINDS.get(row.meal.toLowerCase()) ?? 'custom'
+      meal = { id: '', items: [], kind, label: row.meal, note: '', serviceTime: row.time }
+      meals.push(meal)
+    }
+    meal.items.push({
+      ...createEmptyNutritionCoachItem(''),
+      allergens: row.allergens,
+      name: row.dish,
+      portionGrams: row.grams,
+      recipeReference: 'Импорт таблицы — требуется сверка',
+      recipeVersion: 'preliminary',
+    })
+  }
+  const isTooLong = meals.some(({ items }) => items.length > MOBILE_NUTRITION_MAX_ITEMS_PER_MEAL)
+  if (meals.length > MOBILE_NUTRITION_MAX_MEALS || isTooLong) {
+    throw new Error('Максимум 12 приёмов пищи в день и 30 блюд в одном приёме.')
+  }
+  return copyNutritionDay({ canteenId: destination.canteenId, meals }, destination, id)
+}
+
+/** Throws what to tell the coach about a file that cannot be a menu. */
+export async function readNutritionTableFile(
+  file: Pick<File, 'arrayBuffer' | 'name' | 'size'>,
+): Promise<string> {
+  if (file.size > NUTRITION_IMPORT_MAX_BYTES || !/\.(csv|tsv|json)$/i.test(file.name)) {
+    throw new Error(
+      'Выберите CSV, TSV или JSON до 250 КБ. Для Excel используйте вставку ячеек; .xlsx не поддерживается.',
+    )
+  }
+  let bytes: ArrayBuffer
+  try {
+    bytes = await file.arrayBuffer()
+  } catch {
+    throw new Error('Файл не удалось прочитать.')
+  }
+  return decodeTable(bytes)
+}
+
+/** A Russian spreadsheet saves its tables in the older encoding unless it is told otherwise. */
+function decodeTable(bytes: ArrayBuffer): string {
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+  } catch {
+    return new TextDecoder('windows-1251').decode(bytes)
+  }
+}

@@ -1,0 +1,23 @@
+import { expect, it } from 'vitest'
+import { createDefaultNutritionCoachDraft } from '../order/order-draft'
+import { createNutritionWeekWorkspace, settleSavedWeek } from './week-workspace'
+
+const WEEK = { athleteId: 'anna', canteenId: 'kitchen', startDate: '2026-03-09' }
+
+it('what was typed while the week was saved becomes a change of what is stored now', () => {
+  const createDay = (date: string) => createDefaultNutritionCoachDraft(date, 'anna', 'kitchen', date)
+  const [monday, tuesday] = [createDay('2026-03-09'), createDay('2026-03-10')]
+  const typed = { ...tuesday, restrictionNotes: 'Соус отдельно' }
+  const workspace = {
+    ...createNutritionWeekWorkspace(WEEK),
+    drafts: { '2026-03-09': monday, '2026-03-10': typed },
+    mutationIntent: { fingerprint: 'f', idempotencyKey: 'k' },
+  }
+  const stored = { id: 'o', currentVersion: 2, publishedVersion: null, versions: [] }
+  const order = { ...stored, athleteId: 'anna', canteenId: 'kitchen', serviceDate: '2026-03-10' }
+  const response = { ...WEEK, days: [{ date: '2026-03-10', order: { order } }] }
+  expect(settleSavedWeek(workspace, { '2026-03-09': monday, '2026-03-10': tuesday }, response)).toEqual({
+    ...createNutritionWeekWorkspace(WEEK),
+    drafts: { '2026-03-10': { ...typed, baseVersion: 2, sourceOrderId: 'o' } },
+  })
+})
