@@ -104,6 +104,22 @@ it('a restriction added during the day stands on the card that the kitchen serve
   expect(cards[0]?.querySelector('[data-nutrition-issue]:not([disabled])')).toBeTruthy()
 })
 
+it('a restriction that the page has not read yet stops the hand that gives out the meal, once', async () => {
+  const app = await openKitchen(() => {})
+  const { nutrition } = app.stored<{ nutrition: NutritionCanteenDay }>('kaldrin.mobile.snapshot') ?? {}
+  const update = nutrition?.orders.find(({ isPublished }) => !isPublished)
+  Object.assign(update ?? {}, { kitchenRestrictionCodes: ['fish_free'] })
+  const button = `[data-nutrition-order="${update?.orderId}"]:not([disabled])`
+  app.server.answer(DAY, { nutrition })
+  await app.press(button)
+  expect(error(app)).toMatch(/^Тренер добавил ограничение: Без рыбы\. Выдача не отмечена/)
+  expect(app.server.seen(ISSUE)).toEqual([])
+
+  app.server.answer(DAY, { nutrition })
+  await app.press(button)
+  expect(app.server.seen(ISSUE)).toHaveLength(1)
+})
+
 it('a meal of another day is handed out only when that was meant', async () => {
   const app = await startApp({ as: 'canteen' })
   const ask = vi.fn().mockReturnValueOnce(false).mockReturnValue(true)

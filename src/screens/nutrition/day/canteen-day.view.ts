@@ -1,5 +1,6 @@
 import { compareNames } from '../../../lib/compare-text'
 import { html, type Markup } from '../../../lib/markup'
+import { listRestrictionsOfUpdate } from '../../../lib/nutrition/day/added-restrictions'
 import { isIssued } from '../../../lib/nutrition/day/due-meal'
 import { isUnreadableNutritionOrder } from '../../../lib/nutrition/day/order-views'
 import { getNutritionPreparation } from '../../../lib/nutrition/day/preparation'
@@ -42,17 +43,9 @@ export function renderCanteenNutritionDay(state: KitchenState, nutrition: Nutrit
             ${timeZone && html`<p>Часовой пояс: ${timeZone}</p>`}
           </header>
           ${!isCut && unreadable === 0 && renderCanteenPreparationSummary(own, id)}
-          ${own.map(order => renderCanteenNutritionOrder(state, order, findUpdate(own, order)))}
+          ${own.map(order => renderCanteenNutritionOrder(state, order, listRestrictionsOfUpdate(own, order)))}
         </section>`
       })}</div>`
-}
-
-/** The version that is to take the place of one in force. */
-function findUpdate(
-  orders: readonly NutritionCanteenOrderView[],
-  { isPublished, orderId }: NutritionCanteenOrderView,
-): NutritionCanteenOrderView | undefined {
-  return isPublished ? orders.find(order => order.orderId === orderId && !order.isPublished) : undefined
 }
 
 export function renderCanteenPreparationSummary(

@@ -1,5 +1,6 @@
 import { formatDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
+import { describeRestrictionsOfUpdate } from '../../../lib/nutrition/day/added-restrictions'
 import { getDueNutritionMeal, isIssued } from '../../../lib/nutrition/day/due-meal'
 import {
   getNutritionKitchenRestrictionLabel,
@@ -23,15 +24,12 @@ type KitchenState = Pick<AppState, 'isBusy' | 'isOnline'>
 export function renderCanteenNutritionOrder(
   state: KitchenState,
   order: NutritionCanteenOrderView,
-  update?: NutritionCanteenOrderView,
+  added: readonly string[],
 ): Markup {
   const { isPublished, kitchenRestrictionCodes, meals, orderId, pendingUpdateVersion, status, version } =
     order
   const isUnsupported = hasUnsupportedNutritionKitchenRestriction(kitchenRestrictionCodes)
   const restrictions = kitchenRestrictionCodes.map(getNutritionKitchenRestrictionLabel).join('; ')
-  const added = (update?.kitchenRestrictionCodes ?? []).filter(
-    code => !kitchenRestrictionCodes.includes(code),
-  )
   const due = status === 'accepted' ? getDueNutritionMeal(order) : null
   return html`<article class="card" data-nutrition-canteen-order="${orderId}:${order.versionId}">
     <header class="card-head has-status">
@@ -62,8 +60,7 @@ export function renderCanteenNutritionOrder(
 
 /** Once a meal is out, the update can no longer be accepted, and the kitchen serves from the card that knows nothing of it. */
 function renderAddedRestrictions(added: readonly string[]): Markup {
-  const labels = added.map(getNutritionKitchenRestrictionLabel).join('; ')
-  return html`<p class="note is-error" role="alert"><strong>Тренер добавил ${added.length > 1 ? 'ограничения' : 'ограничение'}: ${labels}.</strong> Не выдавайте без сверки с тренером.</p>`
+  return html`<p class="note is-error" role="alert"><strong>${describeRestrictionsOfUpdate(added)}</strong> Не выдавайте без сверки с тренером.</p>`
 }
 
 function renderMeal(

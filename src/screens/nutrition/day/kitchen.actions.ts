@@ -1,4 +1,8 @@
 import { formatDate, todayValue } from '../../../lib/dates'
+import {
+  describeRestrictionsOfUpdate,
+  listRestrictionsOfUpdate,
+} from '../../../lib/nutrition/day/added-restrictions'
 import { getNutritionOrderCanteenId } from '../../../lib/nutrition/day/day-rules'
 import { isIssued } from '../../../lib/nutrition/day/due-meal'
 import { getNutritionMealTitle } from '../../../lib/nutrition/formats'
@@ -38,7 +42,8 @@ export class KitchenActions {
     if (isHandedOut() || !this.isMeant(orderId, mealId, expectedVersion)) return
     await this.app.nutrition.writes.runNutritionMutation(
       'Выдача отмечена. Спортсмен отдельно подтвердит, что было съедено.',
-      api => {
+      async api => {
+        await this.checkRestrictions(orderId, expectedVersion)
         const clientRequestId = createNutritionMutationId('issue')
         return api.issueNutritionMeal(orderId, mealId, { clientRequestId, expectedVersion })
       },
@@ -48,6 +53,23 @@ export class KitchenActions {
         describeDone: () => (isHandedOut() ? 'Выдача этого приёма пищи уже отмечена.' : null),
       },
     )
+  }
+
+  /** The coach may have forbidden something since the day was read: nothing is handed out before the cook has seen it. */
+  private async checkRestrictions(orderId: string, version: number): Promise<void> {
+    const seen = this.listAddedRestrictions(orderId, version)
+    await this.app.nutrition.day.refreshNutritionData(true)
+    const added = this.listAddedRestrictions(orderId, version).filter(code => !seen.includes(code))
+    if (added.length === 0) return
+    throw new Error(
+      `${describeRestrictionsOfUpdate(added)} Выдача не отмечена: сначала сверьтесь с тренером.`,
+    )
+  }
+
+  private listAddedRestrictions(orderId: string, version: number): string[] {
+    const { nutrition } = this.app.state.data
+    const order = this.findOrder(orderId, version)
+    return order && nutrition?.role === 'canteen' ? listRestrictionsOfUpdate(nutrition.orders, order) : []
   }
 
   /** Nobody can take it back, and the coach cannot change that menu any more, not even for an allergy. */
