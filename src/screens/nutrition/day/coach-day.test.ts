@@ -118,6 +118,19 @@ it('only a menu in force is said to stay with the kitchen while the next version
   ])
 })
 
+it('a restriction that the kitchen has not been sent is named beside the button that sends it', () => {
+  const read = (...codes: string[]) => {
+    const draft = { ...VERSION, version: 2, kitchenRestrictionCodes: ['egg_free', 'fish_free'] }
+    const day = createDay(draft, { ...VERSION, status: 'accepted', kitchenRestrictionCodes: codes })
+    Object.assign(day.orders[0]?.order ?? {}, { currentVersion: 2, publishedVersion: 1 })
+    return draw(day).page.querySelector('[data-nutrition-order-card] [role=alert] strong')?.textContent
+  }
+  expect([read('egg_free'), read('egg_free', 'fish_free')]).toEqual([
+    'Столовая сейчас не видит: Без рыбы.',
+    undefined,
+  ])
+})
+
 it('a coach who changes a menu that is being handed out hears that the kitchen cannot take the change', () => {
   const day = createDay({ ...VERSION, status: 'accepted' })
   const [projection] = day.orders

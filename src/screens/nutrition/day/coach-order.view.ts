@@ -1,15 +1,13 @@
 import { formatDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
-import {
-  getCurrentNutritionOrderVersion,
-  isNutritionOrderInForce,
-} from '../../../lib/nutrition/day/day-rules'
+import { getCurrentNutritionOrderVersion } from '../../../lib/nutrition/day/day-rules'
 import { isPersonalNutritionId } from '../../../lib/nutrition/day/personal-plan'
 import { getNutritionKitchenRestrictionLabel, getNutritionMealTitle } from '../../../lib/nutrition/formats'
 import { readNutritionDraft } from '../../../lib/nutrition/order/draft-conflicts'
 import { createNutritionCoachDraftFromOrder } from '../../../lib/nutrition/order/order-draft'
 import { readNutritionOrderVersion } from '../../../lib/nutrition/order/order-version'
 import { isNutritionVersionReadyToSend } from '../../../lib/nutrition/order/version-ready'
+import { listMissingRestrictions } from '../../../lib/nutrition/safety/known-restrictions'
 import { getNutritionRestrictionWarnings } from '../../../lib/nutrition/safety/restriction-warnings'
 import type {
   NutritionCoachDay,
@@ -141,7 +139,24 @@ function renderActions(
   const checks = isReady ? 'Проверки выполнены' : 'Перед отправкой нужны все подтверждения'
   return html`<div class="stack">
     <button class="primary-action" type="button" data-nutrition-send="${id}" data-nutrition-version="${current.version}" ${lockWhileBusy(isBusy, !isReady || isUnderEdit, isOnline)}>Отправить в столовую</button>
-    ${!isNutritionOrderInForce(order) && html`<p class="note is-warning" data-nutrition-not-in-kitchen>Столовая сейчас не видит этот рацион.</p>`}
+    ${renderUnseen(order, current)}
     <p class="muted">${checks}</p>
   </div>`
+}
+
+/** A saved version takes back the one that was sent before it, and with that the kitchen's warning of a new restriction. */
+function renderUnseen(
+  { publishedVersion, versions }: NutritionOrder,
+  current: NutritionOrderVersion,
+): Markup | false {
+  const inForce = versions.find(({ version }) => version === publishedVersion)
+  if (!inForce) {
+    return html`<p class="note is-warning" data-nutrition-not-in-kitchen>Столовая сейчас не видит этот рацион.</p>`
+  }
+  const { kitchenRestrictionCodes: codes } = readNutritionOrderVersion(current)
+  const labels = listMissingRestrictions(inForce, codes).map(getNutritionKitchenRestrictionLabel).join('; ')
+  return (
+    labels !== '' &&
+    html`<p class="note is-error" role="alert"><strong>Столовая сейчас не видит: ${labels}.</strong> Отправьте эту версию, чтобы её предупредить.</p>`
+  )
 }
