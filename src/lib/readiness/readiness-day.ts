@@ -1,6 +1,5 @@
 import type { ReadinessEntry, ReadinessFactorRow } from '../../types/readiness'
 import type { MobileDataSnapshot } from '../../types/snapshot'
-import type { CoachDayData } from '../../types/training-day'
 import { compareText } from '../compare-text'
 import { readinessLocale } from '../copy-language'
 import { countDaysBetween, todayValue } from '../dates'
@@ -101,11 +100,6 @@ export function formatReadinessContext(entry: ReadinessEntry, referenceDate = to
 
 export function formatAthleteTodayRecommendation(entry: ReadinessEntry | null): string {
   return mobileReadinessRecommendation(entry, readinessLocale(), todayValue())
-}
-
-/** Judged against today, also on a day gone by: an old answer must not steer today's training. */
-export function formatCoachReadinessDecision(dayData: Pick<CoachDayData, 'readinessEntry'>): string {
-  return formatAthleteTodayRecommendation(dayData.readinessEntry)
 }
 
 /** An entry may come without its index; it has no place in a comparison then. */
