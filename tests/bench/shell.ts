@@ -2,6 +2,7 @@ import { createDefaultHealthSyncReliabilityState } from '../../src/integrations/
 import { createMobileConnectionState } from '../../src/lib/connection-status'
 import { MobileApp } from '../../src/screens/app/mobile-app'
 import { createAppState, type ScreenId } from '../../src/screens/common/state'
+import { SESSION_KEY } from '../../src/storage/signed-in-user'
 import { createEmptySnapshot } from '../../src/storage/snapshot'
 import { createPendingAction } from '../../src/sync/queue-actions'
 import type { MobileUser } from '../../src/types/session'
@@ -30,6 +31,9 @@ export function drawShell(
 }
 
 function openShell(root: HTMLElement, selectedScreen: ScreenId): MobileApp {
+  const session = { apiBaseUrl: 'https://api.kaldrin.example/api/v1', sessionToken: null, user: COACH }
+  // A page whose user is not the phone's starts anew.
+  localStorage.setItem(SESSION_KEY, JSON.stringify(session))
   const state = createAppState({
     aiReviewByDay: {},
     coachReadinessChartMetrics: ['readiness'],
@@ -53,7 +57,7 @@ function openShell(root: HTMLElement, selectedScreen: ScreenId): MobileApp {
     ),
     selectedAthleteId: null,
     selectedScreen,
-    session: { apiBaseUrl: 'https://api.kaldrin.example/api/v1', sessionToken: 'token', user: COACH },
+    session,
   })
   state.message = 'Сохранено на сервере'
   return new MobileApp(root, state)

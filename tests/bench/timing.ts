@@ -12,7 +12,7 @@ const TURNS = 200
 const WARM_UP = 300
 /** A screen that takes long to draw has fewer turns, and needs no more. */
 const WARM_UP_MILLISECONDS = 1000
-const TURNS_MILLISECONDS = 2000
+const TURNS_MILLISECONDS = 1500
 
 /**
  * The median time of each piece of work, in milliseconds. The pieces take turns, so that a busy moment of the
