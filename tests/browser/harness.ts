@@ -1,5 +1,5 @@
 import axe from 'axe-core'
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
 import { LocalSite, type VisitOptions } from '../local-site'
 
@@ -39,6 +39,16 @@ export class BrowserRun {
 
   stop(): Promise<void> {
     return this.site.stop()
+  }
+}
+
+/** Where an element stands on the screen. A render may replace it between its being found and measured. */
+export async function getTop(element: Locator): Promise<number> {
+  for (;;) {
+    const top = await element.evaluate(found =>
+      found.isConnected ? found.getBoundingClientRect().top : null,
+    )
+    if (top !== null) return top
   }
 }
 

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { BrowserRun, findBarriers } from './harness'
+import { BrowserRun, findBarriers, getTop } from './harness'
 
 let run: BrowserRun
 beforeAll(async () => {
@@ -50,13 +50,14 @@ test('the head of a card stays under the finger while another card closes above 
   await page.locator(FACTS).first().locator('summary').click()
   expect(await findBarriers(page)).toEqual([])
 
-  await second.scrollIntoViewIfNeeded()
-  const place = await second.boundingBox()
+  // Brings it into view, also when a read draws the page anew meanwhile.
+  await second.hover()
+  const top = await getTop(second)
   await second.click()
-  expect(await page.locator('[data-execution-session-key][open]').count()).toBe(1)
-  await expect.poll(async () => (await second.boundingBox())?.y).toBeCloseTo(place?.y ?? 0, 0)
+  await expect.poll(() => page.locator('[data-execution-session-key][open]').count()).toBe(1)
+  await expect.poll(() => getTop(second)).toBeCloseTo(top, 0)
   await second.click()
-  expect(await page.locator('[data-execution-session-key][open]').count()).toBe(0)
+  await expect.poll(() => page.locator('[data-execution-session-key][open]').count()).toBe(0)
 })
 
 async function openResults(page: Page): Promise<void> {
