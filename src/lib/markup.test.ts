@@ -22,6 +22,11 @@ describe('html', () => {
     expect(String(html`${'Предсоревновательный-тренировочный'}`)).not.toContain('wbr')
   })
 
+  it.each(['и\u0306', '👍🏽', '👨‍👩‍👧', '🇷🇺'])('breaks a long word beside a whole %s', sign => {
+    const pieces = String(html`${`а${sign.repeat(25)}`}`).split('<wbr>')
+    expect(pieces).toEqual([`а${sign.repeat(11)}`, sign.repeat(12), sign.repeat(2)])
+  })
+
   it('joins lists, keeps 0 and drops what is not there', () => {
     const rows = [1, 2].map(count => html`<li>${count}</li>`)
     expect(String(html`<ul>${rows}${false}${null}${undefined}${0}${''}</ul>`)).toBe(

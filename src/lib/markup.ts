@@ -68,7 +68,8 @@ const ESCAPES: Record<string, string> = {
 /** No word of a language is so long: a pasted address, or a key that was held down. */
 const LONG_WORD = /[^\s-]{25}/
 const LONG_WORDS = /[^\s-]{25,}/g
-const PIECES = /.{1,12}/gu
+/** A letter keeps its accents, and an emoji its parts. */
+const PIECES = /(?:(?:\p{RI}{2}|.)(?:[\p{M}\p{EMod}]|\u200d.?)*){1,12}/gu
 
 /** It may be broken anywhere, or it would make the screen wider than the phone. */
 function breakLongWords(value: string): string {
