@@ -67,6 +67,21 @@ test('quick presses lose no step: what is opened while the page still goes back 
   expect(await canGoBack(page)).toBe(false)
 })
 
+test('a tab opens at its top, however long the browser takes to leave the former view', async () => {
+  const { page } = await run.visit({ as: 'athlete' })
+  await openTab(page, 'Часы')
+  await page.evaluate(() => {
+    window.scrollTo(0, document.body.scrollHeight)
+    const go = history.go.bind(history)
+    history.go = steps => setTimeout(go, 200, steps)
+  })
+  await page.getByRole('button', { name: 'Настройка часов' }).click()
+  await openTab(page, 'Главная')
+  await expect.poll(() => canGoBack(page)).toBe(false)
+  await page.evaluate(() => new Promise(requestAnimationFrame))
+  expect(await page.evaluate(() => window.scrollY)).toBe(0)
+})
+
 test('a coach begins at the heading of a report or a day, and comes back to the line that led there', async () => {
   const { page } = await run.visit({ as: 'coach' })
   await page.waitForLoadState('networkidle')

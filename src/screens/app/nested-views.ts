@@ -40,7 +40,10 @@ export class NestedViews {
   private entries = readEntry()
   private isOnTheWay = false
 
-  constructor(private readonly app: MobileApp) {}
+  constructor(private readonly app: MobileApp) {
+    // The browser would scroll a moment later, to a place in the view that was left.
+    history.scrollRestoration = 'manual'
+  }
 
   /** For tabs and for the page's own ways back: the phone's "back" does not lead to the view that is left. */
   turnTo(patch: Partial<AppState>): void {
