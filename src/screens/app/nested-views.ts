@@ -1,5 +1,6 @@
 import { blurActiveControl } from '../../lib/forms'
 import { getDefaultScreenForRole } from '../../lib/selection'
+import { findOpenReport } from '../coach-review/open-report'
 import type { AppState } from '../common/state'
 import { KeyboardPlace } from './keyboard-place'
 import type { MobileApp } from './mobile-app'
@@ -150,7 +151,9 @@ function findListBelow(view: View): OpenView[] {
 }
 
 function readView(state: AppState): View {
-  return Object.fromEntries(VIEW_FIELDS.map(field => [field, state[field]])) as unknown as View
+  const view = Object.fromEntries(VIEW_FIELDS.map(field => [field, state[field]])) as unknown as View
+  const isList = view.selectedScreen === 'inbox' && !findOpenReport(state)
+  return isList ? { ...view, coachDiaryInboxSignalId: null } : view
 }
 
 function isSameView(left: View, right: View): boolean {

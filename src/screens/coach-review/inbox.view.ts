@@ -1,4 +1,4 @@
-import { type CoachDiaryInboxSignal, getCoachDiaryInboxSignals } from '../../lib/coach-review/inbox'
+import type { CoachDiaryInboxSignal } from '../../lib/coach-review/inbox'
 import { formatDate, formatTime } from '../../lib/dates'
 import { formatAthleteDiaryRestriction } from '../../lib/diary/diary-texts'
 import { html, type Markup } from '../../lib/markup'
@@ -9,15 +9,14 @@ import type { AppState } from '../common/state'
 import { describeUnread, renderEmptyOrUnread } from '../common/unread.view'
 import { renderCoachDiaryInboxDetail } from './inbox-detail.view'
 import { renderCoachDiaryInboxStatus } from './inbox-status.view'
+import { findOpenReport, getReportsOfDay } from './open-report'
 
 /** The athletes' reports of the chosen day, or the one that the coach has opened. */
 export function renderCoachDiaryInboxScreen(state: AppState): Markup {
-  const { coachDiaryInboxSignalId, selectedDayDate } = state
-  const signals = getCoachDiaryInboxSignals(state).filter(
-    ({ trainingDate }) => trainingDate === selectedDayDate,
-  )
-  const opened = signals.find(({ id }) => id === coachDiaryInboxSignalId)
+  const opened = findOpenReport(state)
   if (opened) return renderCoachDiaryInboxDetail(state, opened)
+  const { selectedDayDate } = state
+  const signals = getReportsOfDay(state)
   const isRead = isTeamDayRead(state, selectedDayDate, 'plans', 'execution')
   return html`
     <header class="screen-head">
