@@ -11,7 +11,7 @@ import { dropDirectWatchRawFiles } from './direct-watch-files'
 import { readJson, tryToStore, writeJson } from './json-records'
 import { isHeldByWatch, QUEUE_KEY, readQueuedAction } from './queued-action'
 import { readProtectedValue, writeProtectedValue } from './secure-store'
-import { readUser, SESSION_KEY } from './signed-in-user'
+import { loadSignedInUserId, readUser, SESSION_KEY } from './signed-in-user'
 import { isStored, storeFirst } from './store-first'
 import { leaveOutPoints, packQueuedPoints } from './waiting-points'
 
@@ -63,6 +63,8 @@ export function loadSession(defaultApiBaseUrl: string): MobileSession {
 }
 
 export async function saveSession(session: MobileSession): Promise<void> {
+  // Should the page end between the two writes below, the next start must not take one user's token for another's.
+  if (loadSignedInUserId() !== session.user?.id) localStorage.removeItem(SESSION_KEY)
   protectedSessionToken = normalizeToken(session.sessionToken)
   await writeProtectedValue('session-token', protectedSessionToken)
   isTokenLost = false
@@ -74,8 +76,6 @@ export async function saveSession(session: MobileSession): Promise<void> {
 }
 
 export async function clearSession(defaultApiBaseUrl: string): Promise<void> {
-  // Should the protected store fail below, the next start must not sign the former user in again.
-  localStorage.removeItem(SESSION_KEY)
   await saveSession({ apiBaseUrl: defaultApiBaseUrl, sessionToken: null, user: null })
 }
 

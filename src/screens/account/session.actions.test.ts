@@ -1,8 +1,19 @@
 // @vitest-environment happy-dom
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
+import { WebStorage } from '../../../tests/app/web-storage'
+import { ATHLETE, openSignedInApp, settle } from '../../../tests/signed-in-app'
+import { openPhone } from '../../../tests/simulated-phone'
+import {
+  DIRECT_WATCH_CONFIG_KEY,
+  loadDirectWatchConfig,
+  saveDirectWatchConfig,
+} from '../../storage/direct-watch-config'
+import { SESSION_KEY } from '../../storage/signed-in-user'
 import { MobileApp } from '../app/mobile-app'
 import { loadStoredState } from '../app/stored-state'
 import { createAppState, createViewState } from '../common/state'
+
+const TOKEN = 'simulated-phone.secure-storage.session-token'
 
 it('leaves nothing open, chosen or found that belonged to the former user', async () => {
   const app = new MobileApp(document.body, createAppState(loadStoredState()))
@@ -18,4 +29,39 @@ it('leaves nothing open, chosen or found that belonged to the former user', asyn
 
   await app.session.handleLogout()
   expect(app.state).toMatchObject(untouched)
+})
+
+it('leaves one user nothing of another, whichever write to the phone is the last one before the page ends', async () => {
+  const storage = new WebStorage()
+  vi.stubGlobal('localStorage', storage)
+  openPhone('android')
+  const { app, records, server } = openSignedInApp(ATHLETE)
+  await saveDirectWatchConfig({ ...loadDirectWatchConfig(), deviceId: 'watch' })
+  records['/auth/login'] = { sessionToken: 'of the next', user: { ...ATHLETE, id: 'next' } }
+  const found = new Set<string>()
+  const look = () => {
+    const [session, watch, token] = [SESSION_KEY, DIRECT_WATCH_CONFIG_KEY, TOKEN].map(key =>
+      storage.getItem(key),
+    )
+    const user = session ? JSON.parse(session).user.id : 'nobody'
+    found.add(
+      `${user}${watch ? ' with the watch' : ''}${token === 'of the next' ? ' and the new token' : ''}`,
+    )
+  }
+  for (const write of ['setItem', 'removeItem'] as const) {
+    vi.spyOn(storage, write).mockImplementation((...input: [string, string]) => {
+      WebStorage.prototype[write].apply(storage, input)
+      look()
+    })
+  }
+
+  await app.session.handleLogin(document.createElement('form'))
+  await settle(server)
+  expect([...found]).toEqual([
+    'user-anna with the watch',
+    'user-anna',
+    'nobody',
+    'nobody and the new token',
+    'next and the new token',
+  ])
 })

@@ -219,14 +219,15 @@ export class SessionActions {
   private async enter(session: MobileSession, message: string): Promise<boolean> {
     const { app } = this
     const generation = this.leaveFormerUser()
+    // Before the user is in: should the page end on the way, nobody may start with the former one's watch. A protected
+    // store that does not let go of its key keeps nobody out.
+    await this.clearDeviceData().catch(() => {})
     try {
       await saveSession(session)
     } catch (error) {
       app.update({ error: toFriendlyError(error), isBusy: false })
       return false
     }
-    // The user is in by now, also when the protected store does not let go of the former one's watch key.
-    await this.clearDeviceData().catch(() => {})
     const state = createStateOf(session)
     app.update({ ...state, message, selectedScreen: getFirstScreen(session.user, state.healthDataConsent) })
     await app.refresh.refreshData()
