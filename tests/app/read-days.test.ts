@@ -101,6 +101,42 @@ describe('a page that stays open overnight', () => {
     expect(app.text('.screen-head')).toContain('12 мар.')
   })
 
+  it.each<[what: string, shown: RegExp, open: (app: TestApp) => Promise<void>]>([
+    [
+      'a report that was left open under another tab: the new day',
+      /12 мар\./,
+      async app => {
+        await app.press(`${ILYA} [data-coach-priority-open]`)
+        await app.press('.bottom-nav [data-screen=dashboard]')
+      },
+    ],
+    [
+      'a correction that is open: its own day',
+      /11 мар\./,
+      async app => {
+        await app.press('.bottom-nav [data-screen=results]')
+        await app.fill('[data-athlete-select]', 'athlete-ilya')
+        await app.press('[data-keep^="correction "] > summary')
+      },
+    ],
+    [
+      'a menu begun in the week of the canteen: its own day',
+      /Вчера/,
+      async app => {
+        await app.press('.bottom-nav [data-screen=nutrition]')
+        await app.press('[data-nutrition-view=week]')
+        await app.fill('[data-nutrition-week-athlete]', 'athlete-vera')
+        await app.fill('[data-nutrition-week-editor] [data-nutrition-item-field=name]', 'Плов')
+      },
+    ],
+  ])('shows a coach at midnight, with %s', async (_what, shown, open) => {
+    const app = await startApp({ as: 'coach', now: '2026-03-11T23:50:00' })
+    await open(app)
+    vi.setSystemTime(new Date('2026-03-12T00:01:00'))
+    await app.wait(10_000)
+    expect(app.text('.screen-head')).toMatch(shown)
+  })
+
   it('leaves an athlete at midnight with the report and the answers that are open, and begins the morning anew', async () => {
     const app = await startApp({ as: 'athlete', now: '2026-03-11T23:58:00' })
     await app.press('[data-screen=results]')

@@ -32,24 +32,34 @@ export class DayFollower {
   /** Somebody presses or types, has typed and not sent, or has a report before them. */
   private isInUse(): boolean {
     const { root, state, trainingPointerActive } = this.app
-    const { coachDiaryInboxSignalId, isBusy, nutritionDrafts, selectedDayDate, selectedScreen } = state
-    const isMenuBegun =
-      selectedScreen === 'nutrition' &&
-      Object.values(nutritionDrafts).some(({ serviceDate }) => serviceDate === selectedDayDate)
     return (
-      isBusy ||
+      state.isBusy ||
       trainingPointerActive ||
-      coachDiaryInboxSignalId !== null ||
-      isMenuBegun ||
-      (isJustPastMidnight() && root.querySelector(OPEN_REPORT) !== null) ||
+      this.isMenuBegun() ||
+      (isJustPastMidnight() && root.querySelector(OPEN_FORM) !== null) ||
       Boolean(document.activeElement?.matches('input, textarea, select')) ||
-      root.querySelector(DRAFT) !== null ||
+      root.querySelector(`${OPEN_ANSWER}, ${DRAFT}`) !== null ||
       [...root.querySelectorAll('form')].some(hasFormChanges)
+    )
+  }
+
+  /** A menu is no form of the page's own: what was typed of it is in the state. */
+  private isMenuBegun(): boolean {
+    const { nutrition, state } = this.app
+    const { section, week } = nutrition.nutritionUi
+    const menus = section === 'week' ? week.workspace?.drafts : state.nutritionDrafts
+    return (
+      state.selectedScreen === 'nutrition' &&
+      Object.values(menus ?? {}).some(({ serviceDate }) => serviceDate === state.selectedDayDate)
     )
   }
 }
 
+/** A report stays chosen while its coach looks at another tab: only the page tells whether it is before them. */
+const OPEN_ANSWER = '[data-coach-inbox-back]'
+
 /** A draft offers to be thrown away. */
 const DRAFT = ':is([data-discard-session-diary-draft], [data-discard-form-draft]):not([hidden], [hidden] *)'
-/** The questions of a session that has yet to be reported. */
-const OPEN_REPORT = '[data-execution-session][open] [data-athlete-session-diary]:not(.is-disabled)'
+/** The questions of a session that has yet to be reported, or the report that a coach is about to put right. */
+const OPEN_FORM =
+  '[data-execution-session][open] [data-athlete-session-diary]:not(.is-disabled), [open] > * > [data-coach-execution-correction-form]'
