@@ -46,7 +46,8 @@ export function renderAppShell(
   }
 
   const isDetail = isWatchSubscreenActive(shown) || shown.coachDeviceWorkoutDetailId !== null
-  return html`<main class="mobile-shell${isDetail && ' is-watch-detail'}">
+  const isKitchen = user?.role === 'canteen' && screen === 'nutrition'
+  return html`<main class="mobile-shell${isDetail && ' is-watch-detail'}${isKitchen && ' is-kitchen'}">
     ${isCoachRole(user?.role) ? renderCoachUtilityMenu(shown) : renderAppTopBar(shown, getSelectedAthlete(shown))}
     ${renderStatus(shown)}
     ${renderQueue(shown)}

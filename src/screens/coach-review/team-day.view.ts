@@ -54,7 +54,7 @@ export function renderCoachTeamDayPanel(state: AppState, selectedDayDate: string
       <h3>${formatDate(selectedDayDate)}</h3>
       <strong class="card-figure">${counts.all}</strong>
     </header>
-    <div class="choices" role="group" aria-label="Фильтр приоритетов команды">${COACH_DAILY_PRIORITY_FILTERS.map(
+    <div class="choices is-four" role="group" aria-label="Фильтр приоритетов команды">${COACH_DAILY_PRIORITY_FILTERS.map(
       ({ id, label }) =>
         html`<button type="button" aria-pressed="${String(id === coachDailyPriorityFilter)}" aria-controls="${LIST_ID}" data-coach-priority-filter="${id}" data-keep="team ${id}">${label} ${counts[id]}</button>`,
     )}</div>

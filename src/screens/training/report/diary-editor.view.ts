@@ -193,7 +193,8 @@ function renderChoices(
     ([value, label]) =>
       html`<button type="button" aria-pressed="${String(pressed.includes(value))}" ${hook}="${value}">${label}</button>`,
   )
-  return html`<div class="choices${buttons.length === 3 && ' is-three'}">${buttons}</div>`
+  const { length } = buttons
+  return html`<div class="choices ${length === 3 && 'is-three'}${length === 4 && 'is-four'}">${buttons}</div>`
 }
 
 function renderSelect(
