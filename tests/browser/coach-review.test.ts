@@ -103,6 +103,30 @@ test('a report that comes in moves no row under the finger', async () => {
   expect(Math.abs((await readTop()) - top)).toBeLessThan(3)
 })
 
+test('a coach answers one report after the other without looking for the way', async () => {
+  for (const login of ['kirill', 'zaur']) await reportPain(login)
+  const page = await openTeam()
+  await openTab(page, 'Входящие')
+  const rows = page.locator('[data-coach-inbox-signal]')
+  const waiting = rows.filter({ hasText: 'Нужен ответ' })
+  await expect.poll(() => waiting.count()).toBeGreaterThan(1)
+  const count = await waiting.count()
+  await waiting.first().tap()
+  await page.getByLabel('Без изменений').check()
+  await page.getByLabel('Ответ спортсмену').fill('Отдыхай')
+  await page.getByRole('button', { name: 'Отправить спортсмену' }).press('Enter')
+  const readFocus = () =>
+    page.evaluate(() => {
+      const { activeElement } = document
+      const { top = -1 } = activeElement?.getBoundingClientRect() ?? {}
+      return top >= 0 && top < window.innerHeight ? activeElement?.textContent : ''
+    })
+  await expect.poll(readFocus).toBe('← Все входящие')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => waiting.count()).toBe(count - 1)
+  expect(await readFocus()).toBe(await rows.first().textContent())
+})
+
 async function openTeam(): Promise<Page> {
   const { page } = await run.visit({ as: 'coach' })
   await page.setViewportSize({ width: 360, height: 740 })

@@ -15,7 +15,28 @@ import { beginOperation } from '../common/user-operation'
 const DRAFT_SHOWN = 'Показан локальный черновой разбор. План и дневник не изменены.'
 
 export class CoachReviewActions {
+  /** Open, and answered a moment ago. */
+  private answeredReport: string | null = null
+
   constructor(private readonly app: MobileApp) {}
+
+  /** The form was the last thing on the page: the way to the next report comes to whoever has sent it. */
+  leadOnFrom(report: string | null): void {
+    const { root, state } = this.app
+    const isStillWriting = root.querySelector('[data-coach-inbox-response-form]') !== null
+    if (isStillWriting || state.coachDiaryInboxSignalId !== report) return
+    this.answeredReport = report
+    root.querySelector<HTMLElement>('[data-coach-inbox-back]')?.focus()
+  }
+
+  /** An answered report goes down the list, and its coach goes on with what stands at the head of it now. */
+  closeReport(): void {
+    const { app, answeredReport } = this
+    const isAnswered = answeredReport !== null && answeredReport === app.state.coachDiaryInboxSignalId
+    this.answeredReport = null
+    app.nestedViews.closeNestedView()
+    if (isAnswered) app.root.querySelector<HTMLElement>('[data-coach-inbox-signal]')?.focus()
+  }
 
   /** Has the server review an athlete's day. Without it the phone says what it can by itself. */
   async generateCoachAiReview(athleteId: string | null, entryDate: string): Promise<void> {

@@ -13,7 +13,7 @@ export function bindCoachReviewHooks(app: MobileApp, root: HTMLElement): void {
   onEach(root, 'data-coach-inbox-signal', 'click', ({ dataset }) =>
     openSignal(app, dataset['coachInboxSignal'] ?? null, dataset['coachInboxAthlete']),
   )
-  onEach(root, 'data-coach-inbox-back', 'click', () => app.nestedViews.closeNestedView())
+  onEach(root, 'data-coach-inbox-back', 'click', () => app.coachReview.closeReport())
   onEach(root, 'data-generate-coach-ai-review', 'click', ({ dataset }) => {
     const { selectedAthleteId, selectedDayDate } = app.state
     app.coachReview.generateCoachAiReview(

@@ -22,7 +22,7 @@ export function renderCoachDiaryInboxDetail(state: AppState, signal: CoachDiaryI
   const { athleteId, athleteName, diary, isCorrected, sessionName, status, trainingDate, updatedAt } = signal
   const readinessEntry = getReadinessEntryForDate(state, athleteId, trainingDate)
   return html`
-    <button class="text-action" type="button" data-coach-inbox-back>← Все входящие</button>
+    <button class="text-action" type="button" data-keep="all reports" data-coach-inbox-back>← Все входящие</button>
     <header class="card-head section-head is-wrapping">
       <p class="kicker">Отчёт спортсмена · ${formatTime(updatedAt)}</p>
       <h2>${athleteName}</h2>

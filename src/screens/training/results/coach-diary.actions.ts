@@ -23,7 +23,13 @@ export class CoachDiaryActions {
   /** Sends a comment on a day, or the answer to an athlete's report. */
   async submitCoachDiary(form: HTMLFormElement): Promise<void> {
     const { app } = this
-    const { coachDiaryResponseDraft, isBusy, selectedAthleteId, selectedDayDate } = app.state
+    const {
+      coachDiaryInboxSignalId: openReport,
+      coachDiaryResponseDraft,
+      isBusy,
+      selectedAthleteId,
+      selectedDayDate,
+    } = app.state
     if (isBusy) return
     const error = findObstacle(form)
     if (error) return app.update({ error, message: null })
@@ -50,6 +56,7 @@ export class CoachDiaryActions {
     }
     if (state.selectedAthleteId !== selectedAthleteId || state.selectedDayDate !== selectedDayDate) return
     app.renderInBackground()
+    if (isResponseForm(form)) app.coachReview.leadOnFrom(openReport)
   }
 
   /** The athlete has read the coach's answer. */
