@@ -6,6 +6,8 @@ import { getShownRecipeCanteenId } from './recipes/shown-canteen'
 export class SectionActions {
   /** The strip of days whose chosen day has been brought into view. */
   private shownStrip = ''
+  /** Raised by each try to open the recipes: only the latest one goes on, or two would overtake each other's reads for ever. */
+  private recipeOpening = 0
 
   constructor(private readonly app: MobileApp) {}
 
@@ -50,6 +52,8 @@ export class SectionActions {
 
   private async openRecipes(): Promise<void> {
     const { nutrition, state } = this.app
+    this.recipeOpening += 1
+    const opening = this.recipeOpening
     nutrition.recipeEditor.reopen()
     const canteenId = getShownRecipeCanteenId(state, nutrition.nutritionUi)
     nutrition.changeUi({
@@ -67,7 +71,7 @@ export class SectionActions {
     this.app.render()
     // The day names the canteens, and may not have come yet.
     const isFresh = await nutrition.day.refreshNutritionData(true)
-    if (nutrition.nutritionUi.section !== 'recipes') return
+    if (nutrition.nutritionUi.section !== 'recipes' || opening !== this.recipeOpening) return
     // Null: another read has taken its place, and may still be on its way.
     const isNamed = getShownRecipeCanteenId(state, nutrition.nutritionUi) !== null
     if (isNamed || isFresh === null) this.openRecipes()

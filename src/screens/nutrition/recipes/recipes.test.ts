@@ -99,6 +99,16 @@ it('the recipes come with the day that names their canteen, whichever read has b
   expect(ui().catalogs.get('kitchen')?.source).toBe('network')
 })
 
+it('two presses while the day is read do not overtake each other without end', async () => {
+  const { app, records, server } = openRecipes()
+  app.changeData(data => ({ ...data, nutrition: null }))
+  records['/nutrition/day'] = {}
+  app.nutrition.sections.switchSection('recipes')
+  app.nutrition.sections.switchSection('recipes')
+  for (let turn = 0; turn < 50; turn += 1) await new Promise(resolve => setImmediate(resolve))
+  expect(server.seen('GET /nutrition/day')).toHaveLength(2)
+})
+
 it('of two reads the later one is shown, whichever canteen it is for', async () => {
   const { read, server, ui } = openRecipes()
   const answer = server.hold(READ)
