@@ -64,6 +64,14 @@ it('keeps the report of a session that is off, and sends it days later with one 
   expect(await readMinutes(app)).not.toEqual([])
 })
 
+it('says where an unsent report is while its session is off', async () => {
+  const app = await openCard()
+  await app.press('[data-diary-completion="completed"]')
+  await changeSession(app, 'cancelled', 0)
+  await app.press('[data-refresh]')
+  expect(app.text('[data-cancelled-session]')).toContain('Ваш отчёт сохранён на телефоне')
+})
+
 it('gives back the last words of a report that was refused twice', async () => {
   const app = await reportOffline()
   await changeSession(app, 'cancelled', 0)

@@ -12,6 +12,7 @@ import type { AssignedPlan, AssignedSession, ExecutionResult } from '../../types
 import type { AppState } from '../common/state'
 import { renderTrainingTextWithAbbreviationHints as renderTrainingText } from './abbreviation-hints'
 import { renderExecutionSessionNoteField } from './diary-summary.view'
+import { hasSessionDraft } from './report/session-report-state'
 import { renderExecutionExerciseReadonly } from './reported-facts.view'
 
 /** The sessions of a day that were called off, for people who cannot call them on again here. */
@@ -28,7 +29,7 @@ export function renderCancelledPlanSessions(state: HasSnapshot & HasQueue, plan:
     >
       <summary><span><strong>${cancelled} · ${session.name}</strong><br><small>${formatCancellation(plan, session)}</small></span></summary>
       <div class="stack">
-        ${hasQueuedReport(state, plan, session) && html`<p class="note is-warning" role="status">Ваш отчёт сохранён на телефоне. Его можно отправить, когда тренер восстановит тренировку.</p>`}
+        ${(hasQueuedReport(state, plan, session) || hasSessionDraft(state, plan, session)) && html`<p class="note is-warning" role="status">Ваш отчёт сохранён на телефоне. Его можно отправить, когда тренер восстановит тренировку.</p>`}
         ${renderCancelledPlanSessionContent(state, plan, session)}
       </div>
     </details>`,
