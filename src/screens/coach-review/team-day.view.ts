@@ -92,7 +92,7 @@ function renderPriority(state: AppState, priority: CoachDailyPriority): Markup {
     </header>
     <p class="figure-line">
       ${isPlanKnown && renderPlanCount(summary)}
-      ${(hasWork(summary) || (isPlanKnown && isRead('execution'))) && html`<span>Вып. <strong>${formatCompletion(summary.completion)}</strong></span>`}
+      ${(hasWork(summary) || (isPlanKnown && isRead('execution', 'devices'))) && html`<span>Вып. <strong>${formatCompletion(summary.completion)}</strong></span>`}
       ${readinessEntry && html`<span>${formatReadinessStatus(readinessEntry.status)}</span>`}
     </p>
     </div>

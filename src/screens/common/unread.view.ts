@@ -25,14 +25,21 @@ export function renderEmptyOrUnread(state: ReadsState, isRead: boolean, title: s
   return isRead ? renderEmpty(title, text) : renderEmpty(describeUnread(state), '')
 }
 
-/** How an athlete's day went. That nothing was planned or done is said only of what has been read. */
+type DayOutcome = Pick<CoachDayData, 'athleteId' | 'date' | 'plans'> & {
+  summary: { status: string; statusLabel: string }
+}
+
+/**
+ * How an athlete's day went. That nothing was planned or done is said only of what has been read; what nobody has
+ * reported may have been confirmed by a watch.
+ */
 export function describeDayStatus(
   state: ReadsState & HasSnapshot,
-  { athleteId, date, plans, summary }: Pick<CoachDayData, 'athleteId' | 'date' | 'plans' | 'summary'>,
+  { athleteId, date, plans, summary }: DayOutcome,
 ): string {
   const isKnown =
     plans.length === 0
       ? isDayRead(state, athleteId, date, 'plans')
-      : summary.status !== 'missed' || isDayRead(state, athleteId, date, 'execution')
+      : summary.status !== 'missed' || isDayRead(state, athleteId, date, 'execution', 'devices')
   return isKnown ? summary.statusLabel : describeUnread(state)
 }

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest'
-import { stateOf } from '../../../../tests/records'
+import { readDay, stateOf } from '../../../../tests/records'
 import { COACH, openSignedInApp, type SignedInApp } from '../../../../tests/signed-in-app'
 import { setMarkup } from '../../../lib/markup'
 import type { ReadinessEntry } from '../../../types/readiness'
@@ -63,7 +63,9 @@ it('shows the athlete’s last check-in, also one that lacks answers or is over'
     'Боль - самооценка',
   ])
 
-  openAthlete()
+  const app = openAthlete()
+  expect(readTexts('.readiness-card h3')).toEqual(['Загружаю…'])
+  app.update({ data: { ...app.state.data, trainingCoverage: readDay(TODAY, 'timur') } })
   expect(readTexts('.readiness-card h3')).toEqual(['Пока нет записей'])
 })
 

@@ -11,25 +11,33 @@ import {
   isReadinessEntryStale,
 } from '../../../lib/readiness/readiness-day'
 import { getCoachContextAthlete } from '../../../lib/selection'
+import { isDayRead } from '../../../lib/training/day-coverage'
 import type { ReadinessEntry } from '../../../types/readiness'
 import type { AppState } from '../../common/state'
+import { describeUnread, type ReadsState } from '../../common/unread.view'
 import { renderCoachReadinessChartSettings } from './chart-settings.view'
 import { readFigure, renderCoachReadinessMetricChart } from './metric-chart.view'
 
 type OverviewState = Pick<
   AppState,
-  'coachReadinessChartMetrics' | 'coachReadinessChartPeriod' | 'data' | 'selectedAthleteId'
->
+  | 'coachReadinessChartMetrics'
+  | 'coachReadinessChartPeriod'
+  | 'data'
+  | 'selectedAthleteId'
+  | 'selectedDayDate'
+> &
+  ReadsState
 
 /** How ready an athlete is and has been, as saved: the last check-in, the charts that the coach has chosen. */
 export function renderCoachAthleteReadinessOverview(state: OverviewState, athleteId: string): Markup {
   const [latest] = getReadinessHistory(state, athleteId)
   if (!latest) {
+    const isRead = isDayRead(state, athleteId, state.selectedDayDate, 'readiness')
     return html`<section class="card readiness-card is-missing-readiness">
       <header class="card-head">
         <p class="kicker">Готовность</p>
-        <h3>Пока нет записей</h3>
-        <p>Когда спортсмен сохранит готовность, тренер увидит динамику и ключевые показатели здесь.</p>
+        <h3>${isRead ? 'Пока нет записей' : describeUnread(state)}</h3>
+        ${isRead && html`<p>Когда спортсмен сохранит готовность, тренер увидит динамику и ключевые показатели здесь.</p>`}
         <strong class="card-figure">—</strong>
       </header>
     </section>`

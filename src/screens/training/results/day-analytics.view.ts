@@ -10,7 +10,10 @@ import type { ExecutionDaySummary } from '../../../types/training-day'
 import { renderCoachWords } from './coach-answers.view'
 
 /** One plan day in six figures, with what the coach last said of it. */
-export function renderExecutionDayAnalyticsCard(summary: ExecutionDaySummary): Markup {
+export function renderExecutionDayAnalyticsCard(
+  summary: ExecutionDaySummary,
+  isReadinessRead: boolean,
+): Markup {
   const { completion, latestDiaryEntry, readinessEntry } = summary
   return html`<section class="card">
     <header class="card-head has-status">
@@ -23,7 +26,7 @@ export function renderExecutionDayAnalyticsCard(summary: ExecutionDaySummary): M
       <p class="tile">Внутренняя нагрузка <strong>${summary.actualLoadIsEstimated && '≈ '}${formatLoadValue(summary.actualLoad)}</strong> <small>${formatExecutionLoadDelta(summary)}</small></p>
       <p class="tile is-text">Источник и полнота <strong>${summary.loadSourceLabel}</strong> <small>${summary.completenessPercent}% · ${summary.loadDataQualityLabel}</small></p>
       <p class="tile is-text">Внешний объём <strong>${summary.externalLoadLabel}</strong> <small>не суммируется с внутренней нагрузкой</small></p>
-      <p class="tile readiness-${readinessEntry?.status ?? 'none'}">Готовность <strong>${readinessEntry?.score ?? '-'}</strong> <small>${readinessEntry ? formatReadinessStatus(readinessEntry.status) : 'нет записи'}</small></p>
+      ${(readinessEntry || isReadinessRead) && html`<p class="tile readiness-${readinessEntry?.status ?? 'none'}">Готовность <strong>${readinessEntry?.score ?? '-'}</strong> <small>${readinessEntry ? formatReadinessStatus(readinessEntry.status) : 'нет записи'}</small></p>`}
     </div>
     <div class="stack">
       <h4>Комментарий тренера</h4>

@@ -59,7 +59,7 @@ export function renderCoachExecutionReviewSummary(
       </header>
       ${
         isKnown &&
-        html`<div class="tiles has-words">${readFigures(dayData).map(([label, value, detail]) =>
+        html`<div class="tiles has-words">${readFigures(dayData, isRead).map(([label, value, detail]) =>
           renderCoachExecutionReviewMetric(label, value, detail),
         )}</div>`
       }
@@ -81,12 +81,38 @@ export function renderCoachExecutionReviewMetric(label: string, value: string, d
 }
 
 /** Label, value and detail. */
-function readFigures({
-  deviceHealthSummary,
-  readinessEntry,
-  summary,
-}: CoachDayData): [string, string, string][] {
+type Figure = [string, string, string]
+
+/** What the phone lacks is called missing only once the whole day has been read. */
+function readFigures(
+  { deviceHealthSummary, readinessEntry, summary }: CoachDayData,
+  isRead: boolean,
+): Figure[] {
   const { answeredBlockCount, blockCount, completion } = summary
+  const readiness: Figure[] = [
+    [
+      'Готовность',
+      String(readinessEntry?.score ?? '-'),
+      readinessEntry ? formatReadinessStatus(readinessEntry.status) : 'нет записи',
+    ],
+  ]
+  const devices: Figure[] = [
+    [
+      'Сон устройства',
+      formatDeviceHealthSleepValue(deviceHealthSummary),
+      formatDeviceHealthSleepDetail(deviceHealthSummary),
+    ],
+    [
+      'Пульс покоя',
+      formatDeviceHealthRestingHrValue(deviceHealthSummary),
+      formatDeviceHealthHeartRateDetail(deviceHealthSummary),
+    ],
+    [
+      'Тренировки устройства',
+      formatDeviceHealthWorkoutValue(deviceHealthSummary),
+      formatDeviceHealthWorkoutDetail(deviceHealthSummary),
+    ],
+  ]
   return [
     ['План', formatCoachTodayPlanCount(summary), formatCoachTodayPlanNames(summary)],
     [
@@ -109,26 +135,8 @@ function readFigures({
       formatCoachTodayLoadCompleteness(summary),
       `${answeredBlockCount} из ${blockCount} блоков имеют отметку`,
     ],
-    [
-      'Готовность',
-      String(readinessEntry?.score ?? '-'),
-      readinessEntry ? formatReadinessStatus(readinessEntry.status) : 'нет записи',
-    ],
-    [
-      'Сон устройства',
-      formatDeviceHealthSleepValue(deviceHealthSummary),
-      formatDeviceHealthSleepDetail(deviceHealthSummary),
-    ],
-    [
-      'Пульс покоя',
-      formatDeviceHealthRestingHrValue(deviceHealthSummary),
-      formatDeviceHealthHeartRateDetail(deviceHealthSummary),
-    ],
-    [
-      'Тренировки устройства',
-      formatDeviceHealthWorkoutValue(deviceHealthSummary),
-      formatDeviceHealthWorkoutDetail(deviceHealthSummary),
-    ],
+    ...(readinessEntry || isRead ? readiness : []),
+    ...(deviceHealthSummary || isRead ? devices : []),
   ]
 }
 

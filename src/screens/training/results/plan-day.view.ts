@@ -7,6 +7,7 @@ import {
 import { parseCoachDiaryResponse } from '../../../lib/diary/coach-diary-response'
 import { html, type Markup } from '../../../lib/markup'
 import { isCoachRole } from '../../../lib/selection'
+import { isDayRead } from '../../../lib/training/day-coverage'
 import { getExecutionDaySummary } from '../../../lib/training/execution-day-summary'
 import { formatCompletion, formatLoadValue } from '../../../lib/training/execution-texts'
 import { formatSessionCount, formatWorkCount } from '../../../lib/training/plan-rows'
@@ -15,6 +16,7 @@ import { sessionCancellationCopy } from '../../../lib/training/session-cancellat
 import { getAssignedPlanById, getCoachDiaryEntriesForPlan } from '../../../lib/training/training-records'
 import type { CoachDiaryEntry } from '../../../types/training'
 import type { ExecutionDaySummary, ExecutionPlanGroup } from '../../../types/training-day'
+import { describeDayStatus, type ReadsState } from '../../common/unread.view'
 import { renderCancelledPlanSessions } from '../cancelled-session.view'
 import { renderAssignedPlanDayNotes } from '../plan-table.view'
 import { renderAthleteCoachDayNote } from './coach-answers.view'
@@ -36,7 +38,7 @@ interface PlanDay extends ExecutionPlanGroup {
 
 /** One day of a plan: the athlete reports it session by session, a coach reads what was done of it. */
 export function renderExecutionPlanGroup(
-  state: SessionCardState,
+  state: SessionCardState & ReadsState,
   group: ExecutionPlanGroup,
   isOpen: boolean,
   canSubmitExecution: boolean,
@@ -74,7 +76,7 @@ export function renderExecutionPlanGroup(
 
 interface PlanDayParts {
   head: Markup
-  sessions: Markup
+  sessions: Markup | false
 }
 
 function renderAthleteDay(state: SessionCardState, day: PlanDay, options: SessionCardOptions): PlanDayParts {
@@ -90,9 +92,12 @@ function renderAthleteDay(state: SessionCardState, day: PlanDay, options: Sessio
   }
 }
 
-function renderCoachDay(state: SessionCardState, day: PlanDay): PlanDayParts {
+function renderCoachDay(state: SessionCardState & ReadsState, day: PlanDay): PlanDayParts {
   const { isCancelled, plan, summary } = day
+  const { athleteId } = plan
   const { dayDate, label, sessions } = plan.day
+  const status = describeDayStatus(state, { athleteId, date: dayDate, plans: [plan], summary })
+  const isKnown = status === summary.statusLabel
   const parts = [plan.templateName, formatSessionCount(sessions.length), formatDayWork(day)]
   const work = describeNoWork(day) ?? parts.filter(Boolean).join(' · ')
   return {
@@ -100,11 +105,13 @@ function renderCoachDay(state: SessionCardState, day: PlanDay): PlanDayParts {
       <span>
         ${formatDate(dayDate)} · ${label}
         <small>${work}</small>
-        <small><span class="chip is-${summary.status}">${summary.statusLabel}</span> ${describeCompletion(day)} · Факт нагрузки: ${formatLoadValue(summary.actualLoad)} · План: ${formatLoadValue(summary.plannedLoad)}</small>
+        <small><span class="chip ${isKnown && `is-${summary.status}`}">${status}</span> ${isKnown && `${describeCompletion(day)} · Факт нагрузки: ${formatLoadValue(summary.actualLoad)} · `}План: ${formatLoadValue(summary.plannedLoad)}</small>
       </span>
-      ${!isCancelled && html`<span class="figure">${formatCompletion(summary.completion)}</span>`}`,
-    sessions: html`
-      ${renderExecutionDayAnalyticsCard(summary)}
+      ${isKnown && !isCancelled && html`<span class="figure">${formatCompletion(summary.completion)}</span>`}`,
+    sessions:
+      isKnown &&
+      html`
+      ${renderExecutionDayAnalyticsCard(summary, isDayRead(state, athleteId, dayDate, 'readiness'))}
       ${sessions.map(session => renderReportedSession(state, plan, session))}`,
   }
 }

@@ -235,3 +235,14 @@ test('the look at a day sets the plan against what was done', () => {
   )
   expect(text).toMatch(/Комментарий спортсмена утро: Легко/)
 })
+
+test('tells a coach that nothing was done only once the watches have been read, which may have confirmed it', () => {
+  const all = readDay(TODAY, 'anna')
+  const trainingCoverage = Object.fromEntries(Object.entries(all).filter(([key]) => !key.includes('devices')))
+  const data = { assignedPlans: [plan], athletes: ROSTER }
+  const readTexts = (coverage: Record<string, string>) =>
+    draw(COACH, { ...data, trainingCoverage: coverage }, { selectedDayDate: TODAY }).text
+  expect(readTexts(all)).toMatch(/Не выполнено.*0\/1/)
+  expect(readTexts(trainingCoverage)).toContain('Загружаю…')
+  expect(readTexts(trainingCoverage)).not.toMatch(/Не выполнено|0\/1|нет записи/i)
+})
