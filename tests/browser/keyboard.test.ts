@@ -35,6 +35,29 @@ test.each<[string, DemoUser, string]>([
   ).toBeNull()
 })
 
+test('the next Tab goes on where a button was locked or left while its answer was awaited', async () => {
+  const { page } = await run.visit({ as: 'athlete' })
+  await openTab(page, 'Факт')
+  await page.waitForLoadState('networkidle')
+  await page.getByRole('button', { name: 'Загрузить историю' }).press('Enter')
+  await page.waitForLoadState('networkidle')
+  await page.keyboard.press('Tab')
+  expect(await page.evaluate(() => document.activeElement?.closest('.screen-panel'))).not.toBeNull()
+})
+
+test('the head of a section keeps the focus while the page is drawn anew, so that Enter opens it', async () => {
+  const { page } = await run.visit({ as: 'athlete' })
+  await openTab(page, 'Факт')
+  await page.waitForLoadState('networkidle')
+  const head = page.locator('.session-card:not([open]) > summary').first()
+  await head.focus()
+  const drawn = await head.elementHandle()
+  await page.context().setOffline(true)
+  await expect.poll(() => drawn?.evaluate(element => element.isConnected)).toBe(false)
+  await page.keyboard.press('Enter')
+  expect(await page.locator('.session-card[open]').count()).toBe(1)
+})
+
 test('the arrow keys move between the periods of the watch', async () => {
   const { page } = await run.visit({ as: 'athlete' })
   await openTab(page, 'Часы')

@@ -10,30 +10,44 @@ interface Place {
   isHead: boolean
 }
 
+/** An operation may take the focus from it before the page is drawn, and not every engine gives it to a tapped button. */
+let lastUsed: Element | null = null
+
+export function followControlsInUse(root: HTMLElement): void {
+  const note = ({ target }: Event) => {
+    lastUsed = target instanceof Element ? target.closest(CONTROLS) : null
+  }
+  root.addEventListener('focusin', note)
+  // Its own listeners draw the page.
+  root.addEventListener('click', note, { capture: true })
+}
+
 /**
  * A render takes the focus from the control that started it. Keyboards go on from there all the same: the next Tab
- * leads to that control. When it is gone, it leads to what stands in its place now, or to the head of its section once
+ * leads to that control, and the head of a section or a link keeps the focus itself. When it is gone, it leads to what stands in its place now, or to the head of its section once
  * that is closed.
  */
 export class KeyboardPlace {
   /** The control, then what comes before it on the page, from the nearest on. */
   private places: Place[] = []
+  private isFocused = false
 
   /** Call it before the page is drawn anew. */
   remember(root: HTMLElement): void {
     const { activeElement } = document
-    // An operation has locked the control: it has lost the focus, and its place is still the user's.
-    if (!activeElement || activeElement === document.body) return
+    this.isFocused = activeElement !== null && activeElement !== document.body
+    const used = this.isFocused ? activeElement : lastUsed
+    // Nothing has been used since: the place is still the user's.
+    if (!used?.isConnected) return
     const controls = findControls(root)
-    const at = controls.indexOf(activeElement)
+    const at = controls.indexOf(used)
     const before = controls.slice(Math.max(0, at - NEIGHBOURS), at).reverse()
-    const heads = findHeads(activeElement)
-    const places =
-      at === -1 ? [] : [activeElement, ...before, ...heads.filter(head => !before.includes(head))]
+    const heads = findHeads(used)
+    const places = at === -1 ? [] : [used, ...before, ...heads.filter(head => !before.includes(head))]
     this.places = places.map(control => {
       const name = nameControl(control)
       const isTwin = (other: Element) => other.className === control.className && nameControl(other) === name
-      const turn = control === activeElement ? controls.slice(0, at).filter(isTwin).length : 0
+      const turn = control === used ? controls.slice(0, at).filter(isTwin).length : 0
       return { name, turn, isHead: heads.includes(control) }
     })
   }
@@ -47,7 +61,12 @@ export class KeyboardPlace {
     const named = groupByName(controls)
     const same = named.get(pressed.name)?.[pressed.turn]
     if (same) {
-      beginTabsAt(same, controls)
+      // These hold no page back, so it may come between a Tab and the Enter that opens them.
+      if (this.isFocused && same instanceof HTMLElement && same.matches('a, summary')) {
+        same.focus({ preventScroll: true })
+      } else {
+        beginTabsAt(same, controls)
+      }
       return
     }
     for (const { name, isHead } of neighbours) {

@@ -1,6 +1,7 @@
 import { todayValue } from '../../lib/dates'
 import { listenToNumberFields } from '../../lib/number-fields'
 import { getShownRecipeCanteenId } from '../nutrition/recipes/shown-canteen'
+import { followControlsInUse } from './keyboard-place'
 import type { MobileApp } from './mobile-app'
 
 /** What happens to the page as a whole; the controls on it are bound after each render. */
@@ -25,6 +26,7 @@ export function listenToPage(app: MobileApp): void {
   window.addEventListener('popstate', () => app.nestedViews.followHistory())
   app.pageOwner.listen()
   app.statusLines.start()
+  followControlsInUse(app.root)
 }
 
 /** A refused field in a closed section could neither take the focus nor say why. */
