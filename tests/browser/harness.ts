@@ -52,7 +52,7 @@ export async function getTop(element: Locator): Promise<number> {
   }
 }
 
-/** Serious and critical findings of the accessibility check, each with the elements that it is about. */
+/** Serious and critical findings of the accessibility check, each with its elements, and what is wrong with the headings. */
 export async function findBarriers(page: Page): Promise<string[]> {
   if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(axe.source)
   // The header's menu shows who is signed in and is named by what it opens; tabs name their badge in words.
@@ -61,9 +61,24 @@ export async function findBarriers(page: Page): Promise<string[]> {
   const violations = await page.evaluate(async options => (await window.axe.run(options)).violations, {
     rules,
   })
-  return violations
+  const barriers = violations
     .filter(({ impact }) => impact === 'serious' || impact === 'critical')
     .flatMap(({ help, nodes }) => nodes.map(node => `${help}: ${node.html}`))
+  return [...barriers, ...(await page.evaluate(findMisplacedHeadings))]
+}
+
+/** Runs in the page, which begins with its one main heading and skips no level after it, in open sections too. */
+function findMisplacedHeadings(): string[] {
+  const headings = [...document.querySelectorAll('h1, h2, h3, h4, h5, h6')].filter(heading =>
+    heading.checkVisibility(),
+  )
+  let former = 0
+  return headings.flatMap(({ localName, textContent }, index) => {
+    const level = Number(localName.slice(1))
+    const isMisplaced = level > former + 1 || (level === 1) !== (index === 0)
+    former = level
+    return isMisplaced ? [`Misplaced heading: ${localName} ${textContent}`] : []
+  })
 }
 
 declare global {

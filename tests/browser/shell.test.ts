@@ -9,6 +9,8 @@ beforeAll(async () => {
 })
 afterAll(() => run.stop())
 
+/** What lies over a tab once it was pressed. */
+const OPENERS = ['[data-watch-detail=steps]', '[data-watch-workouts-open]', '[data-watch-settings-open]']
 const CURRENT_TAB = '.bottom-nav [aria-current=page]'
 
 test.for([
@@ -31,6 +33,13 @@ test.for([
     for (const tab of await page.locator('.bottom-nav button').all()) {
       await tab.click()
       await expectSoundScreen(page)
+      for (const opener of OPENERS) {
+        if ((await page.locator(opener).count()) === 0) continue
+        await page.locator(opener).click()
+        await expectSoundScreen(page)
+        await page.goBack()
+        await page.locator(opener).waitFor()
+      }
     }
     const lastTab = await page.locator(CURRENT_TAB).textContent()
     await page.locator('summary:has([data-connection-status])').click()
@@ -42,7 +51,11 @@ test.for([
   },
 )
 
+/** With all of its sections open. */
 async function expectSoundScreen(page: Page): Promise<void> {
+  await page.locator('.screen-panel details').evaluateAll(sections => {
+    for (const section of sections) section.setAttribute('open', '')
+  })
   const name = await page.getByRole('heading').allTextContents()
   expect(await page.evaluate('document.scrollingElement.scrollWidth'), `width of ${name}`).toBe(360)
   expect(await findBarriers(page), `barriers of ${name}`).toEqual([])

@@ -103,10 +103,13 @@ function renderOlderEntry(
 
 function renderCourse(latest: ReadinessEntry, entries: readonly ReadinessEntry[]): Markup {
   const delta = getReadinessTrendDelta(entries)
+  const title = 'Последние дни'
+  // An older entry has a line that opens in place of a heading above.
+  const heading = isReadinessEntryStale(latest) ? html`<h3>${title}</h3>` : html`<h4>${title}</h4>`
   return html`
     <div>
       <header class="card-head">
-        <h4>Последние дни</h4>
+        ${heading}
         <span class="chip is-${getReadinessTrendClass(delta)}">${formatReadinessTrendDelta(delta)}</span>
       </header>
       ${renderReadinessTrendSvg(entries, 'readiness-trend-svg')}
