@@ -109,6 +109,16 @@ it('two presses while the day is read do not overtake each other without end', a
   expect(server.seen('GET /nutrition/day')).toHaveLength(2)
 })
 
+it('a day that could not be read does not pass for one without canteens', async () => {
+  const { app, server } = openRecipes()
+  app.changeData(data => ({ ...data, nutrition: null }))
+  server.refuse('GET /nutrition/day', 503)
+  app.nutrition.sections.switchSection('recipes')
+  await settle(server)
+  expect(app.root.textContent).toContain('Нет данных за выбранный день')
+  expect(app.root.textContent).not.toContain('Столовая не назначена')
+})
+
 it('of two reads the later one is shown, whichever canteen it is for', async () => {
   const { read, server, ui } = openRecipes()
   const answer = server.hold(READ)

@@ -19,8 +19,9 @@ export function renderNutritionRecipeCatalogScreen(
   const { isOnline } = state
   const canteens = listNutritionCanteens(nutrition?.facilities)
   const canteen = canteens.find(({ id }) => id === nutritionUi.selectedCanteenId) ?? canteens[0]
-  // The day names the canteens.
-  if (!canteen && nutritionUi.isReadingDay) return renderNoNutritionDay(state, nutritionUi)
+  // The day names the canteens. One that could not be read says nothing about them.
+  const isUnread = nutritionUi.isReadingDay || (isOnline && !nutrition)
+  if (!canteen && isUnread) return renderNoNutritionDay(state, nutritionUi)
   if (!canteen) {
     return renderEmpty(
       'Столовая не назначена',
