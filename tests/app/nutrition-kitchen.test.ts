@@ -142,12 +142,13 @@ it('a damaged order is a card of its own, and costs the kitchen none of the othe
 })
 
 it('a cook reads dishes, and no numbers of records; what is to be cooked steps back once food is handed out', async () => {
+  const beforeTheFirstMeal = '2026-03-11T07:00:00'
   const app = await openKitchen(({ orders }) => {
     const [first, second] = orders.flatMap(({ meals }) => meals).map(({ items }) => items)
     Object.assign(first?.[0] ?? {}, { recipeReference: 'Карта 12' })
     const twin = { ...second?.[0], id: 'twin', recipeVersion: 'v7' }
     second?.push(twin as never)
-  })
+  }, beforeTheFirstMeal)
   const dishes = app.text('[data-nutrition-canteen-queue]')
   expect(dishes).not.toContain('catalog:')
   expect(dishes).toContain('Рецептура: Карта 12')
@@ -155,8 +156,33 @@ it('a cook reads dishes, and no numbers of records; what is to be cooked steps b
 
   const isOpen = () => app.find<HTMLDetailsElement>('[data-nutrition-preparation-summary]').open
   expect(isOpen()).toBe(true)
-  await app.press(HAND_OUT)
+  await app.press('[data-nutrition-issue]:not([disabled])')
   expect(isOpen()).toBe(false)
+})
+
+it('an athlete who was served makes room for the next one, whom a second tap in the same place does not serve', async () => {
+  const app = await startApp({ as: 'canteen' })
+  expect(app.find<HTMLDetailsElement>('[data-nutrition-preparation-summary]').open).toBe(false)
+  const [changed] =
+    app.find('[data-nutrition-accept]').closest('article')?.dataset['nutritionCanteenOrder']?.split(':') ?? []
+  const tap = async (button: string) => {
+    const place = { bubbles: true, detail: 1, clientX: 180, clientY: 600 }
+    app.find(button).dispatchEvent(new MouseEvent('click', place))
+    await app.settled()
+  }
+  await tap(`[data-nutrition-order="${changed}"]:not([disabled])`)
+  expect(app.text('details:not([open])[data-nutrition-canteen-order] > summary')).toMatch(
+    /К-\d+ Завтрак Выдано$/,
+  )
+  // Its update can no longer be accepted, and is not read at the hatch.
+  const update = app.find('[data-nutrition-accept]').closest('[data-nutrition-canteen-order]')
+  expect(update?.querySelector('details[open]')).toBeNull()
+
+  await tap(HAND_OUT)
+  expect(app.server.seen(ISSUE)).toHaveLength(1)
+  await app.wait(1_000)
+  await tap(HAND_OUT)
+  expect(app.server.seen(ISSUE)).toHaveLength(2)
 })
 
 it('a dish whose allergens cannot be read does not pass for one without any', async () => {
@@ -245,8 +271,8 @@ async function openWithoutCanteen(app: TestApp): Promise<void> {
 }
 
 /** Opens the kitchen on its day as the test has changed it. */
-async function openKitchen(change: (day: NutritionCanteenDay) => void): Promise<TestApp> {
-  const app = await startApp({ as: 'canteen' })
+async function openKitchen(change: (day: NutritionCanteenDay) => void, now?: string): Promise<TestApp> {
+  const app = await startApp({ as: 'canteen', ...(now && { now }) })
   const { nutrition } = app.stored<{ nutrition: NutritionCanteenDay }>('kaldrin.mobile.snapshot') ?? {}
   if (!nutrition) throw new Error('The kitchen has no day')
   change(nutrition)

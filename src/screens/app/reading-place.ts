@@ -9,6 +9,7 @@ interface Landmark {
   /** A named row is found again by its name, any other landmark by its place. */
   name: string | number
   top: number
+  height: number
 }
 
 /**
@@ -21,7 +22,9 @@ export function holdReadingPlace(root: HTMLElement): () => void {
   if (!held || held.top >= window.innerHeight) return () => {}
   return () => {
     const now = findLandmarks(root).find(({ name }) => name === held.name) ?? held
-    const shift = now.top - held.top
+    // What has folded out of sight would leave its reader in the midst of the next.
+    const isGone = held.top + held.height > 0 && held.top + now.height < 0
+    const shift = now.top - (isGone ? 0 : held.top)
     if (shift !== 0 && Number.isFinite(shift)) window.scrollBy({ top: shift, behavior: 'instant' })
   }
 }
@@ -48,6 +51,7 @@ function findLandmarks(root: HTMLElement): Landmark[] {
       nutritionRecipe,
     } = landmark.dataset
     const isShown = landmark.getClientRects().length > 0
+    const { height, top } = landmark.getBoundingClientRect()
     return {
       name:
         coachPriorityAthlete ??
@@ -56,7 +60,8 @@ function findLandmarks(root: HTMLElement): Landmark[] {
         nutritionCanteenOrder ??
         nutritionRecipe ??
         place,
-      top: isShown ? landmark.getBoundingClientRect().top : Infinity,
+      top: isShown ? top : Infinity,
+      height,
     }
   })
 }

@@ -15,7 +15,7 @@ export function getDueNutritionMeal(
   { meals, serviceDate }: Pick<NutritionCanteenOrderView, 'meals' | 'serviceDate'>,
   now = new Date(),
 ): KitchenMeal | null {
-  const [lastIssued] = meals.filter(isIssued).sort(byLatest)
+  const lastIssued = getLastIssuedMeal({ meals })
   const waiting = meals.filter(
     meal =>
       !isIssued(meal) &&
@@ -23,6 +23,18 @@ export function getDueNutritionMeal(
       isNear(serviceDate, meal.serviceTime, now),
   )
   return waiting.sort(byLatest)[0] ?? null
+}
+
+export function getLastIssuedMeal({ meals }: Pick<NutritionCanteenOrderView, 'meals'>): KitchenMeal | null {
+  return meals.filter(isIssued).sort(byLatest)[0] ?? null
+}
+
+/** The menu that an athlete eats from today: an update can take its place until the first meal is handed out. */
+export function isBeingServed(
+  orders: readonly NutritionCanteenOrderView[],
+  { orderId }: Pick<NutritionCanteenOrderView, 'orderId'>,
+): boolean {
+  return orders.some(order => order.orderId === orderId && order.isPublished && order.meals.some(isIssued))
 }
 
 export function isIssued({ progress }: KitchenMeal): boolean {

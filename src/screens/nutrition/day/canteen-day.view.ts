@@ -1,7 +1,7 @@
 import { compareNames } from '../../../lib/compare-text'
 import { html, type Markup } from '../../../lib/markup'
 import { listRestrictionsOfUpdate } from '../../../lib/nutrition/day/added-restrictions'
-import { isIssued } from '../../../lib/nutrition/day/due-meal'
+import { getDueNutritionMeal, isBeingServed, isIssued } from '../../../lib/nutrition/day/due-meal'
 import { isUnreadableNutritionOrder } from '../../../lib/nutrition/day/order-views'
 import { getNutritionPreparation } from '../../../lib/nutrition/day/preparation'
 import type { NutritionCanteenDay, NutritionCanteenOrderView } from '../../../types/nutrition'
@@ -43,7 +43,14 @@ export function renderCanteenNutritionDay(state: KitchenState, nutrition: Nutrit
             ${timeZone && html`<p>Часовой пояс: ${timeZone}</p>`}
           </header>
           ${!isCut && unreadable === 0 && renderCanteenPreparationSummary(own, id)}
-          ${own.map(order => renderCanteenNutritionOrder(state, order, listRestrictionsOfUpdate(own, order)))}
+          ${own.map(order =>
+            renderCanteenNutritionOrder(
+              state,
+              order,
+              listRestrictionsOfUpdate(own, order),
+              isBeingServed(own, order),
+            ),
+          )}
         </section>`
       })}</div>`
 }
@@ -54,9 +61,11 @@ export function renderCanteenPreparationSummary(
 ): Markup | null {
   const lines = getNutritionPreparation(orders)
   if (lines.length === 0) return null
-  // Who hands out wants the orders at hand, and what is left to cook only now and then.
+  // Who hands out wants the orders at hand, and what is left to cook only now and then. A list that is being read when
+  // the hour of the first meal comes stays open until that is out.
   const isHandingOut = orders.some(({ meals }) => meals.some(isIssued))
-  return html`<details class="card" data-nutrition-preparation-summary="${canteenId}" data-keep="to cook ${canteenId} ${orders[0]?.serviceDate} ${String(isHandingOut)}" ${!isHandingOut && 'open'}>
+  const isOpen = !isHandingOut && !orders.some(order => getDueNutritionMeal(order))
+  return html`<details class="card" data-nutrition-preparation-summary="${canteenId}" data-keep="to cook ${canteenId} ${orders[0]?.serviceDate} ${String(isHandingOut)}" ${isOpen && 'open'}>
     <summary><strong>К приготовлению</strong></summary>
     <div class="stack">
       <p class="muted">Итог без имени и профиля спортсмена. Сумма только по действующим версиям, отдельными партиями по рецептуре и ограничениям.</p>

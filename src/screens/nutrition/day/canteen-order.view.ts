@@ -1,7 +1,7 @@
 import { formatDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
 import { describeRestrictionsOfUpdate } from '../../../lib/nutrition/day/added-restrictions'
-import { getDueNutritionMeal, isIssued } from '../../../lib/nutrition/day/due-meal'
+import { getDueNutritionMeal, getLastIssuedMeal, isIssued } from '../../../lib/nutrition/day/due-meal'
 import {
   getNutritionKitchenRestrictionLabel,
   getNutritionMealTitle,
@@ -18,27 +18,24 @@ import { renderDishesToCook } from '../dish.view'
 type KitchenState = Pick<AppState, 'isBusy' | 'isOnline'>
 
 /**
- * One version of an athlete's menu. A menu to be accepted is read as a whole; of one in force only the meal that is due
- * stands open, so that a second tap cannot hand out the next. What is to be checked is seen on a folded one too.
+ * One version of an athlete's menu. A menu to be accepted is read as a whole, unless it comes too late for that; of one
+ * in force only the meal that is due stands open, so that a second tap cannot hand out the next. What is to be checked is
+ * seen on a folded one too. Between two meals the whole order takes a line: the next athlete waits.
  */
 export function renderCanteenNutritionOrder(
   state: KitchenState,
   order: NutritionCanteenOrderView,
   added: readonly string[],
+  isServed: boolean,
 ): Markup {
   const { isPublished, kitchenRestrictionCodes, meals, orderId, pendingUpdateVersion, status, version } =
     order
   const isUnsupported = hasUnsupportedNutritionKitchenRestriction(kitchenRestrictionCodes)
   const restrictions = kitchenRestrictionCodes.map(getNutritionKitchenRestrictionLabel).join('; ')
   const due = status === 'accepted' ? getDueNutritionMeal(order) : null
-  return html`<article class="card" data-nutrition-canteen-order="${orderId}:${order.versionId}">
-    <header class="card-head has-status">
-      <p class="kicker">Код спортсмена</p>
-      <h3 class="figure-large">${order.athleteServiceCode}</h3>
-      <p>${formatDate(order.serviceDate)} · версия ${version}</p>
-      <p>${isPublished ? 'Действующая версия' : 'Обновление ожидает принятия'}</p>
-      ${renderNutritionStatus(status)}
-    </header>
+  const lastIssued = status === 'accepted' ? getLastIssuedMeal(order) : null
+  const isToBeRead = status !== 'accepted' && !isServed
+  const content = html`
     ${
       isPublished &&
       pendingUpdateVersion !== null &&
@@ -54,8 +51,36 @@ export function renderCanteenNutritionOrder(
       status === 'sent' &&
       html`<button class="primary-action" type="button" data-nutrition-accept="${orderId}" data-nutrition-version="${version}" ${lockWhileBusy(state.isBusy, isUnsupported, state.isOnline)}>Принять версию ${version}</button>`
     }
-    ${meals.map(meal => renderMeal(state, order, meal, status !== 'accepted' || meal === due, added))}
-  </article>`
+    ${meals.map(meal => renderMeal(state, order, meal, isToBeRead || meal === due, added))}`
+  if (lastIssued && !due && added.length === 0 && !isUnsupported) {
+    return renderRestingOrder(order, lastIssued, content)
+  }
+  return html`<article class="card" data-nutrition-canteen-order="${orderId}:${order.versionId}">${renderHead(order)}${content}</article>`
+}
+
+function renderRestingOrder(
+  order: NutritionCanteenOrderView,
+  lastIssued: NutritionCanteenOrderView['meals'][number],
+  content: Markup,
+): Markup {
+  const { athleteServiceCode, orderId, versionId } = order
+  return html`<details class="card" data-nutrition-canteen-order="${orderId}:${versionId}" data-keep="order ${versionId}">
+    <summary><span class="meal-name">
+      <strong><span class="for-readers">Код спортсмена</span> ${athleteServiceCode}</strong>
+      <span>${getNutritionMealTitle(lastIssued)} ${renderNutritionProjectionProgressStatus('issued')}</span>
+    </span></summary>
+    <div class="stack">${renderHead(order)}${content}</div>
+  </details>`
+}
+
+function renderHead(order: NutritionCanteenOrderView): Markup {
+  return html`<header class="card-head has-status">
+    <p class="kicker">Код спортсмена</p>
+    <h3 class="figure-large">${order.athleteServiceCode}</h3>
+    <p>${formatDate(order.serviceDate)} · версия ${order.version}</p>
+    <p>${order.isPublished ? 'Действующая версия' : 'Обновление ожидает принятия'}</p>
+    ${renderNutritionStatus(order.status)}
+  </header>`
 }
 
 /** Once a meal is out, the update can no longer be accepted, and the kitchen serves from the card that knows nothing of it. */

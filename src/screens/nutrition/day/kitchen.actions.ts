@@ -10,11 +10,19 @@ import { createNutritionMutationId } from '../../../lib/nutrition/mutations'
 import type { NutritionCanteenOrderView } from '../../../types/nutrition'
 import type { MobileApp } from '../../app/mobile-app'
 
+type MealToIssue = [orderId: string, mealId: string, expectedVersion: number]
+
+const IMPATIENCE_MS = 1_000
+const THUMB_WIDTH = 48
+
 /**
  * What the staff of a canteen confirm: that they cook a menu, and that a meal was handed out. The page waits while a
  * finger is down, so the second tap of a double one can meet a button whose work is done: it does nothing.
  */
 export class KitchenActions {
+  /** Where a meal has just been handed out. */
+  private thumb: { x: number; y: number } | null = null
+
   constructor(private readonly app: MobileApp) {}
 
   async acceptNutritionOrder(orderId: string, expectedVersion: number): Promise<void> {
@@ -53,6 +61,21 @@ export class KitchenActions {
         describeDone: () => (isHandedOut() ? 'Выдача этого приёма пищи уже отмечена.' : null),
       },
     )
+  }
+
+  /**
+   * The order of an athlete who was served folds, and the button of the next one may come to where it was pressed. A
+   * thumb that taps again there, since nothing seemed to happen, does not mean the next athlete.
+   */
+  async issueByTap({ clientX: x, clientY: y, detail }: MouseEvent, ...meal: MealToIssue): Promise<void> {
+    const { thumb } = this
+    const isByKeyboard = detail === 0
+    if (!isByKeyboard && thumb && Math.hypot(x - thumb.x, y - thumb.y) < THUMB_WIDTH) return
+    await this.issueNutritionMeal(...meal)
+    this.thumb = { x, y }
+    setTimeout(() => {
+      this.thumb = null
+    }, IMPATIENCE_MS)
   }
 
   /** The coach may have forbidden something since the day was read: nothing is handed out before the cook has seen it. */

@@ -10,10 +10,10 @@ export function bindMealMarkHooks(app: MobileApp, root: HTMLElement): void {
     const version = readVersion(dataset)
     if (orderId && version > 0) kitchen.acceptNutritionOrder(orderId, version)
   })
-  onEach(root, 'data-nutrition-issue', 'click', ({ dataset }) => {
+  onEach(root, 'data-nutrition-issue', 'click', ({ dataset }, event) => {
     const { nutritionIssue: mealId, nutritionOrder: orderId } = dataset
     const version = readVersion(dataset)
-    if (orderId && mealId && version > 0) kitchen.issueNutritionMeal(orderId, mealId, version)
+    if (orderId && mealId && version > 0) kitchen.issueByTap(event as MouseEvent, orderId, mealId, version)
   })
   onEach(root, 'data-nutrition-intake', 'click', ({ dataset }) => {
     const { nutritionMeal: mealId, nutritionOrder: orderId } = dataset
