@@ -30,6 +30,14 @@ it('confirms a changed prescription at once or not at all', async () => {
   expect(app.server.seen('POST /plans/assigned-changes/*/acknowledgement')).toHaveLength(2)
 })
 
+it('asks no second time for what the server has confirmed, though nothing can be read after it', async () => {
+  const app = await openMessages()
+  app.server.refuse('GET /auth/me', 503)
+  app.server.refuse('GET /plans/assigned-changes', 503)
+  await app.press(CONFIRM)
+  expect(app.has(CONFIRM)).toBe(false)
+})
+
 it('opens the day of a message with its session', async () => {
   const app = await openMessages()
   const card = '[data-athlete-coach-message]:has([data-athlete-coach-message-open-date])'

@@ -30,6 +30,13 @@ export class PrescriptionChangeActions {
       return
     }
     if (!write.outdateReads()) return
+    // The read may fail, and the same question would be asked again.
+    app.changeData(data => ({
+      ...data,
+      prescriptionChanges: (data.prescriptionChanges ?? []).map(known =>
+        known.id === id ? { ...known, acknowledgedAt: new Date().toISOString() } : known,
+      ),
+    }))
     await app.refresh.refreshData(true)
     if (isCurrent()) {
       write.operation.end({}, { message: 'Ознакомление с этой версией задания подтверждено сервером.' })
