@@ -35,9 +35,9 @@ export async function loadAthleteFields(reading: AppDataReading): Promise<RoleFi
     readinessEntry: supplementaryRecord(reading, 'readinessEntry', '/readiness/today', 'entry'),
     readinessHistory: supplementaryList(reading, 'readinessHistory', '/readiness/recent', 'entries'),
     adaptedPlan: supplementaryRecord(reading, 'adaptedPlan', '/adapted-plan', 'adaptedPlan'),
-    results: client
-      .request(withQuery('/execution', { scope: 'all', entryDate }))
-      .then(answer => readList<ExecutionResult>(answer, 'results')),
+    results: client.read(withQuery('/execution', { scope: 'all', entryDate }), answer =>
+      readList<ExecutionResult>(answer, 'results'),
+    ),
   })
   return {
     ...fields,

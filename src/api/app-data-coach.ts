@@ -74,7 +74,7 @@ function loadCoachExecutionResults(
 ): Promise<ExecutionResult[]> {
   return loadPerAthlete(athleteIds, async athleteId => {
     const url = withQuery(path`/coach/athletes/${athleteId}/execution`, { scope: 'all', entryDate })
-    return readList(await client.request(url), 'results')
+    return client.read(url, answer => readList<ExecutionResult>(answer, 'results'))
   })
 }
 

@@ -63,9 +63,7 @@ export function supplementaryList<Field extends ListField>(
   path: string,
   name: string,
 ): Promise<MobileDataSnapshot[Field]> {
-  const read = reading.client
-    .request(path)
-    .then(answer => readList(answer, name) as MobileDataSnapshot[Field])
+  const read = reading.client.read(path, answer => readList(answer, name) as MobileDataSnapshot[Field])
   return supplementary(reading, field, [] as MobileDataSnapshot[Field], read)
 }
 
@@ -75,6 +73,7 @@ export function supplementaryRecord<Field extends 'adaptedPlan' | 'readinessEntr
   path: string,
   name: string,
 ): Promise<MobileDataSnapshot[Field]> {
+  // Older servers adapt no plans, and nobody needs to hear of it.
   const read = reading.client
     .request(path)
     .then(answer => readRecord<MobileDataSnapshot[Field]>(answer, name))
@@ -108,7 +107,7 @@ export function startCommonReads(reading: AppDataReading) {
 }
 
 async function loadAssignedPlans({ client, athleteId }: AppDataReading): Promise<AssignedPlan[]> {
-  const plans = readPlans(await client.request(withQuery('/plans/assigned', { athleteId })))
+  const plans = await client.read(withQuery('/plans/assigned', { athleteId }), readPlans)
   return athleteId ? plans.filter(plan => plan.athleteId === athleteId) : plans
 }
 
@@ -140,12 +139,11 @@ export async function loadDeviceWorkouts(
   }
 }
 
-async function loadWorkouts(client: MobileApiClient, path: string): Promise<LoadedWorkouts> {
-  const answer = await client.request(path)
-  return {
+function loadWorkouts(client: MobileApiClient, path: string): Promise<LoadedWorkouts> {
+  return client.read(path, answer => ({
     deviceWorkouts: readList(answer, 'workouts'),
     deviceWorkoutLinks: readOptionalList(answer, 'links'),
-  }
+  }))
 }
 
 /** Each record once, where it first stood and as it last came. */

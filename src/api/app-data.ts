@@ -74,7 +74,9 @@ async function loadPrescriptionChanges({
 > {
   try {
     const path = withQuery('/plans/assigned-changes', { athleteId: role === 'athlete' ? null : athleteId })
-    const prescriptionChanges = readList<PrescriptionChange>(await client.request(path), 'changes')
+    const prescriptionChanges = await client.read(path, answer =>
+      readList<PrescriptionChange>(answer, 'changes'),
+    )
     return { prescriptionChanges, prescriptionChangesUnavailable: false }
   } catch (error) {
     if (isAccessRefusal(error)) throw error

@@ -62,7 +62,16 @@ export class ServerConnection {
    * Asks once; whether a failed write is tried again is for its caller to decide. The answer comes back as
    * it was sent: its type is what the server promises, and whoever stores an answer looks at it first.
    */
-  async request<Answer = unknown>(path: string, options: RequestOptions = {}): Promise<Answer> {
+  request<Answer = unknown>(path: string, options?: RequestOptions): Promise<Answer> {
+    return this.read(path, answer => answer as Answer, options)
+  }
+
+  /** `take` finds in the answer what was asked for. An answer without it counts as none: the read has failed. */
+  async read<Value>(
+    path: string,
+    take: (answer: unknown) => Value,
+    options: RequestOptions = {},
+  ): Promise<Value> {
     if (!this.apiBaseUrl) throw new MobileApiError('Укажите адрес API сервера', null)
     this.refuseForOtherUser()
     const method = (options.method ?? 'GET').toUpperCase()
@@ -89,9 +98,9 @@ export class ServerConnection {
       throw new MobileApiError(translateApiErrorMessage(text), response.status, text)
     }
     try {
-      const answer: unknown = response.status === 204 ? undefined : await response.json()
+      const value = take(response.status === 204 ? undefined : await response.json())
       report(response.status)
-      return answer as Answer
+      return value
     } catch (error) {
       report(null)
       throw error

@@ -43,7 +43,7 @@ type LoadedDomains = TrainingDataLoadResult['domains']
 interface FocusedRead {
   scope: TrainingDataScope
   isCoach: boolean
-  get: (path: string) => Promise<unknown>
+  get: <Value>(path: string, take: (answer: unknown) => Value) => Promise<Value>
 }
 
 /** One athlete's training on a day. A domain that could not be read is named, never empty. */
@@ -58,7 +58,11 @@ export async function loadTrainingData(
   const isCoach = role !== 'athlete'
   const headers = isCoach ? {} : expectAthlete(athleteId)
   const scope = { athleteId, entryDate, planMode }
-  const focus: FocusedRead = { scope, isCoach, get: path => client.request(path, { headers, signal }) }
+  const focus: FocusedRead = {
+    scope,
+    isCoach,
+    get: (path, take) => client.read(path, take, { headers, signal }),
+  }
 
   const unavailable: TrainingDomain[] = []
   const loaded = await Promise.all(
@@ -92,7 +96,7 @@ const DOMAIN_READS: Record<TrainingDomain, (focus: FocusedRead) => Promise<Loade
   plans: async ({ scope, get }) => {
     const { athleteId, entryDate, planMode } = scope
     const query = planMode === 'day' ? { scope: 'all', athleteId, entryDate } : { scope: 'active', athleteId }
-    const plans = readPlans(await get(withQuery('/plans/assigned', query)))
+    const plans = await get(withQuery('/plans/assigned', query), readPlans)
     const isInScope = (plan: AssignedPlan) =>
       plan.athleteId === athleteId && (planMode === 'active' || plan.day.dayDate === entryDate)
     return { plans: plans.filter(isInScope) }
@@ -101,41 +105,51 @@ const DOMAIN_READS: Record<TrainingDomain, (focus: FocusedRead) => Promise<Loade
   execution: async ({ scope, isCoach, get }) => {
     const { athleteId, entryDate } = scope
     const url = isCoach ? path`/coach/athletes/${athleteId}/execution` : '/execution'
-    const answer = await get(withQuery(url, { scope: 'all', entryDate }))
-    const results = readList<ExecutionResult>(answer, 'results')
+    const results = await get(withQuery(url, { scope: 'all', entryDate }), answer =>
+      readList<ExecutionResult>(answer, 'results'),
+    )
     return { execution: results.filter(result => result.athleteId === athleteId) }
   },
 
   diary: async ({ scope, isCoach, get }) => {
     const { athleteId, entryDate } = scope
-    const answer = await get(withQuery(isCoach ? '/coach/diary' : '/diary', { athleteId, entryDate }))
-    return { diary: selectDay(scope, readList<CoachDiaryEntry>(answer, 'entries')) }
+    const url = withQuery(isCoach ? '/coach/diary' : '/diary', { athleteId, entryDate })
+    const entries = await get(url, answer => readList<CoachDiaryEntry>(answer, 'entries'))
+    return { diary: selectDay(scope, entries) }
   },
 
   readiness: async ({ scope, isCoach, get }) => {
     const { athleteId, entryDate } = scope
     if (!shouldRequestReadinessDate(entryDate)) return {}
     if (isCoach) {
-      const answer = await get(withQuery(path`/coach/athletes/${athleteId}/readiness`, { entryDate }))
-      return { readiness: selectDay(scope, readList<ReadinessEntry>(answer, 'entries')) }
+      const url = withQuery(path`/coach/athletes/${athleteId}/readiness`, { entryDate })
+      const entries = await get(url, answer => readList<ReadinessEntry>(answer, 'entries'))
+      return { readiness: selectDay(scope, entries) }
     }
-    const answer = await get(withQuery('/readiness/day', { date: entryDate }))
-    const entry = readRecord<ReadinessEntry>(answer, 'entry')
+    const entry = await get(withQuery('/readiness/day', { date: entryDate }), answer =>
+      readRecord<ReadinessEntry>(answer, 'entry'),
+    )
     return { readiness: selectDay(scope, entry ? [entry] : []) }
   },
 
   prescriptionChanges: async ({ scope, get }) => {
     const { athleteId, entryDate } = scope
-    const answer = await get(withQuery('/plans/assigned-changes', { athleteId, entryDate }))
-    return { prescriptionChanges: selectDay(scope, readList<PrescriptionChange>(answer, 'changes')) }
+    const changes = await get(withQuery('/plans/assigned-changes', { athleteId, entryDate }), answer =>
+      readList<PrescriptionChange>(answer, 'changes'),
+    )
+    return { prescriptionChanges: selectDay(scope, changes) }
   },
 
   adaptedPlan: async ({ scope, isCoach, get }) => {
     const { athleteId, entryDate } = scope
-    const answer = await get(isCoach ? path`/coach/athletes/${athleteId}/adapted-plan` : '/adapted-plan')
-    // Older servers adapt no plans, which is no failure.
-    if (isRecord(answer) && !('adaptedPlan' in answer)) return {}
-    const adaptedPlan = readRecord<AdaptedPlan>(answer, 'adaptedPlan')
+    const url = isCoach ? path`/coach/athletes/${athleteId}/adapted-plan` : '/adapted-plan'
+    const adaptedPlan = await get(url, answer =>
+      // Older servers adapt no plans, which is no failure.
+      isRecord(answer) && !('adaptedPlan' in answer)
+        ? undefined
+        : readRecord<AdaptedPlan>(answer, 'adaptedPlan'),
+    )
+    if (adaptedPlan === undefined) return {}
     if (adaptedPlan && (adaptedPlan.athleteId !== athleteId || adaptedPlan.dayDate !== entryDate)) {
       throw new MobileApiError('The adapted plan is of another day', 502)
     }

@@ -5,6 +5,20 @@ import { startApp, type TestApp } from './harness'
 const EVENING = '2026-03-11T20:30:00'
 const ILYA = '[data-coach-priority-athlete=athlete-ilya]'
 
+const MORNING = {
+  bodyWeight: 72.4,
+  fatigueLevel: 2,
+  feverFlag: false,
+  generalFeeling: 4,
+  illnessFlag: false,
+  motivationLevel: 4,
+  muscleSoreness: 2,
+  painLevel: 8,
+  restingHr: 52,
+  sleepHours: 8,
+  sleepQuality: 4,
+}
+
 it('a coach who has looked at yesterday finds today as it was read, without a network too', async () => {
   const app = await startApp({ as: 'coach', now: EVENING })
   const today = app.text(ILYA)
@@ -59,6 +73,49 @@ it('says that nobody has reported, or has a plan, only when that day has been re
   expect(app.text('.screen-head')).toContain('Не загружено на телефон')
   await app.press('[data-screen=inbox]')
   expect(app.text('main')).toContain('Не загружено на телефон')
+})
+
+it('says of a day whose answer cannot be read that it is not here, and forgets it with the day', async () => {
+  const app = await startApp({ as: 'athlete' })
+  await app.press('[data-screen=readiness]')
+  for (let tries = 0; tries < 5; tries += 1) app.server.answer('GET /readiness/day', { entry: 'none' })
+  await app.fill('[data-readiness-date]', '2025-12-01')
+  expect(app.text('main')).toContain('Не загружено на телефон')
+  const tone = () => app.find('[data-connection-status]').dataset['tone']
+  expect(tone()).toBe('warning')
+  await app.press('[data-readiness-today]')
+  await app.wait(70_000)
+  expect(tone()).toBe('neutral')
+})
+
+it('keeps what a refresh has brought when an older answer comes after it', async () => {
+  const app = await startApp({ as: 'coach' })
+  await app.press('.bottom-nav [data-screen=athletes]')
+  await app.fill('[data-athlete-select]', 'athlete-artyom')
+  await app.wait(7000)
+  const older = app.server.hold('GET /coach/athletes/athlete-artyom/readiness')
+  await app.wait(6000)
+  await app.elsewhere('athlete', 'POST /readiness', { entryDate: '2026-03-11', ...MORNING })
+  await app.press('[data-refresh]')
+  const refreshed = app.text('.screen-panel')
+  expect(refreshed).toContain('Боль 8')
+  older.release()
+  await app.settled()
+  expect(app.text('.screen-panel')).toBe(refreshed)
+})
+
+it('goes on with the team when the chosen athlete has left it', async () => {
+  const app = await startApp({ as: 'coach' })
+  await app.press('.bottom-nav [data-screen=calendar]')
+  await app.fill('[data-athlete-select]', 'athlete-ilya')
+  await app.wait(2000)
+  const athletes = [{ athleteId: 'athlete-vera', fullName: 'Вера Ким' }]
+  app.server.refuse('GET /coach/athletes/athlete-ilya/execution', 403)
+  app.server.answer('GET /coach/athletes', { athletes })
+  app.server.answer('GET /coach/athletes', { athletes })
+  await app.press('[data-refresh]')
+  expect(app.find('[data-athlete-select]')).toMatchObject({ value: 'athlete-vera' })
+  expect(app.text('[data-status-error]')).toBe('')
 })
 
 describe('a page that stays open overnight', () => {

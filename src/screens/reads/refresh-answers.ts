@@ -1,5 +1,6 @@
 import { readRecord } from '../../api/answers'
 import type { MobileApiClient } from '../../api/client'
+import { MobileApiError } from '../../api/request'
 import { isCoachRole } from '../../lib/selection'
 import type { AccountDeletionRequest, MobileUser } from '../../types/session'
 import type { AppDataLoadResult } from '../../types/snapshot'
@@ -23,13 +24,24 @@ export async function loadForUser(
   selection: RefreshSelection,
 ): Promise<RefreshAnswers> {
   const isCoach = isCoachRole(user.role)
-  const athleteId = isCoach ? findChosenAthlete(selection) : user.athleteId
-  const [load, coachAiStatus, accountDeletionRequest] = await Promise.all([
-    api.loadAppData(user.role, selection.selectedDayDate, athleteId, selection.nutritionDate),
+  const { nutritionDate, selectedDayDate } = selection
+  const load = (athleteId: string | null) =>
+    api.loadAppData(user.role, selectedDayDate, athleteId, nutritionDate)
+  const chosen = isCoach ? findChosenAthlete(selection) : null
+  const [data, coachAiStatus, accountDeletionRequest] = await Promise.all([
+    load(isCoach ? chosen : user.athleteId).catch((error: unknown) => {
+      // The chosen athlete may have left the team: whoever is still there is told by the whole of it.
+      if (chosen && isGoneOrHidden(error)) return load(null)
+      throw error
+    }),
     isCoach ? readIfAnswered<Record<string, unknown>>(api.getCoachAiReviewStatus(), 'status') : null,
     readIfAnswered<AccountDeletionRequest>(api.getAccountDeletionRequest(), 'request'),
   ])
-  return { user, load, coachAiStatus, accountDeletionRequest }
+  return { user, load: data, coachAiStatus, accountDeletionRequest }
+}
+
+function isGoneOrHidden(error: unknown): boolean {
+  return error instanceof MobileApiError && (error.statusCode === 403 || error.statusCode === 404)
 }
 
 /** Null for the whole team, which a coach's first screen shows. */

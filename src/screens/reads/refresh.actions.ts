@@ -31,6 +31,7 @@ import { loadForUser, type RefreshAnswers, type RefreshSelection } from './refre
 /** One full refresh, with what it found when it began. */
 interface Refresh {
   isSilent: boolean
+  beganAt: number
   sequence: number
   nutritionSequence: number
   owner: SignedInUser
@@ -45,6 +46,8 @@ interface Refresh {
 
 /** The broad read of everything that a role sees, and the choice of the day. */
 export class RefreshActions {
+  /** When the refresh began whose answer is the last to have entered the state. */
+  enteredFrom = 0
   private dataRefreshSequence = 0
   /** What the last failure has put into the status lines. */
   private said: Pick<AppState, 'error' | 'message'> = { error: null, message: null }
@@ -142,6 +145,7 @@ export class RefreshActions {
     app.lastFullRefreshAt = Date.now()
     return {
       isSilent,
+      beganAt: app.lastFullRefreshAt,
       sequence: this.dataRefreshSequence,
       nutritionSequence: app.nutrition.nutritionRefreshSequence,
       owner: app.captureSignedInUser(),
@@ -208,6 +212,8 @@ export class RefreshActions {
     app.trainingResponses.clear()
     app.changeData(() => data)
     app.readiness.dropSavedDrafts()
+    this.enteredFrom = refresh.beganAt
+    app.connection.forgetFailuresBefore(refresh.beganAt)
     tryToStore(() => saveSelectedAthleteId(selectedAthleteId))
     // What the user has requested or cancelled since the refresh began is newer than its answer.
     const isAnswerNewest = state.accountDeletionRequest === refresh.accountDeletionRequest

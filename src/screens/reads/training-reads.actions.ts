@@ -171,6 +171,7 @@ export class TrainingReadActions {
     this.trainingReadVersions.set(identity, version)
     const seen = app.trainingResponses.get(identity)
     const adaptedFrom = domain === 'adaptedPlan' && describePlansOfDay(app.state.data, scope)
+    const isOvertaken = this.watchRefreshes(scope, domain)
 
     const answer = await run.owner.api.loadTrainingData(run.user.role, {
       ...scope,
@@ -178,7 +179,8 @@ export class TrainingReadActions {
       knownPlans: getKnownPlans(app.state.data),
     })
     const loaded = answer.domains[domain]
-    if (loaded === undefined || !run.isWanted() || this.trainingReadVersions.get(identity) !== version) return
+    const isNewest = this.trainingReadVersions.get(identity) === version && !isOvertaken()
+    if (loaded === undefined || !run.isWanted() || !isNewest) return
     if (adaptedFrom !== false && adaptedFrom !== describePlansOfDay(app.state.data, scope)) {
       this.rereadAdaptedPlan(scope.athleteId, scope.entryDate)
       return
@@ -190,6 +192,15 @@ export class TrainingReadActions {
     const isShown = domain !== 'adaptedPlan' || JSON.stringify(app.state.data.adaptedPlan) === signature
     if (isUnchanged && isShown) this.noteCoverage(run, domain, answer.loadedAt)
     else this.applyDomain(run, domain, answer)
+  }
+
+  /** Tells later whether a full refresh that began after this moment has brought the same: its answer is the newer one. */
+  private watchRefreshes(scope: TrainingDataScope, domain: TrainingDomain): () => boolean {
+    const { refresh, state } = this.app
+    const key = getTrainingDomainKey(scope, domain)
+    const beganAt = Date.now()
+    const known = state.data.trainingCoverage?.[key]
+    return () => refresh.enteredFrom > beganAt && state.data.trainingCoverage?.[key] !== known
   }
 
   private applyDomain(run: ReadRun, domain: TrainingDomain, answer: TrainingDataLoadResult): void {
