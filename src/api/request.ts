@@ -48,14 +48,21 @@ export interface RequestOutcome {
   statusCode: number | null
 }
 
+/** The user in whose name a client asks, where the browser's cookie may be another's by now. */
+export interface Sender {
+  /** False when somebody else has signed in on this device. */
+  isSignedIn(): boolean
+  /** Nothing as long as the cookie is known to be the user's own; fails when it is not. */
+  confirm?(method: string): Promise<void> | undefined
+}
+
 /** Speaks to one server for one sign-in, and keeps nothing between its requests. */
 export class ServerConnection {
   constructor(
     readonly apiBaseUrl: string,
     readonly sessionToken: string | null,
     private readonly onOutcome?: (outcome: RequestOutcome) => void,
-    /** False when the cookie that goes with every request has become another user's. */
-    private readonly maySend: () => boolean = () => true,
+    private readonly sender?: Sender,
   ) {}
 
   /**
@@ -75,6 +82,11 @@ export class ServerConnection {
     if (!this.apiBaseUrl) throw new MobileApiError('Укажите адрес API сервера', null)
     this.refuseForOtherUser()
     const method = (options.method ?? 'GET').toUpperCase()
+    const confirmation = this.sender?.confirm?.(method)
+    if (confirmation) {
+      await confirmation
+      this.refuseForOtherUser()
+    }
     const report = (statusCode: number | null) => this.reportOutcome({ path, method, statusCode })
 
     const init: RequestInit = {
@@ -132,7 +144,8 @@ export class ServerConnection {
   }
 
   private refuseForOtherUser(): void {
-    if (!this.maySend()) throw new MobileApiError('На этом устройстве вошёл другой пользователь.', null)
+    const isSignedIn = this.sender?.isSignedIn() ?? true
+    if (!isSignedIn) throw new MobileApiError('На этом устройстве вошёл другой пользователь.', null)
   }
 
   private reportOutcome(outcome: RequestOutcome): void {

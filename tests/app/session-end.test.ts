@@ -1,9 +1,25 @@
 import { expect, it } from 'vitest'
+import { createPendingAction } from '../../src/sync/queue-actions'
 import { startApp, type TestApp } from './harness'
 
 const LINE = '.status-lines.is-expired [data-status-error]'
 const DIARY = '[data-execution-session-key]'
 const NOTE = `${DIARY} textarea`
+const TODAY = '2026-03-11'
+const CHECK_IN = {
+  entryDate: TODAY,
+  sleepHours: 8,
+  sleepQuality: 4,
+  generalFeeling: 4,
+  fatigueLevel: 2,
+  muscleSoreness: 2,
+  motivationLevel: 4,
+  restingHr: 52,
+  bodyWeight: 74.3,
+  painLevel: 0,
+  illnessFlag: false,
+  feverFlag: false,
+}
 
 /** An athlete is writing a report when the server ends the session. */
 async function writeWithoutSession(): Promise<TestApp> {
@@ -55,4 +71,25 @@ it('shows nothing of it to another user who signs in instead, and keeps it for i
   await app.press('[data-screen=results]')
   await app.press(`${DIARY} > summary`)
   expect(app.find<HTMLTextAreaElement>(NOTE).value).toBe('Колено не болело')
+})
+
+it('sends nothing of an athlete as another one, whose sign-in here has got no answer', async () => {
+  const checkIn = createPendingAction('readiness', CHECK_IN, 'user-artyom', 'athlete')
+  const stored = { 'kaldrin.mobile.syncQueue': [checkIn] }
+  const app = await startApp({ as: 'artyom@kaldrin.example', isOffline: true, stored })
+  app.server.cookie = 'kaldrin_session=ended'
+  await app.goOnline()
+  await app.press('[data-sign-in-open]')
+  app.server.lose('POST /auth/login')
+  await signIn(app, 'magomed@kaldrin.example')
+  await app.press('[data-sign-in-close]')
+  await app.wait(60_000)
+  const ofMagomed = await app.elsewhere('magomed@kaldrin.example', `GET /readiness/day?date=${TODAY}`)
+  expect(ofMagomed).not.toMatchObject({ entry: { bodyWeight: CHECK_IN.bodyWeight } })
+  expect(app.text(LINE)).toBe('Сессия истекла. Войдите снова.')
+
+  await app.press('[data-sign-in-open]')
+  await signIn(app, 'artyom@kaldrin.example')
+  const ofArtyom = await app.elsewhere('artyom@kaldrin.example', `GET /readiness/day?date=${TODAY}`)
+  expect(ofArtyom).toMatchObject({ entry: { bodyWeight: CHECK_IN.bodyWeight } })
 })

@@ -1,13 +1,23 @@
 import { MobileApiClient } from '../../api/client'
-import type { RequestOutcome } from '../../api/request'
-import { isFailedRefresh, observeMobileConnection } from '../../lib/connection-status'
-import { captureSignIn } from '../common/sign-in'
+import { MobileApiError, type RequestOutcome } from '../../api/request'
+import {
+  confirmMobileSessionIdentity,
+  isFailedRefresh,
+  isMobileSessionIdentity,
+  observeMobileConnection,
+} from '../../lib/connection-status'
+import { isRecord } from '../../lib/guards'
+import { SESSION_EXPIRED_MESSAGE } from '../../lib/server-messages'
+import type { MobileConnectionState, MobileUser } from '../../types/session'
+import { captureSignIn, type SignIn } from '../common/sign-in'
 import { mobileConnectionStatus } from './connection.view'
 import type { MobileApp } from './mobile-app'
 
 export class ConnectionActions {
   /** By path: when a read has failed last. */
   private readonly failedAt = new Map<string, number>()
+  /** The question whose the cookie is, for all requests that wait for its answer. */
+  private confirmation: Promise<void> | null = null
 
   constructor(private readonly app: MobileApp) {}
 
@@ -17,15 +27,44 @@ export class ConnectionActions {
    */
   client(): MobileApiClient {
     const { apiBaseUrl, sessionToken } = this.app.state.session
-    const { isCurrent } = captureSignIn(this.app)
+    const signIn = captureSignIn(this.app)
     const observe = (outcome: RequestOutcome) => {
-      if (!isCurrent()) return
+      if (!signIn.isCurrent()) return
       if (isFailedRefresh(outcome.statusCode)) this.failedAt.set(outcome.path, Date.now())
-      this.app.setQuietly({ connection: observeMobileConnection(this.app.state.connection, outcome) })
-      this.updateConnectionDisplay()
+      this.showConnection(observeMobileConnection(this.app.state.connection, outcome))
       if (outcome.statusCode === 401) this.app.statusLines.show()
     }
-    return new MobileApiClient(apiBaseUrl, sessionToken, observe, () => this.app.pageOwner.maySend())
+    const isSignedIn = () => this.app.pageOwner.maySend()
+    if (sessionToken !== null) return new MobileApiClient(apiBaseUrl, sessionToken, observe, { isSignedIn })
+
+    // The cookie speaks, and is the next user's as soon as there is one.
+    const isOwnCookie = () => isSignedIn() && (signIn.isCurrent() || this.app.state.session.user === null)
+    const asker = new MobileApiClient(apiBaseUrl, null, observe, { isSignedIn: isOwnCookie })
+    return new MobileApiClient(apiBaseUrl, null, observe, {
+      isSignedIn: isOwnCookie,
+      confirm: method =>
+        this.isCookieInDoubt(signIn, method) ? this.confirmCookie(asker, signIn) : undefined,
+    })
+  }
+
+  /** Takes in whom the server has named as the user of this page; fails when that is not its owner. */
+  confirmUser(answer: unknown, ownerId: string): MobileUser {
+    const { connection } = this.app.state
+    const user = isRecord(answer) ? answer['user'] : null
+    if (isMobileSessionIdentity(user, ownerId)) {
+      this.showConnection(confirmMobileSessionIdentity(connection))
+      return user
+    }
+    if (isRecord(user) && typeof user['id'] === 'string' && user['id'] !== ownerId) {
+      this.showConnection({ ...connection, session: 'expired' })
+      this.app.statusLines.show()
+      throw new MobileApiError(SESSION_EXPIRED_MESSAGE, 401)
+    }
+    if (connection.session !== 'expired') {
+      const failure = { path: '/auth/me', method: 'GET', statusCode: null }
+      this.showConnection(observeMobileConnection({ ...connection, session: 'unverified' }, failure))
+    }
+    throw new MobileApiError('The server names no user', null)
   }
 
   /**
@@ -36,8 +75,7 @@ export class ConnectionActions {
     const { connection } = this.app.state
     const failedReads = connection.failedReads.filter(path => (this.failedAt.get(path) ?? 0) >= moment)
     if (failedReads.length === connection.failedReads.length) return
-    this.app.setQuietly({ connection: { ...connection, failedReads } })
-    this.updateConnectionDisplay()
+    this.showConnection({ ...connection, failedReads })
   }
 
   /** Changes the line in place; a render could take a field from under the user's fingers. */
@@ -49,6 +87,35 @@ export class ConnectionActions {
       showText(line.querySelector('[data-connection-primary]'), primary)
       showText(line.querySelector('[data-connection-detail]'), detail)
     }
+  }
+
+  /**
+   * Somebody else may have signed in where a session had ended, and the answer has been lost on its way: the browser has
+   * their cookie then, and nobody knows. Reads of a fresh page need not wait, since a full refresh asks first anyway.
+   */
+  private isCookieInDoubt({ isCurrent }: SignIn, method: string): boolean {
+    const { session } = this.app.state.connection
+    return isCurrent() && (session === 'expired' || (session === 'unverified' && method !== 'GET'))
+  }
+
+  private confirmCookie(client: MobileApiClient, { isCurrent, ownerId = '' }: SignIn): Promise<void> {
+    const ask = async () => {
+      const answer: unknown = await client.me()
+      if (!isCurrent()) return
+      this.confirmUser(answer, ownerId)
+      // Also after the end of a session: the same user has signed in again in another tab.
+      this.showConnection({ ...this.app.state.connection, session: 'verified' })
+      this.app.statusLines.show()
+    }
+    this.confirmation ??= ask().finally(() => {
+      this.confirmation = null
+    })
+    return this.confirmation
+  }
+
+  private showConnection(connection: MobileConnectionState): void {
+    this.app.setQuietly({ connection })
+    this.updateConnectionDisplay()
   }
 }
 

@@ -1,14 +1,7 @@
-import { MobileApiError } from '../../api/request'
 import { buildCoachAiReviewByDay } from '../../lib/coach-review/reviews'
-import {
-  confirmMobileSessionIdentity,
-  isMobileSessionIdentity,
-  observeMobileConnection,
-} from '../../lib/connection-status'
 import { formatDateTime, normalizeDateValue, todayValue } from '../../lib/dates'
 import { blurActiveControl } from '../../lib/forms'
 import { toFriendlyError } from '../../lib/friendly-error'
-import { isRecord } from '../../lib/guards'
 import { resolveSelectedAthleteId } from '../../lib/selection'
 import { tryToStore } from '../../storage/json-records'
 import { saveSelectedAthleteId } from '../../storage/local-store'
@@ -18,7 +11,6 @@ import {
   normalizeMobileDataSnapshot,
   upsertCoachAiReviewHistory,
 } from '../../storage/snapshot'
-import type { MobileUser } from '../../types/session'
 import type { AppDataLoadResult, MobileDataSnapshot } from '../../types/snapshot'
 import type { MobileApp } from '../app/mobile-app'
 import type { SignedInUser } from '../common/sign-in'
@@ -167,26 +159,8 @@ export class RefreshActions {
     const { api, ownerId = '' } = refresh.owner
     const answer: unknown = await api.me()
     if (!this.isLatest(refresh)) return null
-    const user = this.confirmUser(isRecord(answer) ? answer['user'] : null, ownerId)
+    const user = this.app.connection.confirmUser(answer, ownerId)
     return loadForUser(api, user, refresh.selection)
-  }
-
-  private confirmUser(user: unknown, ownerId: string): MobileUser {
-    const { connection } = this.app.state
-    if (isMobileSessionIdentity(user, ownerId)) {
-      this.showConnection(confirmMobileSessionIdentity(connection))
-      return user
-    }
-    if (connection.session !== 'expired') {
-      const failure = { path: '/auth/me', method: 'GET', statusCode: null }
-      this.showConnection(observeMobileConnection({ ...connection, session: 'unverified' }, failure))
-    }
-    throw new MobileApiError('The server answered for another user', null)
-  }
-
-  private showConnection(connection: AppState['connection']): void {
-    this.app.setQuietly({ connection })
-    this.app.connection.updateConnectionDisplay()
   }
 
   /** Stores what was read, unless the page has moved on, and says what is to be shown. */
