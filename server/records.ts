@@ -176,7 +176,7 @@ export class Records {
     return row ? readBody<Kind>(row) : null
   }
 
-  /** Newest day first. */
+  /** Newest day first; of one day, or without any, in the order in which they came. */
   list<Kind extends RecordKind>(kind: Kind, query: RecordQuery = {}): RecordTypes[Kind][] {
     const conditions = [
       ['kind = ?', kind],
@@ -186,7 +186,7 @@ export class Records {
       ['day <= ?', query.until],
     ].filter((condition): condition is [string, string] => condition[1] != null)
     const where = conditions.map(([condition]) => condition).join(' AND ')
-    return this.#prepare(`SELECT body FROM records WHERE ${where} ORDER BY day DESC, id LIMIT ?`)
+    return this.#prepare(`SELECT body FROM records WHERE ${where} ORDER BY day DESC, rowid LIMIT ?`)
       .all(...conditions.map(([, value]) => value), query.limit ?? -1)
       .map(row => readBody<Kind>(row))
   }

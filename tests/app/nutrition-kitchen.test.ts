@@ -120,6 +120,30 @@ it('a restriction that the page has not read yet stops the hand that gives out t
   expect(app.server.seen(ISSUE)).toHaveLength(1)
 })
 
+it('no meal is handed out unchecked: without an answer, or over what has come while the finger was down', async () => {
+  const app = await openKitchen(() => {})
+  const { nutrition } = app.stored<{ nutrition: NutritionCanteenDay }>('kaldrin.mobile.snapshot') ?? {}
+  const update = nutrition?.orders.find(({ isPublished }) => !isPublished)
+  const button = `[data-nutrition-order="${update?.orderId}"]:not([disabled])`
+  app.server.refuse(DAY, 500)
+  await app.press(button)
+  expect(error(app)).toMatch(/^Не удалось проверить/)
+
+  Object.assign(update ?? {}, { kitchenRestrictionCodes: ['fish_free'] })
+  app.server.answer(DAY, { nutrition })
+  app.server.answer(DAY, { nutrition })
+  const refresh = app.server.hold('GET /auth/me')
+  await app.wait(65_000)
+  const pressed = app.find(button)
+  pressed.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+  refresh.release()
+  await app.settled()
+  pressed.click()
+  await app.settled()
+  expect(error(app)).toMatch(/^Тренер добавил ограничение/)
+  expect(app.server.seen(ISSUE)).toEqual([])
+})
+
 it('a meal of another day is handed out only when that was meant', async () => {
   const app = await startApp({ as: 'canteen' })
   const ask = vi.fn().mockReturnValueOnce(false).mockReturnValue(true)

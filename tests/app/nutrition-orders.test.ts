@@ -169,6 +169,16 @@ it('an opened menu is not opened anew over what was typed, and can be given up',
   expect(ask).toHaveBeenCalledTimes(2)
 })
 
+it('a new menu begins in the first canteen, whatever another coach has opened since', async () => {
+  const app = await startApp({ as: 'coach' })
+  await app.elsewhere('coach', 'POST /nutrition/canteens', { name: 'Буфет', timeZone: 'Europe/Moscow' })
+  await app.press('[data-screen=nutrition]')
+  await app.fill('[data-nutrition-date]', '2026-03-19')
+  const select = app.find<HTMLSelectElement>('[data-nutrition-canteen-select]')
+  expect([...select.options].map(({ text }) => text)).toEqual(['Столовая базы «Олимп»', 'Буфет'])
+  expect(select.value).toBe('canteen-olimp')
+})
+
 it('a new meal keeps its name while a dish is added elsewhere, and Enter adds it', async () => {
   const app = await openAthlete('timur')
   await app.fill('[data-nutrition-new-meal-label]', 'После взвешивания')

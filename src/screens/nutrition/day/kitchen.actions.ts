@@ -12,6 +12,8 @@ import type { MobileApp } from '../../app/mobile-app'
 
 type MealToIssue = [orderId: string, mealId: string, expectedVersion: number]
 
+const UNCHECKED = 'Не удалось проверить, не добавил ли тренер ограничение. Выдача не отмечена: повторите.'
+
 const IMPATIENCE_MS = 1_000
 const THUMB_WIDTH = 48
 
@@ -48,10 +50,12 @@ export class KitchenActions {
       return meals.some(meal => meal.id === mealId && isIssued(meal))
     }
     if (isHandedOut() || !this.isMeant(orderId, mealId, expectedVersion)) return
+    // What came while the finger was down has not been drawn yet.
+    const seen = this.app.deferredTrainingRender ? [] : this.listAddedRestrictions(orderId, expectedVersion)
     await this.app.nutrition.writes.runNutritionMutation(
       'Выдача отмечена. Спортсмен отдельно подтвердит, что было съедено.',
       async api => {
-        await this.checkRestrictions(orderId, expectedVersion)
+        await this.checkRestrictions(orderId, expectedVersion, seen)
         const clientRequestId = createNutritionMutationId('issue')
         return api.issueNutritionMeal(orderId, mealId, { clientRequestId, expectedVersion })
       },
@@ -79,9 +83,12 @@ export class KitchenActions {
   }
 
   /** The coach may have forbidden something since the day was read: nothing is handed out before the cook has seen it. */
-  private async checkRestrictions(orderId: string, version: number): Promise<void> {
-    const seen = this.listAddedRestrictions(orderId, version)
-    await this.app.nutrition.day.refreshNutritionData(true)
+  private async checkRestrictions(orderId: string, version: number, seen: readonly string[]): Promise<void> {
+    const { day } = this.app.nutrition
+    const read = () => day.refreshNutritionData(true)
+    // A refresh in the background may have taken the place of the first read.
+    const isFresh = (await read()) ?? (await read())
+    if (!isFresh || !this.findOrder(orderId, version)) throw new Error(UNCHECKED)
     const added = this.listAddedRestrictions(orderId, version).filter(code => !seen.includes(code))
     if (added.length === 0) return
     throw new Error(
