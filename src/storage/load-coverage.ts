@@ -8,7 +8,8 @@ const FIELDS: Partial<Record<DayPart, readonly SnapshotField[]>> = {
   execution: ['executionResults'],
   diary: ['coachDiaryEntries'],
   readiness: ['readinessHistory', 'readinessEntry'],
-  devices: ['deviceHealthSummaries', 'deviceWorkouts', 'deviceHealthSamples'],
+  // The single measurements are for graphs alone.
+  devices: ['deviceHealthSummaries', 'deviceWorkouts'],
 }
 
 const STARTS: readonly SnapshotField[] = ['competitions', 'competitionPlans']

@@ -22,7 +22,7 @@ import type { PendingSyncAction } from '../../types/sync'
 import { lockWhileBusy, renderSaveLabel } from '../common/busy-controls'
 import { renderEmpty } from '../common/empty.view'
 import type { AppState } from '../common/state'
-import { canRead, describeUnread } from '../common/unread.view'
+import { describeUnread } from '../common/unread.view'
 import { renderReadinessFields } from './questionnaire.view'
 import { READINESS_WAITS, renderAthleteReadinessTrendCard } from './readiness-trend.view'
 import { canAnswerDay, findUnsentReadinessDay, getShownReadinessDate } from './shown-day'
@@ -61,14 +61,11 @@ export function renderReadinessScreen(state: AppState): Markup {
   const day = findShownDay(state, today)
   const todayEntry = getReadinessEntryForDate(state, athleteId, today)
   const entries = getRecentReadinessEntriesForAthlete(state, athleteId, TREND_ENTRIES)
-  const isTrendKnown =
-    entries.length > 0 || !canRead(state) || isDayRead(state, athleteId, today, 'readiness')
+  const isWaiting = findWaitingReadiness(state, today) !== null
+  const isTrendKnown = entries.length > 0 || isWaiting || isDayRead(state, athleteId, today, 'readiness')
   return html`
     ${renderHead(day)}
-    ${
-      isTrendKnown &&
-      renderAthleteReadinessTrendCard(entries, todayEntry, findWaitingReadiness(state, today) !== null)
-    }
+    ${isTrendKnown && renderAthleteReadinessTrendCard(entries, todayEntry, isWaiting)}
     <section class="card">
       ${renderDateChoice(day)}
       ${renderUnsentDay(state, day)}

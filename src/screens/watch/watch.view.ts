@@ -6,8 +6,10 @@ import {
 } from '../../lib/device-health/day/device-health-day'
 import { getWatchWorkoutHistoryGroups } from '../../lib/device-health/workouts/workout-history'
 import { html, type Markup } from '../../lib/markup'
+import { isDayRead } from '../../lib/training/day-coverage'
 import { renderEmpty } from '../common/empty.view'
 import type { AppState } from '../common/state'
+import { describeUnread } from '../common/unread.view'
 import { renderAppleHealthDisclosure } from '../device-health/apple-health-disclosure.view'
 import { renderWatchMetricDetailScreen } from './day/metric-detail.view'
 import { renderWatchParametersCard } from './day/parameters-card.view'
@@ -41,8 +43,9 @@ export function renderWatchesScreen(state: AppState): Markup {
   const pulse = getDeviceHealthSamplesForDate(state, athleteId, date, 'heart_rate')
   const [today] = getWatchWorkoutHistoryGroups(state, athleteId, date, 'day')
   const [latestWorkout] = getRecentDeviceWorkouts(state, athleteId, date, 1)
+  const nothing = isDayRead(state, athleteId, date, 'devices') ? undefined : describeUnread(state)
   return html`${renderWatchParametersCard(summary, pulse, state, date)}
     ${renderAppleHealthDisclosure(summary, 'watch')}
-    ${renderWatchWorkoutSummaryCard(today?.workouts ?? [], latestWorkout, date)}
+    ${renderWatchWorkoutSummaryCard(today?.workouts ?? [], latestWorkout, date, nothing)}
     ${renderWatchSettingsEntryCard(state, summary)}`
 }

@@ -12,10 +12,12 @@ import {
 import { getNutritionCoachDailyTarget } from '../../../lib/nutrition/targets/daily-targets'
 import { getNutritionWeekStart } from '../../../lib/nutrition/week/week'
 import { getCoachContextAthlete } from '../../../lib/selection'
+import { isTeamRead } from '../../../lib/training/day-coverage'
 import type { NutritionCoachDay } from '../../../types/nutrition'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
+import { renderEmptyOrUnread } from '../../common/unread.view'
 import { renderNutritionCanteenMemberSetup, renderNutritionCanteenSetup } from '../canteens/canteens.view'
 import type { NutritionUiState } from '../nutrition-ui'
 import { renderNutritionCoachEditor } from '../order/order-editor.view'
@@ -38,7 +40,7 @@ export function renderCoachNutritionDay(
       ? renderNutritionCanteenMemberSetup(state, nutrition)
       : renderNutritionCanteenSetup(state)
   const athleteId = getCoachContextAthlete(state, null)?.athleteId
-  if (!athleteId) return html`${renderNoAthlete()}${canteenSetup}`
+  if (!athleteId) return html`${renderNoAthlete(state)}${canteenSetup}`
 
   const orders = day.orders.filter(({ order }) => order.athleteId === athleteId)
   // It may be anybody's.
@@ -70,8 +72,10 @@ function renderTarget(state: AppState, nutrition: NutritionCoachDay, athleteId: 
     : renderEmpty('Суточная цель недоступна', 'Обновите данные, чтобы создать или изменить цель спортсмена.')
 }
 
-function renderNoAthlete(): Markup {
-  return renderEmpty(
+function renderNoAthlete(state: AppState): Markup {
+  return renderEmptyOrUnread(
+    state,
+    isTeamRead(state),
     'Нет связанного спортсмена',
     'Добавьте спортсмена в команду, чтобы подготовить ему рацион. Настроить столовую и приглашение сотрудника можно уже сейчас.',
   )

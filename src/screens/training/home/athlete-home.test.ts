@@ -100,3 +100,12 @@ it('says that the next start is today', () => {
 function readText(element: HTMLElement): string {
   return (element.textContent ?? '').replace(/\s+/g, ' ').trim()
 }
+
+it('says that nothing was done only of a day whose reports have been read', () => {
+  const assignedPlans = [planOf([blockOf('strength')])]
+  expect(readText(drawCard({ assignedPlans }))).toMatch(/Не выполнено.*выполнение 0\/1/)
+  const read = Object.entries(readDay(TODAY)).filter(([key]) => !key.includes('execution'))
+  const text = readText(drawCard({ assignedPlans, trainingCoverage: Object.fromEntries(read) }))
+  expect(text).toMatch(/^Сегодня Загружаю…/)
+  expect(text).not.toMatch(/не выполнено|0\/1/i)
+})

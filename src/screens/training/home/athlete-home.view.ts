@@ -22,7 +22,7 @@ import type { ReadinessEntry, ReadinessFactorRow } from '../../../types/readines
 import type { CompetitionPlan } from '../../../types/training'
 import type { CoachDayData, CoachDaySummary } from '../../../types/training-day'
 import type { AppState } from '../../common/state'
-import { canRead, describeUnread, type ReadsState } from '../../common/unread.view'
+import { canRead, describeDayStatus, type ReadsState } from '../../common/unread.view'
 import { renderReadinessFactorRow } from '../../readiness/readiness-factor-row.view'
 import {
   NEWER_ANSWERS_WAIT,
@@ -64,6 +64,8 @@ export function renderAthleteHomeCard(
 ): Markup {
   const dayData = readOwnDay(state, athleteId, date)
   const { latestDiaryEntry, plans, readinessEntry, summary } = dayData
+  const status = describeDayStatus(state, dayData)
+  const isOutcomeKnown = status === summary.statusLabel
   const isPlanRead = plans.length > 0 || isDayRead(state, athleteId, date, 'plans')
   // Without a network the questions of the morning are asked all the same.
   const isReadinessRead = !canRead(state) || isDayRead(state, athleteId, date, 'readiness')
@@ -72,8 +74,8 @@ export function renderAthleteHomeCard(
   }">
     <header class="card-head">
       <p class="kicker">${formatDayRelativeLabel(date)}</p>
-      <h3>${isPlanRead ? summary.statusLabel : describeUnread(state)}</h3>
-      <p>${formatDate(date)} · выполнение ${formatCompletion(summary.completion)}</p>
+      <h3>${status}</h3>
+      <p>${formatDate(date)}${isOutcomeKnown && ` · выполнение ${formatCompletion(summary.completion)}`}</p>
       <strong class="card-figure">${readinessEntry?.score ?? '-'}</strong>
     </header>
     ${readinessEntry && html`<span class="meter has-ticks" style="--value: ${readinessEntry.score}"></span>`}
@@ -84,6 +86,7 @@ export function renderAthleteHomeCard(
         dayData,
         getRecentReadinessEntriesForAthlete(state, athleteId),
         isReadinessWaiting,
+        isOutcomeKnown,
       )
     }
     ${latestDiaryEntry && html`<p class="quote">${getCoachDiaryDisplayText(latestDiaryEntry.notes)}</p>`}
@@ -99,6 +102,7 @@ export function renderAthleteTodayReadinessOverview(
   { readinessEntry, summary }: Pick<CoachDayData, 'readinessEntry' | 'summary'>,
   readinessEntries: readonly ReadinessEntry[],
   isReadinessWaiting = false,
+  isOutcomeKnown = true,
 ): Markup {
   // What waits for the network is not missing: nothing asks for it again.
   const isMissing = !readinessEntry && !isReadinessWaiting
@@ -120,11 +124,14 @@ export function renderAthleteTodayReadinessOverview(
               : html`<strong>${READINESS_WAITS}</strong>`
         }
       </div>
-      <div class="tile">
-        <span>Выполнение</span>
-        <strong>${formatCompletion(summary.completion)}</strong>
-        <small>${summary.blockCount > 0 ? describeOutcome(summary) : 'нет тренировки'}</small>
-      </div>
+      ${
+        isOutcomeKnown &&
+        html`<div class="tile">
+          <span>Выполнение</span>
+          <strong>${formatCompletion(summary.completion)}</strong>
+          <small>${summary.blockCount > 0 ? describeOutcome(summary) : 'нет тренировки'}</small>
+        </div>`
+      }
     </div>
     ${
       readinessEntries.length > 0 &&

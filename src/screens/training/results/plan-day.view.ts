@@ -16,7 +16,7 @@ import { sessionCancellationCopy } from '../../../lib/training/session-cancellat
 import { getAssignedPlanById, getCoachDiaryEntriesForPlan } from '../../../lib/training/training-records'
 import type { CoachDiaryEntry } from '../../../types/training'
 import type { ExecutionDaySummary, ExecutionPlanGroup } from '../../../types/training-day'
-import { describeDayStatus, type ReadsState } from '../../common/unread.view'
+import { describeDayStatus } from '../../common/unread.view'
 import { renderCancelledPlanSessions } from '../cancelled-session.view'
 import { renderAssignedPlanDayNotes } from '../plan-table.view'
 import { renderAthleteCoachDayNote } from './coach-answers.view'
@@ -33,12 +33,14 @@ interface PlanDay extends ExecutionPlanGroup {
   /** The coach's entries about this day, newest first. */
   entries: readonly CoachDiaryEntry[]
   summary: ExecutionDaySummary
+  /** What the summary says, or that it is not known yet. */
+  status: string
   isCancelled: boolean
 }
 
 /** One day of a plan: the athlete reports it session by session, a coach reads what was done of it. */
 export function renderExecutionPlanGroup(
-  state: SessionCardState & ReadsState,
+  state: SessionCardState,
   group: ExecutionPlanGroup,
   isOpen: boolean,
   canSubmitExecution: boolean,
@@ -49,10 +51,13 @@ export function renderExecutionPlanGroup(
   const assigned = getAssignedPlanById(state, plan.id) ?? plan
   const reported = options.isHistorical ? state : withQueuedReportsOfPlan(state, assigned)
   const entries = getCoachDiaryEntriesForPlan(state, plan.id)
+  const summary = getExecutionDaySummary(reported, assigned, entries)
+  const { athleteId } = plan
   const day: PlanDay = {
     ...group,
     entries,
-    summary: getExecutionDaySummary(reported, assigned, entries),
+    summary,
+    status: describeDayStatus(state, { athleteId, date: plan.day.dayDate, plans: [plan], summary }),
     isCancelled: blockItems.length === 0 && Boolean(plan.day.cancelledSessions?.length),
   }
   const { dayDate, notes } = plan.day
@@ -92,11 +97,9 @@ function renderAthleteDay(state: SessionCardState, day: PlanDay, options: Sessio
   }
 }
 
-function renderCoachDay(state: SessionCardState & ReadsState, day: PlanDay): PlanDayParts {
-  const { isCancelled, plan, summary } = day
-  const { athleteId } = plan
+function renderCoachDay(state: SessionCardState, day: PlanDay): PlanDayParts {
+  const { isCancelled, plan, status, summary } = day
   const { dayDate, label, sessions } = plan.day
-  const status = describeDayStatus(state, { athleteId, date: dayDate, plans: [plan], summary })
   const isKnown = status === summary.statusLabel
   const parts = [plan.templateName, formatSessionCount(sessions.length), formatDayWork(day)]
   const work = describeNoWork(day) ?? parts.filter(Boolean).join(' · ')
@@ -111,7 +114,7 @@ function renderCoachDay(state: SessionCardState & ReadsState, day: PlanDay): Pla
     sessions:
       isKnown &&
       html`
-      ${renderExecutionDayAnalyticsCard(summary, isDayRead(state, athleteId, dayDate, 'readiness'))}
+      ${renderExecutionDayAnalyticsCard(summary, isDayRead(state, plan.athleteId, dayDate, 'readiness'))}
       ${sessions.map(session => renderReportedSession(state, plan, session))}`,
   }
 }
@@ -120,10 +123,11 @@ function describeNoWork({ isCancelled }: PlanDay): string | null {
   return isCancelled ? sessionCancellationCopy[readinessLocale()].noActive : null
 }
 
-function describeCompletion({ isCancelled, summary }: PlanDay): string {
-  return isCancelled
-    ? sessionCancellationCopy[readinessLocale()].allCancelled
-    : `${formatCompletion(summary.completion)} отмечено`
+function describeCompletion({ isCancelled, status, summary }: PlanDay): string {
+  if (isCancelled) return sessionCancellationCopy[readinessLocale()].allCancelled
+  return status === summary.statusLabel
+    ? `${formatCompletion(summary.completion)} отмечено`
+    : status.toLowerCase()
 }
 
 function formatDayWork({ blockItems }: PlanDay): string {

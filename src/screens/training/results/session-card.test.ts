@@ -10,12 +10,14 @@ import {
   stateOf,
 } from '../../../../tests/records'
 import { ATHLETE } from '../../../../tests/signed-in-app'
+import { createMobileConnectionState } from '../../../lib/connection-status'
 import {
   type AthleteSessionDiaryInput,
   serializeAthleteSessionDiary,
 } from '../../../lib/diary/athlete-session-diary'
 import { serializeCoachDiaryResponse } from '../../../lib/diary/coach-diary-response'
 import { setMarkup } from '../../../lib/markup'
+import { getDayKey } from '../../../lib/training/day-coverage'
 import { athleteExecutionSessionKey } from '../../../lib/training/execution-session-key'
 import { saveFormDraft } from '../../../storage/form-drafts'
 import { createPendingAction } from '../../../sync/queue-actions'
@@ -30,6 +32,9 @@ const session = sessionOf([blockOf('warm-up'), blockOf('strength', { exercises: 
   name: 'Бег на ПАНО',
 })
 const plan = planOf({ sessions: [session] }, { athleteId: 'anna' })
+const trainingCoverage = {
+  [getDayKey(plan.athleteId, 'execution', plan.day.dayDate)]: new Date().toISOString(),
+}
 const signedIn = { session: { apiBaseUrl: 'https://server', sessionToken: null, user: ATHLETE } }
 const key = athleteExecutionSessionKey(signedIn, plan, session)
 const done: AthleteSessionDiaryInput = { completion: 'completed', comment: 'Легко' }
@@ -68,7 +73,9 @@ interface Situation {
 function draw({ results = [], queued = [], isEdited = false, isHistorical = false }: Situation): void {
   const state: SessionCardState = {
     ...signedIn,
-    ...stateOf({ executionResults: results, coachDiaryEntries: [answer] }),
+    ...stateOf({ executionResults: results, coachDiaryEntries: [answer], trainingCoverage }),
+    connection: createMobileConnectionState(true),
+    isOnline: true,
     executionEditSessionKey: isEdited ? key : null,
     executionOpenSessionKey: key,
     isBusy: false,

@@ -1,5 +1,6 @@
 import { html, type Markup } from '../../../lib/markup'
 import { readSessionFact } from '../../../lib/training/block-facts'
+import { isDayRead } from '../../../lib/training/day-coverage'
 import { athleteExecutionSessionKey } from '../../../lib/training/execution-session-key'
 import { getExecutionDayStatusLabel } from '../../../lib/training/execution-status'
 import { formatWorkCount } from '../../../lib/training/plan-rows'
@@ -8,6 +9,7 @@ import { getExecutionResultForBlock } from '../../../lib/training/training-recor
 import type { AssignedBlock, AssignedPlan, AssignedSession } from '../../../types/training'
 import { lockWhileBusy, renderSaveLabel } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
+import { describeUnread, type ReadsState } from '../../common/unread.view'
 import { queueRecoveryHint } from '../../outbox/queue-texts'
 import { type DayWorkouts, renderAthleteSessionDeviceWorkoutLinkSelect } from '../device-workout-links.view'
 import { renderAthleteSessionDiaryEditor } from '../report/diary-editor.view'
@@ -25,7 +27,8 @@ import { renderAthleteCoachResponsesForSession } from './coach-answers.view'
 export type SessionCardState = Pick<
   AppState,
   'data' | 'executionEditSessionKey' | 'executionOpenSessionKey' | 'isBusy' | 'queue' | 'session'
->
+> &
+  ReadsState
 
 export interface SessionCardOptions extends DayWorkouts {
   /** A day gone by, or a plan that counts no more: what the server holds, and nothing to change. */
@@ -43,13 +46,14 @@ export function renderAthleteExecutionSession(
   const report = getSessionReportState(state, plan, session)
   const isOpen = key === state.executionOpenSessionKey
   const status = REPORT_STATUSES[report.status]
+  const isKnown = report.status !== 'empty' || isDayRead(state, plan.athleteId, plan.day.dayDate, 'execution')
   return html`<details class="card session-card" ${isOpen && 'open'} data-execution-session
     data-execution-session-key="${key}" data-execution-session-id="${session.id}"
   >
     <summary><span>
       <strong>${session.name}</strong>
       <small>${formatWorkCount(session.blocks)}</small>
-      <span class="chip ${status.tone}">${options.isHistorical && report.status !== 'refused' && report.status !== 'draft' && 'Архив · '}${status.text}</span>
+      <span class="chip ${status.tone}">${options.isHistorical && report.status !== 'refused' && report.status !== 'draft' && 'Архив · '}${isKnown ? status.text : describeUnread(state)}</span>
     </span></summary>
     <div class="stack" data-execution-session-content>${
       isOpen && renderContent(state, plan, session, { ...options, key, report })

@@ -17,6 +17,7 @@ export function renderWatchWorkoutSummaryCard(
   todayWorkouts: readonly DeviceWorkout[],
   latestWorkout: DeviceWorkout | undefined,
   date: string,
+  nothing = 'Сегодня нет тренировок',
 ): Markup {
   const { activeCalories, distanceMeters, durationMinutes } = summarizeWatchWorkouts(todayWorkouts)
   const count = todayWorkouts.length
@@ -29,7 +30,7 @@ export function renderWatchWorkoutSummaryCard(
     <header class="watch-head">
       <div>
         <p class="kicker">Тренировки</p>
-        <h3>${count > 0 ? formatWorkoutCount(count) : 'Сегодня нет тренировок'}</h3>
+        <h3>${count > 0 ? formatWorkoutCount(count) : nothing}</h3>
       </div>
       <button class="secondary-action" type="button" data-keep="watch workouts" data-watch-workouts-open>Открыть</button>
       <p>${formatWatchWorkoutSummaryHint(todayWorkouts, latestWorkout, date)}</p>
