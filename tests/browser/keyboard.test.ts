@@ -35,14 +35,41 @@ test.each<[string, DemoUser, string]>([
   ).toBeNull()
 })
 
-test('the next Tab goes on where a button was locked or left while its answer was awaited', async () => {
-  const { page } = await run.visit({ as: 'athlete' })
-  await openTab(page, 'Факт')
-  await page.waitForLoadState('networkidle')
-  await page.getByRole('button', { name: 'Загрузить историю' }).press('Enter')
-  await page.waitForLoadState('networkidle')
+test.each<[string, DemoUser, string, string, string]>([
+  ['Загрузить историю', 'athlete', 'Факт', 'Загрузить ещё 20 дней', 'Загрузить ещё 20 дней'],
+  ['Сохранить черновик цели', 'coach', 'Питание', 'сохранена как черновик', 'Сохранить черновик цели'],
+])(
+  'the next Tab leads to «%s» again, which was locked or got a new version meanwhile',
+  async (name, as, tab, outcome, next) => {
+    const { page } = await run.visit({ as })
+    await openTab(page, tab)
+    const button = page.getByRole('button', { name, includeHidden: true })
+    await expect.poll(() => button.evaluate(pressWithFocus)).toBe(true)
+    await page.getByText(outcome).first().waitFor()
+    await page.keyboard.press('Tab')
+    await expect.poll(() => page.evaluate(() => document.activeElement?.textContent?.trim())).toBe(next)
+  },
+)
+
+/** Runs in the page, in one step: the first reads draw it anew. False while the button takes no press. */
+function pressWithFocus(button: HTMLElement): boolean {
+  button.closest('details')?.setAttribute('open', '')
+  button.focus()
+  const hasFocus = document.activeElement === button
+  if (hasFocus) button.click()
+  return hasFocus
+}
+
+test('the next Tab leads into a form that a button has opened, also once the page was drawn anew', async () => {
+  const { page } = await run.visit({ as: 'coach' })
+  await openTab(page, 'Питание')
+  await page.getByRole('button', { name: 'Изменить рацион' }).press('Enter')
+  const form = page.locator('form[data-nutrition-draft-form]')
+  const drawn = await form.elementHandle()
+  await page.context().setOffline(true)
+  await expect.poll(() => drawn?.evaluate(element => element.isConnected)).toBe(false)
   await page.keyboard.press('Tab')
-  expect(await page.evaluate(() => document.activeElement?.closest('.screen-panel'))).not.toBeNull()
+  expect(await form.evaluate(element => element.contains(document.activeElement))).toBe(true)
 })
 
 test('the head of a section keeps the focus while the page is drawn anew, so that Enter opens it', async () => {

@@ -24,8 +24,8 @@ export function followControlsInUse(root: HTMLElement): void {
 
 /**
  * A render takes the focus from the control that started it. Keyboards go on from there all the same: the next Tab
- * leads to that control, and the head of a section or a link keeps the focus itself. When it is gone, it leads to what stands in its place now, or to the head of its section once
- * that is closed.
+ * leads to that control, and the head of a section or a link keeps the focus itself. When it is gone, the next Tab
+ * leads to what stands in its place now, or to the head of its section once that is closed.
  */
 export class KeyboardPlace {
   /** The control, then what comes before it on the page, from the nearest on. */
@@ -35,19 +35,24 @@ export class KeyboardPlace {
   /** Call it before the page is drawn anew. */
   remember(root: HTMLElement): void {
     const { activeElement } = document
-    this.isFocused = activeElement !== null && activeElement !== document.body
-    const used = this.isFocused ? activeElement : lastUsed
+    const used = activeElement === document.body ? lastUsed : activeElement
     // Nothing has been used since: the place is still the user's.
     if (!used?.isConnected) return
     const controls = findControls(root)
-    const at = controls.indexOf(used)
+    // From a heading or a form, which a press has led to, the way goes on to the first control behind.
+    const at = controls.findIndex(control => control === used || isBehind(control, used))
+    const pressed = controls[at]
+    this.isFocused = pressed === activeElement
+    if (!pressed) {
+      this.places = []
+      return
+    }
     const before = controls.slice(Math.max(0, at - NEIGHBOURS), at).reverse()
-    const heads = findHeads(used)
-    const places = at === -1 ? [] : [used, ...before, ...heads.filter(head => !before.includes(head))]
-    this.places = places.map(control => {
+    const heads = findHeads(pressed)
+    this.places = [pressed, ...before, ...heads.filter(head => !before.includes(head))].map(control => {
       const name = nameControl(control)
-      const isTwin = (other: Element) => other.className === control.className && nameControl(other) === name
-      const turn = control === used ? controls.slice(0, at).filter(isTwin).length : 0
+      const isTwin = (other: Element) => isReachable(other) && nameControl(other) === name
+      const turn = control === pressed ? controls.slice(0, at).filter(isTwin).length : 0
       return { name, turn, isHead: heads.includes(control) }
     })
   }
@@ -94,6 +99,10 @@ function findControls(root: HTMLElement): Element[] {
   return [...root.querySelectorAll(CONTROLS)]
 }
 
+function isBehind(control: Element, other: Element): boolean {
+  return Boolean(other.compareDocumentPosition(control) & Node.DOCUMENT_POSITION_FOLLOWING)
+}
+
 function findHeads(control: Element): Element[] {
   const heads: Element[] = []
   let section = control.closest('details')
@@ -134,8 +143,10 @@ function nameControl(control: Element): string {
   ])
 }
 
+/** What is saved has another version afterwards. */
 function readHooks(element: Element | null | undefined): unknown {
-  return element instanceof HTMLElement ? { ...element.dataset } : null
+  if (!(element instanceof HTMLElement)) return null
+  return Object.entries(element.dataset).filter(([hook]) => !/(Version|Revision)$/.test(hook))
 }
 
 function isClosedHead(control: Element | undefined): control is HTMLElement {
