@@ -17,8 +17,9 @@ test('a saved report can be edited, though its minutes were shared out among the
   await openResults(page)
   await head.click()
   await page.getByRole('button', { name: 'Сохранить тренировку' }).click()
-  // The question that lacks an answer comes into view from far above.
+  // The question that lacks an answer comes from far away, and keyboards go on there.
   expect((await page.getByText('Как прошла тренировка?').boundingBox())?.y).toBeGreaterThan(0)
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('По плану')
   await page.getByRole('button', { name: 'По плану' }).click()
   await page.locator('[data-diary-duration]').fill('70')
   await page.getByRole('button', { name: 'Сохранить тренировку' }).click()

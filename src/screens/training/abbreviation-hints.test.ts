@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
-import { setMarkup } from '../../lib/markup'
+import { html, setMarkup } from '../../lib/markup'
 import { bindTrainingAbbreviationHints, renderTrainingTextWithAbbreviationHints } from './abbreviation-hints'
 
 function show(text: string | null): HTMLElement[] {
@@ -47,4 +47,15 @@ test('a hint opens by tap or key without reaching what encloses it, and closes w
   hint?.dispatchEvent(space)
   expect(hint?.getAttribute('aria-expanded')).toBe('true')
   expect([tab.defaultPrevented, space.defaultPrevented]).toEqual([false, true])
+})
+
+test('a keyboard stops at the first hint of each abbreviation that it can reach', () => {
+  setMarkup(
+    document.body,
+    html`<details><summary>План</summary>${renderTrainingTextWithAbbreviationHints('RPE 6')}</details>
+      ${renderTrainingTextWithAbbreviationHints('RPE 7, HR 150, RPE 8')}`,
+  )
+  bindTrainingAbbreviationHints(document)
+  const hints = [...document.querySelectorAll<HTMLElement>('[data-training-abbreviation]')]
+  expect(hints.map(({ tabIndex }) => tabIndex)).toEqual([0, 0, 0, -1])
 })

@@ -23,12 +23,19 @@ export function renderTrainingTextWithAbbreviationHints(value: string | number |
   return html`${parts}${text.slice(shown)}`
 }
 
-/** Safe to call again for a page whose parts were bound before. */
+/**
+ * Safe to call again for a page whose parts were bound before. Keyboards stop at the first hint of each abbreviation: a
+ * session says "RPE" at every exercise.
+ */
 export function bindTrainingAbbreviationHints(scope: ParentNode): void {
+  const explained = new Set<string | null>()
   for (const hint of scope.querySelectorAll<HTMLElement>('[data-training-abbreviation]')) {
     hint.addEventListener('click', openHint)
     hint.addEventListener('keydown', openHintByKey)
     hint.addEventListener('blur', closeHint)
+    if (hint.closest('details:not([open])')) continue
+    hint.tabIndex = explained.has(hint.textContent) ? -1 : 0
+    explained.add(hint.textContent)
   }
 }
 

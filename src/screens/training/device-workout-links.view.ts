@@ -38,6 +38,8 @@ export interface DeviceWorkoutTarget {
   assignedPlanId: string
   assignedBlockIds: readonly string[]
   assignedExerciseId: string | null
+  /** Most watches record a session as one: the others are for whoever has stopped the watch in between. */
+  isWholeSession: boolean
 }
 
 export function renderAthleteDeviceWorkoutLinkForBlock(
@@ -54,6 +56,7 @@ export function renderAthleteDeviceWorkoutLinkForBlock(
     assignedPlanId: plan.id,
     assignedBlockIds: [block.id],
     assignedExerciseId: exercise?.id ?? null,
+    isWholeSession: plan.day.sessions.some(({ blocks }) => blocks.length === 1 && blocks[0]?.id === block.id),
   }
   return renderAthleteDeviceWorkoutLinkSelect(target, options)
 }
@@ -73,6 +76,7 @@ export function renderAthleteSessionDeviceWorkoutLinkSelect(
     assignedPlanId: plan.id,
     assignedBlockIds: blocks.map(({ id }) => id),
     assignedExerciseId: null,
+    isWholeSession: true,
   }
   return renderAthleteDeviceWorkoutLinkSelect(target, options)
 }
@@ -81,18 +85,16 @@ export function renderAthleteDeviceWorkoutLinkSelect(
   target: DeviceWorkoutTarget,
   { deviceWorkoutLinks, deviceWorkouts, isLocked }: LinkOptions,
 ): Markup | null {
-  const { assignedBlockIds, assignedExerciseId, assignedPlanId, hint, label, targetType } = target
+  const { assignedBlockIds, assignedExerciseId, assignedPlanId, hint, isWholeSession, label, targetType } =
+    target
   if (deviceWorkouts.length === 0 || assignedBlockIds.length === 0) return null
   const group = getDeviceWorkoutLinkGroupForTarget(deviceWorkoutLinks, assignedBlockIds, assignedExerciseId)
-  const { linkedWorkout } = group
+  const { isFullyLinked, linkedWorkout } = group
   const status = describeLinks(group)
-  return html`<div class="athlete-device-workout-link is-${targetType} ${linkedWorkout && 'is-linked'}">
-    <div class="card-head has-status">
-      <p class="kicker">Тренировка часов</p>
-      <strong>${label}</strong>
-      <p class="is-wide">${hint}</p>
-      <span class="chip ${status.tone}">${status.text}</span>
-    </div>
+  const isOpen = isWholeSession && !isFullyLinked
+  return html`<details class="athlete-device-workout-link is-${targetType} ${linkedWorkout && 'is-linked'}" data-keep="workout of ${assignedBlockIds.join(' ')}" ${isOpen && 'open'}>
+    <summary><span>Тренировка часов <small>${label}</small></span> <span class="chip ${status.tone}">${status.text}</span></summary>
+    <p class="muted">${hint}</p>
     ${renderDeviceWorkoutSelect({
       label: `Тренировка часов · ${label}`,
       noneLabel: 'Не привязано',
@@ -107,7 +109,7 @@ export function renderAthleteDeviceWorkoutLinkSelect(
       linkedWorkout &&
       html`<p class="athlete-device-workout-linked-summary muted">${formatDeviceWorkoutSummary(linkedWorkout) || formatDeviceWorkoutTypeLabel(linkedWorkout)}</p>`
     }
-  </div>`
+  </details>`
 }
 
 /** What the devices recorded beside the plan. */

@@ -254,7 +254,10 @@ export class ExecutionReportActions {
 
   /** The question without an answer stands far above the button that asks for one. */
   private showQuestion(): void {
-    const answer = this.app.root.querySelector('[data-execution-session-key][open] [data-diary-completion]')
+    const answer = this.app.root.querySelector<HTMLElement>(
+      '[data-execution-session-key][open] [data-diary-completion]',
+    )
+    answer?.focus({ preventScroll: true })
     answer?.closest('fieldset')?.scrollIntoView({ block: 'center' })
   }
 
