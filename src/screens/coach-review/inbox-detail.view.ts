@@ -52,8 +52,10 @@ export function renderCoachInboxReadiness(entry: ReadinessEntry): Markup {
             : '-'
         }</strong></p>`,
     )}</div>
-    <p class="muted">${formatReadinessTiming(entry, locale)}</p>
-    <p class="muted">${readinessCopy[locale].timingLimit}</p>
+    <details class="muted" data-keep="timing of ${entry.athleteId} ${entry.entryDate}">
+      <summary>${formatReadinessTiming(entry, locale)}</summary>
+      <p>${readinessCopy[locale].timingLimit}</p>
+    </details>
   </section>`
 }
 

@@ -93,7 +93,7 @@ export function renderAthleteDeviceWorkoutLinkSelect(
   const status = describeLinks(group)
   const isOpen = isWholeSession && !isFullyLinked
   return html`<details class="athlete-device-workout-link is-${targetType} ${linkedWorkout && 'is-linked'}" data-keep="workout of ${assignedBlockIds.join(' ')}" ${isOpen && 'open'}>
-    <summary><span>Тренировка часов <small>${label}</small></span> <span class="chip ${status.tone}">${status.text}</span></summary>
+    <summary><span>Тренировка часов <span class="chip ${status.tone}">${status.text}</span> <small>${label}</small></span></summary>
     <p class="muted">${hint}</p>
     ${renderDeviceWorkoutSelect({
       label: `Тренировка часов · ${label}`,
