@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { WebStorage } from '../../tests/app/web-storage'
 import { makePlan } from '../../tests/records'
 import { addDays, todayValue } from '../lib/dates'
-import { getDayKey } from '../lib/training/day-coverage'
+import { getDayKey, isDayRead } from '../lib/training/day-coverage'
 import type { MobileSession } from '../types/session'
 import type { PendingSyncAction } from '../types/sync'
 import { createEmptySnapshot } from './snapshot'
@@ -193,6 +193,18 @@ describe('the snapshot', () => {
     expect(kept.executionResults.map(({ id }) => id)).toEqual(keptDays)
     expect(Object.keys(kept.trainingCoverage ?? {})).toHaveLength(ahead.length + keptDays.length)
     expect(kept.historyCoverage).toEqual({})
+  })
+
+  it('keeps the plans of the next three days when those ahead alone are too many', async () => {
+    const store = await start()
+    const days = Array.from({ length: 30 }, (_, index) => addDays(todayValue(), index))
+    const trainingCoverage = { [getDayKey('anna', 'plans', 'active')]: new Date().toISOString() }
+    const assignedPlans = days.map(day => makePlan(day, day))
+    storage.room = 4000
+    expect(store.saveSnapshot({ ...createEmptySnapshot(), assignedPlans, trainingCoverage }, 'u1')).toBe(true)
+    const data = store.loadSnapshot('u1')
+    expect(data.assignedPlans.map(({ id }) => id)).toEqual(days.slice(0, 3))
+    expect(days.filter(day => isDayRead({ data }, 'anna', day, 'plans'))).toEqual(days.slice(0, 3))
   })
 
   it('belongs to one user', async () => {

@@ -1,5 +1,5 @@
 import { addDays, todayValue } from '../lib/dates'
-import { forgetReads } from '../lib/training/day-coverage'
+import { forgetReads, narrowActivePlans } from '../lib/training/day-coverage'
 import type { MobileDataSnapshot } from '../types/snapshot'
 import type { AssignedPlan } from '../types/training'
 import { createResultDating } from './partitions'
@@ -9,8 +9,8 @@ const FEW_REVIEWS = 30
 
 /**
  * What the stored copy goes without when it does not fit, one after the other. Whoever coaches a large team keeps at
- * least the plans ahead, today and yesterday. What has gone counts as never read, or a day would pass for one on which
- * nothing happened.
+ * least yesterday, today and the plans of the next days, also where a character takes two bytes. What has gone counts as
+ * never read, or a day would pass for one on which nothing happened.
  */
 export const SNAPSHOT_THINNERS: readonly ((copy: MobileDataSnapshot) => MobileDataSnapshot)[] = [
   copy => ({ ...copy, coachAiReviews: copy.coachAiReviews.slice(0, FEW_REVIEWS) }),
@@ -24,7 +24,17 @@ export const SNAPSHOT_THINNERS: readonly ((copy: MobileDataSnapshot) => MobileDa
   copy => keepLastDays(copy, 14),
   copy => keepLastDays(copy, 7),
   copy => keepLastDays(copy, 2),
+  copy => keepNextPlans(copy, 3),
 ]
+
+function keepNextPlans(copy: MobileDataSnapshot, count: number): MobileDataSnapshot {
+  const days = Array.from({ length: count }, (_, index) => addDays(todayValue(), index))
+  return {
+    ...copy,
+    assignedPlans: copy.assignedPlans.filter(({ day }) => days.includes(day.dayDate)),
+    trainingCoverage: narrowActivePlans(copy.trainingCoverage, days),
+  }
+}
 
 function keepLastDays(copy: MobileDataSnapshot, days: number): MobileDataSnapshot {
   const first = addDays(todayValue(), 1 - days)

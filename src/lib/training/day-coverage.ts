@@ -91,5 +91,14 @@ export function forgetReads(
   return Object.fromEntries(kept)
 }
 
+/** For plans ahead of which only these days are kept: the list of all that lie ahead is no longer known. */
+export function narrowActivePlans(coverage: Coverage | undefined, days: readonly string[]): Coverage {
+  const kept = Object.entries(coverage ?? {}).flatMap(([key, readAt]) =>
+    ACTIVE_KEY.test(key) ? days.map(day => [key.replace(ACTIVE_KEY, `"${day}"]`), readAt]) : [[key, readAt]],
+  )
+  return Object.fromEntries(kept)
+}
+
+const ACTIVE_KEY = /"active"\]$/
 /** The last two of the three texts in a key. */
 const DAY_KEY = /"([a-zA-Z]+)","([\d-]+)"\]$/
