@@ -111,8 +111,9 @@ it('a restriction that the page has not read yet stops the hand that gives out t
   Object.assign(update ?? {}, { kitchenRestrictionCodes: ['fish_free'] })
   const button = `[data-nutrition-order="${update?.orderId}"]:not([disabled])`
   app.server.answer(DAY, { nutrition })
-  await app.press(button)
+  await tap(app, button)
   expect(error(app)).toMatch(/^Тренер добавил ограничение: Без рыбы\. Выдача не отмечена/)
+  await tap(app, button)
   expect(app.server.seen(ISSUE)).toEqual([])
 
   app.server.answer(DAY, { nutrition })
@@ -189,12 +190,7 @@ it('an athlete who was served makes room for the next one, whom a second tap in 
   expect(app.find<HTMLDetailsElement>('[data-nutrition-preparation-summary]').open).toBe(false)
   const [changed] =
     app.find('[data-nutrition-accept]').closest('article')?.dataset['nutritionCanteenOrder']?.split(':') ?? []
-  const tap = async (button: string) => {
-    const place = { bubbles: true, detail: 1, clientX: 180, clientY: 600 }
-    app.find(button).dispatchEvent(new MouseEvent('click', place))
-    await app.settled()
-  }
-  await tap(`[data-nutrition-order="${changed}"]:not([disabled])`)
+  await tap(app, `[data-nutrition-order="${changed}"]:not([disabled])`)
   expect(app.text('details:not([open])[data-nutrition-canteen-order] > summary')).toMatch(
     /К-\d+ Завтрак Выдано$/,
   )
@@ -202,10 +198,10 @@ it('an athlete who was served makes room for the next one, whom a second tap in 
   const update = app.find('[data-nutrition-accept]').closest('[data-nutrition-canteen-order]')
   expect(update?.querySelector('details[open]')).toBeNull()
 
-  await tap(HAND_OUT)
+  await tap(app, HAND_OUT)
   expect(app.server.seen(ISSUE)).toHaveLength(1)
   await app.wait(1_000)
-  await tap(HAND_OUT)
+  await tap(app, HAND_OUT)
   expect(app.server.seen(ISSUE)).toHaveLength(2)
 })
 
@@ -292,6 +288,13 @@ async function openWithoutCanteen(app: TestApp): Promise<void> {
   const nutrition = { role: 'coach', date: '2026-03-11', facilities: [], orders: [], dailyTargets: [] }
   app.server.answer(DAY, { nutrition })
   await app.press('[data-refresh]')
+}
+
+/** As a thumb does, always in the same place. */
+async function tap(app: TestApp, button: string): Promise<void> {
+  const place = { bubbles: true, detail: 1, clientX: 180, clientY: 600 }
+  app.find(button).dispatchEvent(new MouseEvent('click', place))
+  await app.settled()
 }
 
 /** Opens the kitchen on its day as the test has changed it. */

@@ -22,7 +22,7 @@ const THUMB_WIDTH = 48
  * finger is down, so the second tap of a double one can meet a button whose work is done: it does nothing.
  */
 export class KitchenActions {
-  /** Where a meal has just been handed out. */
+  /** Where a meal was handed out, or refused, a moment ago. */
   private thumb: { x: number; y: number } | null = null
 
   constructor(private readonly app: MobileApp) {}
@@ -69,7 +69,8 @@ export class KitchenActions {
 
   /**
    * The order of an athlete who was served folds, and the button of the next one may come to where it was pressed. A
-   * thumb that taps again there, since nothing seemed to happen, does not mean the next athlete.
+   * thumb that taps again there, since nothing seemed to happen, means neither the next athlete nor that a new
+   * restriction was read.
    */
   async issueByTap({ clientX: x, clientY: y, detail }: MouseEvent, ...meal: MealToIssue): Promise<void> {
     const { thumb } = this
