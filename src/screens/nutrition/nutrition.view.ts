@@ -83,7 +83,7 @@ export function renderNutritionToolbar(state: AppState, nutrition: NutritionDay 
     ${
       !hasAthletes &&
       (role === 'canteen' || canteens.length > 0) &&
-      html`<p><span class="kicker">${role === 'canteen' ? 'Точка выдачи' : 'Столовая'}</span><br><strong>${names || 'Не назначена'}</strong></p>`
+      html`<p><span class="kicker">${role === 'canteen' ? 'Точка выдачи' : 'Столовая'}</span><br><strong>${names || (nutrition ? 'Не назначена' : '—')}</strong></p>`
     }
   </section>`
 }
