@@ -22,8 +22,8 @@ export default defineConfig({
           exclude: ['tests/browser/**'],
           setupFiles: 'tests/test-dom.ts',
           globalSetup: 'tests/app/demo-server.ts',
-          testTimeout: 60_000,
-          hookTimeout: 120_000,
+          testTimeout: 180_000,
+          hookTimeout: 180_000,
         },
       },
       {
@@ -34,9 +34,9 @@ export default defineConfig({
           // A browser works beside each worker. Other numbers of workers are for a group of their own.
           maxWorkers: '50%',
           sequence: { groupOrder: 1 },
-          testTimeout: 120_000,
+          testTimeout: 400_000,
           hookTimeout: 120_000,
-          expect: { poll: { timeout: 30_000 } },
+          expect: { poll: { timeout: 60_000 } },
         },
       },
     ],

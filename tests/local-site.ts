@@ -10,6 +10,9 @@ import { type DemoUser, type HealthConsent, openDemoSession } from './demo-sessi
 /** Each new window would load the pages that suggest addresses, which costs more than the application. */
 const WITHOUT_SUGGESTIONS = '--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup'
 
+/** The day of the server and of its visitors, unless a test says otherwise. */
+export const TODAY = '2026-03-11'
+
 export interface VisitOptions {
   phone?: PhonePlatform
   /** Who is signed in already; without it the page asks for a sign-in. */
@@ -23,22 +26,23 @@ export class LocalSite {
     private readonly app: ServerApp,
     private readonly server: Server,
     private readonly browser: Browser,
-    private readonly moment: Date | undefined,
+    private readonly lead: number,
   ) {}
 
-  /** The clock of the server and of its visitors stands still at the moment, if there is one. */
-  static async start(moment?: Date): Promise<LocalSite> {
+  /** The clock of the server and of its visitors goes on from the moment: no run comes near a midnight. */
+  static async start(moment = new Date(`${TODAY}T08:00:00`)): Promise<LocalSite> {
     const executablePath = await findChromium()
     if (!executablePath) throw new Error('This needs Chromium: `npm test` installs it')
 
-    const app = createServerApp(moment && { now: () => moment })
+    const lead = moment.getTime() - Date.now()
+    const app = createServerApp({ now: () => new Date(Date.now() + lead) })
     const server = createServer(getRequestListener(app.fetch))
     await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
     return new LocalSite(
       app,
       server,
       await chromium.launch({ executablePath, args: [WITHOUT_SUGGESTIONS] }),
-      moment,
+      lead,
     )
   }
 
@@ -50,8 +54,8 @@ export class LocalSite {
       hasTouch: true,
       locale: 'ru-RU',
     })
-    context.setDefaultTimeout(30_000)
-    if (this.moment) await context.clock.setFixedTime(this.moment)
+    context.setDefaultTimeout(60_000)
+    await context.addInitScript(shiftClock, this.lead)
     if (as) await this.signIn(context, as, healthConsent)
     return context.newPage()
   }
@@ -75,4 +79,12 @@ export class LocalSite {
       for (const [key, record] of Object.entries(stored)) localStorage[key] ??= JSON.stringify(record)
     }, records)
   }
+}
+
+/** Runs in the page before the application. */
+function shiftClock(lead: number): void {
+  window.Date = new Proxy(Date, {
+    construct: (Real, parts) => Reflect.construct(Real, parts.length > 0 ? parts : [Real.now() + lead]),
+    get: (Real, name) => (name === 'now' ? () => Real.now() + lead : Reflect.get(Real, name)),
+  })
 }

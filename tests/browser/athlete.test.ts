@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ReadinessEntry } from '../../src/types/readiness'
-import { BrowserRun, findBarriers } from './harness'
+import { BrowserRun, findBarriers, settled } from './harness'
 
 let run: BrowserRun
 beforeAll(async () => {
@@ -31,6 +31,7 @@ test.each<[count: number, figures: Partial<ReadinessEntry>]>([
   await page.getByRole('button', { name: 'Атлет', exact: true }).click()
   await page.getByText(`· ${count} замеров`).first().waitFor()
   await page.getByText('Настроить графики').click()
+  await settled(page)
   expect(await findOverlappingTexts(page)).toEqual([])
   expect(await findBarriers(page)).toEqual([])
 })

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { serializeAthleteSessionDiary } from '../../src/lib/diary/athlete-session-diary'
 import type { AssignedPlan } from '../../src/types/training'
-import { BrowserRun, findBarriers } from './harness'
+import { BrowserRun, findBarriers, settled } from './harness'
 
 /** One athlete has reported a pain this morning; the others have reported yesterday. */
 const EVENING = new Date('2026-03-11T20:30:00')
@@ -36,7 +36,7 @@ test('a coach finds the urgent report, answers it, and the athlete reads the ans
   await expect.poll(() => page.locator('[data-coach-inbox-response-form]').count()).toBe(0)
   await page.goBack()
   const row = page.locator('[data-coach-inbox-athlete=athlete-ilya]')
-  expect(await row.textContent()).toContain('Ждём спортсмена')
+  await expect.poll(() => row.textContent()).toContain('Ждём спортсмена')
 
   const { page: athlete } = await run.visit({ as: 'ilya@kaldrin.example' })
   await openTab(athlete, 'Тренер')
@@ -54,11 +54,9 @@ test('a review says that its day has changed, and the phone’s own draft that i
   await page.locator('[data-coach-priority-open=athlete-kirill]').click()
   const card = page.locator('section').filter({ has: page.locator(`:scope > ${REVIEW}`) })
   // As long as the day is being read, the coach is asked to press again.
-  const review = async () => {
-    await page.locator(REVIEW).click()
-    return card.getByText('Разбор по правилам').count()
-  }
-  await expect.poll(review, { interval: 1_000, timeout: 30_000 }).toBeGreaterThan(0)
+  await settled(page)
+  await page.locator(REVIEW).click()
+  await card.getByText('Разбор по правилам').first().waitFor()
   expect(await card.textContent()).not.toContain('Разбор устарел')
   expect(await findBarriers(page)).toEqual([])
 
@@ -76,7 +74,7 @@ test('a review says that its day has changed, and the phone’s own draft that i
   await page.context().setOffline(true)
   await page.locator(REVIEW).click()
   await page.getByText('Нет сети: показан локальный черновой разбор.').waitFor()
-  expect(await card.textContent()).toMatch(/Локальный разбор: день отмечен как/)
+  await expect.poll(() => card.textContent()).toMatch(/Локальный разбор: день отмечен как/)
 })
 
 test('a report that comes in moves no row under the finger', async () => {

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { addDays } from '../../src/lib/dates'
-import { BrowserRun, findBarriers } from './harness'
+import { BrowserRun, findBarriers, getTop } from './harness'
 
 let run: BrowserRun
 beforeAll(async () => {
@@ -35,7 +35,7 @@ test('an episode of the journal moves to an earlier week, and a render leaves it
   await save.click()
   const alert = page.getByText('Не удалось сохранить или загрузить журнал')
   await alert.waitFor()
-  expect(await alert.evaluate(text => text.getBoundingClientRect().top)).toBeGreaterThan(0)
+  await expect.poll(() => getTop(alert)).toBeGreaterThan(0)
 
   // Without a network the whole page is drawn anew, and the journal after it.
   await episode.evaluate(title => title.scrollIntoView({ block: 'center' }))

@@ -2,11 +2,12 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { PhonePlatform } from '../../phone/phone'
 import type { DemoUser } from '../demo-session'
-import { BrowserRun } from './harness'
+import { BrowserRun, settled } from './harness'
 
 let run: BrowserRun
 beforeAll(async () => {
-  run = await BrowserRun.start()
+  // What is filled in has happened by then.
+  run = await BrowserRun.start(new Date('2026-03-11T21:00:00'))
 })
 afterAll(() => run.stop())
 
@@ -156,7 +157,7 @@ const FORMS: FormCase[] = [
 
 test('every form stays as it was typed, ticked and chosen', async () => {
   await reportFirstSession()
-  await Promise.all(FORMS.map(checkForm))
+  for (const formCase of FORMS) await checkForm(formCase)
 })
 
 test('a comma is a decimal sign, whatever the language of the phone, and bounds and steps hold', async () => {
@@ -192,6 +193,7 @@ async function checkForm(formCase: FormCase): Promise<void> {
   const isOfAthlete = as === 'coach' && tab !== 'Входящие'
   if (isOfAthlete) await page.locator('[data-athlete-select]').first().selectOption('athlete-artyom')
   for (const selector of open) await page.locator(selector).first().click()
+  await settled(page)
   await fillIn(page, form)
   const filled = await readControls(page, form)
   expect(filled, name).not.toEqual([])
@@ -203,6 +205,7 @@ async function checkForm(formCase: FormCase): Promise<void> {
   const refreshed = page.waitForResponse(/\/plans\/assigned/)
   await page.context().setOffline(false)
   await refreshed
+  await settled(page)
   await expectFilled('after a background refresh')
 
   await page.route(/\/auth\/me$/, async route => {
@@ -220,6 +223,7 @@ async function checkForm(formCase: FormCase): Promise<void> {
   await refused
   await page.locator('.status-error').waitFor()
   await expectFilled('after a refusal')
+  await page.close()
   // The browser itself logs every refusal.
   errors.splice(0, errors.length, ...errors.filter(error => !error.includes('422')))
 }

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { BrowserRun } from './harness'
+import { BrowserRun, measure, settled } from './harness'
 
 let run: BrowserRun
 beforeAll(async () => {
@@ -20,17 +20,16 @@ test('what was saved is said in view, beside the control in use, and steps back 
   await comment.fill('Завтра начинаем позже')
   // The button stands where the message would come.
   await page.addStyleTag({ content: '.screen-panel { padding-block-end: 740px }' })
+  await settled(page)
   await save.evaluate(button => window.scrollBy(0, button.getBoundingClientRect().top - 12))
-  const place = await save.boundingBox()
+  const place = await measure(save)
   await save.click()
-  await page.locator(MESSAGE).waitFor()
-  const message = await page.locator(MESSAGE).boundingBox()
-  const tabs = await page.locator('.bottom-nav').boundingBox()
-  if (!place || !message || !tabs) throw new Error('The page lacks a part')
-  expect(message.y).toBeGreaterThanOrEqual(place.y + place.height)
-  expect(message.y + message.height).toBeLessThan(tabs.y)
-
+  // A message that is touched does not step back.
   await page.locator(MESSAGE).hover()
+  const message = await measure(page.locator(MESSAGE))
+  expect(message.top).toBeGreaterThanOrEqual(place.bottom)
+  expect(message.bottom).toBeLessThan((await measure(page.locator('.bottom-nav'))).top)
+
   await page.waitForTimeout(6_000)
   expect(await page.locator(MESSAGE).count()).toBe(1)
   await page.mouse.move(0, 700)
@@ -42,10 +41,10 @@ test('a new tab is read from its heading, also after its first reads', async () 
   await openTab(page, 'Планы')
   await page.getByText('Текущие назначения').waitFor()
   await page.getByRole('button', { name: 'Факт', exact: true }).focus()
-  const read = page.waitForResponse(response => response.url().includes('/execution'))
   await page.keyboard.press('Enter')
-  await read
-  await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('Выполнение')
+  await page.getByRole('heading', { name: 'Выполнение' }).waitFor()
+  await settled(page)
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Выполнение')
 })
 
 test('with text at 200 % no name is torn, and the open tab stays in the bar', async () => {
@@ -54,10 +53,10 @@ test('with text at 200 % no name is torn, and the open tab stays in the bar', as
   await page.addStyleTag({ content: 'html { font-size: 32px }' })
   await openTab(page, 'Факт')
   await page.getByLabel('Выбрать спортсмена').waitFor()
+  await settled(page)
   const names = '.top-bar-name, [data-connection-primary], h2, .has-status > h3'
   expect(await page.evaluate(findTornWords, names)).toEqual([])
-  const tab = await page.locator('.bottom-nav [aria-current=page]').boundingBox()
-  expect((tab?.x ?? 0) + (tab?.width ?? 0)).toBeLessThanOrEqual(360)
+  expect((await measure(page.locator('.bottom-nav [aria-current=page]'))).right).toBeLessThanOrEqual(360)
 })
 
 test('with text at 200 % a message is read in whole words, and the menu leads to every action', async () => {
@@ -66,11 +65,11 @@ test('with text at 200 % a message is read in whole words, and the menu leads to
   await page.addStyleTag({ content: 'html { font-size: 32px }' })
   await page.locator('[data-screen=messages]').click()
   await page.locator('dl > .row').first().waitFor()
+  await settled(page)
   expect(await page.evaluate(findTornWords, '.has-status, dl > .row')).toEqual([])
 
   await page.locator('.app-topbar > summary').click()
-  const signOut = await page.getByRole('button', { name: 'Выйти' }).boundingBox()
-  expect((signOut?.x ?? 0) + (signOut?.width ?? 0)).toBeLessThanOrEqual(360)
+  expect((await measure(page.getByRole('button', { name: 'Выйти' }))).right).toBeLessThanOrEqual(360)
 })
 
 test('a keyboard goes on from the button whose save has drawn the page anew', async () => {
@@ -80,6 +79,7 @@ test('a keyboard goes on from the button whose save has drawn the page anew', as
   await page.keyboard.press('Tab')
   await page.keyboard.press('Enter')
   await page.locator(MESSAGE, { hasText: 'Сохранено на сервере' }).waitFor()
+  await settled(page)
   await page.keyboard.press('Tab')
   expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Сохранить запись')
 })

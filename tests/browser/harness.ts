@@ -1,7 +1,9 @@
 import axe from 'axe-core'
-import type { Locator, Page } from 'playwright-core'
+import type { Locator, Page, Request } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
 import { LocalSite, type VisitOptions } from '../local-site'
+
+export { TODAY } from '../local-site'
 
 export interface Visit {
   page: Page
@@ -12,7 +14,6 @@ export interface Visit {
 export class BrowserRun {
   private constructor(private readonly site: LocalSite) {}
 
-  /** The clock stands still at the moment, if there is one. */
   static async start(moment?: Date): Promise<BrowserRun> {
     return new BrowserRun(await LocalSite.start(moment))
   }
@@ -33,7 +34,10 @@ export class BrowserRun {
       await page.context().close()
       expect(errors, 'errors in the console').toEqual([])
     })
+    countRequests(page)
+    page.context().on('page', countRequests)
     await page.goto(options.phone ? `/?phone=${options.phone}` : '/')
+    await settled(page)
     return { page, errors }
   }
 
@@ -42,18 +46,50 @@ export class BrowserRun {
   }
 }
 
-/** Where an element stands on the screen. A render may replace it between its being found and measured. */
-export async function getTop(element: Locator): Promise<number> {
-  for (;;) {
-    const top = await element.evaluate(found =>
-      found.isConnected ? found.getBoundingClientRect().top : null,
-    )
-    if (top !== null) return top
+/** What each page is asking for. */
+const underWay = new WeakMap<Page, Set<Request>>()
+
+function countRequests(page: Page): void {
+  const requests = new Set<Request>()
+  underWay.set(page, requests)
+  page.on('request', request => requests.add(request))
+  page.on('requestfinished', request => requests.delete(request))
+  page.on('requestfailed', request => requests.delete(request))
+}
+
+/**
+ * Waits until the page has drawn the answers to all that it was asking for. A tab, a day or an athlete that is opened
+ * afterwards is read anew: whoever measures there waits once more.
+ */
+export async function settled(page: Page): Promise<void> {
+  for (let quietTurns = 0; quietTurns < 3; quietTurns += 1) {
+    // Two frames, since the application begins with the second one, and whatever was to be done after them.
+    await page.evaluate(async () => {
+      for (const wait of [requestAnimationFrame, requestAnimationFrame, requestIdleCallback]) {
+        await new Promise(done => wait(done))
+      }
+    })
+    if (underWay.get(page)?.size) quietTurns = 0
   }
+}
+
+/** Where an element stands on the screen. A render may replace it between its being found and measured. */
+export async function measure(element: Locator): Promise<DOMRect> {
+  for (;;) {
+    const box = await element.evaluate(found =>
+      found.isConnected ? found.getBoundingClientRect().toJSON() : null,
+    )
+    if (box) return box
+  }
+}
+
+export async function getTop(element: Locator): Promise<number> {
+  return (await measure(element)).top
 }
 
 /** Serious and critical findings of the accessibility check, each with its elements, and what is wrong with the headings. */
 export async function findBarriers(page: Page): Promise<string[]> {
+  await settled(page)
   if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(axe.source)
   // The header's menu shows who is signed in and is named by what it opens; tabs name their badge in words.
   const rules = { 'label-content-name-mismatch': { enabled: false } }

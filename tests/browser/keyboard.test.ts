@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { DemoUser } from '../demo-session'
-import { BrowserRun } from './harness'
+import { BrowserRun, settled } from './harness'
 
 let run: BrowserRun
 beforeAll(async () => {
@@ -20,12 +20,12 @@ test.each<[string, DemoUser, string]>([
   const { page } = await run.visit({ as })
   page.on('dialog', dialog => dialog.accept())
   await openTab(page, tab)
-  await page.waitForLoadState('networkidle')
+  await settled(page)
   const button = page.getByRole('button', { name }).last()
   const count = await page.getByRole('button', { name }).count()
   await button.press('Enter')
   await expect.poll(() => page.getByRole('button', { name }).count()).toBeLessThan(count)
-  await page.waitForLoadState('networkidle')
+  await settled(page)
   const place = await page.evaluate(() => window.scrollY)
   await page.keyboard.press('Tab')
   const jump = await page.evaluate(from => Math.abs(window.scrollY - from), place)
@@ -97,6 +97,6 @@ test('the arrow keys move between the periods of the watch', async () => {
   ] as const) {
     await page.keyboard.press(key)
     const tab = page.getByRole('tab', { name, selected: true })
-    expect(await tab.evaluate(button => button === document.activeElement)).toBe(true)
+    await expect.poll(() => tab.evaluate(button => button === document.activeElement)).toBe(true)
   }
 })

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { BrowserRun, findBarriers } from './harness'
+import { BrowserRun, findBarriers, getTop, settled } from './harness'
 
 let run: BrowserRun
 beforeAll(async () => {
@@ -32,12 +32,11 @@ test('a kitchen hands out the meal that is due, and its athlete says how much he
   const { page } = await run.visit({ as: 'canteen' })
   await page.setViewportSize({ width: 360, height: 740 })
   const card = page.locator('[data-nutrition-canteen-order]').filter({ hasText: 'К-101' })
-  const top = async () => (await card.boundingBox())?.y ?? Number.NaN
   await card.getByRole('button', { name: 'Отметить выдачу' }).click()
   await page.getByText('Выдача отмечена.').waitFor()
+  await settled(page)
   expect(await card.getByRole('button', { name: 'Отметить выдачу' }).count()).toBe(0)
-  const place = await top()
-  expect(Math.abs(place)).toBeLessThan(740)
+  expect(Math.abs(await getTop(card))).toBeLessThan(740)
   expect(await findBarriers(page)).toEqual([])
 
   const { page: athlete } = await run.visit({ as: 'athlete' })
@@ -55,10 +54,11 @@ test('a target is published as it was saved, never as it stands half typed', asy
   await page.locator('[data-nutrition-date]').blur()
   const publish = page.getByRole('button', { name: 'Опубликовать цель спортсмену' })
   await publish.waitFor()
+  await settled(page)
   await page.getByLabel('Энергия, ккал').fill('2450,5')
   expect(await publish.isDisabled()).toBe(true)
   await page.locator('[data-refresh]').first().dispatchEvent('click')
-  await expect.poll(() => page.locator('[data-refresh]').first().isEnabled()).toBe(true)
+  await settled(page)
   expect(await publish.isDisabled()).toBe(true)
   expect(await findBarriers(page)).toEqual([])
 
@@ -66,5 +66,7 @@ test('a target is published as it was saved, never as it stands half typed', asy
   await page.getByText('Новая версия суточной цели сохранена как черновик.').waitFor()
   await publish.click()
   await page.getByText('Суточная цель опубликована спортсмену.').waitFor()
-  expect(await page.locator('[data-nutrition-daily-target-values]').innerText()).toMatch(/2\s450,5/)
+  await expect
+    .poll(() => page.locator('[data-nutrition-daily-target-values]').innerText())
+    .toMatch(/2\s450,5/)
 })

@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { BrowserRun, findBarriers } from './harness'
+import { BrowserRun, findBarriers, getTop, measure, settled } from './harness'
 
 let run: BrowserRun
 beforeAll(async () => {
@@ -39,6 +39,7 @@ test('a coach plans a day with a dish of the catalog and one typed by hand, save
   await expect.poll(() => isInView(send)).toBe(true)
   await send.click()
   await page.getByText('Рацион отправлен в столовую.').waitFor()
+  await settled(page)
   const order = page.locator('[data-nutrition-order-card]')
   expect(await order.innerText()).toMatch(/Отправлено.*250 г.*Гречка с грибами\s+150,5 г/s)
   expect(await editor.count()).toBe(0)
@@ -78,6 +79,7 @@ test('a meal and a dish that were added out of a field in use are kept', async (
   await page.reload()
   await showAthlete(page, 'athlete-ruslan')
   await meals.nth(3).waitFor()
+  await settled(page)
   const dishes = meals.nth(3).getByLabel('Блюдо', { exact: true })
   expect([await dishes.first().inputValue(), await dishes.count()]).toEqual(['Кефир', 2])
 })
@@ -88,13 +90,14 @@ test('a menu under edit stays under the thumb while another coach’s version ap
   const dinner = page.locator(EDITOR).getByLabel('Граммы').last()
   await dinner.fill('205')
   await dinner.blur()
-  const before = await dinner.boundingBox()
+  await settled(page)
+  const top = await getTop(dinner)
   await page.evaluate(saveAsOtherCoach)
   await page.locator('[data-refresh]').first().dispatchEvent('click')
   await page.locator('[data-nutrition-current-version="2"]').waitFor()
-  await expect.poll(() => page.locator('[data-refresh]').first().isEnabled()).toBe(true)
+  await settled(page)
   expect(await dinner.inputValue()).toBe('205')
-  expect((await dinner.boundingBox())?.y).toBeCloseTo(before?.y ?? 0, 0)
+  expect(await getTop(dinner)).toBeCloseTo(top, 0)
 })
 
 /** Runs on the page. */
@@ -119,6 +122,7 @@ async function openDay(
   await page.setViewportSize({ width: 360, height: 740 })
   await showAthlete(page, athleteId)
   await page.locator(shown).waitFor()
+  await settled(page)
   return page
 }
 
@@ -134,6 +138,6 @@ async function typeInto(field: Locator, text: string): Promise<void> {
 }
 
 async function isInView(element: Locator): Promise<boolean> {
-  const box = await element.boundingBox()
-  return box !== null && box.y > 0 && box.y + box.height < 740
+  const { bottom, top } = await measure(element)
+  return top > 0 && bottom < 740
 }

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { BrowserRun, findBarriers } from './harness'
+import { BrowserRun, findBarriers, settled } from './harness'
 
 let run: BrowserRun
 beforeAll(async () => {
@@ -40,12 +40,14 @@ test('a coach plans a week from a spreadsheet, copies it forward and keeps it as
 
   // The last day of the strip is out of sight until it is chosen.
   await openDay(page, '2026-03-17')
-  expect(await isInView(page, '[data-nutrition-week-day="2026-03-17"]')).toBe(true)
+  await expect.poll(() => isInView(page, '[data-nutrition-week-day="2026-03-17"]')).toBe(true)
   await page.getByText('11.03 – 17.03').click()
   await page.getByRole('button', { name: 'Копировать на следующую неделю' }).click()
   await page.getByText('18.03 – 24.03').waitFor()
   await page.getByText('Изменено дней: 1').waitFor()
-  expect(await page.locator('[data-nutrition-week-day="2026-03-21"]').innerText()).toContain('Правки')
+  await expect
+    .poll(() => page.locator('[data-nutrition-week-day="2026-03-21"]').innerText())
+    .toContain('Правки')
 })
 
 test('typing in the week keeps the caret, and the page stays as wide as the phone', async () => {
@@ -63,7 +65,7 @@ test('typing in the week keeps the caret, and the page stays as wide as the phon
   await page.keyboard.type('Рис с ')
   // A read that ends now must not take the field away.
   await page.evaluate(() => window.dispatchEvent(new Event('online')))
-  await page.waitForTimeout(300)
+  await settled(page)
   await page.keyboard.type('овощами')
   expect(await name.inputValue()).toBe('Рис с овощами')
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(360)

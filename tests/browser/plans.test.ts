@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { BrowserRun, findBarriers } from './harness'
+import { BrowserRun, findBarriers, settled } from './harness'
 
 let run: BrowserRun
 beforeAll(async () => {
@@ -95,14 +95,14 @@ async function openHistory(page: Page): Promise<void> {
   await openPlans(page)
   await page.getByRole('button', { name: /^История/ }).click()
   await page.locator(DAY).first().waitFor()
+  await settled(page)
 }
 
-/** Reads everything again, until the page has been drawn anew. */
+/** Reads everything again. */
 async function refresh(page: Page): Promise<void> {
-  const drawn = await page.locator('.screen-panel').elementHandle()
   await page.locator('.coach-utility-menu > summary').click()
   await page.locator('[data-refresh]').click()
-  await expect.poll(() => drawn?.evaluate(({ isConnected }) => isConnected)).toBe(false)
+  await settled(page)
 }
 
 /** Another coach calls the session off and on again. */

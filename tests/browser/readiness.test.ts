@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { BrowserRun, findBarriers } from './harness'
+import { BrowserRun, findBarriers, getTop, settled } from './harness'
 
 let run: BrowserRun
 beforeAll(async () => {
@@ -41,7 +41,7 @@ test('a morning in the basement: begun, closed, finished, corrected, and with th
   await fillIn(reopened, SECOND_HALF)
   await reopened.getByRole('button', { name: 'Сохранить готовность' }).tap()
   await reopened.getByText(/^Сегодня: .* Ожидает отправки$/).waitFor()
-  expect(await reopened.getByLabel('Вес, кг').isDisabled()).toBe(true)
+  await expect.poll(() => reopened.getByLabel('Вес, кг').isDisabled()).toBe(true)
   expect(await findBarriers(reopened)).toEqual([])
 
   await reopened.getByRole('button', { name: 'Редактировать готовность' }).tap()
@@ -65,7 +65,7 @@ test('a missing answer in the folded questionnaire is shown, not passed over in 
   await page.locator('[data-readiness-form] summary').tap()
   await page.getByRole('button', { name: 'Сохранить готовность' }).tap()
   await page.getByText('Проверьте значение этого поля.').first().waitFor()
-  expect(await page.locator(':focus').getAttribute('name')).toBe('restingHr')
+  await expect.poll(() => page.locator(':focus').getAttribute('name')).toBe('restingHr')
 })
 
 test('from home to the questions, from the answers to their outcome, and back to the questions', async () => {
@@ -84,9 +84,9 @@ test('from home to the questions, from the answers to their outcome, and back to
 })
 
 async function expectInView(place: Locator): Promise<void> {
-  const getTop = () => place.evaluate(element => element.getBoundingClientRect().top)
-  await expect.poll(getTop).toBeGreaterThan(0)
-  await expect.poll(getTop).toBeLessThan(500)
+  await settled(place.page())
+  await expect.poll(() => getTop(place)).toBeGreaterThan(0)
+  expect(await getTop(place)).toBeLessThan(500)
 }
 
 async function openReadiness(page: Page): Promise<void> {

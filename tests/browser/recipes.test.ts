@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { BrowserRun, findBarriers } from './harness'
+import { BrowserRun, findBarriers, getTop, settled } from './harness'
 
 let run: BrowserRun
 beforeAll(async () => {
@@ -25,6 +25,14 @@ test('a recipe goes its way: written, verified, portioned, written anew, withdra
   await page.getByLabel('Граммы').fill('400')
   await page.getByRole('button', { name: 'Добавить', exact: true }).click()
   // The new line has the focus.
+  await expect
+    .poll(() =>
+      page
+        .getByLabel('Ингредиент')
+        .nth(1)
+        .evaluate(field => field === document.activeElement),
+    )
+    .toBe(true)
   await page.keyboard.type('Говядина')
   await page.getByLabel('Граммы').nth(1).fill('300')
   await page.getByLabel('Название источника').fill('Технологическая карта 7')
@@ -47,13 +55,14 @@ test('a recipe goes its way: written, verified, portioned, written anew, withdra
   await page.getByText('Новая версия рецептуры создана.').waitFor()
   // Its head stands at the top of the screen, also once a page that moves slowly has come to rest.
   await page.waitForTimeout(1000)
-  expect(await page.getByText('Последняя версия 2').boundingBox()).toMatchObject({
-    y: expect.closeTo(80, -2),
-  })
+  await settled(page)
+  expect(await getTop(page.getByText('Последняя версия 2'))).toBeCloseTo(80, -2)
   await page.locator('[data-nutrition-recipe-version]:not([open]) > summary').click()
   await page.getByRole('button', { name: 'Вывести версию' }).click()
   await page.getByText('Версия выведена из использования.').waitFor()
-  expect(await page.locator('[data-nutrition-recipe][open]').innerText()).toMatch(/2 версии[\s\S]*Выведено/)
+  await expect
+    .poll(() => page.locator('[data-nutrition-recipe][open]').innerText())
+    .toMatch(/2 версии[\s\S]*Выведено/)
 })
 
 test('a cook writes recipes and leaves the rest to the coach, and reads them without a network', async () => {

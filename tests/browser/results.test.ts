@@ -1,9 +1,9 @@
 import type { Locator, Page, Request } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { addDays, todayValue } from '../../src/lib/dates'
+import { addDays } from '../../src/lib/dates'
 import { serializeCoachDiaryResponse } from '../../src/lib/diary/coach-diary-response'
 import type { ExecutionResult } from '../../src/types/training'
-import { BrowserRun, findBarriers } from './harness'
+import { BrowserRun, findBarriers, getTop, measure, settled, TODAY } from './harness'
 
 let run: BrowserRun
 beforeAll(async () => {
@@ -45,7 +45,7 @@ test('a session of three blocks reported without a network reaches the server on
   expect(sent).toHaveLength(3)
 
   const { page: coach } = await run.visit({ as: 'coach' })
-  const reports = await readReports(coach, todayValue())
+  const reports = await readReports(coach, TODAY)
   expect(reports.map(report => report.assignedBlockId).sort()).toEqual(sent.sort())
   await openResults(coach)
   await coach.getByLabel('Выбрать спортсмена').selectOption(ATHLETE)
@@ -55,7 +55,7 @@ test('a session of three blocks reported without a network reaches the server on
 
 test('a report of two blocks stays saved when its answer has been read', async () => {
   const { page } = await run.visit({ as: 'athlete' })
-  const day = addDays(todayValue(), 2)
+  const day = addDays(TODAY, 2)
   const card = page.locator(CARD).filter({ hasText: 'Кросс' })
   await openResults(page)
   await page.getByLabel('Открыть другую дату').fill(day)
@@ -87,7 +87,7 @@ test('a date can be typed, and the day of the past is for reading', async () => 
   const { page } = await run.visit({ as: 'athlete' })
   await openResults(page)
   const field = page.getByLabel('Открыть другую дату')
-  const yesterday = addDays(todayValue(), -1)
+  const yesterday = addDays(TODAY, -1)
   await field.focus()
   await page.keyboard.press('ArrowUp')
   expect(await field.evaluate(input => input === document.activeElement)).toBe(true)
@@ -108,19 +108,10 @@ test('a coach who chooses another day keeps the choice under the finger', async 
   const { page } = await run.visit({ as: 'coach' })
   await openResults(page)
   const choice = page.getByLabel('Единый день')
-  // Looked up and measured in one turn of the page: a read may draw it anew at any time.
-  const readTop = () =>
-    page.evaluate(
-      () => document.querySelector('[data-execution-date-filter]')?.getBoundingClientRect().top ?? NaN,
-    )
-  // A new tab goes to its top with the next frame; the choice is looked for after that.
-  await page.evaluate(async () => {
-    await new Promise(requestAnimationFrame)
-    document.querySelector('[data-execution-date-filter]')?.scrollIntoView({ block: 'center' })
-  })
-  const top = await readTop()
-  await choice.selectOption(addDays(todayValue(), 2))
-  expect(Math.abs((await readTop()) - top)).toBeLessThan(3)
+  await choice.evaluate(field => field.scrollIntoView({ block: 'center' }))
+  const top = await getTop(choice)
+  await choice.selectOption(addDays(TODAY, 2))
+  expect(Math.abs((await getTop(choice)) - top)).toBeLessThan(3)
 })
 
 test('the sessions of a day are in sight at once, and a message leads to its own', async () => {
@@ -131,8 +122,8 @@ test('the sessions of a day are in sight at once, and a message leads to its own
   const expectInSight = (head: Locator) =>
     expect
       .poll(async () => {
-        const [place, limit] = await Promise.all([head.boundingBox(), tabs.boundingBox()])
-        return place && limit && place.y >= 0 && place.y + place.height <= limit.y
+        const { bottom, top } = await measure(head)
+        return top >= 0 && bottom <= (await getTop(tabs))
       })
       .toBe(true)
   await openResults(page)
@@ -155,22 +146,20 @@ test('a coach who has corrected a block still looks at that block', async () => 
   await openResults(coach)
   await coach.getByLabel('Выбрать спортсмена').selectOption(ATHLETE)
   const block = coach.locator('.plan-block:has([data-coach-execution-correction-form])').first()
-  const readTop = () => block.evaluate(element => element.getBoundingClientRect().top)
   await block.getByText('Исправить факт выполнения').click()
   await block.getByLabel('Причина исправления').fill('Уточнено вместе')
   const save = block.getByRole('button', { name: 'Сохранить исправление' })
-  await save.scrollIntoViewIfNeeded()
-  const top = await readTop()
+  await save.hover()
+  const top = await getTop(block)
   await save.click()
   await block.getByText('История исправлений').waitFor()
-  expect(Math.abs((await readTop()) - top)).toBeLessThan(3)
+  expect(Math.abs((await getTop(block)) - top)).toBeLessThan(3)
 })
 
 async function openResults(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Факт', exact: true }).click()
   await page.getByRole('heading', { name: /^Выполнение/ }).waitFor()
-  // A new screen begins at its top, one frame after it was drawn.
-  await page.evaluate(() => new Promise(resolve => requestAnimationFrame(resolve)))
+  await settled(page)
 }
 
 function isReport(request: Request): boolean {

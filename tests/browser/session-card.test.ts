@@ -18,7 +18,7 @@ test('a saved report can be edited, though its minutes were shared out among the
   await head.click()
   await page.getByRole('button', { name: 'Сохранить тренировку' }).click()
   // The question that lacks an answer comes from far away, and keyboards go on there.
-  expect((await page.getByText('Как прошла тренировка?').boundingBox())?.y).toBeGreaterThan(0)
+  await expect.poll(() => getTop(page.getByText('Как прошла тренировка?'))).toBeGreaterThan(0)
   expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('По плану')
   await page.getByRole('button', { name: 'По плану' }).click()
   await page.locator('[data-diary-duration]').fill('70')
@@ -34,7 +34,7 @@ test('a saved report can be edited, though its minutes were shared out among the
   const save = page.getByRole('button', { name: 'Сохранить изменения тренировки' })
   await save.click()
   // The field stood in a closed section, where nobody could see what is wrong with it.
-  expect(await minutes.evaluate(field => field === document.activeElement)).toBe(true)
+  await expect.poll(() => minutes.evaluate(field => field === document.activeElement)).toBe(true)
 
   await minutes.fill('23.33')
   await save.click()

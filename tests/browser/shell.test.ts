@@ -1,7 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { todayValue } from '../../src/lib/dates'
-import { BrowserRun, findBarriers } from './harness'
+import { BrowserRun, findBarriers, settled, TODAY } from './harness'
 
 let run: BrowserRun
 beforeAll(async () => {
@@ -29,6 +28,7 @@ test.for([
       await page.getByRole('button', { name: 'Продолжить без синхронизации' }).click()
     const loaded = page.locator('[data-connection-detail]', { hasText: 'Локальная копия:' })
     await loaded.waitFor({ state: 'attached' })
+    await settled(page)
 
     for (const tab of await page.locator('.bottom-nav button').all()) {
       await tab.click()
@@ -47,12 +47,13 @@ test.for([
     await page.getByRole('heading', { name: 'Конфиденциальность' }).waitFor()
     await expectSoundScreen(page)
     await page.goBack()
-    expect(await page.locator(CURRENT_TAB).textContent()).toBe(lastTab)
+    await expect.poll(() => page.locator(CURRENT_TAB).textContent()).toBe(lastTab)
   },
 )
 
 /** With all of its sections open. */
 async function expectSoundScreen(page: Page): Promise<void> {
+  await settled(page)
   await page.locator('.screen-panel details').evaluateAll(sections => {
     for (const section of sections) section.setAttribute('open', '')
   })
@@ -65,7 +66,7 @@ test('what a coach writes without a network reaches the server when it is back',
   const { page } = await run.visit({ as: 'coach' })
   const comment = 'Завтра начинаем на полчаса позже'
   const readComments = async () => {
-    const answer = await page.request.get(`/api/v1/coach/diary?entryDate=${todayValue()}`)
+    const answer = await page.request.get(`/api/v1/coach/diary?entryDate=${TODAY}`)
     return answer.text()
   }
   await page.getByRole('button', { name: 'Факт', exact: true }).click()
@@ -100,7 +101,7 @@ test('a server that fails is asked at the pace of the ticks, whatever was presse
   await page.waitForTimeout(1000)
   sends = 0
   await page.waitForTimeout(6_000)
-  expect(sends).toBeGreaterThan(0)
+  await expect.poll(() => sends).toBeGreaterThan(0)
   expect(sends).toBeLessThan(5)
   errors.length = 0
 })
@@ -116,6 +117,7 @@ test('a full phone starts the application, which says what it cannot keep and lo
   await page.getByRole('button', { name: 'Факт', exact: true }).click()
   await report.locator('summary').first().click()
   // The copy of the data would make room for the draft.
+  await settled(page)
   await page.evaluate(() => localStorage.removeItem('kaldrin.mobile.snapshot'))
   await page.evaluate(fillStorage)
 

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { BrowserRun, findBarriers } from './harness'
+import { BrowserRun, findBarriers, settled } from './harness'
 
 let run: BrowserRun
 beforeAll(async () => {
@@ -20,7 +20,7 @@ test('a coach signs in by keyboard, stays signed in and gives way to an invitati
 
   await page.goto('/?nutritionInvitation=ABC-123')
   // The server refuses reads that the sign-out overtakes, and the console shows it as an error.
-  await page.waitForLoadState('networkidle')
+  await settled(page)
   await page.getByRole('button', { name: 'Выйти и принять приглашение' }).click()
   expect(await page.getByLabel('Одноразовый код').inputValue()).toBe('ABC-123')
   expect(page.url()).not.toContain('ABC-123')
@@ -74,7 +74,11 @@ test.for(['is awake', 'sleeps'])(
     await signIn(page, 'stolovaya')
     sent.length = 0
     await old.unroute(diary)
-    await old.getByLabel('Заказы', { exact: true }).waitFor()
+    const orders = old.getByLabel('Заказы', { exact: true })
+    await orders.or(old.getByLabel('Логин')).waitFor()
+    // Between the two it may have found nobody signed in, and hears of no other sign-in while it sleeps.
+    if (!(await orders.isVisible())) await old.reload()
+    await orders.waitFor()
     expect(sent.filter(request => request.includes('/coach/'))).toEqual([])
     expect(await old.evaluate(() => localStorage['kaldrin.mobile.snapshotOwnerUserId'])).not.toBe(
       'user-trener',

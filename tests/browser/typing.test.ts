@@ -1,9 +1,8 @@
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { todayValue } from '../../src/lib/dates'
 import { createPendingAction } from '../../src/sync/queue-actions'
 import type { PendingSyncAction } from '../../src/types/sync'
-import { BrowserRun } from './harness'
+import { BrowserRun, TODAY } from './harness'
 
 let run: BrowserRun
 beforeAll(async () => {
@@ -45,7 +44,7 @@ test('typing goes on while the network comes and goes, the queue is sent and ans
     return createPendingAction('execution', report, 'user-artyom', 'athlete')
   }
   const createComment = () => {
-    const day = { athleteId: ATHLETE, assignedPlanId, entryDate: todayValue(), scope: 'day' }
+    const day = { athleteId: ATHLETE, assignedPlanId, entryDate: TODAY, scope: 'day' }
     return createPendingAction('coach-diary', { ...day, notes: 'Молодец' }, 'user-trener', 'coach')
   }
   await Promise.all([

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { DemoUser } from '../demo-session'
-import { BrowserRun, findBarriers } from './harness'
+import { BrowserRun, findBarriers, measure, settled } from './harness'
 
 /** Both trainings of the day are over. */
 const EVENING = new Date('2026-03-11T21:00:00')
@@ -31,15 +31,17 @@ test('an athlete goes from the day down to a workout, and comes back to each pla
   await page.getByRole('button', { name: /^Шаги/ }).click()
   await page.getByRole('tab', { name: 'Месяц' }).click()
   // Thirty days are wider than the phone: the last one is in view.
-  const today = await page.locator('.watch-detail-trend-chart > :last-child').boundingBox()
-  expect((today?.x ?? 360) + (today?.width ?? 0)).toBeLessThanOrEqual(360)
+  await settled(page)
+  expect((await measure(page.locator('.watch-detail-trend-chart > :last-child'))).right).toBeLessThanOrEqual(
+    360,
+  )
   expect(await findBarriers(page)).toEqual([])
   await page.getByRole('button', { name: 'Назад' }).click()
 
   await page.getByRole('button', { name: 'Открыть' }).click()
   await page.getByRole('tab', { name: 'Месяц' }).click()
   const ride = page.getByRole('button', { name: /^Велотренировка/ })
-  await ride.scrollIntoViewIfNeeded()
+  await ride.hover()
   const place = await getPlace(page)
   expect(place).toBeGreaterThan(0)
   await ride.click()
@@ -56,8 +58,8 @@ test('a coach opens the workout behind a training, and comes back to that traini
   await page.setViewportSize({ width: 360, height: 740 })
   await openTab(page, 'Факт')
   const details = page.getByRole('button', { name: 'Детали тренировки' }).first()
-  // The first reads draw the page anew, and its cards grow.
-  await page.waitForLoadState('networkidle')
+  await details.waitFor()
+  await settled(page)
   await details.hover()
   const place = await getPlace(page)
   expect(place).toBeGreaterThan(0)
@@ -73,8 +75,8 @@ test('a chart that a finger has zoomed stays as it is while the data is read aga
   // A health store knows no course of a day.
   const page = await openWatch('ruslan@kaldrin.example')
   await page.getByRole('button', { name: /^Пульс/ }).click()
-  const box = await page.locator('.u-over').boundingBox()
-  if (!box) throw new Error('The pulse has no chart')
+  await settled(page)
+  const box = await measure(page.locator('.u-over'))
   await page.mouse.move(box.x + 40, box.y + 60)
   await page.mouse.down()
   await page.mouse.move(box.x + 160, box.y + 60, { steps: 4 })
@@ -107,6 +109,8 @@ test('the last time below a chart is not cut off', async () => {
   await page.reload()
   await openTab(page, 'Часы')
   await page.getByRole('button', { name: /^Пульс/ }).click()
+  await page.locator('.mobile-line-plot canvas').waitFor()
+  await settled(page)
   const edge = await page.locator('.mobile-line-plot canvas').evaluate((canvas: HTMLCanvasElement) => {
     const pixels = canvas.getContext('2d')?.getImageData(canvas.width - 1, 0, 1, canvas.height).data
     return Math.max(...(pixels ?? [255]))

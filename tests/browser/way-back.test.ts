@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { BrowserRun } from './harness'
+import { BrowserRun, settled } from './harness'
 
 let run: BrowserRun
 beforeAll(async () => {
@@ -78,13 +78,12 @@ test('a tab opens at its top, however long the browser takes to leave the former
   await page.getByRole('button', { name: 'Настройка часов' }).click()
   await openTab(page, 'Главная')
   await expect.poll(() => canGoBack(page)).toBe(false)
-  await page.evaluate(() => new Promise(requestAnimationFrame))
+  await settled(page)
   expect(await page.evaluate(() => window.scrollY)).toBe(0)
 })
 
 test('a coach begins at the heading of a report or a day, and comes back to the line that led there', async () => {
   const { page } = await run.visit({ as: 'coach' })
-  await page.waitForLoadState('networkidle')
   const line = page.locator('[data-coach-priority-signal]').first()
   const name = await line.textContent()
   await line.press('Enter')
@@ -112,7 +111,6 @@ test('a coach begins at the heading of a report or a day, and comes back to the 
 
 test('a report of another day is no view: the inbox shows its list, and the day brings the report back over it', async () => {
   const { page } = await run.visit({ as: 'coach' })
-  await page.waitForLoadState('networkidle')
   await page.locator('[data-coach-priority-signal]').first().click()
   await page.locator('[data-coach-inbox-back]').waitFor()
   const athlete = await getHeading(page).textContent()
