@@ -46,6 +46,7 @@ test.each<[string, DemoUser, string, string, string]>([
     const button = page.getByRole('button', { name, includeHidden: true })
     await expect.poll(() => button.evaluate(pressWithFocus)).toBe(true)
     await page.getByText(outcome).first().waitFor()
+    await settled(page)
     await page.keyboard.press('Tab')
     await expect.poll(() => page.evaluate(() => document.activeElement?.textContent?.trim())).toBe(next)
   },
@@ -63,6 +64,7 @@ function pressWithFocus(button: HTMLElement): boolean {
 test('the next Tab leads into a form that a button has opened, also once the page was drawn anew', async () => {
   const { page } = await run.visit({ as: 'coach' })
   await openTab(page, 'Питание')
+  await settled(page)
   await page.getByRole('button', { name: 'Изменить рацион' }).press('Enter')
   const form = page.locator('form[data-nutrition-draft-form]')
   const drawn = await form.elementHandle()
@@ -75,7 +77,7 @@ test('the next Tab leads into a form that a button has opened, also once the pag
 test('the head of a section keeps the focus while the page is drawn anew, so that Enter opens it', async () => {
   const { page } = await run.visit({ as: 'athlete' })
   await openTab(page, 'Факт')
-  await page.waitForLoadState('networkidle')
+  await settled(page)
   const head = page.locator('.session-card:not([open]) > summary').first()
   await head.focus()
   const drawn = await head.elementHandle()

@@ -109,11 +109,11 @@ function renderContent(version: NutritionRecipeVersion): Markup {
   const { allergens, allergensConfirmed, ingredients, nutrientsPer100g, provenance, yieldGrams } = version
   const missing = findMissing(nutrientsPer100g)
   return html`<section>
-      <h4>Состав на выход ${formatNutritionPortion(yieldGrams)}</h4>
+      <h3>Состав на выход ${formatNutritionPortion(yieldGrams)}</h3>
       <dl class="rows">${ingredients.map(renderIngredient)}</dl>
     </section>
     <section class="stack">
-      <h4>Пищевая ценность на 100 г</h4>
+      <h3>Пищевая ценность на 100 г</h3>
       ${renderNutrients(nutrientsPer100g)}
       ${
         missing.length > 0 &&
@@ -182,7 +182,7 @@ export function renderNutritionRecipePortionPreview({
   if (!selection) return null
   const { completeness, missingNutrients, nutrients, portionGrams } = selection.portion
   return html`<section class="stack" data-nutrition-recipe-portion-preview>
-    <h4>Расчёт сервера · ${formatNutritionPortion(portionGrams)}</h4>
+    <h3>Расчёт сервера · ${formatNutritionPortion(portionGrams)}</h3>
     ${renderNutrients(nutrients)}
     <p class="muted">${
       completeness === 'complete'
