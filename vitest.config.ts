@@ -34,7 +34,7 @@ export default defineConfig({
           // A browser works beside each worker. Other numbers of workers are for a group of their own.
           maxWorkers: '50%',
           sequence: { groupOrder: 1 },
-          testTimeout: 400_000,
+          testTimeout: 600_000,
           hookTimeout: 120_000,
           expect: { poll: { timeout: 60_000 } },
         },

@@ -56,7 +56,7 @@ test('a review says that its day has changed, and the phone’s own draft that i
   // As long as the day is being read, the coach is asked to press again.
   await settled(page)
   await page.locator(REVIEW).click()
-  await card.getByText('Разбор по правилам').first().waitFor()
+  await card.getByText(/^Сформировано: .* · Разбор по правилам/).waitFor()
   expect(await card.textContent()).not.toContain('Разбор устарел')
   expect(await findBarriers(page)).toEqual([])
 

@@ -157,7 +157,12 @@ const FORMS: FormCase[] = [
 
 test('every form stays as it was typed, ticked and chosen', async () => {
   await reportFirstSession()
-  for (const formCase of FORMS) await checkForm(formCase)
+  // More pages at once would wait for each other longer than the application waits for an answer.
+  const waiting = [...FORMS]
+  const checkWaiting = async () => {
+    for (let next = waiting.shift(); next; next = waiting.shift()) await checkForm(next)
+  }
+  await Promise.all([checkWaiting(), checkWaiting(), checkWaiting()])
 })
 
 test('a comma is a decimal sign, whatever the language of the phone, and bounds and steps hold', async () => {
