@@ -14,6 +14,15 @@ const FIELDS: Partial<Record<DayPart, readonly SnapshotField[]>> = {
 
 const STARTS: readonly SnapshotField[] = ['competitions', 'competitionPlans']
 
+/**
+ * An athlete's own records come with the latest of each kind, whatever day was chosen, and only reports for that day
+ * alone. An old check-in need not be among them.
+ */
+function listOwnDays(part: DayPart, entryDate: string): string[] {
+  if (part === 'execution') return [entryDate]
+  return part === 'readiness' ? [todayValue()] : [entryDate, todayValue()]
+}
+
 /** What a reading of all data has covered, in the same terms as the small reads of single days. */
 export function describeLoadCoverage(
   loaded: LoadedFields,
@@ -29,9 +38,8 @@ export function describeLoadCoverage(
   const keys = [...findAskedAthletes(loaded, scope)].flatMap(athleteId => [
     getDayKey(athleteId, 'plans', 'active'),
     ...(hasStarts ? [getStartsKey(athleteId)] : []),
-    // An athlete's own answers come as those of today and the latest; the chosen day need not be among them.
-    ...parts.map(part =>
-      getDayKey(athleteId, part, part === 'readiness' && isAthlete ? todayValue() : entryDate),
+    ...parts.flatMap(part =>
+      (isAthlete ? listOwnDays(part, entryDate) : [entryDate]).map(day => getDayKey(athleteId, part, day)),
     ),
   ])
   if (!isAthlete && !unavailableFields.includes('athletes')) keys.push(TEAM_KEY)

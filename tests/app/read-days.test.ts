@@ -88,6 +88,16 @@ it('says of a day whose answer cannot be read that it is not here, and forgets i
   expect(tone()).toBe('neutral')
 })
 
+it('knows what a watch has measured today while the athlete looks at another day', async () => {
+  const app = await startApp({ as: 'athlete', now: EVENING, healthConsent: 'granted' })
+  await app.press('[data-screen=results]')
+  await app.fill('[data-athlete-execution-date]', '2026-03-09')
+  vi.setSystemTime(new Date('2026-03-12T07:00:00'))
+  await app.press('[data-screen=watches]')
+  await app.wait(70_000)
+  expect(app.text('.screen-panel')).not.toContain('Загружаю…')
+})
+
 it('keeps what a refresh has brought when an older answer comes after it', async () => {
   const app = await startApp({ as: 'coach' })
   await app.press('.bottom-nav [data-screen=athletes]')
