@@ -2,7 +2,9 @@
 import { expect, test } from 'vitest'
 import { blockOf, planOf, sessionOf, stateOf } from '../../../../tests/records'
 import { createMobileConnectionState } from '../../../lib/connection-status'
+import { todayValue } from '../../../lib/dates'
 import { type Markup, setMarkup } from '../../../lib/markup'
+import { getDayKey } from '../../../lib/training/day-coverage'
 import type { HistoryCoverage } from '../../../types/snapshot'
 import type { AssignedPlan } from '../../../types/training'
 import { createMobilePlansUiState } from '../plans-ui-state'
@@ -57,6 +59,17 @@ test('two plans on one day are shown with a warning that names both', () => {
     '2 назначения: Сбор / Неделя',
   )
   expect(page.querySelectorAll('[data-remove-assigned-plan]')).toHaveLength(2)
+})
+
+test('a list of which the phone has kept the next days alone says that there may be more', () => {
+  const read = (slice: string) => {
+    const trainingCoverage = { [getDayKey('athlete', 'plans', slice)]: new Date().toISOString() }
+    const data = stateOf({ assignedPlans: [planOf({})], athletes: ATHLETES, trainingCoverage })
+    const state = { ...coachState([], undefined, false), ...data }
+    return draw(renderPlansScreen(state, 'athlete', createMobilePlansUiState())).textContent
+  }
+  expect(read(todayValue())).toContain('Следующие дни: Не загружено на телефон')
+  expect(read('active')).not.toContain('Не загружено')
 })
 
 test('every session of a day stands once, in its order, and one that has gone is forgotten', () => {

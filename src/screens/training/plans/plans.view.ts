@@ -1,5 +1,5 @@
 import { compareText } from '../../../lib/compare-text'
-import { formatDate, todayValue } from '../../../lib/dates'
+import { addDays, formatDate, todayValue } from '../../../lib/dates'
 import { groupBy } from '../../../lib/lists'
 import { html, type Markup } from '../../../lib/markup'
 import { getCoachContextAthlete } from '../../../lib/selection'
@@ -11,7 +11,7 @@ import type { AssignedPlan } from '../../../types/training'
 import { renderCoachAthleteSwitchHeader } from '../../common/athlete-switch.view'
 import { renderEmpty } from '../../common/empty.view'
 import { renderCoachContextScreenHead } from '../../common/screen-head.view'
-import { renderEmptyOrUnread } from '../../common/unread.view'
+import { describeUnread, renderEmptyOrUnread } from '../../common/unread.view'
 import { renderDayOptions } from '../day-select.view'
 import { getActiveHistoryCoverage } from '../history-coverage'
 import { MOBILE_PLAN_HISTORY_PAGE_SIZE, type PlansSection, type PlansUiState } from '../plans-ui-state'
@@ -22,6 +22,8 @@ import {
   type PlansScreenState,
   renderAssignedPlanHistorySection,
 } from './plan-history.view'
+
+const DAYS_OF_WEEK = 7
 
 /** The days that a coach has assigned to one athlete: those to come, and the history that the server pages. */
 export function renderPlansScreen(
@@ -111,7 +113,9 @@ function renderCurrentPlans(
   plans: readonly AssignedPlan[],
   plansUi: PlansUiState,
 ): Markup {
-  const { selectedDayDate } = state
+  const { selectedAthleteId, selectedDayDate } = state
+  // A full phone keeps the next days alone.
+  const isWhole = isDayRead(state, selectedAthleteId, addDays(todayValue(), DAYS_OF_WEEK), 'plans')
   const shown = plans.filter(plan => plan.day.dayDate === selectedDayDate)
   return html`<section class="stack" data-mobile-active-assigned-plans>
     <header class="card-head section-head plans-head">
@@ -123,7 +127,7 @@ function renderCurrentPlans(
       plans.length === 0
         ? renderEmptyOrUnread(
             state,
-            isDayRead(state, state.selectedAthleteId, todayValue(), 'plans'),
+            isDayRead(state, selectedAthleteId, todayValue(), 'plans'),
             'Текущих назначений нет',
             'Выполненные и архивные дни доступны в разделе «История».',
           )
@@ -134,7 +138,8 @@ function renderCurrentPlans(
           ${
             shown.length === 0 &&
             renderEmpty('На выбранную дату нет активного плана', 'Выберите другой день текущего назначения.')
-          }`
+          }
+          ${!isWhole && html`<p class="muted">Следующие дни: ${describeUnread(state)}</p>`}`
     }
   </section>`
 }
