@@ -1,4 +1,5 @@
 import { onTestFinished, vi } from 'vitest'
+import { createMobileConnectionState } from '../src/lib/connection-status'
 import { MobileApp } from '../src/screens/app/mobile-app'
 import { loadStoredState } from '../src/screens/app/stored-state'
 import { type AppState, createAppState } from '../src/screens/common/state'
@@ -48,7 +49,8 @@ export function openSignedInApp(user: MobileUser, state: Partial<AppState> = {})
   const session = { apiBaseUrl: `${location.origin}/api/v1`, sessionToken: 'token', user }
   localStorage.setItem(SESSION_KEY, JSON.stringify({ ...session, sessionToken: null }))
   const root = document.querySelector('#app') as HTMLElement
-  const app = new MobileApp(root, createAppState({ ...loadStoredState(), session }))
+  const connection = createMobileConnectionState(true)
+  const app = new MobileApp(root, createAppState({ ...loadStoredState(), connection, session }))
   // What waits for a pause in the typing, or for a message to be read, would find no page any more.
   onTestFinished(() => {
     app.nutrition.draftStore.cancelNutritionDraftPersistence()

@@ -16,7 +16,7 @@ import type { MobileApp } from './mobile-app'
 export class ConnectionActions {
   /** By path: when a read has failed last. */
   private readonly failedAt = new Map<string, number>()
-  /** The question whose the cookie is, for all requests that wait for its answer. */
+  /** The question whose session it is, for all requests that wait for its answer. */
   private confirmation: Promise<void> | null = null
 
   constructor(private readonly app: MobileApp) {}
@@ -34,17 +34,14 @@ export class ConnectionActions {
       this.showConnection(observeMobileConnection(this.app.state.connection, outcome))
       if (outcome.statusCode === 401) this.app.statusLines.show()
     }
-    const isSignedIn = () => this.app.pageOwner.maySend()
-    if (sessionToken !== null) return new MobileApiClient(apiBaseUrl, sessionToken, observe, { isSignedIn })
-
-    // The cookie speaks, and is the next user's as soon as there is one.
-    const isOwnCookie = () => isSignedIn() && (signIn.isCurrent() || this.app.state.session.user === null)
-    const asker = new MobileApiClient(apiBaseUrl, null, observe, { isSignedIn: isOwnCookie })
-    return new MobileApiClient(apiBaseUrl, null, observe, {
-      isSignedIn: isOwnCookie,
-      confirm: method =>
-        this.isCookieInDoubt(signIn, method) ? this.confirmCookie(asker, signIn) : undefined,
-    })
+    // Without a token the cookie speaks, and that is the next user's as soon as there is one.
+    const isSpokenFor = () =>
+      sessionToken !== null || signIn.isCurrent() || this.app.state.session.user === null
+    const isSignedIn = () => this.app.pageOwner.maySend() && isSpokenFor()
+    const asker = new MobileApiClient(apiBaseUrl, sessionToken, observe, { isSignedIn })
+    const confirm = (method: string) =>
+      this.isInDoubt(signIn, method) ? this.confirmSession(asker, signIn) : undefined
+    return new MobileApiClient(apiBaseUrl, sessionToken, observe, { isSignedIn, confirm })
   }
 
   /** Takes in whom the server has named as the user of this page; fails when that is not its owner. */
@@ -93,12 +90,12 @@ export class ConnectionActions {
    * Somebody else may have signed in where a session had ended, and the answer has been lost on its way: the browser has
    * their cookie then, and nobody knows. Reads of a fresh page need not wait, since a full refresh asks first anyway.
    */
-  private isCookieInDoubt({ isCurrent }: SignIn, method: string): boolean {
+  private isInDoubt({ isCurrent }: SignIn, method: string): boolean {
     const { session } = this.app.state.connection
     return isCurrent() && (session === 'expired' || (session === 'unverified' && method !== 'GET'))
   }
 
-  private confirmCookie(client: MobileApiClient, { isCurrent, ownerId = '' }: SignIn): Promise<void> {
+  private confirmSession(client: MobileApiClient, { isCurrent, ownerId = '' }: SignIn): Promise<void> {
     const ask = async () => {
       const answer: unknown = await client.me()
       if (!isCurrent()) return
