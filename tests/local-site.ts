@@ -81,10 +81,14 @@ export class LocalSite {
   }
 }
 
-/** Runs in the page before the application. */
+/** Runs in the page before the application; a function in a property would bring the names of a compiler along. */
 function shiftClock(lead: number): void {
   window.Date = new Proxy(Date, {
-    construct: (Real, parts) => Reflect.construct(Real, parts.length > 0 ? parts : [Real.now() + lead]),
-    get: (Real, name) => (name === 'now' ? () => Real.now() + lead : Reflect.get(Real, name)),
+    construct(Real, parts) {
+      return Reflect.construct(Real, parts.length > 0 ? parts : [Real.now() + lead])
+    },
+    get(Real, name) {
+      return name === 'now' ? () => Real.now() + lead : Reflect.get(Real, name)
+    },
   })
 }
