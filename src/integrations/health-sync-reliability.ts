@@ -86,13 +86,14 @@ export function decideHealthSyncReliabilityAttempt(
   if (!input.online) return refuse('network_unavailable')
   if (!input.currentDay) return refuse('current_day_only')
   if (!input.sourceEvidenceEstablished && !state.lastSuccessAt) return refuse('source_evidence_required')
-  if (isWaiting(state, now)) return refuse(state.status === 'ready' ? 'recent_success' : 'retry_not_due')
+  if (isStillAhead(state.nextAutomaticAttemptAt, now))
+    return refuse(state.status === 'ready' ? 'recent_success' : 'retry_not_due')
   return { reasonCode: 'automatic_due', shouldRun: true }
 }
 
 /** No wait is longer than the last step of the ladder: one that is comes from a clock that was wrong. */
-function isWaiting({ nextAutomaticAttemptAt }: HealthSyncReliabilityState, now: number): boolean {
-  const waitMs = Date.parse(nextAutomaticAttemptAt ?? '') - now
+export function isStillAhead(nextAttemptAt: string | null, now: number): boolean {
+  const waitMs = Date.parse(nextAttemptAt ?? '') - now
   return waitMs > 0 && waitMs <= Math.max(...HEALTH_SYNC_RETRY_DELAYS_MS)
 }
 

@@ -1,4 +1,5 @@
 import { path } from '../api/paths'
+import { isStillAhead } from '../integrations/health-sync-reliability'
 import { createId } from '../lib/ids'
 import { isHealthDataSyncAction } from '../privacy/health-data-consent'
 import type { PendingSyncAction, SyncActionKind } from '../types/sync'
@@ -158,12 +159,11 @@ export function isWaitingToReplace(record: string, queued: PendingSyncAction): b
   return queued.status !== 'invalid' && getReplacedRecord(queued) === record
 }
 
-/** An unreadable time does not hold a write back. */
 export function isPendingSyncActionDue(
   { nextAttemptAt }: Pick<PendingSyncAction, 'nextAttemptAt'>,
   now = Date.now(),
 ): boolean {
-  return !nextAttemptAt || !(Date.parse(nextAttemptAt) > now)
+  return !isStillAhead(nextAttemptAt, now)
 }
 
 function readText(body: ActionBody, field: string): string {

@@ -99,6 +99,12 @@ describe('a pass', () => {
     }
   })
 
+  it('waits for no moment that a wrong clock has named', async () => {
+    enqueueAction(healthDay())
+    await flush(clientWith(fail(503)), { now: NOW + 86_400_000 })
+    expect(await flush(clientWith(accept), { now: NOW })).toMatchObject({ healthSyncedCount: 1 })
+  })
+
   it('touches only the writes of its owner that may go', async () => {
     const other = write('readiness', { entryDate: '2026-03-11' }, 'u2')
     const coachNote = write('coach-diary', {}, 'u1', 'coach')
