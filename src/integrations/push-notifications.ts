@@ -3,6 +3,7 @@ import { normalizeDateValue } from '../lib/dates'
 import { isRecord } from '../lib/guards'
 import { isUuid } from '../lib/ids'
 import type { PushPhase, PushState, PushTarget } from '../types/push'
+import { answerInTime, PLUGIN_READ_TIMEOUT_MS } from './plugin-call'
 import { addDevice, forgetOptIn, optedIn, type PushApi, rememberOptIn, removeDevice } from './push-device'
 import { PUSH_STATES, TARGET_UNAVAILABLE } from './push-notifications.copy'
 import { isPushConfigured, type PushListener, PushService } from './push-service'
@@ -52,17 +53,19 @@ export async function disablePush(): Promise<PushState> {
   const isUnregistered = !service || !isConfigured || (await succeeds(service.unregister()))
   if (service) await succeeds(service.removeDeliveredNotifications())
   const isRemoved = !owner || (await succeeds(removeDevice(owner.api)))
+  // Of a phone that has answered too late nobody is waiting any more.
+  if (context !== owner) return getPushState()
   // Either of the two is enough for nothing more to arrive.
   publish(isUnregistered || isRemoved ? PUSH_STATES.off : PUSH_STATES.disablingFailed)
   return getPushState()
 }
 
-/** Never fails, so that no notification keeps a user signed in. */
+/** Never fails and always ends, so that no notification keeps a user signed in, or the next one out. */
 export async function clearPushBeforeLogout(): Promise<void> {
-  await succeeds(disablePush())
+  await succeeds(answerInTime(disablePush, PLUGIN_READ_TIMEOUT_MS, 'The phone does not disable push'))
   overtake()
   context = null
-  await removeListeners()
+  await succeeds(answerInTime(removeListeners, PLUGIN_READ_TIMEOUT_MS, 'The phone does not let go of push'))
 }
 
 export function getPushState(): PushState {

@@ -107,6 +107,15 @@ describe('signing out', () => {
     expect(app.has('[data-login-form]')).toBe(true)
   })
 
+  it('lets the next user in although the push service of the phone never answers', async () => {
+    const app = await startApp({ as: 'athlete', phone: 'android' })
+    if (app.phone) app.phone.push.unregister = () => new Promise(() => {})
+    await app.press('[data-logout]')
+    await app.wait(30_000)
+    await signIn(app, COACH)
+    expect(app.text('.coach-utility-menu')).toContain('Аксёнов')
+  })
+
   it('is done without a network and with a protected store that fails', async () => {
     const app = await startApp({ as: 'athlete', phone: 'android', isOffline: true })
     if (app.phone) app.phone.secureStorage.remove = () => Promise.reject(new Error('locked'))
