@@ -97,7 +97,7 @@ test('a report that comes in moves no row under the finger', async () => {
   await page.waitForTimeout(7000)
   expect(await readOrder()).toEqual(before)
   await page.mouse.up()
-  await expect.poll(async () => (await readOrder()).indexOf('Вера Ким'), { timeout: 20_000 }).toBeLessThan(2)
+  await expect.poll(async () => (await readOrder()).indexOf('Вера Ким')).toBeLessThan(2)
   expect(Math.abs((await readTop()) - top)).toBeLessThan(3)
 })
 
@@ -107,7 +107,8 @@ test('a coach answers one report after the other without looking for the way', a
   await openTab(page, 'Входящие')
   const rows = page.locator('[data-coach-inbox-signal]')
   const waiting = rows.filter({ hasText: 'Нужен ответ' })
-  await expect.poll(() => waiting.count()).toBeGreaterThan(1)
+  await waiting.nth(1).waitFor()
+  await settled(page)
   const count = await waiting.count()
   await waiting.first().tap()
   await page.getByLabel('Без изменений').check()
@@ -122,6 +123,7 @@ test('a coach answers one report after the other without looking for the way', a
   await expect.poll(readFocus).toBe('← Все входящие')
   await page.keyboard.press('Enter')
   await expect.poll(() => waiting.count()).toBe(count - 1)
+  await settled(page)
   expect(await readFocus()).toBe(await rows.first().textContent())
 })
 

@@ -66,15 +66,17 @@ test('a watch gives a day and its history over a broken network, and keeps what 
 
   await page.getByRole('button', { name: 'Обновить данные' }).click()
   await page.getByText('Данные часов обновлены.').waitFor()
-  await page.locator(HISTORY).click()
   const setDelay = (delayMs: number) =>
     page.evaluate(delay => {
       window.phone.directWatch.delayMs = delay
     }, delayMs)
-  await page.locator('.watch-history .chip').getByText(/^1\//).waitFor()
   // The network goes while the watch is read: a request under way would take half a minute to fail.
   await setDelay(1000)
-  await page.locator('.watch-history .chip').getByText(/^2\//).waitFor()
+  await page.locator(HISTORY).click()
+  await page
+    .locator('.watch-history .chip')
+    .getByText(/^[23]\//)
+    .waitFor()
   await page.context().setOffline(true)
   await setDelay(0)
   await page.getByText('История часов частично загружена').waitFor()
