@@ -97,14 +97,17 @@ export class LiveRefreshActions {
       app.state.selectedAthleteId === selectedAthleteId &&
       app.state.selectedDayDate === selectedDayDate &&
       app.state.selectedScreen === selectedScreen
+    // What one of them has brought is drawn once, though the others are under way.
+    let shown = data
     const readWaiting = async () => {
       while (owner.isCurrent() && isSameView() && isPageVisible() && !hasActiveEditableControl()) {
         const athleteId = waiting.shift()
         if (!athleteId) return
-        const before = app.state.data
         const later = { isShownLater: true, isStoredLater: true }
         await app.reads.refreshTrainingData({ athleteId, domains, planMode: 'day', ...later })
-        if (owner.isCurrent() && app.state.data !== before) app.renderInBackground()
+        if (!owner.isCurrent() || app.state.data === shown) continue
+        shown = app.state.data
+        app.renderInBackground()
       }
     }
     this.overviewRefreshInFlight = true

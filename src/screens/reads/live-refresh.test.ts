@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { ATHLETE, COACH, openSignedInApp, type SignedInApp, settle } from '../../../tests/signed-in-app'
+import { todayValue } from '../../lib/dates'
 import { html, setMarkup } from '../../lib/markup'
 import type { SyncFlushResult } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
@@ -73,6 +74,23 @@ describe('the live tick', () => {
     for (const answer of answers) answer.release()
     await settle(coach.server)
     expect(coach.server.seen(REPORTS)).toHaveLength(TEAM.length)
+  })
+
+  it('draws the team once for a report that comes in', async () => {
+    app.update({ data: { ...app.state.data, athletes: TEAM } })
+    for (const { athleteId } of TEAM) {
+      coach.records[`/coach/athletes/${athleteId}/execution`] = { results: [] }
+      coach.records[`/coach/athletes/${athleteId}/readiness`] = { entries: [] }
+    }
+    coach.records['/coach/diary'] = { entries: [] }
+    await letPass(2 * TICK_MS)
+    const entryDate = todayValue()
+    const note = { id: 'note', athleteId: 'a1', entryDate, updatedAt: `${entryDate}T08:00:00Z`, notes: '' }
+    coach.records['/coach/diary'] = { entries: [{ ...note, assignedBlockIds: [], assignedExerciseIds: [] }] }
+    const render = vi.spyOn(app, 'render')
+    await letPass(2 * TICK_MS)
+    expect(app.state.data.coachDiaryEntries).toHaveLength(1)
+    expect(render).toHaveBeenCalledTimes(1)
   })
 
   it('starts a full refresh once a minute', async () => {
