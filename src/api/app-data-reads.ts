@@ -57,13 +57,22 @@ type ListField = {
   [Field in SnapshotField]: MobileDataSnapshot[Field] extends unknown[] ? Field : never
 }[SnapshotField]
 
+/** No page says "nothing" for want of them. */
+const UNAWAITED: ReadonlySet<SnapshotField> = new Set<SnapshotField>([
+  'coachAiReviews',
+  'deviceHealthSamples',
+])
+
 export function supplementaryList<Field extends ListField>(
   reading: AppDataReading,
   field: Field,
   path: string,
   name: string,
 ): Promise<MobileDataSnapshot[Field]> {
-  const read = reading.client.read(path, answer => readList(answer, name) as MobileDataSnapshot[Field])
+  const take = (answer: unknown) => readList(answer, name) as MobileDataSnapshot[Field]
+  const read = UNAWAITED.has(field)
+    ? reading.client.request(path).then(take)
+    : reading.client.read(path, take)
   return supplementary(reading, field, [] as MobileDataSnapshot[Field], read)
 }
 
@@ -73,7 +82,6 @@ export function supplementaryRecord<Field extends 'adaptedPlan' | 'readinessEntr
   path: string,
   name: string,
 ): Promise<MobileDataSnapshot[Field]> {
-  // Older servers adapt no plans, and nobody needs to hear of it.
   const read = reading.client
     .request(path)
     .then(answer => readRecord<MobileDataSnapshot[Field]>(answer, name))

@@ -74,9 +74,7 @@ async function loadPrescriptionChanges({
 > {
   try {
     const path = withQuery('/plans/assigned-changes', { athleteId: role === 'athlete' ? null : athleteId })
-    const prescriptionChanges = await client.read(path, answer =>
-      readList<PrescriptionChange>(answer, 'changes'),
-    )
+    const prescriptionChanges = readList<PrescriptionChange>(await client.request(path), 'changes')
     return { prescriptionChanges, prescriptionChangesUnavailable: false }
   } catch (error) {
     if (isAccessRefusal(error)) throw error

@@ -62,7 +62,7 @@ export class MobileApiClient extends NutritionOperations {
   }
 
   me() {
-    return this.request<{ user: MobileUser }>('/auth/me')
+    return this.read('/auth/me', answer => answer as { user: MobileUser })
   }
 
   logout() {

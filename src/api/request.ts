@@ -46,6 +46,8 @@ export interface RequestOutcome {
   method: string
   /** Null when no usable answer came. */
   statusCode: number | null
+  /** Of a read that a page waits for: whether it has ended without the data, for whatever reason. */
+  isMissed?: boolean
 }
 
 /** The user in whose name a client asks, where the browser's cookie may be another's by now. */
@@ -70,13 +72,18 @@ export class ServerConnection {
    * it was sent: its type is what the server promises, and whoever stores an answer looks at it first.
    */
   request<Answer = unknown>(path: string, options?: RequestOptions): Promise<Answer> {
-    return this.read(path, answer => answer as Answer, options)
+    return this.ask(path, answer => answer as Answer, false, options)
   }
 
-  /** `take` finds in the answer what was asked for. An answer without it counts as none: the read has failed. */
-  async read<Value>(
+  /** For what a page waits for: `take` finds it in the answer, and fails when it is not there. */
+  read<Value>(path: string, take: (answer: unknown) => Value, options?: RequestOptions): Promise<Value> {
+    return this.ask(path, take, true, options)
+  }
+
+  private async ask<Value>(
     path: string,
     take: (answer: unknown) => Value,
+    isAwaited: boolean,
     options: RequestOptions = {},
   ): Promise<Value> {
     if (!this.apiBaseUrl) throw new MobileApiError('Укажите адрес API сервера', null)
@@ -87,7 +94,8 @@ export class ServerConnection {
       await confirmation
       this.refuseForOtherUser()
     }
-    const report = (statusCode: number | null) => this.reportOutcome({ path, method, statusCode })
+    const report = (statusCode: number | null, isMissed = true) =>
+      this.reportOutcome({ path, method, statusCode, ...(isAwaited && { isMissed }) })
 
     const init: RequestInit = {
       method,
@@ -109,12 +117,15 @@ export class ServerConnection {
       const text = await readErrorText(response)
       throw new MobileApiError(translateApiErrorMessage(text), response.status, text)
     }
+    let statusCode: number | null = null
     try {
-      const value = take(response.status === 204 ? undefined : await response.json())
-      report(response.status)
+      const answer: unknown = response.status === 204 ? undefined : await response.json()
+      statusCode = response.status
+      const value = take(answer)
+      report(statusCode, false)
       return value
     } catch (error) {
-      report(null)
+      report(statusCode)
       throw error
     }
   }

@@ -44,6 +44,8 @@ interface FocusedRead {
   scope: TrainingDataScope
   isCoach: boolean
   get: <Value>(path: string, take: (answer: unknown) => Value) => Promise<Value>
+  /** For what older servers have not, and no page waits for. */
+  ask: (path: string) => Promise<unknown>
 }
 
 /** One athlete's training on a day. A domain that could not be read is named, never empty. */
@@ -62,6 +64,7 @@ export async function loadTrainingData(
     scope,
     isCoach,
     get: (path, take) => client.read(path, take, { headers, signal }),
+    ask: path => client.request(path, { headers, signal }),
   }
 
   const unavailable: TrainingDomain[] = []
@@ -132,24 +135,18 @@ const DOMAIN_READS: Record<TrainingDomain, (focus: FocusedRead) => Promise<Loade
     return { readiness: selectDay(scope, entry ? [entry] : []) }
   },
 
-  prescriptionChanges: async ({ scope, get }) => {
+  prescriptionChanges: async ({ scope, ask }) => {
     const { athleteId, entryDate } = scope
-    const changes = await get(withQuery('/plans/assigned-changes', { athleteId, entryDate }), answer =>
-      readList<PrescriptionChange>(answer, 'changes'),
-    )
-    return { prescriptionChanges: selectDay(scope, changes) }
+    const answer = await ask(withQuery('/plans/assigned-changes', { athleteId, entryDate }))
+    return { prescriptionChanges: selectDay(scope, readList<PrescriptionChange>(answer, 'changes')) }
   },
 
-  adaptedPlan: async ({ scope, isCoach, get }) => {
+  adaptedPlan: async ({ scope, isCoach, ask }) => {
     const { athleteId, entryDate } = scope
-    const url = isCoach ? path`/coach/athletes/${athleteId}/adapted-plan` : '/adapted-plan'
-    const adaptedPlan = await get(url, answer =>
-      // Older servers adapt no plans, which is no failure.
-      isRecord(answer) && !('adaptedPlan' in answer)
-        ? undefined
-        : readRecord<AdaptedPlan>(answer, 'adaptedPlan'),
-    )
-    if (adaptedPlan === undefined) return {}
+    const answer = await ask(isCoach ? path`/coach/athletes/${athleteId}/adapted-plan` : '/adapted-plan')
+    // Older servers adapt no plans, which is no failure.
+    if (isRecord(answer) && !('adaptedPlan' in answer)) return {}
+    const adaptedPlan = readRecord<AdaptedPlan>(answer, 'adaptedPlan')
     if (adaptedPlan && (adaptedPlan.athleteId !== athleteId || adaptedPlan.dayDate !== entryDate)) {
       throw new MobileApiError('The adapted plan is of another day', 502)
     }

@@ -127,6 +127,6 @@ function isSuccess(statusCode: number | null): boolean {
 }
 
 /** Other refusals, a 404 for example, are answers: the data is as fresh as it can be. */
-export function isFailedRefresh(statusCode: number | null): boolean {
+function isFailedRefresh(statusCode: number | null): boolean {
   return statusCode === null || statusCode >= 500 || statusCode === 403 || statusCode === 429
 }

@@ -42,4 +42,6 @@ export interface MobileConnectionState {
   session: 'verified' | 'unverified' | 'expired'
   /** Paths whose last read failed, in the order of their first failure. */
   failedReads: string[]
+  /** Of what the page waits for: the paths whose last read has not brought it, and when. */
+  missedReads?: Readonly<Record<string, number>>
 }

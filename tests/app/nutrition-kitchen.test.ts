@@ -126,6 +126,7 @@ it('no meal is handed out unchecked: without an answer, or over what has come wh
   const { nutrition } = app.stored<{ nutrition: NutritionCanteenDay }>('kaldrin.mobile.snapshot') ?? {}
   const update = nutrition?.orders.find(({ isPublished }) => !isPublished)
   const button = `[data-nutrition-order="${update?.orderId}"]:not([disabled])`
+  vi.setSystemTime(Date.now() + 120_000)
   app.server.refuse(DAY, 500)
   await app.press(button)
   expect(error(app)).toMatch(/^Не удалось проверить/)

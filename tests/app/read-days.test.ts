@@ -75,17 +75,21 @@ it('says that nobody has reported, or has a plan, only when that day has been re
   expect(app.text('main')).toContain('Не загружено на телефон')
 })
 
-it('says of a day whose answer cannot be read that it is not here, and forgets it with the day', async () => {
+it('says of a day that the server does not give that it is not here, and waits for the next one all the same', async () => {
   const app = await startApp({ as: 'athlete' })
   await app.press('[data-screen=readiness]')
-  for (let tries = 0; tries < 5; tries += 1) app.server.answer('GET /readiness/day', { entry: 'none' })
-  await app.fill('[data-readiness-date]', '2025-12-01')
-  expect(app.text('main')).toContain('Не загружено на телефон')
-  const tone = () => app.find('[data-connection-status]').dataset['tone']
-  expect(tone()).toBe('warning')
+  const open = async (day: string) => {
+    await app.fill('[data-readiness-date]', day)
+    return app.text('.empty-state')
+  }
+  app.server.answer('GET /readiness/day', { entry: 'none' })
+  expect(await open('2025-12-01')).toBe('Не загружено на телефон')
+  app.server.refuse('GET /readiness/day', 404)
+  expect(await open('2025-12-02')).toBe('Не загружено на телефон')
   await app.press('[data-readiness-today]')
   await app.wait(70_000)
-  expect(tone()).toBe('neutral')
+  app.server.hold('GET /readiness/day')
+  expect(await open('2025-12-03')).toBe('Загружаю…')
 })
 
 it('knows what a watch has measured today while the athlete looks at another day', async () => {

@@ -2,7 +2,6 @@ import { MobileApiClient } from '../../api/client'
 import { MobileApiError, type RequestOutcome } from '../../api/request'
 import {
   confirmMobileSessionIdentity,
-  isFailedRefresh,
   isMobileSessionIdentity,
   observeMobileConnection,
 } from '../../lib/connection-status'
@@ -14,8 +13,6 @@ import { mobileConnectionStatus } from './connection.view'
 import type { MobileApp } from './mobile-app'
 
 export class ConnectionActions {
-  /** By path: when a read has failed last. */
-  private readonly failedAt = new Map<string, number>()
   /** The question whose session it is, for all requests that wait for its answer. */
   private confirmation: Promise<void> | null = null
 
@@ -30,8 +27,8 @@ export class ConnectionActions {
     const signIn = captureSignIn(this.app)
     const observe = (outcome: RequestOutcome) => {
       if (!signIn.isCurrent()) return
-      if (isFailedRefresh(outcome.statusCode)) this.failedAt.set(outcome.path, Date.now())
-      this.showConnection(observeMobileConnection(this.app.state.connection, outcome))
+      const connection = observeMobileConnection(this.app.state.connection, outcome)
+      this.showConnection(noteMissedRead(connection, outcome))
       if (outcome.statusCode === 401) this.app.statusLines.show()
     }
     // Without a token the cookie speaks, and that is the next user's as soon as there is one.
@@ -65,14 +62,13 @@ export class ConnectionActions {
   }
 
   /**
-   * Everything on the page has been read again since. What failed before and was not asked for again, such as a day that
-   * somebody has turned away from, is missed by nobody.
+   * Everything on the page has been read again since. What was missed before and not asked for again, such as a day that
+   * somebody has turned away from, is waited for by nobody.
    */
-  forgetFailuresBefore(moment: number): void {
+  forgetMissedReads(before: number): void {
     const { connection } = this.app.state
-    const failedReads = connection.failedReads.filter(path => (this.failedAt.get(path) ?? 0) >= moment)
-    if (failedReads.length === connection.failedReads.length) return
-    this.showConnection({ ...connection, failedReads })
+    const missed = Object.entries(connection.missedReads ?? {}).filter(([, moment]) => moment >= before)
+    this.app.setQuietly({ connection: { ...connection, missedReads: Object.fromEntries(missed) } })
   }
 
   /** Changes the line in place; a render could take a field from under the user's fingers. */
@@ -114,6 +110,15 @@ export class ConnectionActions {
     this.app.setQuietly({ connection })
     this.updateConnectionDisplay()
   }
+}
+
+function noteMissedRead(
+  connection: MobileConnectionState,
+  { isMissed, path }: RequestOutcome,
+): MobileConnectionState {
+  if (isMissed === undefined) return connection
+  const { [path]: _known, ...others } = connection.missedReads ?? {}
+  return { ...connection, missedReads: isMissed ? { ...others, [path]: Date.now() } : others }
 }
 
 /** An unchanged text stays untouched, or a screen reader would say it again. */

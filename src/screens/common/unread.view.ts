@@ -17,7 +17,9 @@ export function describeUnread(state: ReadsState): string {
 
 /** Whether what has not been read is on its way. */
 export function canRead({ connection, isOnline }: ReadsState): boolean {
-  return isOnline && connection.session !== 'expired' && connection.failedReads.length === 0
+  return (
+    isOnline && connection.session !== 'expired' && Object.keys(connection.missedReads ?? {}).length === 0
+  )
 }
 
 /** The empty card of a screen, which says so only of what has been read. */

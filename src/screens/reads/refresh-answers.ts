@@ -29,10 +29,11 @@ export async function loadForUser(
     api.loadAppData(user.role, selectedDayDate, athleteId, nutritionDate)
   const chosen = isCoach ? findChosenAthlete(selection) : null
   const [data, coachAiStatus, accountDeletionRequest] = await Promise.all([
-    load(isCoach ? chosen : user.athleteId).catch((error: unknown) => {
-      // The chosen athlete may have left the team: whoever is still there is told by the whole of it.
-      if (chosen && isGoneOrHidden(error)) return load(null)
-      throw error
+    load(isCoach ? chosen : user.athleteId).catch(async (error: unknown) => {
+      // The chosen athlete may have left the team: the coach goes on with the others.
+      const team = chosen && isGoneOrHidden(error) ? await load(null) : null
+      if (!team?.athletes.length || team.athletes.some(({ athleteId }) => athleteId === chosen)) throw error
+      return team
     }),
     isCoach ? readIfAnswered<Record<string, unknown>>(api.getCoachAiReviewStatus(), 'status') : null,
     readIfAnswered<AccountDeletionRequest>(api.getAccountDeletionRequest(), 'request'),

@@ -187,7 +187,7 @@ export class RefreshActions {
     app.changeData(() => data)
     app.readiness.dropSavedDrafts()
     this.enteredFrom = refresh.beganAt
-    app.connection.forgetFailuresBefore(refresh.beganAt)
+    app.connection.forgetMissedReads(refresh.beganAt)
     tryToStore(() => saveSelectedAthleteId(selectedAthleteId))
     // What the user has requested or cancelled since the refresh began is newer than its answer.
     const isAnswerNewest = state.accountDeletionRequest === refresh.accountDeletionRequest

@@ -9,6 +9,7 @@ import { getNutritionMealTitle } from '../../../lib/nutrition/formats'
 import { createNutritionMutationId } from '../../../lib/nutrition/mutations'
 import type { NutritionCanteenOrderView } from '../../../types/nutrition'
 import type { MobileApp } from '../../app/mobile-app'
+import { FULL_DATA_REFRESH_INTERVAL_MS, isWithinLast } from '../../reads/refresh-intervals'
 
 type MealToIssue = [orderId: string, mealId: string, expectedVersion: number]
 
@@ -89,12 +90,18 @@ export class KitchenActions {
     const read = () => day.refreshNutritionData(true)
     // A refresh in the background may have taken the place of the first read.
     const isFresh = (await read()) ?? (await read())
-    if (!isFresh || !this.findOrder(orderId, version)) throw new Error(UNCHECKED)
+    if (!isFresh && !this.isKnownOfLate()) throw new Error(UNCHECKED)
     const added = this.listAddedRestrictions(orderId, version).filter(code => !seen.includes(code))
     if (added.length === 0) return
     throw new Error(
       `${describeRestrictionsOfUpdate(added)} Выдача не отмечена: сначала сверьтесь с тренером.`,
     )
+  }
+
+  /** What was read within the last refresh is as fresh as the page ever is. */
+  private isKnownOfLate(): boolean {
+    const { savedAt } = this.app.state.data
+    return isWithinLast(FULL_DATA_REFRESH_INTERVAL_MS, Date.parse(savedAt ?? ''))
   }
 
   private listAddedRestrictions(orderId: string, version: number): string[] {
