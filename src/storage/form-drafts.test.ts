@@ -95,6 +95,22 @@ describe('a draft', () => {
     expect(scopes.filter(drafts.hasMemoryOnlyFormDraft)).toEqual(scopes.slice(1))
   })
 
+  it('that found no room is stored once there is some, but over no newer one of another page', async () => {
+    vi.useFakeTimers()
+    vi.resetModules()
+    const other: typeof drafts = await import('./form-drafts')
+    storage.isFull = true
+    for (const scope of [READINESS, EXECUTION]) drafts.saveFormDraft(scope, { notes: 'first' })
+    storage.isFull = false
+    vi.advanceTimersByTime(1000)
+    other.saveFormDraft(EXECUTION, { notes: 'second' })
+    drafts.storeHeldFormDrafts()
+    expect([READINESS, EXECUTION].map(scope => other.loadFormDraft(scope)?.['notes'])).toEqual([
+      'first',
+      'second',
+    ])
+  })
+
   it('that the phone does not let go stays hidden', () => {
     drafts.saveFormDraft(READINESS, { painLevel: '3' })
     storage.removeItem = () => {}

@@ -55,6 +55,15 @@ export function saveFormDraft(
   return false
 }
 
+/** There may be room by now for what the phone did not take. A newer draft of another page is left alone. */
+export function storeHeldFormDrafts(storage: KeyValueStore = localStorage): void {
+  for (const [key, { record }] of memory) {
+    const stored = readStoredRecord(key, storage)
+    const isNewest = record && !(stored && stored.updatedAt > record.updatedAt)
+    if (isNewest && storeFirst(key, JSON.stringify(record), storage)) memory.delete(key)
+  }
+}
+
 /** True when the stored draft is gone; one that stays is hidden until the page is closed. */
 export function clearFormDraft(scope: FormDraftScope, storage: KeyValueStore = localStorage): boolean {
   const scopeKey = getFormDraftKey(scope)
@@ -124,7 +133,10 @@ export function isValidScope(scope: FormDraftScope): boolean {
 
 function loadRecord(key: string, storage: KeyValueStore): FormDraftRecord | null {
   const held = memory.get(key)
-  if (held) return held.record
+  return held ? held.record : readStoredRecord(key, storage)
+}
+
+function readStoredRecord(key: string, storage: KeyValueStore): FormDraftRecord | null {
   try {
     const text = storage.getItem(key)
     const value: unknown = text && text.length <= MAX_RECORD_LENGTH ? JSON.parse(text) : null

@@ -103,6 +103,19 @@ it('empties the field of a comment that has arrived, also while the cursor is th
   expect(app.has(`${COMMENT} [data-form-draft-status]:not([hidden])`)).toBe(false)
 })
 
+it('keeps a comment that found no room as it was typed, if there is some when the page goes', async () => {
+  const app = await startApp({ as: 'coach' })
+  await app.press('[data-screen=results]')
+  app.storage.isFull = true
+  await app.fill(`${COMMENT} [name=notes]`, 'Хорошо')
+  app.storage.isFull = false
+  window.dispatchEvent(new Event('pagehide'))
+  await app.close()
+  await app.open()
+  await app.press('[data-screen=results]')
+  expect(app.find<HTMLTextAreaElement>(`${COMMENT} [name=notes]`).value).toBe('Хорошо')
+})
+
 it('shows what a coach has corrected, and why', async () => {
   const app = await openStrengthReport()
   await app.fill(`${CORRECTION} [name^=correctionExerciseWeight]`, '62.5')

@@ -1,5 +1,6 @@
 import { todayValue } from '../../lib/dates'
 import { listenToNumberFields } from '../../lib/number-fields'
+import { storeHeldFormDrafts } from '../../storage/form-drafts'
 import { getShownRecipeCanteenId } from '../nutrition/recipes/shown-canteen'
 import { followControlsInUse } from './keyboard-place'
 import type { MobileApp } from './mobile-app'
@@ -8,10 +9,14 @@ import type { MobileApp } from './mobile-app'
 export function listenToPage(app: MobileApp): void {
   listenToNumberFields(document)
   document.addEventListener('invalid', ({ target }) => openSectionsAround(target), { capture: true })
-  window.addEventListener('pagehide', () => app.nutrition.storeTypedMenus())
+  const storeTyped = () => {
+    app.nutrition.storeTypedMenus()
+    storeHeldFormDrafts()
+  }
+  window.addEventListener('pagehide', storeTyped)
   // A phone may end a hidden page without another word.
   document.addEventListener('visibilitychange', () => {
-    if (document.visibilityState === 'hidden') app.nutrition.storeTypedMenus()
+    if (document.visibilityState === 'hidden') storeTyped()
   })
   window.addEventListener('online', () => resumeOnline(app))
   window.addEventListener('offline', () =>
