@@ -208,6 +208,18 @@ describe('a page that stays open overnight', () => {
     expect(app.text('.screen-head')).toMatch(shown)
   })
 
+  it('leaves a coach at midnight with the plan that is being changed', async () => {
+    const app = await startApp({ as: 'coach', now: '2026-03-11T23:50:00' })
+    await app.press('.bottom-nav [data-screen=plans]')
+    app.find<HTMLDetailsElement>('[data-mobile-plan-session]').open = true
+    await app.settled()
+    const sets = '[data-assigned-exercise-edit] [name=targetSets]'
+    await app.fill(sets, '7')
+    vi.setSystemTime(new Date('2026-03-12T00:01:00'))
+    await app.wait(70_000)
+    expect(app.find(sets)).toMatchObject({ value: '7' })
+  })
+
   it('leaves an athlete at midnight with the report and the answers that are open, and begins the morning anew', async () => {
     const app = await startApp({ as: 'athlete', now: '2026-03-11T23:58:00' })
     await app.press('[data-screen=results]')

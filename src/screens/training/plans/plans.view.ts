@@ -1,12 +1,16 @@
 import { compareText } from '../../../lib/compare-text'
-import { addDays, formatDate, todayValue } from '../../../lib/dates'
+import { addDays, formatDate, isJustPastMidnight, todayValue } from '../../../lib/dates'
 import { groupBy } from '../../../lib/lists'
 import { html, type Markup } from '../../../lib/markup'
 import { getCoachContextAthlete } from '../../../lib/selection'
 import { isDayRead, isTeamRead } from '../../../lib/training/day-coverage'
 import { formatAssignedDayCountLabel } from '../../../lib/training/execution-texts'
 import { getPlanDateOptions, type PlanDateOption } from '../../../lib/training/plan-date-options'
-import { getPlansForAthlete, sortPlansForExecution } from '../../../lib/training/plan-selectors'
+import {
+  getAssignedPlanHistoryForAthlete,
+  getPlansForAthlete,
+  sortPlansForExecution,
+} from '../../../lib/training/plan-selectors'
 import type { AssignedPlan } from '../../../types/training'
 import { renderCoachAthleteSwitchHeader } from '../../common/athlete-switch.view'
 import { renderEmpty } from '../../common/empty.view'
@@ -40,7 +44,10 @@ export function renderPlansScreen(
       'После выбора спортсмена здесь появятся его назначенные планы.',
     )
   }
-  const plans = sortPlansForExecution(getPlansForAthlete(state, athleteId))
+  const plans = sortPlansForExecution([
+    ...getPlansForAthlete(state, athleteId),
+    ...findPlansOfLateEvening(state, athleteId),
+  ])
   const history = getVisibleAssignedPlanHistory(state, plansUi)
   const coverage = getActiveHistoryCoverage(state)
   const historyLabel = coverage
@@ -65,6 +72,16 @@ export function renderPlansScreen(
         ? renderAssignedPlanHistorySection(state, history, plansUi)
         : renderCurrentPlans(state, plans, plansUi)
     }`
+}
+
+/** At midnight the plan that a coach changes does not go to the history from under the fingers. */
+function findPlansOfLateEvening(state: PlansScreenState, athleteId: string | null): AssignedPlan[] {
+  const { selectedDayDate } = state
+  const isLateEvening = isJustPastMidnight() && selectedDayDate === addDays(todayValue(), -1)
+  if (!isLateEvening) return []
+  return getAssignedPlanHistoryForAthlete(state, athleteId).filter(
+    ({ day }) => day.dayDate === selectedDayDate,
+  )
 }
 
 /** Lets a coach go to another day that has a plan; the selected day stands in the list even without one. */
