@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it } from 'vitest'
 import { COACH, openSignedInApp, type SignedInApp } from '../../../tests/signed-in-app'
+import { SESSION_EXPIRED_MESSAGE } from '../../lib/server-messages'
 import { SESSION_KEY } from '../../storage/signed-in-user'
 import type { MobileConnectionState } from '../../types/session'
 
@@ -12,6 +13,7 @@ function openReloadedPage(session: MobileConnectionState['session']): SignedInAp
   const { state } = coach.app
   coach.app.update({
     connection: { session, failedReads: [] },
+    error: session === 'expired' ? SESSION_EXPIRED_MESSAGE : null,
     session: { ...state.session, sessionToken: null },
   })
   coach.records['/coach/diary'] = {}
@@ -32,6 +34,8 @@ it.each([
   const requests = coach.server.requests.map(({ name }) => name)
   expect(requests).toEqual(['GET /auth/me', ...(isOwn ? ['POST /coach/diary', 'POST /coach/diary'] : [])])
   expect(coach.app.state.connection.session).toBe(after)
+  const said = coach.app.root.querySelector('[data-status-error]')?.textContent
+  expect(said).toBe(isOwn ? '' : SESSION_EXPIRED_MESSAGE)
 })
 
 it('does not speak for its user with the cookie of the next one', async () => {

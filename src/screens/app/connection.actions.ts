@@ -97,7 +97,9 @@ export class ConnectionActions {
       if (!isCurrent()) return
       this.confirmUser(answer, ownerId)
       // Also after the end of a session: the same user has signed in again in another tab.
-      this.showConnection({ ...this.app.state.connection, session: 'verified' })
+      const { connection, error } = this.app.state
+      if (error === SESSION_EXPIRED_MESSAGE) this.app.setQuietly({ error: null })
+      this.showConnection({ ...connection, session: 'verified' })
       this.app.statusLines.show()
     }
     this.confirmation ??= ask().finally(() => {
