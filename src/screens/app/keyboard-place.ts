@@ -171,6 +171,8 @@ function beginTabsAt(control: Element, controls: readonly Element[]): void {
 function createMark(control: Element): HTMLElement {
   const mark = document.createElement('span')
   mark.tabIndex = -1
+  // Out of the flow: in a grid it would take a gap for a moment, and browsers would scroll after what has moved.
+  mark.className = 'for-readers'
   // In a closed section nothing but its head takes the focus.
   const place = control.matches('summary') ? control.parentElement : control
   place?.before(mark)

@@ -6,6 +6,7 @@ import {
   formatExecutionLoadDelta,
   formatLoadValue,
 } from '../../../lib/training/execution-texts'
+import type { ReadinessEntry } from '../../../types/readiness'
 import type { ExecutionDaySummary } from '../../../types/training-day'
 import { renderCoachWords } from './coach-answers.view'
 
@@ -13,6 +14,7 @@ import { renderCoachWords } from './coach-answers.view'
 export function renderExecutionDayAnalyticsCard(
   summary: ExecutionDaySummary,
   isReadinessRead: boolean,
+  unread: string,
 ): Markup {
   const { completion, latestDiaryEntry, readinessEntry } = summary
   return html`<section class="card">
@@ -26,11 +28,20 @@ export function renderExecutionDayAnalyticsCard(
       <p class="tile">Внутренняя нагрузка <strong>${summary.actualLoadIsEstimated && '≈ '}${formatLoadValue(summary.actualLoad)}</strong> <small>${formatExecutionLoadDelta(summary)}</small></p>
       <p class="tile is-text">Источник и полнота <strong>${summary.loadSourceLabel}</strong> <small>${summary.completenessPercent}% · ${summary.loadDataQualityLabel}</small></p>
       <p class="tile is-text">Внешний объём <strong>${summary.externalLoadLabel}</strong> <small>не суммируется с внутренней нагрузкой</small></p>
-      ${(readinessEntry || isReadinessRead) && html`<p class="tile readiness-${readinessEntry?.status ?? 'none'}">Готовность <strong>${readinessEntry?.score ?? '-'}</strong> <small>${readinessEntry ? formatReadinessStatus(readinessEntry.status) : 'нет записи'}</small></p>`}
+      <p class="tile readiness-${readinessEntry?.status ?? 'none'}">Готовность <strong>${readinessEntry?.score ?? '-'}</strong> <small>${describeReadinessOfDay(readinessEntry, isReadinessRead, unread)}</small></p>
     </div>
     <div class="stack">
       <h4>Комментарий тренера</h4>
       ${latestDiaryEntry ? renderCoachWords(latestDiaryEntry) : html`<p class="muted">Комментария за этот день пока нет.</p>`}
     </div>
   </section>`
+}
+
+export function describeReadinessOfDay(
+  entry: ReadinessEntry | null,
+  isRead: boolean,
+  unread: string,
+): string {
+  if (entry) return formatReadinessStatus(entry.status)
+  return isRead ? 'нет записи' : unread
 }

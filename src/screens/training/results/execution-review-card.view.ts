@@ -9,9 +9,8 @@ import {
   formatDeviceHealthWorkoutValue,
 } from '../../../lib/device-health/day/device-health-texts'
 import { html, type Markup } from '../../../lib/markup'
-import { formatReadinessStatus } from '../../../lib/readiness/readiness-day'
 import { getCoachDayCleanSummary } from '../../../lib/training/coach-day-data'
-import { DAY_PARTS, isDayRead } from '../../../lib/training/day-coverage'
+import { DAY_PARTS, type DayPart, isDayRead } from '../../../lib/training/day-coverage'
 import {
   formatCoachTodayLoadCompleteness,
   formatCoachTodayLoadDelta,
@@ -29,6 +28,7 @@ import { renderCoachDeviceWorkoutPanel } from '../../coach-review/device-workout
 import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
 import { describeDayStatus, describeUnread, type ReadsState } from '../../common/unread.view'
+import { describeReadinessOfDay } from './day-analytics.view'
 
 /** How the chosen day of an athlete went, at a glance. */
 export function renderCoachExecutionReviewSummary(
@@ -59,9 +59,11 @@ export function renderCoachExecutionReviewSummary(
       </header>
       ${
         isKnown &&
-        html`<div class="tiles has-words">${readFigures(dayData, isRead).map(([label, value, detail]) =>
-          renderCoachExecutionReviewMetric(label, value, detail),
-        )}</div>`
+        html`<div class="tiles has-words">${readFigures(
+          dayData,
+          part => isDayRead(state, athleteId, selectedDayDate, part),
+          describeUnread(state).toLowerCase(),
+        ).map(([label, value, detail]) => renderCoachExecutionReviewMetric(label, value, detail))}</div>`
       }
       ${renderCoachDayCommentBlocks(dayData)}
     </section>
@@ -83,35 +85,18 @@ export function renderCoachExecutionReviewMetric(label: string, value: string, d
 /** Label, value and detail. */
 type Figure = [string, string, string]
 
-/** What the phone lacks is called missing only once the whole day has been read. */
+/** What the phone lacks is called missing only once it has been read; until then its detail says so. */
 function readFigures(
   { deviceHealthSummary, readinessEntry, summary }: CoachDayData,
-  isRead: boolean,
+  isRead: (part: DayPart) => boolean,
+  unread: string,
 ): Figure[] {
   const { answeredBlockCount, blockCount, completion } = summary
-  const readiness: Figure[] = [
-    [
-      'Готовность',
-      String(readinessEntry?.score ?? '-'),
-      readinessEntry ? formatReadinessStatus(readinessEntry.status) : 'нет записи',
-    ],
-  ]
-  const devices: Figure[] = [
-    [
-      'Сон устройства',
-      formatDeviceHealthSleepValue(deviceHealthSummary),
-      formatDeviceHealthSleepDetail(deviceHealthSummary),
-    ],
-    [
-      'Пульс покоя',
-      formatDeviceHealthRestingHrValue(deviceHealthSummary),
-      formatDeviceHealthHeartRateDetail(deviceHealthSummary),
-    ],
-    [
-      'Тренировки устройства',
-      formatDeviceHealthWorkoutValue(deviceHealthSummary),
-      formatDeviceHealthWorkoutDetail(deviceHealthSummary),
-    ],
+  const isDeviceKnown = deviceHealthSummary !== null || isRead('devices')
+  const ofDevice = (label: string, value: string, detail: string): Figure => [
+    label,
+    value,
+    isDeviceKnown ? detail : unread,
   ]
   return [
     ['План', formatCoachTodayPlanCount(summary), formatCoachTodayPlanNames(summary)],
@@ -135,8 +120,26 @@ function readFigures(
       formatCoachTodayLoadCompleteness(summary),
       `${answeredBlockCount} из ${blockCount} блоков имеют отметку`,
     ],
-    ...(readinessEntry || isRead ? readiness : []),
-    ...(deviceHealthSummary || isRead ? devices : []),
+    [
+      'Готовность',
+      String(readinessEntry?.score ?? '-'),
+      describeReadinessOfDay(readinessEntry, isRead('readiness'), unread),
+    ],
+    ofDevice(
+      'Сон устройства',
+      formatDeviceHealthSleepValue(deviceHealthSummary),
+      formatDeviceHealthSleepDetail(deviceHealthSummary),
+    ),
+    ofDevice(
+      'Пульс покоя',
+      formatDeviceHealthRestingHrValue(deviceHealthSummary),
+      formatDeviceHealthHeartRateDetail(deviceHealthSummary),
+    ),
+    ofDevice(
+      'Тренировки устройства',
+      formatDeviceHealthWorkoutValue(deviceHealthSummary),
+      formatDeviceHealthWorkoutDetail(deviceHealthSummary),
+    ),
   ]
 }
 

@@ -16,7 +16,7 @@ import { sessionCancellationCopy } from '../../../lib/training/session-cancellat
 import { getAssignedPlanById, getCoachDiaryEntriesForPlan } from '../../../lib/training/training-records'
 import type { CoachDiaryEntry } from '../../../types/training'
 import type { ExecutionDaySummary, ExecutionPlanGroup } from '../../../types/training-day'
-import { describeDayStatus } from '../../common/unread.view'
+import { describeDayStatus, describeUnread } from '../../common/unread.view'
 import { renderCancelledPlanSessions } from '../cancelled-session.view'
 import { renderAssignedPlanDayNotes } from '../plan-table.view'
 import { renderAthleteCoachDayNote } from './coach-answers.view'
@@ -114,7 +114,7 @@ function renderCoachDay(state: SessionCardState, day: PlanDay): PlanDayParts {
     sessions:
       isKnown &&
       html`
-      ${renderExecutionDayAnalyticsCard(summary, isDayRead(state, plan.athleteId, dayDate, 'readiness'))}
+      ${renderExecutionDayAnalyticsCard(summary, isDayRead(state, plan.athleteId, dayDate, 'readiness'), describeUnread(state).toLowerCase())}
       ${sessions.map(session => renderReportedSession(state, plan, session))}`,
   }
 }
