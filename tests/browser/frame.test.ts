@@ -54,7 +54,7 @@ test('with text at 200 % no name is torn, and the open tab stays in the bar', as
   await openTab(page, 'Факт')
   await page.getByLabel('Выбрать спортсмена').waitFor()
   await settled(page)
-  const names = '.top-bar-name, [data-connection-primary], h2, .has-status > h3'
+  const names = '.top-bar-name, [data-connection-primary], h2, .card-head h3'
   expect(await page.evaluate(findTornWords, names)).toEqual([])
   expect((await measure(page.locator('.bottom-nav [aria-current=page]'))).right).toBeLessThanOrEqual(360)
 })
@@ -66,7 +66,7 @@ test('with text at 200 % a message is read in whole words, and the menu leads to
   await page.locator('[data-screen=messages]').click()
   await page.locator('dl > .row').first().waitFor()
   await settled(page)
-  expect(await page.evaluate(findTornWords, '.has-status, dl > .row')).toEqual([])
+  expect(await page.evaluate(findTornWords, '.card-head, dl > .row')).toEqual([])
 
   await page.locator('.app-topbar > summary').click()
   expect((await measure(page.getByRole('button', { name: 'Выйти' }))).right).toBeLessThanOrEqual(360)

@@ -19,8 +19,10 @@ export function renderCoachDayDataQualityCard(dayData: CoachDayData): Markup {
   const { actions, available, missing, signals, status, statusLabel } = buildCoachDayDataQuality(dayData)
   return html`<section class="card day-support is-${status}">
     <header class="card-head">
-      <p class="kicker">Качество данных</p>
-      <h3>${statusLabel}</h3>
+      <div>
+        <p class="kicker">Качество данных</p>
+        <h3>${statusLabel}</h3>
+      </div>
       <strong class="card-figure">${available.length}/${signals.length}</strong>
     </header>
     <span class="meter" style="--value: ${(100 * available.length) / signals.length}"></span>

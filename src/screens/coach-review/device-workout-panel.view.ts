@@ -34,8 +34,10 @@ export function renderCoachDeviceWorkoutPanel(
   const linkedCount = targets.filter(({ group }) => group.isFullyLinked).length
   return html`<section class="card day-support">
     <header class="card-head">
-      <p class="kicker">Данные тренировки с устройства</p>
-      <h3>${deviceWorkouts.length > 0 ? `Пришло: ${formatWorkoutCount(deviceWorkouts.length)}` : 'Нет тренировок устройства'}</h3>
+      <div>
+        <p class="kicker">Данные тренировки с устройства</p>
+        <h3>${deviceWorkouts.length > 0 ? `Пришло: ${formatWorkoutCount(deviceWorkouts.length)}` : 'Нет тренировок устройства'}</h3>
+      </div>
       <div class="card-side">
         <strong class="card-figure">${linkedCount}/${targets.length}</strong>
         <button class="text-action" type="button" data-refresh ${lockWhileBusy(isBusy)}>Обновить</button>

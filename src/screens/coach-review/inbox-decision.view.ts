@@ -39,7 +39,7 @@ function renderDecisions({ answers, status }: CoachDiaryInboxSignal): Markup | n
 
 function renderAnswer({ entry, isRead, response }: CoachAnswer): Markup {
   return html`<section class="card">
-    <header class="card-head is-wrapping">
+    <header class="card-head">
       <p class="kicker">Решение тренера</p>
       <h3>${COACH_DIARY_RESPONSE_DECISION_LABELS[response.decision]}</h3>
       ${

@@ -23,11 +23,11 @@ export function renderCoachDiaryInboxDetail(state: AppState, signal: CoachDiaryI
   const readinessEntry = getReadinessEntryForDate(state, athleteId, trainingDate)
   return html`
     <button class="text-action" type="button" data-keep="all reports" data-coach-inbox-back>← Все входящие</button>
-    <header class="card-head section-head is-wrapping">
+    <header class="card-head section-head">
       <p class="kicker">Отчёт спортсмена · ${formatTime(updatedAt)}</p>
       <h2>${athleteName}</h2>
       ${renderCoachDiaryInboxStatus(status)}
-      <p class="is-wide">${formatDate(trainingDate)} · ${sessionName}</p>
+      <p>${formatDate(trainingDate)} · ${sessionName}</p>
     </header>
     ${renderReport(diary, isCorrected)}
     ${readinessEntry && renderCoachInboxReadiness(readinessEntry)}
@@ -73,7 +73,7 @@ function renderReport(diary: AthleteSessionDiary, isCorrected: boolean): Markup 
     ['Источник', 'спортсмен, вручную'],
   ]
   return html`<section class="card">
-    <header class="card-head is-wrapping">
+    <header class="card-head">
       <p class="kicker">Выполнение</p>
       <h3>${formatDiaryCompletion(diary, isCorrected)}</h3>
       <span class="chip">${actualRpe === null ? 'RPE не указан' : `RPE ${actualRpe}/10`}</span>

@@ -50,8 +50,10 @@ export function renderCoachTeamDayPanel(state: AppState, selectedDayDate: string
   const { counts, rows } = getCoachDailyPriorities(state, selectedDayDate)
   return html`<section class="stack" aria-label="Приоритеты команды за выбранный день">
     <header class="card-head section-head">
-      <p class="kicker">Команда за день</p>
-      <h3>${formatDate(selectedDayDate)}</h3>
+      <div>
+        <p class="kicker">Команда за день</p>
+        <h3>${formatDate(selectedDayDate)}</h3>
+      </div>
       <strong class="card-figure">${counts.all}</strong>
     </header>
     <div class="choices is-four" role="group" aria-label="Фильтр приоритетов команды">${COACH_DAILY_PRIORITY_FILTERS.map(
@@ -86,7 +88,7 @@ function renderPriority(state: AppState, priority: CoachDailyPriority): Markup {
   return html`<article class="card priority-row ${isAllRead && getOutline(status, readinessEntry)}" data-coach-priority-athlete="${athleteId}">
     ${(readinessEntry || isRead('readiness')) && renderReadiness(readinessEntry)}
     <div class="priority-facts">
-    <header class="card-head is-wrapping">
+    <header class="card-head">
       <h3>${athleteName}</h3>
       <span class="chip ${label === summary.statusLabel && `is-${summary.status}`}">${label}</span>
     </header>

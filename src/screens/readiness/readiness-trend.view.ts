@@ -55,9 +55,11 @@ export function renderAthleteReadinessTrendCard(
 function renderNoEntry(isTodayWaiting: boolean): Markup {
   return html`<article class="card readiness-card is-missing-readiness">
     <header class="card-head">
-      <p class="kicker">Тренд готовности</p>
-      <h3>Пока нет данных</h3>
-      <p>${isTodayWaiting ? READINESS_WAITS : 'Сохрани первый чек-ин, и здесь появится динамика состояния.'}</p>
+      <div>
+        <p class="kicker">Тренд готовности</p>
+        <h3>Пока нет данных</h3>
+        <p>${isTodayWaiting ? READINESS_WAITS : 'Сохрани первый чек-ин, и здесь появится динамика состояния.'}</p>
+      </div>
       <strong class="card-figure">—</strong>
     </header>
   </article>`
@@ -72,9 +74,11 @@ function renderLatestEntry(
   if (isReadinessEntryStale(latest)) return renderOlderEntry(latest, entries, isTodayWaiting)
   return html`<article class="card readiness-card readiness-${latest.status}">
     <header class="card-head">
-      <p class="kicker">${LABELS[locale]}</p>
-      <h3>${formatReadinessStatus(latest.status)}</h3>
-      <p>${formatDate(latest.entryDate)} · ${formatReadinessContext(latest)}</p>
+      <div>
+        <p class="kicker">${LABELS[locale]}</p>
+        <h3>${formatReadinessStatus(latest.status)}</h3>
+        <p>${formatDate(latest.entryDate)} · ${formatReadinessContext(latest)}</p>
+      </div>
       <strong class="card-figure">${latest.score ?? '-'}</strong>
     </header>
     <span class="meter has-ticks" style="--value: ${latest.score}"></span>

@@ -80,7 +80,7 @@ function renderPlainReport(
 
 function renderHead(name: string, state: string, tone = ''): Markup {
   return html`
-    <header class="card-head has-status">
+    <header class="card-head">
       <p class="kicker">Отчёт спортсмена</p>
       <h4>${name}</h4>
       <span class="chip ${tone}">${state}</span>

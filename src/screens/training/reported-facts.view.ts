@@ -51,7 +51,7 @@ export function renderExecutionExerciseReadonly(
   commonNotes: readonly (string | null | undefined)[] = [],
 ): Markup {
   const status = `is-${fact.exercises.get(exercise.id) ?? 'missed'}`
-  return html`<div class="execution-readonly-exercise card-head has-status ${status}">
+  return html`<div class="execution-readonly-exercise card-head ${status}">
     <strong>${renderTrainingText(exercise.name)}</strong>
     <p>Факт: ${renderFigures(formatExerciseFact(fact, exercise.id))}</p>
     <div>План: ${renderAssignedPrescription(exercise, commonNotes)}</div>

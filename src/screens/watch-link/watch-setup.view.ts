@@ -75,7 +75,7 @@ function lockReading(state: AppState, config: DirectWatchConfig): Markup {
 function renderHistory(state: AppState, config: DirectWatchConfig): Markup {
   const { buttonLabel, detail, label, percent, statusKind } = getDirectWatchHistorySyncProgress(config)
   return html`<section class="stack watch-history is-${statusKind}">
-    <header class="card-head has-status">
+    <header class="card-head">
       <span class="kicker">История данных</span>
       <h3>Первичная синхронизация</h3>
       <span class="chip is-${statusKind}">${label}</span>

@@ -61,7 +61,7 @@ function renderStatus(
     : formatDirectWatchServiceStatusLabel(config, directWatchDiagnostic.serviceStatus)
   const summary = getDeviceHealthSummaryForDate(state, getActiveAthleteId(state), date)
   return html`<section class="card">
-    <header class="watch-sync-head card-head has-status is-${kind}">
+    <header class="watch-sync-head card-head is-${kind}">
       <span class="kicker">Статус часов</span>
       <h3>${formatWatchSyncPanelSourceTitle(resolution, nameWatch(config))}</h3>
       <span class="chip is-${kind}">${prefersHealthConnect(resolution) ? 'Health Connect' : label}</span>
@@ -88,7 +88,7 @@ function renderStatus(
 
 function renderUpdates({ connectionLabel, updates }: DirectWatchUserDiagnostics): Markup {
   return html`<section class="card">
-    <header class="card-head has-status">
+    <header class="card-head">
       <span class="kicker">Фоновая синхронизация</span>
       <h3>Что обновилось</h3>
       <span class="chip">${connectionLabel}</span>

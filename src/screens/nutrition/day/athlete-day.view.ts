@@ -48,10 +48,10 @@ export function renderAthleteNutritionOrder(state: IntakeState, order: Nutrition
   if (isPersonalNutritionId(orderId))
     return renderPersonalNutritionOrder(orderId, serviceDate, version, meals)
   return html`<article class="card" data-nutrition-athlete-order="${orderId}:${versionId}">
-    <header class="card-head has-status">
+    <header class="card-head">
       <p class="kicker">Меню на ${formatDate(serviceDate)}</p>
       <h3>Версия ${version}</h3>
-      <p class="is-wide">Выдача столовой и ваша отметка учитываются отдельно.</p>
+      <p>Выдача столовой и ваша отметка учитываются отдельно.</p>
       ${renderNutritionStatus(status)}
     </header>
     ${meals.map(meal => renderMeal(state, order, meal))}
@@ -65,7 +65,7 @@ function renderMeal(
 ): Markup {
   const { intakeStatus, issueStatus } = meal.progress
   return html`<section class="meal stack">
-    <header class="card-head has-status">
+    <header class="card-head">
       <p class="kicker">${meal.serviceTime}</p>
       <h4>${getNutritionMealTitle(meal)}</h4>
       ${renderNutritionProjectionProgressStatus(issueStatus, intakeStatus)}

@@ -74,7 +74,7 @@ function renderRestingOrder(
 }
 
 function renderHead(order: NutritionCanteenOrderView): Markup {
-  return html`<header class="card-head has-status">
+  return html`<header class="card-head">
     <p class="kicker">Код спортсмена</p>
     <h3 class="figure-large">${order.athleteServiceCode}</h3>
     <p>${formatDate(order.serviceDate)} · версия ${order.version}</p>

@@ -48,7 +48,7 @@ export function renderCoachNutritionOrder(
   const held = readNutritionDraft(state.nutritionDrafts, order.id)
   const draft = held ?? (current.status === 'draft' ? createNutritionCoachDraftFromOrder(order) : null)
   return html`<article class="card" data-nutrition-order-card="${order.id}:${current.id}">
-      <header class="card-head has-status">
+      <header class="card-head">
         <p class="kicker">${canteen?.name || 'Столовая'} · ${formatDate(order.serviceDate)}</p>
         <h3>${athleteName}</h3>
         ${renderNutritionStatus(current.status)}
@@ -83,7 +83,7 @@ export function renderCoachNutritionVersion(
   const { kitchenRestrictionCodes: codes, menu, status } = readNutritionOrderVersion(version)
   const restrictions = codes.map(getNutritionKitchenRestrictionLabel).join('; ')
   return html`<section class="stack" data-nutrition-${kind}-version="${version.version}">
-    <header class="card-head has-status">
+    <header class="card-head">
       <p class="kicker">${label}</p>
       <h4>Версия ${version.version}</h4>
       ${renderNutritionStatus(status)}
@@ -108,7 +108,7 @@ export function renderCoachNutritionMeal(
     getNutritionRestrictionWarnings(kitchenRestrictionCodes, name, allergens),
   )
   return html`<section class="meal stack">
-    <header class="card-head has-status"><p class="kicker">${meal.serviceTime}</p><h4>${getNutritionMealTitle(meal)}</h4>${renderNutritionProgressStatus(progress)}</header>
+    <header class="card-head"><p class="kicker">${meal.serviceTime}</p><h4>${getNutritionMealTitle(meal)}</h4>${renderNutritionProgressStatus(progress)}</header>
     <ul class="rows">${meal.items.map(item => renderNutritionMenuItem(item))}</ul>
     ${warnings.length > 0 && html`<div class="note is-warning">${warnings.map(warning => html`<span>${warning}</span>`)}</div>`}
     ${meal.note && html`<p class="muted">${meal.note}</p>`}

@@ -35,7 +35,7 @@ export function renderNutritionCoachMealFields(
   nutritionUi: Pick<NutritionUiState, 'catalogs'>,
   kitchenRestrictionCodes: readonly string[],
 ): Markup {
-  return html`<header class="card-head has-status">
+  return html`<header class="card-head">
       <h4>${getNutritionMealKindLabel(kind)} <small class="muted">${items.length} ${formatRussianCount(items.length, 'блюдо', 'блюда', 'блюд')}</small></h4>
       <button class="text-action is-danger" type="button" data-nutrition-remove-meal="${id}" ${!canRemoveMeal && 'disabled'}>Удалить приём</button>
     </header>

@@ -52,8 +52,8 @@ export function renderNutritionCoachEditor(
     <header class="card-head">
       <p class="kicker">${sourceOrderId ? 'Новая версия' : 'Новый рацион'}</p>
       <h3>Задание столовой</h3>
-      <p class="is-wide">Укажите блюда, точные граммы и проверенную версию рецептуры.</p>
-      <p class="is-wide">Не вводите ФИО, телефон или другие личные данные в названия блюд, аллергены и ссылки рецептур.</p>
+      <p>Укажите блюда, точные граммы и проверенную версию рецептуры.</p>
+      <p>Не вводите ФИО, телефон или другие личные данные в названия блюд, аллергены и ссылки рецептур.</p>
     </header>
     ${sourceOrderId && !draft.hasVersionConflict && renderNextVersion(draft, nutrition)}
     ${!sourceOrderId && !isOfWeek && renderCanteenChoice(draft, nutrition, lock)}

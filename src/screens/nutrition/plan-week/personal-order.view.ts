@@ -13,10 +13,10 @@ export function renderPersonalNutritionOrder(
   athleteName?: string | null,
 ): Markup {
   return html`<article class="card" data-nutrition-personal-plan="${id}">
-    <header class="card-head has-status">
+    <header class="card-head">
       <p class="kicker">${athleteName || 'План тренера'} · ${formatDate(serviceDate)}</p>
       <h3>Личное меню</h3>
-      <p class="is-wide">Опубликованная версия ${version}. Блюда и пояснения тренера; действующие заказы столовой показаны отдельно.</p>
+      <p>Опубликованная версия ${version}. Блюда и пояснения тренера; действующие заказы столовой показаны отдельно.</p>
       <span class="chip is-good">Назначено спортсмену</span>
     </header>
     ${meals.map(meal => renderNutritionMeal(meal, personalNutritionNote(meal.note)))}

@@ -7,7 +7,7 @@ import { renderNutritionDailyComparison, renderNutritionDailyTargetValues } from
 export function renderAthleteNutritionDailyTarget(target: NutritionAthleteDailyTarget): Markup {
   const { comparison, dayContext, targetDate, values, version, versionId } = target
   return html`<article class="card" data-nutrition-athlete-daily-target="${versionId}">
-    <header class="card-head has-status">
+    <header class="card-head">
       <p class="kicker">Цель тренера на ${formatDate(targetDate)}</p>
       <h3>${getNutritionDailyTargetContextLabel(dayContext)}</h3>
       <p>Опубликованная версия ${version}. Значения показаны без частных заметок и референсного веса.</p>

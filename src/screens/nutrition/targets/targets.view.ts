@@ -22,7 +22,7 @@ export function renderCoachNutritionDailyTarget(
   const current = getCurrentNutritionDailyTargetVersion(target)
   const olderPublished = publishedVersion?.version === current?.version ? null : publishedVersion
   return html`<article class="card" data-nutrition-daily-target-card>
-    <header class="card-head has-status">
+    <header class="card-head">
       <p class="kicker">Цель тренера на ${formatDate(state.selectedDayDate)}</p>
       <h3>Энергия и макронутриенты</h3>
       <p>Значения вводятся вручную и становятся видны спортсмену только после публикации.</p>

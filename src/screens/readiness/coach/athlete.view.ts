@@ -50,9 +50,11 @@ export function renderCoachAthleteDayBrief(
   const load = `${formatLoadValue(summary.actualLoad)} / ${formatLoadValue(summary.plannedLoad)}`
   return html`<section class="card">
     <header class="card-head">
-      <p class="kicker">День спортсмена</p>
-      <h3>${formatDayRelativeLabel(selectedDayDate)} · ${formatShortDate(selectedDayDate)}</h3>
-      <p>${status.toLowerCase()}</p>
+      <div>
+        <p class="kicker">День спортсмена</p>
+        <h3>${formatDayRelativeLabel(selectedDayDate)} · ${formatShortDate(selectedDayDate)}</h3>
+        <p>${status.toLowerCase()}</p>
+      </div>
       ${isKnown && html`<strong class="card-figure">${completion}</strong>`}
     </header>
     ${

@@ -46,7 +46,7 @@ export function renderCoachReadinessMetricChart(
       <header class="card-head">
         <p>${label}</p>
         <span class="chip is-watch">нет данных</span>
-        <p class="is-wide">Спортсмен ещё не отправлял этот показатель.</p>
+        <p>Спортсмен ещё не отправлял этот показатель.</p>
       </header>
     </article>`
   }
@@ -57,11 +57,13 @@ export function renderCoachReadinessMetricChart(
   )
   return html`<article class="metric-chart ${lineClass}">
     <header class="card-head">
-      <p>${label}</p>
-      <strong class="figure">${formatCoachReadinessAxisValue(last.value, definition)} ${
-        unit && html`<span class="unit">${unit}</span>`
-      }</strong>
-      <p class="is-wide">${formatDate(last.entry.entryDate)} · ${points.length} замеров</p>
+      <div>
+        <p>${label}</p>
+        <strong class="figure">${formatCoachReadinessAxisValue(last.value, definition)} ${
+          unit && html`<span class="unit">${unit}</span>`
+        }</strong>
+        <p>${formatDate(last.entry.entryDate)} · ${points.length} замеров</p>
+      </div>
       <span class="chip ${getCoachReadinessMetricTrendClass(delta, definition)}">${formatCoachReadinessMetricTrend(
         delta,
         definition,

@@ -35,9 +35,11 @@ export function renderCoachAthleteReadinessOverview(state: OverviewState, athlet
     const isRead = isDayRead(state, athleteId, state.selectedDayDate, 'readiness')
     return html`<section class="card readiness-card is-missing-readiness">
       <header class="card-head">
-        <p class="kicker">Готовность</p>
-        <h3>${isRead ? 'Пока нет записей' : describeUnread(state)}</h3>
-        ${isRead && html`<p>Когда спортсмен сохранит готовность, тренер увидит динамику и ключевые показатели здесь.</p>`}
+        <div>
+          <p class="kicker">Готовность</p>
+          <h3>${isRead ? 'Пока нет записей' : describeUnread(state)}</h3>
+          ${isRead && html`<p>Когда спортсмен сохранит готовность, тренер увидит динамику и ключевые показатели здесь.</p>`}
+        </div>
         <strong class="card-figure">—</strong>
       </header>
     </section>`
@@ -51,9 +53,11 @@ export function renderCoachAthleteReadinessOverview(state: OverviewState, athlet
     aria-label="Готовность спортсмена"
   >
     <header class="card-head">
-      <p class="kicker">Готовность</p>
-      <h3>${readinessCopy[readinessLocale()].indicators}</h3>
-      <p>${formatDate(latest.entryDate)} · ${formatReadinessContext(latest)}</p>
+      <div>
+        <p class="kicker">Готовность</p>
+        <h3>${readinessCopy[readinessLocale()].indicators}</h3>
+        <p>${formatDate(latest.entryDate)} · ${formatReadinessContext(latest)}</p>
+      </div>
       <strong class="card-figure">${readFigure(latest.score) ?? '-'}</strong>
     </header>
     <span class="meter has-ticks" style="--value: ${latest.score}"></span>

@@ -73,9 +73,11 @@ export function renderAthleteHomeCard(
     readinessEntry ? `readiness-${readinessEntry.status}` : 'is-missing-readiness'
   }">
     <header class="card-head">
-      <p class="kicker">${formatDayRelativeLabel(date)}</p>
-      <h3>${status}</h3>
-      <p>${formatDate(date)}${isOutcomeKnown && ` · выполнение ${formatCompletion(summary.completion)}`}</p>
+      <div>
+        <p class="kicker">${formatDayRelativeLabel(date)}</p>
+        <h3>${status}</h3>
+        <p>${formatDate(date)}${isOutcomeKnown && ` · выполнение ${formatCompletion(summary.completion)}`}</p>
+      </div>
       <strong class="card-figure">${readinessEntry?.score ?? '-'}</strong>
     </header>
     ${readinessEntry && html`<span class="meter has-ticks" style="--value: ${readinessEntry.score}"></span>`}

@@ -64,7 +64,7 @@ export function renderAthleteCoachMessageCard(item: AthleteCoachMessageItem): Ma
     data-athlete-coach-message="${entry.id}"
     data-coach-diary-entry-id="${entry.id}"
   >
-    <header class="card-head has-status">
+    <header class="card-head">
       <p class="kicker">${formatDate(entry.entryDate)}</p>
       <h3>${sessionLabel}</h3>
       <span class="chip ${state}">${label}</span>

@@ -67,7 +67,7 @@ export function renderAssignedPlanHistorySection(
   const coverage = getActiveHistoryCoverage(state)
   const months = groupAssignedPlanHistoryByMonth(plans.slice(0, plansUi.visibleHistoryCount))
   return html`<section class="stack" data-mobile-assigned-plan-history>
-    <header class="card-head section-head plans-head">
+    <header class="card-head section-head">
       <h3>История назначенных планов</h3>
       <p>Откройте день, чтобы посмотреть выполнение или исправить задание. Факт спортсмена и исходный шаблон сохранятся.</p>
       <span class="chip">${coverage?.totalCount ?? plans.length}</span>

@@ -135,7 +135,7 @@ function renderCurrentPlans(
   const isWhole = isDayRead(state, selectedAthleteId, addDays(todayValue(), DAYS_OF_WEEK), 'plans')
   const shown = plans.filter(plan => plan.day.dayDate === selectedDayDate)
   return html`<section class="stack" data-mobile-active-assigned-plans>
-    <header class="card-head section-head plans-head">
+    <header class="card-head section-head">
       <h3>Текущие назначения</h3>
       <p>Активные тренировочные дни остаются отдельно от завершённой истории.</p>
       <span class="chip">${plans.length}</span>

@@ -53,7 +53,7 @@ export function renderCoachWords(entry: CoachDiaryEntry): Markup {
 function renderAnswer(state: State, entry: CoachDiaryEntry, { decision }: CoachDiaryResponse): Markup {
   const isAcknowledged = isCoachDiaryResponseAcknowledged(state, entry)
   return html`<article class="coach-answer stack">
-    <header class="card-head has-status">
+    <header class="card-head">
       <p class="kicker">Решение тренера</p>
       <h4>${COACH_DIARY_RESPONSE_DECISION_LABELS[decision]}</h4>
       ${

@@ -18,7 +18,7 @@ export function renderExecutionDayAnalyticsCard(
 ): Markup {
   const { completion, latestDiaryEntry, readinessEntry } = summary
   return html`<section class="card">
-    <header class="card-head has-status">
+    <header class="card-head">
       <h4>Аналитика дня</h4>
       <span class="chip is-${summary.status}">${summary.statusLabel}</span>
     </header>

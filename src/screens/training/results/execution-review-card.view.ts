@@ -51,10 +51,10 @@ export function renderCoachExecutionReviewSummary(
   const review = state.aiReviewByDay[getCoachDayAiReviewKey(athleteId, selectedDayDate)] ?? reviews[0] ?? null
   return html`
     <section class="card ${status === 'no-plan' && 'is-empty'}">
-      <header class="card-head has-status">
+      <header class="card-head">
         <p class="kicker">Выбранный день</p>
         <h3>${dayData.athleteName}</h3>
-        <p class="is-wide">${formatDate(selectedDayDate)}${isKnown && ` · ${statusLabel.toLowerCase()}`}</p>
+        <p>${formatDate(selectedDayDate)}${isKnown && ` · ${statusLabel.toLowerCase()}`}</p>
         <span class="chip ${isKnown && `is-${status}`}">${statusLabel}</span>
       </header>
       ${

@@ -102,8 +102,8 @@ function renderDetail(
   return html`<div class="device-workout-series heartRate is-approved-detail">
     <header class="card-head">
       <p class="kicker">${SOURCES[source ?? 'day-window']}</p>
-      <h3 class="is-wide">Пульс тренировки</h3>
-      <p class="is-wide">${counts}</p>
+      <h3>Пульс тренировки</h3>
+      <p>${counts}</p>
       <span class="chip">${Math.round(mean)} средний</span>
     </header>
     ${renderFigures(lowest, mean, highest)}
@@ -123,7 +123,7 @@ export function renderDeviceWorkoutHeartRateSummary(workout: DeviceWorkout): Mar
   return html`<div class="device-workout-series heartRate">
     <header class="card-head">
       <p class="kicker">СВОДКА ЧАСОВ</p>
-      <h3 class="is-wide">Пульс тренировки</h3>
+      <h3>Пульс тренировки</h3>
     </header>
     ${renderFigures(min, avg, max)}
     ${renderDeviceWorkoutRawZones(workout)}
