@@ -72,7 +72,7 @@ it('shows the athlete’s last check-in, also one that lacks answers or is over'
 it('shows up to four charts in the order in which the coach has chosen them', () => {
   const app = openAthlete({})
   tick('painLevel')
-  expect(readTexts('.metric-chart .card-head > p:first-child')).toEqual([
+  expect(readTexts('.metric-chart .card-head p:first-child')).toEqual([
     'Готовность',
     'Пульс покоя',
     'Вес',
