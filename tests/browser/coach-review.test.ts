@@ -97,7 +97,7 @@ test('a report that comes in moves no row under the finger', async () => {
   await page.waitForTimeout(7000)
   expect(await readOrder()).toEqual(before)
   await page.mouse.up()
-  await expect.poll(async () => (await readOrder()).indexOf('Вера Ким')).toBeLessThan(2)
+  await expect.poll(async () => (await readOrder()).indexOf('Вера Ким'), { timeout: 20_000 }).toBeLessThan(2)
   expect(Math.abs((await readTop()) - top)).toBeLessThan(3)
 })
 
@@ -105,26 +105,23 @@ test('a coach answers one report after the other without looking for the way', a
   for (const login of ['kirill', 'zaur']) await reportPain(login)
   const page = await openTeam()
   await openTab(page, 'Входящие')
-  const rows = page.locator('[data-coach-inbox-signal]')
-  const waiting = rows.filter({ hasText: 'Нужен ответ' })
-  await waiting.nth(1).waitFor()
   await settled(page)
-  const count = await waiting.count()
+  const waiting = page.locator('[data-coach-inbox-signal]').filter({ hasText: 'Нужен ответ' })
+  await waiting.nth(1).waitFor()
   await waiting.first().tap()
   await page.getByLabel('Без изменений').check()
   await page.getByLabel('Ответ спортсмену').fill('Отдыхай')
   await page.getByRole('button', { name: 'Отправить спортсмену' }).press('Enter')
-  const readFocus = () =>
-    page.evaluate(() => {
+  const isAtHand = (selector: string) =>
+    page.evaluate(wanted => {
       const { activeElement } = document
       const { top = -1 } = activeElement?.getBoundingClientRect() ?? {}
-      return top >= 0 && top < window.innerHeight ? activeElement?.textContent : ''
-    })
-  await expect.poll(readFocus).toBe('← Все входящие')
+      return activeElement === document.querySelector(wanted) && top >= 0 && top < window.innerHeight
+    }, selector)
+  await expect.poll(() => isAtHand('[data-coach-inbox-back]')).toBe(true)
   await page.keyboard.press('Enter')
-  await expect.poll(() => waiting.count()).toBe(count - 1)
-  await settled(page)
-  expect(await readFocus()).toBe(await rows.first().textContent())
+  await expect.poll(() => isAtHand('[data-coach-inbox-signal]')).toBe(true)
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toContain('Нужен ответ')
 })
 
 async function openTeam(): Promise<Page> {

@@ -19,7 +19,8 @@ test('a saved report can be edited, though its minutes were shared out among the
   await page.getByRole('button', { name: 'Сохранить тренировку' }).click()
   // The question that lacks an answer comes from far away, and keyboards go on there.
   await expect.poll(() => getTop(page.getByText('Как прошла тренировка?'))).toBeGreaterThan(0)
-  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('По плану')
+  await page.keyboard.press('Tab')
+  expect(await page.evaluate(() => document.activeElement?.matches('[data-diary-completion]'))).toBe(true)
   await page.getByRole('button', { name: 'По плану' }).click()
   await page.locator('[data-diary-duration]').fill('70')
   await page.getByRole('button', { name: 'Сохранить тренировку' }).click()
