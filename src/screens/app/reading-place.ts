@@ -5,6 +5,9 @@ const LANDMARKS =
 const NAMED_ROWS =
   '[data-coach-priority-athlete], [data-coach-inbox-signal], [data-nutrition-item-id], [data-nutrition-canteen-order], [data-nutrition-recipe]'
 
+/** How far they reach down from the top of the screen. */
+const STATUS_LINES = 72
+
 interface Landmark {
   /** A named row is found again by its name, any other landmark by its place. */
   name: string | number
@@ -22,9 +25,9 @@ export function holdReadingPlace(root: HTMLElement): () => void {
   if (!held || held.top >= window.innerHeight) return () => {}
   return () => {
     const now = findLandmarks(root).find(({ name }) => name === held.name) ?? held
-    // What has folded out of sight would leave its reader in the midst of the next.
-    const isGone = held.top + held.height > 0 && held.top + now.height < 0
-    const shift = now.top - (isGone ? 0 : held.top)
+    // What has folded out of sight, or below the status lines, would leave its reader in the midst of the next.
+    const isFolded = now.height < held.height / 2 && held.top < 0 && held.top + now.height < STATUS_LINES
+    const shift = now.top - (isFolded ? 0 : held.top)
     if (shift !== 0 && Number.isFinite(shift)) window.scrollBy({ top: shift, behavior: 'instant' })
   }
 }
