@@ -97,7 +97,7 @@ test('a report that comes in moves no row under the finger', async () => {
   await page.waitForTimeout(7000)
   expect(await readOrder()).toEqual(before)
   await page.mouse.up()
-  await expect.poll(async () => (await readOrder()).indexOf('Вера Ким'), { timeout: 20_000 }).toBeLessThan(2)
+  await expect.poll(async () => (await readOrder()).indexOf('Вера Ким')).toBeLessThan(2)
   expect(Math.abs((await readTop()) - top)).toBeLessThan(3)
 })
 
