@@ -37,6 +37,10 @@ it('asks for a new sign-in when the phone cannot open the old one, and sends wha
   Object.assign(store, { get: refuse, remove: refuse })
   await reopen(app, [createWrite(app)])
   expect(app.has('[data-login-form]')).toBe(true)
+  // Somebody has looked up the password in another application.
+  const startAnew = vi.spyOn(location, 'reload').mockImplementation(() => {})
+  document.dispatchEvent(new Event('visibilitychange'))
+  expect(startAnew).not.toHaveBeenCalled()
 
   await app.goOnline()
   store.get = get

@@ -1,3 +1,4 @@
+import { loadSession } from '../../storage/local-store'
 import { loadSignedInUserId, SESSION_KEY } from '../../storage/signed-in-user'
 import type { MobileApp } from '../app/mobile-app'
 
@@ -37,7 +38,9 @@ export class PageOwner {
     const { isBusy, nutritionInvitationAcceptanceDraft, session } = this.app.state
     // A sign-in or a sign-out under way ends here first, and an invitation is in this page alone.
     const isFree = session.user !== null || !(isBusy || nutritionInvitationAcceptanceDraft)
-    if (isFree && loadSignedInUserId() !== (session.user?.id ?? null)) this.startAnew()
+    // As the page itself would start: a phone that cannot open the token names a user who has to sign in again.
+    const { user } = loadSession(session.apiBaseUrl)
+    if (isFree && user?.id !== session.user?.id) this.startAnew()
   }
 
   private startAnew(): void {
