@@ -77,6 +77,27 @@ test('a review says that its day has changed, and the phone’s own draft that i
   await expect.poll(() => card.textContent()).toMatch(/Локальный разбор: день отмечен как/)
 })
 
+test('a long review comes in below the button that was pressed for it', async () => {
+  const page = await openTeam()
+  await openTab(page, 'Факт')
+  await page.locator('[data-execution-session]').first().waitFor()
+  // A new tab goes to its top with the next frame.
+  await page.waitForTimeout(100)
+  await page.evaluate(hook => document.querySelector(hook)?.scrollIntoView({ block: 'center' }), REVIEW)
+  const press = (hook: string) => {
+    const button = document.querySelector<HTMLElement>(hook)
+    if (button?.textContent?.includes('Обновить разбор')) return button.getBoundingClientRect().top
+    button?.focus()
+    button?.click()
+    return null
+  }
+  // As long as the day is being read, the coach is asked to press again.
+  const readTop = () => page.evaluate(press, REVIEW)
+  await expect.poll(readTop, { interval: 1_000, timeout: 30_000 }).not.toBeNull()
+  expect(await readTop()).toBeGreaterThan(0)
+  expect(await readTop()).toBeLessThan(844)
+})
+
 test('a report that comes in moves no row under the finger', async () => {
   const page = await openTeam()
   const readOrder = () => page.locator(`${ROW} h3`).allTextContents()

@@ -1,4 +1,4 @@
-const CONTROLS = 'a, button, input, select, summary, textarea'
+export const CONTROLS = 'a, button, input, select, summary, textarea'
 /** How far up the page another control is looked for when the pressed one is gone. */
 const NEIGHBOURS = 60
 
@@ -22,6 +22,12 @@ export function followControlsInUse(root: HTMLElement): void {
   root.addEventListener('click', note, { capture: true })
 }
 
+/** A press has brought about what the page shows now, and that may take a while. */
+export function getControlInUse(): Element | null {
+  const { activeElement } = document
+  return activeElement === document.body ? lastUsed : activeElement
+}
+
 /**
  * A render takes the focus from the control that started it. Keyboards go on from there all the same: the next Tab
  * leads to that control, and the head of a section or a link keeps the focus itself. When it is gone, the next Tab
@@ -31,18 +37,19 @@ export class KeyboardPlace {
   /** The control, then what comes before it on the page, from the nearest on. */
   private places: Place[] = []
   private isFocused = false
+  /** To what the next Tab leads since the last render. */
+  private start: Element | null = null
 
   /** Call it before the page is drawn anew. */
   remember(root: HTMLElement): void {
-    const { activeElement } = document
-    const used = activeElement === document.body ? lastUsed : activeElement
+    const used = getControlInUse()
+    this.isFocused = used === document.activeElement && used?.matches(CONTROLS) === true
     // Nothing has been used since: the place is still the user's.
-    if (!used?.isConnected) return
+    if (!used?.isConnected || used === this.start) return
     const controls = findControls(root)
     // From a heading or a form, which a press has led to, the way goes on to the first control behind.
     const at = controls.findIndex(control => control === used || isBehind(control, used))
     const pressed = controls[at]
-    this.isFocused = pressed === activeElement
     if (!pressed) {
       this.places = []
       return
@@ -70,7 +77,7 @@ export class KeyboardPlace {
       if (this.isFocused && same instanceof HTMLElement && same.matches('a, summary')) {
         same.focus({ preventScroll: true })
       } else {
-        beginTabsAt(same, controls)
+        this.beginTabsAt(same, controls)
       }
       return
     }
@@ -78,7 +85,7 @@ export class KeyboardPlace {
       const [control, ...twins] = named.get(name) ?? []
       if (!control || twins.length > 0) continue
       const next = isHead && isClosedHead(control) ? control : controls[controls.indexOf(control) + 1]
-      if (next) beginTabsAt(next, controls)
+      if (next) this.beginTabsAt(next, controls)
       return
     }
   }
@@ -90,8 +97,14 @@ export class KeyboardPlace {
     const same = pressed && groupByName(controls).get(pressed.name)?.[pressed.turn]
     if (!same) return false
     if (same instanceof HTMLButtonElement && same.dataset['keep']) same.focus({ preventScroll: true })
-    else beginTabsAt(same, controls)
+    else this.beginTabsAt(same, controls)
     return true
+  }
+
+  private beginTabsAt(control: Element, controls: readonly Element[]): void {
+    beginTabsAt(control, controls)
+    this.start = control
+    lastUsed = control
   }
 }
 
@@ -99,7 +112,7 @@ function findControls(root: HTMLElement): Element[] {
   return [...root.querySelectorAll(CONTROLS)]
 }
 
-function isBehind(control: Element, other: Element): boolean {
+export function isBehind(control: Element, other: Element): boolean {
   return Boolean(other.compareDocumentPosition(control) & Node.DOCUMENT_POSITION_FOLLOWING)
 }
 
@@ -143,10 +156,10 @@ function nameControl(control: Element): string {
   ])
 }
 
-/** What is saved has another version afterwards. */
+/** But those that come and go: what is saved has another version afterwards, and an operation locks more than itself. */
 function readHooks(element: Element | null | undefined): unknown {
   if (!(element instanceof HTMLElement)) return null
-  return Object.entries(element.dataset).filter(([hook]) => !/(Version|Revision)$/.test(hook))
+  return Object.entries(element.dataset).filter(([hook]) => !/^locked|(Version|Revision)$/.test(hook))
 }
 
 function isClosedHead(control: Element | undefined): control is HTMLElement {

@@ -1,3 +1,5 @@
+import { CONTROLS, getControlInUse, isBehind } from './keyboard-place'
+
 /** From the top of a screen down: what comes before the first of them grows and shrinks with every read. */
 const LANDMARKS =
   '[data-execution-date-filter], [data-execution-plan-group], [data-execution-session], [data-execution-session] .plan-block, [data-readiness-form]'
@@ -9,6 +11,7 @@ const NAMED_ROWS =
 const STATUS_LINES = 72
 
 interface Landmark {
+  element: Element
   /** A named row is found again by its name, any other landmark by its place. */
   name: string | number
   top: number
@@ -17,11 +20,16 @@ interface Landmark {
 
 /**
  * Whoever reads or taps in the lower part of a screen keeps it under the finger when a render changes the cards
- * above. Call it before the page is drawn anew, and the result after.
+ * above. What a press brings about comes below the pressed control, and pushes only the rest away. Call it before the
+ * page is drawn anew, and the result after.
  */
 export function holdReadingPlace(root: HTMLElement): () => void {
   if (window.scrollY === 0) return () => {}
-  const held = findHeldLandmark(findLandmarks(root))
+  const pressed = findShownControl()
+  const landmarks = findLandmarks(root)
+  const held = findHeldLandmark(
+    pressed ? landmarks.filter(({ element }) => !isBehind(element, pressed)) : landmarks,
+  )
   if (!held || held.top >= window.innerHeight) return () => {}
   return () => {
     const now = findLandmarks(root).find(({ name }) => name === held.name) ?? held
@@ -30,6 +38,13 @@ export function holdReadingPlace(root: HTMLElement): () => void {
     const shift = now.top - (isFolded ? 0 : held.top)
     if (shift !== 0 && Number.isFinite(shift)) window.scrollBy({ top: shift, behavior: 'instant' })
   }
+}
+
+function findShownControl(): Element | null {
+  const control = getControlInUse()
+  if (!control?.matches(CONTROLS) || !control.closest('.screen-panel')) return null
+  const { bottom, top } = control.getBoundingClientRect()
+  return bottom > 0 && top < window.innerHeight ? control : null
 }
 
 /**
@@ -56,6 +71,7 @@ function findLandmarks(root: HTMLElement): Landmark[] {
     const isShown = landmark.getClientRects().length > 0
     const { height, top } = landmark.getBoundingClientRect()
     return {
+      element: landmark,
       name:
         coachPriorityAthlete ??
         coachInboxSignal ??
