@@ -10,9 +10,6 @@ import { type DemoUser, type HealthConsent, openDemoSession } from './demo-sessi
 /** Each new window would load the pages that suggest addresses, which costs more than the application. */
 const WITHOUT_SUGGESTIONS = '--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup'
 
-/** The day of the server and of its visitors, unless a test says otherwise. */
-export const TODAY = '2026-03-11'
-
 export interface VisitOptions {
   phone?: PhonePlatform
   /** Who is signed in already; without it the page asks for a sign-in. */
@@ -29,12 +26,12 @@ export class LocalSite {
     private readonly lead: number,
   ) {}
 
-  /** The clock of the server and of its visitors goes on from the moment: no run comes near a midnight. */
-  static async start(moment = new Date(`${TODAY}T08:00:00`)): Promise<LocalSite> {
+  /** The clock of the server and of its visitors goes on from the moment, if there is one. */
+  static async start(moment?: Date): Promise<LocalSite> {
     const executablePath = await findChromium()
     if (!executablePath) throw new Error('This needs Chromium: `npm test` installs it')
 
-    const lead = moment.getTime() - Date.now()
+    const lead = moment ? moment.getTime() - Date.now() : 0
     const app = createServerApp({ now: () => new Date(Date.now() + lead) })
     const server = createServer(getRequestListener(app.fetch))
     await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
@@ -55,7 +52,7 @@ export class LocalSite {
       locale: 'ru-RU',
     })
     context.setDefaultTimeout(60_000)
-    await context.addInitScript(shiftClock, this.lead)
+    if (this.lead !== 0) await context.addInitScript(shiftClock, this.lead)
     if (as) await this.signIn(context, as, healthConsent)
     return context.newPage()
   }

@@ -3,7 +3,8 @@ import type { Locator, Page, Request } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
 import { LocalSite, type VisitOptions } from '../local-site'
 
-export { TODAY } from '../local-site'
+/** Of the server and of its visitors, unless a test says otherwise. */
+export const TODAY = '2026-03-11'
 
 export interface Visit {
   page: Page
@@ -14,7 +15,8 @@ export interface Visit {
 export class BrowserRun {
   private constructor(private readonly site: LocalSite) {}
 
-  static async start(moment?: Date): Promise<BrowserRun> {
+  /** The clock goes on from the moment, so that no run comes near a midnight. */
+  static async start(moment = new Date(`${TODAY}T08:00:00`)): Promise<BrowserRun> {
     return new BrowserRun(await LocalSite.start(moment))
   }
 
