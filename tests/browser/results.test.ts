@@ -111,6 +111,7 @@ test('a coach who chooses another day keeps the choice under the finger', async 
   await choice.evaluate(field => field.scrollIntoView({ block: 'center' }))
   const top = await getTop(choice)
   await choice.selectOption(addDays(TODAY, 2))
+  await settled(page)
   expect(Math.abs((await getTop(choice)) - top)).toBeLessThan(3)
 })
 
