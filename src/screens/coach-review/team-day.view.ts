@@ -48,7 +48,7 @@ export function renderCoachTeamDayPanel(state: AppState, selectedDayDate: string
   const { coachDailyPriorityFilter, data, session } = state
   if (!isCoachRole(session.user?.role) || data.athletes.length === 0) return null
   const { counts, rows } = getCoachDailyPriorities(state, selectedDayDate)
-  return html`<section class="stack" aria-label="Приоритеты команды за выбранный день">
+  return html`<section class="stack team-day" aria-label="Приоритеты команды за выбранный день">
     <header class="card-head section-head">
       <div>
         <p class="kicker">Команда за день</p>
@@ -98,16 +98,18 @@ function renderPriority(state: AppState, priority: CoachDailyPriority): Markup {
       ${readinessEntry && html`<span>${formatReadinessStatus(readinessEntry.status)}</span>`}
     </p>
     </div>
-    ${advice && html`<p>${advice}</p>`}
-    <button
-      class="${responseSignalId ? 'primary-action' : 'text-action'}"
-      type="button"
-      aria-label="${action}: ${athleteName}, ${formatDate(date)}"
-      data-keep="priority ${athleteId}"
-      data-coach-priority-open="${athleteId}"
-      data-coach-priority-date="${date}"
-      ${responseSignalId && html`data-coach-priority-signal="${responseSignalId}"`}
-    >${action}</button>
+    <div class="priority-reason">
+      ${advice && html`<p>${advice}</p>`}
+      <button
+        class="${responseSignalId ? 'primary-action' : 'text-action'}"
+        type="button"
+        aria-label="${action}: ${athleteName}, ${formatDate(date)}"
+        data-keep="priority ${athleteId}"
+        data-coach-priority-open="${athleteId}"
+        data-coach-priority-date="${date}"
+        ${responseSignalId && html`data-coach-priority-signal="${responseSignalId}"`}
+      >${action}</button>
+    </div>
   </article>`
 }
 
