@@ -13,7 +13,7 @@ import { mobileConnectionStatus } from './connection.view'
 import type { MobileApp } from './mobile-app'
 
 export class ConnectionActions {
-  /** The question whose session it is, for all requests that wait for its answer. */
+  /** The question whose the cookie is, for all requests that wait for its answer. */
   private confirmation: Promise<void> | null = null
 
   constructor(private readonly app: MobileApp) {}
@@ -31,14 +31,15 @@ export class ConnectionActions {
       this.showConnection(noteMissedRead(connection, outcome))
       if (outcome.statusCode === 401) this.app.statusLines.show()
     }
+    const isSignedIn = () => this.app.pageOwner.maySend()
+    if (sessionToken !== null) return new MobileApiClient(apiBaseUrl, sessionToken, observe, { isSignedIn })
+
     // Without a token the cookie speaks, and that is the next user's as soon as there is one.
-    const isSpokenFor = () =>
-      sessionToken !== null || signIn.isCurrent() || this.app.state.session.user === null
-    const isSignedIn = () => this.app.pageOwner.maySend() && isSpokenFor()
-    const asker = new MobileApiClient(apiBaseUrl, sessionToken, observe, { isSignedIn })
+    const isOwnCookie = () => isSignedIn() && (signIn.isCurrent() || this.app.state.session.user === null)
+    const asker = new MobileApiClient(apiBaseUrl, null, observe, { isSignedIn: isOwnCookie })
     const confirm = (method: string) =>
-      this.isInDoubt(signIn, method) ? this.confirmSession(asker, signIn) : undefined
-    return new MobileApiClient(apiBaseUrl, sessionToken, observe, { isSignedIn, confirm })
+      this.isCookieInDoubt(signIn, method) ? this.confirmCookie(asker, signIn) : undefined
+    return new MobileApiClient(apiBaseUrl, null, observe, { isSignedIn: isOwnCookie, confirm })
   }
 
   /** Takes in whom the server has named as the user of this page; fails when that is not its owner. */
@@ -49,16 +50,11 @@ export class ConnectionActions {
       this.showConnection(confirmMobileSessionIdentity(connection))
       return user
     }
-    if (isRecord(user) && typeof user['id'] === 'string' && user['id'] !== ownerId) {
-      this.showConnection({ ...connection, session: 'expired' })
-      this.app.statusLines.show()
-      throw new MobileApiError(SESSION_EXPIRED_MESSAGE, 401)
-    }
     if (connection.session !== 'expired') {
       const failure = { path: '/auth/me', method: 'GET', statusCode: null }
       this.showConnection(observeMobileConnection({ ...connection, session: 'unverified' }, failure))
     }
-    throw new MobileApiError('The server names no user', null)
+    throw new MobileApiError('The server answered for another user', null)
   }
 
   /**
@@ -86,15 +82,21 @@ export class ConnectionActions {
    * Somebody else may have signed in where a session had ended, and the answer has been lost on its way: the browser has
    * their cookie then, and nobody knows. Reads of a fresh page need not wait, since a full refresh asks first anyway.
    */
-  private isInDoubt({ isCurrent }: SignIn, method: string): boolean {
+  private isCookieInDoubt({ isCurrent }: SignIn, method: string): boolean {
     const { session } = this.app.state.connection
     return isCurrent() && (session === 'expired' || (session === 'unverified' && method !== 'GET'))
   }
 
-  private confirmSession(client: MobileApiClient, { isCurrent, ownerId = '' }: SignIn): Promise<void> {
+  private confirmCookie(client: MobileApiClient, { isCurrent, ownerId = '' }: SignIn): Promise<void> {
     const ask = async () => {
       const answer: unknown = await client.me()
       if (!isCurrent()) return
+      const user = isRecord(answer) ? answer['user'] : null
+      if (isRecord(user) && typeof user['id'] === 'string' && user['id'] !== ownerId) {
+        this.showConnection({ ...this.app.state.connection, session: 'expired' })
+        this.app.statusLines.show()
+        throw new MobileApiError(SESSION_EXPIRED_MESSAGE, 401)
+      }
       this.confirmUser(answer, ownerId)
       // Also after the end of a session: the same user has signed in again in another tab.
       const { connection, error } = this.app.state

@@ -133,15 +133,15 @@ it('asks for the meals of the athlete that it has chosen, when they were asked f
   expect(athletes.at(-1)).toBe('anna')
 })
 
-it('shows the saved data and asks for a new sign-in when the server answers for somebody else', async () => {
+it('shows the saved data when the server answers for somebody else', async () => {
   const savedAt = '2026-03-11T08:00:00.000Z'
   app.update({ data: { ...app.state.data, savedAt } })
   coach.records['/auth/me'] = { user: { ...COACH, id: 'somebody' } }
   await app.refresh.refreshData()
 
   expect(app.state).toMatchObject({
-    connection: { session: 'expired' },
-    error: 'Сессия истекла. Войдите снова.',
+    connection: { session: 'unverified', failedReads: ['/auth/me'] },
+    error: 'Нет соединения с сервером. Можно работать с сохранёнными данными.',
     isBusy: false,
   })
   expect(app.state.message).toMatch(/^Показаны сохранённые данные от 11 мар/)
