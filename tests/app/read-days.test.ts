@@ -157,6 +157,15 @@ describe('a page that stays open overnight', () => {
     expect(app.text('main')).not.toContain('Не выполнено')
   })
 
+  it('has the whole team a moment after its tab was opened, though the morning began on another', async () => {
+    const app = await startApp({ as: 'coach', now: EVENING })
+    await app.press('[data-screen=results]')
+    await sleep(app)
+    await app.press('[data-screen=dashboard]')
+    await app.wait(6_000)
+    expect(app.text('main')).not.toContain('Загружаю…')
+  })
+
   it('stays on the day of an answer that was begun, until it is sent', async () => {
     const app = await startApp({ as: 'coach', now: EVENING })
     await app.press(`${ILYA} [data-coach-priority-open]`)
