@@ -118,6 +118,20 @@ it('keeps what a refresh has brought when an older answer comes after it', async
   expect(app.text('.screen-panel')).toBe(refreshed)
 })
 
+it('asks once more for what a refresh has lost on its way, and a server that goes on failing once a minute', async () => {
+  const app = await startApp({ as: 'athlete' })
+  const countRefreshes = async (lost: number, milliseconds: number) => {
+    for (let time = 0; time < lost; time += 1) app.server.lose('GET /competitions')
+    const before = app.server.seen('GET /auth/me').length
+    await app.press('[data-refresh]')
+    await app.wait(milliseconds)
+    return app.server.seen('GET /auth/me').length - before
+  }
+  expect(await countRefreshes(0, 50_000)).toBe(1)
+  expect(await countRefreshes(1, 50_000)).toBe(2)
+  expect(await countRefreshes(9, 170_000)).toBe(4)
+})
+
 it('goes on with the team when the chosen athlete has left it', async () => {
   const app = await startApp({ as: 'coach' })
   await app.press('.bottom-nav [data-screen=calendar]')

@@ -13,6 +13,8 @@ import { mobileConnectionStatus } from './connection.view'
 import type { MobileApp } from './mobile-app'
 
 export class ConnectionActions {
+  /** How many reads that the page waits for have got no answer at all. */
+  lostReads = 0
   /** The question whose the cookie is, for all requests that wait for its answer. */
   private confirmation: Promise<void> | null = null
 
@@ -27,6 +29,7 @@ export class ConnectionActions {
     const signIn = captureSignIn(this.app)
     const observe = (outcome: RequestOutcome) => {
       if (!signIn.isCurrent()) return
+      if (outcome.isMissed && outcome.statusCode === null) this.lostReads += 1
       const connection = observeMobileConnection(this.app.state.connection, outcome)
       this.showConnection(noteMissedRead(connection, outcome))
       if (outcome.statusCode === 401) this.app.statusLines.show()

@@ -23,7 +23,11 @@ import { loadForUser, type RefreshAnswers, type RefreshSelection } from './refre
 /** One full refresh, with what it found when it began. */
 interface Refresh {
   isSilent: boolean
+  /** The server has named the user. */
+  isServerThere: boolean
   beganAt: number
+  /** `lostReads` */
+  lostBefore: number
   sequence: number
   nutritionSequence: number
   owner: SignedInUser
@@ -41,6 +45,7 @@ export class RefreshActions {
   /** When the refresh began whose answer is the last to have entered the state. */
   enteredFrom = 0
   private dataRefreshSequence = 0
+  private hasAskedAgain = false
   /** What the last failure has put into the status lines. */
   private said: Pick<AppState, 'error' | 'message'> = { error: null, message: null }
 
@@ -66,6 +71,7 @@ export class RefreshActions {
       patch = this.describeFailure(refresh, error)
     }
     operation.end(patch ?? {})
+    if (this.isLatest(refresh)) this.askAgainForLost(refresh)
     if (!answers || !patch?.data) return
     this.replaceLostAdaptation(answers, patch.data)
     // It brings every answer of the coach, and the reports of today alone.
@@ -76,6 +82,16 @@ export class RefreshActions {
     app.reads.readShownHistory()
     // A read of the day's meals that overtook it was still for nobody.
     if (!this.ownsNutrition(refresh)) app.nutrition.day.refreshNutritionData(true)
+  }
+
+  /**
+   * An answer that was lost on the way while others came is asked for at the next tick, once. A server that cannot be
+   * reached or refuses has its minute.
+   */
+  private askAgainForLost({ isServerThere, lostBefore }: Refresh): void {
+    const isLost = isServerThere && this.app.connection.lostReads > lostBefore
+    if (isLost && !this.hasAskedAgain) this.app.lastFullRefreshAt = 0
+    this.hasAskedAgain = isLost
   }
 
   /** Whether the error line tells of a failed refresh. */
@@ -137,7 +153,9 @@ export class RefreshActions {
     app.lastFullRefreshAt = Date.now()
     return {
       isSilent,
+      isServerThere: false,
       beganAt: app.lastFullRefreshAt,
+      lostBefore: app.connection.lostReads,
       sequence: this.dataRefreshSequence,
       nutritionSequence: app.nutrition.nutritionRefreshSequence,
       owner: app.captureSignedInUser(),
@@ -160,6 +178,7 @@ export class RefreshActions {
     const answer: unknown = await api.me()
     if (!this.isLatest(refresh)) return null
     const user = this.app.connection.confirmUser(answer, ownerId)
+    refresh.isServerThere = true
     return loadForUser(api, user, refresh.selection)
   }
 
