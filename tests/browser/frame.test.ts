@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { DemoUser } from '../demo-session'
 import { BrowserRun, measure, settled } from './harness'
 
 let run: BrowserRun
@@ -34,6 +35,48 @@ test('what was saved is said in view, beside the control in use, and steps back 
   expect(await page.locator(MESSAGE).count()).toBe(1)
   await page.mouse.move(0, 700)
   await page.locator(MESSAGE).waitFor({ state: 'detached' })
+})
+
+test.each<[string, DemoUser, string, string[], string]>([
+  [
+    'the way back from an answered report',
+    'coach',
+    'Входящие',
+    ['[data-coach-day-shift="-1"]', '[data-coach-inbox-signal]'],
+    '[data-coach-inbox-back]',
+  ],
+  [
+    'the head of an open session',
+    'athlete',
+    'Факт',
+    ['.session-card > summary'],
+    '.session-card[open] > summary',
+  ],
+])('a message steps below %s', async (_case, as, tab, openers, wanted) => {
+  const { page } = await run.visit({ as })
+  await openTab(page, tab)
+  for (const opener of openers) await page.locator(opener).first().click()
+  await page.locator(wanted).waitFor()
+  const readGap = () =>
+    page.evaluate(
+      ([message = '', place = '']) => {
+        const [top, bottom] = [document.querySelector(message), document.querySelector(place)].map(element =>
+          element?.getBoundingClientRect(),
+        )
+        return top && bottom ? top.top - bottom.bottom : Number.NaN
+      },
+      [MESSAGE, wanted],
+    )
+  // Where the message would come otherwise.
+  await page.evaluate(place => {
+    const top = document.querySelector(place)?.getBoundingClientRect().top ?? 0
+    window.scrollBy(0, top - 12)
+    // Neither pressed nor focused any more, it is spared all the same.
+    document.querySelector<HTMLElement>('.screen-panel h2')?.click()
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+  }, wanted)
+  await page.context().setOffline(true)
+  await expect.poll(readGap).toBeGreaterThan(0)
 })
 
 test('a new tab is read from its heading, also after its first reads', async () => {
