@@ -81,11 +81,11 @@ function readAcceptedRecord({ kind, body }: PendingSyncAction, answer: unknown):
 }
 
 /** A reply may stall after its head, where no time-out of the request applies; nobody must wait for ever. */
-export async function endInTime<Answer>(request: Promise<Answer>): Promise<Answer> {
+export async function endInTime<Answer>(request: Promise<Answer>, limitMs = SEND_LIMIT_MS): Promise<Answer> {
   let timer: ReturnType<typeof setTimeout> | undefined
   const limit = new Promise<never>((_, reject) => {
     const error = new MobileApiError(TIME_OUT_MESSAGE, null)
-    timer = setTimeout(reject, SEND_LIMIT_MS, error)
+    timer = setTimeout(reject, limitMs, error)
   })
   try {
     return await Promise.race([request, limit])

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
-import { expect, it } from 'vitest'
-import { COACH, openSignedInApp, type SignedInApp } from '../../../tests/signed-in-app'
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { COACH, openSignedInApp, type SignedInApp, settle } from '../../../tests/signed-in-app'
 import { SESSION_EXPIRED_MESSAGE } from '../../lib/server-messages'
 import { SESSION_KEY } from '../../storage/signed-in-user'
 import type { MobileConnectionState } from '../../types/session'
@@ -46,3 +46,48 @@ it('does not speak for its user with the cookie of the next one', async () => {
   await expect(client.request('/coach/diary', { method: 'POST' })).rejects.toMatchObject({ statusCode: null })
   expect(coach.server.requests).toEqual([])
 })
+
+it.each([
+  ['refuses', () => new Response(null, { status: 403 })],
+  ['is too busy', () => new Response(null, { status: 429 })],
+  ['answers with a page', () => new Response('<html>')],
+  ['begins an answer and does not end it', () => new Response(new ReadableStream())],
+])(
+  'has sent nothing when the server %s, so that the write can wait, and asks anew',
+  async (_case, answer) => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    onTestFinished(() => {
+      vi.useRealTimers()
+    })
+    const coach = openReloadedPage('unverified')
+    const { fetch } = globalThis
+    vi.stubGlobal('fetch', async () => answer())
+    const outcome = write(coach).catch((error: unknown) => error)
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect(await Promise.race([outcome, 'nothing'])).toMatchObject({ statusCode: null })
+
+    vi.stubGlobal('fetch', fetch)
+    await write(coach)
+    expect(coach.server.requests.map(({ name }) => name)).toEqual(['GET /auth/me', 'POST /coach/diary'])
+  },
+)
+
+it.each([
+  ['the same user has signed in again', COACH, COACH, true],
+  ['the user has signed out, and the cookie is of another', OTHER, null, false],
+] as const)(
+  'sends a write that has waited for the answer with the cookie of its own user alone: %s',
+  async (_case, named, next, isSent) => {
+    const coach = openReloadedPage('unverified')
+    coach.records['/auth/me'] = { user: named }
+    const answer = coach.server.hold('GET /auth/me')
+    const outcome = write(coach).catch(() => {})
+    await settle(coach.server)
+    const session = { ...coach.app.state.session, sessionToken: next && 'new', user: next }
+    coach.app.sessionGeneration += 1
+    coach.app.setQuietly({ session })
+    answer.release()
+    await outcome
+    expect(coach.server.seen('POST /coach/diary')).toHaveLength(isSent ? 1 : 0)
+  },
+)

@@ -1,12 +1,14 @@
 import { MobileApiClient } from '../../api/client'
-import { MobileApiError, type RequestOutcome } from '../../api/request'
+import { DEFAULT_REQUEST_TIMEOUT_MS, MobileApiError, type RequestOutcome } from '../../api/request'
 import {
   confirmMobileSessionIdentity,
   isMobileSessionIdentity,
   observeMobileConnection,
 } from '../../lib/connection-status'
+import { readErrorText } from '../../lib/friendly-error'
 import { isRecord } from '../../lib/guards'
 import { SESSION_EXPIRED_MESSAGE } from '../../lib/server-messages'
+import { endInTime } from '../../sync/send-action'
 import type { MobileConnectionState, MobileUser } from '../../types/session'
 import { captureSignIn, type SignIn } from '../common/sign-in'
 import { mobileConnectionStatus } from './connection.view'
@@ -38,7 +40,10 @@ export class ConnectionActions {
     if (sessionToken !== null) return new MobileApiClient(apiBaseUrl, sessionToken, observe, { isSignedIn })
 
     // Without a token the cookie speaks, and that is the next user's as soon as there is one.
-    const isOwnCookie = () => isSignedIn() && (signIn.isCurrent() || this.app.state.session.user === null)
+    const isOwnCookie = () => {
+      const { user } = this.app.state.session
+      return isSignedIn() && (user === null || user.id === signIn.ownerId)
+    }
     const asker = new MobileApiClient(apiBaseUrl, null, observe, { isSignedIn: isOwnCookie })
     const confirm = (method: string) =>
       this.isCookieInDoubt(signIn, method) ? this.confirmCookie(asker, signIn) : undefined
@@ -90,27 +95,34 @@ export class ConnectionActions {
     return isCurrent() && (session === 'expired' || (session === 'unverified' && method !== 'GET'))
   }
 
-  private confirmCookie(client: MobileApiClient, { isCurrent, ownerId = '' }: SignIn): Promise<void> {
-    const ask = async () => {
-      const answer: unknown = await client.me()
-      if (!isCurrent()) return
-      const user = isRecord(answer) ? answer['user'] : null
-      if (isRecord(user) && typeof user['id'] === 'string' && user['id'] !== ownerId) {
-        this.showConnection({ ...this.app.state.connection, session: 'expired' })
-        this.app.statusLines.show()
-        throw new MobileApiError(SESSION_EXPIRED_MESSAGE, 401)
-      }
-      this.confirmUser(answer, ownerId)
-      // Also after the end of a session: the same user has signed in again in another tab.
-      const { connection, error } = this.app.state
-      if (error === SESSION_EXPIRED_MESSAGE) this.app.setQuietly({ error: null })
-      this.showConnection({ ...connection, session: 'verified' })
-      this.app.statusLines.show()
-    }
-    this.confirmation ??= ask().finally(() => {
-      this.confirmation = null
-    })
+  private confirmCookie(client: MobileApiClient, signIn: SignIn): Promise<void> {
+    this.confirmation ??= this.askWhoseCookie(client, signIn)
+      .catch((error: unknown) => {
+        if (error instanceof MobileApiError && error.statusCode === 401) throw error
+        // Whatever the server has said to the question, it has refused none of the requests that wait for it.
+        throw new MobileApiError(readErrorText(error, ''), null)
+      })
+      .finally(() => {
+        this.confirmation = null
+      })
     return this.confirmation
+  }
+
+  private async askWhoseCookie(client: MobileApiClient, { isCurrent, ownerId = '' }: SignIn): Promise<void> {
+    const answer: unknown = await endInTime(client.me(), DEFAULT_REQUEST_TIMEOUT_MS)
+    const user = isRecord(answer) ? answer['user'] : null
+    if (isRecord(user) && typeof user['id'] === 'string' && user['id'] !== ownerId) {
+      if (isCurrent()) this.showConnection({ ...this.app.state.connection, session: 'expired' })
+      this.app.statusLines.show()
+      throw new MobileApiError(SESSION_EXPIRED_MESSAGE, 401)
+    }
+    if (!isCurrent()) return
+    this.confirmUser(answer, ownerId)
+    // Also after the end of a session: the same user has signed in again in another tab.
+    const { connection, error } = this.app.state
+    if (error === SESSION_EXPIRED_MESSAGE) this.app.setQuietly({ error: null })
+    this.showConnection({ ...connection, session: 'verified' })
+    this.app.statusLines.show()
   }
 
   private showConnection(connection: MobileConnectionState): void {
