@@ -199,7 +199,56 @@ it('an athlete who was served makes room for the next one, whom a second tap in 
   const update = app.find('[data-nutrition-accept]').closest('[data-nutrition-canteen-order]')
   expect(update?.querySelector('details[open]')).toBeNull()
 
+  for (let taps = 0; taps < 3; taps += 1) {
+    await tap(app, HAND_OUT)
+    await app.wait(600)
+  }
+  expect(app.server.seen(ISSUE)).toHaveLength(1)
+  await app.wait(1_000)
   await tap(app, HAND_OUT)
+  expect(app.server.seen(ISSUE)).toHaveLength(2)
+})
+
+it('the line of an athlete who was served still says what the kitchen has to leave out', async () => {
+  const app = await openKitchen(({ orders }) => {
+    const [order] = orders
+    Object.assign(order ?? {}, { kitchenRestrictionCodes: ['fish_free'] })
+    Object.assign(order?.meals[0] ?? {}, { progress: { issueStatus: 'issued' } })
+    Object.assign(order?.meals[0]?.items[0] ?? {}, { name: 'Форель' })
+    Object.assign(order?.meals.at(-1)?.items[0] ?? {}, { name: 'Треска' })
+  })
+  expect(app.text('details:not([open])[data-nutrition-canteen-order] > summary')).toMatch(
+    /Завтрак Выдано Для кухни: Без рыбы ?Проверьте вручную: «Треска» — Без рыбы/,
+  )
+})
+
+it('a meal that another cook hands out moves no button under a finger on its way', async () => {
+  const app = await startApp({ as: 'canteen' })
+  vi.spyOn(HTMLElement.prototype, 'getBoundingClientRect').mockImplementation(function (this: HTMLElement) {
+    return new DOMRect(0, 100 * [...document.querySelectorAll(HAND_OUT)].indexOf(this), 300, 48)
+  })
+  const { nutritionIssue, nutritionOrder, nutritionVersion } = app.find(HAND_OUT).dataset
+  await app.elsewhere('canteen', `POST /nutrition/orders/${nutritionOrder}/meals/${nutritionIssue}/issue`, {
+    clientRequestId: 'another-cook',
+    expectedVersion: Number(nutritionVersion),
+  })
+  await app.press('[data-refresh]')
+  await tap(app, HAND_OUT)
+  expect(app.server.seen(ISSUE)).toEqual([])
+  await app.wait(500)
+  await tap(app, HAND_OUT)
+  expect(app.server.seen(ISSUE)).toHaveLength(1)
+})
+
+it('a cook who repeats what a refresh has confirmed meanwhile does not serve the next athlete', async () => {
+  const app = await startApp({ as: 'canteen' })
+  app.server.lose(ISSUE)
+  await tap(app, HAND_OUT)
+  expect(error(app)).not.toBe('')
+  await app.press('[data-refresh]')
+  await app.wait(1_000)
+  await tap(app, HAND_OUT)
+  expect(message(app)).toMatch(/^Предыдущая выдача уже отмечена: К-\d+, Завтрак\./)
   expect(app.server.seen(ISSUE)).toHaveLength(1)
   await app.wait(1_000)
   await tap(app, HAND_OUT)

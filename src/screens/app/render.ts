@@ -96,6 +96,7 @@ export class RenderCycle {
     const kept = this.uncover(rememberParts(root))
     const restoreReadingPlace = holdReadingPlace(root)
     const restoreScreenStart = holdScreenStart(root)
+    const noteMovedButtons = this.app.nutrition.kitchen.taps.followButtons(root)
     const showView = this.app.nestedViews.followPage()
     this.keyboardPlace.remember(root)
 
@@ -125,6 +126,7 @@ export class RenderCycle {
     this.keyboardPlace.restore(root)
     restoreScreenStart()
     showView()
+    noteMovedButtons()
     showOpenTab(root)
     this.app.statusLines.keepClear()
   }

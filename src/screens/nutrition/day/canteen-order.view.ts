@@ -53,7 +53,9 @@ export function renderCanteenNutritionOrder(
     }
     ${meals.map(meal => renderMeal(state, order, meal, isToBeRead || meal === due, added))}`
   if (lastIssued && !due && added.length === 0 && !isUnsupported) {
-    return renderRestingOrder(order, lastIssued, content)
+    const toCome = meals.filter(meal => !isIssued(meal)).flatMap(meal => getWarnings(order).get(meal) ?? [])
+    const forKitchen = restrictions ? [`Для кухни: ${restrictions}`] : []
+    return renderRestingOrder(order, lastIssued, [...forKitchen, ...toCome], content)
   }
   return html`<article class="card" data-nutrition-canteen-order="${orderId}:${order.versionId}">${renderHead(order)}${content}</article>`
 }
@@ -61,6 +63,7 @@ export function renderCanteenNutritionOrder(
 function renderRestingOrder(
   order: NutritionCanteenOrderView,
   lastIssued: NutritionCanteenOrderView['meals'][number],
+  toCheck: readonly string[],
   content: Markup,
 ): Markup {
   const { athleteServiceCode, orderId, versionId } = order
@@ -68,6 +71,7 @@ function renderRestingOrder(
     <summary><span class="meal-name">
       <strong><span class="for-readers">Код спортсмена</span> ${athleteServiceCode}</strong>
       <span>${getNutritionMealTitle(lastIssued)} ${renderNutritionProjectionProgressStatus('issued')}</span>
+      ${renderThingsToCheck(toCheck)}
     </span></summary>
     <div class="stack">${renderHead(order)}${content}</div>
   </details>`
@@ -105,7 +109,7 @@ function renderMeal(
       <span class="meal-name">
         <span><span class="kicker">${meal.serviceTime}</span><strong>${getNutritionMealTitle(meal)}</strong></span>
         ${renderNutritionProjectionProgressStatus(meal.progress.issueStatus)}
-        ${warnings.length > 0 && html`<span class="note is-warning">${warnings.map(text => html`<span>${text}</span>`)}</span>`}
+        ${renderThingsToCheck(warnings)}
       </span>
     </summary>
     <div class="stack">
@@ -120,6 +124,14 @@ function renderMeal(
       >${isDone ? 'Выдано' : 'Отметить выдачу'}</button>
     </div>
   </details>`
+}
+
+/** In the head of what folds, so that it is seen on a folded one too. */
+function renderThingsToCheck(lines: readonly string[]): Markup | false {
+  return (
+    lines.length > 0 &&
+    html`<span class="note is-warning">${lines.map(text => html`<span>${text}</span>`)}</span>`
+  )
 }
 
 /** Looking through every dish of a whole team takes longer than drawing it. */

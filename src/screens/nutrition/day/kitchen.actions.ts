@@ -10,21 +10,20 @@ import { createNutritionMutationId } from '../../../lib/nutrition/mutations'
 import type { NutritionCanteenOrderView } from '../../../types/nutrition'
 import type { MobileApp } from '../../app/mobile-app'
 import { FULL_DATA_REFRESH_INTERVAL_MS, isWithinLast } from '../../reads/refresh-intervals'
+import { IssueTaps } from './issue-taps'
 
 type MealToIssue = [orderId: string, mealId: string, expectedVersion: number]
 
 const UNCHECKED = 'Не удалось проверить, не добавил ли тренер ограничение. Выдача не отмечена: повторите.'
-
-const IMPATIENCE_MS = 1_000
-const THUMB_WIDTH = 48
 
 /**
  * What the staff of a canteen confirm: that they cook a menu, and that a meal was handed out. The page waits while a
  * finger is down, so the second tap of a double one can meet a button whose work is done: it does nothing.
  */
 export class KitchenActions {
-  /** Where a meal was handed out, or refused, a moment ago. */
-  private thumb: { x: number; y: number } | null = null
+  readonly taps = new IssueTaps()
+  /** Pressed last, and not confirmed: a cook who repeats it may meet the next athlete's button in its place. */
+  private unconfirmed: MealToIssue | null = null
 
   constructor(private readonly app: MobileApp) {}
 
@@ -46,14 +45,11 @@ export class KitchenActions {
 
   async issueNutritionMeal(orderId: string, mealId: string, expectedVersion: number): Promise<void> {
     if (!this.isCanteen('Отметить выдачу может только сотрудник столовой.')) return
-    const isHandedOut = (): boolean => {
-      const meals = this.findOrder(orderId, expectedVersion)?.meals ?? []
-      return meals.some(meal => meal.id === mealId && isIssued(meal))
-    }
-    if (isHandedOut() || !this.isMeant(orderId, mealId, expectedVersion)) return
+    const isHandedOut = () => this.findMeal(orderId, mealId, expectedVersion)?.isIssued === true
+    if (isHandedOut() || this.tellOfFormer() || !this.isMeant(orderId, mealId, expectedVersion)) return
     // What came while the finger was down has not been drawn yet.
     const seen = this.app.deferredTrainingRender ? [] : this.listAddedRestrictions(orderId, expectedVersion)
-    await this.app.nutrition.writes.runNutritionMutation(
+    const answer = await this.app.nutrition.writes.runNutritionMutation(
       'Выдача отмечена. Спортсмен отдельно подтвердит, что было съедено.',
       async api => {
         await this.checkRestrictions(orderId, expectedVersion, seen)
@@ -66,22 +62,25 @@ export class KitchenActions {
         describeDone: () => (isHandedOut() ? 'Выдача этого приёма пищи уже отмечена.' : null),
       },
     )
+    this.unconfirmed = answer === null && !isHandedOut() ? [orderId, mealId, expectedVersion] : null
   }
 
-  /**
-   * The order of an athlete who was served folds, and the button of the next one may come to where it was pressed. A
-   * thumb that taps again there, since nothing seemed to happen, means neither the next athlete nor that a new
-   * restriction was read.
-   */
-  async issueByTap({ clientX: x, clientY: y, detail }: MouseEvent, ...meal: MealToIssue): Promise<void> {
-    const { thumb } = this
-    const isByKeyboard = detail === 0
-    if (!isByKeyboard && thumb && Math.hypot(x - thumb.x, y - thumb.y) < THUMB_WIDTH) return
+  /** By a finger or a mouse, which may meet another button than the one it was on its way to. */
+  async issueByTap(tap: MouseEvent, ...meal: MealToIssue): Promise<void> {
+    if (!this.taps.isMeant(tap)) return
     await this.issueNutritionMeal(...meal)
-    this.thumb = { x, y }
-    setTimeout(() => {
-      this.thumb = null
-    }, IMPATIENCE_MS)
+    this.taps.note(tap)
+  }
+
+  /** The answer was lost, and a refresh has brought since that the meal is out: that has to be said before the next one. */
+  private tellOfFormer(): boolean {
+    const former = this.unconfirmed && this.findMeal(...this.unconfirmed)
+    this.unconfirmed = null
+    if (!former?.isIssued) return false
+    const what = `${former.order.athleteServiceCode}, ${getNutritionMealTitle(former.meal)}`
+    const message = `Предыдущая выдача уже отмечена: ${what}. Для следующей нажмите ещё раз.`
+    this.app.update({ error: null, message })
+    return true
   }
 
   /** The coach may have forbidden something since the day was read: nothing is handed out before the cook has seen it. */
@@ -90,7 +89,8 @@ export class KitchenActions {
     const read = () => day.refreshNutritionData(true)
     // A refresh in the background may have taken the place of the first read.
     const isFresh = (await read()) ?? (await read())
-    if (!isFresh && !this.isKnownOfLate()) throw new Error(UNCHECKED)
+    const isKnown = this.isKnownOfLate() && this.findOrder(orderId, version) !== undefined
+    if (!isFresh && !isKnown) throw new Error(UNCHECKED)
     const added = this.listAddedRestrictions(orderId, version).filter(code => !seen.includes(code))
     if (added.length === 0) return
     throw new Error(
@@ -100,8 +100,8 @@ export class KitchenActions {
 
   /** What was read within the last refresh is as fresh as the page ever is. */
   private isKnownOfLate(): boolean {
-    const { savedAt } = this.app.state.data
-    return isWithinLast(FULL_DATA_REFRESH_INTERVAL_MS, Date.parse(savedAt ?? ''))
+    const { nutrition, savedAt } = this.app.state.data
+    return isWithinLast(FULL_DATA_REFRESH_INTERVAL_MS, Date.parse(nutrition?.savedAt ?? savedAt ?? ''))
   }
 
   private listAddedRestrictions(orderId: string, version: number): string[] {
@@ -112,12 +112,17 @@ export class KitchenActions {
 
   /** Nobody can take it back, and the coach cannot change that menu any more, not even for an allergy. */
   private isMeant(orderId: string, mealId: string, version: number): boolean {
-    const order = this.findOrder(orderId, version)
-    const meal = order?.meals.find(({ id }) => id === mealId)
+    const { meal, order } = this.findMeal(orderId, mealId, version) ?? {}
     if (!order || !meal || order.serviceDate === todayValue()) return true
     return confirm(
       `Это не сегодняшний заказ. Отметить выдачу: ${getNutritionMealTitle(meal)}, ${formatDate(order.serviceDate)}? Снять отметку нельзя.`,
     )
+  }
+
+  private findMeal(...[orderId, mealId, version]: MealToIssue) {
+    const order = this.findOrder(orderId, version)
+    const meal = order?.meals.find(({ id }) => id === mealId)
+    return order && meal ? { order, meal, isIssued: isIssued(meal) } : null
   }
 
   private findOrder(orderId: string, version: number): NutritionCanteenOrderView | undefined {
