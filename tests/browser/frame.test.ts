@@ -57,6 +57,7 @@ test.each<[string, DemoUser, string, string[], string]>([
   await openTab(page, tab)
   for (const opener of openers) await page.locator(opener).first().click()
   await page.locator(wanted).waitFor()
+  await settled(page)
   const readGap = () =>
     page.evaluate(
       ([message = '', place = '']) => {
