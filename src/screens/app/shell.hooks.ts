@@ -2,7 +2,6 @@ import { todayValue } from '../../lib/dates'
 import { blurActiveControl } from '../../lib/forms'
 import { onEach } from '../../lib/hooks'
 import { getDefaultScreenForRole, isCoachRole } from '../../lib/selection'
-import { isTeamDayRead } from '../../lib/training/day-coverage'
 import { tryToStore } from '../../storage/json-records'
 import { saveSelectedAthleteId } from '../../storage/local-store'
 import { getHistoryCoverage } from '../../storage/plan-history'
@@ -80,10 +79,7 @@ function switchScreen(app: MobileApp, button: HTMLElement): void {
 }
 
 function startReadsOfScreen(app: MobileApp, screen: ScreenId): void {
-  const { selectedDayDate, session } = app.state
-  const isTeam = screen === 'dashboard' && isCoachRole(session.user?.role)
-  // On another tab a full refresh reads the watches of the chosen athlete alone: the next tick brings those of the team.
-  if (isTeam && !isTeamDayRead(app.state, selectedDayDate, 'devices')) app.lastFullRefreshAt = 0
+  app.refresh.askForTeam()
   if (screen === 'watches') app.deviceHealth.refreshWatchSourceResolution()
   else if (screen === 'nutrition') app.nutrition.day.refreshNutritionData(true)
   else if (screen !== 'calendar') app.reads.refreshTrainingData()

@@ -2,7 +2,8 @@ import { buildCoachAiReviewByDay } from '../../lib/coach-review/reviews'
 import { formatDateTime, normalizeDateValue, todayValue } from '../../lib/dates'
 import { blurActiveControl } from '../../lib/forms'
 import { toFriendlyError } from '../../lib/friendly-error'
-import { resolveSelectedAthleteId } from '../../lib/selection'
+import { isCoachRole, resolveSelectedAthleteId } from '../../lib/selection'
+import { isTeamDayRead } from '../../lib/training/day-coverage'
 import { tryToStore } from '../../storage/json-records'
 import { saveSelectedAthleteId } from '../../storage/local-store'
 import { enterNutritionDay, keepNutritionDay } from '../../storage/nutrition/todays-nutrition'
@@ -46,6 +47,7 @@ export class RefreshActions {
   enteredFrom = 0
   private dataRefreshSequence = 0
   private hasAskedAgain = false
+  private underWay = 0
   /** What the last failure has put into the status lines. */
   private said: Pick<AppState, 'error' | 'message'> = { error: null, message: null }
 
@@ -64,15 +66,18 @@ export class RefreshActions {
 
     let answers: RefreshAnswers | null = null
     let patch: Partial<AppState> | null
+    this.underWay += 1
     try {
       answers = await this.ask(refresh)
       patch = answers && this.enter(refresh, answers)
     } catch (error) {
       patch = this.describeFailure(refresh, error)
     }
+    this.underWay -= 1
     operation.end(patch ?? {})
     if (this.isLatest(refresh)) this.askAgainForLost(refresh)
     if (!answers || !patch?.data) return
+    if (refresh.selection.selectedScreen !== 'dashboard') this.askForTeam()
     this.replaceLostAdaptation(answers, patch.data)
     // It brings every answer of the coach, and the reports of today alone.
     app.coachMessages.readMessageDays()
@@ -92,6 +97,17 @@ export class RefreshActions {
     const isLost = isServerThere && this.app.connection.lostReads > lostBefore
     if (isLost && !this.hasAskedAgain) this.app.lastFullRefreshAt = 0
     this.hasAskedAgain = isLost
+  }
+
+  /**
+   * The next tick brings the watches of the whole team to its screen: on another one a refresh reads those of the chosen
+   * athlete alone. One that is on its way is left to end, since its answers would be dropped.
+   */
+  askForTeam(): void {
+    const { selectedDayDate, selectedScreen, session } = this.app.state
+    const isTeamShown = selectedScreen === 'dashboard' && isCoachRole(session.user?.role)
+    if (!isTeamShown || this.underWay > 0) return
+    if (!isTeamDayRead(this.app.state, selectedDayDate, 'devices')) this.app.lastFullRefreshAt = 0
   }
 
   /** Whether the error line tells of a failed refresh. */

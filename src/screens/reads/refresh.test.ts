@@ -148,6 +148,18 @@ it('shows the saved data when the server answers for somebody else', async () =>
   expect(app.state.data.savedAt).toBe(savedAt)
 })
 
+it('leaves the load of one athlete to end when the team is opened, and asks for the team after it', async () => {
+  coach.records['/coach/athletes'] = { athletes: [{ athleteId: 'anna' }, { athleteId: 'boris' }] }
+  const answer = coach.server.hold('GET /plans/assigned')
+  const refresh = app.refresh.refreshData(true)
+  await settle(coach.server)
+  app.root.querySelector<HTMLElement>('.bottom-nav [data-screen=dashboard]')?.click()
+  expect(app.lastFullRefreshAt).toBeGreaterThan(0)
+  answer.release()
+  await refresh
+  expect(app.lastFullRefreshAt).toBe(0)
+})
+
 describe('the status lines', () => {
   it('lose what a refresh has said as soon as the next one succeeds', async () => {
     app.update({ data: { ...app.state.data, savedAt: '2026-03-11T08:00:00.000Z' } })
