@@ -195,16 +195,20 @@ describe('the snapshot', () => {
     expect(kept.historyCoverage).toEqual({})
   })
 
-  it('keeps the plans of the next three days when those ahead alone are too many', async () => {
+  it('keeps yesterday and the plans of the next three days when those ahead alone are too many', async () => {
     const store = await start()
-    const days = Array.from({ length: 30 }, (_, index) => addDays(todayValue(), index))
-    const trainingCoverage = { [getDayKey('anna', 'plans', 'active')]: new Date().toISOString() }
+    const days = Array.from({ length: 30 }, (_, index) => addDays(todayValue(), index - 1))
+    // A coach has looked at some of the days, too.
+    const slices = ['active', ...days.slice(0, 1), ...days.slice(9, 11)]
+    const trainingCoverage = Object.fromEntries(
+      slices.map(slice => [getDayKey('anna', 'plans', slice), new Date().toISOString()]),
+    )
     const assignedPlans = days.map(day => makePlan(day, day))
     storage.room = 4000
     expect(store.saveSnapshot({ ...createEmptySnapshot(), assignedPlans, trainingCoverage }, 'u1')).toBe(true)
     const data = store.loadSnapshot('u1')
-    expect(data.assignedPlans.map(({ id }) => id)).toEqual(days.slice(0, 3))
-    expect(days.filter(day => isDayRead({ data }, 'anna', day, 'plans'))).toEqual(days.slice(0, 3))
+    expect(data.assignedPlans.map(({ id }) => id)).toEqual(days.slice(0, 4))
+    expect(days.filter(day => isDayRead({ data }, 'anna', day, 'plans'))).toEqual(days.slice(0, 4))
   })
 
   it('belongs to one user', async () => {

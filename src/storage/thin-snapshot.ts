@@ -29,10 +29,13 @@ export const SNAPSHOT_THINNERS: readonly ((copy: MobileDataSnapshot) => MobileDa
 
 function keepNextPlans(copy: MobileDataSnapshot, count: number): MobileDataSnapshot {
   const days = Array.from({ length: count }, (_, index) => addDays(todayValue(), index))
+  const end = addDays(todayValue(), count)
+  // A day further ahead may also have been read on its own.
+  const coverage = forgetReads(copy.trainingCoverage, (part, date) => part === 'plans' && date >= end)
   return {
     ...copy,
-    assignedPlans: copy.assignedPlans.filter(({ day }) => days.includes(day.dayDate)),
-    trainingCoverage: narrowActivePlans(copy.trainingCoverage, days),
+    assignedPlans: copy.assignedPlans.filter(({ day }) => day.dayDate < end),
+    trainingCoverage: narrowActivePlans(coverage, days),
   }
 }
 
