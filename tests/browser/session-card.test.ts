@@ -42,6 +42,22 @@ test('a saved report can be edited, though its minutes were shared out among the
   await page.getByRole('button', { name: 'Редактировать отчёт' }).waitFor()
 })
 
+test('the line that an athlete is writing lies over the button that sends the report', async () => {
+  const { page } = await run.visit({ as: 'athlete' })
+  await openResults(page)
+  await page.locator(HEAD).first().click()
+  const comment = page.locator('[data-execution-session-key][open] textarea')
+  const isLastLineSeen = () =>
+    comment.evaluate(field => {
+      const save = document.querySelector('[data-execution-session-key][open] [data-execution-save-session]')
+      field.focus({ preventScroll: true })
+      const end = () => field.getBoundingClientRect().bottom
+      window.scrollBy({ top: end() - (save?.getBoundingClientRect().bottom ?? 0), behavior: 'instant' })
+      return document.elementFromPoint(field.getBoundingClientRect().left + 50, end() - 20) === field
+    })
+  await expect.poll(isLastLineSeen).toBe(true)
+})
+
 test('the head of a card stays under the finger while another card closes above it', async () => {
   const { page } = await run.visit({ as: 'athlete' })
   const [first, second] = [page.locator(HEAD).nth(0), page.locator(HEAD).nth(1)]
