@@ -146,6 +146,17 @@ it('no meal is handed out unchecked: without an answer, or over what has come wh
   expect(app.server.seen(ISSUE)).toEqual([])
 })
 
+it('no meal is handed out after a look at what another day forbids', async () => {
+  const app = await startApp({ as: 'canteen' })
+  const answer = app.server.hold(DAY)
+  await app.press(HAND_OUT)
+  await app.fill('[data-nutrition-date]', '2026-03-12')
+  answer.release()
+  await app.settled()
+  expect(app.server.seen(ISSUE)).toEqual([])
+  expect(error(app)).toMatch(/^Не удалось проверить/)
+})
+
 it('a meal of another day is handed out only when that was meant', async () => {
   const app = await startApp({ as: 'canteen' })
   const ask = vi.fn().mockReturnValueOnce(false).mockReturnValue(true)

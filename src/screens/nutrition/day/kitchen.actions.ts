@@ -85,12 +85,14 @@ export class KitchenActions {
 
   /** The coach may have forbidden something since the day was read: nothing is handed out before the cook has seen it. */
   private async checkRestrictions(orderId: string, version: number, seen: readonly string[]): Promise<void> {
-    const { day } = this.app.nutrition
-    const read = () => day.refreshNutritionData(true)
+    const { nutrition, state } = this.app
+    const { selectedDayDate } = state
+    const read = () => nutrition.day.refreshNutritionData(true)
     // A refresh in the background may have taken the place of the first read.
     const isFresh = (await read()) ?? (await read())
-    const isKnown = this.isKnownOfLate() && this.findOrder(orderId, version) !== undefined
-    if (!isFresh && !isKnown) throw new Error(UNCHECKED)
+    // What another day forbids says nothing about this one.
+    const isSameDay = state.selectedDayDate === selectedDayDate
+    if (!isSameDay || !(isFresh || this.isKnownOfLate())) throw new Error(UNCHECKED)
     const added = this.listAddedRestrictions(orderId, version).filter(code => !seen.includes(code))
     if (added.length === 0) return
     throw new Error(
