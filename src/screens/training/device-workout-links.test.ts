@@ -36,6 +36,19 @@ it('offers a run and its cool-down to one workout', () => {
   expect(String(select)).toContain('2 строки плана')
 })
 
+it('keeps the choice for a session apart from that for its only row that a watch records', () => {
+  const hike = sessionOf([advice, walk])
+  const plan = planOf({ sessions: [hike] })
+  const options = { isLocked: false, deviceWorkouts: [makeWorkout()], deviceWorkoutLinks: [] }
+  setMarkup(
+    document.body,
+    html`${renderAthleteDeviceWorkoutLinkForBlock(plan, walk, options)}
+      ${renderAthleteSessionDeviceWorkoutLinkSelect(plan, hike, options)}`,
+  )
+  const names = [...document.querySelectorAll<HTMLElement>('details')].map(({ dataset }) => dataset['keep'])
+  expect(new Set(names).size).toBe(2)
+})
+
 const session = sessionOf([warmUp, squat])
 const plan = planOf({ sessions: [session] })
 const workouts = [

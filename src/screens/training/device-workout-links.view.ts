@@ -92,7 +92,7 @@ export function renderAthleteDeviceWorkoutLinkSelect(
   const { isFullyLinked, linkedWorkout } = group
   const status = describeLinks(group)
   const isOpen = isWholeSession && !isFullyLinked
-  return html`<details class="athlete-device-workout-link is-${targetType} ${linkedWorkout && 'is-linked'}" data-keep="workout of ${assignedBlockIds.join(' ')}" ${isOpen && 'open'}>
+  return html`<details class="athlete-device-workout-link is-${targetType} ${linkedWorkout && 'is-linked'}" data-keep="workout of ${targetType} ${assignedBlockIds.join(' ')}" ${isOpen && 'open'}>
     <summary><span>Тренировка часов <span class="chip ${status.tone}">${status.text}</span> <small>${label}</small></span></summary>
     <p class="muted">${hint}</p>
     ${renderDeviceWorkoutSelect({
