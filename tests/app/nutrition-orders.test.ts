@@ -129,6 +129,20 @@ it('a menu that the kitchen has is changed, confirmed anew and sent again', asyn
   expect(app.text('.status-message')).toBe('Рацион отправлен в столовую.')
 })
 
+it('a menu whose dishes were not confirmed one by one says how many are left', async () => {
+  const app = await openAthlete('artyom')
+  await app.press('[data-nutrition-edit]')
+  const dishes = document.querySelectorAll(`${EDITOR} ${NAME}`).length
+  await app.press('[data-nutrition-item-field=recipeConfirmed]')
+  await app.press('[data-nutrition-item-field=allergensConfirmed]')
+  for (const part of ['restrictions', 'recipes', 'allergens']) {
+    await app.press(`[data-nutrition-confirmation=${part}]`)
+  }
+  await app.press(SAVE)
+  expect(app.find('[data-nutrition-send]')).toMatchObject({ disabled: true })
+  expect(app.text('[data-nutrition-unconfirmed]')).toContain(`блюд: ${dishes - 1}.`)
+})
+
 it('a saved menu does not go to the kitchen without what was typed since', async () => {
   const app = await openAthlete('timur')
   await fillInLunch(app)

@@ -19,6 +19,16 @@ export const isNutritionVersionReadyToSend = remember((version: NutritionOrderVe
   )
 })
 
+/** Each has boxes of its own, which those of the whole menu do not tick. */
+export function countUnconfirmedDishes(version: NutritionOrderVersion): number {
+  const dishes = readNutritionOrderVersion(version).menu.meals.flatMap(({ items }) => items)
+  return dishes.filter(dish => !isDishConfirmed(dish)).length
+}
+
+function isDishConfirmed({ allergensConfirmed, recipeConfirmed }: NutritionMenuItem): boolean {
+  return recipeConfirmed && allergensConfirmed
+}
+
 function isConfirmed(confirmations: NutritionOrderVersion['confirmations']): boolean {
   return Object.values(confirmations).every(Boolean)
 }
@@ -37,8 +47,7 @@ function isItemReady(item: NutritionMenuItem, codes: readonly string[]): boolean
   return (
     [item.name, item.recipeReference, item.recipeVersion].every(text => text.trim() !== '') &&
     isNutritionPortion(item.portionGrams) &&
-    item.recipeConfirmed &&
-    item.allergensConfirmed &&
+    isDishConfirmed(item) &&
     !hasNutritionRestrictionConflict(codes, item.name, item.allergens)
   )
 }

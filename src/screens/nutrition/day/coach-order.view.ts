@@ -6,7 +6,10 @@ import { getNutritionKitchenRestrictionLabel, getNutritionMealTitle } from '../.
 import { readNutritionDraft } from '../../../lib/nutrition/order/draft-conflicts'
 import { createNutritionCoachDraftFromOrder } from '../../../lib/nutrition/order/order-draft'
 import { readNutritionOrderVersion } from '../../../lib/nutrition/order/order-version'
-import { isNutritionVersionReadyToSend } from '../../../lib/nutrition/order/version-ready'
+import {
+  countUnconfirmedDishes,
+  isNutritionVersionReadyToSend,
+} from '../../../lib/nutrition/order/version-ready'
 import { listMissingRestrictions } from '../../../lib/nutrition/safety/known-restrictions'
 import { getNutritionRestrictionWarnings } from '../../../lib/nutrition/safety/restriction-warnings'
 import type {
@@ -136,11 +139,13 @@ function renderActions(
     return html`<button class="secondary-action" type="button" data-nutrition-edit="${id}" ${lockWhileBusy(isBusy, isUnderEdit)}>Изменить рацион</button>`
   }
   const isReady = isNutritionVersionReadyToSend(current)
+  const unconfirmed = countUnconfirmedDishes(current)
   const checks = isReady ? 'Проверки выполнены' : 'Перед отправкой нужны все подтверждения'
   return html`<div class="stack">
     <button class="primary-action" type="button" data-nutrition-send="${id}" data-nutrition-version="${current.version}" ${lockWhileBusy(isBusy, !isReady || isUnderEdit, isOnline)}>Отправить в столовую</button>
     ${renderUnseen(order, current)}
     <p class="muted">${checks}</p>
+    ${unconfirmed > 0 && html`<p class="muted" data-nutrition-unconfirmed>Без отметок о проверке рецептуры и аллергенов — блюд: ${unconfirmed}. Отметьте каждое в задании ниже и сохраните.</p>`}
   </div>`
 }
 
