@@ -55,6 +55,24 @@ it('keeps what a coach adds while the answer is on its way', async () => {
   expect(app.has(FORM)).toBe(false)
 })
 
+it('tells a coach who has gone on to the next report that the last answer was refused', async () => {
+  const app = await startApp({ as: 'coach', now: EVENING })
+  await app.press(`${ILYA} [data-coach-priority-open]`)
+  await app.press(`${FORM} [value=stop_contact_work]`)
+  await app.fill(`${FORM} [name=notes]`, 'Сегодня только руки')
+  const answer = app.server.hold('POST /coach/diary', 422)
+  await app.press(`${FORM} .primary-action`)
+  await app.press('[data-coach-inbox-back]')
+  await app.press('[data-coach-inbox-signal]:not([data-coach-inbox-athlete=athlete-ilya])')
+  answer.release()
+  await app.settled()
+  expect(app.text('[data-status-error]')).toMatch(/^Не отправлено: Илья Воронцов, 11 мар.*остался в форме\.$/)
+
+  await app.press('[data-coach-inbox-back]')
+  await app.press('[data-coach-inbox-athlete=athlete-ilya]')
+  expect(app.find<HTMLTextAreaElement>(`${FORM} [name=notes]`).value).toBe('Сегодня только руки')
+})
+
 it('keeps the newest review, whatever a refresh that began before it brings', async () => {
   const app = await openReviewedDay()
   expect(app.text(REVIEW_CARD)).toContain('Разбор устарел: изменилась нагрузка план/факт.')

@@ -28,14 +28,14 @@ export class ServerLine {
 
   constructor(private readonly server: (request: Request) => Response | Promise<Response>) {}
 
-  /** The server does its work at once, the page learns of it when the answer is released. */
-  hold(name: string): HeldAnswer {
+  /** The server does its work at once, or refuses to; the page learns of it when the answer is released. */
+  hold(name: string, refusal?: number): HeldAnswer {
     let release = () => {}
     const released = new Promise<void>(resolve => {
       release = resolve
     })
     this.#exceptNext(name, async (answer, request) => {
-      const response = await answer()
+      const response = refusal ? new Response(null, { status: refusal }) : await answer()
       this.underWay.delete(request)
       await released
       return response

@@ -1,4 +1,4 @@
-import { todayValue } from '../../../lib/dates'
+import { formatDate, todayValue } from '../../../lib/dates'
 import {
   acknowledgeCoachResponse,
   serializeAthleteSessionDiary,
@@ -9,6 +9,7 @@ import {
   serializeCoachDiaryResponse,
 } from '../../../lib/diary/coach-diary-response'
 import { readString, readStringList } from '../../../lib/forms'
+import { toFriendlyError } from '../../../lib/friendly-error'
 import { readReportedDiary } from '../../../lib/training/session-notes'
 import { upsertById } from '../../../lib/training/training-records'
 import { captureBoundFormDraft } from '../../../storage/form-draft-binding'
@@ -37,8 +38,12 @@ export class CoachDiaryActions {
     const payload = readEntry(form)
     const clearDraft = captureBoundFormDraft(form)
     const owner = app.captureSignedInUser()
+    let failure: unknown = null
     const submit = async (idempotencyKey: string) => {
-      const { entry } = await owner.api.submitCoachDiary(payload, idempotencyKey)
+      const { entry } = await owner.api.submitCoachDiary(payload, idempotencyKey).catch((cause: unknown) => {
+        failure = cause
+        throw cause
+      })
       if (!isDiaryEntry(entry) || entry.assignedPlanId !== payload.assignedPlanId) {
         throw new Error('The answer lacks the entry')
       }
@@ -46,17 +51,29 @@ export class CoachDiaryActions {
     }
     const savingKey = isResponseForm(form) ? 'coach-answer' : 'coach-diary'
     const outcome = await app.outbox.submitOrQueue('coach-diary', payload, submit, { savingKey })
-    if (outcome === 'skipped') return
+    const { state } = app
+    const isLeft = state.selectedAthleteId !== selectedAthleteId || state.selectedDayDate !== selectedDayDate
+    if (outcome === 'skipped') {
+      // Whoever has gone on to the next report takes this one for answered.
+      if (failure && isLeft && owner.isCurrent()) this.tellOfFailure(payload, failure)
+      return
+    }
 
     clearDraft()
-    const { state } = app
     // An answer that was begun in the meantime stays.
     if (JSON.stringify(state.coachDiaryResponseDraft) === JSON.stringify(coachDiaryResponseDraft)) {
       app.setQuietly({ coachDiaryResponseDraft: null })
     }
-    if (state.selectedAthleteId !== selectedAthleteId || state.selectedDayDate !== selectedDayDate) return
+    if (isLeft) return
     app.renderInBackground()
     if (isResponseForm(form)) app.coachReview.leadOnFrom(openReport)
+  }
+
+  private tellOfFailure({ athleteId, entryDate }: CoachDiaryPayload, failure: unknown): void {
+    const athlete = this.app.state.data.athletes.find(candidate => candidate.athleteId === athleteId)
+    const what = [athlete?.fullName, formatDate(entryDate)].filter(Boolean).join(', ')
+    const error = `Не отправлено: ${what}. ${toFriendlyError(failure)} Текст остался в форме.`
+    this.app.updateInBackground({ error, message: null })
   }
 
   /** The athlete has read the coach's answer. */
