@@ -47,7 +47,8 @@ export class RefreshActions {
   enteredFrom = 0
   private dataRefreshSequence = 0
   private hasAskedAgain = false
-  private underWay = 0
+  /** The newest refresh that has come to its end. */
+  private endedSequence = 0
   /** What the last failure has put into the status lines. */
   private said: Pick<AppState, 'error' | 'message'> = { error: null, message: null }
 
@@ -66,14 +67,13 @@ export class RefreshActions {
 
     let answers: RefreshAnswers | null = null
     let patch: Partial<AppState> | null
-    this.underWay += 1
     try {
       answers = await this.ask(refresh)
       patch = answers && this.enter(refresh, answers)
     } catch (error) {
       patch = this.describeFailure(refresh, error)
     }
-    this.underWay -= 1
+    this.endedSequence = Math.max(this.endedSequence, refresh.sequence)
     operation.end(patch ?? {})
     if (this.isLatest(refresh)) this.askAgainForLost(refresh)
     if (!answers || !patch?.data) return
@@ -101,12 +101,12 @@ export class RefreshActions {
 
   /**
    * The next tick brings the watches of the whole team to its screen: on another one a refresh reads those of the chosen
-   * athlete alone. One that is on its way is left to end, since its answers would be dropped.
+   * athlete alone. The newest is left to end, since its answers would be dropped; an overtaken one is waited for by nobody.
    */
   askForTeam(): void {
     const { selectedDayDate, selectedScreen, session } = this.app.state
     const isTeamShown = selectedScreen === 'dashboard' && isCoachRole(session.user?.role)
-    if (!isTeamShown || this.underWay > 0) return
+    if (!isTeamShown || this.endedSequence < this.dataRefreshSequence) return
     if (!isTeamDayRead(this.app.state, selectedDayDate, 'devices')) this.app.lastFullRefreshAt = 0
   }
 

@@ -160,6 +160,18 @@ it('leaves the load of one athlete to end when the team is opened, and asks for 
   expect(app.lastFullRefreshAt).toBe(0)
 })
 
+it('asks for the team at once although an overtaken load still hangs', async () => {
+  coach.records['/coach/athletes'] = { athletes: [{ athleteId: 'anna' }, { athleteId: 'boris' }] }
+  const answer = coach.server.hold('GET /plans/assigned')
+  const overtaken = app.refresh.refreshData(true)
+  await settle(coach.server)
+  await app.refresh.refreshData()
+  app.root.querySelector<HTMLElement>('.bottom-nav [data-screen=dashboard]')?.click()
+  expect(app.lastFullRefreshAt).toBe(0)
+  answer.release()
+  await overtaken
+})
+
 describe('the status lines', () => {
   it('lose what a refresh has said as soon as the next one succeeds', async () => {
     app.update({ data: { ...app.state.data, savedAt: '2026-03-11T08:00:00.000Z' } })
