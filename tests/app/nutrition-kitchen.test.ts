@@ -233,10 +233,11 @@ it('the line of an athlete who was served still says what the kitchen has to lea
   )
 })
 
-it('a meal that another cook hands out moves no button under a finger on its way', async () => {
+it('a meal that another cook hands out brings no other button under a finger on its way', async () => {
   const app = await startApp({ as: 'canteen' })
   vi.spyOn(HTMLElement.prototype, 'getBoundingClientRect').mockImplementation(function (this: HTMLElement) {
-    return new DOMRect(0, 100 * [...document.querySelectorAll(HAND_OUT)].indexOf(this), 300, 48)
+    const place = [...document.querySelectorAll(HAND_OUT)].indexOf(this)
+    return new DOMRect(0, 580 + 100 * place, 300, 48)
   })
   const { nutritionIssue, nutritionOrder, nutritionVersion } = app.find(HAND_OUT).dataset
   await app.elsewhere('canteen', `POST /nutrition/orders/${nutritionOrder}/meals/${nutritionIssue}/issue`, {

@@ -7,11 +7,12 @@ const REACTION_MS = 500
  * Nobody can take back a meal that was handed out to the wrong athlete: a tap counts only for the button that the cook
  * was looking at. The order of an athlete who was served folds, and the next one's button may come to where it was
  * pressed: a thumb that taps again there, since nothing seemed to happen, means neither the next athlete nor that a new
- * restriction was read. What a refresh has just moved comes under a finger that was on its way to something else.
+ * restriction was read. A refresh, too, may bring a button to the place of another one that a finger was on its way to.
  */
 export class IssueTaps {
   private thumb: { x: number; y: number } | null = null
-  private moved: readonly string[] = []
+  /** Where buttons stood that a draw has taken away or moved, a moment ago. */
+  private left: readonly Place[] = []
 
   /** Keyboards press what they have reached, wherever it stands. */
   isMeant({ clientX: x, clientY: y, currentTarget, detail }: MouseEvent): boolean {
@@ -21,7 +22,9 @@ export class IssueTaps {
       this.note({ clientX: x, clientY: y })
       return false
     }
-    return !(currentTarget instanceof HTMLElement && this.moved.includes(nameButton(currentTarget)))
+    const name = currentTarget instanceof HTMLElement ? nameButton(currentTarget) : ''
+    const isAt = ({ bottom, left, right, top }: DOMRect) => x >= left && x <= right && y >= top && y <= bottom
+    return !this.left.some(([former, place]) => former !== name && isAt(place))
   }
 
   /** Call it once the tap has had its answer. */
@@ -37,23 +40,25 @@ export class IssueTaps {
   followButtons(root: HTMLElement): () => void {
     const before = readPlaces(root)
     return () => {
-      if (before.size === 0) return
-      const places = [...readPlaces(root)]
-      const shifted = places.filter(([name, top]) => Math.abs(top - (before.get(name) ?? Infinity)) > 1)
-      if (shifted.length === 0) return
-      const moved = [...this.moved, ...shifted.map(([name]) => name)]
-      this.moved = moved
+      if (before.length === 0) return
+      const now = new Map(readPlaces(root))
+      const moved = before.filter(([name, { top }]) => Math.abs(top - (now.get(name)?.top ?? Infinity)) > 1)
+      if (moved.length === 0) return
+      const left = [...this.left, ...moved]
+      this.left = left
       setTimeout(() => {
-        if (this.moved === moved) this.moved = []
+        if (this.left === left) this.left = []
       }, REACTION_MS)
     }
   }
 }
 
-function readPlaces(root: HTMLElement): Map<string, number> {
+type Place = [name: string, place: DOMRect]
+
+function readPlaces(root: HTMLElement): Place[] {
   const buttons = [...root.querySelectorAll<HTMLElement>('[data-nutrition-issue]')]
   const shown = buttons.filter(button => !button.closest('details:not([open])'))
-  return new Map(shown.map(button => [nameButton(button), button.getBoundingClientRect().top]))
+  return shown.map(button => [nameButton(button), button.getBoundingClientRect()])
 }
 
 function nameButton({ dataset }: HTMLElement): string {
