@@ -1,72 +1,32 @@
 // @vitest-environment happy-dom
-import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
-import type { WristWatch } from '../../../phone/wrist-watch'
-import { createServerApp, type ServerApp } from '../../../server/app'
-import { FaultyLine } from '../../../tests/queue-faults/line'
-import { WatchPhone } from '../../../tests/watch-faults/phone'
+import { expect, it, vi } from 'vitest'
+import {
+  beginInTheEvening,
+  lastSaid,
+  line,
+  phone,
+  readConfig,
+  readDay,
+  readHistory,
+  server,
+  TODAY,
+  TOMORROW,
+  watch,
+  YESTERDAY,
+} from '../../../tests/watch-faults/evening'
 import { ServerRecords } from '../../../tests/watch-faults/server-records'
 import { loadDirectWatchRawCacheEntries } from '../../integrations/direct-watch/raw-cache'
 import { getDirectWatchUserDiagnostics } from '../../lib/direct-watch/diagnostics'
 import type { MobileUser } from '../../types/session'
 
-const [YESTERDAY, TODAY, TOMORROW] = ['2026-03-10', '2026-03-11', '2026-03-12']
-const EVENING = `${TODAY}T21:10:00`
+beginInTheEvening()
 
-let server: ServerApp
-let athletes: MobileUser[]
-let line: FaultyLine
-let phone: WatchPhone
-let watch: WristWatch
-
-beforeAll(() => {
-  vi.useFakeTimers({
-    now: new Date(EVENING),
-    toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'],
-  })
-  // The phone tells in the console where it has looked for data.
-  vi.spyOn(console, 'info').mockImplementation(() => {})
-  server = createServerApp({ database: ':memory:' })
-  athletes = server.signIns.map(({ user }) => user).filter(({ role }) => role === 'athlete')
-})
-afterAll(() => {
-  server.close()
-  vi.useRealTimers()
-  vi.unstubAllGlobals()
-})
-
-/** An athlete in the evening, with a watch of three days that is linked and was not read yet. */
-beforeEach(async () => {
-  vi.clearAllTimers()
-  vi.setSystemTime(new Date(EVENING))
-  line = new FaultyLine(server.fetch)
-  phone = new WatchPhone(line)
-  watch = phone.phone.directWatch.bluetooth.addWatch(3)
-  await phone.start(false)
-  await signIn()
-  await phone.link(watch)
-  // The first one loads the whole application.
-}, 60_000)
-
-/** Nobody comes twice within a few tests. */
-async function signIn(): Promise<MobileUser> {
-  const user = athletes.pop()
-  if (!user) throw new Error('The demo team has no more athletes')
-  athletes.unshift(user)
-  phone.grantConsent(user)
-  await phone.signIn(user, server.openSession(user))
-  return user
-}
-
-const readDay = (date = TODAY) => phone.finish(phone.app.directWatch.day.syncDirectWatch(date))
-const readHistory = () => phone.finish(phone.app.directWatch.history.syncDirectWatchHistory())
 /** The phone's own service reads the watch while nobody looks. */
 async function readInBackground(): Promise<void> {
   phone.phone.directWatch.coordinator.start('service-timer', { force: true })
   await phone.wait(2)
 }
-const lastSaid = () => phone.said.at(-1)
 const countFiles = (date: string) => watch.filesBetween(date, date).length
-const readConfig = () => phone.modules.loadDirectWatchConfig()
 
 it('reads a day, lets the watch forget it, and says so when nothing new has come since', async () => {
   await readDay()
@@ -378,175 +338,6 @@ it('leaves a result to the reading that waits for it', async () => {
   }
   await phone.finish(reading)
   expect(phone.said).toContainEqual(expect.stringMatching(/^Данные часов обновлены/))
-})
-
-it("never files one athlete's watch under another", async () => {
-  const { directWatch } = phone.phone
-  // Of a name that no other test has taken to the server.
-  const [own, foreign] = [directWatch.bluetooth.addWatch(3), directWatch.bluetooth.addWatch(3)]
-  await phone.link(own)
-  phone.app.directWatch.history.syncDirectWatchHistory()
-  await phone.wait(12)
-  directWatch.delayMs = 15_000
-  await phone.wait(5)
-  directWatch.delayMs = 0
-  const other = await signIn()
-  await phone.link(foreign)
-  const config = readConfig()
-  await phone.wait(60)
-  expect(readConfig()).toEqual(config)
-  expect((await new ServerRecords(server, other).load()).sourceDevices).not.toContain(own.name)
-})
-
-describe('a watch that changes hands', () => {
-  // Of a name that no other test has taken to the server.
-  beforeEach(() => {
-    for (let count = 0; count < 6; count += 1) watch = phone.phone.directWatch.bluetooth.addWatch(3)
-  })
-  const select = () => phone.app.directWatch.setup.selectDirectWatchDevice(watch.id)
-  const answer = (isOwn: boolean) => phone.app.directWatch.setup.answerWatchWearer(isOwn)
-  /** The next athlete of this phone, with the key of the watch. */
-  async function handOver(): Promise<MobileUser> {
-    const user = await signIn()
-    select()
-    await phone.modules.saveDirectWatchConfig({ ...readConfig(), authKeyHex: watch.showNewKey() })
-    await phone.finish(phone.app.directWatch.service.syncDirectWatchNativeCoordinatorConfig())
-    return user
-  }
-  const readDates = async (user: MobileUser) => {
-    const { summaries, workouts } = await new ServerRecords(server, user).load()
-    const own = [...summaries, ...workouts].filter(({ sourceDevice }) => sourceDevice === watch.name)
-    return [...new Set(own.map(({ entryDate }) => entryDate))].sort()
-  }
-
-  it('keeps the days of the former athlete, and is read only after the answer', async () => {
-    vi.setSystemTime(new Date(`${TODAY}T18:59:00`))
-    const next = await handOver()
-    const files = watch.files.map(({ id }) => id)
-    expect(phone.phone.directWatch.coordinator.status.enabled).toBe(false)
-    for (const read of [readDay, readHistory]) await read()
-    expect(lastSaid()).toBe('Сначала ответьте в настройке часов, чьи записи на них.')
-    expect(await readDates(next)).toEqual([])
-
-    answer(false)
-    await phone.wait(2)
-    expect(phone.phone.directWatch.coordinator.status.enabled).toBe(true)
-    await readHistory()
-    expect(await readDates(next)).toEqual([])
-    vi.setSystemTime(new Date(`${TOMORROW}T23:40:00`))
-    await readHistory()
-    expect((await readDates(next)).at(-1)).toBe(TOMORROW)
-    expect(watch.files.map(({ id }) => id)).toEqual(expect.arrayContaining(files))
-    const { workouts } = await new ServerRecords(server, next).load()
-    expect(
-      workouts.filter(({ entryDate, sourceDevice }) => entryDate <= TODAY && sourceDevice === watch.name),
-    ).toEqual([])
-  })
-
-  it('loses nothing with a new phone of the same athlete, who is not asked again after a sign-out', async () => {
-    const athlete = await handOver()
-    answer(true)
-    await readHistory()
-    expect(watch.files).toEqual([])
-    expect((await readDates(athlete)).length).toBeGreaterThan(2)
-
-    phone.app.session.handleLogout()
-    await phone.wait(3)
-    await phone.signIn(athlete, server.openSession(athlete))
-    select()
-    expect(readConfig()).toMatchObject({ deviceId: watch.id })
-    expect(readConfig().wearerAskedAt).toBeUndefined()
-    await handOver()
-    expect(readConfig().wearerAskedAt).toEqual(expect.any(String))
-  })
-})
-
-it('wants the key of the watch that was chosen last', async () => {
-  const { setup } = phone.app.directWatch
-  expect(readConfig().authKeyHex).not.toBeNull()
-  for (const next of [1, 2]) {
-    setup.selectDirectWatchDevice(phone.phone.directWatch.bluetooth.addWatch(next).id)
-    expect(readConfig().authKeyHex).toBeNull()
-  }
-})
-
-it('notes nothing of a former watch in the link to the next', async () => {
-  phone.app.directWatch.history.syncDirectWatchHistory()
-  await phone.wait(12)
-  await phone.link(phone.phone.directWatch.bluetooth.addWatch(3))
-  const config = readConfig()
-  expect(config.lastHistorySyncStatus).toBeNull()
-  await phone.wait(60)
-  expect(readConfig()).toEqual(config)
-})
-
-it("leaves alone what the phone's service has read of a former athlete's watch", async () => {
-  const { directWatch } = phone.phone
-  const { bluetooth, coordinator } = directWatch
-  const { background, day } = phone.app.directWatch
-  day.syncDirectWatch(TODAY)
-  // The application is busy: it puts off what the service asks of it now.
-  coordinator.start('service-timer', { force: true })
-  coordinator.finish()
-  const { result } = coordinator
-  await phone.wait(1)
-  await signIn()
-  await phone.link(bluetooth.addWatch(3))
-
-  const handled = vi.spyOn(directWatch, 'markSyncRequestHandled')
-  coordinator.result = result
-  await phone.finish(background.processDirectWatchBackgroundSyncResult())
-  await phone.wait(16)
-  expect(coordinator.result).toBe(result)
-  expect(handled).not.toHaveBeenCalled()
-})
-
-it('does not start the service again that the athlete has stopped, but the one of the next athlete', async () => {
-  const { background, day, history, service } = phone.app.directWatch
-  const { bluetooth, coordinator } = phone.phone.directWatch
-  await readDay()
-  await phone.finish(service.stopDirectWatchForegroundService())
-  const { serviceStatus, syncCoordinatorStatus } = phone.app.state.directWatchDiagnostic
-  const { autoLabel } = getDirectWatchUserDiagnostics(readConfig(), serviceStatus, syncCoordinatorStatus)
-  expect(autoLabel).toBe('после запуска синхронизации')
-  background.startDirectWatchAutoSync()
-  await phone.wait(130)
-  expect(coordinator.bridgeUntil).toBeNull()
-  const starts = [
-    () => day.syncDirectWatch(TODAY),
-    () => history.syncDirectWatchHistory(),
-    () => service.syncDirectWatchServiceSettings(),
-  ]
-  for (const start of starts) {
-    await phone.finish(start())
-    expect(service.isStopped).toBe(false)
-    await phone.finish(service.stopDirectWatchForegroundService())
-    expect(service.isStopped).toBe(true)
-  }
-
-  await signIn()
-  await phone.link(bluetooth.addWatch(3))
-  await phone.wait(70)
-  expect(coordinator.bridgeUntil).not.toBeNull()
-})
-
-it('lets the service read the watch under a new consent, and sends nothing that was read before', async () => {
-  const { directWatch, healthConnect } = phone.phone
-  const { consent, healthWrites } = phone.app
-  const { coordinator } = directWatch
-  healthConnect.choice = 'refused'
-  phone.app.directWatch.history.syncDirectWatchHistory()
-  await phone.wait(12)
-  directWatch.delayMs = 15_000
-  await phone.wait(5)
-  directWatch.delayMs = 0
-  const submit = vi.spyOn(healthWrites, 'submitDeviceHealthPayload')
-  await phone.finish(consent.revokeHealthDataAccess())
-  expect(coordinator.status).toMatchObject({ configured: false, enabled: false })
-  await phone.finish(consent.grantHealthDataAccess())
-  expect(coordinator.status).toMatchObject({ configured: true, enabled: true })
-  await phone.wait(60)
-  expect(submit).not.toHaveBeenCalled()
 })
 
 it("says in words why the phone's service does not read the watch", async () => {

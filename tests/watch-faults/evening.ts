@@ -1,0 +1,60 @@
+import { afterAll, beforeAll, beforeEach, vi } from 'vitest'
+import type { WristWatch } from '../../phone/wrist-watch'
+import { createServerApp, type ServerApp } from '../../server/app'
+import type { MobileUser } from '../../src/types/session'
+import { FaultyLine } from '../queue-faults/line'
+import { WatchPhone } from './phone'
+
+export const [YESTERDAY, TODAY, TOMORROW] = ['2026-03-10', '2026-03-11', '2026-03-12'] as const
+const EVENING = `${TODAY}T21:10:00`
+
+export let server: ServerApp
+export let line: FaultyLine
+export let phone: WatchPhone
+export let watch: WristWatch
+let athletes: MobileUser[]
+
+/** Gives each test an athlete in the evening, with a watch of three days that is linked and was not read yet. */
+export function beginInTheEvening(): void {
+  beforeAll(() => {
+    vi.useFakeTimers({
+      now: new Date(EVENING),
+      toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'],
+    })
+    // The phone tells in the console where it has looked for data.
+    vi.spyOn(console, 'info').mockImplementation(() => {})
+    server = createServerApp({ database: ':memory:' })
+    athletes = server.signIns.map(({ user }) => user).filter(({ role }) => role === 'athlete')
+  })
+  afterAll(() => {
+    server.close()
+    vi.useRealTimers()
+    vi.unstubAllGlobals()
+  })
+  beforeEach(async () => {
+    vi.clearAllTimers()
+    vi.setSystemTime(new Date(EVENING))
+    line = new FaultyLine(server.fetch)
+    phone = new WatchPhone(line)
+    watch = phone.phone.directWatch.bluetooth.addWatch(3)
+    await phone.start(false)
+    await signIn()
+    await phone.link(watch)
+    // The first one loads the whole application.
+  }, 60_000)
+}
+
+/** Nobody comes twice within a few tests. */
+export async function signIn(): Promise<MobileUser> {
+  const user = athletes.pop()
+  if (!user) throw new Error('The demo team has no more athletes')
+  athletes.unshift(user)
+  phone.grantConsent(user)
+  await phone.signIn(user, server.openSession(user))
+  return user
+}
+
+export const readDay = (date: string = TODAY) => phone.finish(phone.app.directWatch.day.syncDirectWatch(date))
+export const readHistory = () => phone.finish(phone.app.directWatch.history.syncDirectWatchHistory())
+export const readConfig = () => phone.modules.loadDirectWatchConfig()
+export const lastSaid = () => phone.said.at(-1)
