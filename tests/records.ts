@@ -38,6 +38,21 @@ const NO_FIGURES: ActualFigures = {
   rpe: null,
 }
 
+/** The answers of somebody who is well. */
+export const GOOD_MORNING = {
+  sleepHours: 8,
+  sleepQuality: 4,
+  generalFeeling: 4,
+  fatigueLevel: 2,
+  muscleSoreness: 2,
+  motivationLevel: 4,
+  restingHr: 52,
+  bodyWeight: 74,
+  painLevel: 0,
+  illnessFlag: false,
+  feverFlag: false,
+}
+
 export function stateOf(data: Partial<MobileDataSnapshot> = {}): HasSnapshot {
   return { data: { ...createEmptySnapshot(), ...data } }
 }

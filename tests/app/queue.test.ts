@@ -5,6 +5,7 @@ import { loadFormDraft, saveFormDraft } from '../../src/storage/form-drafts'
 import type { FormDraftScope } from '../../src/types/form-draft'
 import type { MobileDataSnapshot } from '../../src/types/snapshot'
 import type { PendingSyncAction } from '../../src/types/sync'
+import { GOOD_MORNING } from '../records'
 import { startApp, type TestApp } from './harness'
 
 const QUEUE = 'kaldrin.mobile.syncQueue'
@@ -132,7 +133,7 @@ function createWrite(app: TestApp, kind: 'readiness' | 'execution', body?: objec
     label: 'Запись',
     endpoint: `/${kind}`,
     method: 'POST',
-    body: { entryDate: '2026-03-11', ...MORNING, ...body },
+    body: { entryDate: '2026-03-11', ...GOOD_MORNING, ...body },
     idempotencyKey: id,
     ownerUserId: app.user?.id ?? null,
     ownerUserRole: app.user?.role ?? null,
@@ -141,18 +142,4 @@ function createWrite(app: TestApp, kind: 'readiness' | 'execution', body?: objec
     lastError: null,
     nextAttemptAt: null,
   }
-}
-
-const MORNING = {
-  sleepHours: 8,
-  sleepQuality: 4,
-  generalFeeling: 4,
-  fatigueLevel: 2,
-  muscleSoreness: 2,
-  motivationLevel: 4,
-  restingHr: 52,
-  bodyWeight: 74,
-  painLevel: 0,
-  illnessFlag: false,
-  feverFlag: false,
 }

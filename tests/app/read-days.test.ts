@@ -1,23 +1,12 @@
 import { describe, expect, it, vi } from 'vitest'
+import { GOOD_MORNING } from '../records'
 import { startApp, type TestApp } from './harness'
 
 /** One athlete has reported a pain this morning. */
 const EVENING = '2026-03-11T20:30:00'
 const ILYA = '[data-coach-priority-athlete=athlete-ilya]'
 
-const MORNING = {
-  bodyWeight: 72.4,
-  fatigueLevel: 2,
-  feverFlag: false,
-  generalFeeling: 4,
-  illnessFlag: false,
-  motivationLevel: 4,
-  muscleSoreness: 2,
-  painLevel: 8,
-  restingHr: 52,
-  sleepHours: 8,
-  sleepQuality: 4,
-}
+const MORNING = { ...GOOD_MORNING, painLevel: 8 }
 
 it('a coach who has looked at yesterday finds today as it was read, without a network too', async () => {
   const app = await startApp({ as: 'coach', now: EVENING })

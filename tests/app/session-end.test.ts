@@ -1,25 +1,13 @@
 import { expect, it } from 'vitest'
 import { createPendingAction } from '../../src/sync/queue-actions'
+import { GOOD_MORNING } from '../records'
 import { startApp, type TestApp } from './harness'
 
 const LINE = '.status-lines.is-expired [data-status-error]'
 const DIARY = '[data-execution-session-key]'
 const NOTE = `${DIARY} textarea`
 const TODAY = '2026-03-11'
-const CHECK_IN = {
-  entryDate: TODAY,
-  sleepHours: 8,
-  sleepQuality: 4,
-  generalFeeling: 4,
-  fatigueLevel: 2,
-  muscleSoreness: 2,
-  motivationLevel: 4,
-  restingHr: 52,
-  bodyWeight: 74.3,
-  painLevel: 0,
-  illnessFlag: false,
-  feverFlag: false,
-}
+const CHECK_IN = { ...GOOD_MORNING, entryDate: TODAY, bodyWeight: 74.3 }
 
 /** An athlete is writing a report when the server ends the session. */
 async function writeWithoutSession(): Promise<TestApp> {

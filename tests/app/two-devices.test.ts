@@ -8,6 +8,7 @@ import type { ReadinessEntry } from '../../src/types/readiness'
 import type { MobileDataSnapshot } from '../../src/types/snapshot'
 import type { PendingSyncAction } from '../../src/types/sync'
 import type { CoachDiaryEntry, ExecutionResult } from '../../src/types/training'
+import { GOOD_MORNING } from '../records'
 import { startApp, type TestApp } from './harness'
 
 const QUEUE = 'kaldrin.mobile.syncQueue'
@@ -15,17 +16,7 @@ const ANSWER = '[data-coach-inbox-response-form]'
 const CORRECTION = '[data-coach-execution-correction-form]'
 const TODAY = '2026-03-11'
 const SAVE = '[data-execution-save-session]'
-const MORNING = {
-  restingHr: 52,
-  bodyWeight: 72.4,
-  sleepHours: 8,
-  sleepQuality: 4,
-  generalFeeling: 4,
-  fatigueLevel: 2,
-  painLevel: 8,
-  muscleSoreness: 2,
-  motivationLevel: 4,
-}
+const MORNING = { ...GOOD_MORNING, painLevel: 8 }
 
 it('asks before a check-in of the morning takes the place of the one from noon', async () => {
   const app = await startAthlete()
@@ -94,7 +85,7 @@ it('says that a check-in has come from another device while one was typed', asyn
   await app.press('[data-screen=readiness]')
   await app.fill('[data-readiness-form] [name=painLevel]', '4')
   const context = { observedAt: null, trainingRelation: 'unknown' }
-  const morning = { ...MORNING, illnessFlag: false, feverFlag: false, observationContext: context }
+  const morning = { ...MORNING, observationContext: context }
   await app.elsewhere('athlete', 'POST /readiness', { entryDate: TODAY, ...morning })
   await app.press('[data-refresh]')
   expect(app.text('[data-readiness-form]')).toContain('появилась более новая запись этого дня')
@@ -185,7 +176,7 @@ async function startAthlete(): Promise<TestApp> {
 }
 
 async function checkIn(app: TestApp): Promise<void> {
-  for (const [name, value] of Object.entries({ ...MORNING, illnessFlag: false, feverFlag: false })) {
+  for (const [name, value] of Object.entries(MORNING)) {
     await app.fill(`[data-readiness-form] [name=${name}]`, String(value))
   }
   await app.press('[data-readiness-form] .primary-action')

@@ -5,6 +5,7 @@ import {
 } from '../../src/lib/diary/coach-diary-response'
 import { isRecord } from '../../src/lib/guards'
 import type { AssignedPlan } from '../../src/types/training'
+import { GOOD_MORNING } from '../records'
 import type { WriteKind } from './schedule'
 
 /** What the writes of an account are about. */
@@ -41,18 +42,9 @@ const readDiaryPath: Form['path'] = ({ subject }) =>
 const FORMS: Record<WriteKind, Form> = {
   readiness: {
     build: ({ number, entryDate }) => ({
+      ...GOOD_MORNING,
       entryDate,
-      sleepHours: 8,
-      sleepQuality: 4,
-      generalFeeling: 4,
-      fatigueLevel: 2,
-      muscleSoreness: 2,
-      motivationLevel: 4,
-      restingHr: 55,
       bodyWeight: LIGHTEST + number,
-      painLevel: 0,
-      illnessFlag: false,
-      feverFlag: false,
       observationContext: { observedAt: null, trainingRelation: 'unknown' },
     }),
     path: ({ subject, entryDate }) => `/coach/athletes/${subject.athleteId}/readiness?entryDate=${entryDate}`,
