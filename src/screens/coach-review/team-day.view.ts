@@ -56,7 +56,7 @@ export function renderCoachTeamDayPanel(state: AppState, selectedDayDate: string
       </div>
       <strong class="card-figure">${counts.all}</strong>
     </header>
-    <div class="choices is-four" role="group" aria-label="Фильтр приоритетов команды">${COACH_DAILY_PRIORITY_FILTERS.map(
+    <div class="choices" role="group" aria-label="Фильтр приоритетов команды">${COACH_DAILY_PRIORITY_FILTERS.map(
       ({ id, label }) =>
         html`<button type="button" aria-pressed="${String(id === coachDailyPriorityFilter)}" aria-controls="${LIST_ID}" data-coach-priority-filter="${id}" data-keep="team ${id}">${label} ${counts[id]}</button>`,
     )}</div>
@@ -88,15 +88,15 @@ function renderPriority(state: AppState, priority: CoachDailyPriority): Markup {
   return html`<article class="card priority-row ${isAllRead && getOutline(status, readinessEntry)}" data-coach-priority-athlete="${athleteId}">
     ${(readinessEntry || isRead('readiness')) && renderReadiness(readinessEntry)}
     <div class="priority-facts">
-    <header class="card-head">
-      <h3>${athleteName}</h3>
-      <span class="chip ${label === summary.statusLabel && `is-${summary.status}`}">${label}</span>
-    </header>
-    <p class="figure-line">
-      ${isPlanKnown && renderPlanCount(summary)}
-      ${(hasWork(summary) || (isPlanKnown && isRead('execution', 'devices'))) && html`<span>Вып. <strong>${formatCompletion(summary.completion)}</strong></span>`}
-      ${readinessEntry && html`<span>${formatReadinessStatus(readinessEntry.status)}</span>`}
-    </p>
+      <header class="card-head">
+        <h3>${athleteName}</h3>
+        <span class="chip ${label === summary.statusLabel && `is-${summary.status}`}">${label}</span>
+      </header>
+      <p class="figure-line">
+        ${isPlanKnown && renderPlanCount(summary)}
+        ${(hasWork(summary) || (isPlanKnown && isRead('execution', 'devices'))) && html`<span>Вып. <strong>${formatCompletion(summary.completion)}</strong></span>`}
+        ${readinessEntry && html`<span>${formatReadinessStatus(readinessEntry.status)}</span>`}
+      </p>
     </div>
     <div class="priority-reason">
       ${advice && html`<p>${advice}</p>`}
