@@ -65,7 +65,7 @@ export class KeyboardPlace {
   }
 
   restore(root: HTMLElement): void {
-    // A button with a name of its own has the focus back already.
+    // A button with a name of its own and the start of a screen have the focus back already.
     if (document.activeElement !== document.body) return
     const [pressed, ...neighbours] = this.places
     if (!pressed) return

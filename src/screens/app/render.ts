@@ -123,8 +123,8 @@ export class RenderCycle {
     // Each athlete's plans and each section of them have a place of their own.
     if (isPlansScreen && wasPlansScreen) window.scrollTo(0, plansUi.scrollTop[plansUi.section])
     restoreReadingPlace()
-    this.keyboardPlace.restore(root)
     restoreScreenStart()
+    this.keyboardPlace.restore(root)
     showView()
     noteMovedButtons()
     showOpenTab(root)
