@@ -252,22 +252,6 @@ it('a meal that another cook hands out brings no other button under a finger on 
   expect(app.server.seen(ISSUE)).toHaveLength(1)
 })
 
-it('a tap on its way to a folded meal hands out none that a refresh has brought there', async () => {
-  const app = await startApp({ as: 'canteen' })
-  const folded = '[data-nutrition-kitchen-meal]:not([open]) > summary'
-  const line = app.find(folded)
-  vi.spyOn(HTMLElement.prototype, 'getBoundingClientRect').mockImplementation(function (this: HTMLElement) {
-    const isUnderFinger = this === (line.isConnected ? line : document.querySelector(HAND_OUT))
-    return new DOMRect(0, isUnderFinger ? 580 : 2_000, 300, 48)
-  })
-  await app.press('[data-refresh]')
-  await tap(app, HAND_OUT)
-  expect(app.server.seen(ISSUE)).toEqual([])
-  await app.wait(500)
-  await tap(app, HAND_OUT)
-  expect(app.server.seen(ISSUE)).toHaveLength(1)
-})
-
 it('a cook who repeats what a refresh has confirmed meanwhile does not serve the next athlete', async () => {
   const app = await startApp({ as: 'canteen' })
   app.server.lose(ISSUE)

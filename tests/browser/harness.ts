@@ -75,12 +75,6 @@ export async function settled(page: Page): Promise<void> {
   }
 }
 
-/** A tap that hands out a meal counts once the cook has had the time to see what a refresh has moved. */
-export async function seen(page: Page): Promise<void> {
-  await settled(page)
-  await page.evaluate(() => new Promise(done => setTimeout(done, 600)))
-}
-
 /** Where an element stands on the screen. A render may replace it between its being found and measured. */
 export async function measure(element: Locator): Promise<DOMRect> {
   for (;;) {

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { BrowserRun, findBarriers, getTop, seen, settled } from './harness'
+import { BrowserRun, findBarriers, getTop, settled } from './harness'
 
 let run: BrowserRun
 beforeAll(async () => {
@@ -33,7 +33,7 @@ test('a kitchen hands out the meal that is due, and its athlete says how much he
   await page.setViewportSize({ width: 360, height: 740 })
   const card = page.locator('[data-nutrition-canteen-order]').filter({ hasText: 'К-101' })
   const button = card.getByRole('button', { name: 'Отметить выдачу' })
-  await seen(page)
+  await settled(page)
   // The head of a long order is out of sight by then.
   await button.evaluate(found => window.scrollBy(0, found.getBoundingClientRect().top - 200))
   expect(await getTop(card)).toBeLessThan(-64)

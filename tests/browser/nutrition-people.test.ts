@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { BrowserRun, seen } from './harness'
+import { BrowserRun, settled } from './harness'
 
 let run: BrowserRun
 beforeAll(async () => {
@@ -36,7 +36,7 @@ test('one menu goes from the coach to the kitchen and the athlete, and its next 
 
   await cook.locator('[data-refresh]').first().dispatchEvent('click')
   await expect.poll(() => cards.count()).toBe(2)
-  await seen(cook)
+  await settled(cook)
   expect((await cards.allInnerTexts()).join()).toMatch(/150,5 г.*Принять версию 2.*200 г/s)
   await cards.getByRole('button', { name: 'Отметить выдачу' }).first().click()
   await cook.getByText('Выдача отмечена.').waitFor()

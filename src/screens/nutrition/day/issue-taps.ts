@@ -7,11 +7,11 @@ const REACTION_MS = 500
  * Nobody can take back a meal that was handed out to the wrong athlete: a tap counts only for the button that the cook
  * was looking at. The order of an athlete who was served folds, and the next one's button may come to where it was
  * pressed: a thumb that taps again there, since nothing seemed to happen, means neither the next athlete nor that a new
- * restriction was read. A refresh, too, may bring a button to where a finger was on its way to something else.
+ * restriction was read. A refresh, too, may bring a button to the place of another one that a finger was on its way to.
  */
 export class IssueTaps {
   private thumb: { x: number; y: number } | null = null
-  /** Where everything that can be pressed stood before a draw that has moved some of it, a moment ago. */
+  /** Where buttons stood that a draw has taken away or moved, a moment ago. */
   private left: readonly Place[] = []
 
   /** Keyboards press what they have reached, wherever it stands. */
@@ -40,8 +40,11 @@ export class IssueTaps {
   followButtons(root: HTMLElement): () => void {
     const before = readPlaces(root)
     return () => {
-      if (before.length === 0 || isSameView(before, readPlaces(root))) return
-      const left = [...this.left, ...before]
+      if (before.length === 0) return
+      const now = new Map(readPlaces(root))
+      const moved = before.filter(([name, { top }]) => Math.abs(top - (now.get(name)?.top ?? Infinity)) > 1)
+      if (moved.length === 0) return
+      const left = [...this.left, ...moved]
       this.left = left
       setTimeout(() => {
         if (this.left === left) this.left = []
@@ -53,19 +56,11 @@ export class IssueTaps {
 type Place = [name: string, place: DOMRect]
 
 function readPlaces(root: HTMLElement): Place[] {
-  if (!root.querySelector('[data-nutrition-issue]')) return []
-  const controls = [...root.querySelectorAll<HTMLElement>('button, summary')]
-  const shown = controls.filter(control => !control.closest('details:not([open]) > :not(summary)'))
-  return shown.map(control => [nameButton(control), control.getBoundingClientRect()])
+  const buttons = [...root.querySelectorAll<HTMLElement>('[data-nutrition-issue]')]
+  const shown = buttons.filter(button => !button.closest('details:not([open])'))
+  return shown.map(button => [nameButton(button), button.getBoundingClientRect()])
 }
 
-function isSameView(before: readonly Place[], now: readonly Place[]): boolean {
-  const isSame = ([name, { top }]: Place, index: number) =>
-    name === now[index]?.[0] && Math.abs(top - now[index][1].top) <= 1
-  return before.length === now.length && before.every(isSame)
-}
-
-/** Everything but a button that hands out a meal has the same name. */
 function nameButton({ dataset }: HTMLElement): string {
   return `${dataset['nutritionOrder']} ${dataset['nutritionIssue']}`
 }
