@@ -100,6 +100,16 @@ test.each(planDays)('sums up a plan day with %s', (_, plan, data, expected) => {
   )
 })
 
+const runAndMat = planOf({
+  sessions: [
+    sessionOf([
+      blockOf('Бег', { rowKind: 'instruction' }),
+      blockOf('mat', { targetDurationMinutes: 30, targetRpe: 5 }),
+      blockOf('cool-down', { rowKind: 'note' }),
+    ]),
+  ],
+})
+
 const athleteDays: Case<CoachDaySummary>[] = [
   [
     'every session cancelled',
@@ -141,17 +151,10 @@ const athleteDays: Case<CoachDaySummary>[] = [
     },
   ],
   [
-    'a workout for a row without a load of its own',
-    planOf({
-      sessions: [
-        sessionOf([
-          blockOf('Бег', { rowKind: 'instruction' }),
-          blockOf('b', { targetDurationMinutes: 30, targetRpe: 5 }),
-        ]),
-      ],
-    }),
+    'a warm-up run tied to its own row: nobody has seen the mat',
+    runAndMat,
     { deviceWorkoutLinks: [linkOf('Бег')] },
-    { status: 'completed', plannedLoad: 150, deviceConfirmedLoad: 150, actualLoad: 150 },
+    { status: 'partial', completedBlockCount: 1, plannedLoad: 150, deviceConfirmedLoad: 0, actualLoad: 0 },
   ],
   [
     'a run beside exercises that nobody has reported',
@@ -165,6 +168,12 @@ const athleteDays: Case<CoachDaySummary>[] = [
     }),
     { deviceWorkoutLinks: [linkOf('Бег')] },
     { status: 'partial', completedExerciseCount: 0, plannedLoad: 150, actualLoad: 0 },
+  ],
+  [
+    'a workout for all that a watch records of a session, whose cool-down follows',
+    runAndMat,
+    { deviceWorkoutLinks: [linkOf('Бег'), linkOf('mat')] },
+    { status: 'completed', plannedLoad: 150, deviceConfirmedLoad: 150, actualLoad: 150 },
   ],
   [
     'a workout for a session cancelled afterwards',

@@ -26,18 +26,11 @@ export function isDeviceWorkoutLinkablePlanBlock(
   )
 }
 
-/**
- * What a workout is tied to when it stands for a whole session: the row that names the workout without a load of
- * its own, else every block that bears load. The rest of the session follows, but for exercises: a run says nothing of
- * the squats after it.
- */
-export function getSessionWorkoutBlocks<
-  Row extends Pick<AssignedBlock, 'rowKind' | 'name' | 'notes'> & { exercises?: readonly unknown[] | null },
->(rows: readonly Row[]): Row[] {
-  const trained = rows.filter(isMobileLoadBearingPlanBlock)
-  const named = rows.filter(row => !trained.includes(row) && isDeviceWorkoutLinkablePlanBlock(row))
-  if (named.length === 0) return trained
-  return rows.filter(row => named.includes(row) || (trained.includes(row) && row.exercises?.length))
+/** What a workout is tied to when it stands for a whole session; talk, notes and cool-down follow. */
+export function getSessionWorkoutBlocks<Row extends Pick<AssignedBlock, 'rowKind' | 'name' | 'notes'>>(
+  rows: readonly Row[],
+): Row[] {
+  return rows.filter(row => isMobileLoadBearingPlanBlock(row) || isDeviceWorkoutLinkablePlanBlock(row))
 }
 
 /** Whether the athlete may link a device workout to this row; plain exercises count here. */

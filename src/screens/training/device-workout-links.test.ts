@@ -20,7 +20,11 @@ const squat = blockOf('squat', { exercises: [exerciseOf('back squat')] })
 test.each<[string, Partial<AssignedSession>, string[]]>([
   ['all its training', { blocks: [warmUp, advice, squat] }, ['warm-up', 'squat']],
   ['all its training, a run included', { blocks: [run, squat] }, ['run', 'squat']],
-  ['the row that names the workout', { blocks: [warmUp, advice, walk] }, ['walk']],
+  [
+    'all its training beside the row that names the walk',
+    { blocks: [walk, advice, warmUp] },
+    ['walk', 'warm-up'],
+  ],
   ['nothing when it is linked block by block', { deviceLinkMode: 'block' }, []],
   ['nothing when it is not to be linked', { deviceLinkMode: 'none' }, []],
 ])('a session is confirmed by %s', (_name, fields, blockIds) => {

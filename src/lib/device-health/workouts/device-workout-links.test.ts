@@ -38,7 +38,6 @@ describe('what a coach can link a workout to', () => {
     const rows = rowKinds.map((rowKind, index) => ({
       assignedPlanId: 'plan',
       assignedBlockId: String(index),
-      exercises: [],
       name: `row ${index}`,
       rowKind,
       sessionName: 'morning',

@@ -18,7 +18,6 @@ type LinkableRow = Pick<
   CoachDayBlockRow,
   | 'assignedPlanId'
   | 'assignedBlockId'
-  | 'exercises'
   | 'name'
   | 'notes'
   | 'rowKind'
