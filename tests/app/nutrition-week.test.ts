@@ -153,6 +153,15 @@ it('one wrong row keeps the whole table out of the week', async () => {
   expect(app.has('[data-nutrition-import-apply]')).toBe(false)
 })
 
+it('shows the allergens of a table, and which columns were left out, before it goes into the week', async () => {
+  const app = await startWeek()
+  const rows = ['day,meal,time,dish,grams,Аллерген,Состав', '4,Обед,13:00,Уха,200,рыба,сом']
+  await app.fill('[data-nutrition-week-import]', rows.join('\n'))
+  await app.press('[data-nutrition-import-preview]')
+  expect(app.text('[data-nutrition-import-preview-result]')).toContain('200 г · Аллергены: рыба')
+  expect(app.text('[data-nutrition-import-preview-result]')).toContain('Не прочитаны колонки: состав.')
+})
+
 it('a week is planned with a kitchen, also when a personal plan is named before it', async () => {
   const app = await startApp({ as: 'coach' })
   await app.press('[data-screen=nutrition]')

@@ -21,13 +21,17 @@ it('reads what spreadsheets copy, save and export', () => {
     grams: '150.5',
     allergens: '',
   }
-  const expected = { rows: [row], errors: [], dates: ['2026-12-30'] }
+  const expected = { rows: [row], errors: [], dates: ['2026-12-30'], unread: [] }
   const tables = [
     'day\tПрием\ttime\tdish\tgrams\n3\tОбед\t13:00\t"Рис;\n""басмати"""\t150,5\n\t\t\t\t\n',
     '\ufeffДень;Приём;Время;Блюдо;Граммы;Повар\r\n2026-12-30; Обед ;13:00;"Рис;\n""басмати""";150,5;Ли\r\n',
     ` [{"day":3,"meal":"Обед","time":"13:00","dish":${JSON.stringify('Рис;\n"басмати"')},"grams":150.5}]`,
   ]
-  expect(tables.map(text => parseNutritionTable(text, START))).toEqual([expected, expected, expected])
+  expect(tables.map(text => parseNutritionTable(text, START))).toEqual([
+    expected,
+    { ...expected, unread: ['повар'] },
+    expected,
+  ])
 })
 
 it('reads cells as people have them in a spreadsheet, and a selection that is wider than the table', () => {
@@ -59,6 +63,25 @@ it('a line break within a cell hides no allergen', () => {
   ])
 })
 
+it('takes every column of allergens for one, and names the filled ones that it does not read', () => {
+  const table = (names: string, cells: string): string => `${HEADER},${names}\n1,Обед,13:00,Уха,200,${cells}`
+  const read = (text: string) => {
+    const { errors, rows, unread } = parseNutritionTable(text, START)
+    return [errors, rows.map(({ allergens }) => allergens), unread]
+  }
+  expect(read(table('Аллерген', 'рыба'))).toEqual([[], ['рыба'], []])
+  expect(read(table('Содержит аллергены,Аллергены', '"рыба\nмолоко",яйца'))).toEqual([
+    [],
+    ['рыба, молоко, яйца'],
+    [],
+  ])
+  expect(read(table('Аллергены,Аллергены сверены,,Цена', 'рыба,,соя,'))).toEqual([[], ['рыба'], ['']])
+  const json = [
+    { day: 1, meal: 'Обед', time: '13:00', dish: 'Уха', grams: 200, Аллергены: 'рыба', состав: 'сом' },
+  ]
+  expect(read(JSON.stringify(json))).toEqual([[], ['рыба'], ['состав']])
+})
+
 it.each<[string, string, string | RegExp]>([
   ['nothing', '', 'Нужны колонки: day, meal, time, dish, grams; allergens — необязательно.'],
   ['a column twice', `${HEADER},day\n`, 'Названия колонок не должны повторяться.'],
@@ -76,6 +99,7 @@ it.each<[string, string, string | RegExp]>([
   ['lost letters', `${HEADER}\n1,Обед,13:00,\ufffd\ufffd,200`, /кодировке UTF-8/],
   ['no object', '[5]', 'Строка 1: ожидается объект.'],
   ['allergens that are null', '[{"allergens":null}]', /должны содержать текст/],
+  ['other allergens that are null', '[{"allergens":"рыба","Аллергены":null}]', /должны содержать текст/],
   ['half a list', '[', /JSON/],
   ['an unsafe dish', `${HEADER}\n1,Обед,13:00,Сауна,200`, /небезопасные инструкции/],
 ])('%s cannot be put into the week', (_name, text, error) => {

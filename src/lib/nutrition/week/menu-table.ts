@@ -31,6 +31,8 @@ export interface NutritionImportPreview {
   rows: NutritionImportRow[]
   errors: string[]
   dates: string[]
+  /** The filled columns of which a menu takes nothing. */
+  unread: string[]
 }
 
 type Column = keyof NutritionImportRow
@@ -44,8 +46,9 @@ const COLUMN_NAMES = new Map<string, Column>([
   ['время', 'time'],
   ['блюдо', 'dish'],
   ['граммы', 'grams'],
-  ['аллергены', 'allergens'],
 ])
+/** "Аллергены", "Содержит аллергены", "Аллергены сверены": a table may have several such columns. */
+const ALLERGENS_NAME = /аллерген|allergen/i
 const COLUMN_LABELS: Record<Column, string> = {
   day: 'День',
   meal: 'Приём',
@@ -79,18 +82,31 @@ export function parseNutritionTable(text: string, startDate: string): NutritionI
     if (new TextEncoder().encode(text).length > NUTRITION_IMPORT_MAX_BYTES) {
       throw new Error('Файл слишком большой: максимум 250 КБ.')
     }
-    const dates = nutritionWeekDates(startDate)
+    const week = nutritionWeekDates(startDate)
     const records = readRecords(text.trimStart().startsWith('[') ? text.trimStart() : text)
     if (records.length < 1 || records.length > MOST_ROWS) throw new Error('Импортируйте от 1 до 250 строк.')
-    const results = records.map(record => readRow(record, dates))
+    const results = records.map(record => readRow(record, week))
     const rows = results.filter(result => typeof result !== 'string')
     const errors = results.flatMap((result, index) =>
       typeof result === 'string' ? [`Строка ${index + 1}: ${result}`] : [],
     )
-    return { rows, errors, dates: [...new Set(rows.map(({ day }) => day))].sort() }
+    const dates = [...new Set(rows.map(({ day }) => day))].sort()
+    return { rows, errors, dates, unread: findUnreadColumns(records) }
   } catch (error) {
-    return { rows: [], errors: [error instanceof Error ? error.message : String(error)], dates: [] }
+    const message = error instanceof Error ? error.message : String(error)
+    return { rows: [], errors: [message], dates: [], unread: [] }
   }
+}
+
+function findUnreadColumns(records: readonly unknown[]): string[] {
+  const filled = records.flatMap(record =>
+    Object.entries(isRecord(record) ? record : {}).flatMap(([name, value]) =>
+      String(value ?? '').trim() === '' ? [] : [name],
+    ),
+  )
+  const isRead = (name: string): boolean =>
+    ALLERGENS_NAME.test(name) || REQUIRED_COLUMNS.some(column => column === name)
+  return [...new Set(filled)].filter(name => !isRead(name))
 }
 
 function readRecords(text: string): unknown[] {
@@ -125,21 +141,26 @@ function readColumnName(cell: string): string {
 /** The row, or what is wrong with it. */
 function readRow(record: unknown, dates: readonly string[]): NutritionImportRow | string {
   if (!isRecord(record)) return 'ожидается объект.'
-  const isReadable = COLUMNS.every(column => {
+  const allergens = Object.keys(record).filter(name => ALLERGENS_NAME.test(name))
+  const isReadable = [...REQUIRED_COLUMNS, ...allergens].every(column => {
     const value = record[column]
     const mayBeNumber = column === 'day' || column === 'grams'
     return value === undefined || typeof value === 'string' || (mayBeNumber && typeof value === 'number')
   })
   if (!isReadable) return 'ячейки должны содержать текст; день и граммы могут быть числами.'
 
-  const read = (column: Column): string => toOneLine(String(record[column] ?? '').trim())
+  const read = (column: string, lineBreak = ' '): string =>
+    toOneLine(String(record[column] ?? '').trim(), lineBreak)
   const row = {
     day: readDay(read('day'), dates),
     meal: read('meal'),
     time: read('time').replace(/^\d:/, '0$&'),
     dish: read('dish'),
     grams: read('grams').replace(',', '.'),
-    allergens: toOneLine(String(record['allergens'] ?? '').trim(), ', '),
+    allergens: allergens
+      .map(column => read(column, ', '))
+      .filter(text => text !== '')
+      .join(', '),
   }
   if (Object.values(row).some(text => text.includes(UNREADABLE))) {
     return 'буквы не прочитаны. Сохраните таблицу в кодировке UTF-8.'

@@ -49,7 +49,7 @@ function renderImport(state: AppState, week: NutritionWeekUi): Markup {
 }
 
 function renderPreview(state: AppState, week: NutritionWeekUi, preview: NutritionImportPreview): Markup {
-  const { dates, errors, rows } = preview
+  const { dates, errors, rows, unread } = preview
   const isHeld = week.loading || week.saving || !week.response
   const hidden = rows.length - MOST_SHOWN_ROWS
   return html`<div class="stack" aria-live="polite" data-nutrition-import-preview-result>${
@@ -57,7 +57,8 @@ function renderPreview(state: AppState, week: NutritionWeekUi, preview: Nutritio
       ? errors.map(error => html`<p class="note is-error">${error}</p>`)
       : html`
         <p>Дней: ${dates.length} · блюд: ${rows.length}. Рецептуры и аллергены потребуют проверки.</p>
-        <ul class="bullets">${rows.slice(0, MOST_SHOWN_ROWS).map(({ day, dish, grams, meal }) => html`<li>${day} · ${meal} · ${dish} · ${grams} г</li>`)}</ul>
+        ${unread.length > 0 && html`<p class="note">Не прочитаны колонки: ${unread.map(name => name || 'без названия').join(', ')}.</p>`}
+        <ul class="bullets">${rows.slice(0, MOST_SHOWN_ROWS).map(({ allergens, day, dish, grams, meal }) => html`<li>${day} · ${meal} · ${dish} · ${grams} г${allergens && ` · Аллергены: ${allergens}`}</li>`)}</ul>
         ${hidden > 0 && html`<p>И ещё ${hidden} строк.</p>`}
         <button class="primary-action" type="button" ${lockWhileBusy(state.isBusy, isHeld)} data-nutrition-import-apply>Применить к черновику</button>`
   }</div>`
