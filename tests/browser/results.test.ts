@@ -131,7 +131,8 @@ test('the sessions of a day are in sight at once, and a message leads to its own
   await expectInSight(page.locator(`${CARD} > summary`).first())
 
   await tabs.getByRole('button', { name: 'Тренер' }).click()
-  await page.getByRole('button', { name: 'Открыть тренировку' }).first().click()
+  // The newest message may be about a session that was called off, which has no card to open.
+  await page.locator('[data-athlete-coach-message-entry^="answer-"]').first().click()
   await expectInSight(page.locator(`${CARD}[open] > summary`))
 })
 
