@@ -26,6 +26,8 @@ export async function timeHand(site: LocalSite, as: DemoUser): Promise<HandTime[
   const page = await site.openTab({ as })
   await page.addInitScript(watchPictures)
   await page.goto('/')
+  // On a busy machine the first answers come late.
+  await page.waitForFunction(() => 'kaldrin.mobile.snapshot' in localStorage)
   await page.waitForLoadState('networkidle')
   await slowDown(page)
 

@@ -38,7 +38,7 @@ export function renderAppTopBar(state: AppState, selectedAthlete: CoachAthlete |
       ${SYMBOL}
       <h1 class="top-bar-name">${user?.fullName || 'KALDRIN QEV'}</h1>
       <span class="top-bar-facts">
-        <span class="top-bar-role">${getRoleLabel(user?.role)}</span>
+        <span>${getRoleLabel(user?.role)}</span>
         ${renderMobileConnectionStatus(state)}
         <span class="top-bar-line">${count}${selectedAthlete && ` · ${selectedAthlete.fullName}`}</span>
       </span>

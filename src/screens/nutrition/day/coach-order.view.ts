@@ -156,7 +156,7 @@ function renderUnseen(
 ): Markup | false {
   const inForce = versions.find(({ version }) => version === publishedVersion)
   if (!inForce) {
-    return html`<p class="note is-warning" data-nutrition-not-in-kitchen>Столовая сейчас не видит этот рацион.</p>`
+    return html`<p class="note is-warning">Столовая сейчас не видит этот рацион.</p>`
   }
   const { kitchenRestrictionCodes: codes } = readNutritionOrderVersion(current)
   const labels = listMissingRestrictions(inForce, codes).map(getNutritionKitchenRestrictionLabel).join('; ')

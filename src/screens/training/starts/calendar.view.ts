@@ -2,6 +2,7 @@ import { formatDate, todayValue } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
 import { numberInput } from '../../../lib/number-fields'
 import { getCoachContextAthlete, isCoachRole } from '../../../lib/selection'
+import { formatRussianCount } from '../../../lib/text'
 import {
   COMPETITION_RESULT_LIMITS,
   formatCompetitionDistance,
@@ -39,7 +40,7 @@ export function renderCalendarScreen(
   const isRead = areStartsRead(state, athleteId)
   const counts =
     isRead || competitions.length > 0
-      ? `${competitions.length} соревнований · ${plans.length} планов старта`
+      ? describeCounts(competitions.length, plans.length)
       : describeUnread(state)
   return html`
     ${athlete && renderCoachAthleteSwitchHeader(state, athlete)}
@@ -52,6 +53,11 @@ export function renderCalendarScreen(
             .map(competition => renderCompetition(competition, plans, isCoach))}</div>`
     }
     ${isCoach && renderCompetitionResultForm(plans, state.isBusy)}`
+}
+
+function describeCounts(competitions: number, plans: number): string {
+  const named = formatRussianCount(competitions, 'соревнование', 'соревнования', 'соревнований')
+  return `${competitions} ${named} · ${plans} ${formatRussianCount(plans, 'план', 'плана', 'планов')} старта`
 }
 
 export function renderCompetitionResultForm(
