@@ -68,9 +68,45 @@ it('a day that another coach has changed keeps the restrictions of both, and goe
   await post(`${order}/send`, { expectedVersion: 2 })
   await app.press('[data-nutrition-week-refresh]')
   expect(app.text('[data-nutrition-week]')).toContain('Этот день уже отправлен или принят.')
+  expect(app.text('[data-nutrition-week-undecided]')).toContain('Плов')
   vi.stubGlobal('confirm', () => true)
   await app.press('[data-nutrition-week-discard-day]')
   expect(app.text('[data-nutrition-week-dirty]')).toBe('Изменено дней: 0')
+})
+
+it('what was typed for a day that somebody has sent meanwhile goes on as its next version, and frees the week', async () => {
+  const app = await startWeek()
+  await openDay(app, FRIDAY)
+  await app.fill(NAME, 'Плов')
+  await app.press('[data-nutrition-week-editor] [data-nutrition-kitchen-restriction=egg_free]')
+  await planDay(app, SATURDAY, 'Рис')
+  const [week] = app.stored<{ workspaces: NutritionWeekWorkspace[] }>(WEEKS)?.workspaces ?? []
+  const order = `orders/${week?.drafts[FRIDAY]?.sourceOrderId}`
+  await post(`${order}/versions`, { ...MENU, expectedVersion: 1 })
+  await post(`${order}/send`, { expectedVersion: 2 })
+  await app.press(SAVE)
+  await app.press('[data-nutrition-week-refresh]')
+  await app.press(SAVE)
+  expect(app.text('[data-status-error]')).toMatch(/^13\.03: день изменился на сервере/)
+  expect(app.text('[data-nutrition-week-undecided]')).toMatch(/Без яиц.*Плов/)
+
+  app.storage.isFull = true
+  await app.press('[data-nutrition-week-move-day]')
+  expect(app.text('[data-nutrition-week-undecided]')).toContain('Плов')
+  app.storage.isFull = false
+  await app.press('[data-nutrition-week-move-day]')
+  await app.press(SAVE)
+  expect(app.text('[data-status-message]')).toContain('Неделя сохранена как черновики.')
+
+  await openDay(app, FRIDAY)
+  await app.press('[data-nutrition-week-open-day]')
+  expect(app.find('[data-nutrition-draft-form] [data-nutrition-item-field=name]')).toMatchObject({
+    value: 'Плов',
+  })
+  for (const code of ['egg_free', 'fish_free']) {
+    expect(app.find(`[data-nutrition-kitchen-restriction=${code}]`)).toMatchObject({ checked: true })
+  }
+  expect(app.has('[data-nutrition-draft-form] [data-nutrition-confirmation]:checked')).toBe(false)
 })
 
 it('a week too many names the unfinished ones', async () => {

@@ -81,6 +81,12 @@ export function isNutritionWeekDayStale(week: OpenNutritionWeek, date: string): 
   return draft.sourceOrderId !== order.id || draft.baseVersion !== order.currentVersion
 }
 
+/** The server takes no week with such a day: the coach decides first what becomes of their changes. */
+export function isNutritionWeekDayUndecided(week: OpenNutritionWeek, date: string): boolean {
+  const isChanged = Object.hasOwn(week.workspace?.drafts ?? {}, date)
+  return isChanged && (isNutritionWeekDayStale(week, date) || isNutritionWeekDayLocked(week, date))
+}
+
 export function countNamedDishes({ meals }: Pick<NutritionCoachDraft, 'meals'>): number {
   return meals.reduce((count, { items }) => count + items.filter(({ name }) => name.trim()).length, 0)
 }

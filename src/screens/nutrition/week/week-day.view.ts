@@ -4,15 +4,17 @@ import {
   getCurrentNutritionOrderVersion,
   getMatchingNutritionDay,
 } from '../../../lib/nutrition/day/day-rules'
+import { getNutritionKitchenRestrictionLabel } from '../../../lib/nutrition/formats'
+import { nutritionCoachDraftToUpsertInput } from '../../../lib/nutrition/order/order-input'
 import { readNutritionOrderVersion } from '../../../lib/nutrition/order/order-version'
 import { nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week/week'
 import {
   getNutritionWeekDayDraft,
   getNutritionWeekOrder,
   isNutritionWeekDayLocked,
-  isNutritionWeekDayStale,
+  isNutritionWeekDayUndecided,
 } from '../../../lib/nutrition/week/week-days'
-import type { NutritionCanteen, NutritionOrder } from '../../../types/nutrition'
+import type { NutritionCanteen, NutritionOrder, NutritionOrderVersion } from '../../../types/nutrition'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { NutritionWeekWorkspace } from '../../../types/nutrition-week'
 import { lockWhileBusy } from '../../common/busy-controls'
@@ -44,17 +46,32 @@ export function renderNutritionWeekDay(
 function renderStaleDay(state: AppState, week: NutritionWeekUi, draft: NutritionCoachDraft): Markup | null {
   const { serviceDate: date } = draft
   const order = getNutritionWeekOrder(week.response, date)
-  if (!order || !week.workspace?.drafts[date] || !isNutritionWeekDayStale(week, date)) return null
-  return html`<div class="note is-warning" role="alert">
+  if (!order || !isNutritionWeekDayUndecided(week, date) || isNutritionWeekDayLocked(week, date)) return null
+  return html`<div class="note is-warning" role="alert" data-nutrition-week-undecided>
     <p>Ваш черновик основан на версии ${draft.baseVersion}; сервер: ${order.currentVersion}. Копия сохранена, автоматического объединения нет.</p>
     <details data-keep="server version ${order.id} ${order.currentVersion}">
       <summary>Меню на сервере</summary>
       ${renderServerMenu(order)}
     </details>
-    ${
-      !isNutritionWeekDayLocked(week, date) &&
-      html`<button class="secondary-action" type="button" ${lockDay(state, week)} data-nutrition-week-keep-day>Сохранить мои правки поверх версии ${order.currentVersion}</button>`
-    }
+    <button class="secondary-action" type="button" ${lockDay(state, week)} data-nutrition-week-keep-day>Сохранить мои правки поверх версии ${order.currentVersion}</button>
+  </div>`
+}
+
+/** The kitchen got the day while the coach was changing it: what was typed can be read, and goes on where it can be sent. */
+function renderLateDay(state: AppState, week: NutritionWeekUi, order: NutritionOrder): Markup | null {
+  const draft = week.workspace?.drafts[state.selectedDayDate]
+  if (!draft) {
+    return Object.hasOwn(state.nutritionDrafts, order.id)
+      ? html`<p class="note">Ваши правки этого дня ждут на дневном экране: проверьте и сохраните их там.</p>`
+      : null
+  }
+  return html`<div class="note is-warning" role="alert" data-nutrition-week-undecided>
+    <p>Ваши правки этого дня в отправленный рацион не вошли. Перенесите их на дневной экран как следующую версию или отбросьте: до этого сервер не примет неделю.</p>
+    <details open data-keep="typed menu ${order.id} ${order.currentVersion}">
+      <summary>Мои правки</summary>
+      ${renderMenuToRead(nutritionCoachDraftToUpsertInput(draft))}
+    </details>
+    ${order.id !== '' && html`<button class="secondary-action" type="button" ${lockDay(state, week)} data-nutrition-week-move-day>Перенести мои правки на дневной экран</button>`}
   </div>`
 }
 
@@ -105,7 +122,8 @@ function renderMenu(
   const { serviceDate } = draft
   const order = getNutritionWeekOrder(week.response, serviceDate)
   if (order && isNutritionWeekDayLocked(week, serviceDate)) {
-    return html`<p class="note">Этот день уже отправлен или принят. Недельный редактор не меняет его; используйте дневной экран.</p>
+    return html`${renderLateDay(state, week, order)}
+      <p class="note">Этот день уже отправлен или принят. Недельный редактор не меняет его; используйте дневной экран.</p>
       <article class="card">${renderServerMenu(order)}</article>`
   }
   // Nobody should begin on a blank day that turns out to have a menu a moment later.
@@ -117,7 +135,16 @@ function renderMenu(
 /** To read beside one's own changes, or where there is nothing to change. */
 function renderServerMenu(order: NutritionOrder): Markup | null {
   const version = getCurrentNutritionOrderVersion(order)
-  if (!version) return null
-  const { menu } = readNutritionOrderVersion(version)
-  return html`<div class="stack">${menu.meals.map(meal => renderNutritionMeal(meal))}</div>`
+  return version && renderMenuToRead(readNutritionOrderVersion(version))
+}
+
+function renderMenuToRead({
+  kitchenRestrictionCodes: codes,
+  menu,
+}: Pick<NutritionOrderVersion, 'kitchenRestrictionCodes' | 'menu'>): Markup {
+  const meals = menu.meals.filter(({ items }) => items.some(({ name }) => name !== ''))
+  return html`<div class="stack">
+    ${codes.length > 0 && html`<p><strong>Для кухни:</strong> ${codes.map(getNutritionKitchenRestrictionLabel).join('; ')}</p>`}
+    ${meals.map(meal => renderNutritionMeal(meal))}
+  </div>`
 }

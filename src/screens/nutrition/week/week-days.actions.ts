@@ -1,6 +1,12 @@
 import { addDays } from '../../../lib/dates'
 import { createNutritionDraftEntityId } from '../../../lib/nutrition/day/day-rules'
-import { continueNutritionDraftOver } from '../../../lib/nutrition/order/draft-conflicts'
+import { NUTRITION_DRAFT_FAULT_ERROR } from '../../../lib/nutrition/messages'
+import { withdrawNutritionConfirmations } from '../../../lib/nutrition/order/draft-confirmations'
+import {
+  continueNutritionDraftOver,
+  readNutritionDraft,
+  replaceNutritionDraft,
+} from '../../../lib/nutrition/order/draft-conflicts'
 import { addRestrictions } from '../../../lib/nutrition/safety/known-restrictions'
 import { copyNutritionDay } from '../../../lib/nutrition/week/copy-day'
 import { nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week/week'
@@ -119,6 +125,40 @@ export class WeekDayActions {
     const drafts = { ...workspace.drafts, [draft.serviceDate]: continueNutritionDraftOver(draft, order) }
     app.nutrition.week.changeWeek({ workspace: { ...workspace, drafts } })
     app.setQuietly({ error: null, message: 'Ваши правки станут новой версией. Подтвердите рацион заново.' })
+    app.nutrition.week.persistNutritionWeek()
+    app.render()
+  }
+
+  /**
+   * The kitchen has got the day meanwhile: what was typed becomes the next version of its order, which the day's own
+   * screen saves and sends. It leaves the week once the phone has it there.
+   */
+  moveDayToItsScreen(): void {
+    const { app } = this
+    const { response, workspace } = this.week
+    const { isBusy, nutritionDrafts, selectedDayDate: date } = app.state
+    const draft = workspace?.drafts[date]
+    const order = getNutritionWeekOrder(response, date)
+    if (isBusy || !draft || !order) return
+    const question = 'На дневном экране уже есть ваши правки этого рациона. Заменить их правками недели?'
+    if (readNutritionDraft(nutritionDrafts, order.id) && !confirm(question)) return
+
+    const next = { ...continueNutritionDraftOver(draft, order), key: order.id }
+    app.setQuietly({
+      nutritionDrafts: replaceNutritionDraft(nutritionDrafts, order.id, withdrawNutritionConfirmations(next)),
+    })
+    const { draftStore } = app.nutrition
+    const isStored = draftStore.persistNutritionDrafts(true, order.id)
+    const error = draftStore.getStorageError()
+    // A wrong figure can be put right there.
+    if (!isStored && error !== NUTRITION_DRAFT_FAULT_ERROR) {
+      app.update({ error, message: null, nutritionDrafts })
+      return
+    }
+    const left = forgetNutritionWeekDay(workspace, date)
+    app.nutrition.week.changeWeek({ workspace: { ...left, mutationIntent: null } })
+    const message = 'Ваши правки ждут на дневном экране. Остальные дни недели можно сохранить.'
+    app.setQuietly({ error, message })
     app.nutrition.week.persistNutritionWeek()
     app.render()
   }

@@ -7,12 +7,14 @@ import { validateNutritionCoachDraftForSave } from '../../../lib/nutrition/order
 import { containsUnsafeNutritionText } from '../../../lib/nutrition/safety/unsafe-text'
 import { nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week/week'
 import { isNutritionTemplate, readNutritionWeek } from '../../../lib/nutrition/week/week-answers'
+import { isNutritionWeekDayUndecided } from '../../../lib/nutrition/week/week-days'
 import { createNutritionWeekInput } from '../../../lib/nutrition/week/week-input'
 import { createNutritionTemplateDays } from '../../../lib/nutrition/week/week-templates'
 import { settleSavedWeek } from '../../../lib/nutrition/week/week-workspace'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { NutritionWeeklyTemplate, NutritionWeekWorkspace } from '../../../types/nutrition-week'
 import type { MobileApp } from '../../app/mobile-app'
+import { leadTo } from '../../common/lead-to'
 import { isOnline } from '../../common/online'
 import { beginOperation, type UserOperation } from '../../common/user-operation'
 
@@ -31,6 +33,16 @@ export class WeekSaveActions {
     const drafts = Object.values(workspace.drafts)
     if (drafts.length === 0) {
       app.update({ error: 'Нет изменённых дней для сохранения.', message: null })
+      return
+    }
+    const undecided = Object.keys(workspace.drafts).find(date =>
+      isNutritionWeekDayUndecided(app.nutrition.nutritionUi.week, date),
+    )
+    if (undecided) {
+      app.nutrition.week.days.showDay(undecided)
+      const error = `${formatShortDate(undecided)}: день изменился на сервере. Решите, что станет с вашими правками, и сохраните неделю ещё раз.`
+      app.update({ error, message: null })
+      leadTo(app.root.querySelector<HTMLElement>('[data-nutrition-week-undecided]'))
       return
     }
     for (const draft of drafts) {

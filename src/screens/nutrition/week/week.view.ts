@@ -8,8 +8,7 @@ import {
   countNamedDishes,
   getNutritionWeekDayDraft,
   getNutritionWeekOrder,
-  isNutritionWeekDayLocked,
-  isNutritionWeekDayStale,
+  isNutritionWeekDayUndecided,
 } from '../../../lib/nutrition/week/week-days'
 import { formatRussianCount } from '../../../lib/text'
 import type { NutritionCanteen } from '../../../types/nutrition'
@@ -132,9 +131,7 @@ function renderDaysToCompare(
   { drafts }: NutritionWeekWorkspace,
 ): Markup | null {
   const dates = Object.keys(drafts).filter(
-    date =>
-      date !== selectedDayDate &&
-      (isNutritionWeekDayStale(week, date) || isNutritionWeekDayLocked(week, date)),
+    date => date !== selectedDayDate && isNutritionWeekDayUndecided(week, date),
   )
   if (dates.length === 0) return null
   return html`<p class="note is-warning" role="status">Изменились на сервере: ${dates.map(formatShortDate).join(', ')}. Откройте эти дни и решите, какая версия остаётся: до этого сервер не примет неделю.</p>`
