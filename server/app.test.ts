@@ -229,17 +229,6 @@ it('lists a removed plan in the history at once, when something was said about i
   expect(body.assignedPlans.map(readId)).toEqual([assignedPlanId])
 })
 
-it('offers the latest start first, then those before it, then those to come', async () => {
-  const { body } = await ask(`GET /competition-plans?athleteId=${ARTYOM}`, { as: 'trener' })
-  expect(body.competitionPlans.map(({ competitionId }: { competitionId: string }) => competitionId)).toEqual([
-    'start-region',
-    'start-spring',
-    'start-cup',
-    'start-camp',
-    'start-national',
-  ])
-})
-
 it('tells a coach what is usual for each athlete, and keeps the canteen’s code', async () => {
   const { body } = await ask('GET /coach/athletes', { as: 'trener' })
   const artyom = body.athletes.find(({ athleteId }: { athleteId: string }) => athleteId === ARTYOM)

@@ -1,12 +1,12 @@
 import { Hono } from 'hono'
-import { addDays } from '../../src/lib/dates'
 import { COMPETITION_RESULT_LIMITS, LONGEST_RESULT_NOTE } from '../../src/lib/training/competitions'
+import { joinParts } from '../../src/lib/training/result-parts'
 import { athleteInScope, requireCoach, type SignedIn } from '../access'
 import { readInput } from '../input'
 import { Refusal } from '../refusal'
 import type { Server } from '../server'
 
-export function competitionRoutes({ records, today, once }: Server): Hono<SignedIn> {
+export function competitionRoutes({ records, once }: Server): Hono<SignedIn> {
   const routes = new Hono<SignedIn>()
 
   routes.get('/competitions', c => {
@@ -17,12 +17,9 @@ export function competitionRoutes({ records, today, once }: Server): Hono<Signed
     })
   })
 
-  // A result is mostly entered for the latest start, which the form offers first.
   routes.get('/competition-plans', c => {
     const athleteId = athleteInScope(c, records)
-    const held = records.list('competition-plan', { athleteId, until: today() })
-    const coming = records.list('competition-plan', { athleteId, since: addDays(today(), 1) }).reverse()
-    return c.json({ competitionPlans: [...held, ...coming] })
+    return c.json({ competitionPlans: records.list('competition-plan', { athleteId }).reverse() })
   })
 
   routes.post('/competition-results', async c => {
@@ -37,7 +34,8 @@ export function competitionRoutes({ records, today, once }: Server): Hono<Signed
       if (!records.find('competition-plan', competitionPlanId)) {
         throw new Refusal(404, 'Competition plan was not found')
       }
-      const result = records.save('competition-result', {
+      const known = records.find('competition-result', competitionPlanId)
+      const entered = {
         id: competitionPlanId,
         competitionPlanId,
         finalPlace: readFigure('finalPlace'),
@@ -46,7 +44,8 @@ export function competitionRoutes({ records, today, once }: Server): Hono<Signed
         weightAfter: readFigure('weightAfter'),
         performanceNotes: input.note('performanceNotes', LONGEST_RESULT_NOTE),
         coachNotes: input.note('coachNotes', LONGEST_RESULT_NOTE),
-      })
+      }
+      const result = records.save('competition-result', joinParts(known ? [known] : [], entered))
       return { result }
     })
   })

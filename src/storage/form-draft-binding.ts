@@ -111,7 +111,11 @@ class FormDraftBinding {
   /** Its input has arrived: a message and a result begin afresh, and a record stands as it was sent. */
   settle(): void {
     const { kind } = this.#scope
-    if (kind === 'competition-result') restoreFields(this.controls, this.#renderedFields)
+    if (kind === 'competition-result') {
+      // The place of the same start comes after its weight.
+      const { competitionPlanId: _, ...blank } = this.#renderedFields
+      restoreFields(this.controls, blank)
+    }
     if (kind === 'coach-reply' || kind === 'execution-correction') emptyTexts(this.controls)
     this.#renderedFields = readFields(this.controls)
     this.#showDraft(false)

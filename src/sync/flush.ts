@@ -4,7 +4,14 @@ import { isHealthDataSyncAction } from '../privacy/health-data-consent'
 import { loadQueue, saveQueue } from '../storage/local-store'
 import type { PendingSyncAction, SyncActionKind, SyncFlushResult } from '../types/sync'
 import { findObstacle, sendLateAction } from './late-writes'
-import { getConversation, getReplacedRecord, getTurn, isOutdone, isWaitingToReplace } from './queue-actions'
+import {
+  getConversation,
+  getReplacedRecord,
+  getTurn,
+  isOutdone,
+  isWaitingToReplace,
+  joinQueuedParts,
+} from './queue-actions'
 import { countDirectWrites, isBeingWrittenDirectly, wasWrittenDirectlySince } from './record-turns'
 import { withAcceptedRecord } from './replaced-records'
 import { normalizePendingAction, type ProcessedAction, settleUnsent } from './send-action'
@@ -67,7 +74,8 @@ async function flushSyncQueueOnce(
     // The user may have signed out, or written anew, while the question was on its way.
     if (isCurrent?.() === false) break
     if (!isNextOfItsRecord(action) || wasWrittenDirectlySince(getTurn(action), directCount)) continue
-    const outcome = obstacle ?? (await sendLateAction(client, action, days, now))
+    const outcome =
+      obstacle ?? (await sendLateAction(client, joinQueuedParts(loadQueue(), action), days, now))
     processed.push(outcome)
     if (outcome.end === 'failed') unsentConversations.add(getConversation(action))
     // On a line that hangs each further write would take as long; the next pass begins with the others.

@@ -1,10 +1,12 @@
 import { path } from '../api/paths'
 import { isStillAhead } from '../integrations/health-sync-reliability'
 import { createId } from '../lib/ids'
+import { isSaidAgain, joinParts } from '../lib/training/result-parts'
 import { isHealthDataSyncAction } from '../privacy/health-data-consent'
 import type { PendingSyncAction, SyncActionKind } from '../types/sync'
 
 type ActionBody = PendingSyncAction['body']
+type Identified = Pick<PendingSyncAction, 'kind' | 'ownerUserId' | 'body'>
 
 const LABELS: Record<SyncActionKind, string> = {
   readiness: 'Готовность',
@@ -78,10 +80,7 @@ export function coalescePendingSyncActions(
 }
 
 /** Names the day and source of a health write; null for every other write. */
-export function getHealthSyncQueueIdentity(
-  action: Pick<PendingSyncAction, 'kind' | 'ownerUserId' | 'body'>,
-): string | null {
-  const { kind, ownerUserId, body } = action
+export function getHealthSyncQueueIdentity({ kind, ownerUserId, body }: Identified): string | null {
   const provider = readText(body, 'provider').trim()
   const entryDate = readText(body, 'entryDate').trim()
   if (!isHealthDataSyncAction(kind) || !ownerUserId || !provider || !entryDate) return null
@@ -92,7 +91,7 @@ export function getHealthSyncQueueIdentity(
  * Names the record of the server that the write replaces, so that an older write of the same record can be
  * told; null for a write that adds something of its own.
  */
-export function getReplacedRecord(action: PendingSyncAction): string | null {
+export function getReplacedRecord(action: Identified): string | null {
   const { kind, ownerUserId, body } = action
   const fields = REPLACED_BY[kind]
   if (!fields) return getHealthSyncQueueIdentity(action)
@@ -116,7 +115,10 @@ export function getTurn(action: PendingSyncAction): string {
  */
 export function isOutdone(queued: PendingSyncAction, accepted: PendingSyncAction): boolean {
   const record = getReplacedRecord(accepted)
-  if (record !== null) return getReplacedRecord(queued) === record
+  if (record !== null) {
+    const isPart = accepted.kind === 'competition-result'
+    return getReplacedRecord(queued) === record && (!isPart || isSaidAgain(queued.body, accepted.body))
+  }
   return (
     queued.status === 'invalid' &&
     queued.ownerUserId === accepted.ownerUserId &&
@@ -152,6 +154,34 @@ export function getWritesAskedTogether(
       queued.body['assignedPlanId'] === body['assignedPlanId'] &&
       queued.known?.sessionId === known.sessionId,
   )
+}
+
+/** What a coach has entered of the result of a start, with the parts of it that still wait. */
+export function withWaitingParts<Result extends object>(
+  queue: readonly PendingSyncAction[],
+  result: Result,
+  ownerUserId: string | null,
+): Result {
+  const body: object = result
+  const record = getReplacedRecord({ kind: 'competition-result', ownerUserId, body: { ...body } })
+  const waiting = queue.filter(queued => record !== null && isWaitingToReplace(record, queued))
+  return joinParts(
+    waiting.map(part => part.body),
+    result,
+  )
+}
+
+/** An older version of the application has kept the parts of one result apart: the newest goes with the others. */
+export function joinQueuedParts(
+  queue: readonly PendingSyncAction[],
+  newest: PendingSyncAction,
+): PendingSyncAction {
+  if (newest.kind !== 'competition-result') return newest
+  const body = withWaitingParts(queue, newest.body, newest.ownerUserId)
+  // The server may know the former key, and would answer it without reading what is new.
+  return isSaidAgain(body, newest.body)
+    ? newest
+    : { ...newest, body, idempotencyKey: `${newest.idempotencyKey}:whole` }
 }
 
 /** A refused write waits no more: it stays for its owner to see. */

@@ -225,6 +225,24 @@ describe('the newest value of a record', () => {
     expect((await flush(clientWith(accept))).queue).toEqual([])
   })
 
+  it('of a start goes with the parts that an older version has queued, and leaves what was refused and not said anew', async () => {
+    const part = (body: object) =>
+      write('competition-result', { competitionPlanId: 'cup', ...body }, 'u1', 'coach')
+    const refused = { ...part({ weightAfter: 740, coachNotes: 'Лёгкий' }), status: 'invalid' as const }
+    const parts = [
+      part({ finalPlace: 3, weightAtWeighIn: 74 }),
+      part({ finalPlace: 2, weightAtWeighIn: null }),
+    ]
+    saveQueue([refused, ...parts])
+    const bodies: unknown[] = []
+    const client = clientWith(body => bodies.push(JSON.parse(String(body))))
+    const result = await flushSyncQueue(client, 'u1', 'coach', { healthDataConsentGranted: true })
+    expect(bodies).toEqual([{ competitionPlanId: 'cup', finalPlace: 2, weightAtWeighIn: 74 }])
+    expect(result.queue).toEqual([refused])
+    enqueueAction(part({ weightAfter: 74, coachNotes: 'Тяжёлый' }))
+    expect(loadQueue()).toHaveLength(1)
+  })
+
   it('never travels beside an older one', async () => {
     const older = healthDay()
     enqueueAction(older)

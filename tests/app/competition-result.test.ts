@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { startApp } from './harness'
 
 const FORM = '[data-competition-result-form]'
@@ -32,6 +32,51 @@ it('sends a result once, and never the blank form that follows it', async () => 
   await app.press(SAVE)
   expect(app.server.seen(RESULTS)).toHaveLength(1)
   expect(app.text('[data-status-error]')).toBe('Укажите место, схватки, вес или заметку.')
+})
+
+it.each([
+  ['with a network', false, false],
+  ['without one', true, true],
+  ['with a network again for the second part', true, false],
+])(
+  'keeps each part of a result that is entered in parts, %s',
+  async (_case, isFirstOffline, isLastOffline) => {
+    const app = await startApp({ as: 'coach' })
+    const save = async (values: Record<string, string>, isOffline: boolean) => {
+      // Only a request can tell that the line is dead: the phone believes in its network.
+      if (isOffline) await app.goOffline()
+      for (const [name, value] of Object.entries(values)) await app.fill(`${FORM} [name=${name}]`, value)
+      await app.press(SAVE)
+      app.server.isConnected = true
+    }
+    await app.press('[data-screen=calendar]')
+    const start = `${FORM} [name=competitionPlanId]`
+    await app.fill(start, 'start-cup-alina')
+    await save({ matchesCount: '4', weightAtWeighIn: '74.2', coachNotes: 'Лёгкий' }, isFirstOffline)
+    expect(app.find<HTMLSelectElement>(start).value).toBe('start-cup-alina')
+    await save({ finalPlace: '2', matchesCount: '0' }, isLastOffline)
+    expect(app.find<HTMLSelectElement>(start).value).toBe('start-cup-alina')
+    await app.goOnline()
+
+    expect(app.has('.queue-panel')).toBe(false)
+    const asked = { competitionPlanId: 'start-cup-alina', weightAfter: 0 }
+    expect(await app.elsewhere('coach', 'POST /competition-results', asked)).toMatchObject({
+      result: { finalPlace: 2, matchesCount: 0, weightAtWeighIn: 74.2, weightAfter: 0, coachNotes: 'Лёгкий' },
+    })
+  },
+)
+
+it('offers the start whose weigh-in is tonight', async () => {
+  const app = await startApp({ as: 'coach' })
+  const offered = async () => {
+    await app.press('[data-screen=calendar]')
+    return app.find<HTMLSelectElement>(`${FORM} [name=competitionPlanId]`).value
+  }
+  expect(await offered()).toBe('start-spring-alina')
+  await app.close()
+  vi.setSystemTime(new Date('2026-03-22T19:00:00'))
+  await app.open()
+  expect(await offered()).toBe('start-cup-alina')
 })
 
 it('keeps a typed result until it is saved, through other tabs, other athletes and a sign-out', async () => {

@@ -1,7 +1,7 @@
 import type { MobileDataSnapshot } from '../../types/snapshot'
 import type { Competition, CompetitionPlan } from '../../types/training'
 import { compareText } from '../compare-text'
-import { countDaysBetween, todayValue } from '../dates'
+import { addDays, countDaysBetween, todayValue } from '../dates'
 
 /** What the server takes of a result. */
 export const COMPETITION_RESULT_LIMITS = {
@@ -36,6 +36,14 @@ export function getNextCompetitionPlan(plans: readonly CompetitionPlan[]): Compe
   const ahead = plans.filter(plan => plan.competitionStartDate && plan.competitionStartDate >= today)
   ahead.sort((left, right) => compareText(left.competitionStartDate, right.competitionStartDate))
   return ahead[0] ?? null
+}
+
+/** The latest start whose weigh-in can have been: that is on the evening before. Before the first of all, that one. */
+export function findStartToReport(plans: readonly CompetitionPlan[]): CompetitionPlan | null {
+  const tomorrow = addDays(todayValue(), 1)
+  const held = plans.filter(plan => plan.competitionStartDate && plan.competitionStartDate <= tomorrow)
+  held.sort((left, right) => compareText(right.competitionStartDate, left.competitionStartDate))
+  return held[0] ?? plans[0] ?? null
 }
 
 export function formatCompetitionDistance(dateValue: string | null | undefined): string {

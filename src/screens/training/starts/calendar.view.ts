@@ -5,6 +5,7 @@ import { getCoachContextAthlete, isCoachRole } from '../../../lib/selection'
 import { formatRussianCount } from '../../../lib/text'
 import {
   COMPETITION_RESULT_LIMITS,
+  findStartToReport,
   formatCompetitionDistance,
   getCompetitionPlansForAthlete,
   getPlannedCompetitions,
@@ -64,12 +65,14 @@ export function renderCompetitionResultForm(
   plans: readonly CompetitionPlan[],
   isBusy = false,
 ): Markup | null {
-  if (plans.length === 0) return null
-  return html`<form class="card" data-competition-result-form="${plans[0]?.athleteId}">
+  const offered = findStartToReport(plans)
+  if (!offered) return null
+  const { athleteId, id: offeredId } = offered
+  return html`<form class="card" data-competition-result-form="${athleteId}">
     <h3>Результаты соревнований</h3>
     <div class="fields">
-      <label class="is-wide">Старт<select name="competitionPlanId">
-        ${plans.map(({ id, competitionTitle }) => html`<option value="${id}">${competitionTitle}</option>`)}
+      <label class="is-wide">Старт<select name="competitionPlanId" data-keep="start of ${athleteId}, ${offeredId} offered">
+        ${plans.map(({ id, competitionTitle }) => html`<option value="${id}" ${id === offeredId && 'selected'}>${competitionTitle}</option>`)}
       </select></label>
       <label>Место<input name="finalPlace" ${numberInput(COMPETITION_RESULT_LIMITS.finalPlace)}></label>
       <label>Схваток<input name="matchesCount" ${numberInput(COMPETITION_RESULT_LIMITS.matchesCount)}></label>

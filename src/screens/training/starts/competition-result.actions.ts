@@ -1,5 +1,8 @@
 import { readOptionalNumber, readString } from '../../../lib/forms'
+import { readSaidFields } from '../../../lib/training/result-parts'
 import { captureBoundFormDraft } from '../../../storage/form-draft-binding'
+import { loadQueue } from '../../../storage/local-store'
+import { withWaitingParts } from '../../../sync/queue-actions'
 import type { CompetitionResultPayload } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
 
@@ -9,17 +12,18 @@ export class CompetitionResultActions {
   async submitCompetitionResult(form: HTMLFormElement): Promise<void> {
     const { app } = this
     if (app.state.isBusy) return
-    const payload = readCompetitionResult(form)
-    if (!payload.competitionPlanId) {
+    const entered = readCompetitionResult(form)
+    if (!entered.competitionPlanId) {
       app.update({ error: 'Выберите старт' })
       return
     }
-    if (isBlank(payload)) {
+    if (isBlank(entered)) {
       app.update({ error: 'Укажите место, схватки, вес или заметку.', message: null })
       return
     }
     const clearDraft = captureBoundFormDraft(form)
-    const { api } = app.captureSignedInUser()
+    const { api, ownerId = null } = app.captureSignedInUser()
+    const payload = withWaitingParts(loadQueue(), entered, ownerId)
     const outcome = await app.outbox.submitOrQueue('competition-result', payload, async idempotencyKey => {
       await api.submitCompetitionResult(payload, idempotencyKey)
     })
@@ -29,7 +33,7 @@ export class CompetitionResultActions {
 
 /** A saved form is empty again, and the next press must not save that. */
 function isBlank({ competitionPlanId, ...result }: CompetitionResultPayload): boolean {
-  return Object.values(result).every(value => value === null || value === '')
+  return Object.keys(readSaidFields(result)).length === 0
 }
 
 function readCompetitionResult(form: HTMLFormElement): CompetitionResultPayload {
