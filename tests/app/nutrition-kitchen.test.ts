@@ -215,7 +215,12 @@ it('an athlete who was served makes room for the next one, whom a second tap in 
     await app.wait(600)
   }
   expect(app.server.seen(ISSUE)).toHaveLength(1)
-  await app.wait(1_000)
+  const waiting = app.find(HAND_OUT).closest('article')?.querySelector('h3')?.textContent
+  expect(message(app)).toBe(`Нажатие не засчитано: ${waiting} ещё ждёт (Завтрак).`)
+  // Two seconds after the hand-out, and half a second after the last tap.
+  await app.wait(100)
+  await tap(app, HAND_OUT)
+  await app.wait(200)
   await tap(app, HAND_OUT)
   expect(app.server.seen(ISSUE)).toHaveLength(2)
 })

@@ -1,4 +1,6 @@
 const IMPATIENCE_MS = 1_000
+/** After the answer to a hand-out, however often the thumb taps: the next athlete waits by then. */
+const LONGEST_IMPATIENCE_MS = 2_000
 const THUMB_WIDTH = 48
 /** Between seeing where a button is and touching it. */
 const REACTION_MS = 500
@@ -10,16 +12,17 @@ const REACTION_MS = 500
  * restriction was read. A refresh, too, may bring a button to the place of another one that a finger was on its way to.
  */
 export class IssueTaps {
-  private thumb: { x: number; y: number } | null = null
+  private thumb: Place | null = null
+  private calm: ReturnType<typeof setTimeout> | undefined
   /** Where buttons stood that a draw has taken away or moved, a moment ago. */
-  private left: readonly Place[] = []
+  private left: readonly Button[] = []
 
   /** Keyboards press what they have reached, wherever it stands. */
   isMeant({ clientX: x, clientY: y, currentTarget, detail }: MouseEvent): boolean {
     if (detail === 0) return true
     const { thumb } = this
     if (thumb && Math.hypot(x - thumb.x, y - thumb.y) < THUMB_WIDTH) {
-      this.note({ clientX: x, clientY: y })
+      this.expect({ x, y })
       return false
     }
     const name = currentTarget instanceof HTMLElement ? nameButton(currentTarget) : ''
@@ -29,7 +32,14 @@ export class IssueTaps {
 
   /** Call it once the tap has had its answer. */
   note({ clientX: x, clientY: y }: Pick<MouseEvent, 'clientX' | 'clientY'>): void {
-    const thumb = { x, y }
+    this.expect({ x, y })
+    clearTimeout(this.calm)
+    this.calm = setTimeout(() => {
+      this.thumb = null
+    }, LONGEST_IMPATIENCE_MS)
+  }
+
+  private expect(thumb: Place): void {
     this.thumb = thumb
     setTimeout(() => {
       if (this.thumb === thumb) this.thumb = null
@@ -53,9 +63,10 @@ export class IssueTaps {
   }
 }
 
-type Place = [name: string, place: DOMRect]
+type Place = Pick<DOMRect, 'x' | 'y'>
+type Button = [name: string, place: DOMRect]
 
-function readPlaces(root: HTMLElement): Place[] {
+function readPlaces(root: HTMLElement): Button[] {
   const buttons = [...root.querySelectorAll<HTMLElement>('[data-nutrition-issue]')]
   const shown = buttons.filter(button => !button.closest('details:not([open])'))
   return shown.map(button => [nameButton(button), button.getBoundingClientRect()])

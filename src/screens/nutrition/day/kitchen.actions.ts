@@ -67,9 +67,22 @@ export class KitchenActions {
 
   /** By a finger or a mouse, which may meet another button than the one it was on its way to. */
   async issueByTap(tap: MouseEvent, ...meal: MealToIssue): Promise<void> {
-    if (!this.taps.isMeant(tap)) return
+    if (!this.taps.isMeant(tap)) {
+      this.tellOfWaiting(...meal)
+      return
+    }
     await this.issueNutritionMeal(...meal)
     this.taps.note(tap)
+  }
+
+  /** Or the page would go on speaking of the athlete before. It is not drawn anew: the button stays under the thumb. */
+  private tellOfWaiting(...tapped: MealToIssue): void {
+    const { app } = this
+    const { isIssued, meal, order } = this.findMeal(...tapped) ?? {}
+    if (!order || !meal || isIssued) return
+    const message = `Нажатие не засчитано: ${order.athleteServiceCode} ещё ждёт (${getNutritionMealTitle(meal)}).`
+    app.setQuietly({ message })
+    app.statusLines.show()
   }
 
   /** The answer was lost, and a refresh has brought since that the meal is out: that has to be said before the next one. */
