@@ -58,7 +58,11 @@ export interface BlockFact {
   isActive: boolean
   /** Null when no report of this very block has come. */
   result: ExecutionResult | null
-  status: ExecutionStatus
+  /**
+   * Null for a block that the report of its session leaves out, such as one that readiness had taken out of the day: it
+   * is neither done nor missing.
+   */
+  status: ExecutionStatus | null
   /** How far each exercise was done, by its id. */
   exercises: ReadonlyMap<string, ExecutionStatus>
   /** "none" when nobody knows whether the block was done. */
@@ -110,14 +114,15 @@ export function isCorrectable(state: HasTrainingFacts, plan: AssignedPlan): bool
 /** Exercises where there are any, else blocks: a day, a plan and a session are all counted by this. */
 export function countDone(facts: readonly BlockFact[]): ExecutionDisplayCompletion {
   const exercises = facts.flatMap(fact => [...fact.exercises.values()])
-  if (exercises.length === 0 && facts.length > 0) {
-    return countExecutionStatuses(
-      facts.map(({ status }) => status),
-      'block',
-    )
-  }
-  const uncounted = facts.filter(fact => fact.exercises.size === 0 && fact.status !== 'completed')
-  return countExecutionStatuses(exercises, 'exercise', uncounted.length)
+  if (exercises.length === 0 && facts.length > 0) return countExecutionStatuses(getStatuses(facts), 'block')
+  const uncounted = getStatuses(facts.filter(fact => fact.exercises.size === 0))
+  const openCount = uncounted.filter(status => status !== 'completed').length
+  return countExecutionStatuses(exercises, 'exercise', openCount)
+}
+
+/** Of the blocks that count. */
+export function getStatuses(facts: readonly BlockFact[]): ExecutionStatus[] {
+  return facts.flatMap(({ status }) => status ?? [])
 }
 
 const factsByPlan = remember((executionResults: ExecutionResult[]) =>
@@ -142,7 +147,7 @@ const factsByPlan = remember((executionResults: ExecutionResult[]) =>
         const blocks = session.blocks.map((block, index) =>
           readBlockFact(context, block, results[index] ?? null),
         )
-        const status = summarizeExecutionStatuses(blocks.map(fact => fact.status))
+        const status = summarizeExecutionStatuses(getStatuses(blocks))
         const isCorrected =
           diary !== null &&
           blocks.some(({ source }) => source === 'correction') &&
@@ -174,9 +179,10 @@ function readBlockFact(
   block: AssignedBlock,
   result: ExecutionResult | null,
 ): BlockFact {
-  const reported = getExecutionBlockStatus(block, result, diary)
+  const reported = result && getExecutionBlockStatus(block, result, diary)
   const share = isDoneByDevice ? 1 : getShareDoneByDevice(evidence, block)
-  const status = reported ?? (share === 1 ? 'completed' : share > 0 ? 'partial' : 'missed')
+  const unreported = diary ? null : 'missed'
+  const status = reported ?? (share === 1 ? 'completed' : share > 0 ? 'partial' : unreported)
 
   const plannedLoad = getExecutionBlockPlannedLoad(block, result)
   const isRefuted = reported === 'missed'
@@ -190,11 +196,12 @@ function readBlockFact(
     result,
     status,
     exercises: new Map(
-      (block.exercises ?? []).map(({ id }) => {
-        if (status !== 'partial') return [id, status]
+      (block.exercises ?? []).flatMap(({ id }): [string, ExecutionStatus][] => {
+        if (status === null) return []
+        if (status !== 'partial') return [[id, status]]
         const row = getExerciseResult(result, id)
         const isDone = !row && isExerciseDoneByDevice(evidence, block.id, id)
-        return [id, isDone ? 'completed' : getExecutionExerciseStatus(row)]
+        return [[id, isDone ? 'completed' : getExecutionExerciseStatus(row)]]
       }),
     ),
     source: result?.latestCorrection

@@ -64,7 +64,7 @@ function readCoachDay(
     date,
     plans,
     summary,
-    blocks: facts.map(fact => toCoachDayBlockRow(fact, language)),
+    blocks: facts.flatMap(fact => toCoachDayBlockRow(fact, language) ?? []),
     readinessEntry: getReadinessEntryForDate(state, athleteId, date),
     deviceHealthSummary: getDeviceHealthSummaryForDate(state, athleteId, date),
     deviceWorkouts: getDeviceWorkoutsForDate(state, athleteId, date),

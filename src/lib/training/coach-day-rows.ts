@@ -10,9 +10,13 @@ import { sessionCancellationCopy } from './session-cancellation.copy'
 import { roundLoad } from './training-load'
 import { getExerciseResult } from './training-records'
 
-/** One block as a coach reads it; of a cancelled one only what was done still stands. */
-export function toCoachDayBlockRow(fact: BlockFact, language: CopyLanguage): CoachDayBlockRow {
+/**
+ * One block as a coach reads it; of a cancelled one only what was done still stands. Null for a block that the report of
+ * its session leaves out.
+ */
+export function toCoachDayBlockRow(fact: BlockFact, language: CopyLanguage): CoachDayBlockRow | null {
   const { isActive, item, plannedLoad, result, status } = fact
+  if (status === null) return null
   const { block, plan, sessionName } = item
   const cancelled = isActive ? null : sessionCancellationCopy[language].cancelled
   const exercises = getSortedBlockExercises(block).filter(

@@ -25,13 +25,12 @@ export function getCoachDaySummary(
   const plans = getAssignedPlansForDate(state, athleteId, date)
   const groups = getExecutionPlanGroups(plans)
   const facts = groups.flatMap(({ plan }) => readBlockFacts(state, plan))
-  const { active, completion, ...sums } = addUpFacts(facts)
+  const { completion, statuses, ...sums } = addUpFacts(facts)
 
-  const blockStatuses = active.map(fact => fact.status)
-  const blocks = countExecutionStatuses(blockStatuses, 'block')
+  const blocks = countExecutionStatuses(statuses, 'block')
   const exercises = completion.unit === 'exercise' ? completion : NO_EXERCISES
-  const status = active.length > 0 ? summarizeExecutionStatuses(blockStatuses) : 'no-plan'
-  const isCancelled = active.length === 0 && plans.some(({ day }) => day.cancelledSessions?.length)
+  const status = statuses.length > 0 ? summarizeExecutionStatuses(statuses) : 'no-plan'
+  const isCancelled = statuses.length === 0 && plans.some(({ day }) => day.cancelledSessions?.length)
   return {
     ...sums,
     status,

@@ -1,10 +1,11 @@
-import type { ExecutionDisplayCompletion, LoadSource } from '../../types/training-day'
-import { type BlockFact, countDone } from './block-facts'
+import type { ExecutionDisplayCompletion, ExecutionStatus, LoadSource } from '../../types/training-day'
+import { type BlockFact, countDone, getStatuses } from './block-facts'
 import { roundLoad } from './training-load'
 
 /** What the blocks of a day add up to. Cancelled ones leave nothing to do, but what was done of them counts. */
 export interface DayFacts {
-  active: readonly BlockFact[]
+  /** How far each block went that counts. */
+  statuses: readonly ExecutionStatus[]
   completion: ExecutionDisplayCompletion
   answeredBlockCount: number
   plannedLoad: number
@@ -16,7 +17,7 @@ export interface DayFacts {
 export function addUpFacts(facts: readonly BlockFact[]): DayFacts {
   const active = facts.filter(fact => fact.isActive)
   return {
-    active,
+    statuses: getStatuses(active),
     completion: countDone(active),
     answeredBlockCount: active.filter(isAnswered).length,
     plannedLoad: sumLoads(active, fact => fact.plannedLoad),

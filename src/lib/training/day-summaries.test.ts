@@ -12,6 +12,7 @@ import {
 import type { MobileDataSnapshot } from '../../types/snapshot'
 import type { AssignedPlan, CoachDiaryEntry } from '../../types/training'
 import type { CoachDaySummary, ExecutionDaySummary } from '../../types/training-day'
+import { serializeAthleteSessionDiary } from '../diary/athlete-session-diary'
 import { serializeCoachDiaryResponse } from '../diary/coach-diary-response'
 import { getCoachDayCleanSummary } from './coach-day-data'
 import { getCoachSelectableDayOptions } from './coach-day-options'
@@ -110,6 +111,20 @@ const runAndMat = planOf({
   ],
 })
 
+const reducedDay = planOf({
+  sessions: [
+    sessionOf([
+      blockOf('strength', { exercises: fourExercises }),
+      blockOf('sprints', { exercises: [exerciseOf('sprint')] }),
+    ]),
+  ],
+})
+const reducedReport = resultOf('strength', {
+  completed: true,
+  notes: serializeAthleteSessionDiary({ completion: 'completed' }),
+  exerciseResults: ['a', 'b', 'c'].map(id => exerciseResultOf(id, { completed: true })),
+})
+
 const athleteDays: Case<CoachDaySummary>[] = [
   [
     'every session cancelled',
@@ -180,6 +195,26 @@ const athleteDays: Case<CoachDaySummary>[] = [
     cancelledDay,
     { deviceWorkoutLinks: [linkOf('a')] },
     { plannedLoad: 0, deviceConfirmedLoad: 80, actualLoad: 80 },
+  ],
+  [
+    'a report without the block that readiness had taken out, and without one exercise of another',
+    reducedDay,
+    { executionResults: [reducedReport] },
+    {
+      status: 'completed',
+      completedExerciseCount: 4,
+      exerciseCount: 4,
+      blockCount: 1,
+      answeredBlockCount: 1,
+      plannedLoad: 160,
+      actualLoad: 80,
+    },
+  ],
+  [
+    'a workout for the block that readiness had taken out',
+    reducedDay,
+    { executionResults: [reducedReport], deviceWorkoutLinks: [linkOf('sprints')] },
+    { status: 'completed', blockCount: 2, actualLoad: 160 },
   ],
   [
     'a mark on a block without exercise rows',

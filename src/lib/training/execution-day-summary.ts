@@ -31,11 +31,11 @@ export function getExecutionDaySummary(
   diaryEntries: readonly CoachDiaryEntry[],
 ): ExecutionDaySummary {
   const facts = readBlockFacts(state, plan)
-  const { active, answeredBlockCount, loadSource, ...sums } = addUpFacts(facts)
+  const { answeredBlockCount, loadSource, statuses, ...sums } = addUpFacts(facts)
   const reported = facts.filter(fact => fact.result !== null)
 
-  const isCancelled = active.length === 0 && (plan.day.cancelledSessions ?? []).length > 0
-  const status = isCancelled ? 'cancelled' : summarizeExecutionStatuses(active.map(fact => fact.status))
+  const isCancelled = statuses.length === 0 && (plan.day.cancelledSessions ?? []).length > 0
+  const status = isCancelled ? 'cancelled' : summarizeExecutionStatuses(statuses)
   return {
     ...sums,
     status,
@@ -43,7 +43,7 @@ export function getExecutionDaySummary(
       ? sessionCancellationCopy[readinessLocale()].cancelled
       : getExecutionDayStatusLabel(status, plan.day.dayDate),
     hasExecutionMarks: facts.some(isAnswered),
-    completenessPercent: active.length === 0 ? 0 : Math.round((answeredBlockCount / active.length) * 100),
+    completenessPercent: statuses.length === 0 ? 0 : Math.round((answeredBlockCount / statuses.length) * 100),
     loadSourceLabel: SOURCE_LABELS[loadSource],
     loadDataQualityLabel: describeLoadDataQuality(reported),
     externalLoadLabel: describeExternalLoad(reported),

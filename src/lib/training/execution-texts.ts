@@ -28,6 +28,7 @@ export function formatSignedLoadDelta(value: number): string {
 }
 
 export function formatBlockStatus({ source, status }: Pick<BlockFact, 'source' | 'status'>): string {
+  if (status === null) return 'не входит в отчёт'
   return source === 'none' ? 'выполнение не отправлено' : getExecutionDayStatusLabel(status).toLowerCase()
 }
 

@@ -23,7 +23,8 @@ export function renderExecutionBlockReadonly(fact: BlockFact): Markup {
   const { block, plan } = item
   const dayNotes = plan.day.notes
   const repeated = getRepeatedSingleExerciseBlock(block)
-  const exercises = repeated ? [] : getSortedBlockExercises(block)
+  const isLeftOut = fact.status === null
+  const exercises = repeated || isLeftOut ? [] : getSortedBlockExercises(block)
   return html`<tbody class="plan-block">
     <tr>
       <th scope="row">${renderTrainingText(block.name)}<br><small>${formatBlockStatus(fact)}</small></th>
@@ -34,7 +35,7 @@ export function renderExecutionBlockReadonly(fact: BlockFact): Markup {
           : renderAssignedPrescription(block, [dayNotes])
       }</td>
     </tr>
-    <tr class="plan-block-detail"><td colspan="2">${renderLoad(fact)}</td></tr>
+    ${!isLeftOut && html`<tr class="plan-block-detail"><td colspan="2">${renderLoad(fact)}</td></tr>`}
     ${
       exercises.length > 0 &&
       html`<tr><td colspan="2"><div class="rows">${exercises.map(exercise =>

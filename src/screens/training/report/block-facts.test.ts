@@ -1,6 +1,15 @@
 // @vitest-environment happy-dom
 import { expect, it, test } from 'vitest'
-import { blockOf, exerciseOf, exerciseResultOf, planOf, resultOf, stateOf } from '../../../../tests/records'
+import {
+  blockOf,
+  exerciseOf,
+  exerciseResultOf,
+  planOf,
+  resultOf,
+  sessionOf,
+  stateOf,
+} from '../../../../tests/records'
+import { serializeAthleteSessionDiary } from '../../../lib/diary/athlete-session-diary'
 import { html, setMarkup } from '../../../lib/markup'
 import { readBlockFacts } from '../../../lib/training/block-facts'
 import type { AssignedBlock, ExecutionResult } from '../../../types/training'
@@ -73,6 +82,18 @@ it('says that nothing is known of a block without a report', () => {
   expect(page).toContain('12.5 / 0 / -12.5')
   expect(page).toContain('Источник: нет факта · данных недостаточно')
   expect(document.querySelector('form')).toBeNull()
+})
+
+it('reads a block that readiness had taken out of a reported session as neither done nor missing', () => {
+  const notes = serializeAthleteSessionDiary({ completion: 'completed' })
+  const session = sessionOf([blockOf('run'), strength])
+  const facts = readBlockFacts(
+    stateOf({ executionResults: [resultOf('run', { notes })] }),
+    planOf({ sessions: [session] }),
+  )
+  setMarkup(document.body, html`<table>${facts.slice(1).map(renderExecutionBlockReadonly)}</table>`)
+  expect(document.body.textContent).toContain('не входит в отчёт')
+  expect(document.body.textContent).not.toMatch(/Факт|Источник|отмет/)
 })
 
 it('shows an exercise that repeats its block once, and lets it be corrected', () => {

@@ -1,3 +1,4 @@
+import { todayValue } from '../../../lib/dates'
 import { isSameSessionNote } from '../../../lib/diary/athlete-session-diary'
 import { getQueuedReports, getQueueStatus } from '../../../lib/training/queued-reports'
 import { readReportedDiary } from '../../../lib/training/session-notes'
@@ -43,9 +44,13 @@ export function getSessionReportState(
     const result = getExecutionResultForBlock(state, plan.id, id)
     return result && readReportedDiary(result) ? result.notes : []
   })
+  const hasDraft = hasSessionDraft(state, plan, session)
+  // Readiness may have spared the athlete a block, which the plan of a past day no longer tells.
+  const isOver = plan.day.dayDate < todayValue() && !hasDraft
   // Every block of a saved report carries the same diary; an acknowledgement in one of them changes nothing.
   const isWhole =
-    others.length + 1 === blockIds.length && others.every(other => isSameSessionNote(other, diary ?? ''))
+    (isOver || others.length + 1 === blockIds.length) &&
+    others.every(other => isSameSessionNote(other, diary ?? ''))
   const isSaved = diary !== undefined && isWhole
   const isPartlySaved = diary !== undefined && !isWhole
 
@@ -54,8 +59,7 @@ export function getSessionReportState(
     if (waiting) return waiting
     if (isPartlySaved) return 'partly-saved'
     // A newer report from another device is not hidden by the draft.
-    if (hasSessionDraft(state, plan, session) && !(isSaved && isDraftOutdated(state, plan, session)))
-      return 'draft'
+    if (hasDraft && !(isSaved && isDraftOutdated(state, plan, session))) return 'draft'
     return isSaved ? 'saved' : 'empty'
   }
   return { status: readStatus(), queued, isSaved, isPartlySaved }

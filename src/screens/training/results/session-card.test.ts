@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, it, test } from 'vitest'
+import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
 import {
   blockOf,
   diaryEntryOf,
@@ -33,7 +33,7 @@ const session = sessionOf([blockOf('warm-up'), blockOf('strength', { exercises: 
 })
 const plan = planOf({ sessions: [session] }, { athleteId: 'anna' })
 const trainingCoverage = {
-  [getDayKey(plan.athleteId, 'execution', plan.day.dayDate)]: new Date().toISOString(),
+  [getDayKey(plan.athleteId, 'execution', plan.day.dayDate)]: '2026-03-11T20:00:00',
 }
 const signedIn = { session: { apiBaseUrl: 'https://server', sessionToken: null, user: ATHLETE } }
 const key = athleteExecutionSessionKey(signedIn, plan, session)
@@ -45,7 +45,11 @@ const response = {
 }
 const answer = diaryEntryOf(serializeCoachDiaryResponse(response), ['warm-up'], { id: 'answer' })
 
-beforeEach(() => localStorage.clear())
+beforeEach(() => {
+  localStorage.clear()
+  vi.useFakeTimers({ now: new Date('2026-03-11T21:00') })
+})
+afterEach(() => vi.useRealTimers())
 
 function report(blockId: string, diary: AthleteSessionDiaryInput): ExecutionResult {
   return resultOf(blockId, { completed: true, notes: serializeAthleteSessionDiary(diary) })
@@ -128,6 +132,21 @@ test.each<[string, Situation, status: string, locked: boolean]>([
   draw(situation)
   expect(text('summary .chip')).toBe(status)
   expect(isLocked()).toBe(locked)
+})
+
+it('misses no block on the morning after that readiness had taken out of the session', () => {
+  vi.setSystemTime(new Date('2026-03-12T07:00'))
+  const results = [report('strength', done)]
+  draw({ results, isHistorical: true })
+  expect(text('summary .chip')).toBe('Архив · Отчёт сохранён')
+  expect(document.querySelectorAll('[data-execution-form]')).toHaveLength(1)
+  // What was never sent of a session still can be.
+  saveFormDraft(getSessionDiaryDraftScope(signedIn, plan, 'morning'), {
+    diary: serializeAthleteSessionDiary(done),
+  })
+  draw({ results, isHistorical: true })
+  expect(text('summary .chip')).toBe('Архив · Сохранено частично')
+  expect(document.querySelectorAll('[data-execution-form]')).toHaveLength(2)
 })
 
 it('has no control of its own in the head, which opens the card wherever it is tapped', () => {

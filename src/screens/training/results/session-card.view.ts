@@ -87,7 +87,9 @@ function renderContent(
   const isQueueShown = isWaiting || (isRefused && !report.isSaved)
   const shown = isQueueShown && !isHistorical ? withQueuedReports(state, plan, report.queued) : state
   const blocks =
-    card.isHistorical && isRefused ? findAskedBlocks(state, plan, session, report) : session.blocks
+    report.isSaved || (card.isHistorical && isRefused)
+      ? findAskedBlocks(state, plan, session, report)
+      : session.blocks
   const { isCorrected, status: outcome } = readSessionFact(shown, plan, session.id)
   return html`
     ${isLocked && !isHistorical && !isWaiting && renderSavedNote(key, report.status)}
