@@ -1,11 +1,13 @@
 import type { MobileApiClient } from '../api/client'
 import { MobileApiError } from '../api/request'
+import { isSentAnyway } from '../lib/diary/read-pain'
 import { loadQueue } from '../storage/local-store'
 import type { KnownRecord, PendingSyncAction } from '../types/sync'
+import type { CoachDiaryPayload, ExecutionResult } from '../types/training'
 import { getReplacedRecord, getWritesAskedTogether } from './queue-actions'
-import { findNewerRecord, findRecord } from './replaced-records'
+import { findNewerRecord, findRecord, findUnreadReport, readAnswer } from './replaced-records'
 import { holdForUser, type ProcessedAction, sendAction, settleFailure } from './send-action'
-import type { ServerDays } from './server-days'
+import { ServerDays } from './server-days'
 
 const UNASKED = new Set<number | null>([400, 403, 404, 422])
 
@@ -19,6 +21,8 @@ export async function findObstacle(
   days: ServerDays,
   now: number,
 ): Promise<ProcessedAction | null> {
+  const answer = readAnswer(action.body['notes'])
+  if (answer && isSentAnyway(answer)) return null
   try {
     const records = await days.readRecords(action, known)
     const queue = loadQueue()
@@ -27,10 +31,32 @@ export async function findObstacle(
     if (!getWritesAskedTogether(queue, action).some(isOutdated)) return null
     return holdForUser(action, findRecord(records, action, known.athleteId))
   } catch (error) {
-    // A server that will not be asked decides about the write itself.
-    const isUnasked = error instanceof MobileApiError && UNASKED.has(error.statusCode)
-    return isUnasked ? null : settleFailure(action, error, now)
+    return isUnasked(error) ? null : settleFailure(action, error, now)
   }
+}
+
+/**
+ * The question before a coach's answer that goes out at once: the report that it is about, when it tells by now of a
+ * pain that the coach has not read.
+ */
+export async function askForUnreadReport(
+  client: Pick<MobileApiClient, 'request'>,
+  payload: CoachDiaryPayload,
+): Promise<ExecutionResult | null> {
+  const answer = readAnswer(payload.notes)
+  if (!answer || isSentAnyway(answer)) return null
+  try {
+    const executionResults = await new ServerDays(client).readReports(payload.athleteId, payload.entryDate)
+    return findUnreadReport({ executionResults }, { ...payload })
+  } catch (error) {
+    if (isUnasked(error)) return null
+    throw error
+  }
+}
+
+/** A server that will not be asked decides about the write itself. */
+function isUnasked(error: unknown): boolean {
+  return error instanceof MobileApiError && UNASKED.has(error.statusCode)
 }
 
 /** As `sendAction`, also for a report whose session was called off and on again since it was written. */

@@ -1,11 +1,14 @@
 import { compareText } from '../lib/compare-text'
 import { isSameSessionNote } from '../lib/diary/athlete-session-diary'
 import { parseCoachDiaryResponse } from '../lib/diary/coach-diary-response'
+import { hasReadPain, isSentAnyway } from '../lib/diary/read-pain'
 import { isRecord } from '../lib/guards'
 import { getReadinessEntryForDate } from '../lib/readiness/readiness-day'
 import { isSameCheckIn } from '../lib/readiness/readiness-form'
 import { getPlanSessionsWithHistory } from '../lib/training/session-cancellation'
+import { compareReports, readReportedDiary } from '../lib/training/session-notes'
 import { getAssignedPlanById, getExecutionResultForBlock } from '../lib/training/training-records'
+import type { CoachDiaryResponse } from '../types/diary'
 import type { MobileSession } from '../types/session'
 import type { HasSnapshot, MobileDataSnapshot } from '../types/snapshot'
 import type { KnownRecord, PendingSyncAction, ServerRecord } from '../types/sync'
@@ -42,6 +45,8 @@ export function findNewerRecord(
 ): ServerRecord | null {
   if (!action.known) return null
   const { athleteId, version } = action.known
+  // An answer whose receipt was lost has gone out already, whatever the report says by now.
+  if (records.coachDiaryEntries.some(({ notes }) => notes === action.body['notes'])) return null
   const record = findRecord(records, action, athleteId)
   const present = readVersion(record)
   if (present === null || present === version) return null
@@ -94,6 +99,8 @@ export function findRecord(data: DayRecords, { kind, body }: Write, athleteId: s
     case 'execution':
       return { result: getExecutionResultForBlock({ data }, planId, String(body['assignedBlockId'])) }
     case 'coach-diary': {
+      const report = findUnreadReport(data, body)
+      if (report) return { result: report }
       const blockIds = body['assignedBlockIds']
       const isSameReport = (entry: CoachDiaryEntry) =>
         entry.assignedPlanId === planId &&
@@ -108,6 +115,23 @@ export function findRecord(data: DayRecords, { kind, body }: Write, athleteId: s
     default:
       return {}
   }
+}
+
+/** The report that a coach's answer is about, when it tells of a pain that the coach had not read. */
+export function findUnreadReport(
+  { executionResults }: Pick<DayRecords, 'executionResults'>,
+  { assignedBlockIds, assignedPlanId, notes }: Body,
+): ExecutionResult | null {
+  const answer = readAnswer(notes)
+  if (!answer || isSentAnyway(answer)) return null
+  const isOfSession = (result: ExecutionResult) =>
+    result.id === answer.sourceExecutionResultId ||
+    (result.assignedPlanId === assignedPlanId &&
+      Array.isArray(assignedBlockIds) &&
+      assignedBlockIds.includes(result.assignedBlockId))
+  const [newest] = executionResults.filter(isOfSession).filter(readReportedDiary).sort(compareReports)
+  const diary = newest && readReportedDiary(newest)
+  return diary && !hasReadPain(answer, diary) ? newest : null
 }
 
 /** Older servers leave the mark of a check-in out: any two such versions count as the same. */
@@ -143,5 +167,9 @@ function hasSameFigures(
 }
 
 function isAnswer(notes: unknown): boolean {
-  return typeof notes === 'string' && parseCoachDiaryResponse(notes) !== null
+  return readAnswer(notes) !== null
+}
+
+export function readAnswer(notes: unknown): CoachDiaryResponse | null {
+  return parseCoachDiaryResponse(typeof notes === 'string' ? notes : null)
 }

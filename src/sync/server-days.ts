@@ -1,6 +1,6 @@
 import { readList, readPlans, readRecord } from '../api/answers'
 import type { MobileApiClient } from '../api/client'
-import { withQuery } from '../api/paths'
+import { path, withQuery } from '../api/paths'
 import { getPlanSessionsWithHistory } from '../lib/training/session-cancellation'
 import { isDiaryEntry, isExecutionResult, isReadinessEntry } from '../storage/sound-snapshot'
 import type { KnownRecord, PendingSyncAction } from '../types/sync'
@@ -33,8 +33,22 @@ export class ServerDays {
         executionResults: readList<ExecutionResult>(answer, 'results').filter(isExecutionResult),
       }
     }
-    const answer = await this.#read('/coach/diary', { athleteId, entryDate: day })
-    return { ...NOTHING, coachDiaryEntries: readList(answer, 'entries').filter(isDiaryEntry) }
+    const [diary, reports] = await Promise.all([
+      this.#read('/coach/diary', { athleteId, entryDate: day }),
+      this.readReports(athleteId, day),
+    ])
+    return {
+      ...NOTHING,
+      coachDiaryEntries: readList(diary, 'entries').filter(isDiaryEntry),
+      executionResults: reports,
+    }
+  }
+
+  /** What an athlete has reported of the day, for a coach. */
+  async readReports(athleteId: string, day: string): Promise<ExecutionResult[]> {
+    const address = path`/coach/athletes/${athleteId}/execution`
+    const answer = await this.#read(address, { scope: 'all', entryDate: day })
+    return readList<ExecutionResult>(answer, 'results').filter(isExecutionResult)
   }
 
   /** The session of a report as it is now, called off or not. */
@@ -46,8 +60,8 @@ export class ServerDays {
     return sessions.find(({ id }) => id === sessionId) ?? null
   }
 
-  #read(path: string, query: Record<string, string>): Promise<unknown> {
-    const address = withQuery(path, query)
+  #read(place: string, query: Record<string, string>): Promise<unknown> {
+    const address = withQuery(place, query)
     const answer = this.#answers.get(address) ?? endInTime(this.client.request(address))
     this.#answers.set(address, answer)
     return answer

@@ -63,4 +63,9 @@ export interface CoachDiaryResponse {
   sourceAuthority: 'coach_entered'
   requiresAcknowledgement: true
   noAutoApply: true
+  /**
+   * What the coach had read in the report, null when it told of no restriction. An answer of an older version does not
+   * say.
+   */
+  readRestriction?: AthleteDiaryRestriction | null
 }

@@ -1,5 +1,10 @@
 import { expect, it } from 'vitest'
+import {
+  type AthleteSessionDiaryInput,
+  serializeAthleteSessionDiary,
+} from '../../src/lib/diary/athlete-session-diary'
 import type { MobileDataSnapshot } from '../../src/types/snapshot'
+import type { PendingSyncAction } from '../../src/types/sync'
 import { startApp, type TestApp } from './harness'
 
 const QUEUE = 'kaldrin.mobile.syncQueue'
@@ -184,4 +189,97 @@ async function openStrengthReport(): Promise<TestApp> {
   await app.fill('[data-athlete-select]', 'athlete-kirill')
   await app.fill('[data-execution-date-filter]', '2026-03-08')
   return app
+}
+
+const ANSWER = '[data-coach-inbox-response-form]'
+const NECK = {
+  blockers: ['pain_or_restriction'],
+  restriction: { bodyArea: 'neck_or_head', side: 'both', change: 'appeared', impact: 'stopped_session' },
+}
+
+it('sends no answer that has not read the pain of its report', async () => {
+  const { app, report } = await openReportInInbox()
+  await app.fill(`${ANSWER} [name=notes]`, 'Завтра на ковёр')
+  await app.press(`${ANSWER} [value=no_change]`)
+  await report(NECK)
+  await app.press(`${ANSWER} .primary-action`)
+  expect(app.server.seen('POST /coach/diary')).toEqual([])
+  expect(app.text('[data-status-error]')).toContain('спортсмен изменил отчёт о боли')
+  expect(document.activeElement?.textContent).toContain('Шея или голова')
+  expect(app.find<HTMLTextAreaElement>(`${ANSWER} [name=notes]`).value).toBe('Завтра на ковёр')
+
+  await app.press(`${ANSWER} .primary-action`)
+  expect(app.server.seen('POST /coach/diary')).toHaveLength(1)
+  expect(app.text('main')).toContain('Ждём спортсмена')
+  await report({ ...NECK, comment: 'Лёд' })
+  await app.press('[data-refresh]')
+  expect(app.text('main')).toContain('Ждём спортсмена')
+  await report({ ...NECK, restriction: { ...NECK.restriction, change: 'worsened' } })
+  await app.press('[data-refresh]')
+  expect(app.text('main')).toMatch(/Нужен ответ.*Что делать дальше.*Решение до нового отчёта/)
+
+  // The page may have been drawn anew above whoever was writing.
+  await app.fill(`${ANSWER} [name=notes]`, 'Отдыхай')
+  await app.press(`${ANSWER} [value=no_change]`)
+  await report(NECK)
+  await report({ ...NECK, restriction: { ...NECK.restriction, bodyArea: 'back' } })
+  await app.press('[data-refresh]')
+  await app.press(`${ANSWER} .primary-action`)
+  expect(app.server.seen('POST /coach/diary')).toHaveLength(1)
+  await report(NECK)
+  await app.press('[data-refresh]')
+  await app.press(`${ANSWER} [value=stop_contact_work]`)
+  await app.press(`${ANSWER} .primary-action`)
+  expect(app.text('main')).toContain('Ждём спортсмена')
+})
+
+it('asks anew when a waiting answer has not read the pain, and sends a stop all the same', async () => {
+  const { app, report } = await openReportInInbox()
+  const answer = async (decision: string, text: string) => {
+    await app.fill(`${ANSWER} [name=notes]`, text)
+    await app.press(`${ANSWER} [value=${decision}]`)
+    await app.press(`${ANSWER} .primary-action`)
+  }
+  await app.goOffline()
+  await answer('no_change', 'Завтра на ковёр')
+  expect(app.text('main')).toContain('Ожидает отправки')
+  await report(NECK)
+  await app.goOnline()
+  expect(app.server.seen('POST /coach/diary')).toEqual([])
+  expect(app.text('main')).toMatch(/Нужен ответ.*Шея или голова.*Что делать дальше/)
+  expect(app.text('.queue-entry')).toMatch(/Завтра на ковёр.*Сейчас на сервере/)
+
+  await app.goOffline()
+  await answer('stop_contact_work', 'Без ковра')
+  const { body } = app.stored<PendingSyncAction[]>(QUEUE)?.at(-1) ?? {}
+  const notes = String(body?.['notes']).replace('Без ковра', 'К врачу')
+  await app.elsewhere('coach', 'POST /coach/diary', { ...body, notes })
+  await report({ ...NECK, restriction: { ...NECK.restriction, change: 'worsened' } })
+  await app.goOnline()
+  expect(app.server.seen('POST /coach/diary')).toHaveLength(1)
+  expect(app.text('main')).toMatch(/Нужен ответ.*Усилилось.*Что делать дальше.*Без ковра/)
+})
+
+/** The athlete has reported a hard session, and goes on to report on another device. */
+async function openReportInInbox() {
+  const app = await startApp({ as: 'coach' })
+  const plan = app
+    .stored<MobileDataSnapshot>(SNAPSHOT)
+    ?.assignedPlans.find(({ id }) => id === 'plan-artyom-2026-03-11')
+  const assignedBlockId = plan?.day.sessions[0]?.blocks[0]?.id
+  const report = async (diary: AthleteSessionDiaryInput) => {
+    const notes = serializeAthleteSessionDiary({ completion: 'completed', actualRpe: 9, ...diary })
+    await app.wait(1000)
+    await app.elsewhere('athlete', 'POST /execution', {
+      assignedPlanId: plan?.id,
+      assignedBlockId,
+      completed: true,
+      notes,
+    })
+  }
+  await report({})
+  await app.press('[data-refresh]')
+  await app.press('[data-screen=inbox]')
+  await app.press(`[data-coach-inbox-athlete=${plan?.athleteId}]`)
+  return { app, report }
 }

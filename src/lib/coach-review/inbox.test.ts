@@ -3,7 +3,7 @@ import { blockOf, diaryEntryOf, planOf, resultOf, sessionOf, stateOf } from '../
 import type { MobileSession } from '../../types/session'
 import type { PendingSyncAction } from '../../types/sync'
 import { type AthleteSessionDiaryInput, serializeAthleteSessionDiary } from '../diary/athlete-session-diary'
-import { serializeCoachDiaryResponse } from '../diary/coach-diary-response'
+import { createCoachDiaryResponse, serializeCoachDiaryResponse } from '../diary/coach-diary-response'
 import { buildCoachDiaryInboxSignals, getCoachDiaryInboxSignals } from './inbox'
 
 const run = sessionOf([blockOf('warm-up'), blockOf('run')], { id: 'morning', name: 'Кросс' })
@@ -108,12 +108,29 @@ test('a report is closed when the athlete has read the answer of every coach', (
         report('run', 11, { actualRpe: 10 }),
         report('warm-up', 10, { acknowledgedCoachResponseIds }),
       ],
-      pendingResponseSourceExecutionResultIds: new Set(['report_of_run']),
     })
   expect(readStatus(['first'])).toMatchObject([
     { status: 'responded', answers: [{ entry: { id: 'second' } }, { isRead: true }] },
   ])
   expect(readStatus(['second', 'first'])).toMatchObject([{ status: 'acknowledged', priority: 'review' }])
+})
+
+test.each<[string, AthleteSessionDiaryInput, readRestriction: unknown, status: string]>([
+  ['that was read', hurt('worsened'), hurt('worsened').restriction, 'acknowledged'],
+  ['that came after the answer', hurt('appeared'), null, 'needs_response'],
+  ['that grew after the answer', hurt('worsened'), hurt('unchanged').restriction, 'needs_response'],
+  ['that is over', { completion: 'modified' }, hurt('worsened').restriction, 'acknowledged'],
+  ['whose answer does not say what was read', hurt('worsened'), undefined, 'acknowledged'],
+])('a pain %s', (_, diary, readRestriction, status) => {
+  const response = { sourceExecutionResultId: 'report_of_run', decision: 'no_change', message: 'Так держать' }
+  const notes = serializeCoachDiaryResponse({ ...response, readRestriction })
+  const coachDiaryEntries = [diaryEntryOf(notes, ['run'], { id: 'answer' })]
+  const executionResults = [report('run', 11, { ...diary, acknowledgedCoachResponseIds: ['answer'] })]
+  expect(read({ coachDiaryEntries, executionResults })).toMatchObject([{ status }])
+  const pendingResponses = [createCoachDiaryResponse({ ...response, readRestriction })]
+  expect(read({ executionResults, pendingResponses })[0]?.status === 'needs_response').toBe(
+    status === 'needs_response',
+  )
 })
 
 test('an answer in the queue counts for its own coach, unless the server has refused it', () => {

@@ -10,6 +10,7 @@ import {
   hasAcknowledgedCoachResponse,
 } from '../diary/athlete-session-diary'
 import { parseCoachDiaryResponse } from '../diary/coach-diary-response'
+import { hasReadPain } from '../diary/read-pain'
 import { groupBy, keepOnePerId } from '../lists'
 import { remember, rememberVariants } from '../remember'
 import { readSessionFact, type SessionFact } from '../training/block-facts'
@@ -61,20 +62,20 @@ interface InboxInput
     'athletes' | 'coachDiaryEntries' | 'deviceWorkoutLinks' | 'executionResults'
   > {
   assignedPlans: readonly AssignedPlan[]
-  /** The reports whose answer waits in the queue. */
-  pendingResponseSourceExecutionResultIds?: ReadonlySet<string>
+  /** The answers that wait in the queue. */
+  pendingResponses?: readonly CoachDiaryResponse[]
 }
 
 export type InboxState = HasSnapshot & { queue: readonly PendingSyncAction[]; session: MobileSession }
 
 /** The reports of every athlete and day that the phone holds. */
 export function getCoachDiaryInboxSignals({ data, queue, session }: InboxState): CoachDiaryInboxSignal[] {
-  const pending = findPendingAnswers(queue, session.user?.id)
-  return signalsOfSnapshot(data, JSON.stringify(pending), () =>
+  const pendingResponses = findPendingAnswers(queue, session.user?.id)
+  return signalsOfSnapshot(data, JSON.stringify(pendingResponses), () =>
     buildCoachDiaryInboxSignals({
       ...data,
       assignedPlans: keepOnePerId(getKnownPlans(data)),
-      pendingResponseSourceExecutionResultIds: new Set(pending),
+      pendingResponses,
     }),
   )
 }
@@ -87,14 +88,13 @@ export function buildCoachDiaryInboxSignals(input: InboxInput): CoachDiaryInboxS
   const answers = groupBy(input.coachDiaryEntries.filter(readResponse), entry =>
     describeDay(entry, entry.entryDate),
   )
-  const isPending = (id: string) => input.pendingResponseSourceExecutionResultIds?.has(id) === true
   return groupReports(input)
     .map(group =>
       finalizeSignal(
         group,
         readCorrection(input, group),
         answers.get(describeDay(group, group.trainingDate)) ?? [],
-        isPending,
+        input.pendingResponses ?? [],
       ),
     )
     .sort(compareSignals)
@@ -182,7 +182,7 @@ function finalizeSignal(
   { blockIds, plan: _, reports, ...group }: ReportGroup,
   correction: SessionFact | null,
   answersOfDay: readonly CoachDiaryEntry[],
-  isPending: (executionResultId: string) => boolean,
+  pendingResponses: readonly CoachDiaryResponse[],
 ): CoachDiaryInboxSignal {
   const [latest] = reports.sort((left, right) => compareReports(left.result, right.result))
   const executionResultIds = reports.map(({ result }) => result.id)
@@ -203,8 +203,14 @@ function finalizeSignal(
   )
 
   const readStatus = (): CoachDiaryInboxStatus => {
-    if (answers.length > 0) return answers.every(({ isRead }) => isRead) ? 'acknowledged' : 'responded'
-    if (executionResultIds.some(isPending)) return 'response_queued'
+    const isAnswer = (response: CoachDiaryResponse) => hasReadPain(response, diary)
+    if (answers.some(({ response }) => isAnswer(response))) {
+      return answers.every(({ isRead }) => isRead) ? 'acknowledged' : 'responded'
+    }
+    const pending = pendingResponses.filter(response =>
+      executionResultIds.includes(response.sourceExecutionResultId),
+    )
+    if (pending.some(isAnswer)) return 'response_queued'
     return manualReviewReasons.length > 0 ? 'needs_response' : 'informational'
   }
   return {
@@ -239,11 +245,14 @@ function compareSignals(left: CoachDiaryInboxSignal, right: CoachDiaryInboxSigna
 }
 
 /** A refused answer waits no more, and another user's has not been given by this coach. */
-function findPendingAnswers(queue: readonly PendingSyncAction[], userId: string | undefined): string[] {
+function findPendingAnswers(
+  queue: readonly PendingSyncAction[],
+  userId: string | undefined,
+): CoachDiaryResponse[] {
   return queue.flatMap(({ body, kind, ownerUserId, status }) => {
     if (kind !== 'coach-diary' || ownerUserId !== userId || status === 'invalid') return []
     const { notes } = body
-    return parseCoachDiaryResponse(typeof notes === 'string' ? notes : null)?.sourceExecutionResultId ?? []
+    return parseCoachDiaryResponse(typeof notes === 'string' ? notes : null) ?? []
   })
 }
 

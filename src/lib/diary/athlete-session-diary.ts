@@ -190,7 +190,10 @@ function isDiaryOfThisVersion(record: Record<string, unknown>): boolean {
 }
 
 function isRestriction(value: unknown, blockers: readonly DiaryBlocker[]): boolean {
-  if (!hasRestriction(blockers)) return value === null
+  return hasRestriction(blockers) ? isDiaryRestriction(value) : value === null
+}
+
+export function isDiaryRestriction(value: unknown): value is AthleteDiaryRestriction {
   return (
     isRecord(value) &&
     isOneOf(ATHLETE_SESSION_DIARY_BODY_AREAS, value.bodyArea) &&

@@ -1,10 +1,14 @@
-import type { CoachDiaryResponse, CoachDiaryResponseDecision } from '../../types/diary'
+import type {
+  AthleteDiaryRestriction,
+  CoachDiaryResponse,
+  CoachDiaryResponseDecision,
+} from '../../types/diary'
 import type { MobileDataSnapshot } from '../../types/snapshot'
 import type { PendingSyncAction } from '../../types/sync'
 import type { CoachDiaryEntry } from '../../types/training'
 import { isOneOf } from '../guards'
 import { readReportedDiary } from '../training/session-notes'
-import { hasAcknowledgedCoachResponse } from './athlete-session-diary'
+import { hasAcknowledgedCoachResponse, isDiaryRestriction } from './athlete-session-diary'
 import { isReferenceId, normalizeFreeText, readMarkedRecord, writeMarkedRecord } from './marked-notes'
 
 export const COACH_DIARY_RESPONSE_PREFIX = 'KALDRIN_COACH_RESPONSE_V1:'
@@ -22,6 +26,7 @@ export interface CoachDiaryResponseInput {
   sourceExecutionResultId: string
   decision: unknown
   message?: string
+  readRestriction?: unknown
 }
 
 export function createCoachDiaryResponse(input: CoachDiaryResponseInput): CoachDiaryResponse {
@@ -35,6 +40,7 @@ export function createCoachDiaryResponse(input: CoachDiaryResponseInput): CoachD
     sourceAuthority: 'coach_entered',
     requiresAcknowledgement: true,
     noAutoApply: true,
+    ...(isReadRestriction(input.readRestriction) && { readRestriction: input.readRestriction }),
   }
 }
 
@@ -47,10 +53,10 @@ export function parseCoachDiaryResponse(notes: string | null | undefined): Coach
   const record = readMarkedRecord(COACH_DIARY_RESPONSE_PREFIX, notes)
   if (!record || !isResponseOfThisVersion(record)) return null
 
-  const { sourceExecutionResultId, decision, message } = record
+  const { sourceExecutionResultId, decision, message, readRestriction } = record
   if (!isReferenceId(sourceExecutionResultId) || !isCoachDiaryResponseDecision(decision)) return null
   if (typeof message !== 'string' || message === '' || message !== normalizeFreeText(message)) return null
-  return createCoachDiaryResponse({ sourceExecutionResultId, decision, message })
+  return createCoachDiaryResponse({ sourceExecutionResultId, decision, message, readRestriction })
 }
 
 /** What a coach's entry says, whether it is a response or a plain comment. */
@@ -82,6 +88,10 @@ export function isCoachDiaryResponseAcknowledged(
 function isWaitingAcknowledgement({ kind, status, body }: PendingSyncAction, entryId: string): boolean {
   const isWaiting = kind === 'coach-response-acknowledgement' && status !== 'invalid'
   return isWaiting && body['coachDiaryEntryId'] === entryId
+}
+
+function isReadRestriction(value: unknown): value is AthleteDiaryRestriction | null {
+  return value === null || isDiaryRestriction(value)
 }
 
 function isResponseOfThisVersion(record: Record<string, unknown>): boolean {

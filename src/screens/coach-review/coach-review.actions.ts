@@ -1,6 +1,7 @@
 import { MobileApiError } from '../../api/request'
 import { buildOfflineCoachDayAiReview } from '../../lib/coach-review/offline-review'
 import { getCoachDayAiReviewKey } from '../../lib/coach-review/reviews'
+import { writeRestriction } from '../../lib/diary/read-pain'
 import { toFriendlyError } from '../../lib/friendly-error'
 import { getCoachDayCleanSummary } from '../../lib/training/coach-day-data'
 import { DAY_PARTS, isDayRead } from '../../lib/training/day-coverage'
@@ -8,9 +9,11 @@ import { upsertCoachAiReviewHistory } from '../../storage/snapshot'
 import { isReview } from '../../storage/sound-snapshot'
 import type { CoachAiReview } from '../../types/coach-review'
 import type { MobileApp } from '../app/mobile-app'
+import { leadTo } from '../common/lead-to'
 import type { AppState } from '../common/state'
 import { canRead } from '../common/unread.view'
 import { beginOperation } from '../common/user-operation'
+import { findOpenReport } from './open-report'
 
 const DRAFT_SHOWN = 'Показан локальный черновой разбор. План и дневник не изменены.'
 
@@ -27,6 +30,18 @@ export class CoachReviewActions {
     if (isStillWriting || state.coachDiaryInboxSignalId !== report) return
     this.answeredReport = report
     root.querySelector<HTMLElement>('[data-coach-inbox-back]')?.focus()
+  }
+
+  /** An answer was held back for what its report says by now: what was typed goes on from there, once that is read. */
+  showChangedReport(): void {
+    const { root, state } = this.app
+    const form = root.querySelector<HTMLFormElement>('[data-coach-inbox-response-form]')
+    const known = form?.elements.namedItem('knownVersion')
+    const report = findOpenReport(state)
+    if (!form || !report || !(known instanceof HTMLInputElement)) return
+    known.value = writeRestriction(report.diary.restriction)
+    form.dispatchEvent(new Event('kaldrin-persist-draft'))
+    leadTo(root.querySelector<HTMLElement>('[data-reported-restriction]'))
   }
 
   /** An answered report goes down the list, and its coach goes on with what stands at the head of it now. */

@@ -2,7 +2,9 @@ import type { CoachAnswer, CoachDiaryInboxSignal } from '../../lib/coach-review/
 import { formatDateTime } from '../../lib/dates'
 import { COACH_DIARY_RESPONSE_DECISIONS } from '../../lib/diary/coach-diary-response'
 import { COACH_DIARY_RESPONSE_DECISION_LABELS } from '../../lib/diary/diary-labels'
+import { hasReadPain, writeRestriction } from '../../lib/diary/read-pain'
 import { html, type Markup } from '../../lib/markup'
+import type { AthleteSessionDiary } from '../../types/diary'
 import { lockWhileBusy, renderSaveLabel } from '../common/busy-controls'
 import type { CoachDiaryResponseDraft } from '../common/state'
 
@@ -19,28 +21,26 @@ export function renderCoachInboxDecisionArea(
 ): Markup {
   const isOfSession = draft !== null && signal.executionResultIds.includes(draft.sourceExecutionResultId)
   const begun = isOfSession ? draft : null
-  const decision = renderDecisions(signal)
-  return html`${decision}${(!decision || begun?.message) && renderResponseForm(signal, isBusy, begun)}`
+  const isOpen = signal.status === 'needs_response' || signal.status === 'informational'
+  const form = (isOpen || begun?.message) && renderResponseForm(signal, isBusy, begun)
+  const answers = signal.answers.map(answer => renderAnswer(answer, signal.diary))
+  const decisions = html`${signal.status === 'response_queued' && QUEUED}${answers}`
+  // Answers to what the report said before stand below the form, or they would pass for the present ones.
+  return isOpen ? html`${form}${decisions}` : html`${decisions}${form}`
 }
 
-function renderDecisions({ answers, status }: CoachDiaryInboxSignal): Markup | null {
-  if (answers.length > 0) return html`${answers.map(renderAnswer)}`
-  if (status === 'response_queued') {
-    return html`<section class="card">
-      <header class="card-head">
-        <p class="kicker">Решение тренера</p>
-        <h3>Ожидает отправки</h3>
-      </header>
-      <p>Ответ сохранён в офлайн-очереди и будет отправлен спортсмену после восстановления связи.</p>
-    </section>`
-  }
-  return null
-}
+const QUEUED = html`<section class="card">
+  <header class="card-head">
+    <p class="kicker">Решение тренера</p>
+    <h3>Ожидает отправки</h3>
+  </header>
+  <p>Ответ сохранён в офлайн-очереди и будет отправлен спортсмену после восстановления связи.</p>
+</section>`
 
-function renderAnswer({ entry, isRead, response }: CoachAnswer): Markup {
+function renderAnswer({ entry, isRead, response }: CoachAnswer, diary: AthleteSessionDiary): Markup {
   return html`<section class="card">
     <header class="card-head">
-      <p class="kicker">Решение тренера</p>
+      <p class="kicker">${hasReadPain(response, diary) ? 'Решение тренера' : 'Решение до нового отчёта'}</p>
       <h3>${COACH_DIARY_RESPONSE_DECISION_LABELS[response.decision]}</h3>
       ${
         isRead
@@ -60,15 +60,17 @@ function renderResponseForm(
   isBusy: boolean,
   draft: CoachDiaryResponseDraft | null,
 ): Markup {
+  const restriction = writeRestriction(signal.diary.restriction)
   const hidden = [
     ['athleteId', signal.athleteId],
     ['assignedPlanId', signal.assignedPlanId],
     ['entryDate', signal.trainingDate],
     ['scope', 'tasks'],
     ['sourceExecutionResultId', signal.sourceExecutionResultId],
+    ['knownVersion', restriction],
     ...signal.assignedBlockIds.map(id => ['assignedBlockIds', id]),
   ]
-  return html`<form class="card" data-coach-diary-form data-coach-inbox-response-form="${signal.executionResultIds.join(' ')}">
+  return html`<form class="card" data-coach-diary-form data-coach-inbox-response-form="${signal.executionResultIds.join(' ')}" data-shown-restriction="${restriction}">
     ${hidden.map(([name, value]) => html`<input type="hidden" name="${name}" value="${value}">`)}
     <header class="card-head">
       <p class="kicker">Решение тренера</p>

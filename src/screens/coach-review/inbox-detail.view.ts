@@ -80,7 +80,7 @@ function renderReport(diary: AthleteSessionDiary, isCorrected: boolean): Markup 
     </header>
     ${
       restriction &&
-      html`<p class="note is-risk"><strong>Ограничение требует внимания</strong> ${formatAthleteDiaryRestriction(restriction)}</p>`
+      html`<p class="note is-risk" data-reported-restriction><strong>Ограничение требует внимания</strong> ${formatAthleteDiaryRestriction(restriction)}</p>`
     }
     <dl class="rows report-facts">${facts.map(
       ([label, value]) => html`<div class="row"><dt>${label}</dt><dd>${value}</dd></div>`,

@@ -1,3 +1,4 @@
+import { MobileApiError } from '../../../api/request'
 import { formatDate, todayValue } from '../../../lib/dates'
 import {
   acknowledgeCoachResponse,
@@ -8,14 +9,21 @@ import {
   parseCoachDiaryResponse,
   serializeCoachDiaryResponse,
 } from '../../../lib/diary/coach-diary-response'
+import { parseRestriction } from '../../../lib/diary/read-pain'
 import { readString, readStringList } from '../../../lib/forms'
 import { toFriendlyError } from '../../../lib/friendly-error'
 import { readReportedDiary } from '../../../lib/training/session-notes'
 import { upsertById } from '../../../lib/training/training-records'
 import { captureBoundFormDraft } from '../../../storage/form-draft-binding'
 import { isDiaryEntry } from '../../../storage/sound-snapshot'
+import { askForUnreadReport } from '../../../sync/late-writes'
+import { findUnreadReport } from '../../../sync/replaced-records'
 import type { CoachDiaryEntry, CoachDiaryPayload } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
+
+const CONFLICT = 409
+const REPORT_CHANGED =
+  'Пока вы писали, спортсмен изменил отчёт о боли или ограничении. Прочитайте его и отправьте ответ ещё раз.'
 
 /** What coach and athlete tell each other about a training day. All of it may wait for the network. */
 export class CoachDiaryActions {
@@ -36,11 +44,22 @@ export class CoachDiaryActions {
     if (error) return app.update({ error, message: null })
 
     const payload = readEntry(form)
+    // The page waits for whoever types, and the phone may know more than it shows.
+    if (findUnreadReport(app.state.data, { ...payload })) {
+      app.update({ error: REPORT_CHANGED, message: null })
+      return app.coachReview.showChangedReport()
+    }
     const clearDraft = captureBoundFormDraft(form)
     const owner = app.captureSignedInUser()
     let failure: unknown = null
+    const send = async (idempotencyKey: string) => {
+      const unread = await askForUnreadReport(owner.api, payload)
+      if (!unread) return owner.api.submitCoachDiary(payload, idempotencyKey)
+      if (owner.isCurrent()) app.executionReports.saveExecutionResultsSnapshot([unread])
+      throw new MobileApiError(REPORT_CHANGED, CONFLICT)
+    }
     const submit = async (idempotencyKey: string) => {
-      const { entry } = await owner.api.submitCoachDiary(payload, idempotencyKey).catch((cause: unknown) => {
+      const { entry } = await send(idempotencyKey).catch((cause: unknown) => {
         failure = cause
         throw cause
       })
@@ -56,6 +75,7 @@ export class CoachDiaryActions {
     if (outcome === 'skipped') {
       // Whoever has gone on to the next report takes this one for answered.
       if (failure && isLeft && owner.isCurrent()) this.tellOfFailure(payload, failure)
+      if (!isLeft && findUnreadReport(state.data, { ...payload })) app.coachReview.showChangedReport()
       return
     }
 
@@ -168,9 +188,10 @@ function isResponseForm(form: HTMLFormElement): boolean {
 
 function writeResponse(form: HTMLFormElement, message: string): string {
   const sourceExecutionResultId = readString(form, 'sourceExecutionResultId')
-  return serializeCoachDiaryResponse({
-    sourceExecutionResultId,
-    decision: readString(form, 'decision'),
-    message,
-  })
+  const decision = readString(form, 'decision')
+  // Advice was meant for what the report said when it was begun; a stop answers what stands there now.
+  const isStop = decision === 'stop_contact_work'
+  const known = isStop ? (form.dataset['shownRestriction'] ?? '') : readString(form, 'knownVersion')
+  const readRestriction = parseRestriction(known)
+  return serializeCoachDiaryResponse({ sourceExecutionResultId, decision, message, readRestriction })
 }

@@ -1,0 +1,33 @@
+import type { AthleteDiaryRestriction, AthleteSessionDiary, CoachDiaryResponse } from '../../types/diary'
+import { isDiaryRestriction } from './athlete-session-diary'
+
+/**
+ * Whether the coach who gave this answer had read the pain or restriction that the report tells of now. A report waits
+ * for an answer until one of its answers has. Time says nothing of it: a report is newer after each correction, and
+ * after each receipt of an answer. An answer that does not say what was read counts for whatever the report says.
+ */
+export function hasReadPain(
+  { readRestriction }: Pick<CoachDiaryResponse, 'readRestriction'>,
+  { restriction }: Pick<AthleteSessionDiary, 'restriction'>,
+): boolean {
+  if (restriction === null || readRestriction === undefined) return true
+  return writeRestriction(readRestriction) === writeRestriction(restriction)
+}
+
+/** It only takes load off: neither what the report says by then nor a colleague's answer holds it back. */
+export function isSentAnyway({ decision }: Pick<CoachDiaryResponse, 'decision'>): boolean {
+  return decision === 'stop_contact_work'
+}
+
+const CHOICES: readonly (keyof AthleteDiaryRestriction)[] = ['bodyArea', 'side', 'change', 'impact']
+
+/** As the form of an answer holds it: empty when the report tells of none. */
+export function writeRestriction(restriction: AthleteDiaryRestriction | null): string {
+  return restriction ? CHOICES.map(choice => restriction[choice]).join(' ') : ''
+}
+
+export function parseRestriction(text: string): AthleteDiaryRestriction | null {
+  const values = text.split(' ')
+  const restriction = Object.fromEntries(CHOICES.map((choice, index) => [choice, values[index]]))
+  return isDiaryRestriction(restriction) ? restriction : null
+}
