@@ -109,6 +109,37 @@ it('what was typed for a day that somebody has sent meanwhile goes on as its nex
   expect(app.has('[data-nutrition-draft-form] [data-nutrition-confirmation]:checked')).toBe(false)
 })
 
+it('a refusal names the day and the dish, and leads to it', async () => {
+  const app = await startWeek()
+  await planDay(app, SATURDAY, 'Рис')
+  await planDay(app, SUNDAY, 'Чай на воде')
+  await openDay(app, SATURDAY)
+  const inUse = () => document.activeElement as HTMLInputElement
+  await app.fill(
+    '[data-nutrition-week-editor] [data-nutrition-item-field=note]',
+    'Исключить молоко, чай на воде',
+  )
+  await openDay(app, SUNDAY)
+  await app.press(SAVE)
+  expect(app.text('[data-status-error]')).toMatch(/^14\.03: Обед, «Рис»\. Текст содержит/)
+  expect([inUse().value, inUse().closest('details')?.open]).toEqual(['Исключить молоко, чай на воде', true])
+
+  await app.fill('[data-nutrition-week-editor] [data-nutrition-item-field=note]', '')
+  await openDay(app, SUNDAY)
+  await app.fill(NAME, 'Уха с рыбой')
+  await app.press('[data-nutrition-week-editor] [data-nutrition-kitchen-restriction=fish_free]')
+  await openDay(app, SATURDAY)
+  await app.press(SAVE)
+  expect(app.text('[data-status-error]')).toMatch(/^15\.03: Обед, «Уха с рыбой»\. Блюдо конфликтует/)
+  expect(inUse().value).toBe('Уха с рыбой')
+  await app.fill(NAME, 'Сауна')
+  await openDay(app, SATURDAY)
+  await app.fill('[data-nutrition-template-name]', 'База')
+  await app.press('[data-nutrition-template-save]')
+  expect(app.text('[data-status-error]')).toMatch(/^15\.03: Обед, «Сауна»\. Заполните безопасное меню/)
+  expect(inUse().value).toBe('Сауна')
+})
+
 it('a week too many names the unfinished ones', async () => {
   const app = await startWeek()
   await planDay(app, SATURDAY, 'Рис')

@@ -101,7 +101,11 @@ it.each<[string, string, string | RegExp]>([
   ['allergens that are null', '[{"allergens":null}]', /должны содержать текст/],
   ['other allergens that are null', '[{"allergens":"рыба","Аллергены":null}]', /должны содержать текст/],
   ['half a list', '[', /JSON/],
-  ['an unsafe dish', `${HEADER}\n1,Обед,13:00,Сауна,200`, /небезопасные инструкции/],
+  [
+    'an unsafe dish',
+    `${HEADER}\n1,Обед,13:00,Сауна,200`,
+    /^28\.12: Обед, «Сауна»\. .* небезопасные инструкции/,
+  ],
 ])('%s cannot be put into the week', (_name, text, error) => {
   expect(checkNutritionTable(text, START).errors).toEqual([
     typeof error === 'string' ? error : expect.stringMatching(error),

@@ -6,6 +6,7 @@ import {
   type NutritionMealKind,
 } from '../../../types/nutrition'
 import type { NutritionCoachDraft, NutritionCoachDraftMeal } from '../../../types/nutrition-draft'
+import { formatShortDate } from '../../dates'
 import { isRecord } from '../../guards'
 import { isNutritionPortion, isNutritionServiceTime, toOneLine } from '../draft-text'
 import { createEmptyNutritionCoachItem } from '../order/order-draft'
@@ -71,9 +72,9 @@ const MEAL_KINDS = new Map<string, NutritionMealKind>([
 /** Looks a typed or pasted table through before anything is changed by it. */
 export function checkNutritionTable(text: string, startDate: string): NutritionImportPreview {
   const preview = parseNutritionTable(text, startDate)
-  if (!containsUnsafeNutritionText(preview.rows)) return preview
-  const error =
-    'Таблица содержит небезопасные инструкции или личные контактные данные. Исправьте их перед импортом.'
+  const row = preview.rows.find(one => containsUnsafeNutritionText(one))
+  if (!row) return preview
+  const error = `${formatShortDate(row.day)}: ${row.meal}, «${row.dish}». Таблица содержит небезопасные инструкции или личные контактные данные. Исправьте их перед импортом.`
   return { ...preview, errors: [...preview.errors, error] }
 }
 

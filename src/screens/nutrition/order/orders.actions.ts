@@ -7,7 +7,10 @@ import { isPersonalNutritionId } from '../../../lib/nutrition/day/personal-plan'
 import { NUTRITION_DRAFT_STORAGE_ERROR, NUTRITION_UNSAVED_CHANGES } from '../../../lib/nutrition/messages'
 import { createNutritionMutationId, renewNutritionIntent } from '../../../lib/nutrition/mutations'
 import { readNutritionDraft, replaceNutritionDraft } from '../../../lib/nutrition/order/draft-conflicts'
-import { validateNutritionCoachDraftForSave } from '../../../lib/nutrition/order/draft-faults'
+import {
+  describeNutritionDraftFault,
+  findNutritionDraftFault,
+} from '../../../lib/nutrition/order/draft-faults'
 import { createNutritionCoachDraftFromOrder } from '../../../lib/nutrition/order/order-draft'
 import {
   type NutritionOrderUpsertInput,
@@ -19,6 +22,7 @@ import { addsNothingToNutritionMenu } from '../../../lib/nutrition/week/week-day
 import { isCoachRole } from '../../../lib/selection'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { MobileApp } from '../../app/mobile-app'
+import { leadToFaultyField } from './faulty-field'
 
 /** A coach's menus on their way to the server and to the kitchen. */
 export class OrderActions {
@@ -32,9 +36,14 @@ export class OrderActions {
       return
     }
     const typed = app.nutrition.drafts.rememberNutritionDraft(form)
-    const fault = typed ? validateNutritionCoachDraftForSave(typed) : 'Не удалось прочитать черновик рациона.'
-    if (!typed || fault) {
-      this.refuse(fault)
+    if (!typed) {
+      this.refuse('Не удалось прочитать черновик рациона.')
+      return
+    }
+    const fault = findNutritionDraftFault(typed)
+    if (fault) {
+      this.refuse(describeNutritionDraftFault(fault))
+      leadToFaultyField(app.root, typed.key, fault.place)
       return
     }
 

@@ -1,13 +1,17 @@
 import { MobileApiError } from '../../../api/request'
 import { formatShortDate } from '../../../lib/dates'
 import { toFriendlyError } from '../../../lib/friendly-error'
-import { checkNumberFields } from '../../../lib/number-fields'
 import { renewNutritionIntent } from '../../../lib/nutrition/mutations'
-import { validateNutritionCoachDraftForSave } from '../../../lib/nutrition/order/draft-faults'
+import {
+  describeNutritionDraftFault,
+  findNutritionDraftFault,
+  findUnsafePlace,
+  type NutritionDraftFault,
+} from '../../../lib/nutrition/order/draft-faults'
 import { containsUnsafeNutritionText } from '../../../lib/nutrition/safety/unsafe-text'
 import { nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week/week'
 import { isNutritionTemplate, readNutritionWeek } from '../../../lib/nutrition/week/week-answers'
-import { isNutritionWeekDayUndecided } from '../../../lib/nutrition/week/week-days'
+import { getNutritionWeekDayDraft, isNutritionWeekDayUndecided } from '../../../lib/nutrition/week/week-days'
 import { createNutritionWeekInput } from '../../../lib/nutrition/week/week-input'
 import { createNutritionTemplateDays } from '../../../lib/nutrition/week/week-templates'
 import { settleSavedWeek } from '../../../lib/nutrition/week/week-workspace'
@@ -17,6 +21,7 @@ import type { MobileApp } from '../../app/mobile-app'
 import { leadTo } from '../../common/lead-to'
 import { isOnline } from '../../common/online'
 import { beginOperation, type UserOperation } from '../../common/user-operation'
+import { leadToFaultyField } from '../order/faulty-field'
 
 const LONGEST_NAME = 100
 const NOT_CLEARED =
@@ -46,11 +51,9 @@ export class WeekSaveActions {
       return
     }
     for (const draft of drafts) {
-      const fault = validateNutritionCoachDraftForSave(draft)
+      const fault = findNutritionDraftFault(draft)
       if (!fault) continue
-      app.nutrition.week.days.showDay(draft.serviceDate)
-      app.update({ error: `${formatShortDate(draft.serviceDate)}: ${fault}`, message: null })
-      this.showFaultyField()
+      this.refuseDay(draft, fault)
       return
     }
 
@@ -82,12 +85,12 @@ export class WeekSaveActions {
     week.days.showDay(first.serviceDate)
   }
 
-  /** Far below the button that was pressed. */
-  private showFaultyField(): void {
-    const form = this.app.root.querySelector<HTMLFormElement>('form[data-nutrition-draft-form]')
-    if (!form) return
-    checkNumberFields(form)
-    form.reportValidity()
+  private refuseDay({ key, serviceDate }: NutritionCoachDraft, fault: NutritionDraftFault): void {
+    const { app } = this
+    app.nutrition.week.days.showDay(serviceDate)
+    const error = `${formatShortDate(serviceDate)}: ${describeNutritionDraftFault(fault)}`
+    app.update({ error, message: null })
+    leadToFaultyField(app.root, key, fault.place)
   }
 
   async saveNutritionWeekTemplate(typedName: string): Promise<void> {
@@ -101,9 +104,18 @@ export class WeekSaveActions {
     }
     const { canteenId, startDate } = workspace
     const { week } = app.nutrition.nutritionUi
-    const days = createNutritionTemplateDays(week, nutritionWeekDates(startDate))
+    const dates = nutritionWeekDates(startDate)
+    const days = createNutritionTemplateDays(week, dates)
+    const text = 'Заполните безопасное меню перед сохранением шаблона.'
+    const unsafe = days.find(({ menu }) => containsUnsafeNutritionText(menu))
+    const draft = unsafe && getNutritionWeekDayDraft(week, dates[unsafe.dayOffset] ?? '')
+    if (draft) {
+      // A template takes no notes along.
+      this.refuseDay(draft, { text, place: findUnsafePlace({ ...draft, restrictionNotes: '' }) })
+      return
+    }
     if (days.length === 0 || containsUnsafeNutritionText([name, days])) {
-      app.update({ error: 'Заполните безопасное меню перед сохранением шаблона.', message: null })
+      app.update({ error: text, message: null })
       return
     }
 

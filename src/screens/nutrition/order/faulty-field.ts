@@ -1,0 +1,26 @@
+import { checkNumberFields } from '../../../lib/number-fields'
+import type { NutritionDraftPlace } from '../../../lib/nutrition/order/draft-faults'
+
+/** After a refusal: the field that it speaks of may stand several screens away from the button that was pressed. */
+export function leadToFaultyField(
+  root: HTMLElement,
+  draftKey: string,
+  place: NutritionDraftPlace | null | undefined,
+): void {
+  const forms = [...root.querySelectorAll<HTMLFormElement>('form[data-nutrition-draft-form]')]
+  const form = forms.find(({ dataset }) => dataset['nutritionDraftForm'] === draftKey)
+  const field = place && form?.querySelector<HTMLInputElement>(selectField(place))
+  if (!form || !field) return
+  const section = field.closest('details')
+  if (section) section.open = true
+  field.focus({ preventScroll: true })
+  field.scrollIntoView({ block: 'center', behavior: 'instant' })
+  checkNumberFields(form)
+  field.reportValidity()
+}
+
+function selectField({ field, itemId, mealId }: NutritionDraftPlace): string {
+  if (itemId) return `[data-nutrition-item-id="${CSS.escape(itemId)}"] [data-nutrition-item-field="${field}"]`
+  if (mealId) return `[data-nutrition-meal-id="${CSS.escape(mealId)}"] [data-nutrition-meal-field="${field}"]`
+  return `[data-nutrition-${field}]`
+}
