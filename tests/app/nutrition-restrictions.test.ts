@@ -122,7 +122,9 @@ it('an order without the restriction of another day is named, and no kitchen get
   expect(app.text(gaps)).toContain('Без рыбы. Отмечены не во всех меню: 11.03, 14.03.')
 
   await app.press('[data-nutrition-send]')
-  expect(ask.mock.calls).toEqual([[expect.stringContaining('отмечено: Без рыбы. В этом рационе этого нет.')]])
+  expect(ask.mock.calls).toEqual([
+    [expect.stringContaining('«Без рыбы» (последний раз — 09.03). Ограничение')],
+  ])
   expect(app.text('[data-status-error]')).toContain('Рацион не отправлен.')
   ask.mockReturnValue(true)
   app.server.refuse(READ, 500)
@@ -130,6 +132,96 @@ it('an order without the restriction of another day is named, and no kitchen get
   expect(app.text('[data-status-message]')).toBe('Рацион отправлен в столовую.')
   expect(ask).toHaveBeenCalledTimes(2)
   expect(app.text(gaps)).toContain('11.03, 14.03')
+})
+
+it('a coach who cannot check the restrictions any more is told so before the menu leaves', async () => {
+  const app = await startApp({ as: 'coach' })
+  const ask = vi.fn(() => true)
+  vi.stubGlobal('confirm', ask)
+  await forbid(WEDNESDAY, [])
+  await openDay(app, 'timur')
+  await forbid(SATURDAY, ['fish_free'])
+  app.server.refuse(READ, 500)
+  await app.press('[data-nutrition-send]')
+  expect(ask.mock.calls).toEqual([[expect.stringContaining('проверить не удалось. Всё равно отправить')]])
+})
+
+it('a restriction that is over is asked about once, until a menu has it again', async () => {
+  const app = await startApp({ as: 'coach' })
+  const ask = vi.fn(() => true)
+  vi.stubGlobal('confirm', ask)
+  await forbid(MONDAY, ['dairy_free'])
+  const days = [WEDNESDAY, '2026-03-12', '2026-03-13', '2026-03-16', '2026-03-17']
+  for (const day of days) await forbid(day, [])
+  await openDay(app, 'timur')
+  const send = async (day = '') => {
+    await app.fill('[data-nutrition-date]', day)
+    await app.press('[data-nutrition-send]')
+    expect(app.text('[data-status-message]')).toBe('Рацион отправлен в столовую.')
+  }
+  for (const day of days.slice(0, 4)) await send(day)
+  expect(ask.mock.calls).toEqual([[expect.stringContaining('Ограничение закончилось?')]])
+  expect(app.text('[data-nutrition-restrictions-of]')).toContain('17.03. Ещё действуют?')
+  // A new menu begins without it.
+  await app.fill('[data-nutrition-date]', '2026-03-18')
+  expect(box(app, 'dairy_free').checked).toBe(false)
+
+  await forbid('2026-03-15', ['dairy_free'])
+  await send(days[4])
+  expect(ask).toHaveBeenCalledTimes(2)
+})
+
+it('what is written on Sunday is held against the menus of the next week', async () => {
+  const app = await startApp({ as: 'coach' })
+  const ask = vi.fn(() => false)
+  vi.stubGlobal('confirm', ask)
+  const [sunday, monday] = ['2026-03-15', '2026-03-16']
+  await forbid(sunday, ['fish_free'])
+  await forbid(monday, ['soy_free'])
+  await openDay(app, 'timur')
+  await app.fill('[data-nutrition-date]', sunday)
+  expect(app.text('[data-nutrition-restrictions-of]')).toContain('16.03')
+  await app.fill('[data-nutrition-date]', monday)
+  await app.press('[data-nutrition-send]')
+  expect(ask.mock.calls).toEqual([[expect.stringContaining('«Без рыбы» (последний раз — 15.03)')]])
+})
+
+it('what stands unsaved on the phone forbids as much, on whichever screen it was ticked', async () => {
+  const app = await startApp({ as: 'coach' })
+  const ask = vi.fn(() => true)
+  vi.stubGlobal('confirm', ask)
+  await forbid(WEDNESDAY, [])
+  await forbid(SATURDAY, [])
+  await openDay(app, 'timur')
+  await app.press('[data-nutrition-view=week]')
+  await app.press('[data-nutrition-confirmation=restrictions]')
+  await app.press('[data-nutrition-week-open-day]')
+  await app.fill('[data-nutrition-date]', SATURDAY)
+  await app.press('[data-nutrition-send]')
+  // The edits of another day hold nothing up.
+  expect(ask).not.toHaveBeenCalled()
+  await app.fill('[data-nutrition-date]', WEDNESDAY)
+  await app.press('[data-nutrition-view=week]')
+  await app.press('[data-nutrition-kitchen-restriction=fish_free]')
+  await app.press('[data-nutrition-week-open-day]')
+  await app.press('[data-nutrition-send]')
+  expect(ask.mock.calls).toEqual([[expect.stringContaining('правки этого дня (отмечено: Без рыбы)')]])
+})
+
+it('the planner fills a day with what its own screen forbids and has not saved', async () => {
+  const app = await startApp({ as: 'coach' })
+  vi.stubGlobal('confirm', () => true)
+  await forbid(WEDNESDAY, [])
+  await forbid(SATURDAY, [])
+  await openDay(app, 'timur')
+  await app.fill('[data-nutrition-date]', SATURDAY)
+  await app.press('[data-nutrition-kitchen-restriction=fish_free]')
+  await app.fill('[data-nutrition-date]', WEDNESDAY)
+  await app.press('[data-nutrition-view=week]')
+  await app.fill('[data-nutrition-week-copy-target]', SATURDAY)
+  await app.press('[data-nutrition-week-copy-day]')
+  await app.press(`[data-nutrition-week-day="${SATURDAY}"]`)
+  expect(box(app, 'fish_free').checked).toBe(true)
 })
 
 it('food that is copied over an order brings what the other days forbid', async () => {

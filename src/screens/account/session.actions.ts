@@ -9,6 +9,7 @@ import { toFriendlyError } from '../../lib/friendly-error'
 import { clearDirectWatchConfig } from '../../storage/direct-watch-config'
 import { clearSession, loadSession, saveSelectedAthleteId, saveSession } from '../../storage/local-store'
 import { clearNutritionRecipeCatalogCache } from '../../storage/nutrition/recipe-cache'
+import { clearRestrictionAnswers } from '../../storage/nutrition/restriction-answers'
 import { clearNutritionCoachDrafts } from '../../storage/nutrition/store-records'
 import { clearTypedForms } from '../../storage/nutrition/typed-forms'
 import { clearNutritionWeekWorkspaces } from '../../storage/nutrition/week-workspaces'
@@ -156,6 +157,7 @@ export class SessionActions {
     if (userId && !isExpired) {
       clearNutritionCoachDrafts(userId)
       clearNutritionWeekWorkspaces(userId)
+      clearRestrictionAnswers(userId)
       clearTypedForms(userId)
     }
     const { apiBaseUrl } = readRuntimeConfig()

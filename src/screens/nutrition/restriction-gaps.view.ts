@@ -1,7 +1,11 @@
 import { formatShortDate, todayValue } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
 import { getNutritionKitchenRestrictionLabel } from '../../lib/nutrition/formats'
-import { matchKnownRestrictions, type RestrictionsWeek } from '../../lib/nutrition/safety/known-restrictions'
+import {
+  listCodes,
+  matchKnownRestrictions,
+  type RestrictionsWeek,
+} from '../../lib/nutrition/safety/known-restrictions'
 import type { NutritionWeekUi } from './nutrition-ui'
 
 /**
@@ -12,10 +16,10 @@ export function renderRestrictionGaps(
   { restrictions }: Pick<NutritionWeekUi, 'restrictions'>,
   week: RestrictionsWeek,
 ): Markup {
-  const { codes = [], gaps = [] } = matchKnownRestrictions(restrictions, week) ?? {}
+  const { marks = [], gaps = [] } = matchKnownRestrictions(restrictions, week) ?? {}
   const days = gaps.filter(date => date >= todayValue()).map(formatShortDate)
-  const labels = codes.map(getNutritionKitchenRestrictionLabel).join('; ')
+  const labels = listCodes(marks).map(getNutritionKitchenRestrictionLabel).join('; ')
   return html`<p class="note is-warning" role="alert" data-nutrition-restrictions-of="${week.athleteId}" data-nutrition-restrictions-from="${week.startDate}" ${days.length === 0 && 'hidden'}>
-    ${days.length > 0 && html`<span><strong>Ограничения спортсмена: ${labels}.</strong> Отмечены не во всех меню: ${days.join(', ')}. Измените их и отправьте столовой.</span>`}
+    ${days.length > 0 && html`<span><strong>Ограничения спортсмена: ${labels}.</strong> Отмечены не во всех меню: ${days.join(', ')}. Ещё действуют? Тогда отметьте их и там.</span>`}
   </p>`
 }

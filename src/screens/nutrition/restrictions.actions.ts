@@ -1,5 +1,4 @@
-import { addDays, formatShortDate } from '../../lib/dates'
-import { getCurrentNutritionOrderVersion } from '../../lib/nutrition/day/day-rules'
+import { formatShortDate } from '../../lib/dates'
 import { listNutritionCanteens } from '../../lib/nutrition/day/personal-plan'
 import { getNutritionKitchenRestrictionLabel } from '../../lib/nutrition/formats'
 import { NUTRITION_RESTRICTIONS_UNREAD } from '../../lib/nutrition/messages'
@@ -10,18 +9,19 @@ import {
   hasBegunHere,
   type KnownRestrictions,
   listAddedRestrictions,
-  listMissingRestrictions,
+  listAskedWeeks,
+  listMenusBeside,
+  markRestrictions,
   matchKnownRestrictions,
   type RestrictionsWeek,
 } from '../../lib/nutrition/safety/known-restrictions'
+import { listSendingQuestions } from '../../lib/nutrition/safety/sending-questions'
 import { readNutritionWeek } from '../../lib/nutrition/week/week-answers'
+import { addRestrictionAnswers, loadRestrictionAnswers } from '../../storage/nutrition/restriction-answers'
 import type { NutritionOrder } from '../../types/nutrition'
 import type { NutritionCoachDraft } from '../../types/nutrition-draft'
-import type { NutritionWeek } from '../../types/nutrition-week'
 import type { MobileApp } from '../app/mobile-app'
 import { isOnline } from '../common/online'
-
-const DAYS_OF_WEEK = 7
 
 /** Reads what an athlete's menus forbid the kitchens: no menu may begin, or leave for the kitchen, without it. */
 export class RestrictionActions {
@@ -45,19 +45,25 @@ export class RestrictionActions {
     if (this.isStale || !this.findKnown(week)) this.read(week)
   }
 
-  /** An order may be older than the restriction, or made by somebody who did not know of it. */
+  /**
+   * An order may be older than a restriction, or made by somebody who did not know of it. Throws when the coach would
+   * rather look again.
+   */
   async checkBeforeSending(order: NutritionOrder): Promise<void> {
-    const { athleteId, canteenId, id, serviceDate } = order
-    const version = getCurrentNutritionOrderVersion(order)
-    const week = findRestrictionsWeek({ athleteId, key: id, serviceDate }, null)
-    const { codes, state } = await this.read(week, canteenId)
-    const missing = version ? listMissingRestrictions(version, codes) : []
-    const labels = missing.map(getNutritionKitchenRestrictionLabel).join('; ')
-    const doubt = labels
-      ? `В других меню спортсмена отмечено: ${labels}. В этом рационе этого нет.`
-      : state === 'unread' && 'Ограничения из других меню спортсмена прочитать не удалось.'
-    if (doubt && !confirm(`${formatShortDate(serviceDate)}: ${doubt} Всё равно отправить в столовую?`)) {
-      throw new Error('Рацион не отправлен. Проверьте ограничения и сохраните новую версию.')
+    const { nutrition, state } = this.app
+    const { athleteId, canteenId, id: key, serviceDate } = order
+    const week = findRestrictionsWeek({ athleteId, key, serviceDate }, null)
+    const known = await this.read(week, canteenId)
+    const typed = [...Object.values(state.nutritionDrafts), ...nutrition.week.listUnsavedDays()]
+    for (const { answers, text } of listSendingQuestions(
+      order,
+      known,
+      listMenusBeside({ key }, typed, week),
+    )) {
+      if (!confirm(text)) {
+        throw new Error('Рацион не отправлен. Проверьте ограничения и сохраните новую версию.')
+      }
+      if (answers.length > 0) addRestrictionAnswers(this.getOwner(), answers)
     }
   }
 
@@ -86,39 +92,45 @@ export class RestrictionActions {
       throw new Error(describeAddedRestrictions([first, ...others]))
     }
     // The coach has yet to hear that the boxes are theirs to tick.
-    if (known.state === 'unread' && shown !== 'unread') throw new Error(NUTRITION_RESTRICTIONS_UNREAD)
+    if (known.state === 'unread' && (!shown || shown === 'reading'))
+      throw new Error(NUTRITION_RESTRICTIONS_UNREAD)
   }
 
+  /** Gives back what the server says now; the page goes on with what was known when that cannot be read. */
   private async read(week: RestrictionsWeek, canteenId?: string): Promise<KnownRestrictions> {
     const { app } = this
     const before = this.findKnown(week)
     this.isStale = false
     if (!before) {
-      app.nutrition.week.changeWeek({ restrictions: { ...week, codes: [], gaps: [], state: 'reading' } })
+      const nothing = { answers: [], gaps: [], marks: [] }
+      app.nutrition.week.changeWeek({ restrictions: { ...week, ...nothing, state: 'reading' } })
     }
 
     const { api, isCurrent } = app.captureSignedInUser()
-    const canteenIds = this.listCanteens(canteenId)
-    const readWeeks = (startDate: string): Promise<(NutritionWeek | null)[]> =>
-      Promise.all(
-        canteenIds.map(async canteenId => {
-          const asked = { ...week, canteenId, startDate }
-          const answer = await api.loadNutritionWeek(asked).catch(() => null)
-          return readNutritionWeek(answer?.nutritionWeek, asked)
-        }),
-      )
-    const weeks = await readWeeks(week.startDate)
-    if (collectRestrictions(weeks).codes.length === 0) {
-      weeks.push(...(await readWeeks(addDays(week.startDate, -DAYS_OF_WEEK))))
-    }
-    const known = { ...week, ...keepKnown(collectRestrictions(weeks), before) }
+    const asked = listAskedWeeks(week).flatMap(startDate =>
+      this.listCanteens(canteenId).map(id => ({ ...week, canteenId: id, startDate })),
+    )
+    const weeks = await Promise.all(
+      asked.map(async identity => {
+        const answer = await api.loadNutritionWeek(identity).catch(() => null)
+        return readNutritionWeek(answer?.nutritionWeek, identity)
+      }),
+    )
+    const read = collectRestrictions(weeks)
+    const typed = markRestrictions(listMenusBeside(null, app.nutrition.week.listDaysOfClosedWeeks(), week))
+    const answers = loadRestrictionAnswers(this.getOwner())
+    const known = { ...week, ...keepKnown({ ...read, marks: [...read.marks, ...typed] }, before), answers }
     // Another athlete may have been chosen meanwhile.
     const shown = isCurrent() && this.findKnown(week)
     if (shown && JSON.stringify(shown) !== JSON.stringify(known)) {
       app.nutrition.week.changeWeek({ restrictions: known })
       app.renderInBackground()
     }
-    return known
+    return { ...known, state: read.state }
+  }
+
+  private getOwner(): string {
+    return this.app.state.session.user?.id ?? ''
   }
 
   /** The athlete may eat at several of the coach's kitchens. */
@@ -142,9 +154,9 @@ function keepKnown(
   before: KnownRestrictions | null,
 ): ReturnType<typeof collectRestrictions> {
   if (read.state !== 'unread' || !before) return read
-  const codes = [...new Set([...before.codes, ...read.codes])]
+  const marks = new Map([...before.marks, ...read.marks].map(mark => [JSON.stringify(mark), mark]))
   const gaps = [...new Set([...before.gaps, ...read.gaps])].sort()
-  return { codes, gaps, state: before.state === 'reading' ? 'unread' : before.state }
+  return { marks: [...marks.values()], gaps, state: before.state === 'reading' ? 'unread' : before.state }
 }
 
 function describeAddedRestrictions(

@@ -1,11 +1,22 @@
 import { expect, it } from 'vitest'
 import type { NutritionWeek } from '../../../types/nutrition-week'
 import { createDefaultNutritionCoachDraft, createEmptyNutritionCoachItem } from '../order/order-draft'
-import { beginWithRestrictions, collectRestrictions, type KnownRestrictions } from './known-restrictions'
+import {
+  beginWithRestrictions,
+  collectRestrictions,
+  type KnownRestrictions,
+  listCodes,
+} from './known-restrictions'
 
 const WEEK = { athleteId: 'anna', startDate: '2026-03-09' }
 const menu = createDefaultNutritionCoachDraft('new', 'anna', 'kitchen', '2026-03-11')
-const know = (...codes: string[]): KnownRestrictions => ({ ...WEEK, codes, gaps: [], state: 'read' })
+const know = (...codes: string[]): KnownRestrictions => ({
+  ...WEEK,
+  answers: [],
+  gaps: [],
+  marks: codes.map(code => ({ code, date: WEEK.startDate, versionId: 'monday 1' })),
+  state: 'read',
+})
 
 it('takes each restriction over once: what the coach has unticked stays so, and a new one is looked at again', () => {
   const begun = beginWithRestrictions(menu, know('fish_free'))
@@ -35,6 +46,7 @@ it.each<[string, unknown, string[], string]>([
     : []
   const order = lists === null ? null : { order: { id: 'o', currentVersion: versions.length, versions } }
   const week = { ...WEEK, canteenId: 'kitchen', days: [{ date: WEEK.startDate, order }] }
-  expect(collectRestrictions([week as unknown as NutritionWeek])).toMatchObject({ codes, state })
+  const known = collectRestrictions([week as unknown as NutritionWeek])
+  expect([listCodes(known.marks), known.state]).toEqual([codes, state])
   expect(collectRestrictions([week as unknown as NutritionWeek, null]).state).toBe('unread')
 })

@@ -1,10 +1,11 @@
 import type { NutritionOrder, NutritionOrderVersion } from '../../../types/nutrition'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { NutritionWeek, NutritionWeekIdentity } from '../../../types/nutrition-week'
+import { addDays } from '../../dates'
 import { getCurrentNutritionOrderVersion } from '../day/day-rules'
 import { withdrawNutritionConfirmations } from '../order/draft-confirmations'
 import { readNutritionRestrictions } from '../order/order-version'
-import { getNutritionWeekStart, isNutritionWeekDraftKey, nutritionWeekDates } from '../week/week'
+import { getNutritionWeekStart, isNutritionWeekDraftKey } from '../week/week'
 
 /**
  * With which restrictions does a day begin? A restriction belongs to the athlete and stands on each menu: whoever
@@ -14,13 +15,30 @@ import { getNutritionWeekStart, isNutritionWeekDraftKey, nutritionWeekDates } fr
 /** Whose menus of which seven days are asked. */
 export type RestrictionsWeek = Pick<NutritionWeekIdentity, 'athleteId' | 'startDate'>
 
-/** What the menus of an athlete forbid the kitchens: those of the week, or of the week before it when these do not. */
+/** What the menus of an athlete forbid the kitchens: those of the week, of the one before it and of the next. */
 export interface KnownRestrictions extends RestrictionsWeek {
-  codes: readonly string[]
+  marks: readonly RestrictionMark[]
   /** Days with a menu that allows what another one forbids: its kitchen knows nothing of it. */
   gaps: readonly string[]
+  /** What the coach has said to be over, as `nameAnswer` writes it. */
+  answers: readonly string[]
   /** "none": there is no menu. "unread": not every menu could be read. */
   state: 'reading' | 'read' | 'none' | 'unread'
+}
+
+/** A restriction as one menu has it. */
+export interface RestrictionMark {
+  code: string
+  date: string
+  /** The version of the order; null for a menu that stands on this phone alone. */
+  versionId: string | null
+}
+
+const DAYS_OF_WEEK = 7
+
+/** What is written on Sunday holds on Monday too. */
+export function listAskedWeeks({ startDate }: RestrictionsWeek): string[] {
+  return [startDate, addDays(startDate, -DAYS_OF_WEEK), addDays(startDate, DAYS_OF_WEEK)]
 }
 
 /** A week of the planner asks its own seven days, a single day those from Monday to Sunday. */
@@ -40,21 +58,51 @@ export function matchKnownRestrictions(
   return known?.athleteId === athleteId && known.startDate === startDate ? known : null
 }
 
-/** Of one week at every kitchen; null stands for an answer that could not be read. */
+/**
+ * "This restriction of that menu does not hold on the days after it", or before it. A menu that is written anew has
+ * another version, and with that the word of its coach again.
+ */
+export function nameAnswer({ code, date, versionId }: RestrictionMark, day: string): string {
+  return JSON.stringify([code, date < day ? 'after' : 'before', versionId])
+}
+
+/** What may still hold on a day. */
+export function listMarksInForce(
+  { answers, marks }: Pick<KnownRestrictions, 'answers' | 'marks'>,
+  day: string,
+): RestrictionMark[] {
+  return marks.filter(mark => mark.versionId === null || !answers.includes(nameAnswer(mark, day)))
+}
+
+export function listCodes(marks: readonly RestrictionMark[]): string[] {
+  return [...new Set(marks.map(({ code }) => code))]
+}
+
+/** A menu that stands on this phone alone forbids as much as a saved one. */
+export function markRestrictions(menus: readonly NutritionCoachDraft[]): RestrictionMark[] {
+  return menus.flatMap(({ kitchenRestrictionCodes, serviceDate: date }) =>
+    kitchenRestrictionCodes.map(code => ({ code, date, versionId: null })),
+  )
+}
+
+/** Of some weeks at every kitchen; null stands for an answer that could not be read. */
 export function collectRestrictions(
   weeks: readonly (NutritionWeek | null)[],
-): Omit<KnownRestrictions, keyof RestrictionsWeek> {
+): Pick<KnownRestrictions, 'gaps' | 'marks' | 'state'> {
   const days = weeks.flatMap(week => week?.days ?? [])
-  const orders = days.flatMap(({ order }) => order?.order ?? [])
-  const lists: unknown[] = orders.map(
-    order => getCurrentNutritionOrderVersion(order)?.kitchenRestrictionCodes,
+  const orders = days.flatMap(({ date, order }) => (order ? [{ date, order: order.order }] : []))
+  const lists = orders.map(({ date, order }) => {
+    const current = getCurrentNutritionOrderVersion(order)
+    const codes: unknown = current?.kitchenRestrictionCodes
+    return { codes, date, versionId: `${order.id} ${current?.version}` }
+  })
+  const marks = lists.flatMap(({ codes, ...menu }) =>
+    Array.isArray(codes) ? codes.map(code => ({ code: String(code), ...menu })) : [],
   )
-  const readable = lists.filter(list => Array.isArray(list))
-  const isWhole = weeks.every(Boolean) && readable.length === lists.length
+  const isWhole = weeks.every(Boolean) && lists.every(({ codes }) => Array.isArray(codes))
   const state = orders.length > 0 ? 'read' : 'none'
-  const codes = [...new Set(readable.flat().map(String))]
-  const gaps = days.filter(({ order }) => order && hasGap(order.order, codes)).map(({ date }) => date)
-  return { codes, gaps: [...new Set(gaps)].sort(), state: isWhole ? state : 'unread' }
+  const gaps = orders.filter(({ order }) => hasGap(order, listCodes(marks))).map(({ date }) => date)
+  return { marks, gaps: [...new Set(gaps)].sort(), state: isWhole ? state : 'unread' }
 }
 
 /** In the menu that the kitchen cooks, or in the one that is to take its place. */
@@ -84,9 +132,9 @@ export function beginWithRestrictions(
   known: KnownRestrictions | null,
   others: readonly NutritionCoachDraft[] = [],
 ): NutritionCoachDraft {
-  const { inheritedRestrictionCodes: inherited } = draft
-  const typed = inherited ? [] : others.flatMap(other => other.kitchenRestrictionCodes)
-  return inheritRestrictions(draft, [...(known?.codes ?? []), ...typed])
+  const typed = draft.inheritedRestrictionCodes ? [] : markRestrictions(others)
+  const inForce = known ? listMarksInForce(known, draft.serviceDate) : []
+  return inheritRestrictions(draft, listCodes([...inForce, ...typed]))
 }
 
 /**
@@ -120,14 +168,16 @@ export function addRestrictions(draft: NutritionCoachDraft, codes: readonly stri
   return { ...withdrawNutritionConfirmations(draft), kitchenRestrictionCodes: [...own, ...added] }
 }
 
-/** The other menus of the same week that stand on this phone alone. */
+/** The other menus of the same weeks that stand on this phone alone, whichever screen holds them. */
 export function listMenusBeside(
-  draft: NutritionCoachDraft,
-  drafts: readonly NutritionCoachDraft[],
-  { athleteId, startDate }: RestrictionsWeek,
+  draft: Pick<NutritionCoachDraft, 'key'> | null,
+  menus: readonly NutritionCoachDraft[],
+  week: RestrictionsWeek,
 ): NutritionCoachDraft[] {
-  const dates = nutritionWeekDates(startDate)
-  return drafts.filter(
-    other => other.key !== draft.key && other.athleteId === athleteId && dates.includes(other.serviceDate),
+  const first = addDays(week.startDate, -DAYS_OF_WEEK)
+  const end = addDays(week.startDate, 2 * DAYS_OF_WEEK)
+  return menus.filter(
+    ({ athleteId, key, serviceDate }) =>
+      key !== draft?.key && athleteId === week.athleteId && serviceDate >= first && serviceDate < end,
   )
 }

@@ -12,7 +12,11 @@ import { createDefaultNutritionCoachDraft, createNutritionCoachDraftFromOrder } 
 import {
   beginWithRestrictions,
   hasBegunHere,
+  inheritRestrictions,
   type KnownRestrictions,
+  listCodes,
+  listMenusBeside,
+  markRestrictions,
   matchKnownRestrictions,
 } from '../safety/known-restrictions'
 import { nutritionWeekDates, nutritionWeeklyDraftKey } from './week'
@@ -22,6 +26,8 @@ export interface OpenNutritionWeek {
   workspace: NutritionWeekWorkspace | null
   response: NutritionWeek | null
   restrictions?: KnownRestrictions | null
+  /** What stands unsaved on the screen of single days. */
+  dayMenus?: readonly NutritionCoachDraft[]
 }
 
 /** The menu that the page shows for a day; null for a day outside the open week. */
@@ -32,19 +38,29 @@ export function getNutritionWeekDayDraft(week: OpenNutritionWeek, date: string):
   return hasBegunHere(draft) ? takeOverRestrictions(week, workspace, draft) : draft
 }
 
-/** The day for other food than it has: also an order takes over what the other menus of the week forbid. */
+/** The day for other food than it has: also a menu that was begun takes over what the others forbid by now. */
 export function beginNutritionWeekDay(week: OpenNutritionWeek, date: string): NutritionCoachDraft | null {
   const draft = getNutritionWeekDayDraft(week, date)
-  return draft && week.workspace && takeOverRestrictions(week, week.workspace, draft)
+  if (!draft || !week.workspace) return null
+  const typed = markRestrictions(listTypedMenus(week, week.workspace, draft))
+  return inheritRestrictions(takeOverRestrictions(week, week.workspace, draft), listCodes(typed))
 }
 
 function takeOverRestrictions(
-  { restrictions }: OpenNutritionWeek,
+  week: OpenNutritionWeek,
   workspace: NutritionWeekWorkspace,
   draft: NutritionCoachDraft,
 ): NutritionCoachDraft {
-  const known = matchKnownRestrictions(restrictions, workspace)
-  return beginWithRestrictions(draft, known, Object.values(workspace.drafts))
+  const known = matchKnownRestrictions(week.restrictions, workspace)
+  return beginWithRestrictions(draft, known, listTypedMenus(week, workspace, draft))
+}
+
+function listTypedMenus(
+  { dayMenus = [] }: OpenNutritionWeek,
+  workspace: NutritionWeekWorkspace,
+  draft: NutritionCoachDraft,
+): NutritionCoachDraft[] {
+  return listMenusBeside(draft, [...Object.values(workspace.drafts), ...dayMenus], workspace)
 }
 
 /** The day as the server has it, or a blank one. */

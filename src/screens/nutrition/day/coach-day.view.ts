@@ -121,7 +121,8 @@ function takeOverRestrictions(
   draft: NutritionCoachDraft,
 ): NutritionCoachDraft {
   const asked = findRestrictionsWeek(draft, null)
-  const others = listMenusBeside(draft, Object.values(nutritionDrafts), asked)
+  const typed = [...Object.values(nutritionDrafts), ...Object.values(week.workspace?.drafts ?? {})]
+  const others = listMenusBeside(draft, typed, asked)
   return beginWithRestrictions(draft, matchKnownRestrictions(week.restrictions, asked), others)
 }
 

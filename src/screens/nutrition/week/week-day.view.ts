@@ -32,7 +32,8 @@ export function renderNutritionWeekDay(
   canteens: readonly NutritionCanteen[],
 ): Markup {
   const { week } = nutritionUi
-  const draft = getNutritionWeekDayDraft(week, state.selectedDayDate)
+  const dayMenus = Object.values(state.nutritionDrafts)
+  const draft = getNutritionWeekDayDraft({ ...week, dayMenus }, state.selectedDayDate)
   // Another day may have been chosen on another tab.
   if (!draft) return html`<p class="note">Выберите день недели.</p>`
   return html`

@@ -15,6 +15,7 @@ import {
   countNamedDishes,
   getNutritionWeekDayDraft,
   getNutritionWeekOrder,
+  type OpenNutritionWeek,
 } from '../../../lib/nutrition/week/week-days'
 import { nutritionDraftFromTemplate } from '../../../lib/nutrition/week/week-templates'
 import { forgetNutritionWeekDay } from '../../../lib/nutrition/week/week-workspace'
@@ -176,8 +177,8 @@ export class WeekDayActions {
     app.nutrition.day.refreshNutritionData(true)
   }
 
-  private get week(): NutritionWeekUi {
-    return this.app.nutrition.nutritionUi.week
+  private get week(): NutritionWeekUi & OpenNutritionWeek {
+    return this.app.nutrition.week.getOpenWeek()
   }
 }
 

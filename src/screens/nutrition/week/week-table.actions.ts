@@ -47,7 +47,7 @@ export class WeekTableActions {
     const { app } = this
     const preview = app.nutrition.nutritionUi.week.importPreview
     if (!preview || preview.errors.length > 0 || !app.nutrition.week.captureActiveNutritionWeek()) return
-    const { week } = app.nutrition.nutritionUi
+    const week = app.nutrition.week.getOpenWeek()
     try {
       const drafts = preview.dates.flatMap(date => {
         const destination = beginNutritionWeekDay(week, date)

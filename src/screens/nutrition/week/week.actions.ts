@@ -1,6 +1,6 @@
 import { formatShortDate } from '../../../lib/dates'
 import { nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week/week'
-import { isNutritionWeekDayLocked } from '../../../lib/nutrition/week/week-days'
+import { isNutritionWeekDayLocked, type OpenNutritionWeek } from '../../../lib/nutrition/week/week-days'
 import { rememberNutritionWeekDay } from '../../../lib/nutrition/week/week-workspace'
 import {
   areNutritionWeeksHeavy,
@@ -50,6 +50,12 @@ export class WeekActions {
     nutrition.changeUi({ week: { ...nutrition.nutritionUi.week, ...patch } })
   }
 
+  /** With what the menus of its days say on their own screen. */
+  getOpenWeek(): NutritionWeekUi & OpenNutritionWeek {
+    const { nutrition, state } = this.app
+    return { ...nutrition.nutritionUi.week, dayMenus: Object.values(state.nutritionDrafts) }
+  }
+
   /** At every keystroke, without a render. */
   rememberNutritionWeekDraft(draft: NutritionCoachDraft): void {
     const { response, workspace } = this.app.nutrition.nutritionUi.week
@@ -86,15 +92,28 @@ export class WeekActions {
     return isStored
   }
 
-  /** The open one counts also when the phone has no room for it. */
   countUnsavedWeeks(): number {
-    const { app } = this
-    const stored = listNutritionWeekWorkspaces(app.state.session.user?.id ?? '')
-    const { workspace } = app.nutrition.nutritionUi.week
-    const changed = [...stored, ...(workspace ? [workspace] : [])].filter(
-      ({ drafts }) => Object.keys(drafts).length > 0,
-    )
+    const changed = this.listWeeks().filter(({ drafts }) => Object.keys(drafts).length > 0)
     return new Set(changed.map(nutritionWeekKey)).size
+  }
+
+  /** The days of all weeks that stand on this phone alone. */
+  listUnsavedDays(): NutritionCoachDraft[] {
+    return this.listWeeks().flatMap(({ drafts }) => Object.values(drafts))
+  }
+
+  listDaysOfClosedWeeks(): NutritionCoachDraft[] {
+    const { workspace } = this.app.nutrition.nutritionUi.week
+    const open = workspace && nutritionWeekKey(workspace)
+    const closed = this.listWeeks().filter(week => nutritionWeekKey(week) !== open)
+    return closed.flatMap(({ drafts }) => Object.values(drafts))
+  }
+
+  /** The open one counts also when the phone has no room for it. */
+  private listWeeks(): NutritionWeekWorkspace[] {
+    const { workspace } = this.app.nutrition.nutritionUi.week
+    const stored = listNutritionWeekWorkspaces(this.app.state.session.user?.id ?? '')
+    return [...stored, ...(workspace ? [workspace] : [])]
   }
 
   /** Takes the open day of the week from the page and stores the week; false when the phone has not taken it. */

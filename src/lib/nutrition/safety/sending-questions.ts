@@ -1,0 +1,92 @@
+import type { NutritionOrder } from '../../../types/nutrition'
+import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
+import { formatShortDate } from '../../dates'
+import { getCurrentNutritionOrderVersion } from '../day/day-rules'
+import { getNutritionKitchenRestrictionLabel } from '../formats'
+import { isNutritionWeekDraftKey } from '../week/week'
+import {
+  type KnownRestrictions,
+  listCodes,
+  listMarksInForce,
+  listMissingRestrictions,
+  markRestrictions,
+  nameAnswer,
+  type RestrictionMark,
+} from './known-restrictions'
+
+/** A "yes" sends the menu. */
+export interface SendingQuestion {
+  text: string
+  /** What a "yes" has said for good, as `nameAnswer` writes it. */
+  answers: readonly string[]
+}
+
+/**
+ * What a coach is asked before a saved menu leaves for the kitchen: whether it lacks anything that is known by now, on
+ * whichever screen it was said. `typed` are the athlete's menus that stand on this phone alone.
+ */
+export function listSendingQuestions(
+  order: NutritionOrder,
+  known: KnownRestrictions,
+  typed: readonly NutritionCoachDraft[],
+): SendingQuestion[] {
+  const { canteenId, serviceDate } = order
+  const version = getCurrentNutritionOrderVersion(order)
+  const listMissing = (marks: readonly RestrictionMark[]): string[] =>
+    version ? listMissingRestrictions(version, listCodes(marks)) : []
+  const isOfPlanner = (menu: NutritionCoachDraft): boolean =>
+    isNutritionWeekDraftKey(menu.key) && menu.canteenId === canteenId && menu.serviceDate === serviceDate
+
+  const planned = typed.filter(isOfPlanner)
+  const others = markRestrictions(typed.filter(menu => !isOfPlanner(menu)))
+  const saved = listMarksInForce(known, serviceDate).filter(({ versionId }) => versionId !== null)
+  const missing = listMissing([...saved, ...others])
+  const isUnread = known.state === 'unread'
+  const toCheck = isUnread ? missing : listMissing(others)
+  const toEnd = missing.filter(code => !toCheck.includes(code))
+  return [
+    ...(planned.length > 0 ? [askOfPlanner(listMissing(markRestrictions(planned)))] : []),
+    ...(isUnread || toCheck.length > 0 ? [askToSend(toCheck, isUnread)] : []),
+    ...toEnd.map(code =>
+      askForEnd(
+        saved.filter(mark => mark.code === code),
+        serviceDate,
+      ),
+    ),
+  ].map(({ answers = [], text }) => ({ answers, text: `${formatShortDate(serviceDate)}: ${text}` }))
+}
+
+type Question = Pick<SendingQuestion, 'text'> & Partial<SendingQuestion>
+
+function askOfPlanner(added: readonly string[]): Question {
+  const marked = added.length > 0 ? ` (отмечено: ${describe(added)})` : ''
+  const text = `в «Неделе столовой» есть несохранённые правки этого дня${marked}. Отправить в столовую рацион без них?`
+  return { text }
+}
+
+/** A "yes" may mean that nothing of it is in this menu: it says nothing about the next one. */
+function askToSend(missing: readonly string[], isUnread: boolean): Question {
+  const unread = isUnread && 'ограничения из других меню спортсмена проверить не удалось.'
+  const lacks =
+    missing.length > 0 && `в других меню спортсмена отмечено: ${describe(missing)}. В этом рационе этого нет.`
+  return { text: [unread, lacks, 'Всё равно отправить в столовую?'].filter(Boolean).join(' ') }
+}
+
+/** One restriction at a time: an allergy must not end with a diet. */
+function askForEnd(marks: readonly RestrictionMark[], day: string): Question {
+  const dates = marks.map(({ date }) => date).sort()
+  const isPast = dates.every(date => date < day)
+  const shown = isPast ? dates.at(-1) : dates.find(date => date >= day)
+  const place = isPast ? `последний раз — ${formatShortDate(shown)}` : `отмечено ${formatShortDate(shown)}`
+  const question = isPast
+    ? 'Ограничение закончилось? «ОК» — закончилось'
+    : 'Ограничение действует только в отмеченные дни? «ОК» — только в них'
+  return {
+    answers: marks.map(mark => nameAnswer(mark, day)),
+    text: `в рационе не отмечено «${describe(listCodes(marks))}» (${place}). ${question}, отправить в столовую.`,
+  }
+}
+
+function describe(codes: readonly string[]): string {
+  return codes.map(getNutritionKitchenRestrictionLabel).join('; ')
+}
