@@ -28,6 +28,13 @@ export function formatRussianCount(count: number, one: string, few: string, many
   return many
 }
 
+/** The first words of a text that is too long for its place. */
+export function beginText(text: string, longest: number): string {
+  if (text.length <= longest) return text
+  const beginning = text.slice(0, longest)
+  return `${beginning.slice(0, Math.max(beginning.lastIndexOf(' '), longest / 2))}…`
+}
+
 /** With one full stop, whatever the text ended with: some dates and most reasons bring their own. */
 export function endSentence(text: string): string {
   return `${text.replace(/[.。]+$/, '')}.`

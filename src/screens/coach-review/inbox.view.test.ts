@@ -30,6 +30,21 @@ it('keeps an answer that was begun when the athlete reports more of the session'
   expect(new FormData(readField().form ?? undefined).get('sourceExecutionResultId')).toBe('report-squat')
 })
 
+it.each([
+  ['', 'Новых ограничений не отмечено'],
+  ['Болит шея, немеет рука', 'Болит шея, немеет рука'],
+  [`Болит шея, немеет рука${' и ещё'.repeat(30)}`, 'Болит шея, немеет рука и ещё'],
+])('says in the list what the athlete has written of a session as planned: %s', (comment, words) => {
+  const { app } = openReport()
+  const notes = serializeAthleteSessionDiary({ completion: 'completed', comment })
+  app.changeData(data => ({ ...data, executionResults: [{ ...reportOf('run', 11), notes }] }))
+  app.update({ coachDiaryInboxSignalId: null })
+  const row = app.root.querySelector('[data-coach-inbox-signal]')?.textContent
+  expect(row).toContain(words)
+  expect(row).toContain('Получен')
+  expect(row?.length).toBeLessThan(200)
+})
+
 it('shows a report beside a check-in that lacks some of its answers', () => {
   const entry = { athleteId: 'athlete', entryDate: DAY, explanation: [], generalFeeling: 3 }
   const { app } = openReport([entry as unknown as ReadinessEntry])

@@ -2,14 +2,17 @@ import type { CoachDiaryInboxSignal } from '../../lib/coach-review/inbox'
 import { formatDate, formatTime } from '../../lib/dates'
 import { formatAthleteDiaryRestriction } from '../../lib/diary/diary-texts'
 import { html, type Markup } from '../../lib/markup'
-import { formatAthleteInitials } from '../../lib/text'
+import { beginText, formatAthleteInitials } from '../../lib/text'
 import { isTeamDayRead } from '../../lib/training/day-coverage'
+import type { AthleteSessionDiary } from '../../types/diary'
 import { renderCoachDayControl } from '../common/day-control.view'
 import type { AppState } from '../common/state'
 import { describeUnread, renderEmptyOrUnread } from '../common/unread.view'
 import { renderCoachDiaryInboxDetail } from './inbox-detail.view'
 import { renderCoachDiaryInboxStatus } from './inbox-status.view'
 import { findOpenReport, getReportsOfDay } from './open-report'
+
+const LONGEST_COMMENT = 120
 
 /** The athletes' reports of the chosen day, or the one that the coach has opened. */
 export function renderCoachDiaryInboxScreen(state: AppState): Markup {
@@ -45,9 +48,15 @@ export function renderCoachDiaryInboxRow(signal: CoachDiaryInboxSignal): Markup 
     <span class="initials" aria-hidden="true">${formatAthleteInitials(athleteName)}</span>
     <strong>${athleteName}</strong>
     <span>${sessionName}</span>
-    <small>${diary.restriction ? formatAthleteDiaryRestriction(diary.restriction) : 'Новых ограничений не отмечено'}</small>
+    <small>${describeState(diary)}</small>
     ${renderCoachDiaryInboxStatus(status)} <time datetime="${updatedAt}">${formatTime(updatedAt)}</time>
   </button>`
+}
+
+/** A pain may stand in the athlete's own words alone: then nothing says that there is none. */
+function describeState({ comment, restriction }: AthleteSessionDiary): string {
+  if (restriction) return formatAthleteDiaryRestriction(restriction)
+  return beginText(comment, LONGEST_COMMENT) || 'Новых ограничений не отмечено'
 }
 
 function renderSummary(signals: readonly CoachDiaryInboxSignal[]): Markup {
