@@ -1,8 +1,16 @@
+import { formatDateTime } from '../../lib/dates'
 import { parseAthleteSessionDiary } from '../../lib/diary/athlete-session-diary'
 import { getCoachDiaryDisplayText, parseCoachDiaryResponse } from '../../lib/diary/coach-diary-response'
 import { COACH_DIARY_RESPONSE_DECISION_LABELS } from '../../lib/diary/diary-labels'
-import { isGiven, isRecord } from '../../lib/guards'
+import {
+  formatAthleteDiaryBlockers,
+  formatAthleteDiaryRestriction,
+  formatAthleteDiarySuccesses,
+} from '../../lib/diary/diary-texts'
+import { isGiven, isOneOf, isRecord } from '../../lib/guards'
 import { html, type Markup } from '../../lib/markup'
+import { readinessCopy } from '../../lib/readiness/readiness.copy'
+import { isReportedIsoTimestamp } from '../../lib/reported-time'
 import type { AthleteSessionDiary, DiaryCompletion } from '../../types/diary'
 
 /** What an athlete or a coach has entered, in the order in which it is shown. */
@@ -12,11 +20,14 @@ const TERMS = Object.entries({
   bodyWeight: 'Вес тела, кг',
   sleepHours: 'Сон, ч',
   sleepQuality: 'Качество сна',
+  generalFeeling: 'Самочувствие',
   restingHr: 'Пульс покоя',
   fatigueLevel: 'Усталость',
   muscleSoreness: 'Болезненность мышц',
   motivationLevel: 'Мотивация',
   painLevel: 'Боль',
+  illnessFlag: 'Есть симптомы болезни',
+  feverFlag: 'Есть температура',
   completed: 'Выполнено',
   setsCompleted: 'Подходы',
   repsCompleted: 'Повторения',
@@ -44,7 +55,10 @@ export interface ShownRecord {
   values: Record<string, unknown>
 }
 
-/** What they say; null when there is nothing to read, as in an acknowledgement. */
+/**
+ * What they say; null when there is nothing to read, as in an acknowledgement. Somebody may have to choose between two
+ * of them, so whatever makes two versions differ is shown.
+ */
 export function renderRecords(
   title: string,
   records: readonly ShownRecord[],
@@ -69,6 +83,7 @@ function renderRecord({ name, values }: ShownRecord): Markup | null {
   const corrector = isRecord(latestCorrection) ? String(latestCorrection['actorName']) : null
   const parts = [
     renderValues(values),
+    renderObservation(values),
     corrector && html`<p>Исправил тренер: ${corrector}</p>`,
     ...(Array.isArray(rows) ? rows.map(renderExercise) : []),
   ].filter(isGiven)
@@ -84,12 +99,27 @@ function renderValues(record: Record<string, unknown>): Markup | null {
   </dl>`
 }
 
+/** A check-in that waits holds it itself, one of the server in its assessment. */
+function renderObservation({ assessment, observationContext }: Record<string, unknown>): Markup | null {
+  const context = isRecord(assessment) ? assessment['observationContext'] : observationContext
+  const { observedAt, trainingRelation } = isRecord(context) ? context : {}
+  const { context: relation, observedAt: time, ...copy } = readinessCopy.ru
+  const parts = [
+    isReportedIsoTimestamp(observedAt) && `${time} ${formatDateTime(observedAt)}`,
+    isOneOf(NAMED_RELATIONS, trainingRelation) && `${relation}: ${copy[trainingRelation]}`,
+  ].filter(Boolean)
+  return parts.length > 0 ? html`<p>${parts.join(' · ')}</p>` : null
+}
+
+const NAMED_RELATIONS = ['before_training', 'after_training', 'rest_day'] as const
+
 function renderNotes(notes: string): (Markup | null)[] {
   const diary = parseAthleteSessionDiary(notes)
   const answer = parseCoachDiaryResponse(notes)
   const comment = diary ? diary.comment : getCoachDiaryDisplayText(notes)
   return [
     diary && html`<p>${describeDiary(diary)}</p>`,
+    diary && renderCourse(diary),
     answer && html`<p>Решение: ${COACH_DIARY_RESPONSE_DECISION_LABELS[answer.decision]}</p>`,
     renderComment(comment),
   ]
@@ -112,6 +142,19 @@ function renderComment(text: string): Markup | null {
 function describeDiary({ completion, actualDurationMinutes, actualRpe }: AthleteSessionDiary): string {
   const minutes = actualDurationMinutes ?? 'не указано'
   return `Дневник: ${COMPLETIONS[completion]}; время: ${minutes} мин; RPE: ${actualRpe ?? 'не указан'}`
+}
+
+function renderCourse(diary: AthleteSessionDiary): Markup {
+  const { actualStart, no, scheduleChanged, yes } = readinessCopy.ru
+  const { actualStartedAt, restriction, scheduleChanged: isMoved } = diary
+  const parts = [
+    `Получилось: ${formatAthleteDiarySuccesses(diary)}`,
+    `Помешало: ${formatAthleteDiaryBlockers(diary)}`,
+    actualStartedAt && `${actualStart} ${formatDateTime(actualStartedAt)}`,
+    isMoved !== null && `${scheduleChanged} ${isMoved ? yes : no}`,
+  ]
+  return html`${restriction && html`<p><strong>Ограничение: ${formatAthleteDiaryRestriction(restriction)}</strong></p>`}
+    <p>${parts.filter(Boolean).join(' · ')}</p>`
 }
 
 function formatValue(value: unknown): string {
