@@ -146,6 +146,25 @@ it('leaves the report alone that is opened for editing while another is saved', 
   expect(app.has(`${first} ${SAVE}`)).toBe(true)
 })
 
+it('takes the ticks of "По плану" away with it, and keeps those that the athlete has set', async () => {
+  const ticked = () => document.querySelectorAll('[data-execution-form] [type="checkbox"]:checked').length
+  const app = await openSession()
+  await app.press('[data-execution-form] [type="checkbox"]')
+  await app.press('[data-diary-completion="completed"]')
+  expect(ticked()).toBeGreaterThan(1)
+  await app.close()
+  await app.open()
+  await openCard(app)
+  await app.press('[data-diary-completion="partial"]')
+  expect(ticked()).toBe(1)
+
+  await app.press('[data-diary-completion="completed"]')
+  await app.press(SAVE)
+  await app.press('[data-execution-edit-session]')
+  await app.press('[data-diary-completion="partial"]')
+  expect(ticked()).toBe(0)
+})
+
 it('counts no block that the readiness of the day has taken out of the session', async () => {
   const app = await openSession()
   await app.press('[data-diary-completion="completed"]')

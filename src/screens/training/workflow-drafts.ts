@@ -109,6 +109,7 @@ export function saveAthleteSessionDiaryDraft(diaryElement: HTMLElement, diary: A
     diary: serializeAthleteSessionDiary(diary),
     // Without a pressed answer the diary holds a guess, which must not come back as an answer.
     completionChosen: diaryElement.querySelector('[data-diary-completion][aria-pressed="true"]') !== null,
+    ownTicks: diaryElement.dataset['diaryOwnTicks'] ?? '',
     expectedSessionStatusRevision: diaryElement.dataset['diarySessionStatusRevision'] ?? '',
     knownVersion: diaryElement.dataset['diaryKnownVersion'] ?? '',
   })

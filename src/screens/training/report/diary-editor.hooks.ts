@@ -1,3 +1,4 @@
+import { readString } from '../../../lib/forms'
 import { onEach } from '../../../lib/hooks'
 import { keepInPlace } from '../keep-in-place'
 import { saveAthleteSessionDiaryDraft } from '../workflow-drafts'
@@ -32,8 +33,8 @@ function bindDiary(diary: HTMLElement, session: HTMLElement): void {
     )
 
   onAnswer('data-diary-completion', completion => {
+    answerForBlocks(diary, session, completion)
     press(diary, 'data-diary-completion', [completion])
-    answerForBlocks(session, completion)
   })
   onAnswer('data-diary-success', success =>
     press(diary, 'data-diary-success', toggle(readPressed(diary, 'data-diary-success'), success)),
@@ -60,14 +61,32 @@ function toggle(values: readonly string[], value: string): string[] {
   return values.includes(value) ? values.filter(other => other !== value) : [...values, value]
 }
 
-/** The answer for the whole session holds for its blocks too, unless only a part was done. */
-function answerForBlocks(session: HTMLElement, completion: string): void {
-  if (completion === 'partial') return
-  for (const box of findCompletionBoxes(session)) box.checked = completion !== 'missed'
+/**
+ * The answer for the whole session holds for its blocks too. What was done of a part the athlete ticks: the ticks of an
+ * answer before it go, and those that it had overruled are back.
+ */
+function answerForBlocks(diary: HTMLElement, session: HTMLElement, completion: string): void {
+  const boxes = findCompletionBoxes(session)
+  const [former = 'partial'] = readPressed(diary, 'data-diary-completion')
+  const isAnswered = former !== 'partial' && boxes.every(({ checked }) => checked === (former !== 'missed'))
+  if (!isAnswered) diary.dataset['diaryOwnTicks'] = boxes.filter(isTicked).map(nameBox).join('\n')
+  const own = diary.dataset['diaryOwnTicks']?.split('\n') ?? []
+  for (const box of boxes) {
+    box.checked = completion === 'partial' ? own.includes(nameBox(box)) : completion !== 'missed'
+  }
   if (completion !== 'modified') return
   for (const facts of session.querySelectorAll<HTMLDetailsElement>('.mobile-execution-row-details')) {
     facts.open = true
   }
+}
+
+function isTicked({ checked }: HTMLInputElement): boolean {
+  return checked
+}
+
+/** Every block without exercises calls its box "completed". */
+function nameBox({ form, name }: HTMLInputElement): string {
+  return name === 'completed' && form ? readString(form, 'assignedBlockId') : name
 }
 
 function showDependentParts(diary: HTMLElement): void {

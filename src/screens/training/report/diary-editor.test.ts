@@ -56,6 +56,8 @@ const press = (value: string) =>
   ).click()
 const pressed = () =>
   [...document.querySelectorAll('[aria-pressed="true"]')].map(button => button.textContent)
+const ticks = () =>
+  [...document.querySelectorAll<HTMLInputElement>('form [type="checkbox"]')].map(({ checked }) => checked)
 const read = () => readAthleteSessionDiaryFromElement(find('[data-execution-session]'))
 const status = () => find('[data-diary-draft-status]').textContent
 
@@ -81,11 +83,23 @@ test.each([
 ])('%s is said of the blocks as well', (completion, boxes, isOpen) => {
   draw()
   press(completion)
-  expect(
-    [...document.querySelectorAll('form [type="checkbox"]')].map(box => (box as HTMLInputElement).checked),
-  ).toEqual(boxes)
+  expect(ticks()).toEqual(boxes)
   expect(find<HTMLDetailsElement>('form details').open).toBe(isOpen)
   expect(read()?.completion).toBe(completion)
+})
+
+test.each<[string, string[], boolean[]]>([
+  ['what was ticked by hand, after a slip', ['completed'], [true, false]],
+  ['what was ticked by hand, after two', ['completed', 'missed'], [true, false]],
+  ['the rest of what the athlete has unticked since', ['completed', 'untick'], [false, true]],
+])('a session done in part keeps %s', (_, actions, boxes) => {
+  draw()
+  for (const action of actions) {
+    if (action === 'untick') find('[name="exerciseCompleted:squat"]').click()
+    else press(action)
+  }
+  press('partial')
+  expect(ticks()).toEqual(boxes)
 })
 
 it('lets "nothing" stand alone among what got in the way', () => {
