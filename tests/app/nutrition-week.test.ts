@@ -211,6 +211,19 @@ it('a second template of the same name is asked for first, and a repeat of the s
   expect(app.server.seen(create)).toHaveLength(2)
 })
 
+it('a saved week says which daily targets it has not taken along', async () => {
+  const app = await startWeek()
+  await openDay(app, SUNDAY)
+  expect(app.text('[data-nutrition-daily-target-card]')).toContain('новую версию рациона на дневном экране')
+  await app.fill('[data-nutrition-daily-target-form] [name=energyKcal]', '2450')
+  await app.press(SAVE)
+  const unsaved = 'Суточные цели не сохранены: 15.03.'
+  expect(app.text('[data-status-error]')).toContain(unsaved)
+  await planDay(app, SATURDAY, 'Рис')
+  await app.press(SAVE)
+  expect(app.text('[data-status-message]')).toContain(unsaved)
+})
+
 it('one wrong row keeps the whole table out of the week', async () => {
   const app = await startWeek()
   const rows = ['day,meal,time,dish,grams', '4,Обед,13:00,Рис,200', '8,Обед,13:00,Плов,200']

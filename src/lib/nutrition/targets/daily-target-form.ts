@@ -9,6 +9,11 @@ import { validateNutritionDailyTargetInputForMobile } from './daily-targets'
 type NutritionDailyTargetCapture =
   { ok: true; input: NutritionDailyTargetInput } | { ok: false; error: string }
 
+/** Under this name the phone keeps what is typed and not saved. */
+export function nameDailyTargetForm(athleteId: string, date: string): string {
+  return `daily-target ${athleteId} ${date}`
+}
+
 /** Reads a coach's target from its form, or says what is wrong with it. */
 export function captureNutritionDailyTargetForm(form: HTMLFormElement): NutritionDailyTargetCapture {
   const { nutritionDailyTargetAthleteId: athleteId, nutritionDailyTargetDate: targetDate } = form.dataset

@@ -1,6 +1,7 @@
 import { html, type Markup } from '../../../lib/markup'
 import { numberInput } from '../../../lib/number-fields'
 import { formatNutritionInputNumber } from '../../../lib/nutrition/order/order-draft'
+import { nameDailyTargetForm } from '../../../lib/nutrition/targets/daily-target-form'
 import {
   HEAVIEST_REFERENCE_KG,
   LIGHTEST_REFERENCE_KG,
@@ -31,7 +32,7 @@ export function renderNutritionDailyTargetForm(
   // One filled button for one decision: what is saved already waits to be published.
   const isNextStep = version?.status !== 'draft' || !capabilities.canPublish
   return html`<form
-    data-keep="daily-target ${subject}"
+    data-keep="${nameDailyTargetForm(athleteId, selectedDayDate)}"
     data-keep-version="${target?.currentVersion ?? 0}"
     data-nutrition-daily-target-form
     data-nutrition-daily-target-id="${target?.id}"

@@ -13,10 +13,14 @@ import { renderNutritionDailyTargetForm } from './target-form.view'
 
 type TargetState = Pick<AppState, 'isBusy' | 'isOnline' | 'selectedDayDate'>
 
-/** Where a coach sets what an athlete should eat that day, and lets the athlete see it. */
+/**
+ * Where a coach sets what an athlete should eat that day, and lets the athlete see it. A menu is tied to the target by
+ * the day's own screen alone.
+ */
 export function renderCoachNutritionDailyTarget(
   state: TargetState,
   projection: NutritionDailyTargetProjection,
+  isInWeek = false,
 ): Markup {
   const { comparison, publishedVersion, target } = projection
   const current = getCurrentNutritionDailyTargetVersion(target)
@@ -37,7 +41,7 @@ export function renderCoachNutritionDailyTarget(
     ${
       comparison
         ? renderNutritionDailyComparison(comparison)
-        : html`<p class="muted">После публикации сохраните новую версию рациона: она будет явно связана с целью, затем сравнение появится для действующего меню.</p>`
+        : html`<p class="muted">После публикации сохраните новую версию рациона${isInWeek && ' на дневном экране'}: она будет явно связана с целью, затем сравнение появится для действующего меню.</p>`
     }
   </article>`
 }

@@ -109,7 +109,7 @@ function renderTarget(state: AppState, workspace: NutritionWeekWorkspace): Marku
   }
   return html`<details data-nutrition-week-detail="target" data-keep="target ${nutritionWeekKey(workspace)} ${date}">
     <summary>Суточная цель · ${formatShortDate(date)}</summary>
-    ${renderCoachNutritionDailyTarget(state, target)}
+    ${renderCoachNutritionDailyTarget(state, target, true)}
   </details>`
 }
 

@@ -9,6 +9,7 @@ import {
   type NutritionDraftFault,
 } from '../../../lib/nutrition/order/draft-faults'
 import { containsUnsafeNutritionText } from '../../../lib/nutrition/safety/unsafe-text'
+import { nameDailyTargetForm } from '../../../lib/nutrition/targets/daily-target-form'
 import { nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week/week'
 import { isNutritionTemplate, readNutritionWeek } from '../../../lib/nutrition/week/week-answers'
 import { getNutritionWeekDayDraft, isNutritionWeekDayUndecided } from '../../../lib/nutrition/week/week-days'
@@ -37,7 +38,8 @@ export class WeekSaveActions {
     if (!workspace || !app.nutrition.nutritionUi.week.response) return
     const drafts = Object.values(workspace.drafts)
     if (drafts.length === 0) {
-      app.update({ error: 'Нет изменённых дней для сохранения.', message: null })
+      const error = `Нет изменённых дней для сохранения.${this.describeTypedTargets(workspace)}`
+      app.update({ error, message: null })
       return
     }
     const undecided = Object.keys(workspace.drafts).find(date =>
@@ -171,9 +173,19 @@ export class WeekSaveActions {
     if (!nutrition.week.persistNutritionWeek()) nutrition.week.storageError = NOT_CLEARED
     operation.end({
       error: nutrition.week.storageError,
-      message:
-        'Неделя сохранена как черновики. Для отправки столовой откройте каждый день; спортсмену меню ещё не опубликовано.',
+      message: `Неделя сохранена как черновики. Для отправки столовой откройте каждый день; спортсмену меню ещё не опубликовано.${this.describeTypedTargets(sent)}`,
     })
+  }
+
+  /** They have a button of their own on each day, and look as if the week had taken them along. */
+  private describeTypedTargets({ athleteId, startDate }: NutritionWeekWorkspace): string {
+    const typed = this.app.nutrition.typedForms.list()
+    const dates = nutritionWeekDates(startDate).filter(date =>
+      typed.includes(nameDailyTargetForm(athleteId, date)),
+    )
+    return dates.length > 0
+      ? ` Суточные цели не сохранены: ${dates.map(formatShortDate).join(', ')}. Сохраните их в карточке цели.`
+      : ''
   }
 
   private settleTemplate(operation: UserOperation, answer: unknown): void {
