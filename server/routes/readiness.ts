@@ -41,10 +41,9 @@ export function readinessRoutes(server: Server): Hono<SignedIn> {
   })
 
   const answerAdaptedPlan = (c: Context, athleteId: string) => {
-    const entry = findEntry(athleteId, today())
-    const [plan] = records
-      .list('plan', { athleteId, day: today() })
-      .filter(({ status }) => status === 'active')
+    const day = readAskedDay(c) ?? today()
+    const entry = findEntry(athleteId, day)
+    const [plan] = records.list('plan', { athleteId, day }).filter(({ status }) => status === 'active')
     return c.json({ adaptedPlan: entry && plan ? adaptPlan(plan, entry) : null })
   }
   routes.get('/adapted-plan', c =>

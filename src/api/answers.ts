@@ -1,3 +1,4 @@
+import { todayValue } from '../lib/dates'
 import { isRecord } from '../lib/guards'
 import type { AssignedPlan } from '../types/training'
 import { MobileApiError } from './request'
@@ -19,7 +20,15 @@ export function readOptionalList<Item>(answer: unknown, name: string): Item[] {
 
 /** Whatever is done with a plan starts from its day: one without it would stop the whole load. */
 export function readPlans(answer: unknown): AssignedPlan[] {
-  return readList<AssignedPlan>(answer, 'assignedPlans').filter(plan => isRecord(plan.day))
+  return readList<AssignedPlan>(answer, 'assignedPlans')
+    .filter(plan => isRecord(plan.day))
+    .map(keepOpenToday)
+}
+
+/** A server east of the phone calls the plan of a day completed at its own midnight, some hours before the athlete's. */
+export function keepOpenToday(plan: AssignedPlan): AssignedPlan {
+  const isStillOpen = plan.status === 'completed' && plan.day.dayDate >= todayValue()
+  return isStillOpen ? { ...plan, status: 'active' } : plan
 }
 
 /** The record under a name, or null where the server says that there is none. */

@@ -3,6 +3,7 @@ import type { AssignedPlan, ExecutionResult } from '../types/training'
 import { readList } from './answers'
 import {
   type AppDataReading,
+  adaptedPlanPath,
   loadDeviceWorkouts,
   type RoleFields,
   readTogether,
@@ -34,7 +35,7 @@ export async function loadAthleteFields(reading: AppDataReading): Promise<RoleFi
     ]),
     readinessEntry: supplementaryRecord(reading, 'readinessEntry', '/readiness/today', 'entry'),
     readinessHistory: supplementaryList(reading, 'readinessHistory', '/readiness/recent', 'entries'),
-    adaptedPlan: supplementaryRecord(reading, 'adaptedPlan', '/adapted-plan', 'adaptedPlan'),
+    adaptedPlan: supplementaryRecord(reading, 'adaptedPlan', adaptedPlanPath('/adapted-plan'), 'adaptedPlan'),
     results: client.read(withQuery('/execution', { scope: 'all', entryDate }), answer =>
       readList<ExecutionResult>(answer, 'results'),
     ),

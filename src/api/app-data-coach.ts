@@ -5,6 +5,7 @@ import type { AssignedPlan, ExecutionResult } from '../types/training'
 import { readList } from './answers'
 import {
   type AppDataReading,
+  adaptedPlanPath,
   type LoadedWorkouts,
   loadDeviceWorkouts,
   type RoleFields,
@@ -27,7 +28,7 @@ export async function loadCoachFields(reading: AppDataReading): Promise<RoleFiel
       ? supplementaryRecord(
           reading,
           'adaptedPlan',
-          path`/coach/athletes/${reading.athleteId}/adapted-plan`,
+          adaptedPlanPath(path`/coach/athletes/${reading.athleteId}/adapted-plan`),
           'adaptedPlan',
         )
       : Promise.resolve(null),

@@ -1,8 +1,10 @@
+import { todayValue } from '../lib/dates'
 import type { DeviceWorkout, DeviceWorkoutLink } from '../types/device-health'
 import type { NutritionDay } from '../types/nutrition'
 import type { UserRole } from '../types/session'
 import type { AppDataLoadResult, MobileDataSnapshot, SnapshotField } from '../types/snapshot'
 import type { AssignedPlan } from '../types/training'
+import { readActivePlans } from './active-plans'
 import { readList, readOptionalList, readPlans, readRecord } from './answers'
 import type { MobileApiClient } from './client'
 import { withQuery } from './paths'
@@ -18,6 +20,8 @@ export interface AppDataReading {
   athleteId: string | null
   /** Parts whose reads failed. */
   unavailableFields: Set<SnapshotField>
+  /** On the server's clock, once the plans have been read. */
+  isTodayOver?: boolean
 }
 
 /** What is read for each role in its own way. */
@@ -88,6 +92,11 @@ export function supplementaryRecord<Field extends 'adaptedPlan' | 'readinessEntr
   return supplementary(reading, field, null, read)
 }
 
+/** The adaptation is that of today, on the phone's calendar. */
+export function adaptedPlanPath(path: string): string {
+  return withQuery(path, { entryDate: todayValue() })
+}
+
 /** The reads that an athlete and a coach have in common, started at once. */
 export function startCommonReads(reading: AppDataReading) {
   const { client, role, nutritionDate, athleteId } = reading
@@ -114,8 +123,10 @@ export function startCommonReads(reading: AppDataReading) {
   }
 }
 
-async function loadAssignedPlans({ client, athleteId }: AppDataReading): Promise<AssignedPlan[]> {
-  const plans = await client.read(withQuery('/plans/assigned', { athleteId }), readPlans)
+async function loadAssignedPlans(reading: AppDataReading): Promise<AssignedPlan[]> {
+  const { athleteId, client } = reading
+  const { plans, isTodayOver } = await readActivePlans(path => client.read(path, readPlans), { athleteId })
+  reading.isTodayOver = isTodayOver
   return athleteId ? plans.filter(plan => plan.athleteId === athleteId) : plans
 }
 

@@ -14,6 +14,7 @@ const readiness = (athleteId: string, entryDate: string, score: number) => ({ at
 
 const ATHLETE_ANSWERS = {
   'GET /plans/assigned?athleteId=a1': { assignedPlans: [] },
+  [`GET /plans/assigned?scope=all&athleteId=a1&entryDate=${DAY}`]: { assignedPlans: [] },
   'GET /plans/assigned-changes': { changes: [] },
   'GET /competitions': { competitions: [] },
   'GET /competition-plans': { competitionPlans: [] },
@@ -26,7 +27,7 @@ const ATHLETE_ANSWERS = {
   [`GET /device-health/workouts?entryDate=${DAY}&includeSamples=false`]: { workouts: [] },
   'GET /readiness/today': { entry: null },
   'GET /readiness/recent': { entries: [] },
-  'GET /adapted-plan': { adaptedPlan: null },
+  [`GET /adapted-plan?entryDate=${DAY}`]: { adaptedPlan: null },
   [`GET /execution?scope=all&entryDate=${DAY}`]: { results: [] },
   [`GET /nutrition/day?date=${DAY}`]: { nutrition: null },
 }
@@ -181,7 +182,7 @@ test('a coach on the overview gets the data of everyone with a plan or in the te
 test('a chosen athlete is the only one asked for, even without a plan and outside the team', async () => {
   const answers = {
     ...coachAnswers(['a3'], '?athleteId=a3'),
-    'GET /coach/athletes/a3/adapted-plan': { adaptedPlan: null },
+    [`GET /coach/athletes/a3/adapted-plan?entryDate=${DAY}`]: { adaptedPlan: null },
   }
   const requests = answerRequests(answers)
   expect(await client.loadAppData('admin', DAY, 'a3')).toMatchObject({

@@ -34,6 +34,8 @@ export async function loadAppData(
   prescriptionChanges.catch(() => undefined)
 
   const fields = await (role === 'athlete' ? loadAthleteFields(reading) : loadCoachFields(reading))
+  // Some servers adapt the plan of their own day alone: "none" is then no word about the phone's today.
+  if (reading.isTodayOver && !fields.adaptedPlan) reading.unavailableFields.add('adaptedPlan')
   return {
     ...fields,
     ...(await prescriptionChanges),

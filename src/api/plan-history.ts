@@ -2,7 +2,7 @@ import { isRecord } from '../lib/guards'
 import type { UserRole } from '../types/session'
 import type { AssignedPlanHistoryPage, AssignedPlanHistoryPageInfo } from '../types/snapshot'
 import type { AssignedPlan } from '../types/training'
-import { readList } from './answers'
+import { keepOpenToday, readList } from './answers'
 import type { MobileApiClient } from './client'
 import { withQuery } from './paths'
 import { MobileApiError } from './request'
@@ -31,7 +31,7 @@ export async function loadAssignedPlanHistoryPage(
   const answer = await client.request(path, { signal })
 
   const received = readList<AssignedPlan>(answer, 'assignedPlans')
-  const plans = received.filter(plan => plan.athleteId === athleteId)
+  const plans = received.filter(plan => plan.athleteId === athleteId).map(keepOpenToday)
   const pageInfo = isRecord(answer) ? (answer['pageInfo'] ?? null) : null
   const page = { athleteId, plans, loadedAt: new Date().toISOString() }
   if (pageInfo === null) {

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { answerRequests } from '../../tests/api-answers'
 import { planOf, resultOf } from '../../tests/records'
+import type { AssignedPlan } from '../types/training'
 import { MobileApiClient } from './client'
 
 const DAY = '2026-03-11'
@@ -45,12 +46,32 @@ test('an athlete reads one day, and a domain that failed is named and not empty'
   expect(requests.every(request => request.headers.get('X-Expected-Athlete-Id') === 'a1')).toBe(true)
 })
 
+test('a today that is over for the server is asked for by itself', async () => {
+  const tomorrow = planOf({ dayDate: '2026-03-12' }, { id: 'p2', athleteId: 'a1' })
+  const ofToday = (status: AssignedPlan['status']) => planOf([], { id: status, athleteId: 'a1', status })
+  const answers = {
+    'GET /plans/assigned?scope=active&athleteId=a1': { assignedPlans: [tomorrow] },
+    [`GET /plans/assigned?scope=all&athleteId=a1&entryDate=${DAY}`]: {
+      assignedPlans: [ofToday('completed'), ofToday('archived')],
+    },
+  }
+  const read = () => client.loadTrainingData('athlete', { ...scope, domains: ['plans'] })
+  answerRequests(answers)
+  const { domains } = await read()
+  expect(domains.plans).toEqual([tomorrow, { ...ofToday('completed'), status: 'active' }])
+
+  answerRequests({ ...answers, [`GET /plans/assigned?scope=all&athleteId=a1&entryDate=${DAY}`]: 503 })
+  expect(await read()).toMatchObject({ domains: {}, unavailable: ['plans'] })
+})
+
 test('a coach reads the same below the athlete, each domain once', async () => {
   const requests = answerRequests({
     [`GET /coach/athletes/a1/execution?scope=all&entryDate=${DAY}`]: {
       results: [resultOf('b1', { athleteId: 'a1', assignedPlanId: 'unknown' })],
     },
-    'GET /coach/athletes/a1/adapted-plan': { adaptedPlan: { athleteId: 'a1', dayDate: '2026-03-10' } },
+    [`GET /coach/athletes/a1/adapted-plan?entryDate=${DAY}`]: {
+      adaptedPlan: { athleteId: 'a1', dayDate: '2026-03-10' },
+    },
   })
   const domains = ['execution', 'adaptedPlan', 'execution'] as const
   expect(await client.loadTrainingData('coach', { ...scope, domains })).toMatchObject({

@@ -14,6 +14,7 @@ import type {
   ExecutionResult,
   PrescriptionChange,
 } from '../types/training'
+import { readActivePlans } from './active-plans'
 import { readList, readPlans, readRecord } from './answers'
 import { selectResultsOfDay, shouldRequestReadinessDate } from './asked-days'
 import type { MobileApiClient } from './client'
@@ -98,8 +99,11 @@ export async function loadTrainingData(
 const DOMAIN_READS: Record<TrainingDomain, (focus: FocusedRead) => Promise<LoadedDomains>> = {
   plans: async ({ scope, get }) => {
     const { athleteId, entryDate, planMode } = scope
-    const query = planMode === 'day' ? { scope: 'all', athleteId, entryDate } : { scope: 'active', athleteId }
-    const plans = await get(withQuery('/plans/assigned', query), readPlans)
+    const read = (url: string) => get(url, readPlans)
+    const plans =
+      planMode === 'day'
+        ? await read(withQuery('/plans/assigned', { scope: 'all', athleteId, entryDate }))
+        : (await readActivePlans(read, { scope: 'active', athleteId })).plans
     const isInScope = (plan: AssignedPlan) =>
       plan.athleteId === athleteId && (planMode === 'active' || plan.day.dayDate === entryDate)
     return { plans: plans.filter(isInScope) }
@@ -143,7 +147,8 @@ const DOMAIN_READS: Record<TrainingDomain, (focus: FocusedRead) => Promise<Loade
 
   adaptedPlan: async ({ scope, isCoach, ask }) => {
     const { athleteId, entryDate } = scope
-    const answer = await ask(isCoach ? path`/coach/athletes/${athleteId}/adapted-plan` : '/adapted-plan')
+    const url = isCoach ? path`/coach/athletes/${athleteId}/adapted-plan` : '/adapted-plan'
+    const answer = await ask(withQuery(url, { entryDate }))
     // Older servers adapt no plans, which is no failure.
     if (isRecord(answer) && !('adaptedPlan' in answer)) return {}
     const adaptedPlan = readRecord<AdaptedPlan>(answer, 'adaptedPlan')

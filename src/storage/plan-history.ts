@@ -1,4 +1,5 @@
 import { keepOnePerId } from '../lib/lists'
+import { isCurrentAssignedPlan } from '../lib/training/current-plan'
 import type { AssignedPlanHistoryPage, HistoryCoverage, MobileDataSnapshot } from '../types/snapshot'
 import { invalidateChangedAdaptation } from './partitions'
 
@@ -28,12 +29,15 @@ export function mergeAssignedPlanHistoryPage(
   const coverage = extendCoverage(getHistoryCoverage(current, athleteId), page, pageIds)
 
   const confirmed = getConfirmedPlanIds(coverage)
+  // A server east of the phone names today's plan some hours before midnight comes to the athlete.
+  const unfinished = plans.filter(plan => isCurrentAssignedPlan(plan))
+  const elapsed = plans.filter(plan => !unfinished.includes(plan))
   const moved = new Set(pageIds)
   return invalidateChangedAdaptation(current, {
     ...current,
     savedAt: loadedAt,
-    assignedPlans: current.assignedPlans.filter(plan => !moved.has(plan.id)),
-    assignedPlanHistory: keepOnePerId([...current.assignedPlanHistory, ...plans]).filter(
+    assignedPlans: [...current.assignedPlans.filter(plan => !moved.has(plan.id)), ...unfinished],
+    assignedPlanHistory: keepOnePerId([...current.assignedPlanHistory, ...elapsed]).filter(
       plan => !coverage.complete || plan.athleteId !== athleteId || confirmed.has(plan.id),
     ),
     historyCoverage: { ...current.historyCoverage, [athleteId]: coverage },

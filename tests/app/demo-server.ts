@@ -20,13 +20,14 @@ export default function setup(project: TestProject): () => void {
 }
 
 /**
- * A server with a demo team of its own, on the clock of the test. A season takes long to make, so each
- * starting time has one that all tests copy.
+ * A server with a demo team of its own, on the clock of the test, in the phone's zone unless another is named. A season
+ * takes long to make, so each starting time has one that all tests copy.
  */
-export function openDemoServer(): ServerApp {
+export function openDemoServer(zone = process.env['TZ']): ServerApp {
   const folder = inject('demoFolder')
-  const season = join(folder, `${Date.now()}.db`)
-  if (!existsSync(season)) makeSeason(season)
+  const season = join(folder, `${Date.now()} ${zone?.replace('/', ' ')}.db`)
+  const now = zone === process.env['TZ'] ? () => new Date() : createClock(zone)
+  if (!existsSync(season)) makeSeason(season, now)
   const database = join(folder, `${randomUUID()}.db`)
   copyFileSync(season, database)
   const server = createServerApp({ database, now })
@@ -40,12 +41,22 @@ export function openDemoServer(): ServerApp {
 }
 
 /** Another test file may make the same season at the same time: the finished file appears at once. */
-function makeSeason(season: string): void {
+function makeSeason(season: string, now: () => Date): void {
   const draft = `${season}.${randomUUID()}`
   createServerApp({ database: draft, now }).close()
   renameSync(draft, season)
 }
 
-function now(): Date {
-  return new Date()
+/** The present, with the calendar day of another zone than the phone's. */
+function createClock(timeZone: string | undefined): () => Date {
+  const format = new Intl.DateTimeFormat('en-CA', { timeZone })
+  return () => {
+    const now = new Date()
+    const [year = 0, month = 0, day = 0] = format.format(now).split('-').map(Number)
+    return Object.assign(now, {
+      getFullYear: () => year,
+      getMonth: () => month - 1,
+      getDate: () => day,
+    })
+  }
 }

@@ -20,6 +20,8 @@ export interface StartOptions {
   phone?: PhonePlatform
   /** The phone's date and time, without an offset. */
   now?: string
+  /** Where the server stands; the phone is where the test's own `TZ` is. */
+  serverZone?: string
   /** Records that the application finds in its storage. */
   stored?: Record<string, unknown>
   isOffline?: boolean
@@ -48,7 +50,7 @@ export class TestApp {
   #page: Page | null = null
 
   constructor(options: StartOptions) {
-    const server = openDemoServer()
+    const server = openDemoServer(options.serverZone)
     this.elsewhere = async (as, request, body) => {
       const [method = '', path = ''] = request.split(' ')
       const headers = { Authorization: `Bearer ${openDemoSession(server, as).token}` }
