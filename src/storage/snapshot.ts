@@ -1,5 +1,6 @@
 import { compareText } from '../lib/compare-text'
 import { addDays, todayValue } from '../lib/dates'
+import { areWorkoutsUnread, noteUnreadWorkouts } from '../lib/device-health/day/unread-workouts'
 import {
   takeNewestDeviceHealthSamples,
   takeNewestDeviceWorkouts,
@@ -8,7 +9,7 @@ import { keepOnePerId } from '../lib/lists'
 import { normalizeAssignedSessionProjection } from '../lib/training/session-cancellation'
 import { compactDeviceWorkoutLinkForRuntime } from '../lib/training/training-records'
 import type { CoachAiReview } from '../types/coach-review'
-import type { RawHealthPayload } from '../types/device-health'
+import type { DeviceHealthDailySummary, RawHealthPayload } from '../types/device-health'
 import type { AppDataLoadResult, MobileDataSnapshot } from '../types/snapshot'
 import { mergeScopedBootstrapData } from './app-data'
 import { describeLoadCoverage } from './load-coverage'
@@ -111,7 +112,7 @@ export function compactSnapshotForStorage(snapshot: MobileDataSnapshot): MobileD
     todaysNutrition: compactNutritionSnapshotForStorage(snapshot.todaysNutrition),
     deviceHealthSummaries: snapshot.deviceHealthSummaries.map(day => ({
       ...day,
-      rawPayload: keepShownFacts(day.rawPayload),
+      rawPayload: keepShownFacts(day),
     })),
     deviceHealthSamples: takeNewestDeviceHealthSamples(samples, MOST_STORED_SAMPLES).map(withoutRawPayload),
     deviceWorkouts: snapshot.deviceWorkouts.map(workout => ({
@@ -127,7 +128,7 @@ export function compactSnapshotForStorage(snapshot: MobileDataSnapshot): MobileD
   return compact
 }
 
-/** Of the raw record of a day, what the screens show and no field holds. */
+/** Of the raw record of a day, what the screens show and no field holds. What is still to be read of it is kept too. */
 const SHOWN_FACTS = [
   'steps',
   'stepCount',
@@ -142,12 +143,13 @@ const SHOWN_FACTS = [
   'workoutCanonicalizationVersion',
 ]
 
-function keepShownFacts(rawPayload: RawHealthPayload | null): RawHealthPayload | null {
+function keepShownFacts(day: DeviceHealthDailySummary): RawHealthPayload | null {
   const facts = SHOWN_FACTS.flatMap(name => {
-    const fact = rawPayload?.[name]
+    const fact = day.rawPayload?.[name]
     return typeof fact === 'number' || typeof fact === 'string' ? [[name, fact] as const] : []
   })
-  return facts.length > 0 ? Object.fromEntries(facts) : null
+  const kept = { rawPayload: facts.length > 0 ? Object.fromEntries(facts) : null }
+  return (areWorkoutsUnread(day) ? noteUnreadWorkouts(kept) : kept).rawPayload
 }
 
 function withoutRawPayload<Item extends object>(item: Item): Item & { rawPayload: null } {

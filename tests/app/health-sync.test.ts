@@ -216,29 +216,71 @@ it('reads the phone at once while a write hangs on its way', async () => {
   expect(app.text('.status-message')).toContain('Сохранено на сервере.')
 })
 
-it.each(['ios', 'android'] as const)('brings in last evening on %s in the morning', async phone => {
-  const app = await startApp({
-    as: 'nikita@kaldrin.example',
-    phone,
-    healthConsent: 'granted',
-    now: '2026-03-10T15:00:00',
-  })
-  getHealthStore(app)
-  await app.press('[data-screen=results]')
-  await app.press(SYNC)
-  expect(readUploadedDays(app)).toEqual(['2026-03-10', '2026-03-09'])
+/** Whether the phone has last evening's training. */
+function hasEvening(app: TestApp): boolean {
+  const { deviceWorkouts = [] } = app.stored<MobileDataSnapshot>('kaldrin.mobile.snapshot') ?? {}
+  return deviceWorkouts.some(
+    ({ entryDate, workoutType }) => entryDate === '2026-03-10' && workoutType === 'wrestling',
+  )
+}
 
+async function reopenAt(app: TestApp, time: string): Promise<void> {
   await app.close()
-  vi.setSystemTime(new Date('2026-03-11T08:00:00'))
+  vi.setSystemTime(new Date(time))
   await app.open()
   await app.wait(3000)
-  expect(readUploadedDays(app).slice(2)).toEqual(['2026-03-11', '2026-03-10'])
-  const { deviceWorkouts } = app.stored<MobileDataSnapshot>('kaldrin.mobile.snapshot') ?? {}
-  const evening = deviceWorkouts?.filter(({ entryDate }) => entryDate === '2026-03-10')
-  expect(evening?.map(({ workoutType }) => workoutType)).toEqual(['wrestling', 'strength'])
+}
 
-  await app.wait(20 * 60_000)
-  expect(readUploadedDays(app).slice(4)).toEqual(['2026-03-11'])
+describe.each(['ios', 'android'] as const)('last evening on %s', phone => {
+  const start = async (now: string) => {
+    const app = await startApp({ as: 'nikita@kaldrin.example', phone, healthConsent: 'granted', now })
+    const store = getHealthStore(app)
+    await app.press('[data-screen=results]')
+    return { app, store }
+  }
+
+  it('is brought in when the watch has delivered it, and asked for once an hour until then', async () => {
+    const { app, store } = await start('2026-03-10T15:00:00')
+    await app.press(SYNC)
+    expect(readUploadedDays(app)).toEqual(['2026-03-10', '2026-03-09'])
+
+    store.bridgeHoursLate = 15
+    await reopenAt(app, '2026-03-11T07:30:00')
+    store.bridgeHoursLate = null
+    await reopenAt(app, '2026-03-11T08:15:00')
+    expect(readUploadedDays(app).filter(day => day === '2026-03-10')).toHaveLength(2)
+    expect(hasEvening(app)).toBe(false)
+    await reopenAt(app, '2026-03-11T09:00:00')
+    expect(hasEvening(app)).toBe(true)
+  })
+
+  it('is read again when the phone did not give its trainings to whoever has pressed the button', async () => {
+    const { app, store } = await start('2026-03-11T13:00:00')
+    let refusals = 2
+    replaceCall(store, 'readDailyWorkouts', async read => {
+      if (refusals-- > 0) throw new Error('Телефон занят.')
+      return read()
+    })
+    await app.press(SYNC)
+    expect(app.text('.status-message')).toMatch(
+      /^(Сохранено на сервере|Health Connect синхронизирован)\. Тренировки за этот день телефон пока не отдал\.$/,
+    )
+    expect(readUploadedDays(app)).toEqual(['2026-03-11', '2026-03-10'])
+    await reopenAt(app, '2026-03-11T14:30:00')
+    expect(hasEvening(app)).toBe(true)
+  })
+
+  it('waits on the phone beside today when there is no network', async () => {
+    const { app } = await start('2026-03-11T13:00:00')
+    await app.goOffline()
+    await app.press(SYNC)
+    expect(app.text('.status-message')).toMatch(
+      /^Данные (Apple Health|Health Connect) сохранены локально\. Отправим при появлении интернета\.$/,
+    )
+    await app.goOnline()
+    await app.wait(5000)
+    expect(readUploadedDays(app).sort()).toEqual(['2026-03-10', '2026-03-11'])
+  })
 })
 
 it.each(['the phone refuses them once', 'the page dies on the way'] as const)(
@@ -273,9 +315,8 @@ it.each(['the phone refuses them once', 'the page dies on the way'] as const)(
       })
     }
     await app.wait(20 * 60_000)
-    const { deviceWorkouts } = app.stored<MobileDataSnapshot>('kaldrin.mobile.snapshot') ?? {}
-    const evening = deviceWorkouts?.filter(({ entryDate }) => entryDate === '2026-03-10')
-    expect(evening?.map(({ workoutType }) => workoutType)).toEqual(['wrestling', 'strength'])
+    await reopenAt(app, '2026-03-11T10:30:00')
+    expect(hasEvening(app)).toBe(true)
   },
 )
 

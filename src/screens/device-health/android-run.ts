@@ -19,7 +19,7 @@ import {
   formatDirectWatchDailySyncResultMessage,
 } from '../../lib/direct-watch/results'
 import type { WatchSourceResolution } from '../../types/device-health'
-import { completeOpenDays, type StoreDay, syncStoreDays } from './store-days'
+import { completeOpenDays, noteMissingWorkouts, type StoreDay, syncStoreDays } from './store-days'
 import { getSyncOutcome, type SyncRun, type SyncRunEnd } from './sync-run'
 import { gatherWatchSourceEvidence, type WatchSourceEvidence } from './watch-source.actions'
 
@@ -101,9 +101,14 @@ async function readWatch(
 async function readHealthConnect(run: SyncRun, { displayLabel }: WatchSourceResolution): Promise<SyncRunEnd> {
   run.provider = 'health_connect'
   run.tell(`${displayLabel}. Проверяю Health Connect...`)
-  const { outcomes } = await syncStoreDays(run, 'health-connect', date => readStoreDay(run, date))
+  const { day, outcomes } = await syncStoreDays(run, 'health-connect', date => readStoreDay(run, date))
   const outcome = getSyncOutcome(outcomes)
-  const said = outcome === 'failed' ? run.describeFailure() : { message: 'Health Connect синхронизирован.' }
+  const saved =
+    outcome === 'queued'
+      ? 'Данные Health Connect сохранены локально. Отправим при появлении интернета.'
+      : 'Health Connect синхронизирован.'
+  const message = day.workouts ? saved : noteMissingWorkouts(saved)
+  const said = outcome === 'failed' ? run.describeFailure() : { message }
   return { outcome, provider: 'health_connect', said }
 }
 

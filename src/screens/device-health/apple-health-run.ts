@@ -1,25 +1,23 @@
-import { readAppleHealthDay } from '../../integrations/apple-health-reader'
+import { type AppleHealthDay, readAppleHealthDay } from '../../integrations/apple-health-reader'
 import { classifyHealthSyncFailure } from '../../integrations/health-sync-failure'
+import { todayValue } from '../../lib/dates'
 import {
   formatAppleHealthWatchBridgeName,
   isAppleHealthWatchBridgeDayPending,
 } from '../../lib/device-health/day/apple-health-day'
-import type { DeviceHealthDailySummary } from '../../types/device-health'
-import { syncStoreDays } from './store-days'
+import { noteMissingWorkouts, type StoreReading, syncStoreDays } from './store-days'
 import { getSyncOutcome, type SyncRun, type SyncRunEnd } from './sync-run'
 
 export async function runAppleHealthSync(run: SyncRun): Promise<SyncRunEnd> {
   run.provider = 'apple_health'
   const options = { requestAuthorization: !run.isSilent }
   try {
-    const { day, outcomes, isEarlierDayUpdated } = await syncStoreDays(run, 'apple-health', date =>
-      readAppleHealthDay(date, options),
-    )
-    const outcome = getSyncOutcome(outcomes)
+    const reading = await syncStoreDays(run, 'apple-health', date => readAppleHealthDay(date, options))
+    const outcome = getSyncOutcome(reading.outcomes)
     const said =
       outcome === 'failed'
         ? run.describeFailure()
-        : { message: describeSuccess(day.summary, outcome === 'queued', isEarlierDayUpdated) }
+        : { message: describeSuccess(reading, outcome === 'queued') }
     return { outcome, provider: 'apple_health', said }
   } catch (error) {
     const message = error instanceof Error ? error.message : ''
@@ -32,9 +30,8 @@ export async function runAppleHealthSync(run: SyncRun): Promise<SyncRunEnd> {
 }
 
 function describeSuccess(
-  summary: DeviceHealthDailySummary,
+  { day: { summary, workouts }, isEarlierDayUpdated }: StoreReading<AppleHealthDay>,
   isQueued: boolean,
-  isDayBeforeUpdated: boolean,
 ): string {
   if (isAppleHealthWatchBridgeDayPending(summary)) {
     const bridge = formatAppleHealthWatchBridgeName(summary, 'recent')
@@ -42,8 +39,11 @@ function describeSuccess(
       ? `Данные Apple Health сохранены локально. ${bridge} подключён, но данные часов за выбранный день ещё ожидаются.`
       : `Apple Health синхронизирован. ${bridge} подключён, но данные часов за выбранный день ещё не выгружены. Откройте HUAWEI Health или Health Sync и повторите синхронизацию.`
   }
-  if (isQueued) return 'Данные Apple Health сохранены локально. Отправим при появлении интернета.'
-  return isDayBeforeUpdated
-    ? 'Сохранено на сервере. Обновлены сегодняшний и предыдущий день.'
+  const saved = isQueued
+    ? 'Данные Apple Health сохранены локально. Отправим при появлении интернета.'
     : 'Сохранено на сервере'
+  if (!workouts) return noteMissingWorkouts(saved)
+  return !isQueued && isEarlierDayUpdated && summary.entryDate === todayValue()
+    ? 'Сохранено на сервере. Обновлены сегодняшний и предыдущий день.'
+    : saved
 }

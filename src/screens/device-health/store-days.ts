@@ -1,7 +1,7 @@
 import { classifyHealthSyncFailure } from '../../integrations/health-sync-failure'
 import { PluginTimeout } from '../../integrations/plugin-call'
-import { todayValue } from '../../lib/dates'
 import { findOpenDays } from '../../lib/device-health/day/open-days'
+import { areWorkoutsUnread } from '../../lib/device-health/day/unread-workouts'
 import { getAppleHealthReconciliationDates } from '../../lib/device-health/workouts/apple-health-workout-totals'
 import { loadQueue } from '../../storage/local-store'
 import { areWorkoutPointsLeftOut } from '../../storage/waiting-points'
@@ -19,9 +19,10 @@ export interface StoreDay {
   workouts: DeviceWorkoutsPayload | null
 }
 
-interface StoreReading<Day> {
+export interface StoreReading<Day> {
   day: Day
   outcomes: SubmitOutcome[]
+  /** Another day has arrived whole. */
   isEarlierDayUpdated: boolean
 }
 
@@ -45,7 +46,7 @@ export async function syncStoreDays<Day extends StoreDay>(
       ? listOpenDays(run, provider)
       : getAppleHealthReconciliationDates(entryDate).slice(1)
     const isEarlierDayUpdated =
-      !outcomes.includes('queued') && (await updateEarlierDays(run, earlierDays, readDay))
+      !isServerHanging(outcomes) && (await updateEarlierDays(run, earlierDays, readDay))
     return { day, outcomes, isEarlierDayUpdated }
   } catch (error) {
     // In the morning there may be nothing of today, and the whole evening before it.
@@ -53,6 +54,10 @@ export async function syncStoreDays<Day extends StoreDay>(
     throw error
   }
 }
+
+/** For whoever has asked for a day whose trainings the phone did not give. */
+export const noteMissingWorkouts = (saved: string): string =>
+  `${saved.replace(/\.$/, '')}. Тренировки за этот день телефон пока не отдал.`
 
 /** What the store has got since it was last read, whoever tells of today. */
 export async function completeOpenDays(
@@ -75,17 +80,19 @@ async function updateEarlierDays(
     if (!run.isCurrent()) break
     try {
       const { summary, workouts } = await readDay(date)
-      // Half a day would pass for the whole of it. Whoever has asked gets at least that.
-      if (!workouts && run.isSilent) continue
       const outcomes = await run.submit(summary, workouts)
-      if (outcomes.some(outcome => outcome !== 'skipped')) isUpdated = true
-      // A server that does not answer would be waited for once more with every day.
-      if (outcomes.includes('queued')) break
+      if (workouts && outcomes.every(outcome => outcome === 'submitted')) isUpdated = true
+      if (isServerHanging(outcomes)) break
     } catch (error) {
       if (isOutOfReach(error)) break
     }
   }
   return isUpdated
+}
+
+/** It would be waited for once more with every day. Without a network nobody waits. */
+function isServerHanging(outcomes: readonly SubmitOutcome[]): boolean {
+  return outcomes.includes('queued') && navigator.onLine
 }
 
 /** The phone does not answer or must not be read, whatever the day. */
@@ -111,6 +118,6 @@ function listOpenDays({ app }: SyncRun, provider: DeviceHealthDailySummary['prov
   const withoutPoints = data.deviceWorkouts.filter(
     workout => isOwn(workout) && areWorkoutPointsLeftOut(workout),
   )
-  const poorDays = new Set(withoutPoints.map(({ entryDate }) => entryDate))
-  return findOpenDays(readings, poorDays, todayValue())
+  const poorDays = [...withoutPoints, ...readings.filter(areWorkoutsUnread)]
+  return findOpenDays(readings, new Set(poorDays.map(({ entryDate }) => entryDate)))
 }

@@ -1,4 +1,5 @@
 import type { HealthSyncOutcome } from '../../integrations/health-sync-reliability'
+import { noteUnreadWorkouts } from '../../lib/device-health/day/unread-workouts'
 import type {
   DeviceHealthPayload,
   DeviceWorkoutsPayload,
@@ -39,7 +40,10 @@ export class SyncRun extends DeviceReading {
     super(app, isSilent, isCurrent)
   }
 
-  /** The workouts first, if there are any: a day whose own record has arrived counts as read whole. */
+  /**
+   * The workouts first, if there are any: a day whose own record has arrived counts as read whole, unless it says that
+   * they are missing.
+   */
   async submit(day: DeviceHealthPayload, workouts: DeviceWorkoutsPayload | null): Promise<SubmitOutcome[]> {
     const { healthWrites } = this.app
     const options = { silent: true, isCurrent: this.isCurrent }
@@ -47,7 +51,10 @@ export class SyncRun extends DeviceReading {
     if (workouts?.workouts.length) {
       outcomes.push(await healthWrites.submitDeviceWorkoutsPayload(workouts, options))
     }
-    outcomes.push(await healthWrites.submitDeviceHealthPayload(day, options))
+    const isWhole = workouts && !outcomes.includes('skipped')
+    outcomes.push(
+      await healthWrites.submitDeviceHealthPayload(isWhole ? day : noteUnreadWorkouts(day), options),
+    )
     return outcomes
   }
 
