@@ -10,6 +10,12 @@ import { normalizeNutritionSafetyText } from './safety-text'
 
 const FISH =
   'треск… лосос… семг… форел… тунец тунц… сельд… селед… скумбри… минта… судак… щук… карп карпа сазан… окун… хек… палтус… камбал… горбуш… кета кеты кету кижуч… нерк… наваг… пикш… осетр… стерляд… сардин… сайр… килек кильк… анчоус… шпрот… дорад… сибас… тилапи… сом сома икра икры икрой уха уху ухи ухе ухой сурими крабов… суши ролл роллы сашими cod salmon trout tuna herring mackerel pike perch hake halibut sardine… anchov… sushi caviar surimi'
+const VEGETABLE = '(?:кабачков|баклажан|овощ|гриб|свек|морков|тыкв)'
+/** Celery, and what is made of marrows: they are called like fish. */
+const NO_FISH = new RegExp(
+  `сельдере\\p{L}*|икр\\p{L}+ (?:из ${VEGETABLE}\\p{L}*|${VEGETABLE}\\p{L}*(?:ая|ой|ую))|${VEGETABLE}\\p{L}*(?:ая икра|ой икр(?:ы|е|ой)|ую икру)`,
+  'gu',
+)
 const SHELLFISH =
   'кревет… краб… кальмар… миди… моллюск… осьминог… устриц… гребешк… гребешо… лангуст… омар омара омары рак раки раков скарид… калмар… октопод… shrimp… prawn… crab… squid… mussel… octopus oyster… clam… lobster… scallop…'
 const PORK =
@@ -67,6 +73,7 @@ function isLikelyToHold(text: string, code: NutritionKitchenRestrictionCode): bo
   const plain = normalizeNutritionSafetyText(text).replaceAll('ё', 'е')
   const { words, beginnings } = LIKELY_WORDS[code]
   return withoutFreeFood(plain, code)
+    .replace(NO_FISH, ' ')
     .split(NOT_IN_WORDS)
     .some(word => words.has(word) || beginnings.some(beginning => word.startsWith(beginning)))
 }
