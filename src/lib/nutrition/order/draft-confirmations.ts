@@ -26,7 +26,7 @@ export function invalidateNutritionDraftConfirmations(
   return changed
 }
 
-/** For another kitchen or other restrictions: no dish can stay as confirmed, nor as chosen from the catalog. */
+/** For another kitchen: no dish can stay as confirmed, nor as chosen from the catalog. */
 export function withdrawAllNutritionConfirmations(draft: NutritionCoachDraft): NutritionCoachDraft {
   const noChoice = { catalogRecipeSnapshot: null, catalogRecipeVersionId: null }
   return changeItems(withdrawNutritionConfirmations(draft), item => ({ ...item, ...noChoice }))
@@ -59,9 +59,8 @@ export function withdrawOfMenu(
 }
 
 function withdraw(draft: NutritionCoachDraft, target: Element): NutritionCoachDraft {
-  if (target.matches('[data-nutrition-kitchen-restriction], [data-nutrition-canteen-select]')) {
-    return withdrawAllNutritionConfirmations(draft)
-  }
+  if (target.matches('[data-nutrition-canteen-select]')) return withdrawAllNutritionConfirmations(draft)
+  if (target.matches('[data-nutrition-kitchen-restriction]')) return withdrawNutritionConfirmations(draft)
   if (target.matches('[data-nutrition-restrictions]')) return withdrawOfMenu(draft, ['restrictions'])
   if (target.matches('[data-nutrition-meal-field]')) return withdrawOfMenu(draft, ['recipes'])
 
@@ -102,6 +101,9 @@ export function showNutritionConfirmations(form: HTMLElement, draft: NutritionCo
       box.closest<HTMLElement>('[data-nutrition-item-id]')?.dataset.nutritionItemId ?? '',
     )
     const isRecipe = box.dataset.nutritionItemField === 'recipeConfirmed'
-    if (item) box.checked = isRecipe ? item.recipeConfirmed : item.allergensConfirmed
+    if (!item) continue
+    box.checked = isRecipe ? item.recipeConfirmed : item.allergensConfirmed
+    // That of a dish from the catalog is locked for as long as it is ticked.
+    if (!box.checked) box.disabled = false
   }
 }

@@ -43,7 +43,6 @@ const NONE = {
   allergens: false,
   typed: [false, false],
   chosen: [false, false],
-  choice: null,
 }
 const inDish = (id: string, field: string) =>
   `[data-nutrition-item-id="${id}"] [data-nutrition-item-field="${field}"]`
@@ -55,7 +54,7 @@ it.each<[string, string, object]>([
   ['a note', inDish('typed', 'note'), { recipes: false, allergens: false, typed: [false, false] }],
   ['grams from the catalog', inDish('chosen', 'portionGrams'), { recipes: false }],
   ['a restriction', '[data-nutrition-kitchen-restriction]', NONE],
-  ['the canteen', '[data-nutrition-canteen-select]', NONE],
+  ['the canteen', '[data-nutrition-canteen-select]', { ...NONE, choice: null }],
   ['the private notes', '[data-nutrition-restrictions]', { restrictions: false }],
   ['the time of a meal', '[data-nutrition-meal-field="serviceTime"]', { recipes: false }],
   ['a confirmation', '[data-nutrition-confirmation="recipes"]', {}],

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
 import { drawMenuForm } from '../../../../tests/menu-form'
 import { createRecipeCatalog, createRecipeVersion } from '../../../../tests/recipes'
 import { COACH, openSignedInApp } from '../../../../tests/signed-in-app'
@@ -89,16 +89,18 @@ it('a refused choice leaves the dish as it was', () => {
   expect(dish()).toEqual(before)
 })
 
-it('other restrictions undo every choice, also on the page', () => {
+it('another restriction has each dish looked at again, and takes none out of the catalog', () => {
   const { app, choose, dish } = openDish()
   choose('buckwheat-v2')
-  const render = vi.spyOn(app, 'render')
   const form = drawMenuForm(app.state.nutritionDrafts.a as NutritionCoachDraft)
   const box = form.querySelector('[data-nutrition-kitchen-restriction]') as HTMLInputElement
+  const confirmation = form.querySelector('[data-nutrition-item-field=recipeConfirmed]') as HTMLInputElement
+  // As the editor draws that of a dish from the catalog.
+  confirmation.disabled = true
   box.checked = true
   app.nutrition.drafts.rememberNutritionDraft(form, box)
-  expect(dish()).toMatchObject({ catalogRecipeVersionId: null, recipeConfirmed: false })
-  expect(render).toHaveBeenCalledOnce()
+  expect(dish()).toMatchObject({ catalogRecipeVersionId: 'buckwheat-v2', recipeConfirmed: false })
+  expect(confirmation).toMatchObject({ checked: false, disabled: false })
 })
 
 it('only what today’s rules allow is offered, by name, the newest first', () => {

@@ -27,8 +27,7 @@ export class DraftActions {
   constructor(private readonly app: MobileApp) {}
 
   /**
-   * At every keystroke: keeps what the form says, without a render. Only restrictions that undo a choice from the
-   * catalog draw the page, or the next keystroke would read that choice back. The choice itself is left to
+   * At every keystroke: keeps what the form says, without a render. A choice from the catalog is left to
    * `applyNutritionCatalogSelection`, which first looks whether there is such a recipe.
    */
   rememberNutritionDraft(form: HTMLElement, changedTarget?: Element): NutritionCoachDraft | null {
@@ -37,9 +36,6 @@ export class DraftActions {
     const draft = changedTarget ? invalidateNutritionDraftConfirmations(captured, changedTarget) : captured
     if (isNutritionWeekDraftKey(draft.key)) this.app.nutrition.week.rememberNutritionWeekDraft(draft)
     else this.app.setQuietly({ nutritionDrafts: this.withDraft(draft) })
-    if (changedTarget?.matches('[data-nutrition-kitchen-restriction]') && hasCatalogChoice(captured)) {
-      this.app.render()
-    }
     return draft
   }
 
@@ -151,8 +147,4 @@ export class DraftActions {
   private withDraft(draft: NutritionCoachDraft): Record<string, NutritionCoachDraft> {
     return { ...this.app.state.nutritionDrafts, [draft.key]: draft }
   }
-}
-
-function hasCatalogChoice({ meals }: NutritionCoachDraft): boolean {
-  return meals.some(({ items }) => items.some(item => item.catalogRecipeVersionId))
 }

@@ -43,8 +43,7 @@ export function bindOrderHooks(app: MobileApp, root: HTMLElement): void {
 /** Nothing on this road draws the page: whoever types keeps the field, the caret and the blank just typed. */
 function bindDraftForms(app: MobileApp, root: HTMLElement): void {
   const keep = (form: HTMLElement, { target }: Event): void => {
-    // A box that was ticked tells of it twice, and the first time may have drawn the page anew.
-    if (!(target instanceof Element) || !form.isConnected) return
+    if (!(target instanceof Element)) return
     const draft = app.nutrition.drafts.rememberNutritionDraft(form, target)
     if (draft) showNutritionDraftChange(root, form, draft, target)
   }
