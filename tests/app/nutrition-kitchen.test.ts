@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { IMPORTED_RECIPE } from '../../src/lib/nutrition/week/menu-table'
 import type { NutritionCanteenDay } from '../../src/types/nutrition'
 import { startApp, type TestApp } from './harness'
 
@@ -104,6 +105,30 @@ it('a restriction added during the day stands on the card that the kitchen serve
   expect(cards[0]?.querySelector('[data-nutrition-issue]:not([disabled])')).toBeTruthy()
 })
 
+it('an order with an added restriction folds after its last meal, and not between two', async () => {
+  for (const left of [1, 0]) {
+    let served = ''
+    const app = await openKitchen(({ orders }) => {
+      const update = orders.find(({ isPublished }) => !isPublished)
+      Object.assign(update ?? {}, { kitchenRestrictionCodes: ['fish_free'] })
+      const order = orders.find(({ isPublished, orderId }) => isPublished && orderId === update?.orderId)
+      const meals = order?.meals.slice(0, order.meals.length - left) ?? []
+      for (const meal of meals) Object.assign(meal, { progress: { issueStatus: 'issued' } })
+      served = `${order?.orderId}:${order?.versionId}`
+    })
+    const card = app.find(`[data-nutrition-canteen-order="${served}"]`)
+    expect(card.localName).toBe(left ? 'article' : 'details')
+    await app.close()
+  }
+})
+
+it('a kitchen without a network reads beside its orders how old they are', async () => {
+  const app = await startApp({ as: 'canteen' })
+  expect(app.text('[data-nutrition-canteen-facility] header')).not.toContain('сохранены')
+  await app.goOffline()
+  expect(app.text('[data-nutrition-canteen-facility] header')).toMatch(/Заказы сохранены 11 мар.* 08:00/)
+})
+
 it('a restriction that the page has not read yet stops the hand that gives out the meal, once', async () => {
   const app = await openKitchen(() => {})
   const { nutrition } = app.stored<{ nutrition: NutritionCanteenDay }>('kaldrin.mobile.snapshot') ?? {}
@@ -183,11 +208,12 @@ it('a cook reads dishes, and no numbers of records; what is to be cooked steps b
   const app = await openKitchen(({ orders }) => {
     const [first, second] = orders.flatMap(({ meals }) => meals).map(({ items }) => items)
     Object.assign(first?.[0] ?? {}, { recipeReference: 'Карта 12' })
+    Object.assign(first?.[1] ?? {}, { recipeReference: IMPORTED_RECIPE })
     const twin = { ...second?.[0], id: 'twin', recipeVersion: 'v7' }
     second?.push(twin as never)
   }, beforeTheFirstMeal)
   const dishes = app.text('[data-nutrition-canteen-queue]')
-  expect(dishes).not.toContain('catalog:')
+  expect(dishes).not.toMatch(/catalog:|Импорт/)
   expect(dishes).toContain('Рецептура: Карта 12')
   expect(dishes).toContain('Рецептура: v7')
 

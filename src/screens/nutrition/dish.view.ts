@@ -5,6 +5,7 @@ import {
   getNutritionKitchenRestrictionLabel,
   getNutritionMealTitle,
 } from '../../lib/nutrition/formats'
+import { IMPORTED_RECIPE } from '../../lib/nutrition/week/menu-table'
 import type { NutritionMeal, NutritionMenuItem } from '../../types/nutrition'
 
 /** A dish as a coach and an athlete see it. */
@@ -28,9 +29,10 @@ export function renderDishesToCook(dishes: readonly DishToCook[]): Markup[] {
 function renderDishToCook(dish: DishToCook, isTwice: boolean): Markup {
   const { allergens, kitchenRestrictionCodes = [], name, portionGrams, recipeReference, recipeVersion } = dish
   const restrictions = kitchenRestrictionCodes.map(getNutritionKitchenRestrictionLabel).join('; ')
-  // A recipe of the catalog is called as its dish.
+  // A recipe of the catalog is called as its dish, and a table has none to cook from.
   const source = recipeReference.startsWith('catalog:') ? '' : recipeReference
-  const recipe = [source, isTwice && recipeVersion].filter(Boolean).join(' · ')
+  const names = recipeReference === IMPORTED_RECIPE ? [] : [source, isTwice && recipeVersion]
+  const recipe = names.filter(Boolean).join(' · ')
   return renderDish(name, portionGrams, [
     recipe && `Рецептура: ${recipe}`,
     allergens.length > 0 && `Аллергены: ${allergens.join(', ')}`,

@@ -8,6 +8,7 @@ import type {
   NutritionOrderVersion,
 } from '../../../types/nutrition'
 import type { UserRole } from '../../../types/session'
+import type { MobileDataSnapshot } from '../../../types/snapshot'
 import { createId } from '../../ids'
 import { isCoachRole } from '../../selection'
 
@@ -16,6 +17,14 @@ interface DayOfRole {
   admin: NutritionCoachDay
   canteen: NutritionCanteenDay
   athlete: NutritionAthleteDay
+}
+
+/** Since when the day's meals are known: the rest of the copy may be newer. */
+export function getNutritionSavedAt({
+  nutrition,
+  savedAt,
+}: Pick<MobileDataSnapshot, 'nutrition' | 'savedAt'>): string | null {
+  return nutrition?.savedAt ?? savedAt
 }
 
 /** The stored day when it is the one asked for and was made for this role; coaches and administrators share theirs. */

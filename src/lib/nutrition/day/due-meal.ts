@@ -15,14 +15,13 @@ export function getDueNutritionMeal(
   { meals, serviceDate }: Pick<NutritionCanteenOrderView, 'meals' | 'serviceDate'>,
   now = new Date(),
 ): KitchenMeal | null {
+  const near = listWaitingMeals({ meals }).filter(meal => isNear(serviceDate, meal.serviceTime, now))
+  return near.sort(byLatest)[0] ?? null
+}
+
+export function listWaitingMeals({ meals }: Pick<NutritionCanteenOrderView, 'meals'>): KitchenMeal[] {
   const lastIssued = getLastIssuedMeal({ meals })
-  const waiting = meals.filter(
-    meal =>
-      !isIssued(meal) &&
-      meal.serviceTime >= (lastIssued?.serviceTime ?? '') &&
-      isNear(serviceDate, meal.serviceTime, now),
-  )
-  return waiting.sort(byLatest)[0] ?? null
+  return meals.filter(meal => !isIssued(meal) && meal.serviceTime >= (lastIssued?.serviceTime ?? ''))
 }
 
 export function getLastIssuedMeal({ meals }: Pick<NutritionCanteenOrderView, 'meals'>): KitchenMeal | null {

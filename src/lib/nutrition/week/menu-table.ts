@@ -16,6 +16,8 @@ import { parseDelimited } from './delimited-text'
 import { nutritionWeekDates } from './week'
 
 export const NUTRITION_IMPORT_MAX_BYTES = 250_000
+/** Stands where a dish names its recipe, until the coach has written another. */
+export const IMPORTED_RECIPE = 'Импорт таблицы — требуется сверка'
 const MOST_ROWS = 250
 
 export interface NutritionImportRow {
@@ -218,7 +220,7 @@ export function nutritionDraftFromTable(
       allergens: row.allergens,
       name: row.dish,
       portionGrams: row.grams,
-      recipeReference: 'Импорт таблицы — требуется сверка',
+      recipeReference: IMPORTED_RECIPE,
       recipeVersion: 'preliminary',
     })
   }

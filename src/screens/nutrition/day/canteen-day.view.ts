@@ -1,6 +1,8 @@
 import { compareNames } from '../../../lib/compare-text'
+import { formatDateTime } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
 import { listRestrictionsOfUpdate } from '../../../lib/nutrition/day/added-restrictions'
+import { getNutritionSavedAt } from '../../../lib/nutrition/day/day-rules'
 import { getDueNutritionMeal, isBeingServed, isIssued } from '../../../lib/nutrition/day/due-meal'
 import { isUnreadableNutritionOrder } from '../../../lib/nutrition/day/order-views'
 import { getNutritionPreparation } from '../../../lib/nutrition/day/preparation'
@@ -11,7 +13,7 @@ import { renderDishesToCook } from '../dish.view'
 import { renderCanteenNutritionOrder } from './canteen-order.view'
 import { renderUnreadableNutritionOrder } from './unreadable-order.view'
 
-type KitchenState = Pick<AppState, 'isBusy' | 'isOnline'>
+type KitchenState = Pick<AppState, 'data' | 'isBusy' | 'isOnline'>
 
 /** What is to be cooked, and each order by the athlete's code. */
 export function renderCanteenNutritionDay(state: KitchenState, nutrition: NutritionCanteenDay): Markup {
@@ -41,6 +43,7 @@ export function renderCanteenNutritionDay(state: KitchenState, nutrition: Nutrit
             <p class="kicker">Точка приготовления</p>
             <h3>${name}</h3>
             ${timeZone && html`<p>Часовой пояс: ${timeZone}</p>`}
+            ${!state.isOnline && html`<p><strong>Заказы сохранены ${formatDateTime(getNutritionSavedAt(state.data))}</strong></p>`}
           </header>
           ${!isCut && unreadable === 0 && renderCanteenPreparationSummary(own, id)}
           ${own.map(order =>

@@ -1,7 +1,12 @@
 import { formatDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
 import { describeRestrictionsOfUpdate } from '../../../lib/nutrition/day/added-restrictions'
-import { getDueNutritionMeal, getLastIssuedMeal, isIssued } from '../../../lib/nutrition/day/due-meal'
+import {
+  getDueNutritionMeal,
+  getLastIssuedMeal,
+  isIssued,
+  listWaitingMeals,
+} from '../../../lib/nutrition/day/due-meal'
 import {
   getNutritionKitchenRestrictionLabel,
   getNutritionMealTitle,
@@ -52,7 +57,8 @@ export function renderCanteenNutritionOrder(
       html`<button class="primary-action" type="button" data-nutrition-accept="${orderId}" data-nutrition-version="${version}" ${lockWhileBusy(state.isBusy, isUnsupported, state.isOnline)}>Принять версию ${version}</button>`
     }
     ${meals.map(meal => renderMeal(state, order, meal, isToBeRead || meal === due, added))}`
-  if (lastIssued && !due && added.length === 0 && !isUnsupported) {
+  const isToBeAsked = added.length > 0 && listWaitingMeals(order).length > 0
+  if (lastIssued && !due && !isToBeAsked && !isUnsupported) {
     const toCome = meals.filter(meal => !isIssued(meal)).flatMap(meal => getWarnings(order).get(meal) ?? [])
     const forKitchen = restrictions ? [`Для кухни: ${restrictions}`] : []
     return renderRestingOrder(order, lastIssued, [...forKitchen, ...toCome], content)

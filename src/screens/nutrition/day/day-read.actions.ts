@@ -1,6 +1,6 @@
 import { formatDateTime } from '../../../lib/dates'
 import { toFriendlyError } from '../../../lib/friendly-error'
-import { getMatchingNutritionDay } from '../../../lib/nutrition/day/day-rules'
+import { getMatchingNutritionDay, getNutritionSavedAt } from '../../../lib/nutrition/day/day-rules'
 import { isCoachRole } from '../../../lib/selection'
 import { enterNutritionDay, reopenNutritionDay } from '../../../storage/nutrition/todays-nutrition'
 import { normalizeMobileDataSnapshot } from '../../../storage/snapshot'
@@ -75,7 +75,7 @@ export class DayReadActions {
 
   private describeStoredDay(): string | null {
     const stored = this.findStoredDay()
-    const savedAt = stored?.savedAt ?? this.app.state.data.savedAt
+    const savedAt = getNutritionSavedAt(this.app.state.data)
     return stored && savedAt ? `Показано сохранённое меню от ${formatDateTime(savedAt)}` : null
   }
 

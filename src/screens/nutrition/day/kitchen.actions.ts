@@ -3,7 +3,7 @@ import {
   describeRestrictionsOfUpdate,
   listRestrictionsOfUpdate,
 } from '../../../lib/nutrition/day/added-restrictions'
-import { getNutritionOrderCanteenId } from '../../../lib/nutrition/day/day-rules'
+import { getNutritionOrderCanteenId, getNutritionSavedAt } from '../../../lib/nutrition/day/day-rules'
 import { isIssued } from '../../../lib/nutrition/day/due-meal'
 import { getNutritionMealTitle } from '../../../lib/nutrition/formats'
 import { createNutritionMutationId } from '../../../lib/nutrition/mutations'
@@ -115,8 +115,8 @@ export class KitchenActions {
 
   /** What was read within the last refresh is as fresh as the page ever is. */
   private isKnownOfLate(): boolean {
-    const { nutrition, savedAt } = this.app.state.data
-    return isWithinLast(FULL_DATA_REFRESH_INTERVAL_MS, Date.parse(nutrition?.savedAt ?? savedAt ?? ''))
+    const savedAt = getNutritionSavedAt(this.app.state.data)
+    return isWithinLast(FULL_DATA_REFRESH_INTERVAL_MS, Date.parse(savedAt ?? ''))
   }
 
   private listAddedRestrictions(orderId: string, version: number): string[] {
