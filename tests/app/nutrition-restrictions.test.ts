@@ -255,6 +255,17 @@ it('a planned week waits for what another coach has forbidden meanwhile', async 
   expect(sent.map(({ body }) => body)).toMatchObject([{ days: [{ kitchenRestrictionCodes: ['fish_free'] }] }])
 })
 
+it('the planner names the days on which the athlete eats at another kitchen', async () => {
+  const app = await startApp({ as: 'coach' })
+  await forbid(WEDNESDAY, [], await openOtherKitchen())
+  await openDay(app, 'timur')
+  await app.press('[data-nutrition-view=week]')
+  const elsewhere = '[data-nutrition-week-elsewhere]'
+  expect(app.text(elsewhere)).toContain('в другой столовой: Столовая Тревосса — 11.03.')
+  await app.fill('[data-nutrition-week-athlete]', 'athlete-vera')
+  expect(app.has(elsewhere)).toBe(false)
+})
+
 async function openDay(app: TestApp, login: string): Promise<void> {
   await app.press('[data-screen=nutrition]')
   await app.fill('[data-athlete-select]', `athlete-${login}`)

@@ -102,7 +102,7 @@ export class RestrictionActions {
     const before = this.findKnown(week)
     this.isStale = false
     if (!before) {
-      const nothing = { answers: [], gaps: [], marks: [] }
+      const nothing = { answers: [], gaps: [], marks: [], places: [] }
       app.nutrition.week.changeWeek({ restrictions: { ...week, ...nothing, state: 'reading' } })
     }
 
@@ -154,9 +154,17 @@ function keepKnown(
   before: KnownRestrictions | null,
 ): ReturnType<typeof collectRestrictions> {
   if (read.state !== 'unread' || !before) return read
-  const marks = new Map([...before.marks, ...read.marks].map(mark => [JSON.stringify(mark), mark]))
   const gaps = [...new Set([...before.gaps, ...read.gaps])].sort()
-  return { marks: [...marks.values()], gaps, state: before.state === 'reading' ? 'unread' : before.state }
+  return {
+    marks: joinRecords(before.marks, read.marks),
+    gaps,
+    places: joinRecords(before.places, read.places),
+    state: before.state === 'reading' ? 'unread' : before.state,
+  }
+}
+
+function joinRecords<Part>(before: readonly Part[], read: readonly Part[]): Part[] {
+  return [...new Map([...before, ...read].map(part => [JSON.stringify(part), part])).values()]
 }
 
 function describeAddedRestrictions(

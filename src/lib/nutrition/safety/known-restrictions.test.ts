@@ -14,6 +14,7 @@ const know = (...codes: string[]): KnownRestrictions => ({
   ...WEEK,
   answers: [],
   gaps: [],
+  places: [],
   marks: codes.map(code => ({ code, date: WEEK.startDate, versionId: 'monday 1' })),
   state: 'read',
 })

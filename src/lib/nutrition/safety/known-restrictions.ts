@@ -20,6 +20,8 @@ export interface KnownRestrictions extends RestrictionsWeek {
   marks: readonly RestrictionMark[]
   /** Days with a menu that allows what another one forbids: its kitchen knows nothing of it. */
   gaps: readonly string[]
+  /** Who looks at one kitchen sees nothing of what the athlete eats at another. */
+  places: readonly { canteenId: string; date: string }[]
   /** What the coach has said to be over, as `nameAnswer` writes it. */
   answers: readonly string[]
   /** "none": there is no menu. "unread": not every menu could be read. */
@@ -88,7 +90,7 @@ export function markRestrictions(menus: readonly NutritionCoachDraft[]): Restric
 /** Of some weeks at every kitchen; null stands for an answer that could not be read. */
 export function collectRestrictions(
   weeks: readonly (NutritionWeek | null)[],
-): Pick<KnownRestrictions, 'gaps' | 'marks' | 'state'> {
+): Pick<KnownRestrictions, 'gaps' | 'marks' | 'places' | 'state'> {
   const days = weeks.flatMap(week => week?.days ?? [])
   const orders = days.flatMap(({ date, order }) => (order ? [{ date, order: order.order }] : []))
   const lists = orders.map(({ date, order }) => {
@@ -102,7 +104,12 @@ export function collectRestrictions(
   const isWhole = weeks.every(Boolean) && lists.every(({ codes }) => Array.isArray(codes))
   const state = orders.length > 0 ? 'read' : 'none'
   const gaps = orders.filter(({ order }) => hasGap(order, listCodes(marks))).map(({ date }) => date)
-  return { marks, gaps: [...new Set(gaps)].sort(), state: isWhole ? state : 'unread' }
+  const places = weeks.flatMap(week =>
+    (week?.days ?? []).flatMap(({ date, order }) =>
+      order ? [{ canteenId: week?.canteenId ?? '', date }] : [],
+    ),
+  )
+  return { marks, gaps: [...new Set(gaps)].sort(), places, state: isWhole ? state : 'unread' }
 }
 
 /** In the menu that the kitchen cooks, or in the one that is to take its place. */

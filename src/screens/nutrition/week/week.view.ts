@@ -3,6 +3,7 @@ import { html, type Markup } from '../../../lib/markup'
 import { getCurrentNutritionOrderVersion } from '../../../lib/nutrition/day/day-rules'
 import { listNutritionCanteens } from '../../../lib/nutrition/day/personal-plan'
 import { getNutritionOrderStatusLabel } from '../../../lib/nutrition/formats'
+import { matchKnownRestrictions } from '../../../lib/nutrition/safety/known-restrictions'
 import { nutritionWeekDates } from '../../../lib/nutrition/week/week'
 import {
   countNamedDishes,
@@ -49,6 +50,7 @@ export function renderNutritionWeek(state: AppState, nutritionUi: NutritionUiSta
         status: describeDay(week, date),
       })),
     )}
+    ${renderOtherKitchens(week, workspace, canteens)}
     ${!week.loading && renderRestrictionGaps(week, workspace)}
     ${renderDaysToCompare(state, week, workspace)}
     ${renderNutritionWeekTools(state, week)}
@@ -107,6 +109,24 @@ function renderChoice(
       </div>
     </details>
   </section>`
+}
+
+/** A week that is empty here may be planned and cooked already, at the kitchen of the athlete who was open before. */
+function renderOtherKitchens(
+  { restrictions }: NutritionWeekUi,
+  workspace: NutritionWeekWorkspace,
+  canteens: readonly NutritionCanteen[],
+): Markup | null {
+  const dates = nutritionWeekDates(workspace.startDate)
+  const { places = [] } = matchKnownRestrictions(restrictions, workspace) ?? {}
+  const lines = canteens.flatMap(({ id, name }) => {
+    const days = dates.filter(date => places.some(place => place.canteenId === id && place.date === date))
+    return id === workspace.canteenId || days.length === 0
+      ? []
+      : [`${name} — ${days.map(formatShortDate).join(', ')}`]
+  })
+  if (lines.length === 0) return null
+  return html`<p class="note is-warning" role="status" data-nutrition-week-elsewhere>Спортсмен уже питается в другой столовой: ${lines.join('; ')}.</p>`
 }
 
 /** "9 блюд · Правки" */
