@@ -13,6 +13,7 @@ import type { FormDraftScope } from '../../types/form-draft'
 import type { AssignedPlan } from '../../types/training'
 import type { AppState } from '../common/state'
 import { getAssignedExerciseEditContext } from './assigned-exercise-edit'
+import { findOpenChoices } from './report/diary-reading'
 
 export const DIARY_DRAFT_STORED = 'Черновик на телефоне'
 const DIARY_DRAFT_LOST = 'Черновик не сохранён. Не закрывайте форму.'
@@ -108,6 +109,9 @@ export function saveAthleteSessionDiaryDraft(diaryElement: HTMLElement, diary: A
   const isStored = saveFormDraft(scope, {
     diary: serializeAthleteSessionDiary(diary),
     // Without a pressed answer the diary holds a guess, which must not come back as an answer.
+    openChoices: findOpenChoices(diaryElement)
+      .map(({ dataset }) => dataset['diarySelect'])
+      .join(' '),
     completionChosen: diaryElement.querySelector('[data-diary-completion][aria-pressed="true"]') !== null,
     ownTicks: diaryElement.dataset['diaryOwnTicks'] ?? '',
     expectedSessionStatusRevision: diaryElement.dataset['diarySessionStatusRevision'] ?? '',

@@ -9,12 +9,13 @@ import {
 } from '../../../lib/diary/athlete-session-diary'
 import { html, setMarkup } from '../../../lib/markup'
 import { createReportPayloads } from '../../../lib/training/report-payloads'
-import { loadFormDraft } from '../../../storage/form-drafts'
+import { loadFormDraft, saveFormDraft } from '../../../storage/form-drafts'
 import type { ExecutionResult } from '../../../types/training'
 import { getSessionDiaryDraftScope } from '../workflow-drafts'
 import { bindAthleteSessionDiaryControls } from './diary-editor.hooks'
 import { renderAthleteSessionDiaryEditor } from './diary-editor.view'
 import { readAthleteSessionDiaryFromElement } from './diary-reading'
+import { reportSessionValidity } from './report-validity'
 import { readSessionCard } from './session-card-reading'
 
 const session = sessionOf([blockOf('warm-up'), blockOf('squat')], { id: 'morning', statusRevision: 3 })
@@ -114,6 +115,36 @@ it('lets "nothing" stand alone among what got in the way', () => {
   press('fatigue')
   expect(pressed()).toEqual(['Ничего'])
   expect(read()?.restriction).toBeNull()
+})
+
+it('answers nothing about a pain that the athlete has not said', () => {
+  const choose = (field: string, value: string) => fill(`[data-diary-select=${field}]`, value)
+  const isReady = () => reportSessionValidity(find('[data-execution-session]'))
+  const focused = () => (document.activeElement as HTMLElement).dataset['diarySelect']
+  draw()
+  expect(isReady()).toBe(true)
+  press('pain_or_restriction')
+  expect([isReady(), focused()]).toEqual([false, 'body-area'])
+  choose('body-area', 'other')
+  draw()
+  expect([isReady(), focused()]).toEqual([false, 'change'])
+  choose('change', 'unchanged')
+  choose('impact', 'stopped_session')
+  draw()
+  expect(isReady()).toBe(true)
+  expect(read()?.restriction).toMatchObject({
+    bodyArea: 'other',
+    change: 'unchanged',
+    impact: 'stopped_session',
+  })
+})
+
+it('leaves what an older draft says of a pain', () => {
+  const diary = serializeAthleteSessionDiary({ blockers: ['pain_or_restriction'] })
+  saveFormDraft(scope, { diary, completionChosen: true })
+  draw()
+  expect(reportSessionValidity(find('[data-execution-session]'))).toBe(true)
+  expect(find<HTMLSelectElement>('[data-diary-select=body-area]').value).toBe('other')
 })
 
 it('counts an effort only while the athlete says so', () => {

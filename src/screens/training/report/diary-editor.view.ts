@@ -89,7 +89,7 @@ export function renderAthleteSessionDiaryEditor(
       <fieldset ${isLocked && 'disabled'}>
         ${renderQuestion('4 · Отклонения', 'Что помешало выполнить всё?')}
         ${renderChoices('data-diary-blocker', ATHLETE_DIARY_BLOCKER_LABELS, diary?.blockers ?? ['none'])}
-        ${renderRestriction(diary)}
+        ${renderRestriction(diary, String(saved?.['openChoices'] ?? '').split(' '))}
       </fieldset>
       <fieldset ${isLocked && 'disabled'}>
         <p class="kicker">5 · Комментарий</p>
@@ -160,13 +160,11 @@ function renderLoad(diary: AthleteSessionDiary | null): Markup {
   `
 }
 
-function renderRestriction(diary: AthleteSessionDiary | null): Markup {
-  const { bodyArea, side, change, impact } = diary?.restriction ?? {
-    bodyArea: 'other',
-    side: 'unspecified',
-    change: 'unchanged',
-    impact: 'reduced_selected_work',
-  }
+/** What decides how urgent the report is has no answer of its own; a draft holds guesses in place of those still open. */
+function renderRestriction(diary: AthleteSessionDiary | null, openChoices: readonly string[]): Markup {
+  const { bodyArea, side = 'unspecified', change, impact } = diary?.restriction ?? {}
+  const renderChoice = (field: string, label: string, labels: Record<string, string>, chosen = '') =>
+    renderSelect(field, label, { '': 'Выберите', ...labels }, openChoices.includes(field) ? '' : chosen, true)
   return html`
     <div class="stack" data-diary-restriction-panel ${!diary?.restriction && 'hidden'}>
       <div class="card-head">
@@ -174,10 +172,10 @@ function renderRestriction(diary: AthleteSessionDiary | null): Markup {
         <p>Фиксируется тренировочное ограничение, без постановки диагноза.</p>
       </div>
       <div class="fields">
-        ${renderSelect('body-area', 'Область', ATHLETE_DIARY_BODY_AREA_LABELS, bodyArea)}
+        ${renderChoice('body-area', 'Область', ATHLETE_DIARY_BODY_AREA_LABELS, bodyArea)}
         ${renderSelect('side', 'Сторона', ATHLETE_DIARY_SIDE_LABELS, side)}
-        ${renderSelect('change', 'Изменение', ATHLETE_DIARY_RESTRICTION_CHANGE_LABELS, change)}
-        ${renderSelect('impact', 'На что повлияло', ATHLETE_DIARY_RESTRICTION_IMPACT_LABELS, impact)}
+        ${renderChoice('change', 'Изменение', ATHLETE_DIARY_RESTRICTION_CHANGE_LABELS, change)}
+        ${renderChoice('impact', 'На что повлияло', ATHLETE_DIARY_RESTRICTION_IMPACT_LABELS, impact)}
       </div>
       <p class="muted">Запись создаёт сигнал ручной проверки. Назначенный план не изменяется автоматически.</p>
     </div>
@@ -203,9 +201,10 @@ function renderSelect(
   label: string,
   labels: Record<string, string>,
   selected: string,
+  isRequired = false,
 ): Markup {
   const options = Object.entries(labels).map(
     ([value, text]) => html`<option value="${value}" ${value === selected && 'selected'}>${text}</option>`,
   )
-  return html`<label>${label}<select data-diary-select="${field}">${options}</select></label>`
+  return html`<label>${label}<select data-diary-select="${field}" ${isRequired && 'required'}>${options}</select></label>`
 }

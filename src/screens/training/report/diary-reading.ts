@@ -42,6 +42,13 @@ export function readPressed(diary: HTMLElement, hook: string): string[] {
   return [...buttons].map(button => button.getAttribute(hook) ?? '')
 }
 
+/** The questions about a pain that the athlete has begun to tell of, and not answered. */
+export function findOpenChoices(diary: HTMLElement): HTMLSelectElement[] {
+  const choices = diary.querySelectorAll<HTMLSelectElement>('select[data-diary-select][required]')
+  const isHurt = readPressed(diary, 'data-diary-blocker').includes('pain_or_restriction')
+  return isHurt ? [...choices].filter(({ value }) => value === '') : []
+}
+
 /** The boxes that say block by block and exercise by exercise what was done. */
 export function findCompletionBoxes(sessionElement: HTMLElement): HTMLInputElement[] {
   const boxes = sessionElement.querySelectorAll<HTMLInputElement>('input[type="checkbox"]')

@@ -2,6 +2,7 @@ import { readinessLocale } from '../../../lib/copy-language'
 import { checkNumberFields } from '../../../lib/number-fields'
 import { readinessCopy } from '../../../lib/readiness/readiness.copy'
 import { localDateTimeToIso } from '../../../lib/reported-time'
+import { findOpenChoices } from './diary-reading'
 
 /** True when every answer can be sent. Otherwise the first that cannot says why, in its own place. */
 export function reportSessionValidity(card: HTMLElement): boolean {
@@ -10,6 +11,12 @@ export function reportSessionValidity(card: HTMLElement): boolean {
   const minutes = card.querySelector<HTMLInputElement>('[data-diary-duration]')
   start?.setCustomValidity(isPast(start.value) ? '' : readinessCopy[readinessLocale()].invalidTime)
   if (start?.reportValidity() === false || minutes?.reportValidity() === false) return false
+  const [openChoice] = findOpenChoices(card)
+  if (openChoice) {
+    openChoice.focus()
+    openChoice.reportValidity()
+    return false
+  }
 
   const forms = [...card.querySelectorAll<HTMLFormElement>('[data-execution-form]')]
   return forms.every(form => form.reportValidity())
