@@ -146,6 +146,27 @@ it('leaves the report alone that is opened for editing while another is saved', 
   expect(app.has(`${first} ${SAVE}`)).toBe(true)
 })
 
+it('offers to send a report at hand only once the session is over', async () => {
+  const app = await openSession()
+  const boxes = [...document.querySelectorAll<HTMLInputElement>('[data-execution-form] [type="checkbox"]')]
+  const isAtHand = () => app.has(`${SAVE}.is-at-hand`)
+  expect(boxes.length).toBeGreaterThan(1)
+  for (const box of boxes) {
+    expect(isAtHand()).toBe(false)
+    box.click()
+  }
+  expect(isAtHand()).toBe(true)
+  boxes[0]?.click()
+  expect(isAtHand()).toBe(false)
+  await app.press('[data-diary-completion="partial"]')
+  expect(isAtHand()).toBe(true)
+
+  await app.close()
+  await app.open()
+  await openCard(app)
+  expect(isAtHand()).toBe(true)
+})
+
 it('takes the ticks of "По плану" away with it, and keeps those that the athlete has set', async () => {
   const ticked = () => document.querySelectorAll('[data-execution-form] [type="checkbox"]:checked').length
   const app = await openSession()

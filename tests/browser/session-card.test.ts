@@ -46,6 +46,7 @@ test('the line that an athlete is writing lies over the button that sends the re
   const { page } = await run.visit({ as: 'athlete' })
   await openResults(page)
   await page.locator(HEAD).first().click()
+  await page.getByRole('button', { name: 'По плану' }).click()
   const comment = page.locator('[data-execution-session-key][open] textarea')
   const isLastLineSeen = () =>
     comment.evaluate(field => {

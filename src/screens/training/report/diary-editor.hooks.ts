@@ -5,6 +5,7 @@ import { saveAthleteSessionDiaryDraft } from '../workflow-drafts'
 import { getDiaryRpeTexts } from './diary-editor.view'
 import {
   findCompletionBoxes,
+  isSessionOver,
   readAthleteSessionDiaryFromElement,
   readDiaryRpe,
   readPressed,
@@ -49,6 +50,16 @@ function bindDiary(diary: HTMLElement, session: HTMLElement): void {
       if (target instanceof HTMLElement) keepInPlace(target, accept)
     })
   }
+
+  bringSaveToHand(session)
+  for (const event of ['click', 'change']) session.addEventListener(event, () => bringSaveToHand(session))
+}
+
+/** Between two sets the button that sends the report waits at the end of the card. */
+function bringSaveToHand(session: HTMLElement): void {
+  session
+    .querySelector('[data-execution-save-session]')
+    ?.classList.toggle('is-at-hand', isSessionOver(session))
 }
 
 function press(diary: HTMLElement, hook: string, pressed: readonly string[]): void {

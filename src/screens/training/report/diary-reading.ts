@@ -55,6 +55,11 @@ export function findCompletionBoxes(sessionElement: HTMLElement): HTMLInputEleme
   return [...boxes].filter(({ name }) => name === 'completed' || name.startsWith('exerciseCompleted:'))
 }
 
+/** Whether the athlete has said how the session went, or has done all of it: until then it may still go on. */
+export function isSessionOver(sessionElement: HTMLElement): boolean {
+  return readPressed(sessionElement, 'data-diary-completion').length > 0 || isAllDone(sessionElement)
+}
+
 const SCHEDULE_ANSWERS = new Map([
   ['true', true],
   ['false', false],
@@ -67,8 +72,12 @@ function readCompletion(diary: HTMLElement): DiaryCompletion | null {
 
 /** A missed or changed session is never guessed: the athlete says so. */
 function inferAthleteDiaryCompletion(sessionElement: HTMLElement): DiaryCompletion {
+  return isAllDone(sessionElement) ? 'completed' : 'partial'
+}
+
+function isAllDone(sessionElement: HTMLElement): boolean {
   const boxes = findCompletionBoxes(sessionElement)
-  return boxes.length > 0 && boxes.every(box => box.checked) ? 'completed' : 'partial'
+  return boxes.length > 0 && boxes.every(box => box.checked)
 }
 
 function readDiarySelectValue(diary: HTMLElement, field: string): string {
