@@ -50,6 +50,27 @@ it('a recipe whose answer was lost goes out again as the same one, also after a 
   expect(app.has(EDITOR)).toBe(false)
 })
 
+it('a coach reads at each menu that the kitchen has yet to accept which dish keeps it from that', async () => {
+  const app = await startApp({ as: 'coach' })
+  await app.press('[data-screen=nutrition]')
+  await app.fill('[data-nutrition-date]', '2026-03-12')
+  const dish = app.text('[data-nutrition-order-card] .dish strong')
+  await openRecipes(app)
+  const recipes = [...document.querySelectorAll<HTMLElement>('[data-nutrition-recipe]')]
+  const id = recipes.find(({ textContent }) => textContent?.includes(dish))?.dataset['nutritionRecipe']
+  await app.press(`[data-nutrition-recipe="${id}"] > summary`)
+  const ask = vi.fn(() => true)
+  vi.stubGlobal('confirm', ask)
+  await app.press('[data-nutrition-recipe-retire]')
+  expect(ask).toHaveBeenCalledWith(expect.stringContaining('столовая ещё не приняла, принять будет нельзя'))
+
+  await app.press('[data-nutrition-view=orders]')
+  const withdrawn = '[data-nutrition-withdrawn]'
+  expect(app.text(withdrawn)).toContain(`выведена из использования: «${dish}».`)
+  await app.press('[data-nutrition-view=week]')
+  expect(app.text(withdrawn)).toContain(dish)
+})
+
 async function openRecipes(app: TestApp): Promise<void> {
   await app.press('[data-nutrition-view=recipes]')
 }

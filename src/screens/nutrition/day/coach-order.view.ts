@@ -28,6 +28,7 @@ import { renderNutritionMenuItem } from '../dish.view'
 import type { NutritionUiState } from '../nutrition-ui'
 import { renderNutritionCoachEditor } from '../order/order-editor.view'
 import { renderPersonalNutritionOrder } from '../plan-week/personal-order.view'
+import { renderWithdrawnDishes } from '../withdrawn-dishes.view'
 
 /** An athlete's order at one kitchen, with the menu under edit below it. */
 export function renderCoachNutritionOrder(
@@ -58,6 +59,7 @@ export function renderCoachNutritionOrder(
       </header>
       ${renderVersions(projection, current)}
       ${(held !== null || current.version !== order.publishedVersion) && renderTooLate(projection)}
+      ${renderWithdrawnDishes(nutritionUi, order)}
       ${renderActions(state, order, current, held !== null)}
     </article>
     ${draft && renderNutritionCoachEditor(state, draft, nutrition, nutritionUi)}`

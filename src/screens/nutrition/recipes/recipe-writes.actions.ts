@@ -80,7 +80,7 @@ export class RecipeWriteActions {
       this.show({ error: 'Сервер не разрешает это действие.' })
       return
     }
-    const question = `Вывести версию ${version.version} «${version.name}» из использования? Уже принятые столовой меню останутся с ней: их нужно изменить вручную.`
+    const question = `Вывести версию ${version.version} «${version.name}» из использования? Меню с ней, которые столовая ещё не приняла, принять будет нельзя: замените блюдо и отправьте их заново. Уже принятые останутся с ней: их нужно изменить вручную.`
     if (action === 'retire' && !confirm(question)) return
 
     await this.runNutritionRecipeMutation(
