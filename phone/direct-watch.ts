@@ -6,6 +6,7 @@ import type {
 } from '../src/integrations/direct-watch/service-records'
 import type { DirectWatchWeatherPayload } from '../src/integrations/direct-watch/weather-record'
 import { todayValue } from '../src/lib/dates'
+import { markKey } from '../src/lib/direct-watch/key-mark'
 import { answerAfter } from './answers'
 import { Bluetooth } from './bluetooth'
 import { PluginEvents } from './plugin-events'
@@ -14,7 +15,7 @@ import { WatchCoordinator } from './watch-coordinator'
 import { readFiles } from './watch-reading'
 import { syncWatch } from './watch-service'
 import { bondWatch, inspectWatch, WatchSession } from './watch-session'
-import { markKey, type WristWatch } from './wrist-watch'
+import type { WristWatch } from './wrist-watch'
 
 interface WatchOptions {
   deviceId: string

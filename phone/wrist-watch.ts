@@ -1,5 +1,6 @@
 import type { DirectWatchWeatherPayload } from '../src/integrations/direct-watch/weather-record'
 import { addDays, getLocalDayBounds, todayValue } from '../src/lib/dates'
+import { markKey } from '../src/lib/direct-watch/key-mark'
 import { readWeekStart } from './health-days'
 import type { PhoneMemory } from './secure-storage'
 import { type WatchFile, writeDay } from './watch-files'
@@ -131,11 +132,4 @@ export class WristWatch {
   get #place(): string {
     return `simulated-phone.watch.${this.id}`
   }
-}
-
-/** 32 bits of a random key of 128: enough to tell two keys apart, too few to find one again. */
-export function markKey(keyHex: string): string {
-  let mark = 0x811c9dc5
-  for (const character of keyHex.toLowerCase()) mark = Math.imul(mark ^ character.charCodeAt(0), 0x01000193)
-  return (mark >>> 0).toString(16)
 }

@@ -20,10 +20,12 @@ export function loadDirectWatchConfig(): DirectWatchConfig {
 }
 
 export async function saveDirectWatchConfig(config: DirectWatchConfig): Promise<void> {
-  protectedDirectWatchAuthKey = normalizeAuthKey(config.authKeyHex)
-  const isKeyMissing = config.isKeyMissing === true && protectedDirectWatchAuthKey === null
+  const authKeyHex = normalizeAuthKey(config.authKeyHex)
+  const isKeyMissing = config.isKeyMissing === true && authKeyHex === null
+  // The record may say that the watch must not be read with this key yet.
   writeJson(DIRECT_WATCH_CONFIG_KEY, readConfig({ ...config, isKeyMissing }, null))
-  await writeProtectedValue('direct-watch-auth-key', protectedDirectWatchAuthKey)
+  protectedDirectWatchAuthKey = authKeyHex
+  await writeProtectedValue('direct-watch-auth-key', authKeyHex)
 }
 
 /** Notes how the link stands. What a full phone does not take is noted the next time. */
@@ -58,10 +60,21 @@ export function linkDirectWatch(
   return isOther
 }
 
-/** The answer of whoever has linked the watch: all its records are theirs, or only what begins after the linking. */
-export function answerForDirectWatch(isOwn: boolean): void {
-  const { wearerAskedAt, ...config } = loadDirectWatchConfig()
-  writeJson(DIRECT_WATCH_CONFIG_KEY, readConfig({ ...config, ownSince: isOwn ? null : wearerAskedAt }, null))
+/** Asks once more about the moment from which on the records count as the athlete's own. */
+export function askAgainForDirectWatch(): void {
+  const config = loadDirectWatchConfig()
+  writeJson(DIRECT_WATCH_CONFIG_KEY, readConfig({ ...config, wearerAskedAt: config.ownSince }, null))
+}
+
+/**
+ * The answer of whoever has linked the watch: all that it holds is theirs, or only what begins after the question. Of an
+ * earlier answer that was not asked about, "all" takes nothing back. Gives the moment from which on the records count.
+ */
+export function answerForDirectWatch(isOwn: boolean): string | null {
+  const { wearerAskedAt = null, ownSince: former = null, ...config } = loadDirectWatchConfig()
+  const ownSince = !isOwn ? wearerAskedAt : former === wearerAskedAt ? null : former
+  writeJson(DIRECT_WATCH_CONFIG_KEY, readConfig({ ...config, ownSince }, null))
+  return ownSince
 }
 
 /** What went wrong with one key says nothing about the next. */

@@ -59,6 +59,25 @@ it('finds the watch, and links it with its key', async () => {
   expect(await app.phone?.secureStorage.get({ key: 'direct-watch-auth-key' })).toEqual({ value: key })
 })
 
+it('says since when it reads a watch from another wrist, and asks whoever has said so by mistake again', async () => {
+  const { app, directWatch, readConfig } = await openSetup()
+  const key = directWatch.watch.showNewKey()
+  await app.press('[data-direct-watch-scan]')
+  await app.press(`[data-direct-watch-select="${directWatch.watch.id}"]`)
+  await save(app, KEY_FIELD, key)
+  const readNote = () => app.text('.watch-setup > .note strong')
+  expect(readNote()).toBe('До сих пор эти часы носили только вы?')
+  await app.press('[data-direct-watch-worn=no]')
+  expect(readNote()).toBe('Читаем записи с 11 мар., 08:00')
+
+  await app.press('[data-direct-watch-worn-again]')
+  expect(readNote()).toBe('До сих пор эти часы носили только вы?')
+  expect(document.activeElement).toBe(app.find('[data-direct-watch-worn=yes]'))
+  await app.press('[data-direct-watch-worn=yes]')
+  expect(readConfig()?.ownSince).toBeUndefined()
+  expect(app.has('[data-direct-watch-worn-again]')).toBe(false)
+})
+
 it('shows when the day was read from another application while no watch is linked', async () => {
   const { app } = await openSetup()
   expect(app.text('.watch-facts')).toBe('Последняя синхронизация 11 мар., 08:00')

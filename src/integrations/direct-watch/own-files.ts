@@ -1,3 +1,4 @@
+import { todayValue } from '../../lib/dates'
 import { getDirectWatchActivityEntryDate } from '../../lib/direct-watch/file-dates'
 import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { DirectWatchActivityFile } from './packet-record'
@@ -28,6 +29,12 @@ export function leaveOutForeignFiles<Reading extends DirectWatchProbeResult>(rea
       ),
     }),
   }
+}
+
+/** Whether the watch may have nothing of this day for its wearer: what it holds of it was recorded on another wrist. */
+export function mayBeForeignDay(entryDate: string): boolean {
+  const since = Date.parse(loadDirectWatchConfig().ownSince ?? '')
+  return !Number.isNaN(since) && entryDate <= todayValue(new Date(since))
 }
 
 /** The totals of a day begin with the day, whenever the watch has summed it up. 0 when nobody can tell. */

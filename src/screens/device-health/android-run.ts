@@ -1,3 +1,4 @@
+import { mayBeForeignDay } from '../../integrations/direct-watch/own-files'
 import { isDirectWatchRuntime } from '../../integrations/direct-watch/plugin'
 import {
   readHealthConnectDailySummary,
@@ -33,11 +34,16 @@ export async function runAndroidSync(run: SyncRun): Promise<SyncRunEnd> {
     app.updateInBackground({ watchSourceResolution: plan })
   }
   const failures: HealthSourceFailure[] = []
+  let foreignDay: SyncRunEnd | null = null
   for (const source of plan.attempts) {
     if (!run.isCurrent()) break
     try {
       if (source === 'health-connect') return await readHealthConnect(run, plan)
       const end = await readWatch(run, plan, evidence)
+      if (end.said.message === DIRECT_WATCH_NOTHING_NEW_MESSAGE && mayBeForeignDay(run.entryDate)) {
+        foreignDay = end
+        continue
+      }
       // The store may know an evening before the watch was linked, or while it lies elsewhere.
       if (run.isSilent && evidence.healthConnectAvailability.available) {
         await completeOpenDays(run, 'health-connect', date => readStoreDay(run, date))
@@ -48,6 +54,7 @@ export async function runAndroidSync(run: SyncRun): Promise<SyncRunEnd> {
       failures.push({ source, error })
     }
   }
+  if (foreignDay) return foreignDay
   const unusable = findUnusableSources(evidence)
   const [first] = plan.attempts
   return {

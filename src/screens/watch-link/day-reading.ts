@@ -1,6 +1,7 @@
 import { isDirectWatchPacketOfDay } from '../../integrations/direct-watch/entry-dates'
 import { collectDirectWatchReadingEntryDates } from '../../integrations/direct-watch/inventory'
 import { collectDirectWatchActivityFiles } from '../../integrations/direct-watch/named-files'
+import { mayBeForeignDay } from '../../integrations/direct-watch/own-files'
 import { getDirectWatchFileKey } from '../../integrations/direct-watch/packets'
 import {
   buildDirectWatchDailySyncPayloadFromProbe,
@@ -34,9 +35,10 @@ export function buildDay(
     return buildDirectWatchDailySyncPayloadFromProbe(entryDate, deviceId, reading)
   } catch (error) {
     const athleteId = app.state.session.user?.athleteId
-    const isHeld = (date: string) => getDirectWatchSummaryForDate(app.state, athleteId, date) !== null
+    const isDone = (date: string) =>
+      getDirectWatchSummaryForDate(app.state, athleteId, date) !== null || mayBeForeignDay(date)
     // The watch closes the first files of a day in the morning.
-    const mayBeEmpty = isHeld(entryDate) || (entryDate === todayValue() && isHeld(addDays(entryDate, -1)))
+    const mayBeEmpty = isDone(entryDate) || (entryDate === todayValue() && isDone(addDays(entryDate, -1)))
     if (mayBeEmpty && hasNothingOf(entryDate, reading)) return null
     throw error
   }

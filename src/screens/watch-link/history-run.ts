@@ -138,7 +138,8 @@ export class HistoryRun {
 
   private finish(): ReadingEnd {
     const { availableDays, hasFailed, hasNews, readDays } = this
-    if (!hasNews && !hasFailed && readDays > 0 && this.hasFormerOutcome()) {
+    const isUpToDate = !hasNews && !hasFailed && readDays > 0
+    if (isUpToDate && this.hasFormerOutcome()) {
       this.watch.note({ ...getHistoryFields(this.before), unreadDays: 0 })
       return { message: DIRECT_WATCH_NOTHING_NEW_MESSAGE }
     }
@@ -151,6 +152,7 @@ export class HistoryRun {
       lastHistorySyncStatus: isWhole ? 'completed' : readDays > 0 ? 'partial' : 'error',
       ...(readDays > 0 && { lastHistorySyncedAt: new Date().toISOString() }),
     })
+    if (isUpToDate) return { message: DIRECT_WATCH_NOTHING_NEW_MESSAGE }
     if (readDays === 0) return { error: this.lastError ?? 'Часы не отдали данные за последние 30 дней.' }
     if (isWhole) return { message: `История часов загружена: ${readDays} из ${TOTAL} дней.` }
     return hasAll

@@ -3,13 +3,14 @@ import { resolveDirectWatchWeatherLocation } from '../../integrations/direct-wat
 import { readErrorText, toFriendlyError } from '../../lib/friendly-error'
 import {
   answerForDirectWatch,
+  askAgainForDirectWatch,
   forgetDirectWatchFailures,
   linkDirectWatch,
   loadDirectWatchConfig,
   normalizeAuthKey,
   saveDirectWatchConfig,
 } from '../../storage/direct-watch-config'
-import { recallWatchWearer, rememberWatchWearer } from '../../storage/watch-wearers'
+import { recallWatchWearer, rememberWatchWearer, settleWatchWearer } from '../../storage/watch-wearers'
 import type { MobileApp } from '../app/mobile-app'
 import { captureKeptForm } from '../common/kept-parts'
 import { beginOperation } from '../common/user-operation'
@@ -54,8 +55,10 @@ export class WatchSetupActions {
     }
     const { name = null } = app.state.directWatchDiagnostic.devices.find(({ id }) => id === deviceId) ?? {}
     try {
+      const config = loadDirectWatchConfig()
       const known = recallWatchWearer(deviceId, app.state.session.user?.id)
-      const wearer = known ?? { wearerAskedAt: new Date().toISOString() }
+      // A key that was typed first is of this watch.
+      const wearer = settleWatchWearer(known, config.deviceId ? null : config.authKeyHex)
       const isOther = linkDirectWatch(deviceId, name, wearer)
       if (isOther) app.updateDirectWatchDiagnostic({ classicProbe: null, serviceStatus: null })
     } catch (error) {
@@ -73,17 +76,29 @@ export class WatchSetupActions {
     const { deviceId, wearerAskedAt } = loadDirectWatchConfig()
     if (!user || !deviceId || !wearerAskedAt) return
     try {
-      answerForDirectWatch(isOwn)
+      const ownSince = answerForDirectWatch(isOwn)
+      rememberWatchWearer(deviceId, { userId: user.id, ownSince, keyMark: null })
     } catch (error) {
       app.update({ error: toFriendlyError(error), message: null })
       return
     }
-    rememberWatchWearer(deviceId, { userId: user.id, ownSince: isOwn ? null : wearerAskedAt })
     this.announceLink()
     const message = isOwn
       ? 'Записи на часах считаем вашими.'
       : 'Читаем только то, что часы запишут после подключения. Остальное останется на часах.'
     app.update({ error: null, message })
+  }
+
+  /** Whoever has said "no" by mistake finds the question again. */
+  askWatchWearerAgain(): void {
+    try {
+      askAgainForDirectWatch()
+    } catch (error) {
+      this.app.update({ error: toFriendlyError(error), message: null })
+      return
+    }
+    this.announceLink()
+    this.app.update({ error: null, message: null })
   }
 
   /** Fails with the protected store, whose words the caller shows. */
@@ -98,7 +113,10 @@ export class WatchSetupActions {
     }
     const { isCurrent } = app.captureSignedInUser()
     const forget = captureKeptForm(app.root, form)
-    await saveDirectWatchConfig({ ...forgetDirectWatchFailures(loadDirectWatchConfig()), authKeyHex })
+    const config = forgetDirectWatchFailures(loadDirectWatchConfig())
+    const known = recallWatchWearer(config.deviceId ?? '', app.state.session.user?.id)
+    const wearer = known?.keyMark && settleWatchWearer(known, authKeyHex)
+    await saveDirectWatchConfig({ ...config, ...wearer, authKeyHex })
     if (!isCurrent()) return
     this.announceLink()
     forget()

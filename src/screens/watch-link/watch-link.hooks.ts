@@ -25,6 +25,10 @@ export function bindWatchLinkHooks(app: MobileApp, root: HTMLElement): void {
   onEach(root, 'data-direct-watch-worn', 'click', ({ dataset }) =>
     setup.answerWatchWearer(dataset['directWatchWorn'] === 'yes'),
   )
+  onEach(root, 'data-direct-watch-worn-again', 'click', () => {
+    setup.askWatchWearerAgain()
+    showNextSetupStep(root)
+  })
   onSubmit(root, 'data-direct-watch-weather-form', form => setup.saveDirectWatchWeatherLocation(form))
   onSubmit(root, 'data-direct-watch-auth-key-form', form =>
     setup

@@ -28,7 +28,7 @@ export function renderWatchSetup(state: AppState, config: DirectWatchConfig, dat
   return html`<details class="card" data-keep="watch-setup">
     <summary aria-label="Настройка часов">Настройка</summary>
     <div class="stack watch-setup">
-      ${config.wearerAskedAt && renderWearerQuestion(state)}
+      ${config.wearerAskedAt ? renderWearerQuestion(state, config) : config.ownSince && renderWearerAnswer(state, config.ownSince)}
       <div class="actions">
         <button class="secondary-action" type="button" data-direct-watch-sync="${config.deviceId}" data-direct-watch-sync-date="${date}" ${lockReading(state, config)}>Обновить данные</button>
         <button class="secondary-action" type="button" data-direct-watch-service-sync="${config.deviceId}" ${lockReading(state, config)}>Обновить погоду</button>
@@ -54,15 +54,27 @@ export function renderWatchSetup(state: AppState, config: DirectWatchConfig, dat
   </details>`
 }
 
-/** Nothing is read before the answer. */
-function renderWearerQuestion({ isBusy }: AppState): Markup {
+/** Nothing is read before the answer. What was said of an earlier time is not asked again with it. */
+function renderWearerQuestion({ isBusy }: AppState, { ownSince, wearerAskedAt }: DirectWatchConfig): Markup {
+  const time = ownSince && ownSince !== wearerAskedAt ? `С ${formatDateTime(ownSince)}` : 'До сих пор'
   return html`<section class="note is-warning">
     <span class="kicker">Записи на часах</span>
-    <strong>До подключения эти часы носили только вы?</strong>
+    <strong>${time} эти часы носили только вы?</strong>
     <p>На часах могут быть шаги, сон и тренировки другого спортсмена. До ответа часы не читаются.</p>
     <div class="actions">
       <button class="secondary-action" type="button" data-direct-watch-worn="yes" ${lockWhileBusy(isBusy)}>Да, записи мои</button>
       <button class="secondary-action" type="button" data-direct-watch-worn="no" ${lockWhileBusy(isBusy)}>Нет, начать с подключения</button>
+    </div>
+  </section>`
+}
+
+/** Whoever has answered by mistake still has their days on the watch. */
+function renderWearerAnswer({ isBusy }: AppState, ownSince: string): Markup {
+  return html`<section class="note">
+    <span class="kicker">Записи на часах</span>
+    <strong>Читаем записи с ${formatDateTime(ownSince)}</strong>
+    <div class="actions">
+      <button class="secondary-action" type="button" data-direct-watch-worn-again ${lockWhileBusy(isBusy)}>Часы и раньше носили вы?</button>
     </div>
   </section>`
 }

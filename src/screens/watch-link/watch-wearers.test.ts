@@ -15,6 +15,7 @@ import {
 } from '../../../tests/watch-faults/evening'
 import { ServerRecords } from '../../../tests/watch-faults/server-records'
 import { getDirectWatchUserDiagnostics } from '../../lib/direct-watch/diagnostics'
+import { DIRECT_WATCH_NOTHING_NEW_MESSAGE } from '../../lib/direct-watch/results'
 import type { MobileUser } from '../../types/session'
 
 beginInTheEvening()
@@ -43,7 +44,7 @@ describe('a watch that changes hands', () => {
   beforeEach(() => {
     for (let count = 0; count < 6; count += 1) watch = phone.phone.directWatch.bluetooth.addWatch(3)
   })
-  const select = () => phone.app.directWatch.setup.selectDirectWatchDevice(watch.id)
+  const select = ({ id } = watch) => phone.app.directWatch.setup.selectDirectWatchDevice(id)
   const answer = (isOwn: boolean) => phone.app.directWatch.setup.answerWatchWearer(isOwn)
   /** The next athlete of this phone, with the key of the watch. */
   async function handOver(): Promise<MobileUser> {
@@ -83,6 +84,43 @@ describe('a watch that changes hands', () => {
     ).toEqual([])
   })
 
+  it('has nothing new for its next wearer on the evening of the linking, unless it cannot be read', async () => {
+    await handOver()
+    answer(false)
+    const { state } = phone.app
+    phone.phone.healthConnect.permission = 'refused'
+    for (const read of [
+      readDay,
+      () => phone.finish(phone.app.deviceHealth.syncDeviceHealth(TODAY)),
+      readHistory,
+    ]) {
+      await read()
+      expect(lastSaid()).toBe(DIRECT_WATCH_NOTHING_NEW_MESSAGE)
+      expect(state.error).toBe(null)
+    }
+    expect(readConfig().lastActivitySyncStatus).toBe('warning')
+    watch.reach = 'away'
+    await readDay()
+    expect(state.error).toBe('Часы вне зоны Bluetooth. Поднесите их к телефону.')
+  })
+
+  it('gives its days to an athlete who takes back a mistaken "no", and none away that say it twice', async () => {
+    const { setup } = phone.app.directWatch
+    const athlete = await handOver()
+    answer(false)
+    const { ownSince } = readConfig()
+    vi.setSystemTime(new Date(`${TOMORROW}T21:00:00`))
+    setup.askWatchWearerAgain()
+    await readDay(TOMORROW)
+    expect(lastSaid()).toBe('Сначала ответьте в настройке часов, чьи записи на них.')
+    answer(false)
+    expect(readConfig()).toMatchObject({ ownSince })
+    setup.askWatchWearerAgain()
+    answer(true)
+    await readHistory()
+    expect(await readDates(athlete)).toContain(TODAY)
+  })
+
   it('loses nothing with a new phone of the same athlete, who is not asked again after a sign-out', async () => {
     const athlete = await handOver()
     answer(true)
@@ -98,6 +136,48 @@ describe('a watch that changes hands', () => {
     expect(readConfig().wearerAskedAt).toBeUndefined()
     await handOver()
     expect(readConfig().wearerAskedAt).toEqual(expect.any(String))
+  })
+
+  describe('and comes back', () => {
+    const isAsked = () => Boolean(readConfig().wearerAskedAt)
+    const type = async (key: string) => {
+      const form = document.createElement('form')
+      form.innerHTML = `<input data-direct-watch-auth-key value="${key}">`
+      await phone.finish(phone.app.directWatch.setup.saveDirectWatchAuthKey(form))
+      return isAsked()
+    }
+    const MISTYPED = '0'.repeat(32)
+    let key: string
+    let athlete: MobileUser
+    beforeEach(async () => {
+      athlete = await handOver()
+      key = readConfig().authKeyHex ?? ''
+      answer(true)
+      await readDay()
+    })
+
+    it('asks whose records it holds when another phone has given it a new key', async () => {
+      expect(phone.storage.getItem('kaldrin.mobile.directWatchWearers')).not.toContain(key.slice(0, 9))
+      expect([await type(MISTYPED), await type(key)]).toEqual([true, false])
+      const files = () => watch.files.map(({ id }) => id)
+      vi.setSystemTime(new Date(`${TOMORROW}T22:00:00`))
+      const [next, foreign] = [watch.showNewKey(), files()]
+      expect(await type(next)).toBe(true)
+      await readDay(TOMORROW)
+      expect(await readDates(athlete)).not.toContain(TOMORROW)
+      answer(false)
+      expect([await type(MISTYPED), await type(next)]).toEqual([false, false])
+      await readHistory()
+      expect(await readDates(athlete)).not.toContain(TOMORROW)
+      expect(files()).toEqual(expect.arrayContaining(foreign))
+    })
+
+    it('asks also after another watch was worn in between', async () => {
+      select(phone.phone.directWatch.bluetooth.addWatch(1))
+      select()
+      expect(isAsked()).toBe(false)
+      expect([await type(key), await type(watch.showNewKey())]).toEqual([false, true])
+    })
   })
 })
 
