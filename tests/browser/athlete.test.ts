@@ -29,7 +29,7 @@ test.each<[count: number, figures: Partial<ReadinessEntry>]>([
   await page.evaluate(() => localStorage.removeItem('kaldrin.mobile.snapshot'))
   await page.reload()
   await page.getByRole('button', { name: 'Атлет', exact: true }).click()
-  await page.getByText(`· ${count} замеров`).first().waitFor()
+  await page.getByText(`· ${count} замер`).first().waitFor()
   await page.getByText('Настроить графики').click()
   await settled(page)
   expect(await findOverlappingTexts(page)).toEqual([])

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { serializeAthleteSessionDiary } from '../../src/lib/diary/athlete-session-diary'
 import type { AssignedPlan } from '../../src/types/training'
-import { BrowserRun, findBarriers, settled } from './harness'
+import { BrowserRun, findBarriers, measure, settled } from './harness'
 
 /** One athlete has reported a pain this morning; the others have reported yesterday. */
 const EVENING = new Date('2026-03-11T20:30:00')
@@ -145,6 +145,24 @@ test('a coach answers one report after the other without looking for the way', a
   expect(await page.evaluate(() => document.activeElement?.textContent)).toContain('Нужен ответ')
 })
 
+test('a coach who writes an answer is led to the pain that came meanwhile', async () => {
+  await reportPain('stepan', 'unchanged')
+  const page = await openTeam()
+  await openTab(page, 'Входящие')
+  await page.locator('[data-coach-inbox-athlete=athlete-stepan]').click()
+  await page.getByLabel('Без изменений').check()
+  await page.getByLabel('Ответ спортсмену').fill('Завтра на ковёр')
+  await reportPain('stepan', 'worsened')
+  await page.getByRole('button', { name: 'Отправить спортсмену' }).tap()
+  const refusal = page.getByText('Пока вы писали, спортсмен изменил отчёт о боли')
+  await refusal.waitFor()
+  const pain = await measure(page.getByText('Усилилось во время работы'))
+  expect(pain.top).toBeGreaterThan((await measure(refusal)).bottom)
+  expect(pain.bottom).toBeLessThan(600)
+  await page.getByRole('button', { name: 'Отправить спортсмену' }).tap()
+  await page.getByText('Ждём ознакомления').waitFor()
+})
+
 async function openTeam(): Promise<Page> {
   const { page } = await run.visit({ as: 'coach' })
   await page.setViewportSize({ width: 360, height: 740 })
@@ -156,12 +174,12 @@ async function openTab(page: Page, name: string): Promise<void> {
   await page.locator('.bottom-nav').getByRole('button', { name }).click()
 }
 
-async function reportPain(login: string): Promise<void> {
+async function reportPain(login: string, change = 'worsened'): Promise<void> {
   const { page } = await run.visit({ as: `${login}@kaldrin.example` })
   const headers = { 'X-Kaldrin-Mobile': '1' }
   const { assignedPlans } = await (await page.request.get('/api/v1/plans/assigned', { headers })).json()
   const plan: AssignedPlan = assignedPlans.find(({ day }: AssignedPlan) => day.dayDate === '2026-03-11')
-  const restriction = { bodyArea: 'back', side: 'both', change: 'worsened', impact: 'stopped_session' }
+  const restriction = { bodyArea: 'back', side: 'both', change, impact: 'stopped_session' }
   const data = {
     assignedPlanId: plan.id,
     assignedBlockId: plan.day.sessions[0]?.blocks[0]?.id,

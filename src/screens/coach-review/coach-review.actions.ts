@@ -41,7 +41,10 @@ export class CoachReviewActions {
     if (!form || !report || !(known instanceof HTMLInputElement)) return
     known.value = writeRestriction(report.diary.restriction)
     form.dispatchEvent(new Event('kaldrin-persist-draft'))
-    leadTo(root.querySelector<HTMLElement>('[data-reported-restriction]'))
+    const restriction = root.querySelector<HTMLElement>('[data-reported-restriction]')
+    leadTo(restriction)
+    // The refusal lies over the top of the screen.
+    restriction?.scrollIntoView({ block: 'center', behavior: 'instant' })
   }
 
   /** An answered report goes down the list, and its coach goes on with what stands at the head of it now. */
