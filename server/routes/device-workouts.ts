@@ -1,4 +1,6 @@
 import { type Context, Hono } from 'hono'
+import { addDays } from '../../src/lib/dates'
+import { findFiledDay } from '../../src/lib/device-health/workouts/filed-day'
 import { joinWorkoutRecords, joinWorkoutSamples } from '../../src/lib/device-health/workouts/one-training'
 import { getPlanSessionsWithHistory } from '../../src/lib/training/session-cancellation'
 import type { DeviceWorkout, DeviceWorkoutLink, DeviceWorkoutSample } from '../../src/types/device-health'
@@ -47,8 +49,10 @@ export function deviceWorkoutRoutes(server: Server): Hono<SignedIn> {
         const id = createDeviceRecordId(athleteId, provider, workout.text('sourceWorkoutId', 1000))
         return saveWorkout(records, { id, athleteId, entryDate, provider }, workout)
       })
-      const day = records.find('device-summary', createDeviceRecordId(athleteId, provider, entryDate))
-      if (day) saveWithTotals(records, day)
+      for (const date of new Set([entryDate, ...workouts.map(workout => workout.entryDate)])) {
+        const day = records.find('device-summary', createDeviceRecordId(athleteId, provider, date))
+        if (day) saveWithTotals(records, day)
+      }
       return presentWorkouts(records, workouts, true)
     })
   })
@@ -104,7 +108,17 @@ function saveWorkout(
     sampleCount: samples.length,
   }
   const joined = stored ? joinWorkoutRecords(stored, workout) : workout
-  return records.save('device-workout', { ...joined, ...place, sampleCount: samples.length })
+  const entryDate = findFiledDay(listNeighbours(records, place), workout)
+  return records.save('device-workout', { ...joined, ...place, entryDate, sampleCount: samples.length })
+}
+
+/** The same moment may be two calendar days apart at the two ends of the world. */
+function listNeighbours(
+  records: Records,
+  { athleteId, entryDate }: Pick<ServerWorkout, 'athleteId' | 'entryDate'>,
+): ServerWorkout[] {
+  const [since, until] = [addDays(entryDate, -2), addDays(entryDate, 2)]
+  return records.list('device-workout', { athleteId, since, until })
 }
 
 function readSample(input: Input): DeviceWorkoutSample {

@@ -1,8 +1,13 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
+import type { RecordedDay } from '../../phone/health-days'
+import { getLocalDayBounds } from '../../src/lib/dates'
+import type { DeviceWorkout } from '../../src/types/device-health'
+import type { MobileDataSnapshot } from '../../src/types/snapshot'
 import { GOOD_MORNING } from '../records'
 import { startApp, type TestApp } from './harness'
 
 const MOSCOW = 'Europe/Moscow'
+const SYNC = '[data-device-health-sync]'
 const HOUR = 3_600_000
 const CARD = '[data-execution-session-key]'
 const ADAPTATION = '[data-mobile-adapted-plan]'
@@ -53,3 +58,61 @@ it('reduces the load of an early morning in Vladivostok, where the server still 
   await app.press('[data-screen=results]')
   expect(app.has(ADAPTATION)).toBe(true)
 })
+
+describe.each(['ios', 'android'] as const)('after a flight from Moscow to Vladivostok, on %s', platform => {
+  it('leaves last evening’s training on its day, with what it has confirmed', async () => {
+    vi.spyOn(console, 'info').mockReturnValue()
+    vi.stubEnv('TZ', MOSCOW)
+    const app = await startApp({
+      as: 'nikita@kaldrin.example',
+      phone: platform,
+      healthConsent: 'granted',
+      now: '2026-03-11T21:00:00',
+    })
+    keepTrainings(app)
+    await app.press('[data-screen=results]')
+    await app.press(SYNC)
+    await app.press(`${CARD} ~ ${CARD} > summary`)
+    await app.fill('[data-device-workout-link][aria-label*="Вся тренировка"]', await findEvening(app))
+    expect(app.text('main')).toContain('4/9 отмечено')
+
+    vi.stubEnv('TZ', 'Asia/Vladivostok')
+    vi.setSystemTime(new Date('2026-03-12T15:00:00'))
+    await app.wait(90_000)
+    await app.press('[data-screen=results]')
+    await app.press(SYNC)
+    expect(app.text('main')).toContain('тренировки с часов ещё не загружены')
+    await app.fill('[data-athlete-execution-date]', '2026-03-11')
+    expect(app.text('main')).toContain('4/9 отмечено')
+    const days = app.stored<MobileDataSnapshot>('kaldrin.mobile.snapshot')?.deviceHealthSummaries
+    expect(days?.map(({ entryDate, workout }) => [entryDate, workout?.count])).toEqual([
+      ['2026-03-12', undefined],
+      ['2026-03-11', 2],
+      ['2026-03-10', 1],
+    ])
+  })
+})
+
+/** A health store keeps moments: of which day they are depends on where the phone is. */
+function keepTrainings({ phone }: TestApp): void {
+  const store = phone?.platform === 'ios' ? phone.appleHealth : phone?.healthConnect
+  if (!store) throw new Error('This needs a phone')
+  const deliver: (date: string) => RecordedDay = Reflect.get(store, 'deliverDay').bind(store)
+  const trainings = ['2026-03-10', '2026-03-11'].flatMap(date => deliver(date).workouts)
+  const deliverDay = (date: string): RecordedDay => {
+    const { start = 0, end = 0 } = getLocalDayBounds(date) ?? {}
+    const isOfDay = (moment: number) => start <= moment && moment < end
+    return { ...deliver(date), workouts: trainings.filter(({ startTime }) => isOfDay(Date.parse(startTime))) }
+  }
+  Object.assign(store, { deliverDay })
+}
+
+async function listWorkouts(app: TestApp): Promise<DeviceWorkout[]> {
+  const answer = await app.elsewhere('nikita@kaldrin.example', 'GET /device-health/workouts')
+  return (answer as { workouts: DeviceWorkout[] }).workouts
+}
+
+async function findEvening(app: TestApp): Promise<string> {
+  const evening = (await listWorkouts(app)).find(({ startTime }) => startTime.startsWith('2026-03-11T14'))
+  return evening?.id ?? ''
+}

@@ -1,5 +1,6 @@
 import type { HealthSyncOutcome } from '../../integrations/health-sync-reliability'
 import { noteUnreadWorkouts } from '../../lib/device-health/day/unread-workouts'
+import { countOwnTrainings } from '../../lib/device-health/workouts/filed-day'
 import type {
   DeviceHealthPayload,
   DeviceWorkoutsPayload,
@@ -51,10 +52,13 @@ export class SyncRun extends DeviceReading {
     if (workouts?.workouts.length) {
       outcomes.push(await healthWrites.submitDeviceWorkoutsPayload(workouts, options))
     }
+    // By now the phone knows on which day the server has each of them.
+    const { data, session } = this.app.state
+    const athleteId = session.user?.athleteId ?? ''
+    const ownDay = countOwnTrainings(day, workouts?.workouts ?? [], data.deviceWorkouts, athleteId)
     const isWhole = workouts && !outcomes.includes('skipped')
-    outcomes.push(
-      await healthWrites.submitDeviceHealthPayload(isWhole ? day : noteUnreadWorkouts(day), options),
-    )
+    const sent = isWhole ? ownDay : noteUnreadWorkouts(ownDay)
+    outcomes.push(await healthWrites.submitDeviceHealthPayload(sent, options))
     return outcomes
   }
 
