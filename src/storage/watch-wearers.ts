@@ -9,7 +9,7 @@ const WEARERS_KEY = 'kaldrin.mobile.directWatchWearers'
 export interface WatchWearer {
   userId: string
   ownSince: string | null
-  /** Of the key with which it was read last; null as long as none has worked since the answer. */
+  /** Of the key that it has accepted last; null as long as none has worked since the answer. */
   keyMark: string | null
 }
 
@@ -28,15 +28,15 @@ export function rememberWatchWearer(deviceId: string, wearer: WatchWearer): void
   tryToStore(() => writeJson(WEARERS_KEY, { ...loadWearers(), [deviceId.toLowerCase()]: wearer }))
 }
 
-/** The watch was read with this key, for this athlete. */
+/** The watch has accepted this key on the wrist of this athlete. */
 export function rememberWatchKey(
-  { authKeyHex, deviceId, ownSince = null }: DirectWatchConfig,
-  userId: string | undefined,
+  deviceId: string,
+  authKeyHex: string,
+  wearer: Omit<WatchWearer, 'keyMark'>,
 ): void {
-  if (!authKeyHex || !deviceId || userId === undefined) return
   const keyMark = markKey(authKeyHex)
-  if (recallWatchWearer(deviceId, userId)?.keyMark === keyMark) return
-  rememberWatchWearer(deviceId, { userId, ownSince, keyMark })
+  const known = recallWatchWearer(deviceId, wearer.userId)
+  if (known?.keyMark !== keyMark) rememberWatchWearer(deviceId, { ...(known ?? wearer), keyMark })
 }
 
 /**

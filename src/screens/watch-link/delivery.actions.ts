@@ -10,8 +10,6 @@ import type {
   DirectWatchBackgroundSyncResult,
   DirectWatchProbeResult,
 } from '../../integrations/direct-watch/result-records'
-import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
-import { rememberWatchKey } from '../../storage/watch-wearers'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import type { SubmitOutcome } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
@@ -51,7 +49,6 @@ export class WatchDeliveryActions {
     directWatch.directWatchDeliveriesInFlight += 1
     try {
       const outcome = await this.send(payload, isCurrent)
-      if (outcome !== 'skipped') rememberWatchKey(loadDirectWatchConfig(), this.app.state.session.user?.id)
       // The phone's service offers its reading until somebody has taken it over.
       const { reading } = options
       if (outcome !== 'skipped' && reading && 'backgroundSavedAt' in reading) await clearResult(reading)

@@ -1,5 +1,6 @@
 import { isSameDirectWatch } from '../../integrations/direct-watch/files-to-forget'
 import { loadDirectWatchConfig, rememberDirectWatchConfig } from '../../storage/direct-watch-config'
+import { rememberWatchKey } from '../../storage/watch-wearers'
 import type { MobileApp } from '../app/mobile-app'
 import { captureSignIn } from '../common/sign-in'
 
@@ -19,8 +20,9 @@ export interface LinkedWatch {
 
 /** Null while no watch with its key is linked, or nobody has said whose records are on it. */
 export function captureLinkedWatch(app: MobileApp): LinkedWatch | null {
-  const { authKeyHex, deviceId, deviceName, wearerAskedAt } = loadDirectWatchConfig()
+  const { authKeyHex, deviceId, deviceName, ownSince = null, wearerAskedAt } = loadDirectWatchConfig()
   if (!deviceId || !authKeyHex || wearerAskedAt) return null
+  const { user } = app.state.session
   const signIn = captureSignIn(app)
   const isConsentKept = app.consent.captureHealthDataConsent()
   const isLinked = () =>
@@ -31,7 +33,10 @@ export function captureLinkedWatch(app: MobileApp): LinkedWatch | null {
     authKeyHex,
     isCurrent: () => app.consent.hasHealthDataConsent() && isConsentKept() && isLinked(),
     note: patch => {
-      if (isLinked()) rememberDirectWatchConfig(patch)
+      if (!isLinked()) return
+      rememberDirectWatchConfig(patch)
+      const hasAcceptedKey = Boolean(patch.lastServiceSyncedAt)
+      if (hasAcceptedKey && user) rememberWatchKey(deviceId, authKeyHex, { userId: user.id, ownSince })
     },
   }
 }
