@@ -8,3 +8,9 @@ export function leadTo(place: HTMLElement | null | undefined): void {
   place.focus({ preventScroll: true })
   place.scrollIntoView({ block: 'start', behavior: 'instant' })
 }
+
+/** To a control that a refusal is about: what explains it stands above, clear of the line that refuses. */
+export function leadToControl(control: HTMLElement | null | undefined): void {
+  control?.focus({ preventScroll: true })
+  control?.scrollIntoView({ block: 'center', behavior: 'instant' })
+}

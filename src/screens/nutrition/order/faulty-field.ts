@@ -1,5 +1,6 @@
 import { checkNumberFields } from '../../../lib/number-fields'
 import type { NutritionDraftPlace } from '../../../lib/nutrition/order/draft-faults'
+import { leadToControl } from '../../common/lead-to'
 
 /** After a refusal: the field that it speaks of may stand several screens away from the button that was pressed. */
 export function leadToFaultyField(
@@ -13,8 +14,7 @@ export function leadToFaultyField(
   if (!form || !field) return
   const section = field.closest('details')
   if (section) section.open = true
-  field.focus({ preventScroll: true })
-  field.scrollIntoView({ block: 'center', behavior: 'instant' })
+  leadToControl(field)
   checkNumberFields(form)
   field.reportValidity()
 }

@@ -69,9 +69,9 @@ function renderLateDay(state: AppState, week: NutritionWeekUi, order: NutritionO
   }
   return html`<div class="note is-warning" role="alert" data-nutrition-week-undecided>
     <p>Ваши правки этого дня в отправленный рацион не вошли. Перенесите их на дневной экран как следующую версию или отбросьте: до этого сервер не примет неделю.</p>
-    <details open data-keep="typed menu ${order.id} ${order.currentVersion}">
+    <details data-keep="typed menu ${order.id} ${order.currentVersion}">
       <summary>Мои правки</summary>
-      ${renderMenuToRead(nutritionCoachDraftToUpsertInput(draft))}
+      ${renderMenuToRead('Мои правки', nutritionCoachDraftToUpsertInput(draft))}
     </details>
     ${order.id !== '' && html`<button class="secondary-action" type="button" ${lockDay(state, week)} data-nutrition-week-move-day>Перенести мои правки на дневной экран</button>`}
   </div>`
@@ -138,15 +138,16 @@ function renderMenu(
 /** To read beside one's own changes, or where there is nothing to change. */
 function renderServerMenu(order: NutritionOrder): Markup | null {
   const version = getCurrentNutritionOrderVersion(order)
-  return version && renderMenuToRead(readNutritionOrderVersion(version))
+  return version && renderMenuToRead('Меню на сервере', readNutritionOrderVersion(version))
 }
 
-function renderMenuToRead({
-  kitchenRestrictionCodes: codes,
-  menu,
-}: Pick<NutritionOrderVersion, 'kitchenRestrictionCodes' | 'menu'>): Markup {
+function renderMenuToRead(
+  title: string,
+  { kitchenRestrictionCodes: codes, menu }: Pick<NutritionOrderVersion, 'kitchenRestrictionCodes' | 'menu'>,
+): Markup {
   const meals = menu.meals.filter(({ items }) => items.some(({ name }) => name !== ''))
   return html`<div class="stack">
+    <h3 class="for-readers">${title}</h3>
     ${codes.length > 0 && html`<p><strong>Для кухни:</strong> ${codes.map(getNutritionKitchenRestrictionLabel).join('; ')}</p>`}
     ${meals.map(meal => renderNutritionMeal(meal))}
   </div>`

@@ -158,7 +158,8 @@ export class WeekDayActions {
     }
     const left = forgetNutritionWeekDay(workspace, date)
     app.nutrition.week.changeWeek({ workspace: { ...left, mutationIntent: null } })
-    const message = 'Ваши правки ждут на дневном экране. Остальные дни недели можно сохранить.'
+    const isMore = Object.keys(left.drafts).length > 0
+    const message = `Ваши правки ждут на дневном экране.${isMore ? ' Остальные дни недели можно сохранить.' : ''}`
     app.setQuietly({ error, message })
     app.nutrition.week.persistNutritionWeek()
     app.render()
