@@ -48,7 +48,8 @@ it('keeps the report of a session that is off, and sends it days later with one 
   await changeSession(app, 'cancelled', 0)
   await app.goOnline()
   expect(app.text('[data-status-message]')).toMatch(/^Тренировка отменена, отчёт ждёт на телефоне: \d$/)
-  expect(app.text('main')).toContain('Ваш отчёт сохранён на телефоне')
+  expect(app.text('main')).toContain('Ваш отчёт сохранён на телефоне, тренер его не видит.')
+  expect(app.text('.queue-panel')).toContain('Отчёт остаётся на телефоне, тренер его не видит.')
 
   await changeSession(app, 'scheduled', 1)
   await app.close()
@@ -69,7 +70,9 @@ it('says where an unsent report is while its session is off', async () => {
   await app.press('[data-diary-completion="completed"]')
   await changeSession(app, 'cancelled', 0)
   await app.press('[data-refresh]')
-  expect(app.text('[data-cancelled-session]')).toContain('Ваш отчёт сохранён на телефоне')
+  expect(app.text('[data-cancelled-session]')).toContain(
+    'Ваш отчёт сохранён на телефоне, тренер его не видит.',
+  )
 })
 
 it('gives back the last words of a report that was refused twice', async () => {

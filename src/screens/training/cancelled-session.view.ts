@@ -29,7 +29,7 @@ export function renderCancelledPlanSessions(state: HasSnapshot & HasQueue, plan:
     >
       <summary><span><strong>${cancelled} · ${session.name}</strong><br><small>${formatCancellation(plan, session)}</small></span></summary>
       <div class="stack">
-        ${(hasQueuedReport(state, plan, session) || hasSessionDraft(state, plan, session)) && html`<p class="note is-warning" role="status">Ваш отчёт сохранён на телефоне. Его можно отправить, когда тренер восстановит тренировку.</p>`}
+        ${(hasQueuedReport(state, plan, session) || hasSessionDraft(state, plan, session)) && html`<p class="note is-warning" role="status">Ваш отчёт сохранён на телефоне, тренер его не видит. Его можно отправить, когда тренер восстановит тренировку.</p>`}
         ${renderCancelledPlanSessionContent(state, plan, session)}
       </div>
     </details>`,
