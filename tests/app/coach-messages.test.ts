@@ -1,5 +1,8 @@
 import { expect, it } from 'vitest'
+import { serializeCoachDiaryResponse } from '../../src/lib/diary/coach-diary-response'
+import type { CoachDiaryResponseDecision } from '../../src/types/diary'
 import type { MobileDataSnapshot } from '../../src/types/snapshot'
+import type { ExecutionResult } from '../../src/types/training'
 import { startApp, type TestApp } from './harness'
 
 const SNAPSHOT = 'kaldrin.mobile.snapshot'
@@ -38,6 +41,49 @@ it('asks no second time for what the server has confirmed, though nothing can be
   expect(app.has(CONFIRM)).toBe(false)
 })
 
+it('shows a stop before the next training, until its athlete has confirmed it', async () => {
+  const app = await startApp({ as: 'athlete' })
+  await answerYesterday(app, 'stop_contact_work', 'Утром к врачу')
+  await app.wait(1000)
+  await answerYesterday(app, 'no_change', 'Завтра на ковёр')
+  await app.press('[data-refresh]')
+  await app.press('[data-screen=dashboard]')
+  const first = () => app.text('.screen-head + [data-standing-stop]')
+  expect(first()).toMatch(/^Остановить контактную работу Утром к врачу .*Аксёнов · 11/)
+  expect(app.text('main')).toContain('Без изменений. Завтра на ковёр')
+  expect(app.text('main').split('Утром к врачу')).toHaveLength(2)
+  await app.press('[data-screen=results]')
+  expect(first()).toContain('Утром к врачу')
+
+  await app.press('[data-standing-stop] [data-screen=messages]')
+  await app.press('[data-coach-decision=stop_contact_work] [data-ack-coach-response]')
+  await app.press('[data-screen=dashboard]')
+  expect(app.has('[data-standing-stop]')).toBe(false)
+})
+
+it('keeps what was confirmed under the finger until the messages are opened again', async () => {
+  const app = await startApp({ as: 'athlete' })
+  await answerYesterday(app, 'no_change', 'Так держать')
+  await app.press('[data-refresh]')
+  await app.press('[data-screen=messages]')
+  const cards = '[data-athlete-coach-message], [data-prescription-change]'
+  const list = () => {
+    const shown = [...document.querySelectorAll<HTMLElement>(cards)].filter(
+      card => !card.closest('details:not([open])'),
+    )
+    return shown.map(({ dataset }) => dataset['athleteCoachMessage'] ?? dataset['prescriptionChange'])
+  }
+  const before = list()
+  expect(document.querySelectorAll(`${cards} .primary-action`).length).toBeGreaterThan(2)
+  expect(app.find(cards).querySelector('[data-ack-coach-response]')).not.toBeNull()
+  await app.press('[data-ack-coach-response]')
+  await app.press(CONFIRM)
+  expect(list()).toEqual(before)
+
+  await app.press('.bottom-nav [data-screen=messages]')
+  expect(list()).not.toEqual(before)
+})
+
 it('opens the day of a message with its session', async () => {
   const app = await openMessages()
   const card = '[data-athlete-coach-message]:has([data-athlete-coach-message-open-date])'
@@ -69,6 +115,28 @@ it('shows messages whose time cannot be read', async () => {
   await app.press('[data-screen=messages]')
   expect(app.text('[data-athlete-coach-message]')).toMatch(/Аксёнов · -|Исаев · -/)
 })
+
+/** A coach answers the athlete's report of the day before. */
+async function answerYesterday(
+  app: TestApp,
+  decision: CoachDiaryResponseDecision,
+  message: string,
+): Promise<void> {
+  const entryDate = '2026-03-10'
+  const answer = await app.elsewhere('athlete', `GET /execution?scope=all&entryDate=${entryDate}`)
+  const [report] = (answer as { results: ExecutionResult[] }).results
+  if (!report) throw new Error('Nothing was reported')
+  const { assignedBlockId, assignedPlanId, athleteId, id } = report
+  await app.elsewhere('coach', 'POST /coach/diary', {
+    athleteId,
+    assignedPlanId,
+    entryDate,
+    scope: 'tasks',
+    assignedBlockIds: [assignedBlockId],
+    assignedExerciseIds: [],
+    notes: serializeCoachDiaryResponse({ sourceExecutionResultId: id, decision, message }),
+  })
+}
 
 async function openMessages(): Promise<TestApp> {
   const app = await startApp({ as: 'athlete' })

@@ -23,12 +23,12 @@ export interface AthleteCoachMessageItem {
 }
 
 /** An acknowledgement may stand in the data already, or still wait in the queue. */
-interface MessagesState extends HasSnapshot {
+export interface MessagesState extends HasSnapshot {
   session: MobileSession
   queue: PendingSyncAction[]
 }
 
-/** The signed-in athlete's messages: unread answers first, and the newest first among their like. */
+/** The signed-in athlete's messages, the newest first. */
 export function getAthleteCoachMessageItems(state: MessagesState): AthleteCoachMessageItem[] {
   const { user } = state.session
   if (user?.role !== 'athlete' || !user.athleteId) return []
@@ -48,11 +48,7 @@ const listMessageItems = remember((data: MobileDataSnapshot) =>
   remember((queue: PendingSyncAction[]) =>
     data.coachDiaryEntries
       .map(entry => toMessageItem({ data, queue }, entry))
-      .sort(
-        (left, right) =>
-          Number(right.unread) - Number(left.unread) ||
-          compareText(right.entry.updatedAt, left.entry.updatedAt),
-      ),
+      .sort((left, right) => compareText(right.entry.updatedAt, left.entry.updatedAt)),
   ),
 )
 

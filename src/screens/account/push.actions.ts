@@ -117,6 +117,8 @@ export class PushActions {
     const cards = [...this.app.root.querySelectorAll<HTMLElement>(`[${hook}]`)]
     const card = cards.find(element => element.getAttribute(hook) === sourceId)
     if (!card) return
+    const fold = card.closest('details')
+    if (fold) fold.open = true
     card.tabIndex = -1
     card.focus({ preventScroll: true })
     // In the frame that scrolls to the top, and after it.

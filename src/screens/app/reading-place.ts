@@ -5,7 +5,7 @@ const LANDMARKS =
   '[data-execution-date-filter], [data-execution-plan-group], [data-execution-session], [data-execution-session] .plan-block, [data-readiness-form]'
 /** Rows that may change their order or their number, each with its name in the attribute. */
 const NAMED_ROWS =
-  '[data-coach-priority-athlete], [data-coach-inbox-signal], [data-nutrition-item-id], [data-nutrition-canteen-order], [data-nutrition-recipe]'
+  '[data-athlete-coach-message], [data-coach-priority-athlete], [data-coach-inbox-signal], [data-nutrition-item-id], [data-nutrition-canteen-order], [data-nutrition-recipe]'
 
 /** How far they reach down from the top of the screen. */
 const STATUS_LINES = 72
@@ -62,6 +62,7 @@ function findLandmarks(root: HTMLElement): Landmark[] {
   const landmarks = [...root.querySelectorAll<HTMLElement>(`${LANDMARKS}, ${NAMED_ROWS}`)]
   return landmarks.map((landmark, place) => {
     const {
+      athleteCoachMessage,
       coachInboxSignal,
       coachPriorityAthlete,
       nutritionCanteenOrder,
@@ -73,6 +74,7 @@ function findLandmarks(root: HTMLElement): Landmark[] {
     return {
       element: landmark,
       name:
+        athleteCoachMessage ??
         coachPriorityAthlete ??
         coachInboxSignal ??
         nutritionItemId ??

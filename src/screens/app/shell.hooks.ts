@@ -31,6 +31,7 @@ export function bindShellHooks(app: MobileApp, root: HTMLElement): void {
 /** Whatever was open on the former screen is closed on the next one. */
 const CLOSED_DETAILS: Partial<AppState> = {
   coachDeviceWorkoutDetailId: null,
+  confirmedMessageIds: [],
   error: null,
   message: null,
   readinessEditMode: false,

@@ -5,27 +5,42 @@ import type { PrescriptionChange } from '../../types/training'
 import { lockWhileBusy } from './busy-controls'
 import type { AppState } from './state'
 
-type ChangesState = Pick<AppState, 'data' | 'isBusy' | 'session'>
+type ChangesState = Pick<AppState, 'confirmedMessageIds' | 'data' | 'isBusy' | 'session'>
 
-/** Exercises that a coach has prescribed anew, of one athlete or of everyone in the feed. */
+/**
+ * Exercises that a coach has prescribed anew, of one athlete or of everyone in the feed. An athlete has those at hand that
+ * ask for something.
+ */
 export function renderPrescriptionChanges(state: ChangesState, athleteId?: string | null): Markup | null {
   const { prescriptionChanges = [], prescriptionChangesUnavailable } = state.data
   const changes = prescriptionChanges.filter(change => !athleteId || change.athleteId === athleteId)
   const isUnavailable = prescriptionChangesUnavailable === true
   if (changes.length === 0 && !isUnavailable) return null
+  const isFolded = (change: PrescriptionChange): boolean =>
+    state.session.user?.role === 'athlete' &&
+    !isAwaited(state, change) &&
+    !state.confirmedMessageIds.includes(change.id)
+  const folded = changes.filter(isFolded)
   return html`<section class="message-group" aria-label="Изменения задания тренером">
     <h3 class="section-head">Изменения задания</h3>
     ${
       isUnavailable &&
       html`<p class="note is-warning" role="status" data-prescription-unavailable>Не удалось обновить изменения задания. Сохранённые сведения могут быть неактуальны; подтверждение ознакомления временно недоступно. Остальные данные обновлены.</p>`
     }
-    ${changes.map(change => renderChange(state, change, isUnavailable))}
+    ${changes.filter(change => !isFolded(change)).map(change => renderChange(state, change, isUnavailable))}
+    ${
+      folded.length > 0 &&
+      html`<details data-keep="settled changes">
+        <summary>Подтверждение не требуется: ${folded.length}</summary>
+        <div class="message-group">${folded.map(change => renderChange(state, change, isUnavailable))}</div>
+      </details>`
+    }
     ${changes.length > 0 && html`<p class="muted">Изменение задания не переписывает уже записанные результаты выполнения.</p>`}
   </section>`
 }
 
 function renderChange(state: ChangesState, change: PrescriptionChange, isUnavailable: boolean): Markup {
-  const isAwaited = change.isCurrent && !change.acknowledgedAt && state.session.user?.role === 'athlete'
+  const isAsked = isAwaited(state, change)
   return html`<article class="card" data-prescription-change="${change.id}">
     <header class="card-head">
       <h4>${change.exerciseName} · <span>${formatDate(change.entryDate)}</span></h4>
@@ -38,7 +53,7 @@ function renderChange(state: ChangesState, change: PrescriptionChange, isUnavail
     <p class="muted">${describeStatus(change)}</p>
     <div class="actions">
       ${
-        isAwaited &&
+        isAsked &&
         html`<button
           class="primary-action"
           type="button"
@@ -47,12 +62,16 @@ function renderChange(state: ChangesState, change: PrescriptionChange, isUnavail
         >Ознакомился с изменением</button>`
       }
       <button
-        class="${isAwaited ? 'secondary-action' : 'text-action'}"
+        class="${isAsked ? 'secondary-action' : 'text-action'}"
         type="button"
         data-prescription-open="${change.id}"
       >Открыть день тренировки</button>
     </div>
   </article>`
+}
+
+function isAwaited({ session }: ChangesState, { acknowledgedAt, isCurrent }: PrescriptionChange): boolean {
+  return isCurrent && !acknowledgedAt && session.user?.role === 'athlete'
 }
 
 function describeStatus({ acknowledgedAt, isCurrent }: PrescriptionChange): string {

@@ -85,6 +85,8 @@ export interface ViewState {
   coachDeviceWorkoutDetailId: string | null
   coachDiaryInboxSignalId: string | null
   coachDiaryResponseDraft: CoachDiaryResponseDraft | null
+  /** What an athlete has confirmed since the messages were opened: it keeps its place under the finger. */
+  confirmedMessageIds: readonly string[]
   directWatchDiagnostic: DirectWatchDiagnosticState
   executionDateFilter: string | null
   executionEditDate: string | null
@@ -138,6 +140,7 @@ export function createViewState(): ViewState {
     coachDeviceWorkoutDetailId: null,
     coachDiaryInboxSignalId: null,
     coachDiaryResponseDraft: null,
+    confirmedMessageIds: [],
     directWatchDiagnostic: {
       classicProbe: null,
       devices: [],

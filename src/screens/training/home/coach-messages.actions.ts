@@ -10,6 +10,12 @@ export class CoachMessageActions {
 
   constructor(private readonly app: MobileApp) {}
 
+  /** Call it before a message is confirmed: sinking then, it would leave the next one to a second tap. */
+  keepPlace(messageId: string): void {
+    const { confirmedMessageIds } = this.app.state
+    this.app.setQuietly({ confirmedMessageIds: [...confirmedMessageIds, messageId] })
+  }
+
   /**
    * That an answer has been acknowledged stands in the report that it answers. A phone that is new to the
    * athlete has only the reports of today, and every answer of the season would pass for a new one.

@@ -17,12 +17,15 @@ import { renderPrescriptionChanges } from '../../common/prescription-changes.vie
 import type { AppState } from '../../common/state'
 import { type ReadsState, renderEmptyOrUnread } from '../../common/unread.view'
 
-/** Everything that the coach has sent to the signed-in athlete. */
-export function renderAthleteCoachMessagesScreen(
-  state: Pick<AppState, 'data' | 'isBusy' | 'queue' | 'session'> & ReadsState,
-): Markup {
+type MessagesScreenState = Pick<AppState, 'confirmedMessageIds' | 'data' | 'isBusy' | 'queue' | 'session'> &
+  ReadsState
+
+/** Everything that the coach has sent to the signed-in athlete: first the answers that wait for him. */
+export function renderAthleteCoachMessagesScreen(state: MessagesScreenState): Markup {
   const { assignedPlanHistory, assignedPlans, prescriptionChanges = [] } = state.data
   const items = getAthleteCoachMessageItems(state)
+  const isLeading = ({ entry, unread }: AthleteCoachMessageItem): boolean =>
+    unread || state.confirmedMessageIds.includes(entry.id)
   const notices = getSessionStatusNotices(
     [...assignedPlans, ...assignedPlanHistory],
     state.session.user?.athleteId,
@@ -41,9 +44,10 @@ export function renderAthleteCoachMessagesScreen(
       <div class="tile"><strong>${items.length + changeCount}</strong> <span>всего сообщений</span></div>
     </section>
     <section class="message-group" aria-label="Сообщения тренера">
+      ${items.filter(isLeading).map(renderAthleteCoachMessageCard)}
       ${renderPrescriptionChanges(state)}
       ${renderSessionStatusNotices(notices)}
-      ${items.map(renderAthleteCoachMessageCard)}
+      ${items.filter(item => !isLeading(item)).map(renderAthleteCoachMessageCard)}
       ${
         items.length + changeCount === 0 &&
         renderEmptyOrUnread(
@@ -63,6 +67,7 @@ export function renderAthleteCoachMessageCard(item: AthleteCoachMessageItem): Ma
     class="card ${state}"
     data-athlete-coach-message="${entry.id}"
     data-coach-diary-entry-id="${entry.id}"
+    data-coach-decision="${response?.decision}"
   >
     <header class="card-head">
       <p class="kicker">${formatDate(entry.entryDate)}</p>

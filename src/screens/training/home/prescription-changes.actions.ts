@@ -20,6 +20,7 @@ export class PrescriptionChangeActions {
       return
     }
 
+    app.coachMessages.keepPlace(id)
     const write = beginConfirmedWrite(app, 'acknowledgePrescriptionChange')
     const { api, isCurrent } = write.operation.owner
     try {

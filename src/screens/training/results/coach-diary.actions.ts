@@ -110,6 +110,7 @@ export class CoachDiaryActions {
       return app.update({ error: 'Ответ тренера не найден. Обновите данные.', message: null })
     }
 
+    app.coachMessages.keepPlace(coachDiaryEntryId)
     const { api } = app.captureSignedInUser()
     const outcome = await app.outbox.submitOrQueue(
       'coach-response-acknowledgement',
