@@ -266,7 +266,7 @@ it('follows the watch in a half-filled questionnaire until its figures are confi
   expect(value(app, 'restingHr')).toBe('49')
 })
 
-it('says beside an older score that the answers after it wait', async () => {
+it('tells nobody to train as planned while newer answers wait', async () => {
   const app = await openReadiness()
   await answer(app)
   await app.press(SAVE)
@@ -277,6 +277,10 @@ it('says beside an older score that the answers after it wait', async () => {
   expect(app.text('.readiness-card')).toContain('Новые ответы ожидают отправки')
   await app.press('[data-screen=dashboard]')
   expect(app.text('.readiness-overview')).toContain('Новые ответы ожидают отправки')
+  expect(app.text('main')).not.toMatch(/Плановая нагрузка|Зелёная зона/)
+  await app.press('[data-screen=results]')
+  expect(app.text('main')).toContain('Готовность: новые ответы ожидают отправки')
+  expect(app.has('[data-mobile-adapted-plan]')).toBe(false)
 })
 
 it('keeps no draft of a check-in that arrived while the phone closed the page', async () => {

@@ -10,6 +10,11 @@ const RESTRICTING_ACTIONS = new Map<string, 'reduce' | 'hold'>([
   ['red', 'hold'],
 ])
 
+/** Whether the athlete is told to do less than planned; an unknown status takes nothing off. */
+export function takesLoadOff(readinessStatus: string): boolean {
+  return RESTRICTING_ACTIONS.has(readinessStatus)
+}
+
 /** Words a saved entry by its stored status and reasons; nothing is computed again. */
 export function getReadinessRecommendation(
   entry: { status: string; explanation: readonly { code: string }[] },

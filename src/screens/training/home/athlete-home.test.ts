@@ -1,7 +1,17 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest'
-import { blockOf, exerciseOf, planOf, readDay, resultOf, stateOf } from '../../../../tests/records'
+import {
+  blockOf,
+  diaryEntryOf,
+  exerciseOf,
+  planOf,
+  readDay,
+  resultOf,
+  sessionOf,
+  stateOf,
+} from '../../../../tests/records'
 import { createMobileConnectionState } from '../../../lib/connection-status'
+import { serializeCoachDiaryResponse } from '../../../lib/diary/coach-diary-response'
 import { setMarkup } from '../../../lib/markup'
 import type { ReadinessEntry } from '../../../types/readiness'
 import type { MobileSession } from '../../../types/session'
@@ -76,6 +86,28 @@ it('says why a day with all its exercises done is not over', () => {
     executionResults: [resultOf('strength', { completed: true })],
   })
   expect(readText(card)).toContain('Выполнение 1/1 частично · ещё 1 блок не выполнен')
+})
+
+it('repeats in the morning what a coach decided in the evening', () => {
+  const notes = serializeCoachDiaryResponse({
+    sourceExecutionResultId: 'report',
+    decision: 'discuss_in_person',
+    message: 'Утром к врачу',
+  })
+  const answer = diaryEntryOf(notes, [], { entryDate: '2026-03-10', updatedAt: '2026-03-10T21:00:00' })
+  const card = drawCard({ coachDiaryEntries: [answer] })
+  expect(card.querySelector('.quote')?.textContent).toBe('Вчера: Обсудить лично. Утром к врачу')
+})
+
+it('names the session that was called off, and says so of a day without any other', () => {
+  const evening = sessionOf([blockOf('mat')], { name: 'Вечер', status: 'cancelled' })
+  const day = { sessions: [sessionOf([blockOf('strength')])], cancelledSessions: [evening] }
+  expect(readText(drawCard({ assignedPlans: [planOf(day)] }))).toMatch(
+    /^Сегодня Не выполнено .* выполнение 0\/1 Тренировка отменена: Вечер/,
+  )
+  const text = readText(drawCard({ assignedPlans: [planOf({ ...day, sessions: [] })] }))
+  expect(text).toMatch(/^Сегодня Тренировка отменена 11/)
+  expect(text).not.toContain('Вечер')
 })
 
 it('asks for the check-in of today, with the days before it in sight', () => {

@@ -1,6 +1,8 @@
 import { readinessLocale } from '../../../lib/copy-language'
 import { formatDate, formatDayRelativeLabel, todayValue } from '../../../lib/dates'
 import { getCoachDiaryDisplayText } from '../../../lib/diary/coach-diary-response'
+import { getNewestCoachWord, getStandingStops } from '../../../lib/diary/coach-words'
+import { COACH_DIARY_RESPONSE_DECISION_LABELS } from '../../../lib/diary/diary-labels'
 import { html, type Markup } from '../../../lib/markup'
 import { readinessCopy } from '../../../lib/readiness/readiness.copy'
 import {
@@ -10,6 +12,7 @@ import {
   getReadinessPriorityRows,
   getRecentReadinessEntriesForAthlete,
 } from '../../../lib/readiness/readiness-day'
+import { takesLoadOff } from '../../../lib/readiness/readiness-policy-texts'
 import {
   formatCompetitionDistance,
   getCompetitionPlansForAthlete,
@@ -17,9 +20,10 @@ import {
 } from '../../../lib/training/competitions'
 import { isDayRead } from '../../../lib/training/day-coverage'
 import { describeRest, formatCompletion } from '../../../lib/training/execution-texts'
+import { sessionCancellationCopy } from '../../../lib/training/session-cancellation.copy'
 import { findWaitingReadiness } from '../../../sync/waiting-readiness'
 import type { ReadinessEntry, ReadinessFactorRow } from '../../../types/readiness'
-import type { CompetitionPlan } from '../../../types/training'
+import type { AssignedPlan, CompetitionPlan } from '../../../types/training'
 import type { CoachDayData, CoachDaySummary } from '../../../types/training-day'
 import type { AppState } from '../../common/state'
 import { canRead, describeDayStatus, type ReadsState } from '../../common/unread.view'
@@ -30,6 +34,7 @@ import {
   renderReadinessTrendDots,
   renderReadinessTrendSvg,
 } from '../../readiness/readiness-trend.view'
+import { renderStandingStops } from '../standing-stops.view'
 import { readOwnDay } from './today'
 
 const SHOWN_FACTORS = 3
@@ -52,6 +57,7 @@ export function renderAthleteHomeScreen(state: HomeState, athleteId: string | nu
       <h2>Главная</h2>
       <p>${formatDate(today)}${nextStart && ` · старт ${formatCompetitionDistance(nextStart.competitionStartDate)}`}</p>
     </header>
+    ${renderStandingStops(state)}
     ${athleteId && renderAthleteHomeCard(state, athleteId, today, findWaitingReadiness(state, today) !== null)}
     ${nextStart && renderAthleteNextStartCard(nextStart)}`
 }
@@ -63,7 +69,8 @@ export function renderAthleteHomeCard(
   isReadinessWaiting = false,
 ): Markup {
   const dayData = readOwnDay(state, athleteId, date)
-  const { latestDiaryEntry, plans, readinessEntry, summary } = dayData
+  const { plans, summary } = dayData
+  const readinessEntry = getCountedReadiness(dayData, isReadinessWaiting)
   const status = describeDayStatus(state, dayData)
   const isOutcomeKnown = status === summary.statusLabel
   const isPlanRead = plans.length > 0 || isDayRead(state, athleteId, date, 'plans')
@@ -77,6 +84,7 @@ export function renderAthleteHomeCard(
         <p class="kicker">${formatDayRelativeLabel(date)}</p>
         <h3>${status}</h3>
         <p>${formatDate(date)}${isOutcomeKnown && ` · выполнение ${formatCompletion(summary.completion)}`}</p>
+        ${summary.sessionCount > 0 && renderCancelledSessions(plans)}
       </div>
       <strong class="card-figure">${readinessEntry?.score ?? '-'}</strong>
     </header>
@@ -91,7 +99,7 @@ export function renderAthleteHomeCard(
         isOutcomeKnown,
       )
     }
-    ${latestDiaryEntry && html`<p class="quote">${getCoachDiaryDisplayText(latestDiaryEntry.notes)}</p>`}
+    ${renderCoachWord(state, athleteId, date)}
     <div class="actions">
       <button class="primary-action" type="button" data-screen="results">Открыть выполнение</button>
       <button class="secondary-action" type="button" data-screen="readiness" ${!readinessEntry && !isReadinessWaiting && html`data-screen-part="[data-readiness-form] summary"`}>Заполнить готовность</button>
@@ -101,11 +109,13 @@ export function renderAthleteHomeCard(
 
 /** How ready the athlete is, how much of the day is done, and what follows from it. */
 export function renderAthleteTodayReadinessOverview(
-  { readinessEntry, summary }: Pick<CoachDayData, 'readinessEntry' | 'summary'>,
+  dayData: Pick<CoachDayData, 'readinessEntry' | 'summary'>,
   readinessEntries: readonly ReadinessEntry[],
   isReadinessWaiting = false,
   isOutcomeKnown = true,
 ): Markup {
+  const { summary } = dayData
+  const readinessEntry = getCountedReadiness(dayData, isReadinessWaiting)
   // What waits for the network is not missing: nothing asks for it again.
   const isMissing = !readinessEntry && !isReadinessWaiting
   const factors = readinessEntry ? getReadinessPriorityRows(readinessEntry).slice(0, SHOWN_FACTORS) : []
@@ -123,7 +133,7 @@ export function renderAthleteTodayReadinessOverview(
               ? html`
               <strong>готовность не заполнена</strong>
               <small>заполни готовность до тренировки</small>`
-              : html`<strong>${READINESS_WAITS}</strong>`
+              : html`<strong>${dayData.readinessEntry ? NEWER_ANSWERS_WAIT : READINESS_WAITS}</strong>`
         }
       </div>
       ${
@@ -148,6 +158,30 @@ export function renderAthleteTodayReadinessOverview(
         <div>${(factors.length > 0 ? factors : [MISSING_ENTRY]).map(renderReadinessFactorRow)}</div>
         <p class="readiness-advice">${formatAthleteTodayRecommendation(readinessEntry)}</p>`
     }`
+}
+
+/** Newer answers on their way to the server may tell of a fever: until then only what takes load off still counts. */
+function getCountedReadiness(
+  { readinessEntry }: Pick<CoachDayData, 'readinessEntry'>,
+  isReadinessWaiting: boolean,
+): ReadinessEntry | null {
+  return isReadinessWaiting && readinessEntry && !takesLoadOff(readinessEntry.status) ? null : readinessEntry
+}
+
+/** A day that was called off as a whole says so in its title. */
+function renderCancelledSessions(plans: readonly AssignedPlan[]): Markup | null {
+  const names = plans.flatMap(({ day }) => day.cancelledSessions ?? []).map(({ name }) => name)
+  if (names.length === 0) return null
+  return html`<strong>${sessionCancellationCopy[readinessLocale()].cancelled}: ${names.join(', ')}</strong>`
+}
+
+/** What the coach has said last, unless it stands before everything else already. */
+function renderCoachWord(state: HomeState, athleteId: string, date: string): Markup | null {
+  const word = getNewestCoachWord(state, athleteId, date)
+  if (!word || getStandingStops(state, date).some(({ entry }) => entry === word.entry)) return null
+  const { entry, isOfYesterday, response } = word
+  const decision = response && `${COACH_DIARY_RESPONSE_DECISION_LABELS[response.decision]}. `
+  return html`<p class="quote">${isOfYesterday && 'Вчера: '}${decision}${getCoachDiaryDisplayText(entry.notes)}</p>`
 }
 
 function describeOutcome({ completion, statusLabel }: CoachDaySummary): string {

@@ -1,6 +1,7 @@
 import { type CopyLanguage, readinessLocale } from '../../../lib/copy-language'
 import { html, type Markup } from '../../../lib/markup'
 import { formatReadinessStatus } from '../../../lib/readiness/readiness-day'
+import { takesLoadOff } from '../../../lib/readiness/readiness-policy-texts'
 import { formatRussianCount } from '../../../lib/text'
 import {
   formatAdaptationVolumeChange,
@@ -21,15 +22,20 @@ const KEPT_FOR_REPORT: Record<CopyLanguage, string> = {
   en: 'The tasks below are retained to record work actually completed. This is not a recommendation to do them.',
 }
 
-/** What the readiness of the morning changed in today's plan: said in a line, and in full once it is opened. */
+/**
+ * What the readiness of the morning changed in today's plan: said in a line, and in full once it is opened. While newer
+ * answers wait on the phone, only what takes load off still counts.
+ */
 export function renderMobileAdaptationCard(
   adaptedPlan: AdaptedPlan | null,
   role: 'athlete' | 'coach',
+  areNewerAnswersWaiting = false,
 ): Markup | null {
   if (!adaptedPlan) return null
   const { readinessScore, readinessStatus, sessions } = adaptedPlan
   const blocks = sessions.flatMap(session => session.blocks)
   const reductions = getReductions(blocks)
+  if (areNewerAnswersWaiting && reductions.length === 0 && !takesLoadOff(readinessStatus)) return null
   const reduction =
     reductions.length > 0 && `Снижение объёма: ${reductions.map(percent => `-${percent}%`).join(', ')}`
   return html`<details class="card adaptation-card readiness-${readinessStatus}" data-mobile-adapted-plan data-keep="adapted plan ${adaptedPlan.assignedPlanId}">

@@ -12,6 +12,7 @@ import {
 } from '../../../lib/device-health/day/device-health-day'
 import { formatWorkoutCount } from '../../../lib/device-health/workouts/workout-history'
 import { html, type Markup } from '../../../lib/markup'
+import { getReadinessEntryForDate } from '../../../lib/readiness/readiness-day'
 import { isCorrectable } from '../../../lib/training/block-facts'
 import { isDayRead } from '../../../lib/training/day-coverage'
 import { athleteExecutionSessionKey } from '../../../lib/training/execution-session-key'
@@ -21,6 +22,7 @@ import { formatWorkCount } from '../../../lib/training/plan-rows'
 import { getExecutionPlanGroups, sortPlansForExecution } from '../../../lib/training/plan-selectors'
 import { getQueuedReportsOfPlan, getQueueStatus } from '../../../lib/training/queued-reports'
 import { sessionCancellationCopy } from '../../../lib/training/session-cancellation.copy'
+import { findWaitingReadiness } from '../../../sync/waiting-readiness'
 import type { DeviceWorkout } from '../../../types/device-health'
 import type { AssignedPlan } from '../../../types/training'
 import type { ExecutionPlanGroup } from '../../../types/training-day'
@@ -28,10 +30,12 @@ import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
 import { renderEmptyOrUnread } from '../../common/unread.view'
 import { renderDeviceHealthSyncActionButton } from '../../device-health/sync-button.view'
+import { NEWER_ANSWERS_WAIT } from '../../readiness/readiness-trend.view'
 import { renderDayOptions } from '../day-select.view'
 import { renderAthleteUnlinkedDeviceWorkouts } from '../device-workout-links.view'
 import type { PlansUiState } from '../plans-ui-state'
 import { hasSessionDraft } from '../report/session-report-state'
+import { renderStandingStops } from '../standing-stops.view'
 import { renderMobileAdaptationCard } from './adaptation-card.view'
 import { renderAthleteHistoryFooter } from './athlete-history.view'
 import { renderExecutionPlanGroup } from './plan-day.view'
@@ -51,6 +55,10 @@ export function renderAthleteExecutionScreen(
 
   const currentIds = new Set(data.assignedPlans.map(plan => plan.id))
   const today = todayValue()
+  const areNewerAnswersWaiting =
+    selectedDate === today &&
+    getReadinessEntryForDate(state, athleteId, today) !== null &&
+    findWaitingReadiness(state, today) !== null
   const isLateEvening = isJustPastMidnight() && selectedDate === addDays(today, -1)
   const isCurrent = ({ plan }: ExecutionPlanGroup): boolean => isLateEvening || currentIds.has(plan.id)
   const isArchive = (selectedDate < today && !isLateEvening) || (groups.length > 0 && !groups.some(isCurrent))
@@ -70,14 +78,17 @@ export function renderAthleteExecutionScreen(
       <h2>Выполнение заданий</h2>
       <p>${formatDayRelativeLabel(selectedDate)} · ${formatDate(selectedDate)} · ${describeWork(groups)}</p>
     </header>
+    ${selectedDate === today && renderStandingStops(state)}
     <section class="day-choice" aria-label="Выбор дня">
       ${renderAthleteExecutionDateFilter(getPlanDateOptions(sortPlansForExecution(plans)), selectedDate)}
       <div class="day-choice-history" data-athlete-history-footer>${renderAthleteHistoryFooter(state, plansUi)}</div>
     </section>
     ${isArchive && !isUnfinished && html`<p class="note">Архивный день доступен только для просмотра.${groups.some(({ plan }) => isCorrectable(state, plan)) && ' Исправить факт может тренер.'}</p>`}
+    ${areNewerAnswersWaiting && html`<p class="note is-stale">Готовность: ${NEWER_ANSWERS_WAIT.toLowerCase()}</p>`}
     ${renderMobileAdaptationCard(
       getMatchingAdaptedPlan(getCurrentMobileAdaptation(state), athleteId, selectedDate),
       'athlete',
+      areNewerAnswersWaiting,
     )}
     ${renderAthleteExecutionWorkoutSync(state, selectedDate, deviceWorkouts)}
     <div class="stack">${

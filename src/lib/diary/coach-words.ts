@@ -1,0 +1,91 @@
+import type { AthleteSessionDiary, CoachDiaryResponse } from '../../types/diary'
+import type { CoachDiaryEntry, ExecutionResult } from '../../types/training'
+import { compareText } from '../compare-text'
+import { addDays, countDaysBetween, todayValue } from '../dates'
+import { readReportedDiary } from '../training/session-notes'
+import { getCoachDiaryEntriesForAthleteDate } from '../training/training-records'
+import { parseCoachDiaryResponse } from './coach-diary-response'
+import {
+  type AthleteCoachMessageItem,
+  getAthleteCoachMessageItems,
+  type MessagesState,
+} from './coach-messages'
+import { writeRestriction } from './read-pain'
+
+/** Whoever has not read it by then has been told in the hall. */
+const STOP_DAYS = 7
+
+/**
+ * Where the signed-in athlete was told to stop contact work and has not confirmed it, newest first. Whether he has stands
+ * in the report that was answered: nothing is asked of him before this phone has read that.
+ */
+export function getStandingStops(state: MessagesState, today = todayValue()): AthleteCoachMessageItem[] {
+  const items = getAthleteCoachMessageItems(state)
+  return items.filter(stop => {
+    const { entry, response, unread } = stop
+    if (!unread || response?.decision !== 'stop_contact_work') return false
+    const report = state.data.executionResults.find(({ id }) => id === response.sourceExecutionResultId)
+    const age = countDaysBetween(findDayOfWriting(entry) ?? entry.entryDate, today) ?? 0
+    return report !== undefined && age < STOP_DAYS && !isTakenBack(stop, report, items)
+  })
+}
+
+/**
+ * The athlete has changed his report since, and a coach has answered what it says now. Another answer to what the stop
+ * was said to leaves it in force: its coach may not have known of it.
+ */
+function isTakenBack(
+  { entry, response }: AthleteCoachMessageItem,
+  report: ExecutionResult,
+  items: readonly AthleteCoachMessageItem[],
+): boolean {
+  const diary = readReportedDiary(report)
+  if (!diary || !response || hasReadReport(response, diary) !== false) return false
+  return items.some(
+    other =>
+      other.response !== null &&
+      other.entry.assignedPlanId === entry.assignedPlanId &&
+      other.entry.assignedBlockIds.some(id => entry.assignedBlockIds.includes(id)) &&
+      compareText(other.entry.updatedAt, entry.updatedAt) > 0 &&
+      hasReadReport(other.response, diary) === true,
+  )
+}
+
+/** Null for an answer that does not say what its coach had read. */
+function hasReadReport(
+  { readRestriction }: CoachDiaryResponse,
+  { restriction }: AthleteSessionDiary,
+): boolean | null {
+  if (readRestriction === undefined) return null
+  return writeRestriction(readRestriction) === writeRestriction(restriction)
+}
+
+/** What a coach has said last, as an athlete reads it today. */
+export interface CoachWord {
+  entry: CoachDiaryEntry
+  /** Null for a plain comment. */
+  response: CoachDiaryResponse | null
+  /** It was written for yesterday: "tomorrow" in it is today. */
+  isOfYesterday: boolean
+}
+
+/** The newest word about today. Until there is one, that about yesterday counts: it may speak of today. */
+export function getNewestCoachWord(
+  state: MessagesState,
+  athleteId: string,
+  today = todayValue(),
+): CoachWord | null {
+  const [ofToday] = getCoachDiaryEntriesForAthleteDate(state, athleteId, today)
+  const entry = ofToday ?? getCoachDiaryEntriesForAthleteDate(state, athleteId, addDays(today, -1))[0]
+  if (!entry) return null
+  return {
+    entry,
+    response: parseCoachDiaryResponse(entry.notes),
+    isOfYesterday: !ofToday && findDayOfWriting(entry) !== today,
+  }
+}
+
+function findDayOfWriting({ updatedAt }: CoachDiaryEntry): string | null {
+  const writtenAt = new Date(updatedAt)
+  return Number.isNaN(writtenAt.getTime()) ? null : todayValue(writtenAt)
+}
