@@ -2,7 +2,7 @@ import type { RequestOutcome } from '../api/request'
 import { type MobileConnectionState, type MobileUser, USER_ROLES } from '../types/session'
 import { CONNECTION_COPY, type ConnectionCopy } from './connection-status.copy'
 import { type CopyLanguage, readinessLocale } from './copy-language'
-import { formatOnce } from './dates'
+import { createMomentFormat } from './dates'
 import { isOneOf, isRecord } from './guards'
 
 export interface ConnectionStatusInput {
@@ -104,22 +104,17 @@ function describeLocalCopy(savedAt: string | null, locale: CopyLanguage): string
   return time === '-' ? copy.noCache : `${copy.cached}: ${time}`
 }
 
-const SAVED_AT_FORMATS: Record<CopyLanguage, (value: string | null) => string> = {
-  ru: createSavedAtFormat('ru-RU'),
-  bg: createSavedAtFormat('bg-BG'),
-  en: createSavedAtFormat('en-GB'),
+const SAVED_AT: Intl.DateTimeFormatOptions = {
+  day: '2-digit',
+  month: '2-digit',
+  year: 'numeric',
+  hour: '2-digit',
+  minute: '2-digit',
 }
-
-function createSavedAtFormat(locale: string): (value: string | null) => string {
-  return formatOnce(
-    new Intl.DateTimeFormat(locale, {
-      day: '2-digit',
-      month: '2-digit',
-      year: 'numeric',
-      hour: '2-digit',
-      minute: '2-digit',
-    }),
-  )
+const SAVED_AT_FORMATS: Record<CopyLanguage, (value: string | null) => string> = {
+  ru: createMomentFormat('ru-RU', SAVED_AT),
+  bg: createMomentFormat('bg-BG', SAVED_AT),
+  en: createMomentFormat('en-GB', SAVED_AT),
 }
 
 function isSuccess(statusCode: number | null): boolean {

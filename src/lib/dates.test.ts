@@ -21,6 +21,19 @@ describe('dates on a phone five hours west of UTC', () => {
     expect(dates.formatMobileChartTime(Date.parse('2025-03-05T19:30:00Z') / 1000)).toBe('14:30')
   })
 
+  it('shows it in the time of the place to which the phone has been carried since', async () => {
+    const { followTimeZone } = await import('./time-zone')
+    const carryTo = (zone: string) => {
+      process.env['TZ'] = zone
+      return followTimeZone()
+    }
+    expect(dates.formatTime('2025-03-05T19:30:00Z')).toBe('14:30')
+    expect(carryTo('Asia/Vladivostok')).toBe(true)
+    expect(dates.formatTime('2025-03-05T19:30:00Z')).toBe('05:30')
+    expect(dates.formatDate('2025-03-05')).toBe('05 мар. 2025 г.')
+    expect([carryTo('Etc/GMT+5'), followTimeZone()]).toEqual([true, false])
+  })
+
   it('never throws on what it cannot read', () => {
     for (const value of ['', null, undefined, 'вчера', '2025-02-30']) {
       expect(dates.formatDate(value)).toBe('-')

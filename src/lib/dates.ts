@@ -3,6 +3,8 @@
  * no time zone and no daylight-saving change can then move it to another day.
  */
 
+import { oncePerZone } from './time-zone'
+
 const DAY_MS = 86_400_000
 const DAY_PATTERN = /^\d{4}-\d{2}-\d{2}$/
 
@@ -74,41 +76,23 @@ function toDateText(time: number): string {
   return new Date(time).toISOString().slice(0, 10)
 }
 
-const mobileDateFormatter = new Intl.DateTimeFormat('ru', {
-  day: '2-digit',
-  month: 'short',
-  year: 'numeric',
-  timeZone: 'UTC',
-})
-const mobileShortDateFormatter = new Intl.DateTimeFormat('ru', {
-  day: '2-digit',
-  month: '2-digit',
-  timeZone: 'UTC',
-})
-const mobileDateTimeFormatter = new Intl.DateTimeFormat('ru', {
-  day: '2-digit',
-  month: 'short',
-  hour: '2-digit',
-  minute: '2-digit',
-  hourCycle: 'h23',
-})
-const mobileTimeFormatter = new Intl.DateTimeFormat('ru', {
-  hour: '2-digit',
-  minute: '2-digit',
-  hourCycle: 'h23',
-})
-
 /** "05 мар. 2025 г." */
-export const formatDate = formatOnce(mobileDateFormatter, normalizeDateValue)
+export const formatDate = createDayFormat({ day: '2-digit', month: 'short', year: 'numeric' })
 
 /** "05.03" */
-export const formatShortDate = formatOnce(mobileShortDateFormatter, normalizeDateValue)
+export const formatShortDate = createDayFormat({ day: '2-digit', month: '2-digit' })
 
 /** "05 мар., 14:30" in the device's time zone. */
-export const formatDateTime = formatOnce(mobileDateTimeFormatter)
+export const formatDateTime = createMomentFormat('ru', {
+  day: '2-digit',
+  month: 'short',
+  hour: '2-digit',
+  minute: '2-digit',
+  hourCycle: 'h23',
+})
 
 /** "14:30" in the device's time zone. */
-export const formatTime = formatOnce(mobileTimeFormatter)
+export const formatTime = createMomentFormat('ru', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' })
 
 export function formatTimeRange(start: string | null | undefined, end: string | null | undefined): string {
   return `${formatTime(start)}-${formatTime(end)}`
@@ -117,25 +101,42 @@ export function formatTimeRange(start: string | null | undefined, end: string | 
 /** The label of a chart's time axis, from Unix seconds. */
 export function formatMobileChartTime(value: number): string {
   const time = new Date(value * 1000)
-  return Number.isNaN(time.getTime()) ? '' : mobileTimeFormatter.format(time)
+  return Number.isNaN(time.getTime()) ? '' : formatTime(time.toISOString())
+}
+
+type DateFormat = (value: string | null | undefined) => string
+
+/** For calendar days, which are the same everywhere. */
+export function createDayFormat(options: Intl.DateTimeFormatOptions): DateFormat {
+  return createFormat('ru', { ...options, timeZone: 'UTC' }, normalizeDateValue)
+}
+
+/** For moments, in the time zone in which the device is by now. */
+export function createMomentFormat(locale: string, options: Intl.DateTimeFormatOptions): DateFormat {
+  return createFormat(locale, options, value => value)
 }
 
 /**
  * Every render shows the same dates again, so each text is formatted once; "-" stands for what is no date.
  * The platform's formatter throws on an invalid date, which would blank the whole screen.
  */
-export function formatOnce(
-  formatter: Intl.DateTimeFormat,
-  read: (value: string) => string | null = value => value,
-): (value: string | null | undefined) => string {
-  const formatted = new Map<string, string>()
+function createFormat(
+  locale: string,
+  options: Intl.DateTimeFormatOptions,
+  read: (value: string) => string | null,
+): DateFormat {
+  const getKnown = oncePerZone(() => ({
+    formatter: new Intl.DateTimeFormat(locale, options),
+    texts: new Map<string, string>(),
+  }))
   return value => {
     if (!value) return '-'
-    const known = formatted.get(value)
+    const { formatter, texts } = getKnown()
+    const known = texts.get(value)
     if (known !== undefined) return known
     const time = Date.parse(read(value) ?? '')
     const text = Number.isNaN(time) ? '-' : formatter.format(time)
-    formatted.set(value, text)
+    texts.set(value, text)
     return text
   }
 }

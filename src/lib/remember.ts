@@ -1,12 +1,15 @@
+import { oncePerZone } from './time-zone'
+
 /**
  * Works something out of a record or a list once, for as long as that object lives. Nothing in the
- * snapshot is changed in place, so what was found in an object stays true.
+ * snapshot is changed in place, so what was found in an object stays true: until its times are read in another zone.
  */
 export function remember<Source extends object, Result>(
   workOut: (source: Source) => Result,
 ): (source: Source) => Result {
-  const known = new WeakMap<Source, { result: Result }>()
+  const getKnown = oncePerZone(() => new WeakMap<Source, { result: Result }>())
   return source => {
+    const known = getKnown()
     let entry = known.get(source)
     if (!entry) {
       entry = { result: workOut(source) }
@@ -23,8 +26,9 @@ export function remember<Source extends object, Result>(
 export function rememberVariants<Source extends object, Result>(
   limit: number,
 ): (source: Source, key: string, workOut: () => Result) => Result {
-  const known = new WeakMap<Source, Map<string, { result: Result }>>()
+  const getKnown = oncePerZone(() => new WeakMap<Source, Map<string, { result: Result }>>())
   return (source, key, workOut) => {
+    const known = getKnown()
     const variants = known.get(source) ?? new Map<string, { result: Result }>()
     known.set(source, variants)
     const held = variants.get(key)

@@ -84,6 +84,9 @@ describe.each(['ios', 'android'] as const)('after a flight from Moscow to Vladiv
     expect(app.text('main')).toContain('тренировки с часов ещё не загружены')
     await app.fill('[data-athlete-execution-date]', '2026-03-11')
     expect(app.text('main')).toContain('4/9 отмечено')
+    // The page is still the one that was opened in Moscow, where it was 17:30.
+    expect(app.text('main')).toMatch(/00:30-01:55/)
+    expect(app.text('main')).not.toMatch(/17:30/)
     const days = app.stored<MobileDataSnapshot>('kaldrin.mobile.snapshot')?.deviceHealthSummaries
     expect(days?.map(({ entryDate, workout }) => [entryDate, workout?.count])).toEqual([
       ['2026-03-12', undefined],

@@ -1,5 +1,6 @@
 import type { ReadinessEntry } from '../../types/readiness'
 import type { CopyLanguage } from '../copy-language'
+import { createMomentFormat } from '../dates'
 import { isReportedIsoTimestamp } from '../reported-time'
 import { readinessCopy } from './readiness.copy'
 
@@ -8,7 +9,7 @@ export function formatReadinessTiming(entry: ReadinessEntry, locale: CopyLanguag
   const copy = readinessCopy[locale]
   const { calculatedAt, observationContext } = entry.assessment ?? {}
   const formatMoment = (value: unknown) =>
-    isReportedIsoTimestamp(value) ? MOMENT_FORMATS[locale].format(new Date(value)) : copy.unknownContext
+    isReportedIsoTimestamp(value) ? MOMENT_FORMATS[locale](value) : copy.unknownContext
   const relation = observationContext?.trainingRelation
   const relationLabel =
     relation === 'before_training' || relation === 'after_training' || relation === 'rest_day'
@@ -21,11 +22,9 @@ export function formatReadinessTiming(entry: ReadinessEntry, locale: CopyLanguag
   ].join(' · ')
 }
 
-const createFormat = (locale: CopyLanguage) =>
-  new Intl.DateTimeFormat(locale, { dateStyle: 'short', timeStyle: 'short' })
-
-const MOMENT_FORMATS: Record<CopyLanguage, Intl.DateTimeFormat> = {
-  ru: createFormat('ru'),
-  bg: createFormat('bg'),
-  en: createFormat('en'),
+const SHORT: Intl.DateTimeFormatOptions = { dateStyle: 'short', timeStyle: 'short' }
+const MOMENT_FORMATS: Record<CopyLanguage, (value: string) => string> = {
+  ru: createMomentFormat('ru', SHORT),
+  bg: createMomentFormat('bg', SHORT),
+  en: createMomentFormat('en', SHORT),
 }

@@ -1,4 +1,4 @@
-import { formatOnce, formatShortDate } from '../../lib/dates'
+import { createDayFormat, formatShortDate } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
 
 interface DayOfStrip {
@@ -8,7 +8,7 @@ interface DayOfStrip {
   status: string
 }
 
-const formatWeekday = formatOnce(new Intl.DateTimeFormat('ru', { weekday: 'short', timeZone: 'UTC' }))
+const formatWeekday = createDayFormat({ weekday: 'short' })
 
 /** Seven days to choose from. Scrolled by hand, the strip stays there until another day is chosen. */
 export function renderDayStrip(label: string, chosenDate: string, days: readonly DayOfStrip[]): Markup {

@@ -1,6 +1,7 @@
 import { todayValue } from '../../lib/dates'
 import { hasActiveEditableControl } from '../../lib/forms'
 import { isCoachRole } from '../../lib/selection'
+import { followTimeZone } from '../../lib/time-zone'
 import type { TrainingDomain } from '../../types/snapshot'
 import type { MobileApp } from '../app/mobile-app'
 import type { ScreenId } from '../common/state'
@@ -61,6 +62,8 @@ export class LiveRefreshActions {
 
   /** Draws what was held back while a control was in use, then looks for something new. */
   private catchUp(): void {
+    // All times on the page are those of the place that the phone has left.
+    if (followTimeZone()) this.app.renderedDay = ''
     // A phone keeps the page open overnight: in the morning "today" on it would be yesterday.
     this.dayFollower.followToday()
     if (!this.isLeftAlone()) return

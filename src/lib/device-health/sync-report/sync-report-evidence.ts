@@ -1,16 +1,30 @@
 /** The figures and moments of a report, in the language of the device. */
 import type { HealthSyncMetricObservation } from '../../../types/health-sync-report'
 import type { CopyLanguage } from '../../copy-language'
+import { createMomentFormat } from '../../dates'
 import { formatRussianCount } from '../../text'
 
 type Format = 'moment' | 'day' | 'time'
 
-const LOCALE_TAGS: Record<CopyLanguage, string> = { ru: 'ru-RU', bg: 'bg-BG', en: 'en-US' }
-const FORMATS: Record<Format, Intl.DateTimeFormatOptions> = {
-  moment: { day: '2-digit', month: '2-digit', hour: '2-digit', minute: '2-digit' },
-  day: { day: '2-digit', month: '2-digit', year: 'numeric' },
-  time: { hour: '2-digit', minute: '2-digit' },
+const FORMATS: Record<CopyLanguage, Record<Format, (value: string) => string>> = {
+  ru: createFormats('ru-RU'),
+  bg: createFormats('bg-BG'),
+  en: createFormats('en-US'),
 }
+
+function createFormats(locale: string): Record<Format, (value: string) => string> {
+  return {
+    moment: createMomentFormat(locale, {
+      day: '2-digit',
+      month: '2-digit',
+      hour: '2-digit',
+      minute: '2-digit',
+    }),
+    day: createMomentFormat(locale, { day: '2-digit', month: '2-digit', year: 'numeric' }),
+    time: createMomentFormat(locale, { hour: '2-digit', minute: '2-digit' }),
+  }
+}
+
 const NEVER: Record<CopyLanguage, string> = { ru: 'ещё не было', bg: 'още няма', en: 'not yet' }
 const UNREADABLE: Record<CopyLanguage, string> = { ru: 'неизвестно', bg: 'неизвестно', en: 'unknown' }
 
@@ -75,14 +89,8 @@ function getRecordWord(count: number, locale: CopyLanguage): string {
   return count === 1 ? 'record' : 'records'
 }
 
-const formatters = new Map<string, Intl.DateTimeFormat>()
-
 /** Null for what is no moment. */
 function format(value: string, name: Format, locale: CopyLanguage): string | null {
-  const time = Date.parse(value)
-  if (Number.isNaN(time)) return null
-  const key = `${locale} ${name}`
-  const formatter = formatters.get(key) ?? new Intl.DateTimeFormat(LOCALE_TAGS[locale], FORMATS[name])
-  formatters.set(key, formatter)
-  return formatter.format(time)
+  const text = FORMATS[locale][name](value)
+  return text === '-' ? null : text
 }

@@ -70,14 +70,18 @@ export function resetMobileChartPayloads(): void {
   mobileChartPayloads.clear()
 }
 
-/** Its name to keep is what it shows and the day: a chart of the same name goes on where the last one was. */
+/**
+ * Its name to keep is what it shows, the day and the time zone of its axis: a chart of the same name goes on where the last
+ * one was.
+ */
 export function renderMobileLineChart(
   payload: MobileChartPayload,
   className: string,
   height: number,
 ): Markup {
   const [first = 0] = payload.x
-  return html`<div class="mobile-line-chart ${className}" data-keep="${payload.title} ${todayValue(new Date(first * 1000))}" data-line-chart-id="${registerMobileChartPayload(payload)}" data-line-chart-height="${height}">
+  const start = new Date(first * 1000)
+  return html`<div class="mobile-line-chart ${className}" data-keep="${payload.title} ${todayValue(start)} ${start.getTimezoneOffset()}" data-line-chart-id="${registerMobileChartPayload(payload)}" data-line-chart-height="${height}">
     <div class="mobile-line-plot" role="img" aria-label="${payload.title}"></div>
     <button class="mobile-line-reset" type="button" hidden>Весь график</button>
   </div>`
