@@ -126,7 +126,7 @@ function renderOtherKitchens(
       : [`${name} — ${days.map(formatShortDate).join(', ')}`]
   })
   if (lines.length === 0) return null
-  return html`<p class="note is-warning" role="status" data-nutrition-week-elsewhere>Спортсмен уже питается в другой столовой: ${lines.join('; ')}.</p>`
+  return html`<p class="note is-info" role="status" data-nutrition-week-elsewhere>Спортсмен уже питается в другой столовой: ${lines.join('; ')}.</p>`
 }
 
 /** "9 блюд · Правки" */
