@@ -58,11 +58,13 @@ it('a menu that a recipe out of use has stopped goes on with the fresh catalog',
   const app = await openAthlete('timur')
   await fillInLunch(app)
   app.server.refuse(CREATE, 409, 'Рецептура выведена из использования: «Салат «Цезарь»».')
+  const countReads = () => app.server.seen('GET /nutrition/canteens/*/recipes').length
+  const before = countReads()
   await app.press(SAVE)
   expect(app.text('.status-error')).toContain(
     'Одна из рецептур выведена из использования: «Салат «Цезарь»». Выберите',
   )
-  expect(app.server.seen('GET /nutrition/canteens/*/recipes')).toHaveLength(1)
+  expect(countReads()).toBe(before + 1)
   await app.press(SAVE)
   expect(app.text('.status-message')).toBe('Черновик рациона создан.')
 })

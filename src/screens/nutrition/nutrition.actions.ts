@@ -9,6 +9,7 @@ import { DraftStoreActions } from './order/draft-store.actions'
 import { DraftActions } from './order/drafts.actions'
 import { OrderActions } from './order/orders.actions'
 import { PersonalWeekActions } from './plan-week/personal-week.actions'
+import { MenuRecipeActions } from './recipes/menu-recipes.actions'
 import { RecipeEditorActions } from './recipes/recipe-editor.actions'
 import { RecipePortionActions } from './recipes/recipe-portions.actions'
 import { RecipeWriteActions } from './recipes/recipe-writes.actions'
@@ -45,6 +46,7 @@ export class NutritionActions {
   readonly typedForms: TypedFormActions
   readonly canteens: CanteenActions
   readonly recipes: RecipeActions
+  readonly menuRecipes: MenuRecipeActions
   readonly recipeWrites: RecipeWriteActions
   readonly recipeEditor: RecipeEditorActions
   readonly recipePortions: RecipePortionActions
@@ -66,6 +68,7 @@ export class NutritionActions {
     this.typedForms = new TypedFormActions(app)
     this.canteens = new CanteenActions(app)
     this.recipes = new RecipeActions(app)
+    this.menuRecipes = new MenuRecipeActions(app)
     this.recipeWrites = new RecipeWriteActions(app)
     this.recipeEditor = new RecipeEditorActions(app)
     this.recipePortions = new RecipePortionActions(app)

@@ -32,4 +32,5 @@ export function bindNutritionHooks(app: MobileApp, root: HTMLElement): void {
   for (const bind of BINDERS) bind(app, root)
   app.nutrition.sections.showChosenDay()
   app.nutrition.restrictions.readForPage()
+  app.nutrition.menuRecipes.readForPage()
 }

@@ -2,8 +2,9 @@ import { formatDayRelativeLabel, todayValue } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
 import { getMatchingNutritionDay } from '../../lib/nutrition/day/day-rules'
 import { listNutritionCanteens } from '../../lib/nutrition/day/personal-plan'
+import { nameNewAllergensOfOrders } from '../../lib/nutrition/recipes/new-allergens'
 import { getCoachContextAthlete, isCoachRole } from '../../lib/selection'
-import type { NutritionDay } from '../../types/nutrition'
+import type { NutritionCanteenDay, NutritionDay } from '../../types/nutrition'
 import type { UserRole } from '../../types/session'
 import { renderAthleteSelectOptions } from '../common/athlete-select.view'
 import { lockWhileBusy } from '../common/busy-controls'
@@ -99,9 +100,22 @@ function renderBody(
   if (section === 'recipes') return renderNutritionRecipeCatalogScreen(state, nutritionUi, nutrition)
   if (!nutrition)
     return html`${renderNoNutritionDay(state, nutritionUi)}${!nutritionUi.isReadingDay && renderWayToToday(state)}`
-  if (nutrition.role === 'canteen') return renderCanteenNutritionDay(state, nutrition)
+  if (nutrition.role === 'canteen') {
+    return renderCanteenNutritionDay(state, nameNewAllergens(nutrition, nutritionUi))
+  }
   if (nutrition.role === 'athlete') return renderAthleteNutritionDay(state, nutrition)
   return renderCoachNutritionDay(state, nutrition, nutritionUi)
+}
+
+function nameNewAllergens(
+  day: NutritionCanteenDay,
+  { catalogs }: Pick<NutritionUiState, 'catalogs'>,
+): NutritionCanteenDay {
+  const orders = day.orders.map(order => {
+    const catalog = catalogs.get(order.canteenId)?.catalog
+    return catalog ? nameNewAllergensOfOrders(catalog)(order) : order
+  })
+  return { ...day, orders }
 }
 
 /** In the dining hall there may be no network, and the day that was looked at last may be another. */

@@ -53,13 +53,11 @@ export class RestrictionActions {
     const { nutrition, state } = this.app
     const { athleteId, canteenId, id: key, serviceDate } = order
     const week = findRestrictionsWeek({ athleteId, key, serviceDate }, null)
-    const known = await this.read(week, canteenId)
+    const [known] = await Promise.all([this.read(week, canteenId), nutrition.menuRecipes.read(canteenId)])
+    const catalog = nutrition.nutritionUi.catalogs.get(canteenId)?.catalog
     const typed = [...Object.values(state.nutritionDrafts), ...nutrition.week.listUnsavedDays()]
-    for (const { answers, text } of listSendingQuestions(
-      order,
-      known,
-      listMenusBeside({ key }, typed, week),
-    )) {
+    const beside = listMenusBeside({ key }, typed, week)
+    for (const { answers, text } of listSendingQuestions(order, known, beside, catalog)) {
       if (!confirm(text)) {
         throw new Error('Рацион не отправлен. Проверьте ограничения и сохраните новую версию.')
       }

@@ -1,3 +1,4 @@
+import type { NutritionMeal } from '../../../types/nutrition'
 import {
   isNutritionKitchenRestrictionCode,
   mapNutritionRestrictions,
@@ -67,6 +68,16 @@ export function getNutritionRestrictionWarnings(
     const label = NUTRITION_KITCHEN_RESTRICTION_LABELS[code]
     return suspicious.map(text => `Проверьте вручную: «${text.trim()}» — ${label}`)
   })
+}
+
+/** The same for all dishes of a meal. */
+export function listNutritionMealWarnings(
+  { items }: Pick<NutritionMeal, 'items'>,
+  kitchenRestrictionCodes: readonly string[],
+): string[] {
+  return items.flatMap(({ allergens, name }) =>
+    getNutritionRestrictionWarnings(kitchenRestrictionCodes, name, allergens),
+  )
 }
 
 function isLikelyToHold(text: string, code: NutritionKitchenRestrictionCode): boolean {

@@ -1,8 +1,11 @@
-import type { NutritionOrder } from '../../../types/nutrition'
+import type { NutritionOrder, NutritionOrderVersion } from '../../../types/nutrition'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
+import type { NutritionRecipeCatalog } from '../../../types/nutrition-recipe'
 import { formatShortDate } from '../../dates'
 import { getCurrentNutritionOrderVersion } from '../day/day-rules'
 import { getNutritionKitchenRestrictionLabel } from '../formats'
+import { readNutritionOrderVersion } from '../order/order-version'
+import { listNewAllergens } from '../recipes/new-allergens'
 import { isNutritionWeekDraftKey } from '../week/week'
 import {
   type KnownRestrictions,
@@ -13,6 +16,7 @@ import {
   nameAnswer,
   type RestrictionMark,
 } from './known-restrictions'
+import { getNutritionRestrictionWarnings } from './restriction-warnings'
 
 /** A "yes" sends the menu. */
 export interface SendingQuestion {
@@ -23,15 +27,18 @@ export interface SendingQuestion {
 
 /**
  * What a coach is asked before a saved menu leaves for the kitchen: whether it lacks anything that is known by now, on
- * whichever screen it was said. `typed` are the athlete's menus that stand on this phone alone.
+ * whichever screen it was said, and in which version of a recipe. `typed` are the athlete's menus that stand on this phone
+ * alone.
  */
 export function listSendingQuestions(
   order: NutritionOrder,
   known: KnownRestrictions,
   typed: readonly NutritionCoachDraft[],
+  catalog: NutritionRecipeCatalog | undefined,
 ): SendingQuestion[] {
   const { canteenId, serviceDate } = order
-  const version = getCurrentNutritionOrderVersion(order)
+  const current = getCurrentNutritionOrderVersion(order)
+  const version = current && readNutritionOrderVersion(current)
   const listMissing = (marks: readonly RestrictionMark[]): string[] =>
     version ? listMissingRestrictions(version, listCodes(marks)) : []
   const isOfPlanner = (menu: NutritionCoachDraft): boolean =>
@@ -44,9 +51,11 @@ export function listSendingQuestions(
   const isUnread = known.state === 'unread'
   const toCheck = isUnread ? missing : listMissing(others)
   const toEnd = missing.filter(code => !toCheck.includes(code))
+  const changed = version ? listForbiddenNews(version, missing, catalog) : []
   return [
     ...(planned.length > 0 ? [askOfPlanner(listMissing(markRestrictions(planned)))] : []),
     ...(isUnread || toCheck.length > 0 ? [askToSend(toCheck, isUnread)] : []),
+    ...(changed.length > 0 ? [askOfRecipes(changed)] : []),
     ...toEnd.map(code =>
       askForEnd(
         saved.filter(mark => mark.code === code),
@@ -70,6 +79,26 @@ function askToSend(missing: readonly string[], isUnread: boolean): Question {
   const lacks =
     missing.length > 0 && `в других меню спортсмена отмечено: ${describe(missing)}. В этом рационе этого нет.`
   return { text: [unread, lacks, 'Всё равно отправить в столовую?'].filter(Boolean).join(' ') }
+}
+
+/** "«Салат» — рыба (новая версия рецептуры)" */
+function listForbiddenNews(
+  { kitchenRestrictionCodes, menu }: NutritionOrderVersion,
+  missing: readonly string[],
+  catalog: NutritionRecipeCatalog | undefined,
+): string[] {
+  const codes = [...kitchenRestrictionCodes, ...missing]
+  const dishes = menu.meals.flatMap(({ items }) => items)
+  const news = dishes.flatMap(dish =>
+    listNewAllergens(catalog, dish)
+      .filter(allergen => getNutritionRestrictionWarnings(codes, allergen).length > 0)
+      .map(allergen => `«${dish.name}» — ${allergen}`),
+  )
+  return [...new Set(news)]
+}
+
+function askOfRecipes(changed: readonly string[]): Question {
+  return { text: `${changed.join('; ')}: спортсмену этого нельзя. Всё равно отправить в столовую?` }
 }
 
 /** One restriction at a time: an allergy must not end with a diet. */

@@ -12,7 +12,7 @@ import {
   getNutritionMealTitle,
   hasUnsupportedNutritionKitchenRestriction,
 } from '../../../lib/nutrition/formats'
-import { getNutritionRestrictionWarnings } from '../../../lib/nutrition/safety/restriction-warnings'
+import { listNutritionMealWarnings } from '../../../lib/nutrition/safety/restriction-warnings'
 import { remember } from '../../../lib/remember'
 import type { NutritionCanteenOrderView } from '../../../types/nutrition'
 import { lockWhileBusy } from '../../common/busy-controls'
@@ -109,7 +109,9 @@ function renderMeal(
   const isDone = isIssued(meal)
   const isLocked =
     !state.isOnline || isDone || status !== 'accepted' || hasUnsupportedNutritionKitchenRestriction(codes)
-  const warnings = isDone ? [] : [...(getWarnings(order).get(meal) ?? []), ...warnOfMeal(meal, added)]
+  const warnings = isDone
+    ? []
+    : [...(getWarnings(order).get(meal) ?? []), ...listNutritionMealWarnings(meal, added)]
   return html`<details class="meal" data-keep="meal ${versionId} ${meal.id} ${isOpen ? 'due' : meal.progress.issueStatus}" data-nutrition-kitchen-meal="${meal.id}" ${isOpen && 'open'}>
     <summary>
       <span class="meal-name">
@@ -143,12 +145,5 @@ function renderThingsToCheck(lines: readonly string[]): Markup | false {
 /** Looking through every dish of a whole team takes longer than drawing it. */
 const getWarnings = remember(
   ({ kitchenRestrictionCodes: codes, meals }: NutritionCanteenOrderView) =>
-    new Map(meals.map(meal => [meal, warnOfMeal(meal, codes)])),
+    new Map(meals.map(meal => [meal, listNutritionMealWarnings(meal, codes)])),
 )
-
-function warnOfMeal(
-  { items }: NutritionCanteenOrderView['meals'][number],
-  codes: readonly string[],
-): string[] {
-  return items.flatMap(({ allergens, name }) => getNutritionRestrictionWarnings(codes, name, allergens))
-}

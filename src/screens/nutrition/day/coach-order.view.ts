@@ -10,8 +10,9 @@ import {
   countUnconfirmedDishes,
   isNutritionVersionReadyToSend,
 } from '../../../lib/nutrition/order/version-ready'
+import { nameNewAllergens } from '../../../lib/nutrition/recipes/new-allergens'
 import { listMissingRestrictions } from '../../../lib/nutrition/safety/known-restrictions'
-import { getNutritionRestrictionWarnings } from '../../../lib/nutrition/safety/restriction-warnings'
+import { listNutritionMealWarnings } from '../../../lib/nutrition/safety/restriction-warnings'
 import type {
   NutritionCoachDay,
   NutritionCoachOrderProjection,
@@ -20,6 +21,7 @@ import type {
   NutritionOrder,
   NutritionOrderVersion,
 } from '../../../types/nutrition'
+import type { NutritionRecipeCatalog } from '../../../types/nutrition-recipe'
 import { lockWhileBusy } from '../../common/busy-controls'
 import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
@@ -57,7 +59,7 @@ export function renderCoachNutritionOrder(
         <h3>${athleteName}</h3>
         ${renderNutritionStatus(current.status)}
       </header>
-      ${renderVersions(projection, current)}
+      ${renderVersions(projection, current, nutritionUi.catalogs.get(order.canteenId)?.catalog)}
       ${(held !== null || current.version !== order.publishedVersion) && renderTooLate(projection)}
       ${renderWithdrawnDishes(nutritionUi, order)}
       ${renderActions(state, order, current, held !== null)}
@@ -69,14 +71,15 @@ export function renderCoachNutritionOrder(
 function renderVersions(
   { order, progress, publishedProgress }: NutritionCoachOrderProjection,
   current: NutritionOrderVersion,
+  catalog: NutritionRecipeCatalog | undefined,
 ): Markup {
   const published = order.versions.find(({ version }) => version === order.publishedVersion)
   if (published && published !== current) {
-    return html`${renderCoachNutritionVersion('Действующая версия', published, publishedProgress, 'published')}
-      ${renderCoachNutritionVersion('Подготовленное обновление', current, progress, 'current')}`
+    return html`${renderCoachNutritionVersion('Действующая версия', published, publishedProgress, 'published', catalog)}
+      ${renderCoachNutritionVersion('Подготовленное обновление', current, progress, 'current', catalog)}`
   }
   const label = published ? 'Действующая версия' : 'Текущая версия'
-  return renderCoachNutritionVersion(label, current, progress, published ? 'published' : 'current')
+  return renderCoachNutritionVersion(label, current, progress, published ? 'published' : 'current', catalog)
 }
 
 export function renderCoachNutritionVersion(
@@ -84,6 +87,7 @@ export function renderCoachNutritionVersion(
   version: NutritionOrderVersion,
   progress: readonly NutritionMealProgress[],
   kind: 'published' | 'current',
+  catalog?: NutritionRecipeCatalog,
 ): Markup {
   const { kitchenRestrictionCodes: codes, menu, status } = readNutritionOrderVersion(version)
   const restrictions = codes.map(getNutritionKitchenRestrictionLabel).join('; ')
@@ -94,7 +98,7 @@ export function renderCoachNutritionVersion(
       ${renderNutritionStatus(status)}
     </header>
     ${restrictions && html`<p class="note"><span><strong>Для кухни:</strong> ${restrictions}</span></p>`}
-    ${menu.meals.map(meal =>
+    ${nameNewAllergens(catalog, menu.meals).map(meal =>
       renderCoachNutritionMeal(
         meal,
         progress.find(({ mealId }) => mealId === meal.id),
@@ -109,9 +113,7 @@ export function renderCoachNutritionMeal(
   progress: NutritionMealProgress | undefined,
   kitchenRestrictionCodes: readonly string[] = [],
 ): Markup {
-  const warnings = meal.items.flatMap(({ allergens, name }) =>
-    getNutritionRestrictionWarnings(kitchenRestrictionCodes, name, allergens),
-  )
+  const warnings = listNutritionMealWarnings(meal, kitchenRestrictionCodes)
   return html`<section class="meal stack">
     <header class="card-head"><p class="kicker">${meal.serviceTime}</p><h4>${getNutritionMealTitle(meal)}</h4>${renderNutritionProgressStatus(progress)}</header>
     <ul class="rows">${meal.items.map(item => renderNutritionMenuItem(item))}</ul>

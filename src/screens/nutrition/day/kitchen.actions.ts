@@ -7,6 +7,8 @@ import { getNutritionOrderCanteenId, getNutritionSavedAt } from '../../../lib/nu
 import { isIssued } from '../../../lib/nutrition/day/due-meal'
 import { getNutritionMealTitle } from '../../../lib/nutrition/formats'
 import { createNutritionMutationId } from '../../../lib/nutrition/mutations'
+import { nameNewAllergensOfOrders } from '../../../lib/nutrition/recipes/new-allergens'
+import { listNutritionMealWarnings } from '../../../lib/nutrition/safety/restriction-warnings'
 import type { NutritionCanteenOrderView } from '../../../types/nutrition'
 import type { MobileApp } from '../../app/mobile-app'
 import { FULL_DATA_REFRESH_INTERVAL_MS, isWithinLast } from '../../reads/refresh-intervals'
@@ -34,13 +36,34 @@ export class KitchenActions {
     if (isAccepted()) return
     await nutrition.writes.runNutritionMutation(
       'Заказ принят столовой.',
-      api => api.acceptNutritionOrder(orderId, expectedVersion, createNutritionMutationId('accept')),
+      async api => {
+        await this.checkRecipes(orderId, expectedVersion)
+        return api.acceptNutritionOrder(orderId, expectedVersion, createNutritionMutationId('accept'))
+      },
       null,
       {
         recipeConflictCanteenId: getNutritionOrderCanteenId(state.data.nutrition, orderId),
         describeDone: () => (isAccepted() ? 'Заказ уже принят столовой.' : null),
       },
     )
+  }
+
+  /** What the cook has read may have got another allergen since: nobody begins to cook it unseen. */
+  private async checkRecipes(orderId: string, version: number): Promise<void> {
+    const { menuRecipes } = this.app.nutrition
+    const seen = this.listWarnings(orderId, version)
+    await menuRecipes.read(this.findOrder(orderId, version)?.canteenId ?? '')
+    const added = this.listWarnings(orderId, version).filter(warning => !seen.includes(warning))
+    if (added.length > 0)
+      throw new Error(`${added.join('. ')}. Заказ не принят: проверьте блюда и примите ещё раз.`)
+  }
+
+  private listWarnings(orderId: string, version: number): string[] {
+    const order = this.findOrder(orderId, version)
+    if (!order) return []
+    const catalog = this.app.nutrition.nutritionUi.catalogs.get(order.canteenId)?.catalog
+    const { meals } = catalog ? nameNewAllergensOfOrders(catalog)(order) : order
+    return meals.flatMap(meal => listNutritionMealWarnings(meal, order.kitchenRestrictionCodes))
   }
 
   async issueNutritionMeal(orderId: string, mealId: string, expectedVersion: number): Promise<void> {

@@ -8,6 +8,7 @@ import {
 import { getVerifiedNutritionRecipeVersions } from '../../../lib/nutrition/order/catalog-choice'
 import { isNutritionDishIncomplete } from '../../../lib/nutrition/order/order-draft'
 import { describeUncheckedExample } from '../../../lib/nutrition/order/zelmor-catalog'
+import { listNewAllergens } from '../../../lib/nutrition/recipes/new-allergens'
 import { getNutritionRestrictionWarnings } from '../../../lib/nutrition/safety/restriction-warnings'
 import {
   MOBILE_NUTRITION_MAX_ALLERGEN_INPUT_LENGTH,
@@ -17,6 +18,7 @@ import {
   MOBILE_NUTRITION_MAX_TEXT_LENGTH,
 } from '../../../types/nutrition'
 import type { NutritionCoachDraftItem } from '../../../types/nutrition-draft'
+import type { NutritionRecipeCatalog } from '../../../types/nutrition-recipe'
 import type { NutritionUiState } from '../nutrition-ui'
 
 /** One dish of a coach's menu. Its recipe opens by itself for as long as something in there is left to write. */
@@ -32,14 +34,15 @@ export function renderNutritionCoachItemEditor(
   // A recipe of the catalog has filled all of it in.
   const isIncomplete = !isFromCatalog && isNutritionDishIncomplete(item)
   const readonly = isFromCatalog && html`readonly`
-  const warnings = renderNutritionDishWarnings(item, kitchenRestrictionCodes)
+  const catalog = nutritionUi.catalogs.get(canteenId)?.catalog
+  const warnings = renderNutritionDishWarnings(item, kitchenRestrictionCodes, catalog)
   return html`<div class="dish-editor stack" data-nutrition-draft-item data-nutrition-item-id="${item.id}">
-    ${renderCatalogChoice(item, canteenId, nutritionUi)}
+    ${renderCatalogChoice(item, canteenId, catalog)}
     <label>Блюдо<input data-nutrition-item-field="name" value="${toOneLine(item.name)}" maxlength="${MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH}" required ${readonly}></label>
     <div class="dish-portion">
       <label>Граммы<input data-nutrition-item-field="portionGrams" value="${item.portionGrams}" ${numberInput({ ...NUTRITION_PORTION_GRAMS, step: 'any' })} required></label>
       <details data-keep="dish ${item.id} ${String(isIncomplete)}" data-nutrition-item-details ${isIncomplete && 'open'}>
-        <summary><span>Рецептура и аллергены <small class="muted" data-nutrition-item-recipe>${describeNutritionDishRecipe(item)}</small></span></summary>
+        <summary><span>Рецептура и аллергены <small class="muted" data-nutrition-item-recipe>${describeNutritionDishRecipe(item, catalog)}</small></span></summary>
         <div class="stack">
           <div class="fields has-figure">
             <label>Рецептура / источник<input data-nutrition-item-field="recipeReference" value="${item.recipeReference}" maxlength="${MOBILE_NUTRITION_MAX_RECIPE_REFERENCE_LENGTH}" required ${readonly}></label>
@@ -63,9 +66,10 @@ export function renderNutritionCoachItemEditor(
 export function renderNutritionDishWarnings(
   item: NutritionCoachDraftItem,
   kitchenRestrictionCodes: readonly string[],
+  catalog: NutritionRecipeCatalog | undefined,
 ): Markup[] {
-  const declared = splitNutritionDraftList(item.allergens, ',')
-  const warnings = getNutritionRestrictionWarnings(kitchenRestrictionCodes, item.name, declared)
+  const allergens = listAllergens(item, catalog)
+  const warnings = getNutritionRestrictionWarnings(kitchenRestrictionCodes, item.name, allergens)
   return [...warnings, describeUncheckedExample(item)].flatMap(text =>
     text ? [html`<span>${text}</span>`] : [],
   )
@@ -74,9 +78,8 @@ export function renderNutritionDishWarnings(
 function renderCatalogChoice(
   { catalogRecipeVersionId: chosenId, id }: NutritionCoachDraftItem,
   canteenId: string,
-  { catalogs }: Pick<NutritionUiState, 'catalogs'>,
+  catalog: NutritionRecipeCatalog | undefined,
 ): Markup {
-  const catalog = catalogs.get(canteenId)?.catalog
   const choices = catalog ? getVerifiedNutritionRecipeVersions(catalog) : []
   const isUnavailable = chosenId && !choices.some(({ version }) => version.id === chosenId)
   return html`<label>Проверенная рецептура каталога<select data-nutrition-catalog-recipe>
@@ -101,11 +104,20 @@ function renderNutritionItemCheckbox(
 }
 
 /** The closed section still says what an allergic athlete depends on. */
-export function describeNutritionDishRecipe({
-  allergens,
-  recipeReference,
-  recipeVersion,
-}: NutritionCoachDraftItem): string {
+export function describeNutritionDishRecipe(
+  item: NutritionCoachDraftItem,
+  catalog: NutritionRecipeCatalog | undefined,
+): string {
+  const { recipeReference, recipeVersion } = item
+  const allergens = listAllergens(item, catalog).join(', ')
   if (!recipeReference && !allergens) return 'Не заполнено'
   return [recipeVersion, allergens || 'аллергены не указаны'].filter(Boolean).join(' · ')
+}
+
+function listAllergens(
+  { allergens, recipeReference, recipeVersion }: NutritionCoachDraftItem,
+  catalog: NutritionRecipeCatalog | undefined,
+): string[] {
+  const declared = splitNutritionDraftList(allergens, ',')
+  return [...declared, ...listNewAllergens(catalog, { allergens: declared, recipeReference, recipeVersion })]
 }

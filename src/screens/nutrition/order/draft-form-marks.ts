@@ -1,16 +1,18 @@
 import { html, setMarkup } from '../../../lib/markup'
 import { isNutritionDishIncomplete } from '../../../lib/nutrition/order/order-draft'
 import type { NutritionCoachDraft, NutritionCoachDraftItem } from '../../../types/nutrition-draft'
+import type { NutritionRecipeCatalog } from '../../../types/nutrition-recipe'
+import type { MobileApp } from '../../app/mobile-app'
 import { describeNutritionDishRecipe, renderNutritionDishWarnings } from './dish-editor.view'
 
 /** Puts right in place what a keystroke in a menu has changed around it. */
 export function showNutritionDraftChange(
-  page: HTMLElement,
+  { nutrition, root }: MobileApp,
   form: HTMLElement,
   draft: NutritionCoachDraft,
   changed: Element,
 ): void {
-  for (const button of page.querySelectorAll<HTMLButtonElement>('[data-nutrition-send]')) {
+  for (const button of root.querySelectorAll<HTMLButtonElement>('[data-nutrition-send]')) {
     if (button.dataset['nutritionSend'] !== draft.sourceOrderId) continue
     button.disabled = true
     // The end of an operation would open it again.
@@ -22,22 +24,28 @@ export function showNutritionDraftChange(
   const dish = changed.closest<HTMLElement>('[data-nutrition-draft-item]')
   const isAboutAll = changed.matches('[data-nutrition-kitchen-restriction]')
   const dishes = isAboutAll ? form.querySelectorAll<HTMLElement>('[data-nutrition-draft-item]') : [dish]
+  const catalog = nutrition.nutritionUi.catalogs.get(draft.canteenId)?.catalog
   const items = draft.meals.flatMap(meal => meal.items)
   for (const element of dishes) {
     const item = items.find(({ id }) => id === element?.dataset['nutritionItemId'])
-    if (element && item) showDish(element, item, draft.kitchenRestrictionCodes)
+    if (element && item) showDish(element, item, draft.kitchenRestrictionCodes, catalog)
   }
 }
 
-function showDish(element: HTMLElement, item: NutritionCoachDraftItem, codes: readonly string[]): void {
-  const warnings = renderNutritionDishWarnings(item, codes)
+function showDish(
+  element: HTMLElement,
+  item: NutritionCoachDraftItem,
+  codes: readonly string[],
+  catalog: NutritionRecipeCatalog | undefined,
+): void {
+  const warnings = renderNutritionDishWarnings(item, codes, catalog)
   const note = element.querySelector<HTMLElement>('[data-nutrition-item-warnings]')
   if (note && (warnings.length > 0 || !note.hidden)) {
     setMarkup(note, html`${warnings}`)
     note.hidden = warnings.length === 0
   }
   const recipe = element.querySelector('[data-nutrition-item-recipe]')
-  if (recipe) recipe.textContent = describeNutritionDishRecipe(item)
+  if (recipe) recipe.textContent = describeNutritionDishRecipe(item, catalog)
   const details = element.querySelector<HTMLDetailsElement>('[data-nutrition-item-details]')
   if (details && isNutritionDishIncomplete(item)) details.open = true
 }

@@ -31,6 +31,6 @@ export function redrawNutritionMeal(
   bindCatalogChoiceHooks(app, shown)
   restoreParts(shown, kept)
   showNutritionConfirmations(form, draft)
-  showNutritionDraftChange(app.root, form, draft, form)
+  showNutritionDraftChange(app, form, draft, form)
   return true
 }

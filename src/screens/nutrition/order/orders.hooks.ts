@@ -45,7 +45,7 @@ function bindDraftForms(app: MobileApp, root: HTMLElement): void {
   const keep = (form: HTMLElement, { target }: Event): void => {
     if (!(target instanceof Element)) return
     const draft = app.nutrition.drafts.rememberNutritionDraft(form, target)
-    if (draft) showNutritionDraftChange(root, form, draft, target)
+    if (draft) showNutritionDraftChange(app, form, draft, target)
   }
   onEach(root, 'data-nutrition-draft-form', 'input', keep)
   onEach(root, 'data-nutrition-draft-form', 'change', keep)

@@ -121,11 +121,7 @@ export class RecipeActions {
   }
 
   /** Asks again when a recipe was written meanwhile: it would disappear, and somebody would write it twice. */
-  private async askForCatalog(
-    api: MobileApiClient,
-    canteenId: string,
-    isCurrent: () => boolean,
-  ): Promise<unknown> {
+  async askForCatalog(api: MobileApiClient, canteenId: string, isCurrent: () => boolean): Promise<unknown> {
     const { mergedRecipes } = this
     const catalog = await api.listNutritionRecipes(canteenId)
     const isOutdated = mergedRecipes !== this.mergedRecipes && isCurrent()

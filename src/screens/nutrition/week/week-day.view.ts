@@ -7,6 +7,7 @@ import {
 import { getNutritionKitchenRestrictionLabel } from '../../../lib/nutrition/formats'
 import { nutritionCoachDraftToUpsertInput } from '../../../lib/nutrition/order/order-input'
 import { readNutritionOrderVersion } from '../../../lib/nutrition/order/order-version'
+import { nameNewAllergens } from '../../../lib/nutrition/recipes/new-allergens'
 import { nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week/week'
 import {
   getNutritionWeekDayDraft,
@@ -16,6 +17,7 @@ import {
 } from '../../../lib/nutrition/week/week-days'
 import type { NutritionCanteen, NutritionOrder, NutritionOrderVersion } from '../../../types/nutrition'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
+import type { NutritionRecipeCatalog } from '../../../types/nutrition-recipe'
 import type { NutritionWeekWorkspace } from '../../../types/nutrition-week'
 import { lockWhileBusy } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
@@ -37,15 +39,21 @@ export function renderNutritionWeekDay(
   const draft = getNutritionWeekDayDraft({ ...week, dayMenus }, state.selectedDayDate)
   // Another day may have been chosen on another tab.
   if (!draft) return html`<p class="note">Выберите день недели.</p>`
+  const catalog = nutritionUi.catalogs.get(workspace.canteenId)?.catalog
   return html`
-    ${renderStaleDay(state, week, draft)}
+    ${renderStaleDay(state, week, draft, catalog)}
     ${renderDayActions(state, week, workspace)}
     ${renderTarget(state, workspace)}
     ${renderMenu(state, nutritionUi, draft, canteens)}`
 }
 
 /** Somebody else has changed the day as well: the coach decides which version goes on. */
-function renderStaleDay(state: AppState, week: NutritionWeekUi, draft: NutritionCoachDraft): Markup | null {
+function renderStaleDay(
+  state: AppState,
+  week: NutritionWeekUi,
+  draft: NutritionCoachDraft,
+  catalog: NutritionRecipeCatalog | undefined,
+): Markup | null {
   const { serviceDate: date } = draft
   const order = getNutritionWeekOrder(week.response, date)
   if (!order || !isNutritionWeekDayUndecided(week, date) || isNutritionWeekDayLocked(week, date)) return null
@@ -53,7 +61,7 @@ function renderStaleDay(state: AppState, week: NutritionWeekUi, draft: Nutrition
     <p>Ваш черновик основан на версии ${draft.baseVersion}; сервер: ${order.currentVersion}. Копия сохранена, автоматического объединения нет.</p>
     <details data-keep="server version ${order.id} ${order.currentVersion}">
       <summary>Меню на сервере</summary>
-      ${renderServerMenu(order)}
+      ${renderServerMenu(order, catalog)}
     </details>
     <button class="secondary-action" type="button" ${lockDay(state, week)} data-nutrition-week-keep-day>Сохранить мои правки поверх версии ${order.currentVersion}</button>
   </div>`
@@ -127,7 +135,7 @@ function renderMenu(
     return html`${renderLateDay(state, week, order)}
       ${renderWithdrawnDishes(nutritionUi, { ...order, canteenId: draft.canteenId })}
       <p class="note">Этот день уже отправлен или принят. Недельный редактор не меняет его; используйте дневной экран.</p>
-      <article class="card">${renderServerMenu(order)}</article>`
+      <article class="card">${renderServerMenu(order, nutritionUi.catalogs.get(draft.canteenId)?.catalog)}</article>`
   }
   // Nobody should begin on a blank day that turns out to have a menu a moment later.
   if (week.loading && !week.workspace?.drafts[serviceDate]) return null
@@ -136,9 +144,12 @@ function renderMenu(
 }
 
 /** To read beside one's own changes, or where there is nothing to change. */
-function renderServerMenu(order: NutritionOrder): Markup | null {
+function renderServerMenu(order: NutritionOrder, catalog: NutritionRecipeCatalog | undefined): Markup | null {
   const version = getCurrentNutritionOrderVersion(order)
-  return version && renderMenuToRead('Меню на сервере', readNutritionOrderVersion(version))
+  if (!version) return null
+  const { kitchenRestrictionCodes, menu } = readNutritionOrderVersion(version)
+  const meals = nameNewAllergens(catalog, menu.meals)
+  return renderMenuToRead('Меню на сервере', { kitchenRestrictionCodes, menu: { meals } })
 }
 
 function renderMenuToRead(

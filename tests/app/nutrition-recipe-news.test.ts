@@ -1,0 +1,85 @@
+import { expect, it, vi } from 'vitest'
+import type { NutritionOrder } from '../../src/types/nutrition'
+import type { NutritionRecipe, NutritionRecipeCatalog } from '../../src/types/nutrition-recipe'
+import { LUNCH, MENU } from '../team-at-table'
+import { startApp, type TestApp } from './harness'
+
+/** Timur cannot have fish, and has a salad for lunch whose recipe holds none: not in its first version. */
+const WEDNESDAY = '2026-03-11'
+const CATALOG = '/nutrition/canteens/canteen-olimp/recipes'
+const NEWS = 'рыба (новая версия рецептуры)'
+
+it('a menu that the kitchen has names the fish of the next version of a recipe, for coach and cook', async () => {
+  const app = await startApp({ as: 'canteen' })
+  const order = await planSalad(app)
+  await app.elsewhere('coach', `POST /nutrition/orders/${order.id}/send`, { expectedVersion: 1 })
+  await app.press('[data-screen=nutrition]')
+  const card = `[data-nutrition-canteen-order^="${order.id}:"]`
+  expect(app.text(card)).not.toContain('Проверьте вручную')
+  await addAllergen(app, 'рыба')
+  await app.wait(60_000)
+  // Whoever accepts it has seen the fish.
+  await app.press(`${card} [data-nutrition-accept]`)
+  expect(app.text('[data-status-error]')).toContain(`«${NEWS}» — Без рыбы. Заказ не принят`)
+  expect(app.text(card)).toContain(`Проверьте вручную: «${NEWS}» — Без рыбы`)
+  await app.press(`${card} [data-nutrition-accept]`)
+  expect(app.text('[data-status-message]')).toBe('Заказ принят столовой.')
+  expect(app.text(`${card} .dish`)).toContain(NEWS)
+})
+
+it('a coach is asked about the new fish before the menu leaves, and not about a version without another allergen', async () => {
+  const app = await startApp({ as: 'coach' })
+  const ask = vi.fn(() => false)
+  vi.stubGlobal('confirm', ask)
+  await planSalad(app)
+  await addAllergen(app, null)
+  await openTimur(app)
+  expect(app.text()).not.toContain('новая версия рецептуры')
+  await addAllergen(app, 'рыба')
+  await app.wait(60_000)
+  await app.press('[data-nutrition-send]')
+  expect(ask.mock.calls).toEqual([[expect.stringContaining(`— ${NEWS}: спортсмену этого нельзя.`)]])
+  expect(app.text('[data-nutrition-current-version] .note.is-warning')).toContain(NEWS)
+  expect(app.text('[data-nutrition-item-recipe]')).toContain(`v1 · ${NEWS}`)
+  expect(app.text('[data-nutrition-item-warnings]')).toContain(NEWS)
+})
+
+async function openTimur(app: TestApp): Promise<void> {
+  await app.press('[data-screen=nutrition]')
+  await app.fill('[data-athlete-select]', 'athlete-timur')
+}
+
+async function findSalad(app: TestApp): Promise<NutritionRecipe> {
+  const { recipes } = (await app.elsewhere('coach', `GET ${CATALOG}`)) as NutritionRecipeCatalog
+  const salad = recipes.find(
+    ({ versions: [first] }) => first?.status === 'verified' && !first.allergens.length,
+  )
+  if (!salad) throw new Error('The demo team has no salad')
+  return salad
+}
+
+async function planSalad(app: TestApp): Promise<NutritionOrder> {
+  const [version] = (await findSalad(app)).versions
+  const items = LUNCH.items.map(item => ({ ...item, catalogRecipeVersionId: version?.id }))
+  const { order } = (await app.elsewhere('coach', 'POST /nutrition/orders', {
+    ...MENU,
+    menu: { meals: [{ ...LUNCH, items }] },
+    athleteId: 'athlete-timur',
+    canteenId: 'canteen-olimp',
+    serviceDate: WEDNESDAY,
+  })) as { order: NutritionOrder }
+  return order
+}
+
+async function addAllergen(app: TestApp, allergen: string | null): Promise<void> {
+  const { id, versions } = await findSalad(app)
+  const newest = versions.at(-1)
+  const draft = { ...newest, allergens: [...(newest?.allergens ?? []), ...(allergen ? [allergen] : [])] }
+  const place = `${CATALOG}/${id}/versions`
+  const written = (await app.elsewhere('canteen', `POST ${place}`, {
+    draft,
+    expectedVersion: versions.length,
+  })) as { recipe: NutritionRecipe }
+  const next = written.recipe.versions.at(-1)
+  await app.elsewhere('coach', `POST ${place}/${next?.id}/verify`, { expectedVersion: versions.length + 1 })
+}
