@@ -33,12 +33,12 @@ export class CoachReviewActions {
   }
 
   /** An answer was held back for what its report says by now: what was typed goes on from there, once that is read. */
-  showChangedReport(): void {
+  showChangedReport(answered: string | null): void {
     const { root, state } = this.app
     const form = root.querySelector<HTMLFormElement>('[data-coach-inbox-response-form]')
     const known = form?.elements.namedItem('knownVersion')
     const report = findOpenReport(state)
-    if (!form || !report || !(known instanceof HTMLInputElement)) return
+    if (!form || report?.id !== answered || !(known instanceof HTMLInputElement)) return
     known.value = writeRestriction(report.diary.restriction)
     form.dispatchEvent(new Event('kaldrin-persist-draft'))
     const restriction = root.querySelector<HTMLElement>('[data-reported-restriction]')

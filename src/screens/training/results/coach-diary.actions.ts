@@ -47,7 +47,7 @@ export class CoachDiaryActions {
     // The page waits for whoever types, and the phone may know more than it shows.
     if (findUnreadReport(app.state.data, { ...payload })) {
       app.update({ error: REPORT_CHANGED, message: null })
-      return app.coachReview.showChangedReport()
+      return app.coachReview.showChangedReport(openReport)
     }
     const clearDraft = captureBoundFormDraft(form)
     const owner = app.captureSignedInUser()
@@ -75,7 +75,7 @@ export class CoachDiaryActions {
     if (outcome === 'skipped') {
       // Whoever has gone on to the next report takes this one for answered.
       if (failure && isLeft && owner.isCurrent()) this.tellOfFailure(payload, failure)
-      if (!isLeft && findUnreadReport(state.data, { ...payload })) app.coachReview.showChangedReport()
+      if (!isLeft && findUnreadReport(state.data, { ...payload })) app.coachReview.showChangedReport(openReport)
       return
     }
 
