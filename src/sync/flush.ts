@@ -1,20 +1,18 @@
 import type { MobileApiClient } from '../api/client'
-import { TIME_OUT_MESSAGE } from '../api/request'
 import { isHealthDataSyncAction } from '../privacy/health-data-consent'
-import { loadQueue, saveQueue } from '../storage/local-store'
-import type { PendingSyncAction, SyncActionKind, SyncFlushResult } from '../types/sync'
+import { loadQueue } from '../storage/local-store'
+import type { PendingSyncAction, SyncFlushResult } from '../types/sync'
 import { findObstacle, sendLateAction } from './late-writes'
+import { PassOutcomes } from './pass-outcomes'
 import {
   getConversation,
   getReplacedRecord,
   getTurn,
-  isOutdone,
   isWaitingToReplace,
   joinQueuedParts,
 } from './queue-actions'
 import { countDirectWrites, isBeingWrittenDirectly, wasWrittenDirectlySince } from './record-turns'
-import { withAcceptedRecord } from './replaced-records'
-import { normalizePendingAction, type ProcessedAction, settleUnsent } from './send-action'
+import { normalizePendingAction, settleUnsent } from './send-action'
 import { ServerDays } from './server-days'
 
 export interface SyncFlushOptions {
@@ -22,8 +20,14 @@ export interface SyncFlushOptions {
   healthDataOnly?: boolean
   /** Whether the sign-in that started the pass still holds. */
   isCurrent?: () => boolean
+  /** Takes what the server has answered into the phone's copy, again and again as the pass goes on. */
+  enter?: (answered: SyncFlushResult) => void
+  /** How many accepted writes a page that is closed may have to send again. */
+  storeAfter?: number
   now?: number
 }
+
+const STORE_AFTER = 10
 
 let passInProgress: Promise<SyncFlushResult> | null = null
 
@@ -53,22 +57,25 @@ async function flushSyncQueueOnce(
   ownerUserRole: string,
   options: SyncFlushOptions,
 ): Promise<SyncFlushResult> {
-  const { healthDataConsentGranted, healthDataOnly, isCurrent, now = Date.now() } = options
-  const days = new ServerDays(client)
+  const { enter, healthDataConsentGranted, healthDataOnly, isCurrent, now = Date.now() } = options
+  const { storeAfter = STORE_AFTER } = options
   const directCount = countDirectWrites()
-  const processed: ProcessedAction[] = []
-  const unsentConversations = new Set<string>()
-  for (const stored of putUnansweredLast(loadQueue())) {
+  const outcomes = new PassOutcomes(enter)
+  let days = new ServerDays(client)
+  for (const { id } of putFailedLast(loadQueue())) {
     if (isCurrent?.() === false) break
+    // By now it may know of a record that an earlier write of this pass has made.
+    const stored = loadQueue().find(queued => queued.id === id)
+    if (!stored) continue
     const action = normalizePendingAction(stored)
     if (action.ownerUserId !== ownerUserId || action.ownerUserRole !== ownerUserRole) continue
     if (healthDataOnly && !isHealthDataSyncAction(action.kind)) continue
     const unsent = settleUnsent(action, healthDataConsentGranted, now)
     if (unsent) {
-      processed.push(unsent)
+      outcomes.add(unsent)
       continue
     }
-    if (unsentConversations.has(getConversation(action)) || !isNextOfItsRecord(action)) continue
+    if (!isNextOfItsRecord(action)) continue
 
     const obstacle = action.known ? await findObstacle(action, action.known, days, now) : null
     // The user may have signed out, or written anew, while the question was on its way.
@@ -76,23 +83,29 @@ async function flushSyncQueueOnce(
     if (!isNextOfItsRecord(action) || wasWrittenDirectlySince(getTurn(action), directCount)) continue
     const outcome =
       obstacle ?? (await sendLateAction(client, joinQueuedParts(loadQueue(), action), days, now))
-    processed.push(outcome)
-    if (outcome.end === 'failed') unsentConversations.add(getConversation(action))
-    // On a line that hangs each further write would take as long; the next pass begins with the others.
-    if (outcome.next && isUnanswered(outcome.next)) break
+    outcomes.add(outcome)
+    // The server has refused no write: it would do the same to all others. The next pass begins with them.
+    if (outcome.end === 'failed') break
+    const isStoreDue = outcome.end === 'accepted' && outcomes.acceptedCount % storeAfter === 0
+    if (isStoreDue && outcomes.store()) days = new ServerDays(client)
   }
-  return summarize(processed, writeBack(processed))
+  return outcomes.finish()
 }
 
-/** A write that the server never answers in time does not hold up the others. */
-function putUnansweredLast(queue: readonly PendingSyncAction[]): PendingSyncAction[] {
-  const unanswered = new Set(queue.filter(isUnanswered).map(getConversation))
-  const isLast = (action: PendingSyncAction) => unanswered.has(getConversation(action))
-  return [...queue.filter(action => !isLast(action)), ...queue.filter(isLast)]
-}
-
-function isUnanswered({ lastError, status }: PendingSyncAction): boolean {
-  return status !== 'invalid' && lastError === TIME_OUT_MESSAGE
+/** One write that the server always fails at must not hold up all others. */
+function putFailedLast(queue: readonly PendingSyncAction[]): PendingSyncAction[] {
+  const conversations = new Map<string, PendingSyncAction[]>()
+  for (const action of queue) {
+    const conversation = getConversation(action)
+    conversations.set(conversation, [...(conversations.get(conversation) ?? []), action])
+  }
+  const countAttempts = ({ attempts, status }: PendingSyncAction) => (status === 'invalid' ? 0 : attempts)
+  const countAll = (actions: PendingSyncAction[]) => Math.max(...actions.map(countAttempts))
+  // What a coach says stays in its order.
+  const countOwn = (action: PendingSyncAction) => (action.kind === 'coach-diary' ? 0 : countAttempts(action))
+  return [...conversations.values()]
+    .sort((one, other) => countAll(one) - countAll(other))
+    .flatMap(actions => actions.sort((one, other) => countOwn(one) - countOwn(other)))
 }
 
 /**
@@ -107,52 +120,4 @@ function isNextOfItsRecord(action: PendingSyncAction): boolean {
   if (place < 0 || isBeingWrittenDirectly(getTurn(action))) return false
   const record = getReplacedRecord(action)
   return record === null || !queue.slice(place + 1).some(queued => isWaitingToReplace(record, queued))
-}
-
-/**
- * Only what the pass processed changes: writes that came into the queue meanwhile stay, and those that left
- * it do not come back. Older writes of an accepted record go with it, and newer ones know of it.
- */
-function writeBack(processed: readonly ProcessedAction[]): PendingSyncAction[] {
-  const outcomes = new Map(processed.map(outcome => [outcome.action.id, outcome]))
-  const accepted = processed.filter(({ end }) => end === 'accepted')
-  const newer: PendingSyncAction[] = []
-  const queue: PendingSyncAction[] = []
-  for (const stored of loadQueue().reverse()) {
-    const outcome = outcomes.get(stored.id)
-    const next = outcome ? outcome.next : stored
-    const isPointless = newer.some(write => isOutdone(stored, write))
-    if (next && !isPointless) queue.unshift(accepted.reduce(withAcceptedRecord, next))
-    // The newest check-in of a day is what its user is asked about, not each that it has replaced.
-    const isAsked = outcome?.end === 'held' && getReplacedRecord(stored) !== null
-    if (outcome && (outcome.end === 'accepted' || isAsked)) newer.push(outcome.action)
-  }
-  return saveQueue(queue)
-}
-
-function summarize(processed: readonly ProcessedAction[], queue: PendingSyncAction[]): SyncFlushResult {
-  const ofEnd = (end: ProcessedAction['end']) => processed.filter(outcome => outcome.end === end)
-  const countHealthData = (outcomes: ProcessedAction[]) =>
-    outcomes.filter(({ action }) => isHealthDataSyncAction(action.kind)).length
-  const accepted = ofEnd('accepted')
-  const refused = [...ofEnd('refused'), ...ofEnd('held')]
-  return {
-    syncedCount: accepted.length,
-    syncedKinds: [...new Set<SyncActionKind>(accepted.map(({ action }) => action.kind))],
-    invalidatedCount: refused.length,
-    refusedWrites: refused.flatMap(({ next }) => next ?? []),
-    deferredCount: ofEnd('deferred').length,
-    healthDeferredCount: countHealthData(ofEnd('deferred')),
-    consentBlockedCount: ofEnd('consent-blocked').length,
-    healthSyncedCount: countHealthData(accepted),
-    healthFailedCount: countHealthData(ofEnd('failed')),
-    healthWrites: accepted.map(({ action }) => action).filter(({ kind }) => isHealthDataSyncAction(kind)),
-    executionAcknowledgements: accepted.flatMap(({ action, record }) =>
-      record?.result ? [{ action, result: record.result }] : [],
-    ),
-    readinessEntries: accepted.flatMap(({ record }) => record?.entry ?? []),
-    coachDiaryEntries: accepted.flatMap(({ record }) => record?.coachEntry ?? []),
-    newerRecords: ofEnd('held').flatMap(({ record }) => record ?? []),
-    queue,
-  }
 }

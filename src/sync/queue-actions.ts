@@ -99,9 +99,13 @@ export function getReplacedRecord(action: Identified): string | null {
   return ownerUserId && values.every(Boolean) ? [ownerUserId, kind, ...values].join('|') : null
 }
 
-/** What a coach tells an athlete about a day arrives in the order in which it was said; other writes go alone. */
-export function getConversation({ body, id, kind, ownerUserId }: PendingSyncAction): string {
-  return kind === 'coach-diary' ? [ownerUserId, kind, body['assignedPlanId']].join('|') : id
+/**
+ * Names what goes one after another: what a coach tells an athlete about a day, and the reports of one session, which
+ * are one question should something newer have come. Other writes go alone.
+ */
+export function getConversation({ body, id, kind, known, ownerUserId }: PendingSyncAction): string {
+  if (kind !== 'coach-diary' && !known?.sessionId) return id
+  return [ownerUserId, kind, body['assignedPlanId'], known?.sessionId].join('|')
 }
 
 /** Writes with the same turn never travel side by side. */

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { WebStorage } from '../../tests/app/web-storage'
+import { diaryEntryOf } from '../../tests/records'
 import { MobileApiError, type RequestOptions, TIME_OUT_MESSAGE } from '../api/request'
+import { serializeCoachDiaryResponse } from '../lib/diary/coach-diary-response'
 import { loadQueue, saveQueue } from '../storage/local-store'
 import type { PendingSyncAction, SyncActionKind } from '../types/sync'
 import { writeDirectly } from './direct-write'
@@ -163,14 +165,89 @@ describe('a pass', () => {
     expect((await pass).queue).toMatchObject([{ attempts: 1, lastStatusCode: null, status: 'pending' }])
   })
 
-  it('ends at a write that is never answered in time, which comes last from then on', async () => {
-    const [silent, others] = [readiness(1), [readiness(1, '2026-03-12'), healthDay()]]
-    enqueueActions([silent, ...others])
-    const client = clientWith(fail(null, TIME_OUT_MESSAGE), accept, accept, fail(null, TIME_OUT_MESSAGE))
+  it.each([
+    ['a write that is never answered in time', fail(null, TIME_OUT_MESSAGE)],
+    ['a server in trouble', fail(503)],
+    ['a server that asks for patience', fail(429)],
+    ['the end of the session', fail(401)],
+  ])('ends at %s, and begins with the others the next time', async (_case, failure) => {
+    const [unlucky, others] = [readiness(1), [readiness(1, '2026-03-12'), healthDay()]]
+    enqueueActions([unlucky, ...others])
+    const client = clientWith(failure, accept, accept, failure)
     await flush(client)
-    expect(client.seen).toEqual([silent.idempotencyKey])
-    expect((await flush(client)).queue).toMatchObject([{ id: silent.id, attempts: 2 }])
-    expect(client.seen.slice(1)).toEqual([...others, silent].map(({ idempotencyKey }) => idempotencyKey))
+    expect(client.seen).toEqual([unlucky.idempotencyKey])
+    expect((await flush(client)).queue).toMatchObject([{ id: unlucky.id, attempts: 2 }])
+    expect(client.seen.slice(1)).toEqual([...others, unlucky].map(({ idempotencyKey }) => idempotencyKey))
+  })
+
+  it('leaves a coach’s words in their order and the reports of one session together, the unluckiest last', async () => {
+    const known = { athleteId: 'a1', day: '2026-03-11', sessionId: 's1', version: null }
+    const say = (attempts: number) => ({
+      ...write('coach-diary', { assignedPlanId: 'p1' }, 'u1', 'coach'),
+      attempts,
+    })
+    const tell = (assignedBlockId: string, attempts: number) => ({
+      ...write('execution', { assignedPlanId: 'p1', assignedBlockId }),
+      known,
+      attempts,
+    })
+    const [other, result] = [readiness(1), write('competition-result', {}, 'u1', 'coach')]
+    const [first, second, failed, next] = [say(2), say(0), tell('b1', 3), tell('b2', 1)]
+    saveQueue([first, failed, second, result, next, { ...other, attempts: 2 }])
+    const client = clientWith(fail(400))
+    for (const role of ['coach', 'athlete']) {
+      await flushSyncQueue(client, 'u1', role, { healthDataConsentGranted: true })
+    }
+    expect(client.seen.filter(Boolean)).toEqual(
+      [result, first, second, other, next, failed].map(({ id }) => id),
+    )
+  })
+
+  it('stores what was accepted after every tenth write, and enters it into the copy before', async () => {
+    const days = Array.from({ length: 13 }, (_, day) => readiness(1, `2026-02-${day + 10}`))
+    enqueueActions(days)
+    const entered: [number, number][] = []
+    const held = heldAnswer()
+    const accepted = days.slice(0, 12).map(() => accept)
+    const pass = flush(clientWith(...accepted, held.answer), {
+      enter: ({ syncedCount }) => entered.push([syncedCount, loadQueue().length]),
+    })
+    await vi.waitFor(() => expect(loadQueue()).toHaveLength(3))
+    expect(entered).toEqual([[10, 13]])
+    held.release(undefined)
+    expect(await pass).toMatchObject({ syncedCount: 13, queue: [] })
+    expect(entered).toEqual([
+      [10, 13],
+      [3, 3],
+    ])
+  })
+
+  it('sends the rest all the same when the phone takes no write, and nothing twice', async () => {
+    const days = Array.from({ length: 12 }, (_, day) => readiness(1, `2026-02-${day + 10}`))
+    enqueueActions(days)
+    storage.isFull = true
+    const client = clientWith(accept)
+    await expect(flush(client)).rejects.toThrow('Не удалось сохранить очередь')
+    expect(client.seen).toEqual(days.map(({ id }) => id))
+  })
+
+  it('holds no answer of a coach for the one before it, which the server has taken in the same pass', async () => {
+    const answer = (message: string) => {
+      const response = { decision: 'no_change', message, sourceExecutionResultId: 'r1' } as const
+      return diaryEntryOf(serializeCoachDiaryResponse(response), ['b1'], { updatedAt: message })
+    }
+    const entries = [answer('1')]
+    const known = { athleteId: 'athlete', day: '2026-03-11', version: '1' }
+    saveQueue(['2', '3'].map(message => ({ ...write('coach-diary', answer(message), 'u1', 'coach'), known })))
+    const request = async (_path: string, options?: RequestOptions) => {
+      if (!options?.body) return { entries: [...entries], results: [] }
+      const entry = JSON.parse(options.body)
+      entries.push(entry)
+      return { entry }
+    }
+    const client = { request: request as ReturnType<typeof clientWith>['request'] }
+    const options = { healthDataConsentGranted: true, storeAfter: 1 }
+    expect(await flushSyncQueue(client, 'u1', 'coach', options)).toMatchObject({ syncedCount: 2, queue: [] })
   })
 
   it('never runs beside another', async () => {

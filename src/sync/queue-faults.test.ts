@@ -7,6 +7,7 @@ import { type AccountName, createSchedule, describeStep, type Step } from '../..
 import { readNumbers } from '../../tests/queue-faults/typed-values'
 import { addDays } from '../lib/dates'
 import type { AssignedPlan } from '../types/training'
+import { getTurn } from './queue-actions'
 
 const SCHEDULES = countSchedules(500)
 
@@ -62,14 +63,19 @@ async function run(steps: readonly Step[]): Promise<string[]> {
   for (const account of Object.values(accounts)) account.token = server.openSession(account.user)
   const days = [nextDay, addDays(nextDay, 1)]
   nextDay = addDays(nextDay, 2)
-  const phone = new FaultedPhone(new FaultyLine(server.fetch), accounts, days)
+  const line = new FaultyLine(server.fetch)
+  const phone = new FaultedPhone(line, accounts, days)
   await phone.start()
   await phone.readAll()
   for (const step of steps) await phone.take(step)
   await phone.recover()
 
   const waiting = phone.queue.filter(({ status }) => status !== 'invalid')
-  const undelivered = waiting.map(({ label }) => `"${label}" is still in the queue`)
+  // What the server never takes keeps its turn, as what was said after it would arrive too early.
+  const stuck = new Set(waiting.filter(write => line.neverTaken.has(write.idempotencyKey)).map(getTurn))
+  const undelivered = waiting
+    .filter(write => !stuck.has(getTurn(write)))
+    .map(({ label }) => `"${label}" is still in the queue`)
   return [...phone.complaints, ...undelivered, ...(await compareWithServer(phone))]
 }
 

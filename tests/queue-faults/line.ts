@@ -12,6 +12,8 @@ const SECOND = 1000
 /** The way between the phone and the server: it takes its time and can break in every direction. */
 export class FaultyLine {
   state: LineState = 'works'
+  /** The keys of writes that the server always fails at. */
+  readonly neverTaken = new Set<string | null>()
   #parcels: Parcel[] = []
 
   constructor(private readonly server: (request: Request) => Response | Promise<Response>) {}
@@ -23,7 +25,8 @@ export class FaultyLine {
       const lose = () => reject(new TypeError('Failed to fetch'))
       init.signal?.addEventListener('abort', lose, { once: true })
 
-      const status = /^answers (\d+)$/.exec(state)?.[1]
+      const isTaken = !this.neverTaken.has(new Headers(init.headers).get('Idempotency-Key'))
+      const status = isTaken ? /^answers (\d+)$/.exec(state)?.[1] : 500
       if (state === 'is cut') lose()
       else if (state === 'loses requests') this.#post('phone', 1, lose)
       else if (status) this.#post('phone', 1, () => resolve(refusal(Number(status))))

@@ -2,9 +2,9 @@ import { vi } from 'vitest'
 import { isHealthDataSyncAction } from '../../src/privacy/health-data-consent'
 import type { MobileUser } from '../../src/types/session'
 import type { PendingSyncAction, SyncActionKind } from '../../src/types/sync'
-import { SmallStorage } from '../app/web-storage'
 import { dropTimers } from '../fault-schedules'
 import type { FaultyLine } from './line'
+import { MortalStorage } from './mortal-storage'
 import { PhoneCopy } from './phone-copy'
 import type { AccountName, Step, WriteKind } from './schedule'
 import { buildBody, type Subject, type TypedValue } from './typed-values'
@@ -38,7 +38,7 @@ const ADDRESS = 'http://server.test/api/v1'
 export class FaultedPhone {
   readonly writes: TypedWrite[] = []
   readonly complaints: string[] = []
-  readonly #storage = new SmallStorage()
+  readonly #storage = new MortalStorage()
   readonly #withoutConsent = new Set<AccountName>()
   /** Each of these runs once at a time. */
   readonly #running = new Set<Operation>()
@@ -73,6 +73,7 @@ export class FaultedPhone {
     dropTimers()
     vi.stubGlobal('localStorage', this.#storage)
     vi.stubGlobal('fetch', (path: string, init: RequestInit) => {
+      if (this.#storage.isClosed) return new Promise(() => {})
       this.#inspect(init)
       return this.line.fetch(path, init)
     })
@@ -87,6 +88,11 @@ export class FaultedPhone {
   }
 
   async take(step: Step): Promise<void> {
+    await this.#do(step)
+    if (this.#storage.isClosed) await this.#restart()
+  }
+
+  async #do(step: Step): Promise<void> {
     switch (step.does) {
       case 'write elsewhere':
         return this.#writeElsewhere(step.kind, step.day)
@@ -94,11 +100,11 @@ export class FaultedPhone {
         return this.#refresh(this.#accountName)
       case 'write':
         this.line.state = step.line
-        void this.#write(step.kind, step.day)
+        void this.#write(step.kind, step.day, step.isNeverTaken)
         return rest()
       case 'flush':
         this.line.state = step.line
-        void this.#flush(step.healthDataOnly)
+        void this.#flush(step.healthDataOnly, step.storeAfter)
         return rest()
       case 'wait':
         return this.#wait(step.seconds)
@@ -116,30 +122,40 @@ export class FaultedPhone {
         this.#storage.hasRoom = !step.isFull
         return
       case 'restart':
-        await this.line.hangUp()
-        modules = null
-        return this.start()
+        return this.#restart()
+      case 'doom':
+        this.#storage.changesLeft = step.changes
     }
+  }
+
+  async #restart(): Promise<void> {
+    await this.line.hangUp()
+    modules = null
+    this.#storage.changesLeft = Number.POSITIVE_INFINITY
+    return this.start()
   }
 
   /** Everything works again, and everyone opens the application for a while. */
   async recover(): Promise<void> {
     this.line.state = 'works'
     await this.take({ does: 'storage', isFull: false })
+    this.#storage.changesLeft = Number.POSITIVE_INFINITY
     await this.#wait(200)
     if (this.#running.has('flush')) this.complaints.push('a pass over the queue does not end')
     if (this.#running.size > 0) await this.take({ does: 'restart' })
     for (const as of Object.keys(this.accounts) as AccountName[]) {
       await this.take({ does: 'sign in', as })
-      for (let pass = 0; pass < 3; pass += 1) {
-        await this.take({ does: 'flush', healthDataOnly: false, line: 'works' })
+      // What the server never takes comes first again and again, until it has failed more often than the others.
+      const passes = this.line.neverTaken.size > 0 ? 20 : 3
+      for (let pass = 0; pass < passes; pass += 1) {
+        await this.take({ does: 'flush', healthDataOnly: false, line: 'works', storeAfter: 1 })
         while (this.#running.size > 0) await this.#wait(10)
         await this.#wait(3600)
       }
     }
   }
 
-  async #write(kind: WriteKind, day: number): Promise<void> {
+  async #write(kind: WriteKind, day: number, isNeverTaken: boolean): Promise<void> {
     const { createPendingAction, enqueueAction, withKnownRecord, writeDirectly } = this.#app
     const { MobileApiClient, MobileApiError } = this.#app
     const operation = kind === 'device-health' ? 'health sync' : 'save'
@@ -163,15 +179,16 @@ export class FaultedPhone {
       isPromised: false,
     }
     this.writes.push(write)
+    if (isNeverTaken) this.line.neverTaken.add(action.idempotencyKey)
 
     const signIn = this.#signIn
-    const isCurrent = () => this.#signIn === signIn && this.#mayWrite(kind)
+    const isCurrent = () => this.#signIn === signIn && !this.#storage.isClosed && this.#mayWrite(kind)
     const enqueue = (attempts: number) => {
       const before = this.queue
       try {
         enqueueAction({ ...action, attempts })
         this.#release(before)
-        write.isPromised = true
+        write.isPromised = !this.#storage.isClosed
       } catch {
         // The user reads that nothing was stored, and the form stays as it is.
       }
@@ -190,7 +207,7 @@ export class FaultedPhone {
         return client.request(endpoint, { method, body: JSON.stringify(body), idempotencyKey })
       })
       write.isPromised = isCurrent()
-      copy.learn(readAnswer(kind, answer))
+      if (!this.#storage.isClosed) copy.learn(readAnswer(kind, answer))
     } catch (error) {
       const status = error instanceof MobileApiError ? error.statusCode : null
       if (isCurrent() && (status === null || status >= 500)) enqueue(1)
@@ -199,7 +216,7 @@ export class FaultedPhone {
     }
   }
 
-  async #flush(healthDataOnly: boolean): Promise<void> {
+  async #flush(healthDataOnly: boolean, storeAfter: number): Promise<void> {
     if (this.#running.has('flush') || this.line.state === 'is cut') return
     const { flushSyncQueue, MobileApiClient } = this.#app
     const { user, token } = this.accounts[this.#accountName]
@@ -211,11 +228,15 @@ export class FaultedPhone {
         healthDataConsentGranted: !this.#withoutConsent.has(this.#accountName),
         healthDataOnly,
         isCurrent: () => this.#signIn === signIn,
-      })
-      copy.learn({
-        executionResults: result.executionAcknowledgements.map(acknowledgement => acknowledgement.result),
-        readinessHistory: result.readinessEntries,
-        coachDiaryEntries: result.coachDiaryEntries,
+        storeAfter,
+        enter: answered => {
+          if (this.#storage.isClosed) return
+          copy.learn({
+            executionResults: answered.executionAcknowledgements.map(({ result }) => result),
+            readinessHistory: answered.readinessEntries,
+            coachDiaryEntries: answered.coachDiaryEntries,
+          })
+        },
       })
       const refusedIds = new Set(result.refusedWrites.map(({ id }) => id))
       for (const write of this.writes) if (refusedIds.has(write.actionId)) write.isRefused = true

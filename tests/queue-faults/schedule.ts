@@ -2,13 +2,16 @@ import { createDice } from '../fault-schedules'
 
 /** One thing that happens to the phone. A schedule is a list of them, and every list can be run. */
 export type Step =
-  | { does: 'write'; kind: WriteKind; day: number; line: LineState }
-  | { does: 'flush'; healthDataOnly: boolean; line: LineState }
+  /** A server that is always at a loss with one write takes all others. */
+  | { does: 'write'; kind: WriteKind; day: number; line: LineState; isNeverTaken: boolean }
+  | { does: 'flush'; healthDataOnly: boolean; line: LineState; storeAfter: number }
   | { does: 'wait'; seconds: number }
   | { does: 'sign in'; as: AccountName }
   | { does: 'consent'; isGranted: boolean }
   | { does: 'storage'; isFull: boolean }
   | { does: 'restart' }
+  /** The phone closes the page in the middle of its work, right after so many more changes of the storage. */
+  | { does: 'doom'; changes: number }
   /** The same person saves something on another device, whose network works. */
   | { does: 'write elsewhere'; kind: WriteKind; day: number }
   | { does: 'refresh' }
@@ -48,11 +51,12 @@ export function createSchedule(seed: number): Step[] {
     const dice = below(100)
     const line = oneOf(lines)
     const kind = oneOf(account === 'coach' ? COACH_KINDS : kinds)
-    if (dice < 32) return { does: 'write', kind, day: below(days), line }
+    if (dice < 32) return { does: 'write', kind, day: below(days), line, isNeverTaken: below(12) === 0 }
     // Health data is merged by the server, whoever sends it last.
     if (dice < 42 && kind !== 'device-health') return { does: 'write elsewhere', kind, day: below(days) }
     if (dice < 45) return { does: 'refresh' }
-    if (dice < 62) return { does: 'flush', healthDataOnly: below(4) === 0, line }
+    if (dice < 62) return { does: 'flush', healthDataOnly: below(4) === 0, line, storeAfter: oneOf([1, 10]) }
+    if (dice < 65) return { does: 'doom', changes: 1 + below(3) }
     if (dice < 80) return { does: 'wait', seconds: oneOf([1, 2, 2, 5, 40, 400]) }
     if (dice < 85) {
       account = oneOf(ACCOUNTS)
@@ -68,13 +72,13 @@ export function createSchedule(seed: number): Step[] {
 export function describeStep(step: Step): string {
   switch (step.does) {
     case 'write':
-      return `writes ${step.kind} of day ${step.day} while the line ${step.line}`
+      return `writes ${step.kind} of day ${step.day}${step.isNeverTaken ? ', which the server never takes,' : ''} while the line ${step.line}`
     case 'write elsewhere':
       return `writes ${step.kind} of day ${step.day} on another device`
     case 'refresh':
       return 'reads everything'
     case 'flush':
-      return `flushes ${step.healthDataOnly ? 'health data' : 'everything'} while the line ${step.line}`
+      return `flushes ${step.healthDataOnly ? 'health data' : 'everything'}, stored after ${step.storeAfter}, while the line ${step.line}`
     case 'wait':
       return `waits ${step.seconds} s`
     case 'sign in':
@@ -85,5 +89,7 @@ export function describeStep(step: Step): string {
       return step.isFull ? 'the storage is full' : 'the storage has room'
     case 'restart':
       return 'restarts'
+    case 'doom':
+      return `dies after ${step.changes} more changes of the storage`
   }
 }

@@ -1,10 +1,11 @@
 // @vitest-environment happy-dom
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { makePlan } from '../../../tests/records'
 import { ATHLETE, openSignedInApp, settle } from '../../../tests/signed-in-app'
 import { todayValue } from '../../lib/dates'
 import { grantHealthDataConsent, revokeHealthDataConsent } from '../../privacy/health-data-consent'
 import { loadQueue, saveQueue } from '../../storage/local-store'
+import { loadSnapshot } from '../../storage/stored-snapshot'
 import { createPendingAction } from '../../sync/queue-actions'
 import type { SyncActionKind } from '../../types/sync'
 
@@ -42,6 +43,24 @@ it('tells what became of the writes and how long health data still waits', async
     message: 'Синхронизировано: 2. Не отправляется из-за прав: 1. Ожидают безопасного интервала повтора: 3',
     healthSyncReliability: { status: 'queued', queuedActionCount: 3, nextAutomaticAttemptAt: nextAttemptAt },
   })
+})
+
+it('has many check-ins in the copy before the page may be closed, ten in one change', async () => {
+  const { app, server } = openSignedInApp(ATHLETE)
+  const days = Array.from({ length: 11 }, (_, day) => `2025-03-${day + 10}`)
+  saveQueue(days.map(entryDate => createPendingAction('readiness', { entryDate }, ATHLETE.id, ATHLETE.role)))
+  for (const entryDate of days.slice(0, 10)) {
+    const entry = { athleteId: 'anna', entryDate, explanation: [], score: 80, status: 'green' }
+    server.answer('POST /readiness', { entry })
+  }
+  server.hold('POST /readiness')
+  const changeData = vi.spyOn(app, 'changeData')
+  app.queue.tryFlushQueue()
+  await settle(server)
+  expect(changeData).toHaveBeenCalledTimes(1)
+  expect(loadSnapshot(ATHLETE.id).readinessHistory).toHaveLength(10)
+  expect(app.state.queue).toEqual(loadQueue())
+  expect(loadQueue()).toMatchObject([{ body: { entryDate: days[10] } }])
 })
 
 it('shows nobody a sent write that waits, should the same athlete sign in again meanwhile', async () => {

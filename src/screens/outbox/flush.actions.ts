@@ -13,6 +13,7 @@ import { isHealthDataSyncAction } from '../../privacy/health-data-consent'
 import { clearFormDraft, loadFormDraft } from '../../storage/form-drafts'
 import { tryToStore } from '../../storage/json-records'
 import { loadQueue } from '../../storage/local-store'
+import { isExecutionResult } from '../../storage/sound-snapshot'
 import { flushSyncQueue } from '../../sync/flush'
 import {
   getEarliestPendingHealthQueueAttempt,
@@ -23,7 +24,13 @@ import { isPendingSyncActionDue } from '../../sync/queue-actions'
 import { getPendingQueueItems } from '../../sync/queue-owner'
 import type { HealthSyncReliabilityState } from '../../types/device-health'
 import type { MobileUser } from '../../types/session'
-import type { PendingSyncAction, SyncFlushResult } from '../../types/sync'
+import type { MobileDataSnapshot } from '../../types/snapshot'
+import type {
+  ExecutionAcknowledgement,
+  PendingSyncAction,
+  ServerRecord,
+  SyncFlushResult,
+} from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
 import type { SignedInUser } from '../common/sign-in'
 import type { ScreenId } from '../common/state'
@@ -47,6 +54,10 @@ interface Flush {
   hadHealthConsent: boolean
   /** What the athlete had typed and not sent when the run began. */
   drafts: ExecutionQueueDraftCapture[]
+  /** The reports that the server has taken so far. */
+  reports: ExecutionAcknowledgement[]
+  /** False once the phone's copy lacks one of them. */
+  isCopied: boolean
 }
 
 /** Sends the writes that wait on the phone and works in what the server makes of them. */
@@ -73,7 +84,7 @@ export class FlushActions {
         app.updateInBackground({ queue: loadQueue() })
         return null
       }
-      if (result) this.enter(flush, result)
+      if (result) this.finish(flush, result)
       return result
     } finally {
       app.syncQueueFlushInFlight = false
@@ -100,6 +111,8 @@ export class FlushActions {
       owner: this.captureOwner(user),
       hadHealthConsent: app.consent.hasHealthDataConsent(),
       drafts: captureExecutionQueueDrafts(queue, getKnownPlans(data), apiBaseUrl, user.id, loadFormDraft),
+      reports: [],
+      isCopied: true,
     }
   }
 
@@ -111,27 +124,77 @@ export class FlushActions {
         healthDataConsentGranted: hadHealthConsent,
         healthDataOnly: isHealthDataOnly,
         isCurrent: () => owner.isCurrent() && !this.isConsentWithdrawn(flush),
+        enter: answered => {
+          if (owner.isCurrent()) this.enter(flush, answered)
+        },
       })
     } catch (error) {
-      if (!isSilent && owner.isCurrent()) app.setQuietly({ error: toFriendlyError(error) })
+      if (owner.isCurrent()) {
+        app.setQuietly({ queue: loadQueue(), ...(!isSilent && { error: toFriendlyError(error) }) })
+      }
       return null
     }
   }
 
-  private enter(flush: Flush, result: SyncFlushResult): void {
+  /** What has been sent so far stands in the phone's copy before it leaves the queue, on the phone and on the page. */
+  private enter(flush: Flush, answered: SyncFlushResult): void {
     const { app } = this
-    const { queue } = result
-    for (const { kind, body } of result.healthWrites) {
+    for (const { kind, body } of answered.healthWrites) {
       markDirectWatchRawCacheDelivered(kind === 'device-workouts' ? 'workouts' : 'summary', body)
     }
     // Only what the server has taken makes the reads before it out of date: a write that it keeps failing is sent
     // at every tick, and on a slow network no read would ever be new enough.
-    if (result.syncedCount > result.healthSyncedCount) app.assignedSessionMutationGeneration += 1
+    if (answered.syncedCount > answered.healthSyncedCount) app.assignedSessionMutationGeneration += 1
 
-    this.enterNewerRecords(result)
-    app.readiness.enterEntries(result.readinessEntries)
-    app.coachDiary.enterEntries(result.coachDiaryEntries)
-    if (!this.enterReports(flush, result)) {
+    const isCopied = this.copyRecords(answered)
+    app.readiness.renewDrafts(answered.readinessEntries)
+    if (answered.executionAcknowledgements.length > 0) {
+      flush.isCopied &&= isCopied
+      if (isCopied) this.clearReportDrafts(flush, answered)
+    }
+    app.setQuietly({ queue: answered.queue })
+    app.connection.updateConnectionDisplay()
+  }
+
+  /**
+   * Everything in one change, since storing the copy holds up the page. What is asked about a held write is answered by
+   * what stands on the server, so that comes along. False when the copy lacks a report afterwards.
+   */
+  private copyRecords(answered: SyncFlushResult): boolean {
+    const reports = answered.executionAcknowledgements.map(({ result }) => result)
+    const readable = reports.filter(isExecutionResult)
+    const records: ServerRecord[] = [
+      ...answered.newerRecords,
+      ...answered.readinessEntries.map(entry => ({ entry })),
+      ...answered.coachDiaryEntries.map(coachEntry => ({ coachEntry })),
+      ...readable.map(result => ({ result })),
+    ]
+    if (records.length === 0) return reports.length === 0
+    const savedAt = new Date().toISOString()
+    const isStored = this.app.changeData(data => ({ ...records.reduce(withRecord, data), savedAt }))
+    return isStored && readable.length === reports.length
+  }
+
+  private clearReportDrafts(flush: Flush, { executionAcknowledgements, queue }: SyncFlushResult): void {
+    const { executionReports, state } = this.app
+    flush.reports.push(...executionAcknowledgements)
+    const { executionResults } = state.data
+    const sent = acknowledgedExecutionDraftScopes(
+      flush.drafts,
+      flush.reports,
+      queue,
+      executionResults,
+      loadFormDraft,
+    )
+    for (const scope of sent) clearFormDraft(scope)
+    executionReports.renewDrafts(executionAcknowledgements.map(({ result }) => result))
+  }
+
+  private finish(flush: Flush, result: SyncFlushResult): void {
+    const { app } = this
+    const { queue } = result
+    app.readiness.dropSavedDrafts()
+    if (!flush.isCopied) {
       app.updateInBackground({ queue, isSyncing: false, message: null, error: NOT_COPIED })
       return
     }
@@ -141,37 +204,6 @@ export class FlushActions {
       ...(!flush.isSilent && { isSyncing: false, message: formatSyncResult(result) }),
     })
     if (result.syncedCount > 0) this.startReads(flush.owner, result)
-  }
-
-  /** The reports come into the snapshot before they leave the queue on the page. False when it is not stored. */
-  private enterReports({ drafts }: Flush, result: SyncFlushResult): boolean {
-    const { app } = this
-    const { executionAcknowledgements, queue } = result
-    if (executionAcknowledgements.length === 0) return true
-    const results = executionAcknowledgements.map(({ result }) => result)
-    if (!app.executionReports.saveExecutionResultsSnapshot(results)) return false
-    const sent = acknowledgedExecutionDraftScopes(
-      drafts,
-      executionAcknowledgements,
-      queue,
-      app.state.data.executionResults,
-      loadFormDraft,
-    )
-    for (const scope of sent) clearFormDraft(scope)
-    app.executionReports.renewDrafts(results)
-    return true
-  }
-
-  /** What is asked about a held write is answered by what stands on the server, so the page shows it at once. */
-  private enterNewerRecords({ newerRecords }: SyncFlushResult): void {
-    for (const { coachEntry, entry, result } of newerRecords) {
-      this.app.changeData(data => ({
-        ...data,
-        ...(coachEntry && { coachDiaryEntries: upsertById(data.coachDiaryEntries, coachEntry) }),
-        ...(entry && { readinessHistory: upsertReadinessHistory(data.readinessHistory, entry) }),
-        ...(result && { executionResults: upsertExecutionResult(data.executionResults, result) }),
-      }))
-    }
   }
 
   private recordHealthSync(flush: Flush, result: SyncFlushResult): HealthSyncReliabilityState {
@@ -210,5 +242,17 @@ export class FlushActions {
     const owner = this.app.captureSignedInUser()
     const isCurrent = () => owner.isCurrent() && this.app.state.session.user?.role === role
     return { ...owner, isCurrent }
+  }
+}
+
+function withRecord(
+  data: MobileDataSnapshot,
+  { coachEntry, entry, result }: ServerRecord,
+): MobileDataSnapshot {
+  return {
+    ...data,
+    ...(coachEntry && { coachDiaryEntries: upsertById(data.coachDiaryEntries, coachEntry) }),
+    ...(entry && { readinessHistory: upsertReadinessHistory(data.readinessHistory, entry) }),
+    ...(result && { executionResults: upsertExecutionResult(data.executionResults, result) }),
   }
 }

@@ -53,7 +53,14 @@ export class ReadinessActions {
         throw new MobileApiError('Readiness response does not match the submitted athlete and date', 502)
       }
       clearDraft()
-      this.enterEntries([entry])
+      app.changeData(data => ({
+        ...data,
+        readinessEntry: entry,
+        readinessHistory: upsertReadinessHistory(data.readinessHistory, entry),
+        savedAt: new Date().toISOString(),
+      }))
+      this.renewDrafts([entry])
+      this.dropSavedDrafts()
       this.lock(sentDay)
     })
     if (outcome === 'queued') {
@@ -84,21 +91,12 @@ export class ReadinessActions {
     reads.refreshTrainingData({ domains: ['readiness'], entryDate, planMode: 'day' })
   }
 
-  /** What the server has saved of the user's own days; the next render shows it. */
-  enterEntries(entries: readonly ReadinessEntry[]): void {
-    for (const entry of entries) {
-      this.app.changeData(data => ({
-        ...data,
-        readinessEntry: entry,
-        readinessHistory: upsertReadinessHistory(data.readinessHistory, entry),
-        savedAt: new Date().toISOString(),
-      }))
-    }
-    for (const { assessment, entryDate } of entries) {
+  /** Whatever the athlete types of these days from now on goes on from what the server has saved. */
+  renewDrafts(saved: readonly ReadinessEntry[]): void {
+    for (const { assessment, entryDate } of saved) {
       const scope = getReadinessDraftScope(this.app.state.session, entryDate)
       if (scope) renewKnownVersion(scope, assessment?.calculatedAt ?? '')
     }
-    this.dropSavedDrafts()
   }
 
   /**
