@@ -1,6 +1,11 @@
 import { expect, it, vi } from 'vitest'
 import type { NutritionOrder } from '../../src/types/nutrition'
-import type { NutritionRecipe, NutritionRecipeCatalog } from '../../src/types/nutrition-recipe'
+import type {
+  NutritionRecipe,
+  NutritionRecipeCatalog,
+  NutritionRecipeVersion,
+} from '../../src/types/nutrition-recipe'
+import type { NutritionWeekWorkspace } from '../../src/types/nutrition-week'
 import { LUNCH, MENU } from '../team-at-table'
 import { startApp, type TestApp } from './harness'
 
@@ -44,6 +49,31 @@ it('a coach is asked about the new fish before the menu leaves, and not about a 
   expect(app.text('[data-nutrition-item-warnings]')).toContain(NEWS)
 })
 
+it('a template leaves the coach only the dishes that somebody has to look at', async () => {
+  const app = await startApp({ as: 'coach' })
+  vi.stubGlobal('confirm', () => true)
+  await planSalad(app)
+  await openTimur(app)
+  const fill = async () => {
+    await app.press('[data-nutrition-view=week]')
+    await app.fill('[data-nutrition-template-select]', 'template-olimp-1')
+    await app.press('[data-nutrition-template-apply]')
+    const { workspaces } = app.stored<{ workspaces: NutritionWeekWorkspace[] }>(
+      'kaldrin.mobile.nutritionWeeks.v1.user-trener',
+    ) ?? { workspaces: [] }
+    const drafts = workspaces.flatMap(week => Object.values(week.drafts))
+    expect(drafts.some(draft => draft.allergensConfirmed || draft.recipesConfirmed)).toBe(false)
+    const dishes = drafts.flatMap(({ meals }) => meals.flatMap(({ items }) => items))
+    const toCheck = dishes.filter(dish => !dish.recipeConfirmed || !dish.allergensConfirmed)
+    const fromCatalog = toCheck.filter(dish => dish.catalogRecipeVersionId)
+    return [...new Set(fromCatalog.map(({ name }) => name))]
+  }
+  expect((await fill()).sort()).toEqual(['Треска, запечённая с овощами', 'Уха'])
+  // Nobody has verified the next version yet, and its cook may cook by it all the same.
+  const { name } = await writeNextVersion(app, null)
+  expect(await fill()).toContain(name)
+})
+
 async function openTimur(app: TestApp): Promise<void> {
   await app.press('[data-screen=nutrition]')
   await app.fill('[data-athlete-select]', 'athlete-timur')
@@ -72,14 +102,20 @@ async function planSalad(app: TestApp): Promise<NutritionOrder> {
 }
 
 async function addAllergen(app: TestApp, allergen: string | null): Promise<void> {
+  const { id, recipeId, version } = await writeNextVersion(app, allergen)
+  const place = `POST ${CATALOG}/${recipeId}/versions/${id}/verify`
+  await app.elsewhere('coach', place, { expectedVersion: version })
+}
+
+async function writeNextVersion(app: TestApp, allergen: string | null): Promise<NutritionRecipeVersion> {
   const { id, versions } = await findSalad(app)
   const newest = versions.at(-1)
   const draft = { ...newest, allergens: [...(newest?.allergens ?? []), ...(allergen ? [allergen] : [])] }
-  const place = `${CATALOG}/${id}/versions`
-  const written = (await app.elsewhere('canteen', `POST ${place}`, {
-    draft,
-    expectedVersion: versions.length,
-  })) as { recipe: NutritionRecipe }
-  const next = written.recipe.versions.at(-1)
-  await app.elsewhere('coach', `POST ${place}/${next?.id}/verify`, { expectedVersion: versions.length + 1 })
+  const body = { draft, expectedVersion: versions.length }
+  const { recipe } = (await app.elsewhere('canteen', `POST ${CATALOG}/${id}/versions`, body)) as {
+    recipe: NutritionRecipe
+  }
+  const next = recipe.versions.at(-1)
+  if (!next) throw new Error('The recipe has no versions')
+  return next
 }

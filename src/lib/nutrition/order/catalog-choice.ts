@@ -8,6 +8,7 @@ import { compareNames } from '../../compare-text'
 import { remember } from '../../remember'
 import { NUTRITION_RECIPE_CALCULATION_VERSION } from '../nutrients'
 import { getNutritionRecipeVerificationIssues } from '../recipes/recipe-rules'
+import { getNutritionRestrictionWarnings } from '../safety/restriction-warnings'
 import { containsUnsafeNutritionText } from '../safety/unsafe-text'
 import { withdrawOfMenu } from './draft-confirmations'
 
@@ -63,6 +64,33 @@ export function chooseCatalogRecipe(
   }
 }
 
+/**
+ * A copied dish is confirmed like one that the coach has just chosen, if there is nothing new to look at: the catalog has
+ * it word for word, nobody has written another version since, and nothing in it warns for this athlete.
+ */
+export function confirmUnchangedDishes(
+  draft: NutritionCoachDraft,
+  catalog: Pick<NutritionRecipeCatalog, 'recipes'>,
+): NutritionCoachDraft {
+  const choices = new Map(getVerifiedNutritionRecipeVersions(catalog).map(one => [one.version.id, one]))
+  const needsNoLook = (item: NutritionCoachDraftItem): boolean => {
+    const choice = choices.get(item.catalogRecipeVersionId ?? '')
+    if (!choice || choice.recipe.versions.some(({ version }) => version > choice.version.version))
+      return false
+    const { allergens, name } = choice.version
+    return (
+      Object.entries(describeTexts(choice)).every(
+        ([field, text]) => item[field as keyof typeof item] === text,
+      ) && getNutritionRestrictionWarnings(draft.kitchenRestrictionCodes, name, allergens).length === 0
+    )
+  }
+  const confirm = (item: NutritionCoachDraftItem): NutritionCoachDraftItem =>
+    needsNoLook(item) ? { ...item, ...CONFIRMED } : item
+  return { ...draft, meals: draft.meals.map(meal => ({ ...meal, items: meal.items.map(confirm) })) }
+}
+
+const CONFIRMED = { allergensConfirmed: true, recipeConfirmed: true }
+
 const TYPED_BY_HAND: Partial<NutritionCoachDraftItem> = {
   allergensConfirmed: false,
   catalogRecipeSnapshot: null,
@@ -70,15 +98,16 @@ const TYPED_BY_HAND: Partial<NutritionCoachDraftItem> = {
   recipeConfirmed: false,
 }
 
-function describeChoice({ recipe, version }: NutritionCatalogChoice): Partial<NutritionCoachDraftItem> {
+function describeChoice(choice: NutritionCatalogChoice): Partial<NutritionCoachDraftItem> {
+  const { id: catalogRecipeVersionId } = choice.version
+  return { ...CONFIRMED, ...describeTexts(choice), catalogRecipeSnapshot: null, catalogRecipeVersionId }
+}
+
+function describeTexts({ recipe, version }: NutritionCatalogChoice) {
   return {
     allergens: version.allergens.join(', '),
-    allergensConfirmed: true,
-    catalogRecipeSnapshot: null,
-    catalogRecipeVersionId: version.id,
     name: version.name,
-    recipeConfirmed: true,
     recipeReference: `catalog:${recipe.id}`,
     recipeVersion: `v${version.version}`,
-  }
+  } satisfies Partial<NutritionCoachDraftItem>
 }

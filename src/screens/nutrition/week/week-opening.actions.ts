@@ -14,7 +14,7 @@ import { initialNutritionWeekUi, type NutritionWeekUi } from '../nutrition-ui'
 export class WeekOpeningActions {
   constructor(private readonly app: MobileApp) {}
 
-  /** What is left out stays as it is. Ends once the week and its templates have been read. */
+  /** What is left out stays as it is. Ends once the week, its templates and the recipes have been read. */
   async openNutritionWeek(startDate?: string, canteenId?: string, athleteId?: string): Promise<void> {
     const { app } = this
     const { isBusy, isOnline, session } = app.state
@@ -45,9 +45,9 @@ export class WeekOpeningActions {
     app.nutrition.nutritionWeekSequence += 1
     this.show(identity, isSameWeek ? week : initialNutritionWeekUi())
     if (!isOnline) return
-    app.nutrition.recipes.refreshNutritionRecipeCatalog(identity.canteenId, true)
+    const recipes = app.nutrition.recipes.refreshNutritionRecipeCatalog(identity.canteenId, true)
     app.nutrition.day.refreshNutritionData(true)
-    await this.readWeek(identity)
+    await Promise.all([recipes, this.readWeek(identity)])
   }
 
   private chooseWeek(

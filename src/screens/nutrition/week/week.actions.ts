@@ -1,4 +1,5 @@
 import { formatShortDate } from '../../../lib/dates'
+import { confirmUnchangedDishes } from '../../../lib/nutrition/order/catalog-choice'
 import { nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week/week'
 import { isNutritionWeekDayLocked, type OpenNutritionWeek } from '../../../lib/nutrition/week/week-days'
 import { rememberNutritionWeekDay } from '../../../lib/nutrition/week/week-workspace'
@@ -146,11 +147,19 @@ export class WeekActions {
       'Заменить содержимое выбранных черновиков? Ограничения спортсмена остаются, подтверждения нужно поставить заново.'
     if (drafts.some(isTaken) && !confirm(question)) return
 
-    const added = Object.fromEntries(drafts.map(draft => [draft.serviceDate, draft]))
+    const added = Object.fromEntries(drafts.map(draft => [draft.serviceDate, this.confirmUnchanged(draft)]))
     this.changeWeek({ workspace: { ...workspace, drafts: { ...workspace.drafts, ...added } } })
     const isStored = this.persistNutritionWeek()
     const message = 'Скопировано в локальный черновик. Проверьте ограничения и сохраните неделю.'
     app.update(isStored ? { error: null, message } : { message: null })
+  }
+
+  /** Not before the athlete's restrictions are known, nor by a catalog that was read before the week was opened. */
+  private confirmUnchanged(draft: NutritionCoachDraft): NutritionCoachDraft {
+    const { catalogs, week } = this.app.nutrition.nutritionUi
+    const recipes = catalogs.get(draft.canteenId)
+    const isKnown = week.restrictions?.state === 'read' || week.restrictions?.state === 'none'
+    return isKnown && recipes?.source === 'network' ? confirmUnchangedDishes(draft, recipes.catalog) : draft
   }
 
   /** At once, also for a page that dies the next moment; only many full weeks wait until the typing pauses. */
