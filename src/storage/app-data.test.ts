@@ -7,7 +7,7 @@ import type { AppDataLoadResult, DataLoadScope, MobileDataSnapshot } from '../ty
 import type { CompetitionPlan } from '../types/training'
 import { createEmptySnapshot, mergeMobileAppDataLoadResult } from './snapshot'
 
-const SAVED_AT = '2025-03-10T12:00:00Z'
+const SAVED_AT = new Date('2025-03-10T12:00:00').toISOString()
 const ATHLETE_LOAD: DataLoadScope = {
   athleteId: 'anna',
   entryDate: '2025-03-10',

@@ -68,7 +68,6 @@ it.each<Role>(['athlete', 'coach', 'canteen'])(
     }
     expect(complaints).toEqual([])
   },
-  60_000,
 )
 
 /** Leaves on the phone what the user sees of two days of an athlete's, a record or two of each kind. */

@@ -51,6 +51,18 @@ describe('in New York, once it is midnight for the server', () => {
   })
 })
 
+it('leaves a coach in New York the report that waits for an answer', async () => {
+  vi.stubEnv('TZ', 'America/New_York')
+  const app = await startApp({ as: 'coach', now: '2026-03-11T16:00:00', serverZone: MOSCOW })
+  const waiting = 'Спортсмен сообщил о боли'
+  expect(app.text('main')).toContain(waiting)
+  vi.setSystemTime(new Date('2026-03-11T18:00:00'))
+  await app.press('[data-refresh]')
+  expect(app.text('main')).toContain(waiting)
+  await app.press('[data-screen=inbox]')
+  expect(app.text('[data-coach-inbox-signal]')).toContain('Нужен ответ')
+})
+
 it('reduces the load of an early morning in Vladivostok, where the server still has yesterday', async () => {
   const app = await startIn('Asia/Vladivostok', '2026-03-11T06:20:00')
   await app.elsewhere('athlete', 'POST /readiness', { ...TIRED, entryDate: '2026-03-11' })

@@ -21,13 +21,15 @@ const toWatch: WatchSourceResolution = {
 }
 const huawei = makeSummary({ provider: 'apple-health', sourceDevice: 'HUAWEI Band' })
 
+const ofMonday = makeSummary({ syncedAt: new Date('2025-03-10T20:00:00').toISOString() })
+
 type Case = [string, DeviceHealthDailySummary | null, WatchSourceResolution | null, string, string, RegExp]
 
 it.each<Case>([
   ['ios', null, toWatch, 'Apple Health', 'Apple Health и разрешения iPhone', /^iPhone отдаёт/],
-  ['ios', makeSummary(), null, 'Health Connect', 'Health Connect · 10 мар', /^iPhone отдаёт/],
+  ['ios', ofMonday, null, 'Health Connect', 'Health Connect · 10 мар', /^iPhone отдаёт/],
   ['android', huawei, null, 'Huawei Health через Apple Health', 'Huawei Health через', /^iPhone отдаёт/],
-  ['android', makeSummary(), toWatch, 'Health Connect', 'Health Connect · 10 мар', /^Android читает/],
+  ['android', ofMonday, toWatch, 'Health Connect', 'Health Connect · 10 мар', /^Android читает/],
   ['android', null, toWatch, 'Часы', 'Источник: Band', /^Band рядом. Если источник не отдаст/],
   ['android', null, null, 'Health Connect', 'Health Connect и приложения здоровья', /^После первой/],
 ])('on %s, case %#', (platform, summary, resolution, label, hint, description) => {
