@@ -38,6 +38,23 @@ it.each([
   expect(said).toBe(isOwn ? '' : SESSION_EXPIRED_MESSAGE)
 })
 
+it('asks once for all reads whether an ended session is known again, and goes on by itself once it is', async () => {
+  const coach = openSignedInApp(COACH)
+  coach.app.update({ connection: { session: 'expired', failedReads: [] }, error: SESSION_EXPIRED_MESSAGE })
+  coach.records['/coach/diary'] = {}
+  const readAll = () => {
+    const client = coach.app.connection.client()
+    return Promise.allSettled([client.request('/coach/diary'), client.request('/coach/diary')])
+  }
+  coach.server.refuse('GET /auth/me', 401)
+  expect(await readAll()).toMatchObject([{ reason: { statusCode: 401 } }, { reason: { statusCode: 401 } }])
+  expect(coach.server.requests.map(({ name }) => name)).toEqual(['GET /auth/me'])
+
+  await readAll()
+  expect(coach.server.seen('GET /coach/diary')).toHaveLength(2)
+  expect(coach.app.state).toMatchObject({ connection: { session: 'verified' }, error: null })
+})
+
 it('does not speak for its user with the cookie of the next one', async () => {
   const coach = openReloadedPage('verified')
   const client = coach.app.connection.client()

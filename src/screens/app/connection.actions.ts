@@ -17,7 +17,7 @@ import type { MobileApp } from './mobile-app'
 export class ConnectionActions {
   /** How many reads that the page waits for have got no answer at all. */
   lostReads = 0
-  /** The question whose the cookie is, for all requests that wait for its answer. */
+  /** The question whose the session is, for all requests that wait for its answer. */
   private confirmation: Promise<void> | null = null
 
   constructor(private readonly app: MobileApp) {}
@@ -36,18 +36,16 @@ export class ConnectionActions {
       this.showConnection(noteMissedRead(connection, outcome))
       if (outcome.statusCode === 401) this.app.statusLines.show()
     }
-    const isSignedIn = () => this.app.pageOwner.maySend()
-    if (sessionToken !== null) return new MobileApiClient(apiBaseUrl, sessionToken, observe, { isSignedIn })
-
     // Without a token the cookie speaks, and that is the next user's as soon as there is one.
-    const isOwnCookie = () => {
+    const isSignedIn = () => {
       const { user } = this.app.state.session
-      return isSignedIn() && (user === null || user.id === signIn.ownerId)
+      const isOwn = sessionToken !== null || user === null || user.id === signIn.ownerId
+      return isOwn && this.app.pageOwner.maySend()
     }
-    const asker = new MobileApiClient(apiBaseUrl, null, observe, { isSignedIn: isOwnCookie })
+    const asker = new MobileApiClient(apiBaseUrl, sessionToken, observe, { isSignedIn })
     const confirm = (method: string) =>
-      this.isCookieInDoubt(signIn, method) ? this.confirmCookie(asker, signIn) : undefined
-    return new MobileApiClient(apiBaseUrl, null, observe, { isSignedIn: isOwnCookie, confirm })
+      this.isInDoubt(signIn, sessionToken, method) ? this.confirmSession(asker, signIn) : undefined
+    return new MobileApiClient(apiBaseUrl, sessionToken, observe, { isSignedIn, confirm })
   }
 
   /** Takes in whom the server has named as the user of this page; fails when that is not its owner. */
@@ -87,16 +85,18 @@ export class ConnectionActions {
   }
 
   /**
-   * Somebody else may have signed in where a session had ended, and the answer has been lost on its way: the browser has
-   * their cookie then, and nobody knows. Reads of a fresh page need not wait, since a full refresh asks first anyway.
+   * What a server answers that has ended the session is known, and may be true no longer. Without a token somebody else
+   * may have signed in since, and the answer has been lost on its way: the browser has their cookie then, and nobody
+   * knows. Reads of a fresh page need not wait, since a full refresh asks first anyway.
    */
-  private isCookieInDoubt({ isCurrent }: SignIn, method: string): boolean {
+  private isInDoubt({ isCurrent }: SignIn, sessionToken: string | null, method: string): boolean {
     const { session } = this.app.state.connection
-    return isCurrent() && (session === 'expired' || (session === 'unverified' && method !== 'GET'))
+    const isCookieInDoubt = sessionToken === null && session === 'unverified' && method !== 'GET'
+    return isCurrent() && (session === 'expired' || isCookieInDoubt)
   }
 
-  private confirmCookie(client: MobileApiClient, signIn: SignIn): Promise<void> {
-    this.confirmation ??= this.askWhoseCookie(client, signIn)
+  private confirmSession(client: MobileApiClient, signIn: SignIn): Promise<void> {
+    this.confirmation ??= this.askWhoseSession(client, signIn)
       .catch((error: unknown) => {
         if (error instanceof MobileApiError && error.statusCode === 401) throw error
         // Whatever the server has said to the question, it has refused none of the requests that wait for it.
@@ -108,7 +108,7 @@ export class ConnectionActions {
     return this.confirmation
   }
 
-  private async askWhoseCookie(client: MobileApiClient, { isCurrent, ownerId = '' }: SignIn): Promise<void> {
+  private async askWhoseSession(client: MobileApiClient, { isCurrent, ownerId = '' }: SignIn): Promise<void> {
     const answer: unknown = await endInTime(client.me(), DEFAULT_REQUEST_TIMEOUT_MS)
     const user = isRecord(answer) ? answer['user'] : null
     if (isRecord(user) && typeof user['id'] === 'string' && user['id'] !== ownerId) {

@@ -75,7 +75,8 @@ export class CoachDiaryActions {
     if (outcome === 'skipped') {
       // Whoever has gone on to the next report takes this one for answered.
       if (failure && isLeft && owner.isCurrent()) this.tellOfFailure(payload, failure)
-      if (!isLeft && findUnreadReport(state.data, { ...payload })) app.coachReview.showChangedReport(openReport)
+      if (!isLeft && findUnreadReport(state.data, { ...payload }))
+        app.coachReview.showChangedReport(openReport)
       return
     }
 
