@@ -1,4 +1,6 @@
 export const CONTROLS = 'a, button, input, select, summary, textarea'
+/** Their press changes what stands around them: the head of a section and a filter. */
+const HEADS = 'summary, [aria-pressed]'
 /** How far up the page another control is looked for when the pressed one is gone. */
 const NEIGHBOURS = 60
 
@@ -32,11 +34,14 @@ export function getControlInUse(): Element | null {
  * A render takes the focus from the control that started it. Keyboards go on from there all the same: the next Tab
  * leads to that control, and the head of a section or a link keeps the focus itself. When it is gone, the next Tab
  * leads to what stands in its place now, or to the head of its section once that is closed.
+ * A head or a filter stays under the finger besides, whatever opens and closes above it.
  */
 export class KeyboardPlace {
   /** The control, then what comes before it on the page, from the nearest on. */
   private places: Place[] = []
   private isFocused = false
+  /** Where the pressed head or filter stands on the screen; null for any other control. */
+  private headTop: number | null = null
   /** To what the next Tab leads since the last render. */
   private start: Element | null = null
 
@@ -44,6 +49,7 @@ export class KeyboardPlace {
   remember(root: HTMLElement): void {
     const used = getControlInUse()
     this.isFocused = used === document.activeElement && used?.matches(CONTROLS) === true
+    this.headTop = used?.isConnected && used.matches(HEADS) ? readTopInSight(used) : null
     // Nothing has been used since: the place is still the user's.
     if (!used?.isConnected || used === this.start) return
     const controls = findControls(root)
@@ -66,12 +72,16 @@ export class KeyboardPlace {
 
   restore(root: HTMLElement): void {
     // A button with a name of its own and the start of a screen have the focus back already.
-    if (document.activeElement !== document.body) return
+    const isLed = document.activeElement !== document.body
     const [pressed, ...neighbours] = this.places
-    if (!pressed) return
+    if (!pressed || (isLed && this.headTop === null)) return
     const controls = findControls(root).filter(isReachable)
     const named = groupByName(controls)
     const same = named.get(pressed.name)?.[pressed.turn]
+    if (same && this.headTop !== null) {
+      window.scrollBy({ top: same.getBoundingClientRect().top - this.headTop, behavior: 'instant' })
+    }
+    if (isLed) return
     if (same) {
       // These hold no page back, so it may come between a Tab and the Enter that opens them.
       if (this.isFocused && same instanceof HTMLElement && same.matches('a, summary')) {
@@ -106,6 +116,12 @@ export class KeyboardPlace {
     this.start = control
     lastUsed = control
   }
+}
+
+/** Null for what is above or below the screen. */
+export function readTopInSight(control: Element): number | null {
+  const { bottom, top } = control.getBoundingClientRect()
+  return bottom > 0 && top < window.innerHeight ? top : null
 }
 
 function findControls(root: HTMLElement): Element[] {

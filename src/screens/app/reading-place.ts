@@ -1,4 +1,4 @@
-import { CONTROLS, getControlInUse, isBehind } from './keyboard-place'
+import { CONTROLS, getControlInUse, isBehind, readTopInSight } from './keyboard-place'
 
 /** From the top of a screen down: what comes before the first of them grows and shrinks with every read. */
 const LANDMARKS =
@@ -43,8 +43,7 @@ export function holdReadingPlace(root: HTMLElement): () => void {
 function findShownControl(): Element | null {
   const control = getControlInUse()
   if (!control?.matches(CONTROLS) || !control.closest('.screen-panel')) return null
-  const { bottom, top } = control.getBoundingClientRect()
-  return bottom > 0 && top < window.innerHeight ? control : null
+  return readTopInSight(control) === null ? null : control
 }
 
 /**

@@ -23,16 +23,9 @@ export function bindCoachReviewHooks(app: MobileApp, root: HTMLElement): void {
   })
 }
 
-/** The pressed button keeps the focus and its place, whatever the list below it holds now. */
-function chooseFilter(app: MobileApp, button: HTMLElement): void {
-  const filter = button.dataset['coachPriorityFilter']
-  if (!isCoach(app) || !isCoachDailyPriorityFilter(filter)) return
-  const { top } = button.getBoundingClientRect()
-  app.update({ coachDailyPriorityFilter: filter })
-  const next = app.root.querySelector<HTMLElement>(`[data-coach-priority-filter="${filter}"]`)
-  if (!next) return
-  next.focus({ preventScroll: true })
-  window.scrollBy({ top: next.getBoundingClientRect().top - top, behavior: 'instant' })
+function chooseFilter(app: MobileApp, { dataset }: HTMLElement): void {
+  const filter = dataset['coachPriorityFilter']
+  if (isCoach(app) && isCoachDailyPriorityFilter(filter)) app.update({ coachDailyPriorityFilter: filter })
 }
 
 /** The report that waits for an answer, or else the athlete's day. */

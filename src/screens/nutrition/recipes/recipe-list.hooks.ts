@@ -41,23 +41,14 @@ function readVersion(control: HTMLElement): { recipeId: string | undefined; vers
   }
 }
 
-/** Opens or closes a recipe or one of its versions, and leaves the head that was pressed under the finger. */
+/** Opens or closes a recipe or one of its versions. */
 function toggleRecipeSection(app: MobileApp, event: Event): void {
   const head = event.target instanceof Element ? event.target.closest('summary') : null
   const section = head?.parentElement
   if (!section) return
   event.preventDefault()
-  const { top } = section.getBoundingClientRect()
   app.nutrition.changeUi(chooseOpen(app, section))
   app.render()
-  const name = section.matches('[data-nutrition-recipe]')
-    ? 'data-nutrition-recipe'
-    : 'data-nutrition-recipe-version'
-  const drawn = app.root.querySelector<HTMLElement>(
-    `[${name}="${CSS.escape(section.getAttribute(name) ?? '')}"]`,
-  )
-  drawn?.querySelector('summary')?.focus({ preventScroll: true })
-  if (drawn) window.scrollBy({ top: drawn.getBoundingClientRect().top - top, behavior: 'instant' })
 }
 
 function chooseOpen(app: MobileApp, { dataset }: HTMLElement): Partial<NutritionUiState> {

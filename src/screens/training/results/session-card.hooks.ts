@@ -15,7 +15,7 @@ export function bindSessionCardHooks(app: MobileApp, root: HTMLElement): void {
     const isHead = target instanceof Element && target.closest('summary')?.parentElement === card
     if (!isHead) return
     event.preventDefault()
-    toggleCard(app, card)
+    app.update({ executionOpenSessionKey: card.open ? null : card.getAttribute(KEY) })
   })
   onEach(root, 'data-execution-edit-session', 'click', button => {
     const key = button.getAttribute('data-execution-edit-session')
@@ -42,17 +42,4 @@ function showReportStatus({ state }: MobileApp, card: HTMLElement): void {
   const { text, tone } = REPORT_STATUSES[getSessionReportState(state, plan, session).status]
   chip.textContent = text
   chip.className = `chip ${tone}`
-}
-
-/** Another card may close above this one; its head stays under the finger all the same. */
-function toggleCard(app: MobileApp, card: HTMLDetailsElement): void {
-  const key = card.getAttribute(KEY)
-  const { top } = card.getBoundingClientRect()
-  app.update({ executionOpenSessionKey: card.open ? null : key })
-
-  const cards = [...app.root.querySelectorAll(`[${KEY}]`)]
-  const drawn = cards.find(candidate => candidate.getAttribute(KEY) === key)
-  if (!drawn) return
-  drawn.querySelector('summary')?.focus({ preventScroll: true })
-  window.scrollBy({ top: drawn.getBoundingClientRect().top - top, behavior: 'instant' })
 }
