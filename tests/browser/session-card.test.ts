@@ -17,6 +17,7 @@ test('a saved report can be edited, though its minutes were shared out among the
   await openResults(page)
   await head.click()
   await page.getByRole('button', { name: 'Сохранить тренировку' }).click()
+  await page.getByText('Выберите, как прошла тренировка').waitFor()
   // The question that lacks an answer comes from far away, and keyboards go on there.
   await expect.poll(() => getTop(page.getByText('Как прошла тренировка?'))).toBeGreaterThan(0)
   await page.keyboard.press('Tab')
@@ -31,6 +32,7 @@ test('a saved report can be edited, though its minutes were shared out among the
   expect(await minutes.inputValue()).toMatch(/^23\.3/)
   await minutes.evaluate((field: HTMLInputElement) => {
     field.value = '-1'
+    field.dispatchEvent(new Event('input', { bubbles: true }))
   })
   const save = page.getByRole('button', { name: 'Сохранить изменения тренировки' })
   await save.click()
@@ -45,7 +47,8 @@ test('a saved report can be edited, though its minutes were shared out among the
 test('the line that an athlete is writing lies over the button that sends the report', async () => {
   const { page } = await run.visit({ as: 'athlete' })
   await openResults(page)
-  await page.locator(HEAD).first().click()
+  // The first session has its report.
+  await page.locator(HEAD).nth(1).click()
   await page.getByRole('button', { name: 'По плану' }).click()
   const comment = page.locator('[data-execution-session-key][open] textarea')
   const isLastLineSeen = () =>
