@@ -72,7 +72,8 @@ it('reduces the load of an early morning in Vladivostok, where the server still 
 })
 
 describe.each(['ios', 'android'] as const)('after a flight from Moscow to Vladivostok, on %s', platform => {
-  it('leaves last evening’s training on its day, with what it has confirmed', async () => {
+  /** An athlete without a watch so far, after the last training of the day. */
+  async function startInMoscow(isOffline = false): Promise<TestApp> {
     vi.spyOn(console, 'info').mockReturnValue()
     vi.stubEnv('TZ', MOSCOW)
     const app = await startApp({
@@ -83,28 +84,52 @@ describe.each(['ios', 'android'] as const)('after a flight from Moscow to Vladiv
     })
     keepTrainings(app)
     await app.press('[data-screen=results]')
+    if (isOffline) await app.goOffline()
     await app.press(SYNC)
-    await app.press(`${CARD} ~ ${CARD} > summary`)
-    await app.fill('[data-device-workout-link][aria-label*="Вся тренировка"]', await findEvening(app))
-    expect(app.text('main')).toContain('4/9 отмечено')
+    return app
+  }
 
+  async function land(app: TestApp): Promise<void> {
     vi.stubEnv('TZ', 'Asia/Vladivostok')
     vi.setSystemTime(new Date('2026-03-12T15:00:00'))
     await app.wait(90_000)
     await app.press('[data-screen=results]')
     await app.press(SYNC)
+  }
+
+  /** How many trainings each day counts. */
+  const countTrainings = (app: TestApp) =>
+    app
+      .stored<MobileDataSnapshot>('kaldrin.mobile.snapshot')
+      ?.deviceHealthSummaries.map(({ entryDate, workout }) => [entryDate, workout?.count])
+  const OF_THEIR_DAYS = [
+    ['2026-03-12', undefined],
+    ['2026-03-11', 2],
+    ['2026-03-10', 1],
+  ]
+
+  it('leaves last evening’s training on its day, with what it has confirmed', async () => {
+    const app = await startInMoscow()
+    await app.press(`${CARD} ~ ${CARD} > summary`)
+    await app.fill('[data-device-workout-link][aria-label*="Вся тренировка"]', await findEvening(app))
+    expect(app.text('main')).toContain('4/9 отмечено')
+
+    await land(app)
     expect(app.text('main')).toContain('тренировки с часов ещё не загружены')
     await app.fill('[data-athlete-execution-date]', '2026-03-11')
     expect(app.text('main')).toContain('4/9 отмечено')
     // The page is still the one that was opened in Moscow, where it was 17:30.
     expect(app.text('main')).toMatch(/00:30-01:55/)
     expect(app.text('main')).not.toMatch(/17:30/)
-    const days = app.stored<MobileDataSnapshot>('kaldrin.mobile.snapshot')?.deviceHealthSummaries
-    expect(days?.map(({ entryDate, workout }) => [entryDate, workout?.count])).toEqual([
-      ['2026-03-12', undefined],
-      ['2026-03-11', 2],
-      ['2026-03-10', 1],
-    ])
+    expect(countTrainings(app)).toEqual(OF_THEIR_DAYS)
+  })
+
+  it('does so when both readings have waited for a network', async () => {
+    const app = await startInMoscow(true)
+    await land(app)
+    await app.goOnline()
+    await app.press('[data-refresh]')
+    expect(countTrainings(app)).toEqual(OF_THEIR_DAYS)
   })
 })
 

@@ -2,6 +2,7 @@
  * A health write takes the place of one that still waits for the same day and source. What only that one holds goes
  * along: by noon a phone may have forgotten the night, and the watch of the morning may have been exchanged.
  */
+import { getLocalDayBounds } from '../../lib/dates'
 import { mergeDeviceHealthSummaryForStorage } from '../../lib/device-health/merge/device-health-merge'
 import { joinWorkouts } from '../../lib/device-health/workouts/one-training'
 import { loadQueue } from '../../storage/local-store'
@@ -10,7 +11,7 @@ import { keepSound } from '../../storage/sound-fields'
 import { isSample, isWorkout } from '../../storage/sound-snapshot'
 import { unpackQueuedPoints } from '../../storage/waiting-points'
 import { findWaitingHealthWrite } from '../../sync/health-queue'
-import type { DeviceHealthPayload, DeviceWorkoutsPayload } from '../../types/device-health'
+import type { DeviceHealthPayload, DeviceWorkout, DeviceWorkoutsPayload } from '../../types/device-health'
 
 export function joinWaitingDay(
   reading: DeviceHealthPayload,
@@ -29,20 +30,37 @@ export function joinWaitingDay(
   return { ...day, samples }
 }
 
-/** A health store gives every workout of the day each time, and what its owner has deleted there is gone. */
+/**
+ * A health store gives every workout of the day each time, and what its owner has deleted there is gone. Of a day that was
+ * read in another time zone it gives another part.
+ */
 export function joinWaitingWorkouts(
   reading: DeviceWorkoutsPayload,
   ownerId: string | undefined,
 ): DeviceWorkoutsPayload {
   const waiting = findWaitingHealthWrite(loadQueue(), 'device-workouts', reading, ownerId)
-  if (!waiting || !isHeldByWatch(waiting)) return reading
-  const former = keepSound({ ...reading, ...unpackQueuedPoints(waiting).body }.workouts, isWorkout)
+  if (!waiting) return reading
+  const former = keepSound({ ...reading, ...unpackQueuedPoints(waiting).body }.workouts, isWorkout).filter(
+    workout => isHeldByWatch(waiting) || !touchesDay(workout, reading.entryDate),
+  )
   const known = new Map(former.map(workout => [workout.sourceWorkoutId, workout]))
   const joined = reading.workouts.map(workout => {
     const waits = known.get(workout.sourceWorkoutId)
     return waits ? joinWorkouts(waits, workout) : workout
   })
   return { ...reading, workouts: addMissing(joined, former, ({ sourceWorkoutId }) => sourceWorkoutId) }
+}
+
+function touchesDay({ endTime, startTime }: DeviceWorkout, date: string): boolean {
+  const day = getLocalDayBounds(date)
+  return day !== null && Date.parse(startTime) < day.end && Date.parse(endTime) > day.start
+}
+
+/** What of these days' trainings the server has yet to hear of, the oldest write first. */
+export function listWaitingWorkouts(ownerId: string | undefined): DeviceWorkout[] {
+  return loadQueue()
+    .filter(({ kind, ownerUserId }) => kind === 'device-workouts' && ownerUserId === ownerId)
+    .flatMap(({ body }) => keepSound(Array.isArray(body['workouts']) ? body['workouts'] : [], isWorkout))
 }
 
 function addMissing<Item>(

@@ -25,8 +25,7 @@ export function countOwnTrainings(
   day: DeviceHealthPayload,
   workouts: readonly DeviceWorkout[],
   known: readonly DeviceWorkout[],
-  athleteId: string,
 ): DeviceHealthPayload {
-  const own = workouts.filter(workout => findFiledDay(known, { ...workout, athleteId }) === day.entryDate)
+  const own = workouts.filter(workout => findFiledDay(known, workout) === day.entryDate)
   return own.length === workouts.length ? day : { ...day, workout: sumUpWorkouts(own) }
 }
