@@ -44,6 +44,30 @@ it('keeps what a coach has typed until the server confirms it', async () => {
   expect(app.has(`${EDITOR} [data-discard-form-draft]:not([hidden])`)).toBe(false)
 })
 
+it.each([
+  ['at once', false, 1],
+  ['after the plan has been read again', true, 1],
+  ['with more typed', true, 2],
+])(
+  'knows its own change whose answer was lost, when it is pressed again %s',
+  async (_case, isRead, count) => {
+    const app = await openFirstSession()
+    await app.fill(`${EDITOR} [name=targetSets]`, '7')
+    app.server.lose(EXERCISE_CHANGE)
+    await app.press(`${EDITOR} .primary-action`)
+    expect(app.text('[data-status-error]')).not.toBe('')
+    if (isRead) await app.press('[data-refresh]')
+    if (count > 1) await app.fill(`${EDITOR} [name=notes]`, 'Без рывка')
+    await app.press(`${EDITOR} .primary-action`)
+    expect(app.text('[data-status-message]')).toBe(
+      'Задание спортсмена обновлено. Исходный шаблон не изменён.',
+    )
+    expect(app.server.seen(EXERCISE_CHANGE)).toHaveLength(count)
+    expect(app.text('[data-plan-exercise]')).toContain('7×4')
+    expect(app.has(`${EDITOR} [data-discard-form-draft]:not([hidden])`)).toBe(false)
+  },
+)
+
 it('lets a coach correct an exercise again while another field keeps the page as it is', async () => {
   const app = await openFirstSession()
   await app.fill(`${EDITOR} [name=targetSets]`, '7')

@@ -2,7 +2,7 @@ import { remember } from '../../lib/remember'
 import { isCoachRole } from '../../lib/selection'
 import { getAssignedPlanById } from '../../lib/training/training-records'
 import type { FormDraftScope } from '../../types/form-draft'
-import type { AssignedExercise, AssignedPlan } from '../../types/training'
+import type { AssignedExercise, AssignedPlan, ExercisePrescription } from '../../types/training'
 import type { MobileApp } from '../app/mobile-app'
 import type { AppState } from '../common/state'
 
@@ -45,7 +45,7 @@ export function readAssignedIdentity(form: HTMLFormElement, name: string): strin
 }
 
 /** What the coach saw when the edit began: it is refused once the server holds another prescription. */
-export function assignedExerciseBaseline(exercise: AssignedExercise): string {
+export function assignedExerciseBaseline(exercise: ExercisePrescription): string {
   return JSON.stringify([
     exercise.targetSets ?? null,
     exercise.targetReps ?? null,

@@ -48,6 +48,9 @@ const EXERCISE_NOT_CONFIRMED = 'Не удалось подтвердить со�
 
 /** What a coach changes in an athlete's assigned day. The template of the plan stays as it is. */
 export class PlanEditActions {
+  /** By save key: the figures that were sent last. The server may have them although its answer was lost. */
+  private readonly sentExercises = new Map<string, string>()
+
   constructor(private readonly app: MobileApp) {}
 
   async removeAssignedPlan(assignedPlanId: string): Promise<void> {
@@ -136,32 +139,37 @@ export class PlanEditActions {
       return this.refuse('Не удалось определить назначенное упражнение.')
     }
     const context = getAssignedExerciseEditContext(app.state, form)
-    const baseline = readString(form, 'assignedPrescriptionBaseline')
-    if (!context || baseline !== assignedExerciseBaseline(context.exercise)) {
-      return this.refuse(EXERCISE_CHANGED)
-    }
+    if (!context) return this.refuse(EXERCISE_CHANGED)
     if (hasPendingAssignedExerciseSave(app)) return
 
     const { exercise, scope } = context
     const { athleteId } = scope
+    const baseline = readString(form, 'assignedPrescriptionBaseline')
     const prescription = readPrescription(form)
+    const typed = assignedExerciseBaseline(prescription)
     const clearDraft = captureBoundFormDraft(form)
     const saveKey = assignedExerciseSaveKey(app, scope)
     app.assignedExerciseSavesInFlight.set(saveKey, app.sessionGeneration)
     const write = beginConfirmedWrite(app, 'updateAssignedExercise', { describeView: () => null })
     const { api } = write.operation.owner
     try {
-      // While a field was in use the page was not refreshed.
+      // While a field was in use the page was not refreshed, and the answer to the last attempt may have been lost.
       const present = await endInTime(readPresentPlan(api, scope, id))
       const shown = present && findActiveExercise(present, exercise.id)
-      if (!shown || baseline !== assignedExerciseBaseline(shown)) {
+      const before = shown && assignedExerciseBaseline(shown)
+      const isOwn = before === typed || before === baseline || before === this.sentExercises.get(saveKey)
+      if (!present || !isOwn) {
         if (present && write.operation.owner.isCurrent()) {
           app.changeData(data => normalizeMobileDataSnapshot(replaceAssignedPlan(data, present)))
         }
         write.fail(EXERCISE_CHANGED)
         return
       }
-      const answer = await endInTime(api.updateAssignedExercisePrescription(id, exercise.id, prescription))
+      this.sentExercises.set(saveKey, typed)
+      const answer =
+        before === typed
+          ? { assignedPlan: present }
+          : await endInTime(api.updateAssignedExercisePrescription(id, exercise.id, prescription))
       if (!write.outdateReads()) return
       const changed = readChangedPlan(answer, { id, athleteId })
       const saved = findActiveExercise(changed, exercise.id)
