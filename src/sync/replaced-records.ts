@@ -159,7 +159,7 @@ function isSameReport(body: Body, result: ExecutionResult): boolean {
 
 const FIGURES = ['completed', 'setsCompleted', 'repsCompleted', 'weightKg', 'durationMinutes', 'rpe'] as const
 
-function hasSameFigures(
+export function hasSameFigures(
   typed: Body,
   saved: Pick<ExecutionResult, (typeof FIGURES)[number]> | undefined,
 ): boolean {

@@ -132,6 +132,23 @@ it('shows what a coach has corrected, and why', async () => {
   expect(app.text('main')).toMatch(/История исправлений.*Уточнено вместе вес: 67\.5 кг → 62\.5 кг/)
 })
 
+it.each([
+  ['at once', 0],
+  ['once the report has been read again', 10_000],
+])('notes a correction once whose answer was lost, when it is pressed again %s', async (_case, pause) => {
+  const app = await openStrengthReport()
+  await app.fill(`${CORRECTION} [name^=correctionExerciseWeight]`, '62.5')
+  await app.fill(`${CORRECTION} [name=correctionReason]`, 'Уточнено вместе')
+  app.server.lose('PATCH /coach/athletes/*/execution/*')
+  await app.press(`${CORRECTION} .primary-action`)
+  expect(app.text('[data-status-error]')).not.toBe('')
+  await app.wait(pause)
+  await app.press(`${CORRECTION} .primary-action`)
+  expect(app.text('[data-status-message]')).toMatch(/^Факт исправлен\./)
+  expect(app.text('main').match(/Уточнено вместе/g)).toHaveLength(1)
+  expect(app.find<HTMLInputElement>(`${CORRECTION} [name=correctionReason]`).value).toBe('')
+})
+
 it('keeps a correction that was begun, on top of what the report says by then', async () => {
   const app = await openStrengthReport()
   const read = (name: string) => app.find<HTMLInputElement>(`${CORRECTION} [name^=${name}]`).value

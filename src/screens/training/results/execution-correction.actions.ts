@@ -7,6 +7,7 @@ import { isCoachRole } from '../../../lib/selection'
 import { getExerciseResult, upsertExecutionResult } from '../../../lib/training/training-records'
 import { captureBoundFormDraft } from '../../../storage/form-draft-binding'
 import { isExecutionResult } from '../../../storage/sound-snapshot'
+import { hasSameFigures } from '../../../sync/replaced-records'
 import { endInTime } from '../../../sync/send-action'
 import type {
   ActualFigures,
@@ -58,7 +59,8 @@ export class ExecutionCorrectionActions {
       const { api } = write.operation.owner
       // A correction holds every figure of the block, also those that the athlete has put right meanwhile.
       const present = await endInTime(readPresentReport(api, reported, entryDate))
-      if (present && reportVersion !== (present.updatedAt ?? '')) {
+      const isNoted = present !== null && isNotedAlready(correction, present)
+      if (present && !isNoted && reportVersion !== (present.updatedAt ?? '')) {
         if (write.operation.owner.isCurrent()) {
           app.changeData(data => ({
             ...data,
@@ -67,7 +69,9 @@ export class ExecutionCorrectionActions {
         }
         return write.fail(REPORT_CHANGED)
       }
-      const { result } = await endInTime(api.correctExecutionResult(athleteId, resultId, correction))
+      const { result } = isNoted
+        ? { result: present }
+        : await endInTime(api.correctExecutionResult(athleteId, resultId, correction))
       if (!write.outdateReads()) return
       if (!isExecutionResult(result) || result.assignedBlockId !== reported.assignedBlockId) {
         throw new Error('The answer lacks the report of this block')
@@ -111,6 +115,21 @@ async function readPresentReport(
   const answer = await api.request(withQuery(address, { scope: 'all', entryDate }))
   const present = readList<ExecutionResult>(answer, 'results').find(result => result.id === id)
   return present && isExecutionResult(present) ? present : null
+}
+
+/** The answer to it was lost, and it was pressed again: sent anew, it would stand in the history twice. */
+function isNotedAlready(
+  { correctionReason, exercises = [], ...block }: ExecutionCorrectionPayload,
+  present: ExecutionResult,
+): boolean {
+  const findRow = (id: string) => getExerciseResult(present, id) ?? undefined
+  const hasReason = present.corrections?.some(noted => noted.correctionReason === correctionReason) ?? false
+  return (
+    hasReason &&
+    (exercises.length > 0
+      ? exercises.every(exercise => hasSameFigures({ ...exercise }, findRow(exercise.assignedExerciseId)))
+      : hasSameFigures(block, present))
+  )
 }
 
 function readCorrection(form: HTMLFormElement, reported: ExecutionResult): ExecutionCorrectionPayload {
