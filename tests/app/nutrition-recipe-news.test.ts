@@ -58,21 +58,29 @@ it('a template leaves the coach only the dishes that somebody has to look at', a
     await app.press('[data-nutrition-view=week]')
     await app.fill('[data-nutrition-template-select]', 'template-olimp-1')
     await app.press('[data-nutrition-template-apply]')
-    const { workspaces } = app.stored<{ workspaces: NutritionWeekWorkspace[] }>(
-      'kaldrin.mobile.nutritionWeeks.v1.user-trener',
-    ) ?? { workspaces: [] }
-    const drafts = workspaces.flatMap(week => Object.values(week.drafts))
-    expect(drafts.some(draft => draft.allergensConfirmed || draft.recipesConfirmed)).toBe(false)
-    const dishes = drafts.flatMap(({ meals }) => meals.flatMap(({ items }) => items))
-    const toCheck = dishes.filter(dish => !dish.recipeConfirmed || !dish.allergensConfirmed)
-    const fromCatalog = toCheck.filter(dish => dish.catalogRecipeVersionId)
-    return [...new Set(fromCatalog.map(({ name }) => name))]
+    return listDishesToCheck(app)
   }
-  expect((await fill()).sort()).toEqual(['Треска, запечённая с овощами', 'Уха'])
+  const fish = ['Треска, запечённая с овощами', 'Уха']
+  expect(await fill()).toEqual(fish)
+  await app.press('[data-nutrition-week-copy]')
+  expect(app.text('[data-nutrition-week-dirty]')).toBe('Изменено дней: 7')
+  expect(listDishesToCheck(app)).toEqual(fish)
   // Nobody has verified the next version yet, and its cook may cook by it all the same.
   const { name } = await writeNextVersion(app, null)
   expect(await fill()).toContain(name)
 })
+
+/** Those of the catalog, in all weeks that stand on the phone. */
+function listDishesToCheck(app: TestApp): string[] {
+  const key = 'kaldrin.mobile.nutritionWeeks.v1.user-trener'
+  const { workspaces = [] } = app.stored<{ workspaces: NutritionWeekWorkspace[] }>(key) ?? {}
+  const drafts = workspaces.flatMap(week => Object.values(week.drafts))
+  expect(drafts.some(draft => draft.allergensConfirmed || draft.recipesConfirmed)).toBe(false)
+  const dishes = drafts.flatMap(({ meals }) => meals.flatMap(({ items }) => items))
+  const toCheck = dishes.filter(dish => !dish.recipeConfirmed || !dish.allergensConfirmed)
+  const names = toCheck.filter(dish => dish.catalogRecipeVersionId).map(({ name }) => name)
+  return [...new Set(names)].sort()
+}
 
 async function openTimur(app: TestApp): Promise<void> {
   await app.press('[data-screen=nutrition]')

@@ -186,6 +186,20 @@ it('what is written on Sunday is held against the menus of the next week', async
   expect(ask.mock.calls).toEqual([[expect.stringContaining('«Без рыбы» (последний раз — 15.03)')]])
 })
 
+it('a coach who sends the first menu with a restriction is told which days were planned without it', async () => {
+  const app = await startApp({ as: 'coach' })
+  await forbid(MONDAY, [])
+  await forbid(SATURDAY, [])
+  await forbid('2026-03-15', ['fish_free'])
+  await forbid('2026-03-16', [])
+  await openDay(app, 'timur')
+  await app.fill('[data-nutrition-date]', '2026-03-15')
+  await app.press('[data-nutrition-send]')
+  expect(app.text('[data-status-message]')).toBe(
+    'Рацион отправлен в столовую. «Без рыбы» отмечено только в нём: проверьте меню на 14.03, 16.03.',
+  )
+})
+
 it('what stands unsaved on the phone forbids as much, on whichever screen it was ticked', async () => {
   const app = await startApp({ as: 'coach' })
   const ask = vi.fn(() => true)

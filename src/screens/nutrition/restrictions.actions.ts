@@ -15,7 +15,7 @@ import {
   matchKnownRestrictions,
   type RestrictionsWeek,
 } from '../../lib/nutrition/safety/known-restrictions'
-import { listSendingQuestions } from '../../lib/nutrition/safety/sending-questions'
+import { describeNewRestrictions, listSendingQuestions } from '../../lib/nutrition/safety/sending-questions'
 import { readNutritionWeek } from '../../lib/nutrition/week/week-answers'
 import { addRestrictionAnswers, loadRestrictionAnswers } from '../../storage/nutrition/restriction-answers'
 import type { NutritionOrder } from '../../types/nutrition'
@@ -45,15 +45,23 @@ export class RestrictionActions {
     if (this.isStale || !this.findKnown(week)) this.read(week)
   }
 
+  /** Ends once it is known what may fill the days of a week, or that it cannot be read. */
+  async learn(week: RestrictionsWeek): Promise<void> {
+    const { state = 'reading' } = this.findKnown(week) ?? {}
+    if (state === 'reading') await this.read(week)
+  }
+
   /**
    * An order may be older than a restriction, or made by somebody who did not know of it. Throws when the coach would
-   * rather look again.
+   * rather look again; gives back what is left to say once the menu has left.
    */
-  async checkBeforeSending(order: NutritionOrder): Promise<void> {
+  async checkBeforeSending(order: NutritionOrder): Promise<string | null> {
     const { nutrition, state } = this.app
+    const { isCurrent } = this.app.captureSignedInUser()
     const { athleteId, canteenId, id: key, serviceDate } = order
     const week = findRestrictionsWeek({ athleteId, key, serviceDate }, null)
     const [known] = await Promise.all([this.read(week, canteenId), nutrition.menuRecipes.read(canteenId)])
+    if (!isCurrent()) throw new Error('Рацион не отправлен.')
     const catalog = nutrition.nutritionUi.catalogs.get(canteenId)?.catalog
     const typed = [...Object.values(state.nutritionDrafts), ...nutrition.week.listUnsavedDays()]
     const beside = listMenusBeside({ key }, typed, week)
@@ -63,6 +71,7 @@ export class RestrictionActions {
       }
       if (answers.length > 0) addRestrictionAnswers(this.getOwner(), answers)
     }
+    return describeNewRestrictions(order, known)
   }
 
   /**

@@ -40,7 +40,7 @@ export class NutritionWriteActions {
    * came after it, and null otherwise. A coach's draft that was sent leaves the phone once its order is on the page.
    */
   async runNutritionMutation<Answer>(
-    successMessage: string,
+    successMessage: string | (() => string),
     action: (api: MobileApiClient) => Promise<Answer>,
     submittedDraft: NutritionCoachDraft | null = null,
     options: NutritionWriteOptions = {},
@@ -67,7 +67,8 @@ export class NutritionWriteActions {
       await write.fail(error, options)
       return null
     }
-    return (await write.succeed(successMessage)) ? answer : null
+    const message = typeof successMessage === 'string' ? successMessage : successMessage()
+    return (await write.succeed(message)) ? answer : null
   }
 }
 

@@ -62,9 +62,11 @@ export function matchKnownRestrictions(
 
 /**
  * "This restriction of that menu does not hold on the days after it", or before it. A menu that is written anew has
- * another version, and with that the word of its coach again.
+ * another version, and with that the word of its coach again. Null where nobody can say so: on the day itself, and of a
+ * menu that is not saved.
  */
-export function nameAnswer({ code, date, versionId }: RestrictionMark, day: string): string {
+export function nameAnswer({ code, date, versionId }: RestrictionMark, day: string): string | null {
+  if (versionId === null || date === day) return null
   return JSON.stringify([code, date < day ? 'after' : 'before', versionId])
 }
 
@@ -73,7 +75,10 @@ export function listMarksInForce(
   { answers, marks }: Pick<KnownRestrictions, 'answers' | 'marks'>,
   day: string,
 ): RestrictionMark[] {
-  return marks.filter(mark => mark.versionId === null || !answers.includes(nameAnswer(mark, day)))
+  return marks.filter(mark => {
+    const answer = nameAnswer(mark, day)
+    return answer === null || !answers.includes(answer)
+  })
 }
 
 export function listCodes(marks: readonly RestrictionMark[]): string[] {

@@ -1,10 +1,10 @@
 import type { NutritionOrder, NutritionOrderVersion } from '../../../types/nutrition'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { NutritionRecipeCatalog } from '../../../types/nutrition-recipe'
-import { formatShortDate } from '../../dates'
+import { formatShortDate, todayValue } from '../../dates'
 import { getCurrentNutritionOrderVersion } from '../day/day-rules'
 import { getNutritionKitchenRestrictionLabel } from '../formats'
-import { readNutritionOrderVersion } from '../order/order-version'
+import { readNutritionOrderVersion, readNutritionRestrictions } from '../order/order-version'
 import { listNewAllergens } from '../recipes/new-allergens'
 import { isNutritionWeekDraftKey } from '../week/week'
 import {
@@ -16,7 +16,7 @@ import {
   nameAnswer,
   type RestrictionMark,
 } from './known-restrictions'
-import { getNutritionRestrictionWarnings } from './restriction-warnings'
+import { getNutritionRestrictionWarnings, listNutritionMealWarnings } from './restriction-warnings'
 
 /** A "yes" sends the menu. */
 export interface SendingQuestion {
@@ -47,22 +47,55 @@ export function listSendingQuestions(
   const planned = typed.filter(isOfPlanner)
   const others = markRestrictions(typed.filter(menu => !isOfPlanner(menu)))
   const saved = listMarksInForce(known, serviceDate).filter(({ versionId }) => versionId !== null)
-  const missing = listMissing([...saved, ...others])
+  const missing = listMissing([...saved, ...others]).map(code => ({
+    code,
+    dishes: version ? listDishesAgainst(version, code) : '',
+    marks: [...saved, ...others].filter(mark => mark.code === code),
+  }))
   const isUnread = known.state === 'unread'
-  const toCheck = isUnread ? missing : listMissing(others)
-  const toEnd = missing.filter(code => !toCheck.includes(code))
-  const changed = version ? listForbiddenNews(version, missing, catalog) : []
+  const canEnd = ({ marks }: Missing): boolean =>
+    !isUnread && marks.every(mark => nameAnswer(mark, serviceDate))
+  const toCheck = missing.filter(one => !canEnd(one))
+  const codes = missing.map(({ code }) => code)
+  const changed = version ? listForbiddenNews(version, codes, catalog) : []
   return [
     ...(planned.length > 0 ? [askOfPlanner(listMissing(markRestrictions(planned)))] : []),
     ...(isUnread || toCheck.length > 0 ? [askToSend(toCheck, isUnread)] : []),
     ...(changed.length > 0 ? [askOfRecipes(changed)] : []),
-    ...toEnd.map(code =>
-      askForEnd(
-        saved.filter(mark => mark.code === code),
-        serviceDate,
-      ),
-    ),
+    ...missing.filter(canEnd).map(one => askForEnd(one, serviceDate)),
   ].map(({ answers = [], text }) => ({ answers, text: `${formatShortDate(serviceDate)}: ${text}` }))
+}
+
+/** What other menus forbid and this one does not, with the dishes of this one that may hold it. */
+interface Missing {
+  code: string
+  dishes: string
+  marks: readonly RestrictionMark[]
+}
+
+/** "«Треска», «Уха»" */
+function listDishesAgainst({ menu }: NutritionOrderVersion, code: string): string {
+  const dishes = menu.meals.flatMap(({ items }) => items)
+  const found = dishes.filter(dish => listNutritionMealWarnings({ items: [dish] }, [code]).length > 0)
+  return [...new Set(found.map(({ name }) => `«${name}»`))].join(', ')
+}
+
+/**
+ * A restriction that no other menu has was written just now: the others were made without it, and a kitchen may have
+ * accepted them already. Null when there is nothing to add.
+ */
+export function describeNewRestrictions(order: NutritionOrder, known: KnownRestrictions): string | null {
+  const version = getCurrentNutritionOrderVersion(order)
+  const others = known.marks.filter(({ versionId }) => !versionId?.startsWith(`${order.id} `))
+  const codes = version ? readNutritionRestrictions(version.kitchenRestrictionCodes) : []
+  const added = codes.filter(code => !others.some(mark => mark.code === code))
+  const days = known.places
+    .filter(({ canteenId, date }) => date !== order.serviceDate || canteenId !== order.canteenId)
+    .map(({ date }) => date)
+    .filter(date => date >= todayValue())
+  if (added.length === 0 || days.length === 0 || known.state === 'unread') return null
+  const dates = [...new Set(days)].sort().map(formatShortDate).join(', ')
+  return `«${describe(added)}» отмечено только в нём: проверьте меню на ${dates}.`
 }
 
 type Question = Pick<SendingQuestion, 'text'> & Partial<SendingQuestion>
@@ -74,11 +107,13 @@ function askOfPlanner(added: readonly string[]): Question {
 }
 
 /** A "yes" may mean that nothing of it is in this menu: it says nothing about the next one. */
-function askToSend(missing: readonly string[], isUnread: boolean): Question {
+function askToSend(missing: readonly Missing[], isUnread: boolean): Question {
   const unread = isUnread && 'ограничения из других меню спортсмена проверить не удалось.'
-  const lacks =
-    missing.length > 0 && `в других меню спортсмена отмечено: ${describe(missing)}. В этом рационе этого нет.`
-  return { text: [unread, lacks, 'Всё равно отправить в столовую?'].filter(Boolean).join(' ') }
+  const lacks = missing.map(({ code, dishes }) => {
+    const found = dishes && ` В рационе: ${dishes}.`
+    return `В других меню спортсмена отмечено «${describe([code])}», здесь — нет.${found}`
+  })
+  return { text: [unread, ...lacks, 'Всё равно отправить в столовую?'].filter(Boolean).join(' ') }
 }
 
 /** "«Салат» — рыба (новая версия рецептуры)" */
@@ -102,17 +137,18 @@ function askOfRecipes(changed: readonly string[]): Question {
 }
 
 /** One restriction at a time: an allergy must not end with a diet. */
-function askForEnd(marks: readonly RestrictionMark[], day: string): Question {
+function askForEnd({ code, dishes, marks }: Missing, day: string): Question {
   const dates = marks.map(({ date }) => date).sort()
   const isPast = dates.every(date => date < day)
-  const shown = isPast ? dates.at(-1) : dates.find(date => date >= day)
+  const shown = isPast ? dates.at(-1) : dates.find(date => date > day)
   const place = isPast ? `последний раз — ${formatShortDate(shown)}` : `отмечено ${formatShortDate(shown)}`
   const question = isPast
     ? 'Ограничение закончилось? «ОК» — закончилось'
     : 'Ограничение действует только в отмеченные дни? «ОК» — только в них'
+  const found = dishes && `${dishes} и `
   return {
-    answers: marks.map(mark => nameAnswer(mark, day)),
-    text: `в рационе не отмечено «${describe(listCodes(marks))}» (${place}). ${question}, отправить в столовую.`,
+    answers: marks.flatMap(mark => nameAnswer(mark, day) ?? []),
+    text: `в рационе ${found}не отмечено «${describe([code])}» (${place}). ${question}, отправить в столовую.`,
   }
 }
 

@@ -72,11 +72,12 @@ export class OrderActions {
       this.refuse(NUTRITION_UNSAVED_CHANGES)
       return
     }
+    let addition: string | null = null
     await this.app.nutrition.writes.runNutritionMutation(
-      'Рацион отправлен в столовую.',
+      () => ['Рацион отправлен в столовую.', addition].filter(Boolean).join(' '),
       async api => {
         const order = getNutritionCoachOrderById(data.nutrition, orderId)?.order
-        if (order) await this.app.nutrition.restrictions.checkBeforeSending(order)
+        if (order) addition = await this.app.nutrition.restrictions.checkBeforeSending(order)
         return api.sendNutritionOrder(orderId, expectedVersion, createNutritionMutationId('send'))
       },
       null,

@@ -1,5 +1,6 @@
 import { formatShortDate } from '../../../lib/dates'
 import { confirmUnchangedDishes } from '../../../lib/nutrition/order/catalog-choice'
+import { matchKnownRestrictions } from '../../../lib/nutrition/safety/known-restrictions'
 import { nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week/week'
 import { isNutritionWeekDayLocked, type OpenNutritionWeek } from '../../../lib/nutrition/week/week-days'
 import { rememberNutritionWeekDay } from '../../../lib/nutrition/week/week-workspace'
@@ -158,7 +159,9 @@ export class WeekActions {
   private confirmUnchanged(draft: NutritionCoachDraft): NutritionCoachDraft {
     const { catalogs, week } = this.app.nutrition.nutritionUi
     const recipes = catalogs.get(draft.canteenId)
-    const isKnown = week.restrictions?.state === 'read' || week.restrictions?.state === 'none'
+    const { state = 'reading' } =
+      (week.workspace && matchKnownRestrictions(week.restrictions, week.workspace)) ?? {}
+    const isKnown = state === 'read' || state === 'none'
     return isKnown && recipes?.source === 'network' ? confirmUnchangedDishes(draft, recipes.catalog) : draft
   }
 

@@ -1,0 +1,60 @@
+import { expect, it } from 'vitest'
+import type { NutritionOrder } from '../../../types/nutrition'
+import { createDefaultNutritionCoachDraft } from '../order/order-draft'
+import { nutritionWeeklyDraftKey } from '../week/week'
+import type { KnownRestrictions, RestrictionMark } from './known-restrictions'
+import { listSendingQuestions } from './sending-questions'
+
+const [MONDAY, WEDNESDAY, FRIDAY] = ['2026-03-09', '2026-03-11', '2026-03-13'] as const
+const ORDER = {
+  id: 'wednesday',
+  athleteId: 'anna',
+  canteenId: 'kitchen',
+  serviceDate: WEDNESDAY,
+  currentVersion: 1,
+  versions: [
+    { version: 1, kitchenRestrictionCodes: ['soy_free'], menu: { meals: [{ items: [{ name: 'Треска' }] }] } },
+  ],
+} as unknown as NutritionOrder
+
+const mark = (date: string, code = 'fish_free'): RestrictionMark => ({ code, date, versionId: `${date} 1` })
+const know = (change: Partial<KnownRestrictions>): KnownRestrictions => ({
+  ...{ athleteId: 'anna', startDate: MONDAY, answers: [], gaps: [], marks: [], places: [], state: 'read' },
+  ...change,
+})
+const type = (key: string, serviceDate: string, code: string) => ({
+  ...createDefaultNutritionCoachDraft(key, 'anna', 'kitchen', serviceDate),
+  kitchenRestrictionCodes: [code],
+})
+const PLANNED = nutritionWeeklyDraftKey('anna', 'kitchen', WEDNESDAY)
+
+it.each<[string, Partial<KnownRestrictions>, ReturnType<typeof type>[], RegExp[], number]>([
+  ['what it has itself', { marks: [mark(MONDAY, 'soy_free')] }, [], [], 0],
+  [
+    'a day before',
+    { marks: [mark(MONDAY)] },
+    [],
+    [/«Треска» и не отмечено «Без рыбы».*09\.03.*закончилось\?/],
+    1,
+  ],
+  ['days around', { marks: [mark(MONDAY), mark(FRIDAY)] }, [], [/отмечено 13\.03.*только в отмеченные/], 2],
+  ['two of them', { marks: [mark(MONDAY), mark(MONDAY, 'egg_free')] }, [], [/Без рыбы/, /Без яиц/], 2],
+  ['the same day at another kitchen', { marks: [mark(WEDNESDAY)] }, [], [/Всё равно отправить/], 0],
+  ['an unsaved menu', {}, [type('friday', FRIDAY, 'fish_free')], [/«Без рыбы», здесь — нет.*Всё равно/], 0],
+  ['the planner', {}, [type(PLANNED, WEDNESDAY, 'soy_free')], [/несохранённые правки этого дня\. /], 0],
+  [
+    'nobody knows what',
+    { marks: [mark(MONDAY)], state: 'unread' },
+    [],
+    [/не удалось.*Без рыбы.*Всё равно/],
+    0,
+  ],
+])('asks about %s', (_name, known, typed, texts, answers) => {
+  const questions = listSendingQuestions(ORDER, know(known), typed, undefined)
+  expect(questions.map(({ text }) => text)).toEqual(texts.map(text => expect.stringMatching(text)))
+  const given = questions.flatMap(question => question.answers)
+  expect(given).toHaveLength(answers)
+  // Who has answered is asked again only about what cannot be answered for good.
+  const left = listSendingQuestions(ORDER, know({ ...known, answers: given }), typed, undefined)
+  expect(left).toHaveLength(answers > 0 ? 0 : texts.length)
+})
