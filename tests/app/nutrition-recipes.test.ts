@@ -69,6 +69,13 @@ it('a coach reads at each menu that the kitchen has yet to accept which dish kee
   expect(app.text(withdrawn)).toContain(`выведена из использования: «${dish}».`)
   await app.press('[data-nutrition-view=week]')
   expect(app.text(withdrawn)).toContain(dish)
+
+  // Also for whoever has not looked at the recipes.
+  await app.close()
+  await app.open()
+  await app.press('[data-screen=nutrition]')
+  await app.fill('[data-nutrition-date]', '2026-03-12')
+  expect(app.text(withdrawn)).toContain(dish)
 })
 
 async function openRecipes(app: TestApp): Promise<void> {

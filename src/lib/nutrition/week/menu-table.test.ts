@@ -70,6 +70,7 @@ it('takes every column of allergens for one, and names the filled ones that it d
     return [errors, rows.map(({ allergens }) => allergens), unread]
   }
   expect(read(table('Аллерген', 'рыба'))).toEqual([[], ['рыба'], []])
+  expect(read(table('Алергени', 'риба'))).toEqual([[], ['риба'], []])
   expect(read(table('Содержит аллергены,Аллергены', '"рыба\nмолоко",яйца'))).toEqual([
     [],
     ['рыба, молоко, яйца'],

@@ -50,8 +50,8 @@ const COLUMN_NAMES = new Map<string, Column>([
   ['блюдо', 'dish'],
   ['граммы', 'grams'],
 ])
-/** "Аллергены", "Содержит аллергены", "Аллергены сверены": a table may have several such columns. */
-const ALLERGENS_NAME = /аллерген|allergen/i
+/** "Содержит аллергены", "Аллергены сверены", Bulgarian "Алергени": a table may have several such columns. */
+const ALLERGENS_NAME = /ал+ерген|al+ergen/i
 const COLUMN_LABELS: Record<Column, string> = {
   day: 'День',
   meal: 'Приём',
