@@ -19,7 +19,7 @@ export const SNAPSHOT_THINNERS: readonly ((copy: MobileDataSnapshot) => MobileDa
     deviceHealthSamples: [],
     deviceWorkouts: [],
     deviceWorkoutLinks: [],
-    trainingCoverage: forgetReads(copy.trainingCoverage, part => part === 'devices'),
+    trainingCoverage: forgetReads(copy.trainingCoverage, part => part === 'devices' || part === 'links'),
   }),
   copy => keepLastDays(copy, 14),
   copy => keepLastDays(copy, 7),

@@ -1,5 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { sessionCancellationCopy } from '../../src/lib/training/session-cancellation.copy'
+import type { DeviceWorkout } from '../../src/types/device-health'
+import type { AssignedPlan } from '../../src/types/training'
 import { startApp, type TestApp } from './harness'
 
 const STATUS_CHANGE = 'PATCH /plans/assigned/*/sessions/*/status'
@@ -200,6 +202,53 @@ it('reads the days of the history that were left while they were read', async ()
   const labels = [...document.querySelectorAll('.plan-history-status')].map(({ textContent }) => textContent)
   expect(labels.length).toBeGreaterThan(4)
   expect(labels).not.toContain('Прошедшее назначение')
+})
+
+it('calls a past day done that a watch has confirmed', async () => {
+  const app = await startApp({ as: 'coach' })
+  const timur = 'timur@kaldrin.example'
+  const day = '2026-03-10'
+  const { assignedPlans } = (await app.elsewhere(
+    timur,
+    `GET /plans/assigned?scope=all&entryDate=${day}`,
+  )) as {
+    assignedPlans: AssignedPlan[]
+  }
+  const [plan] = assignedPlans
+  const time = `${day}T17:00:00.000Z`
+  const run = {
+    sourceWorkoutId: 'run',
+    workoutType: 'running',
+    startTime: time,
+    endTime: time,
+    syncedAt: time,
+  }
+  const { workouts } = (await app.elsewhere(timur, 'POST /device-health/workouts', {
+    entryDate: day,
+    provider: 'apple-health',
+    workouts: [run],
+  })) as { workouts: DeviceWorkout[] }
+  for (const { id } of plan?.day.sessions.flatMap(({ blocks }) => blocks) ?? []) {
+    await app.elsewhere(timur, 'POST /device-health/workout-links', {
+      assignedPlanId: plan?.id,
+      assignedBlockId: id,
+      deviceWorkoutId: workouts[0]?.id,
+    })
+  }
+
+  const READ = 'GET /coach/athletes/athlete-timur/device-workouts'
+  await app.press('[data-screen=plans]')
+  await app.fill('[data-athlete-select]', 'athlete-timur')
+  app.server.refuse(READ, 500)
+  await app.press('[data-mobile-plans-section=history]')
+  await app.wait(2000)
+  const status = `[data-mobile-assigned-plan-history-day="${plan?.id}"]`
+  expect(app.text(`${status} .plan-history-status`)).toBe('Прошедшее назначение')
+  // Whoever opens the day asks again.
+  app.find<HTMLDetailsElement>(status).open = true
+  await app.settled()
+  expect(app.text(`${status} .plan-history-status`)).toBe('Выполнено')
+  expect(app.text(`${status} .plan-history-figures`)).not.toContain('ещё не загружено')
 })
 
 it('names the past days by what was reported, and none that could not be read', async () => {

@@ -10,6 +10,7 @@ it.each<[string, DayPart, string, string | undefined, boolean]>([
   ['a day that was never read', 'readiness', '2026-03-10', undefined, false],
   ['a damaged time', 'readiness', '2026-03-10', 'soon', false],
   ['the reports of tomorrow', 'execution', '2026-03-12', undefined, true],
+  ['the ties of yesterday to its plan', 'links', '2026-03-10', '2026-03-11T08:00:00', true],
   ['the comments on tomorrow', 'diary', '2026-03-12', undefined, false],
   ['the plan of tomorrow', 'plans', '2026-03-12', undefined, false],
 ])('%s: %s of %s, read at %s: %s', (_case, part, date, readAt, isRead) => {
@@ -18,6 +19,13 @@ it.each<[string, DayPart, string, string | undefined, boolean]>([
   expect(isDayRead(state, 'anna', date, part)).toBe(isRead)
   expect(isDayRead(state, 'boris', date, part)).toBe(date > '2026-03-11' && part === 'execution')
   vi.useRealTimers()
+})
+
+it('knows what is tied to the plan of a day once its devices have been read, and not the other way round', () => {
+  const read = (part: DayPart) =>
+    stateOf({ trainingCoverage: { [getDayKey('anna', part, '2026-03-10')]: '2026-03-11T08:00:00' } })
+  expect(isDayRead(read('devices'), 'anna', '2026-03-10', 'links')).toBe(true)
+  expect(isDayRead(read('links'), 'anna', '2026-03-10', 'devices')).toBe(false)
 })
 
 it('takes the list of active plans for every day from the one on which it was read', () => {

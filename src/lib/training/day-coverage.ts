@@ -1,8 +1,11 @@
 import type { HasSnapshot, MobileDataSnapshot, TrainingDataScope, TrainingDomain } from '../../types/snapshot'
 import { todayValue } from '../dates'
 
-/** What the phone reads of an athlete's day. What watches and health stores have measured comes as one. */
-export type DayPart = TrainingDomain | 'devices'
+/**
+ * What the phone reads of an athlete's day. What watches and health stores have measured comes as one, and which
+ * workouts are tied to the plan comes with it or alone.
+ */
+export type DayPart = TrainingDomain | 'devices' | 'links'
 
 /** All that is known of a day goes by these. */
 export const DAY_PARTS: readonly DayPart[] = ['plans', 'execution', 'readiness', 'diary', 'devices']
@@ -12,7 +15,7 @@ type Coverage = NonNullable<MobileDataSnapshot['trainingCoverage']>
 /** Marks that the list of the coach's athletes has been read. */
 export const TEAM_KEY = JSON.stringify(['team'])
 /** Of a day to come there is nothing to read. */
-const HAPPENED_PARTS: ReadonlySet<DayPart> = new Set<DayPart>(['execution', 'readiness', 'devices'])
+const HAPPENED_PARTS: ReadonlySet<DayPart> = new Set<DayPart>(['execution', 'readiness', 'devices', 'links'])
 
 /**
  * Whether these parts of an athlete's day have been read, so that what the phone lacks of them does not exist. A past
@@ -30,6 +33,7 @@ export function isDayRead(
   return parts.every(part => {
     if (part === 'plans') return arePlansRead(coverage, athleteId, date)
     if (date > today && HAPPENED_PARTS.has(part)) return true
+    if (part === 'links' && isDayRead({ data }, athleteId, date, 'devices')) return true
     const readOn = toDay(coverage[getDayKey(athleteId, part, date)])
     if (readOn === null) return false
     return date < today ? readOn > date : readOn === today || date > today

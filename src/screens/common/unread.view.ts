@@ -42,6 +42,6 @@ export function describeDayStatus(
   const isKnown =
     plans.length === 0
       ? isDayRead(state, athleteId, date, 'plans')
-      : summary.status !== 'missed' || isDayRead(state, athleteId, date, 'execution', 'devices')
+      : summary.status !== 'missed' || isDayRead(state, athleteId, date, 'execution', 'links')
   return isKnown ? summary.statusLabel : describeUnread(state)
 }

@@ -1,7 +1,17 @@
-import { isDayRead } from '../../../lib/training/day-coverage'
-import { getAssignedPlanById } from '../../../lib/training/training-records'
+import { readOptionalList } from '../../../api/answers'
+import { getDayKey, isDayRead } from '../../../lib/training/day-coverage'
+import { getExecutionDaySummary } from '../../../lib/training/execution-day-summary'
+import {
+  compactDeviceWorkoutLinkForRuntime,
+  getAssignedPlanById,
+} from '../../../lib/training/training-records'
+import { readId, replacePartition } from '../../../storage/partitions'
+import { isWorkoutLink } from '../../../storage/sound-snapshot'
+import type { DeviceWorkoutLink } from '../../../types/device-health'
+import type { AssignedPlan } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
-import { describeHistoricalPlan, getVisibleAssignedPlanHistory } from './plan-history.view'
+import type { SignedInUser } from '../../common/sign-in'
+import { describeHistoricalPlan, getVisibleAssignedPlanHistory, isOutcomeKnown } from './plan-history.view'
 
 const MOST_READS = 4
 
@@ -16,7 +26,7 @@ export async function readListedReports(app: MobileApp): Promise<void> {
   const waiting = getVisibleAssignedPlanHistory(app.state, plansUi)
     .slice(0, plansUi.visibleHistoryCount)
     .filter(({ id }) => !plansUi.askedReportIds.has(id))
-    .filter(({ athleteId, day }) => !isDayRead(app.state, athleteId, day.dayDate, 'execution'))
+    .filter(plan => !isReported(app, plan) || isLeftOpen(app, plan))
   if (waiting.length === 0) return
   const asked = waiting.map(({ id }) => id)
   for (const id of asked) plansUi.askedReportIds.add(id)
@@ -34,6 +44,7 @@ export async function readListedReports(app: MobileApp): Promise<void> {
         isShownLater: true,
         isStoredLater: true,
       })
+      if (isWanted() && isReported(app, plan) && isLeftOpen(app, plan)) await readLinks(app, owner, plan)
     }
   }
   await Promise.all(Array.from({ length: MOST_READS }, readWaiting))
@@ -41,7 +52,49 @@ export async function readListedReports(app: MobileApp): Promise<void> {
   if (!isWanted()) for (const id of asked) plansUi.askedReportIds.delete(id)
   if (!owner.isCurrent() || app.state.data === data) return
   app.changeData(present => present)
-  if (app.getPlansUi() === plansUi) showOutcomes(app)
+  if (app.getPlansUi() !== plansUi) return
+  showOutcomes(app)
+  if (asked.some(id => plansUi.openedHistoryIds.has(id))) app.renderInBackground()
+}
+
+/** Whether the reports of the day have been read. */
+function isReported({ state }: MobileApp, { athleteId, day }: AssignedPlan): boolean {
+  return isDayRead(state, athleteId, day.dayDate, 'execution')
+}
+
+function isLeftOpen({ state }: MobileApp, plan: AssignedPlan): boolean {
+  return !isOutcomeKnown(state, plan, getExecutionDaySummary(state, plan, []))
+}
+
+/** What a watch has confirmed of a day; its measurements stay on the server. */
+async function readLinks(
+  app: MobileApp,
+  { api, isCurrent }: SignedInUser,
+  plan: AssignedPlan,
+): Promise<void> {
+  const { athleteId } = plan
+  const { dayDate } = plan.day
+  const mutation = app.assignedSessionMutationGeneration
+  const links = await api
+    .listCoachDeviceWorkouts(athleteId, dayDate, false)
+    .then(answer => readOptionalList<DeviceWorkoutLink>(answer, 'links').filter(isWorkoutLink))
+    .catch(() => null)
+  const isOvertaken = mutation !== app.assignedSessionMutationGeneration || !isLeftOpen(app, plan)
+  if (!links || !isCurrent() || isOvertaken) return
+  const { data } = app.state
+  const isOfDay = (link: DeviceWorkoutLink) =>
+    link.athleteId === athleteId && link.workout.entryDate === dayDate
+  const ofDay = links.filter(isOfDay).map(compactDeviceWorkoutLinkForRuntime)
+  app.setQuietly({
+    data: {
+      ...data,
+      deviceWorkoutLinks: replacePartition(data.deviceWorkoutLinks, ofDay, readId, isOfDay),
+      trainingCoverage: {
+        ...data.trainingCoverage,
+        [getDayKey(athleteId, 'links', dayDate)]: new Date().toISOString(),
+      },
+    },
+  })
 }
 
 /** In their place: the list may have been scrolled, and a day of it opened. */

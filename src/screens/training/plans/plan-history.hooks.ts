@@ -40,6 +40,8 @@ function openDay(app: MobileApp, plansUi: PlansUiState, planId: string, content:
     plansUi.openedHistoryIds.add(planId)
     const { athleteId, day } = plan
     app.reads.refreshTrainingData({ athleteId, entryDate: day.dayDate, planMode: 'day' })
+    plansUi.askedReportIds.delete(planId)
+    readListedReports(app)
   }
   if (!content.hasChildNodes()) {
     fillContent(app, plansUi, content, renderHistoricalPlanDetail(app.state, plan, plansUi))

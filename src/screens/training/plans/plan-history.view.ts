@@ -4,7 +4,7 @@ import { groupBy } from '../../../lib/lists'
 import { html, type Markup } from '../../../lib/markup'
 import { getActiveAthleteId } from '../../../lib/selection'
 import { formatRussianCount } from '../../../lib/text'
-import { isDayRead } from '../../../lib/training/day-coverage'
+import { type DayPart, isDayRead } from '../../../lib/training/day-coverage'
 import { getExecutionDaySummary } from '../../../lib/training/execution-day-summary'
 import { formatExecutionDisplayBreakdown, formatLoadValue } from '../../../lib/training/execution-texts'
 import { getAssignedPlanHistoryForAthlete } from '../../../lib/training/plan-selectors'
@@ -183,15 +183,15 @@ export function describeHistoricalPlan(state: HasSnapshot, plan: AssignedPlan): 
 
 const UNKNOWN = 'ещё не загружено'
 
-/** Reports that nobody has read may hold whatever a day seems to lack. */
-function isOutcomeKnown(
+/** Reports that nobody has read may hold whatever a day seems to lack, and a watch may confirm what they leave open. */
+export function isOutcomeKnown(
   state: HasSnapshot,
   { athleteId, day }: AssignedPlan,
-  { status }: ExecutionDaySummary,
+  { completenessPercent, status }: ExecutionDaySummary,
 ): boolean {
-  return (
-    status === 'completed' || status === 'cancelled' || isDayRead(state, athleteId, day.dayDate, 'execution')
-  )
+  if (status === 'completed' || status === 'cancelled') return true
+  const parts: DayPart[] = completenessPercent === 100 ? ['execution'] : ['execution', 'links']
+  return isDayRead(state, athleteId, day.dayDate, ...parts)
 }
 
 function describeEmptyHistory(
