@@ -36,7 +36,15 @@ export interface TrainingDataOptions {
   domains?: readonly TrainingDomain[]
   /** The stored plans, current and past: they tell the day of a result that carries none. */
   knownPlans?: readonly AssignedPlan[]
+  /** The same for each athlete of a team whose day is read. */
+  team?: TeamAnswers
   signal?: AbortSignal
+}
+
+/** What one answer tells a coach of a day for all athletes: the first of their reads asks for it. */
+export interface TeamAnswers {
+  plans?: Promise<AssignedPlan[]>
+  diary?: Promise<CoachDiaryEntry[]>
 }
 
 type LoadedDomains = TrainingDataLoadResult['domains']
@@ -44,6 +52,7 @@ type LoadedDomains = TrainingDataLoadResult['domains']
 interface FocusedRead {
   scope: TrainingDataScope
   isCoach: boolean
+  team: TeamAnswers | undefined
   get: <Value>(path: string, take: (answer: unknown) => Value) => Promise<Value>
   /** For what older servers have not, and no page waits for. */
   ask: (path: string) => Promise<unknown>
@@ -64,6 +73,7 @@ export async function loadTrainingData(
   const focus: FocusedRead = {
     scope,
     isCoach,
+    team: options.team,
     get: (path, take) => client.read(path, take, { headers, signal }),
     ask: path => client.request(path, { headers, signal }),
   }
@@ -97,12 +107,15 @@ export async function loadTrainingData(
 }
 
 const DOMAIN_READS: Record<TrainingDomain, (focus: FocusedRead) => Promise<LoadedDomains>> = {
-  plans: async ({ scope, get }) => {
+  plans: async ({ scope, get, team }) => {
     const { athleteId, entryDate, planMode } = scope
     const read = (url: string) => get(url, readPlans)
+    const readDay = (whose: string | null) =>
+      read(withQuery('/plans/assigned', { scope: 'all', athleteId: whose, entryDate }))
+    if (team && planMode === 'day') team.plans ??= readDay(null)
     const plans =
       planMode === 'day'
-        ? await read(withQuery('/plans/assigned', { scope: 'all', athleteId, entryDate }))
+        ? await (team?.plans ?? readDay(athleteId))
         : (await readActivePlans(read, { scope: 'active', athleteId })).plans
     const isInScope = (plan: AssignedPlan) =>
       plan.athleteId === athleteId && (planMode === 'active' || plan.day.dayDate === entryDate)
@@ -118,10 +131,14 @@ const DOMAIN_READS: Record<TrainingDomain, (focus: FocusedRead) => Promise<Loade
     return { execution: results.filter(result => result.athleteId === athleteId) }
   },
 
-  diary: async ({ scope, isCoach, get }) => {
+  diary: async ({ scope, isCoach, get, team }) => {
     const { athleteId, entryDate } = scope
-    const url = withQuery(isCoach ? '/coach/diary' : '/diary', { athleteId, entryDate })
-    const entries = await get(url, answer => readList<CoachDiaryEntry>(answer, 'entries'))
+    const readDay = (whose: string | null) =>
+      get(withQuery(isCoach ? '/coach/diary' : '/diary', { athleteId: whose, entryDate }), answer =>
+        readList<CoachDiaryEntry>(answer, 'entries'),
+      )
+    if (team) team.diary ??= readDay(null)
+    const entries = await (team?.diary ?? readDay(athleteId))
     return { diary: selectDay(scope, entries) }
   },
 

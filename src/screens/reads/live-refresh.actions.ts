@@ -1,31 +1,23 @@
 import { todayValue } from '../../lib/dates'
 import { hasActiveEditableControl } from '../../lib/forms'
-import { isCoachRole } from '../../lib/selection'
 import { followTimeZone } from '../../lib/time-zone'
-import type { TrainingDomain } from '../../types/snapshot'
 import type { MobileApp } from '../app/mobile-app'
-import type { ScreenId } from '../common/state'
 import { TRAINING_SCREENS } from '../common/tabs'
 import { DayFollower } from './day-follower'
 import { PressTracker } from './press-tracker'
 import { FULL_DATA_REFRESH_INTERVAL_MS, isWithinLast, LIVE_DATA_REFRESH_TICK_MS } from './refresh-intervals'
-
-/** They show the whole team, not only the chosen athlete. */
-const OVERVIEW_SCREENS: ReadonlySet<ScreenId> = new Set<ScreenId>(['dashboard', 'athletes', 'inbox'])
-const OVERVIEW_DOMAINS: readonly TrainingDomain[] = ['execution', 'readiness', 'diary']
-/** The plans of days gone by come with no other read of the team, and a report without its plan is not shown. */
-const PAST_OVERVIEW_DOMAINS: readonly TrainingDomain[] = ['plans', ...OVERVIEW_DOMAINS]
-const MOST_OVERVIEW_READS = 3
+import { TeamReads } from './team-reads'
 
 /** Keeps the data current while the user leaves the page alone, and the page still while they do not. */
 export class LiveRefreshActions {
+  readonly team: TeamReads
   private liveDataRefreshTimer: ReturnType<typeof setInterval> | null = null
   private liveDataRefreshInFlight = false
-  private overviewRefreshInFlight = false
   private readonly dayFollower: DayFollower
 
   constructor(private readonly app: MobileApp) {
     this.dayFollower = new DayFollower(app)
+    this.team = new TeamReads(app)
   }
 
   startLiveDataRefreshLifecycle(): void {
@@ -83,45 +75,8 @@ export class LiveRefreshActions {
     if (TRAINING_SCREENS.has(selectedScreen)) app.reads.refreshTrainingData()
     app.readiness.readShownDay()
     app.coachMessages.readMessageDays()
-    this.readOverview()
+    this.team.read()
     if (!isWithinLast(FULL_DATA_REFRESH_INTERVAL_MS, app.lastFullRefreshAt)) app.refresh.refreshData(true)
-  }
-
-  /** The other athletes of the team, a few at a time, for as long as the coach stays with the same view. */
-  async readOverview(): Promise<void> {
-    const { app } = this
-    const { data, selectedAthleteId, selectedDayDate, selectedScreen, session } = app.state
-    const isOverview = isCoachRole(session.user?.role) && OVERVIEW_SCREENS.has(selectedScreen)
-    if (!isOverview || this.overviewRefreshInFlight) return
-    const owner = app.captureSignedInUser()
-    const domains = selectedDayDate < todayValue() ? PAST_OVERVIEW_DOMAINS : OVERVIEW_DOMAINS
-    const waiting = data.athletes.map(({ athleteId }) => athleteId).filter(id => id !== selectedAthleteId)
-    const isSameView = () =>
-      app.state.selectedAthleteId === selectedAthleteId &&
-      app.state.selectedDayDate === selectedDayDate &&
-      app.state.selectedScreen === selectedScreen
-    // What one of them has brought is drawn once, though the others are under way.
-    let shown = data
-    const readWaiting = async () => {
-      while (owner.isCurrent() && isSameView() && isPageVisible() && !hasActiveEditableControl()) {
-        const athleteId = waiting.shift()
-        if (!athleteId) return
-        const later = { isShownLater: true, isStoredLater: true }
-        await app.reads.refreshTrainingData({ athleteId, domains, planMode: 'day', ...later })
-        if (!owner.isCurrent() || app.state.data === shown) continue
-        shown = app.state.data
-        app.renderInBackground()
-      }
-    }
-    this.overviewRefreshInFlight = true
-    try {
-      await Promise.all(Array.from({ length: MOST_OVERVIEW_READS }, readWaiting))
-    } finally {
-      this.overviewRefreshInFlight = false
-      if (owner.isCurrent() && app.state.data !== data) app.changeData(present => present)
-    }
-    // The day that the coach has gone on to need not wait for the next tick.
-    if (owner.isCurrent() && !isSameView()) this.readOverview()
   }
 }
 

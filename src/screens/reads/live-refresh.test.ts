@@ -73,7 +73,8 @@ describe('the live tick', () => {
     expect(coach.server.seen(REPORTS).map(request => request.name)).toEqual(chosenAndThree)
     for (const answer of answers) answer.release()
     await settle(coach.server)
-    expect(coach.server.seen(REPORTS)).toHaveLength(TEAM.length)
+    const ofToday = coach.server.seen(REPORTS).filter(({ query }) => query.get('entryDate') === todayValue())
+    expect(ofToday).toHaveLength(TEAM.length)
   })
 
   it('draws the team once for a report that comes in', async () => {

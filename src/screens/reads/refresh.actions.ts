@@ -151,7 +151,7 @@ export class RefreshActions {
     } else if (TRAINING_SCREENS.has(screen)) {
       app.reads.refreshTrainingData({ force: true, planMode: 'day' })
       // Their rows would say of everybody that there is no plan.
-      if (screen === 'dashboard' || screen === 'inbox') app.live.readOverview()
+      if (screen === 'dashboard' || screen === 'inbox') app.live.team.read()
       app.reads.readShownHistory()
       // Watch data and the adapted plan come with a full refresh only: the next tick brings them.
       app.lastFullRefreshAt = 0

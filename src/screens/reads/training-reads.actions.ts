@@ -1,4 +1,4 @@
-import { DEFAULT_DOMAINS } from '../../api/training-data'
+import { DEFAULT_DOMAINS, type TeamAnswers } from '../../api/training-data'
 import { todayValue } from '../../lib/dates'
 import { getActiveAthleteId, isCoachRole } from '../../lib/selection'
 import { getTrainingDomainKey, isDayRead } from '../../lib/training/day-coverage'
@@ -32,6 +32,7 @@ interface TrainingReadOptions {
   planMode?: TrainingPlanMode
   domains?: readonly TrainingDomain[]
   force?: boolean
+  team?: TeamAnswers | undefined
   /** The caller stores what has come of many reads at once: each copy takes a phone a tenth of a second. */
   isStoredLater?: boolean
   /** The caller also draws the page, once for all of them. */
@@ -44,6 +45,7 @@ interface ReadRun {
   user: MobileUser
   scope: TrainingDataScope
   isForced: boolean
+  team: TeamAnswers | undefined
   isStoredLater: boolean
   isShownLater: boolean
   /** `assignedSessionMutationGeneration` at the start. */
@@ -103,6 +105,7 @@ export class TrainingReadActions {
         planMode: options.planMode ?? (selectedDayDate < todayValue() ? 'day' : 'active'),
       },
       isForced: options.force ?? false,
+      team: options.team,
       isStoredLater: options.isStoredLater ?? false,
       isShownLater: options.isShownLater ?? false,
       mutation,
@@ -177,6 +180,7 @@ export class TrainingReadActions {
       ...scope,
       domains: [domain],
       knownPlans: getKnownPlans(app.state.data),
+      ...(run.team && { team: run.team }),
     })
     const loaded = answer.domains[domain]
     const isNewest = this.trainingReadVersions.get(identity) === version && !isOvertaken()
