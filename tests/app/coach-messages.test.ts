@@ -61,6 +61,14 @@ it('shows a stop before the next training, until its athlete has confirmed it', 
   expect(app.has('[data-standing-stop]')).toBe(false)
 })
 
+it('asks on a new phone for the newest answer first: it may be a stop', async () => {
+  const app = await startApp({ as: 'athlete' })
+  const days = app.server.seen('GET /execution').map(({ query }) => query.get('entryDate') ?? '')
+  const past = [...new Set(days)].filter(day => day < '2026-03-11')
+  expect(past.length).toBeGreaterThan(1)
+  expect(past).toEqual([...past].sort().reverse())
+})
+
 it('keeps what was confirmed under the finger until the messages are opened again', async () => {
   const app = await startApp({ as: 'athlete' })
   await answerYesterday(app, 'no_change', 'Так держать')

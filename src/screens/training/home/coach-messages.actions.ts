@@ -1,4 +1,5 @@
 import { getAthleteCoachMessageItems } from '../../../lib/diary/coach-messages'
+import { getStandingStops } from '../../../lib/diary/coach-words'
 import { isDayRead } from '../../../lib/training/day-coverage'
 import type { TrainingDomain } from '../../../types/snapshot'
 import type { MobileApp } from '../../app/mobile-app'
@@ -25,6 +26,7 @@ export class CoachMessageActions {
     let entryDate = this.findMissingDay()
     if (!entryDate) return
     this.isReading = true
+    let shownStops = 0
     while (entryDate) {
       await this.app.reads.refreshTrainingData({
         domains: DOMAINS,
@@ -33,6 +35,10 @@ export class CoachMessageActions {
         isStoredLater: true,
         planMode: 'day',
       })
+      // Its athlete may be on the way to the mat: it does not wait for the answers of a season.
+      const stops = getStandingStops(this.app.state).length
+      if (stops > shownStops) this.app.renderInBackground()
+      shownStops = stops
       const next = this.findMissingDay()
       // A day that could not be read is for the next call, or a silent server would be asked without end.
       entryDate = next === entryDate ? undefined : next
@@ -48,13 +54,10 @@ export class CoachMessageActions {
     const items = getAthleteCoachMessageItems(this.app.state).filter(
       ({ entry }) => !isDayRead({ data }, entry.athleteId, entry.entryDate, ...DOMAINS),
     )
-    const reportIds = new Set(data.executionResults.map(({ id }) => id))
-    const doubtful = items.filter(
-      ({ response, unread }) => unread && !reportIds.has(response?.sourceExecutionResultId ?? ''),
-    )
+    // What was confirmed on another phone meanwhile is not asked for here.
+    const doubtful = items.filter(({ unread }) => unread)
     // Only the open feed names the sessions.
     const nameless = selectedScreen === 'messages' ? items.filter(({ plan }) => plan === null) : []
-    // The oldest answer first: the feed then changes at its end, not under the reader's thumb.
-    return (doubtful.at(-1) ?? nameless[0])?.entry.entryDate
+    return (doubtful[0] ?? nameless[0])?.entry.entryDate
   }
 }
