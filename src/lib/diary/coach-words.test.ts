@@ -41,7 +41,7 @@ function listStops(
 ): string[] {
   const blockers = restriction ? ['pain_or_restriction'] : []
   const notes = serializeAthleteSessionDiary({ blockers, restriction, acknowledgedCoachResponseIds })
-  const executionResults = isReportRead ? [resultOf('morning', { id: 'report', notes })] : []
+  const executionResults = isReportRead ? [resultOf('morning', { notes })] : []
   const state = { ...stateOf({ coachDiaryEntries: entries, executionResults }), queue: [], session }
   return getStandingStops(state, today).map(({ entry }) => entry.id)
 }

@@ -1,9 +1,9 @@
 import type { AthleteSessionDiary, CoachDiaryResponse } from '../../types/diary'
-import type { CoachDiaryEntry, ExecutionResult } from '../../types/training'
+import type { CoachDiaryEntry } from '../../types/training'
 import { compareText } from '../compare-text'
 import { addDays, countDaysBetween, todayValue } from '../dates'
-import { readReportedDiary } from '../training/session-notes'
-import { getCoachDiaryEntriesForAthleteDate } from '../training/training-records'
+import { getNewestDiary } from '../training/session-notes'
+import { getCoachDiaryEntriesForAthleteDate, getExecutionResultForBlock } from '../training/training-records'
 import { parseCoachDiaryResponse } from './coach-diary-response'
 import {
   type AthleteCoachMessageItem,
@@ -24,9 +24,11 @@ export function getStandingStops(state: MessagesState, today = todayValue()): At
   return items.filter(stop => {
     const { entry, response, unread } = stop
     if (!unread || response?.decision !== 'stop_contact_work') return false
-    const report = state.data.executionResults.find(({ id }) => id === response.sourceExecutionResultId)
+    const reports = entry.assignedBlockIds
+      .map(id => getExecutionResultForBlock(state, entry.assignedPlanId, id))
+      .filter(report => report !== null)
     const age = countDaysBetween(findDayOfWriting(entry) ?? entry.entryDate, today) ?? 0
-    return report !== undefined && age < STOP_DAYS && !isTakenBack(stop, report, items)
+    return reports.length > 0 && age < STOP_DAYS && !isTakenBack(stop, getNewestDiary(reports), items)
   })
 }
 
@@ -36,10 +38,9 @@ export function getStandingStops(state: MessagesState, today = todayValue()): At
  */
 function isTakenBack(
   { entry, response }: AthleteCoachMessageItem,
-  report: ExecutionResult,
+  diary: AthleteSessionDiary | null,
   items: readonly AthleteCoachMessageItem[],
 ): boolean {
-  const diary = readReportedDiary(report)
   if (!diary || !response || hasReadReport(response, diary) !== false) return false
   return items.some(
     other =>
