@@ -65,7 +65,8 @@ export class PassOutcomes {
       const outcome = outcomes.get(stored.id)
       const next = outcome ? outcome.next : stored
       const isPointless = newer.some(write => isOutdone(stored, write))
-      if (next && !isPointless) queue.unshift(accepted.reduce(withAcceptedRecord, next))
+      const older = accepted.filter(({ action }) => !newer.includes(action))
+      if (next && !isPointless) queue.unshift(older.reduce(withAcceptedRecord, next))
       // The newest check-in of a day is what its user is asked about, not each that it has replaced.
       const isAsked = outcome?.end === 'held' && getReplacedRecord(stored) !== null
       if (outcome && (outcome.end === 'accepted' || isAsked)) newer.push(outcome.action)

@@ -1,9 +1,11 @@
 import { path } from '../api/paths'
 import { isStillAhead } from '../integrations/health-sync-reliability'
+import { isSentAnyway } from '../lib/diary/read-pain'
 import { createId } from '../lib/ids'
 import { isSaidAgain, joinParts } from '../lib/training/result-parts'
 import { isHealthDataSyncAction } from '../privacy/health-data-consent'
 import type { PendingSyncAction, SyncActionKind } from '../types/sync'
+import { readAnswer } from './replaced-records'
 
 type ActionBody = PendingSyncAction['body']
 type Identified = Pick<PendingSyncAction, 'kind' | 'ownerUserId' | 'body'>
@@ -101,10 +103,12 @@ export function getReplacedRecord(action: Identified): string | null {
 
 /**
  * Names what goes one after another: what a coach tells an athlete about a day, and the reports of one session, which
- * are one question should something newer have come. Other writes go alone.
+ * are one question should something newer have come. Other writes go alone, as does what an athlete must know at once.
  */
 export function getConversation({ body, id, kind, known, ownerUserId }: PendingSyncAction): string {
   if (kind !== 'coach-diary' && !known?.sessionId) return id
+  const answer = readAnswer(body['notes'])
+  if (answer && isSentAnyway(answer)) return id
   return [ownerUserId, kind, body['assignedPlanId'], known?.sessionId].join('|')
 }
 

@@ -182,10 +182,16 @@ describe('a pass', () => {
 
   it('leaves a coach’s words in their order and the reports of one session together, the unluckiest last', async () => {
     const known = { athleteId: 'a1', day: '2026-03-11', sessionId: 's1', version: null }
-    const say = (attempts: number) => ({
-      ...write('coach-diary', { assignedPlanId: 'p1' }, 'u1', 'coach'),
+    const say = (attempts: number, notes = '') => ({
+      ...write('coach-diary', { assignedPlanId: 'p1', notes }, 'u1', 'coach'),
       attempts,
     })
+    const response = {
+      decision: 'stop_contact_work',
+      message: 'Стоп',
+      sourceExecutionResultId: 'r1',
+    } as const
+    const stop = say(0, serializeCoachDiaryResponse(response))
     const tell = (assignedBlockId: string, attempts: number) => ({
       ...write('execution', { assignedPlanId: 'p1', assignedBlockId }),
       known,
@@ -193,13 +199,13 @@ describe('a pass', () => {
     })
     const [other, result] = [readiness(1), write('competition-result', {}, 'u1', 'coach')]
     const [first, second, failed, next] = [say(2), say(0), tell('b1', 3), tell('b2', 1)]
-    saveQueue([first, failed, second, result, next, { ...other, attempts: 2 }])
+    saveQueue([first, failed, second, result, next, { ...other, attempts: 2 }, stop])
     const client = clientWith(fail(400))
     for (const role of ['coach', 'athlete']) {
       await flushSyncQueue(client, 'u1', role, { healthDataConsentGranted: true })
     }
     expect(client.seen.filter(Boolean)).toEqual(
-      [result, first, second, other, next, failed].map(({ id }) => id),
+      [result, stop, first, second, other, next, failed].map(({ id }) => id),
     )
   })
 
@@ -231,14 +237,22 @@ describe('a pass', () => {
     expect(client.seen).toEqual(days.map(({ id }) => id))
   })
 
-  it('holds no answer of a coach for the one before it, which the server has taken in the same pass', async () => {
-    const answer = (message: string) => {
-      const response = { decision: 'no_change', message, sourceExecutionResultId: 'r1' } as const
+  it.each([
+    ['holds no answer of a coach for the one before it, which the server has just taken', 'no_change', 2, 0],
+    ['asks about an answer that a later stop of contact work has overtaken', 'stop_contact_work', 1, 1],
+  ] as const)('%s', async (_case, decision, syncedCount, invalidatedCount) => {
+    const answer = (message: string, decided: typeof decision = 'no_change') => {
+      const response = { decision: decided, message, sourceExecutionResultId: 'r1' }
       return diaryEntryOf(serializeCoachDiaryResponse(response), ['b1'], { updatedAt: message })
     }
     const entries = [answer('1')]
     const known = { athleteId: 'athlete', day: '2026-03-11', version: '1' }
-    saveQueue(['2', '3'].map(message => ({ ...write('coach-diary', answer(message), 'u1', 'coach'), known })))
+    const say = (body: object, attempts: number) => ({
+      ...write('coach-diary', body, 'u1', 'coach'),
+      known,
+      attempts,
+    })
+    saveQueue([say(answer('2'), 1), say(answer('3', decision), 0)])
     const request = async (_path: string, options?: RequestOptions) => {
       if (!options?.body) return { entries: [...entries], results: [] }
       const entry = JSON.parse(options.body)
@@ -247,7 +261,8 @@ describe('a pass', () => {
     }
     const client = { request: request as ReturnType<typeof clientWith>['request'] }
     const options = { healthDataConsentGranted: true, storeAfter: 1 }
-    expect(await flushSyncQueue(client, 'u1', 'coach', options)).toMatchObject({ syncedCount: 2, queue: [] })
+    const result = await flushSyncQueue(client, 'u1', 'coach', options)
+    expect(result).toMatchObject({ syncedCount, invalidatedCount })
   })
 
   it('never runs beside another', async () => {
