@@ -35,6 +35,14 @@ describe('normalising a snapshot', () => {
     expect(normalized).toMatchObject({ deviceWorkoutLinks: [], readinessHistory: [], historyCoverage: {} })
   })
 
+  it('forgets after 30 days which slices were read', () => {
+    vi.useFakeTimers({ now: new Date('2025-03-31T12:00:00') })
+    const trainingCoverage = { old: '2025-02-28T23:00:00Z', recent: '2025-03-01T01:00:00Z' }
+    const normalized = normalizeStored({ trainingCoverage })
+    vi.useRealTimers()
+    expect(Object.keys(normalized.trainingCoverage ?? {})).toEqual(['recent'])
+  })
+
   it('keeps a plan in one list and one copy of each elapsed plan', () => {
     const normalized = normalizeMobileDataSnapshot({
       ...createEmptySnapshot(),
@@ -86,14 +94,6 @@ describe('the stored copy', () => {
     expect(compact.deviceHealthSummaries[0]).toEqual(makeSummary({ rawPayload: { steps: 5000 } }))
     expect(compact.deviceHealthSummaries.map(areWorkoutsUnread)).toEqual([false, true])
     expect(compact.deviceWorkouts).toEqual([makeWorkout()])
-  })
-
-  it('forgets after 90 days which slices were read', () => {
-    vi.useFakeTimers({ now: new Date('2025-03-10T12:00:00') })
-    const trainingCoverage = { old: '2024-12-09T23:00:00Z', recent: '2024-12-10T01:00:00Z' }
-    const compact = compactSnapshotForStorage({ ...createEmptySnapshot(), trainingCoverage })
-    vi.useRealTimers()
-    expect(Object.keys(compact.trainingCoverage ?? {})).toEqual(['recent'])
   })
 
   it('keeps three versions of a nutrition document: the current, the published, the newest', () => {

@@ -14,13 +14,13 @@ import type { AppDataLoadResult, MobileDataSnapshot } from '../types/snapshot'
 import { mergeScopedBootstrapData } from './app-data'
 import { describeLoadCoverage } from './load-coverage'
 import { compactNutritionSnapshotForStorage } from './nutrition/compact-nutrition'
-import { keepSoundRecords } from './sound-snapshot'
+import { keepEntries, keepSoundRecords } from './sound-snapshot'
 import { keepPointsLeftOut } from './waiting-points'
 
 const MOST_REVIEWS = 300
 const MOST_STORED_SAMPLES = 6000
 const STORED_METRICS = new Set(['heart_rate', 'oxygen_saturation', 'stress'])
-const COVERAGE_DAYS = 90
+const COVERAGE_DAYS = 30
 
 export function createEmptySnapshot(): MobileDataSnapshot {
   return {
@@ -76,6 +76,7 @@ export function normalizeMobileDataSnapshot(snapshot: MobileDataSnapshot): Mobil
     coachAiReviews: takeNewestCoachAiReviews(sound.coachAiReviews),
     deviceWorkoutLinks: sound.deviceWorkoutLinks.map(compactDeviceWorkoutLinkForRuntime),
     deviceWorkouts: takeNewestDeviceWorkouts(sound.deviceWorkouts),
+    ...(sound.trainingCoverage && { trainingCoverage: dropOldCoverage(sound.trainingCoverage) }),
   }
 }
 
@@ -106,7 +107,7 @@ function takeNewestCoachAiReviews(reviews: readonly CoachAiReview[]): CoachAiRev
  */
 export function compactSnapshotForStorage(snapshot: MobileDataSnapshot): MobileDataSnapshot {
   const samples = snapshot.deviceHealthSamples.filter(sample => STORED_METRICS.has(sample.metric))
-  const compact: MobileDataSnapshot = {
+  return {
     ...snapshot,
     nutrition: compactNutritionSnapshotForStorage(snapshot.nutrition),
     todaysNutrition: compactNutritionSnapshotForStorage(snapshot.todaysNutrition),
@@ -122,10 +123,6 @@ export function compactSnapshotForStorage(snapshot: MobileDataSnapshot): MobileD
     })),
     deviceWorkoutLinks: snapshot.deviceWorkoutLinks.map(compactDeviceWorkoutLinkForRuntime),
   }
-  if (snapshot.trainingCoverage) {
-    compact.trainingCoverage = dropOldCoverage(snapshot.trainingCoverage)
-  }
-  return compact
 }
 
 /** Of the raw record of a day, what the screens show and no field holds. What is still to be read of it is kept too. */
@@ -159,5 +156,5 @@ function withoutRawPayload<Item extends object>(item: Item): Item & { rawPayload
 /** Every athlete, kind of data and day that was ever opened leaves a key. */
 function dropOldCoverage(coverage: Record<string, string>): Record<string, string> {
   const oldest = addDays(todayValue(), -COVERAGE_DAYS)
-  return Object.fromEntries(Object.entries(coverage).filter(([, loadedAt]) => loadedAt >= oldest))
+  return keepEntries(coverage, loadedAt => loadedAt >= oldest)
 }

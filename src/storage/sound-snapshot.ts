@@ -23,7 +23,7 @@ import type {
   TrainingLoadEstimate,
 } from '../types/training'
 import { keepSoundNutritionDay } from './nutrition/sound-day'
-import { type Check, hasFields, isListOf, isMissingOr, isText, keepSound } from './sound-fields'
+import { hasFields, isListOf, isMissingOr, isText, keepSound } from './sound-fields'
 
 /**
  * The snapshot without what no screen could read. It may come from the phone's storage, written by another
@@ -157,6 +157,11 @@ const isHistoryCoverage = hasFields<HistoryCoverage>({
   pages: isListOf(hasFields<HistoryCoverage['pages'][number]>({ ids: isListOf(isText) })),
 })
 
-function keepEntries<Value>(entries: Record<string, Value>, isSound: Check): Record<string, Value> {
+/** Thousands of reads are noted, and each answer comes this way: they are copied only where one has to go. */
+export function keepEntries<Value>(
+  entries: Record<string, Value>,
+  isSound: (value: Value) => boolean,
+): Record<string, Value> {
+  if (Object.values(entries).every(isSound)) return entries
   return Object.fromEntries(Object.entries(entries).filter(([, value]) => isSound(value)))
 }
