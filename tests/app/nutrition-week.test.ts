@@ -39,6 +39,7 @@ it('a dish put right after a lost answer becomes the next version, and nothing e
   await app.fill(NAME, 'Плов')
   await app.press(SAVE)
   expect(app.text('[data-status-error]')).toContain('Неделя изменилась на сервере.')
+  expect(document.activeElement).toBe(app.find('details[open] [data-nutrition-week-refresh]'))
 
   await app.close()
   await app.open()

@@ -11,6 +11,9 @@ export function leadTo(place: HTMLElement | null | undefined): void {
 
 /** To a control that a refusal is about: what explains it stands above, clear of the line that refuses. */
 export function leadToControl(control: HTMLElement | null | undefined): void {
-  control?.focus({ preventScroll: true })
-  control?.scrollIntoView({ block: 'center', behavior: 'instant' })
+  if (!control) return
+  const section = control.localName === 'summary' ? null : control.closest('details')
+  if (section) section.open = true
+  control.focus({ preventScroll: true })
+  control.scrollIntoView({ block: 'center', behavior: 'instant' })
 }

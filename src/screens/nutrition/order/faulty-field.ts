@@ -12,8 +12,6 @@ export function leadToFaultyField(
   const form = forms.find(({ dataset }) => dataset['nutritionDraftForm'] === draftKey)
   const field = place && form?.querySelector<HTMLInputElement>(selectField(place))
   if (!form || !field) return
-  const section = field.closest('details')
-  if (section) section.open = true
   leadToControl(field)
   checkNumberFields(form)
   field.reportValidity()

@@ -78,6 +78,9 @@ export class WeekSaveActions {
           ? 'Неделя изменилась на сервере. Ничего не перезаписано; локальные правки сохранены. Обновите неделю и сравните версии.'
           : toFriendlyError(error),
       )
+      // Folded away far above, and there is no other way on.
+      const refresh = isChanged && app.root.querySelector<HTMLElement>('[data-nutrition-week-refresh]')
+      if (refresh && operation.owner.isCurrent()) leadToControl(refresh)
     }
   }
 
