@@ -186,6 +186,16 @@ it('takes the ticks of "По плану" away with it, and keeps those that the 
   expect(ticked()).toBe(0)
 })
 
+it('keeps the tick of a block without exercises when a part of the session was done', async () => {
+  const app = await openSession()
+  await app.press('[name=completed]')
+  await app.press('[data-diary-completion="partial"]')
+  await app.press(SAVE)
+  expect(app.text('.status-message')).toBe('Сохранено выполнение тренировки.')
+  expect(app.has('[name=completed]:checked')).toBe(true)
+  expect(app.has('[data-form-draft-status]:not([hidden])')).toBe(false)
+})
+
 it('counts no block that the readiness of the day has taken out of the session', async () => {
   const app = await openSession()
   await app.press('[data-diary-completion="completed"]')

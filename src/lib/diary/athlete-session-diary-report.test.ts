@@ -46,6 +46,16 @@ test.each([
   expect(laid.exercises?.map(exercise => exercise.completed)).toEqual(exercises)
 })
 
+test.each([
+  ['completed', true],
+  ['partial', true],
+  ['missed', false],
+])('a block without exercises that is ticked in a session reported as %s: %s', (completion, completed) => {
+  const { exercises: _, ...block } = { ...report, completed: true }
+  const diary = createAthleteSessionDiary({ completion })
+  expect(applyAthleteSessionDiaryToExecutionPayload(block, diary, null, null).completed).toBe(completed)
+})
+
 test('a report without a captured revision names none', () => {
   const { exercises: _, ...block } = report
   const laid = applyAthleteSessionDiaryToExecutionPayload(block, createAthleteSessionDiary({}), 12.5, null)

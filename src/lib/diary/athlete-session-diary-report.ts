@@ -21,7 +21,10 @@ export function applyAthleteSessionDiaryToExecutionPayload(
   allocatedDurationMinutes: number | null,
   diaryExpectedRevision: number | null,
 ): ExecutionPayload {
-  const completed = diary.completion === 'completed' || diary.completion === 'modified'
+  const isPartial = diary.completion === 'partial'
+  const isDone = diary.completion === 'completed' || diary.completion === 'modified'
+  // Of a session done in part, exercises and blocks without any keep their own ticks.
+  const completed = isPartial && !payload.exercises ? payload.completed : isDone
   const report: ExecutionPayload = {
     ...payload,
     completed,
@@ -37,7 +40,7 @@ export function applyAthleteSessionDiaryToExecutionPayload(
       diaryExpectedRevision,
     )
   }
-  if (payload.exercises && diary.completion !== 'partial') {
+  if (payload.exercises && !isPartial) {
     report.exercises = payload.exercises.map(exercise => ({ ...exercise, completed }))
   }
   return report

@@ -64,14 +64,10 @@ export function createSentDraft(report: SentReport): FormDraftFields {
   return fields
 }
 
-/**
- * Minutes and effort that the form leaves open are filled from the diary of the session, and of a session that
- * was done in part no block is reported as whole, ticked or not.
- */
+/** Minutes and effort that the form leaves open are filled from the diary of the session. */
 function isTakenFromDiary(name: string, value: string | boolean, { notes }: SentReport): boolean {
-  const diary = typeof notes === 'string' ? parseAthleteSessionDiary(notes) : null
-  if (name === 'completed') return diary?.completion === 'partial'
   if (value !== '') return false
+  const diary = typeof notes === 'string' ? parseAthleteSessionDiary(notes) : null
   if (name === 'durationMinutes') return typeof diary?.actualDurationMinutes === 'number'
   return name === 'rpe' && typeof diary?.actualRpe === 'number'
 }

@@ -98,10 +98,11 @@ it.each<[string, FormDraftFields]>([
   expect(clear([reportOf('throws')], drafts, drafts)).toEqual([])
 })
 
-it('clears the tick of a block in a session that was done in part', () => {
+it('clears the tick of a block in a session that was done in part once it has arrived', () => {
   const notes = serializeAthleteSessionDiary({ completion: 'partial' })
   const drafts = { ...TYPED, throws: { completed: true } }
-  expect(clear([reportOf('throws', { notes, completed: false })], drafts, drafts)).toEqual(['throws'])
+  expect(clear([reportOf('throws', { notes })], drafts, drafts)).toEqual(['throws'])
+  expect(clear([reportOf('throws', { notes, completed: false })], drafts, drafts)).toEqual([])
 })
 
 function addAcknowledgement(notes: string): string {
