@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { BrowserRun, findBarriers, getTop, settled } from './harness'
+import { BrowserRun, findBarriers, getTop, measure, settled } from './harness'
 
 let run: BrowserRun
 beforeAll(async () => {
@@ -20,6 +20,13 @@ test('an athlete’s home, messages and starts have no barriers', async () => {
   await tabs.getByRole('button', { name: 'Старты' }).click()
   await page.getByText('Кубок Поволжья').waitFor()
   expect(await findBarriers(page)).toEqual([])
+})
+
+test('before the check-in both next steps are on the first screen', async () => {
+  const { page } = await run.visit({ as: 'athlete' })
+  await page.setViewportSize({ width: 360, height: 740 })
+  const { bottom } = await measure(page.getByRole('button', { name: 'Заполнить готовность' }))
+  expect(bottom).toBeLessThan(await getTop(page.locator('.bottom-nav')))
 })
 
 test('a new answer pushes no other one under the finger', async () => {

@@ -119,6 +119,13 @@ export function renderAthleteTodayReadinessOverview(
   // What waits for the network is not missing: nothing asks for it again.
   const isMissing = !readinessEntry && !isReadinessWaiting
   const factors = readinessEntry ? getReadinessPriorityRows(readinessEntry).slice(0, SHOWN_FACTORS) : []
+  const trend =
+    readinessEntries.length > 0 &&
+    html`<div>
+      ${renderReadinessTrendSvg(readinessEntries, 'readiness-trend-svg is-mini')}
+      ${renderReadinessTrendDots(readinessEntries)}
+    </div>`
+  const advice = html`<p class="readiness-advice">${formatAthleteTodayRecommendation(readinessEntry)}</p>`
   return html`
     <div class="readiness-overview">
       <div class="tile is-text">
@@ -146,17 +153,18 @@ export function renderAthleteTodayReadinessOverview(
       }
     </div>
     ${
-      readinessEntries.length > 0 &&
-      html`<div>
-        ${renderReadinessTrendSvg(readinessEntries, 'readiness-trend-svg is-mini')}
-        ${renderReadinessTrendDots(readinessEntries)}
-      </div>`
-    }
-    ${
-      (readinessEntry || isMissing) &&
-      html`
-        <div>${(factors.length > 0 ? factors : [MISSING_ENTRY]).map(renderReadinessFactorRow)}</div>
-        <p class="readiness-advice">${formatAthleteTodayRecommendation(readinessEntry)}</p>`
+      isMissing
+        ? html`<details data-keep="missing readiness">
+          <summary><span>${MISSING_ENTRY.label}</span> <span class="muted">${MISSING_ENTRY.value}</span></summary>
+          <div class="stack">
+            <p class="muted">${MISSING_ENTRY.detail}</p>
+            ${trend}
+            ${advice}
+          </div>
+        </details>`
+        : html`
+          ${trend}
+          ${readinessEntry && html`<div>${(factors.length > 0 ? factors : [MISSING_ENTRY]).map(renderReadinessFactorRow)}</div> ${advice}`}`
     }`
 }
 
