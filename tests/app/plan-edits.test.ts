@@ -70,6 +70,35 @@ it.each([
   },
 )
 
+it('shows an exercise with a draft open until the coach closes it', async () => {
+  const app = await openFirstSession()
+  const isShown = () => app.has(`details[open] > ${EDITOR}`)
+  const lookElsewhere = async () => {
+    await app.press('.bottom-nav [data-screen=calendar]')
+    await app.press('.bottom-nav [data-screen=plans]')
+  }
+  app.find<HTMLDetailsElement>(`details:has(> ${EDITOR})`).open = true
+  await app.fill(`${EDITOR} [name=targetWeightKg]`, '60')
+  await app.goOffline()
+  await app.press(`${EDITOR} .primary-action`)
+  await lookElsewhere()
+  expect(isShown()).toBe(true)
+
+  await app.close()
+  await app.open()
+  await app.press('.bottom-nav [data-screen=plans]')
+  expect(isShown()).toBe(true)
+  expect(app.find<HTMLInputElement>(`${EDITOR} [name=targetWeightKg]`).value).toBe('60')
+
+  app.find<HTMLDetailsElement>(`details:has(> ${EDITOR})`).open = false
+  await lookElsewhere()
+  expect(isShown()).toBe(false)
+  app.find<HTMLDetailsElement>('[data-mobile-plan-session]').open = false
+  await app.settled()
+  await lookElsewhere()
+  expect(app.has('[data-mobile-plan-session][open]')).toBe(false)
+})
+
 it('lets a coach correct an exercise again while another field keeps the page as it is', async () => {
   const app = await openFirstSession()
   await app.fill(`${EDITOR} [name=targetSets]`, '7')

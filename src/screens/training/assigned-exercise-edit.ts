@@ -1,7 +1,9 @@
 import { remember } from '../../lib/remember'
 import { isCoachRole } from '../../lib/selection'
 import { getAssignedPlanById } from '../../lib/training/training-records'
+import { loadFormDraft } from '../../storage/form-drafts'
 import type { FormDraftScope } from '../../types/form-draft'
+import type { MobileSession } from '../../types/session'
 import type { AssignedExercise, AssignedPlan, ExercisePrescription } from '../../types/training'
 import type { MobileApp } from '../app/mobile-app'
 import type { AppState } from '../common/state'
@@ -16,25 +18,38 @@ export function getAssignedExerciseEditContext(
   state: Pick<AppState, 'data' | 'selectedAthleteId' | 'session'>,
   form: HTMLFormElement,
 ): AssignedExerciseEditContext | null {
-  const { apiBaseUrl, user } = state.session
+  const { user } = state.session
   if (!user || !isCoachRole(user.role)) return null
 
   const plan = getAssignedPlanById(state, readAssignedIdentity(form, 'assignedPlanId'))
   if (!plan || plan.athleteId !== state.selectedAthleteId) return null
 
   const exercise = findActiveExercise(plan, readAssignedIdentity(form, 'assignedExerciseId'))
-  if (!exercise) return null
+  return exercise ? { exercise, scope: getDraftScope(state.session, plan, exercise) } : null
+}
+
+/** Whether a coach has begun to change the exercise and has not saved it. */
+export function hasExerciseDraft(
+  { session }: Pick<AppState, 'session'>,
+  plan: AssignedPlan,
+  exercise: AssignedExercise,
+): boolean {
+  return loadFormDraft(getDraftScope(session, plan, exercise)) !== null
+}
+
+function getDraftScope(
+  { apiBaseUrl, user }: MobileSession,
+  { athleteId, day, id }: AssignedPlan,
+  exercise: AssignedExercise,
+): FormDraftScope {
   return {
-    exercise,
-    scope: {
-      apiBaseUrl,
-      ownerUserId: user.id,
-      athleteId: plan.athleteId,
-      kind: 'assigned-exercise',
-      day: plan.day.dayDate,
-      assignedPlanId: plan.id,
-      exerciseId: exercise.id,
-    },
+    apiBaseUrl,
+    ownerUserId: user?.id ?? '',
+    athleteId,
+    kind: 'assigned-exercise',
+    day: day.dayDate,
+    assignedPlanId: id,
+    exerciseId: exercise.id,
   }
 }
 

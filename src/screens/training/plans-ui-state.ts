@@ -24,8 +24,10 @@ export interface PlansUiState {
   openedHistoryIds: Set<string>
   /** The past plans whose reports were asked for to tell how their days went. */
   askedReportIds: Set<string>
-  /** Plan id to session id: one open session a plan. */
-  openedSessionByPlan: Map<string, string>
+  /** Plan id to session id: one open session a plan, or null once the coach has left all of them closed. */
+  openedSessionByPlan: Map<string, string | null>
+  /** The exercises whose editor was last seen closed. */
+  closedExerciseIds: Set<string>
   /** By the JSON text of [plan id, session id]. */
   sessionActions: Map<string, SessionActionMemory>
   scrollTop: Record<PlansSection, number>
@@ -41,6 +43,7 @@ export function createMobilePlansUiState(): PlansUiState {
     openedHistoryIds: new Set(),
     askedReportIds: new Set(),
     openedSessionByPlan: new Map(),
+    closedExerciseIds: new Set(),
     sessionActions: new Map(),
     scrollTop: { current: 0, history: 0 },
   }

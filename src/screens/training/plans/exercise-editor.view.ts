@@ -1,9 +1,16 @@
 import { html, type Markup } from '../../../lib/markup'
 import { type NumberRange, numberInput } from '../../../lib/number-fields'
 import { formatInputValue } from '../../../lib/training/execution-texts'
-import type { AssignedBlock, AssignedExercise, PrescriptionTargets } from '../../../types/training'
+import type {
+  AssignedBlock,
+  AssignedExercise,
+  AssignedPlan,
+  PrescriptionTargets,
+} from '../../../types/training'
+import type { AppState } from '../../common/state'
 import { renderTrainingTextWithAbbreviationHints as renderTrainingText } from '../abbreviation-hints'
-import { assignedExerciseBaseline } from '../assigned-exercise-edit'
+import { assignedExerciseBaseline, hasExerciseDraft } from '../assigned-exercise-edit'
+import type { PlansUiState } from '../plans-ui-state'
 
 interface TargetField extends NumberRange {
   name: keyof PrescriptionTargets
@@ -20,14 +27,27 @@ const TARGET_FIELDS: readonly TargetField[] = [
 ]
 
 /** Lets a coach change what one athlete has to do on one day; the template stays as it is. */
-export function renderCoachAssignedExerciseEditors(planId: string, blocks: readonly AssignedBlock[]): Markup {
+export function renderCoachAssignedExerciseEditors(
+  state: Pick<AppState, 'session'>,
+  plan: AssignedPlan,
+  blocks: readonly AssignedBlock[],
+  { closedExerciseIds }: PlansUiState,
+): Markup {
   return html`${blocks.map(block =>
-    (block.exercises ?? []).map(exercise => renderEditor(planId, block, exercise)),
+    (block.exercises ?? []).map(exercise => {
+      const isOpen = !closedExerciseIds.has(exercise.id) && hasExerciseDraft(state, plan, exercise)
+      return renderEditor(plan.id, block, exercise, isOpen)
+    }),
   )}`
 }
 
-function renderEditor(planId: string, block: AssignedBlock, exercise: AssignedExercise): Markup {
-  return html`<details data-keep="exercise ${planId} ${exercise.id}">
+function renderEditor(
+  planId: string,
+  block: AssignedBlock,
+  exercise: AssignedExercise,
+  isOpen: boolean,
+): Markup {
+  return html`<details data-keep="exercise ${planId} ${exercise.id}" data-exercise-editor="${exercise.id}" ${isOpen && 'open'}>
     <summary><span><small>Изменить задание</small> <strong>${exercise.name}</strong></span></summary>
     <form class="stack" data-assigned-exercise-edit>
       <input type="hidden" name="assignedPlanId" value="${planId}">

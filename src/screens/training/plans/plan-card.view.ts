@@ -8,6 +8,8 @@ import { getPlanSessionsWithHistory } from '../../../lib/training/session-cancel
 import { sessionCancellationCopy } from '../../../lib/training/session-cancellation.copy'
 import type { HasSnapshot } from '../../../types/snapshot'
 import type { AssignedPlan, AssignedSession } from '../../../types/training'
+import type { AppState } from '../../common/state'
+import { hasExerciseDraft } from '../assigned-exercise-edit'
 import { formatCancellation, renderCancelledPlanSessionContent } from '../cancelled-session.view'
 import {
   renderAssignedPlanDayNotes,
@@ -18,8 +20,10 @@ import type { PlansUiState } from '../plans-ui-state'
 import { renderCoachAssignedExerciseEditors } from './exercise-editor.view'
 import { renderAssignedSessionStatusAction } from './session-status-form.view'
 
+export type PlanCardState = HasSnapshot & Pick<AppState, 'session'>
+
 /** One day that an athlete still has to train. */
-export function renderPlanCard(state: HasSnapshot, plan: AssignedPlan, plansUi: PlansUiState): Markup {
+export function renderPlanCard(state: PlanCardState, plan: AssignedPlan, plansUi: PlansUiState): Markup {
   const { day, plannedPhase, templateName } = plan
   const notes = renderAssignedPlanDayNotes(day.notes)
   return html`<article class="card">
@@ -46,12 +50,14 @@ export function formatPlanTrainingSummary(plan: AssignedPlan): string {
 }
 
 /** The sessions of a day, of which one at most is open; only that one is drawn in full. */
-export function renderPlanSessions(state: HasSnapshot, plan: AssignedPlan, plansUi: PlansUiState): Markup {
+export function renderPlanSessions(state: PlanCardState, plan: AssignedPlan, plansUi: PlansUiState): Markup {
   const sessions = getPlanSessionsWithHistory(plan).sort(
     (left, right) => left.orderIndex - right.orderIndex || compareText(left.id, right.id),
   )
-  const openId = plansUi.openedSessionByPlan.get(plan.id)
-  if (!sessions.some(session => session.id === openId)) plansUi.openedSessionByPlan.delete(plan.id)
+  const known = plansUi.openedSessionByPlan.get(plan.id)
+  if (known && !sessions.some(({ id }) => id === known)) plansUi.openedSessionByPlan.delete(plan.id)
+  // Until the coach closes it, nothing that he has begun to change is out of sight.
+  const openId = known === undefined ? findBegunSession(state, plan)?.id : known
   return html`<div class="rows" data-mobile-plan-sessions="${plan.id}">${sessions.map(
     (session, index) => html`<details
       class="${isCancelled(session) && 'is-cancelled'}"
@@ -66,16 +72,17 @@ export function renderPlanSessions(state: HasSnapshot, plan: AssignedPlan, plans
         <span><strong>${session.name}</strong> <small>${describeSession(session)}</small></span>
       </summary>
       <div class="stack" data-mobile-plan-session-content>${
-        session.id === openId && renderPlanSessionDetail(state, plan, session)
+        session.id === openId && renderPlanSessionDetail(state, plan, session, plansUi)
       }</div>
     </details>`,
   )}</div>`
 }
 
 export function renderPlanSessionDetail(
-  state: HasSnapshot,
+  state: PlanCardState,
   plan: AssignedPlan,
   session: AssignedSession,
+  plansUi: PlansUiState,
 ): Markup {
   if (isCancelled(session)) {
     const { cancelled } = sessionCancellationCopy[readinessLocale()]
@@ -88,9 +95,15 @@ export function renderPlanSessionDetail(
   return html`
     ${renderTable(session, plan.day.notes)}
     <div class="rows plan-edits">
-      ${renderCoachAssignedExerciseEditors(plan.id, session.blocks)}
+      ${renderCoachAssignedExerciseEditors(state, plan, session.blocks, plansUi)}
       ${renderAssignedSessionStatusAction(plan, session)}
     </div>`
+}
+
+function findBegunSession(state: PlanCardState, plan: AssignedPlan): AssignedSession | undefined {
+  return plan.day.sessions.find(({ blocks }) =>
+    blocks.some(({ exercises }) => exercises?.some(exercise => hasExerciseDraft(state, plan, exercise))),
+  )
 }
 
 function describeSession(session: AssignedSession): string {

@@ -16,7 +16,7 @@ import type { AppState } from '../../common/state'
 import { getActiveHistoryCoverage } from '../history-coverage'
 import { renderAssignedPlanDayNotes } from '../plan-table.view'
 import { MOBILE_PLAN_HISTORY_PAGE_SIZE, type PlansUiState } from '../plans-ui-state'
-import { formatPlanTrainingSummary, renderPlanSessions } from './plan-card.view'
+import { formatPlanTrainingSummary, type PlanCardState, renderPlanSessions } from './plan-card.view'
 
 export type PlansScreenState = Pick<
   AppState,
@@ -81,7 +81,7 @@ export function renderAssignedPlanHistorySection(
 }
 
 export function renderAssignedPlanHistoryMonth(
-  state: HasSnapshot,
+  state: PlanCardState,
   { month, plans }: PlanMonth,
   plansUi: PlansUiState,
 ): Markup {
@@ -97,7 +97,7 @@ export function renderAssignedPlanHistoryMonth(
 }
 
 export function renderHistoricalPlanCard(
-  state: HasSnapshot,
+  state: PlanCardState,
   plan: AssignedPlan,
   isOpen: boolean,
   plansUi: PlansUiState,
@@ -117,7 +117,7 @@ export function renderHistoricalPlanCard(
 }
 
 export function renderHistoricalPlanDetail(
-  state: HasSnapshot,
+  state: PlanCardState,
   plan: AssignedPlan,
   plansUi: PlansUiState,
 ): Markup {

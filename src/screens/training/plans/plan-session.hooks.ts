@@ -84,14 +84,14 @@ function openSession(
   keepInPlace(card, () => {
     closeOtherSessions(plansUi, card)
     if (content.hasChildNodes()) return
-    fillContent(app, plansUi, content, renderPlanSessionDetail(app.state, plan, session))
+    fillContent(app, plansUi, content, renderPlanSessionDetail(app.state, plan, session, plansUi))
   })
 }
 
 function closeSession(plansUi: PlansUiState, card: HTMLDetailsElement, content: Element): void {
   const { planId, sessionId } = readCard(card)
   // The next session of the plan may have been opened in the meantime.
-  if (plansUi.openedSessionByPlan.get(planId) === sessionId) plansUi.openedSessionByPlan.delete(planId)
+  if (plansUi.openedSessionByPlan.get(planId) === sessionId) plansUi.openedSessionByPlan.set(planId, null)
   emptyContent(plansUi, content)
 }
 

@@ -8,13 +8,17 @@ export function capturePlanSessionExpansion(scope: ParentNode, plansUi: PlansUiS
     const sessionId = list
       .querySelector('[data-mobile-plan-session][open]')
       ?.getAttribute('data-mobile-plan-session')
-    if (sessionId) plansUi.openedSessionByPlan.set(planId, sessionId)
-    else plansUi.openedSessionByPlan.delete(planId)
+    plansUi.openedSessionByPlan.set(planId, sessionId ?? null)
   }
 }
 
-/** Remembers cancel and restore panels that stand open or hold a typed reason. */
+/** Remembers cancel and restore panels that stand open or hold a typed reason, and which exercises are closed. */
 export function capturePlanSessionActions(scope: ParentNode, plansUi: PlansUiState): void {
+  for (const editor of scope.querySelectorAll<HTMLDetailsElement>('[data-exercise-editor]')) {
+    const exerciseId = editor.dataset['exerciseEditor'] ?? ''
+    if (editor.open) plansUi.closedExerciseIds.delete(exerciseId)
+    else plansUi.closedExerciseIds.add(exerciseId)
+  }
   for (const panel of findActionPanels(scope)) {
     const context = getPlanSessionActionContext(panel)
     if (!context) continue

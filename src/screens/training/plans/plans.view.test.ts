@@ -82,7 +82,7 @@ test('every session of a day stands once, in its order, and one that has gone is
   const plansUi = createMobilePlansUiState()
   plansUi.openedSessionByPlan.set(plan.id, 'утро')
 
-  const page = draw(renderPlanSessions(stateOf(), plan, plansUi))
+  const page = draw(renderPlanSessions(coachState([]), plan, plansUi))
   const names = [...page.querySelectorAll('summary')].map(line =>
     line.textContent?.replace(/\s+/g, ' ').trim(),
   )
