@@ -93,6 +93,7 @@ describe('merging everything that was read', () => {
       {
         assignedPlans: [
           makePlan('yesterday', '2025-03-09'),
+          makePlan('taken off', '2025-03-10'),
           makePlan('withdrawn', '2025-03-11'),
           makePlan("boris's", '2025-03-09', { athleteId: 'boris' }),
         ],
@@ -100,7 +101,10 @@ describe('merging everything that was read', () => {
       { assignedPlans: [makePlan('today', '2025-03-10')] },
     )
     expect(merged.assignedPlans.map(plan => plan.id)).toEqual(["boris's", 'today'])
-    expect(merged.assignedPlanHistory).toEqual([makePlan('yesterday', '2025-03-09', { status: 'completed' })])
+    expect(merged.assignedPlanHistory).toEqual([
+      makePlan('yesterday', '2025-03-09', { status: 'completed' }),
+      makePlan('taken off', '2025-03-10', { status: 'archived' }),
+    ])
   })
 
   it('leaves all other days and athletes as they were, until an athlete has left the team', () => {

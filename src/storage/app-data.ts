@@ -67,7 +67,7 @@ function withoutFailedFields(loaded: LoadedFields, scope: DataLoadScope): Partia
   return Object.fromEntries(Object.entries(loaded).filter(([field]) => !failed.has(field)))
 }
 
-/** Plans of past days that the server no longer lists as active. */
+/** Plans of past days, and of today, that the server no longer lists as active. */
 function findElapsedPlans(
   current: MobileDataSnapshot,
   read: MobileDataSnapshot,
@@ -76,7 +76,7 @@ function findElapsedPlans(
   const today = todayValue()
   const knownIds = new Set([...read.assignedPlans, ...current.assignedPlanHistory].map(plan => plan.id))
   return current.assignedPlans
-    .filter(plan => plan.day.dayDate < today && !knownIds.has(plan.id))
+    .filter(plan => plan.day.dayDate <= today && !knownIds.has(plan.id))
     .filter(plan => !scope.assignedPlansScoped || plan.athleteId === scope.athleteId)
     .map(toElapsedPlan)
 }

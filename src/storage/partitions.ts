@@ -1,4 +1,5 @@
 /** What every merge of a read into the snapshot shares: a read replaces the slice it speaks for, no more. */
+import { todayValue } from '../lib/dates'
 import { normalizeAssignedSessionProjection } from '../lib/training/session-cancellation'
 import type { MobileDataSnapshot } from '../types/snapshot'
 import type { AssignedPlan, ExecutionResult, PrescriptionChange } from '../types/training'
@@ -50,9 +51,10 @@ export function createResultDating(
   return result => result.trainingDate ?? days.get(result.assignedPlanId)
 }
 
-/** A plan in the history is never active. */
+/** A plan that the server no longer lists as active: its day is over, or somebody has taken it off. */
 export function toElapsedPlan(plan: AssignedPlan): AssignedPlan {
-  return plan.status === 'active' ? { ...plan, status: 'completed' } : plan
+  if (plan.status !== 'active') return plan
+  return { ...plan, status: plan.day.dayDate < todayValue() ? 'completed' : 'archived' }
 }
 
 /** An adaptation was worked out from one state of its plan and goes when that plan changes in any way. */

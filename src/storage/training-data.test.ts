@@ -47,14 +47,17 @@ describe('merging a training read', () => {
   const today = makePlan('P2', '2025-03-10')
   const otherAthletes = makePlan('Q', '2025-03-10', { athleteId: 'boris' })
 
-  it("replaces the athlete's active plans and keeps the days gone by as history", () => {
+  it("replaces the athlete's active plans and keeps the days gone by, and what was taken off today, as history", () => {
     const replacement = makePlan('P3', '2025-03-10')
     const merged = merge(
       { assignedPlans: [yesterday, today, otherAthletes], adaptedPlan: adaptPlan('P2') },
       { plans: [replacement] },
     )
     expect(merged.assignedPlans).toEqual([otherAthletes, replacement])
-    expect(merged.assignedPlanHistory).toEqual([{ ...yesterday, status: 'completed' }])
+    expect(merged.assignedPlanHistory).toEqual([
+      { ...yesterday, status: 'completed' },
+      { ...today, status: 'archived' },
+    ])
     expect(merged.adaptedPlan).toBeNull()
     expect(merged.savedAt).toBe(LOADED_AT)
     expect(merged.trainingCoverage).toEqual({ '["anna","plans","active"]': LOADED_AT })

@@ -80,10 +80,10 @@ function mergePlans(
     readId,
     isActiveRead ? isOwn : isOfDay,
   )
-  // The list of active plans no longer names the days gone by; they are what the athlete trained.
+  // The list of active plans names neither the days gone by nor what was taken off today, and both may have been trained.
   const gone = isActiveRead
     ? current.assignedPlans.filter(
-        plan => isOwn(plan) && plan.day.dayDate < today && !incomingIds.has(plan.id),
+        plan => isOwn(plan) && plan.day.dayDate <= today && !incomingIds.has(plan.id),
       )
     : incoming.filter(plan => !isCurrent(plan))
   const history = replacePartition(

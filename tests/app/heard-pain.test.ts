@@ -50,3 +50,52 @@ async function reportPain(app: TestApp, as: Parameters<TestApp['elsewhere']>[0],
     }),
   })
 }
+
+it('shows the report of a plan that was taken off to the other coaches, who can answer it', async () => {
+  const app = await startApp({ as: 'coach' })
+  await reportPain(app, 'athlete')
+  await app.press('[data-screen=inbox]')
+  await app.wait(10_000)
+  await takeOff(app)
+  const isShown = () => app.has(ROW) && app.text(ROW).includes('Нужен ответ')
+  for (let seconds = 0; seconds < 130; seconds += 10) {
+    await app.wait(10_000)
+    expect(isShown()).toBe(true)
+  }
+  await app.press('[data-screen=dashboard]')
+  expect(app.text('[data-coach-priority-athlete=athlete-artyom]')).toMatch(/Нужен ответ/)
+  expect(app.text('[data-coach-priority-athlete=athlete-artyom]')).not.toContain('Не получен отчёт')
+
+  await app.close()
+  app.storage.removeItem('kaldrin.mobile.snapshot')
+  await app.open()
+  await app.press('[data-screen=inbox]')
+  await app.wait(10_000)
+  await app.press(ROW)
+  await app.fill('[data-coach-inbox-response-form] [name=notes]', 'К врачу')
+  await app.press('[data-coach-inbox-response-form] [value=discuss_in_person]')
+  await app.press('[data-coach-inbox-response-form] .primary-action')
+  expect(app.text('main')).toContain('Ждём спортсмена')
+})
+
+it('leaves an athlete the report that is being written when the plan is taken off', async () => {
+  const app = await startApp({ as: 'athlete' })
+  await app.press('[data-screen=results]')
+  await app.press('[data-execution-session-key] > summary')
+  await app.press('[data-diary-completion=completed]')
+  await takeOff(app)
+  await app.wait(130_000)
+  expect(app.text('main')).toContain('Черновик на телефоне')
+  await app.press('[data-execution-save-session]')
+  expect(app.text('[data-status-message]')).toBe('Сохранено выполнение тренировки.')
+  await app.wait(70_000)
+  expect(app.text('main')).toContain('Отчёт сохранён')
+  await app.press('[data-screen=dashboard]')
+  expect(app.text('.readiness-card')).toMatch(/Выполнено/)
+})
+
+const ROW = '[data-coach-inbox-athlete=athlete-artyom]'
+
+async function takeOff(app: TestApp): Promise<void> {
+  await app.elsewhere('coach', `DELETE /plans/assigned/plan-artyom-${DAY}`)
+}

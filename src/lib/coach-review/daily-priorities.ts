@@ -201,8 +201,9 @@ function findReports({ executionResults, selectedDate }: CoachDailyPrioritiesInp
   return (plan, assignedBlockId) => reported.has(describe(plan.athleteId, plan.id, assignedBlockId))
 }
 
-/** A session of notes and recovery rows alone asks for no report. */
+/** A session of notes and recovery rows alone asks for no report, nor does a plan that was taken off. */
 function findUnreportedSessions(plan: AssignedPlan, isReported: IsReported): AssignedSession[] {
+  if (plan.status === 'archived') return []
   return plan.day.sessions.filter(({ blocks }) => {
     const reportable = blocks.filter(isMobileLoadBearingPlanBlock)
     return reportable.length > 0 && !reportable.some(({ id }) => isReported(plan, id))

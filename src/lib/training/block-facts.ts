@@ -54,7 +54,7 @@ export interface HasTrainingFacts {
 /** One block of a plan day with what is known of it. */
 export interface BlockFact {
   item: ExecutionBlockItem
-  /** False for a block of a cancelled session. */
+  /** False for what asks for nothing: a block of a cancelled session, or one of a plan that was taken off undone. */
   isActive: boolean
   /** Null when no report of this very block has come. */
   result: ExecutionResult | null
@@ -101,6 +101,14 @@ export function readSessionFact(state: HasTrainingFacts, plan: AssignedPlan, ses
 
 export function readBlockFacts(state: HasTrainingFacts, plan: AssignedPlan): readonly BlockFact[] {
   return readSessionFacts(state, plan).flatMap(({ blocks }) => blocks)
+}
+
+/** Whether anything is left of a plan: one that was taken off is there for what was done and reported of it. */
+export function isPlanLeft(state: HasTrainingFacts, plan: AssignedPlan): boolean {
+  return (
+    plan.status !== 'archived' ||
+    readBlockFacts(state, plan).some(({ isActive, result }) => isActive || result !== null)
+  )
 }
 
 /** Whether a coach has something to correct: only what was reported, and only where a session goes block by block. */
@@ -190,9 +198,10 @@ function readBlockFact(
   const reportedLoad = isRefuted ? 0 : getExactLoad(result, calculation)
   const confirmedLoad = isRefuted ? 0 : plannedLoad * share
   const isMeasured = isRefuted || calculation.dataQuality === 'observed'
+  const isDone = status === 'completed' || status === 'partial'
   return {
     item: toBlockItem(plan, session, block),
-    isActive,
+    isActive: isActive && (plan.status !== 'archived' || isDone),
     result,
     status,
     exercises: new Map(

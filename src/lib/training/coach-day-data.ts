@@ -12,8 +12,9 @@ import { remember } from '../remember'
 import { type BlockFact, readBlockFacts } from './block-facts'
 import { toCoachDayBlockRow } from './coach-day-rows'
 import { getCoachDaySummary } from './coach-day-summary'
+import { getPlansOfDay } from './day-facts'
 import { getExecutionDayNoteForGroups } from './day-notes'
-import { getAssignedPlansForDate, getExecutionPlanGroups } from './plan-selectors'
+import { getExecutionPlanGroups } from './plan-selectors'
 
 const NO_COACH_NOTE = 'Комментария тренера за выбранный день пока нет.'
 
@@ -44,7 +45,7 @@ function readCoachDay(
   language: CopyLanguage,
 ): CoachDayData {
   const athlete = state.data.athletes.find(candidate => candidate.athleteId === athleteId) ?? null
-  const plans = getAssignedPlansForDate(state, athleteId, date)
+  const plans = getPlansOfDay(state, athleteId, date)
   const groups = getExecutionPlanGroups(plans)
   const summary = getCoachDaySummary(state, athleteId, date, language)
   const deviceWorkoutLinks = getDeviceWorkoutLinksForDate(state, athleteId, date)

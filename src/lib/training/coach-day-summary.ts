@@ -2,13 +2,13 @@ import type { HasSnapshot } from '../../types/snapshot'
 import type { CoachDaySummary, ExecutionDisplayCompletion } from '../../types/training-day'
 import { readinessLocale } from '../copy-language'
 import { readBlockFacts } from './block-facts'
-import { addUpFacts, sumLoads } from './day-facts'
+import { addUpFacts, getPlansOfDay, sumLoads } from './day-facts'
 import {
   countExecutionStatuses,
   getCoachTodayDayStatusLabel,
   summarizeExecutionStatuses,
 } from './execution-status'
-import { getAssignedPlansForDate, getExecutionPlanGroups } from './plan-selectors'
+import { getExecutionPlanGroups } from './plan-selectors'
 import { sessionCancellationCopy } from './session-cancellation.copy'
 import { getCoachDiaryEntriesForAthleteDate } from './training-records'
 
@@ -22,7 +22,7 @@ export function getCoachDaySummary(
   date: string,
   language = readinessLocale(),
 ): CoachDaySummary {
-  const plans = getAssignedPlansForDate(state, athleteId, date)
+  const plans = getPlansOfDay(state, athleteId, date)
   const groups = getExecutionPlanGroups(plans)
   const facts = groups.flatMap(({ plan }) => readBlockFacts(state, plan))
   const { completion, statuses, ...sums } = addUpFacts(facts)

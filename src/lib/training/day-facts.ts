@@ -1,5 +1,8 @@
+import type { HasSnapshot } from '../../types/snapshot'
+import type { AssignedPlan } from '../../types/training'
 import type { ExecutionDisplayCompletion, ExecutionStatus, LoadSource } from '../../types/training-day'
-import { type BlockFact, countDone, getStatuses } from './block-facts'
+import { type BlockFact, countDone, getStatuses, isPlanLeft } from './block-facts'
+import { getAssignedPlansForDate } from './plan-selectors'
 import { roundLoad } from './training-load'
 
 /** What the blocks of a day add up to. Cancelled ones leave nothing to do, but what was done of them counts. */
@@ -27,6 +30,11 @@ export function addUpFacts(facts: readonly BlockFact[]): DayFacts {
     ),
     loadSource: SOURCES.find(source => facts.some(fact => fact.source === source)) ?? 'none',
   }
+}
+
+/** The plans of an athlete's day. */
+export function getPlansOfDay(state: HasSnapshot, athleteId: string, date: string): AssignedPlan[] {
+  return getAssignedPlansForDate(state, athleteId, date).filter(plan => isPlanLeft(state, plan))
 }
 
 /** Only the total is rounded. */

@@ -10,7 +10,7 @@ import {
   stateOf,
 } from '../../../tests/records'
 import type { MobileDataSnapshot } from '../../types/snapshot'
-import type { AssignedPlan, CoachDiaryEntry } from '../../types/training'
+import type { AssignedPlan, CoachDiaryEntry, ExecutionResult } from '../../types/training'
 import type { CoachDaySummary, ExecutionDaySummary } from '../../types/training-day'
 import { serializeAthleteSessionDiary } from '../diary/athlete-session-diary'
 import { serializeCoachDiaryResponse } from '../diary/coach-diary-response'
@@ -240,6 +240,20 @@ test('a day with nothing in it reads as such', () => {
     athleteExecutionNote: '',
   })
   expect(record.summary).toMatchObject({ status: 'no-plan', statusLabel: 'Нет плана', actualLoad: 0 })
+})
+
+test('a plan that was taken off leaves nothing to do, and keeps what was reported of it', () => {
+  const takenOff = planOf([blockOf('a'), blockOf('b')], { id: 'taken off', status: 'archived' })
+  const sumUp = (executionResults: ExecutionResult[]) =>
+    getCoachDaySummary(
+      stateOf({ assignedPlans: [planOf([blockOf('c')])], assignedPlanHistory: [takenOff], executionResults }),
+      'athlete',
+      DAY,
+    )
+  const done = resultOf('c', { ...measured, completed: true })
+  expect(sumUp([done])).toMatchObject({ status: 'completed', planCount: 1, blockCount: 1, plannedLoad: 80 })
+  const ofTakenOff = resultOf('a', { ...measured, assignedPlanId: 'taken off', completed: true })
+  expect(sumUp([done, ofTakenOff])).toMatchObject({ status: 'completed', blockCount: 2, actualLoad: 600 })
 })
 
 test('the day record keeps of a cancelled session what was done', () => {

@@ -10,8 +10,8 @@ import { formatReadinessStatus, getReadinessEntryForDate } from '../../lib/readi
 import { isCoachRole } from '../../lib/selection'
 import { getCoachDayCleanSummary } from '../../lib/training/coach-day-data'
 import { DAY_PARTS, type DayPart, isDayRead, isTeamDayRead } from '../../lib/training/day-coverage'
+import { getPlansOfDay } from '../../lib/training/day-facts'
 import { formatAssignedDayCountLabel, formatCompletion } from '../../lib/training/execution-texts'
-import { getAssignedPlansForDate } from '../../lib/training/plan-selectors'
 import type { ReadinessEntry } from '../../types/readiness'
 import type { CoachDaySummary } from '../../types/training-day'
 import { renderCoachDayControl } from '../common/day-control.view'
@@ -29,7 +29,7 @@ export function renderCoachTeamDashboardScreen(state: AppState, selectedDayDate:
     getReadinessEntryForDate(state, athleteId, selectedDayDate),
   ).length
   const plannedCount = athletes.filter(
-    ({ athleteId }) => getAssignedPlansForDate(state, athleteId, selectedDayDate).length > 0,
+    ({ athleteId }) => getPlansOfDay(state, athleteId, selectedDayDate).length > 0,
   ).length
   return html`
     <header class="screen-head">

@@ -1,6 +1,10 @@
 import { todayValue } from '../../../lib/dates'
 import { isSameSessionNote } from '../../../lib/diary/athlete-session-diary'
-import { getQueuedReports, getQueueStatus } from '../../../lib/training/queued-reports'
+import {
+  getQueuedReports,
+  getQueuedReportsOfPlan,
+  getQueueStatus,
+} from '../../../lib/training/queued-reports'
 import { readReportedDiary } from '../../../lib/training/session-notes'
 import { getExecutionResultForBlock } from '../../../lib/training/training-records'
 import { loadFormDraft } from '../../../storage/form-drafts'
@@ -63,6 +67,14 @@ export function getSessionReportState(
     return isSaved ? 'saved' : 'empty'
   }
   return { status: readStatus(), queued, isSaved, isPartlySaved }
+}
+
+/** Whether the athlete has written about a day of the plan what the server does not have. */
+export function isReportBegun(state: State, plan: AssignedPlan): boolean {
+  return (
+    getQueuedReportsOfPlan(state, plan).length > 0 ||
+    plan.day.sessions.some(session => hasSessionDraft(state, plan, session))
+  )
 }
 
 /** Whether something typed about the session was never sent. */

@@ -1,6 +1,7 @@
 import { formatDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
 import { getCoachContextAthlete, isCoachRole } from '../../../lib/selection'
+import { isPlanLeft } from '../../../lib/training/block-facts'
 import { isDayRead, isTeamRead } from '../../../lib/training/day-coverage'
 import {
   applyMatchingAdaptedPlan,
@@ -21,6 +22,7 @@ import type { AppState } from '../../common/state'
 import { renderEmptyOrUnread } from '../../common/unread.view'
 import { renderDayOptions } from '../day-select.view'
 import type { PlansUiState } from '../plans-ui-state'
+import { isReportBegun } from '../report/session-report-state'
 import { renderMobileAdaptationCard } from './adaptation-card.view'
 import { renderAthleteExecutionScreen } from './athlete-execution.view'
 import { renderCoachExecutionReviewSummary } from './execution-review-card.view'
@@ -37,7 +39,9 @@ export function renderResultsScreen(
   const assigned = isCoach
     ? getAllAssignedPlansForAthlete(state, athleteId)
     : getAthleteExecutionPlans(state, athleteId)
-  const plans = assigned.map(plan => applyMatchingAdaptedPlan(plan, adaptedPlan))
+  const plans = assigned
+    .filter(plan => isPlanLeft(state, plan) || (!isCoach && isReportBegun(state, plan)))
+    .map(plan => applyMatchingAdaptedPlan(plan, adaptedPlan))
   if (!isCoach) return renderAthleteExecutionScreen(state, plans, plansUi)
 
   const athlete = getCoachContextAthlete(state, athleteId)
