@@ -14,9 +14,28 @@ export function renderCoachDayCommentBlocks({
   }`
 }
 
-/** What is known of the day and what to ask the athlete for. */
+/** What is known of the day and what to ask the athlete for: out of the way where there is enough. */
 export function renderCoachDayDataQualityCard(dayData: CoachDayData): Markup {
   const { actions, available, missing, signals, status, statusLabel } = buildCoachDayDataQuality(dayData)
+  const day = `${dayData.athleteId} ${dayData.date}`
+  const content = html`<span class="meter" style="--value: ${(100 * available.length) / signals.length}"></span>
+    <p><strong>Что есть</strong> ${available.join(', ') || 'пока ничего'}</p>
+    ${
+      actions.length > 0
+        ? html`<details data-keep="advice ${day}">
+            <summary><span>${renderMissing(missing.join(', '))}</span></summary>
+            ${renderBullets(actions)}
+          </details>`
+        : html`
+          <p>${renderMissing('данных достаточно')}</p>
+          <p>Можно формировать разбор дня.</p>`
+    }`
+  if (status === 'complete') {
+    return html`<details class="card day-support" data-keep="data quality ${day}">
+      <summary><h3>Качество данных: ${statusLabel.toLowerCase()}</h3></summary>
+      <div class="stack">${content}</div>
+    </details>`
+  }
   return html`<section class="card day-support is-${status}">
     <header class="card-head">
       <div>
@@ -25,18 +44,7 @@ export function renderCoachDayDataQualityCard(dayData: CoachDayData): Markup {
       </div>
       <strong class="card-figure">${available.length}/${signals.length}</strong>
     </header>
-    <span class="meter" style="--value: ${(100 * available.length) / signals.length}"></span>
-    <p><strong>Что есть</strong> ${available.join(', ') || 'пока ничего'}</p>
-    ${
-      actions.length > 0
-        ? html`<details data-keep="advice ${dayData.athleteId} ${dayData.date}">
-            <summary><span>${renderMissing(missing.join(', '))}</span></summary>
-            ${renderBullets(actions)}
-          </details>`
-        : html`
-          <p>${renderMissing('данных достаточно')}</p>
-          <p>Можно формировать разбор дня.</p>`
-    }
+    ${content}
   </section>`
 }
 

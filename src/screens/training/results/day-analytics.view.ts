@@ -1,40 +1,51 @@
 import { html, type Markup } from '../../../lib/markup'
 import { formatReadinessStatus } from '../../../lib/readiness/readiness-day'
+import { isDayRead } from '../../../lib/training/day-coverage'
 import {
   formatCompletion,
   formatExecutionDisplayBreakdown,
   formatExecutionLoadDelta,
   formatLoadValue,
 } from '../../../lib/training/execution-texts'
+import { getAssignedPlansForDate } from '../../../lib/training/plan-selectors'
 import type { ReadinessEntry } from '../../../types/readiness'
+import type { HasSnapshot } from '../../../types/snapshot'
+import type { AssignedPlan } from '../../../types/training'
 import type { ExecutionDaySummary } from '../../../types/training-day'
+import { describeUnread, type ReadsState } from '../../common/unread.view'
 import { renderCoachWords } from './coach-answers.view'
 
-/** One plan day in six figures, with what the coach last said of it. */
+/**
+ * One plan day in six figures, with what the coach last said of it. It is open where the figures of the whole day above
+ * it are not those of this plan.
+ */
 export function renderExecutionDayAnalyticsCard(
+  state: HasSnapshot & ReadsState,
+  { athleteId, day: { dayDate }, id }: AssignedPlan,
   summary: ExecutionDaySummary,
-  isReadinessRead: boolean,
-  unread: string,
 ): Markup {
+  const isOpen = getAssignedPlansForDate(state, athleteId, dayDate).length > 1
+  const readiness = describeReadinessOfDay(
+    summary.readinessEntry,
+    isDayRead(state, athleteId, dayDate, 'readiness'),
+    describeUnread(state).toLowerCase(),
+  )
   const { completion, latestDiaryEntry, readinessEntry } = summary
-  return html`<section class="card">
-    <header class="card-head">
-      <h4>Аналитика дня</h4>
-      <span class="chip is-${summary.status}">${summary.statusLabel}</span>
-    </header>
+  return html`<details class="card" ${isOpen && 'open'} data-keep="analytics ${id} ${String(isOpen)}">
+    <summary><span><h4>Аналитика дня</h4> <span class="chip is-${summary.status}">${summary.statusLabel}</span></span></summary>
     <div class="tiles has-words day-analytics">
       <p class="tile">Выполнение <strong>${formatCompletion(completion)}</strong> <small>${formatExecutionDisplayBreakdown(completion)}</small></p>
       <p class="tile">Плановая нагрузка <strong>${formatLoadValue(summary.plannedLoad)}</strong> <small>по назначенному дню</small></p>
       <p class="tile">Внутренняя нагрузка <strong>${summary.actualLoadIsEstimated && '≈ '}${formatLoadValue(summary.actualLoad)}</strong> <small>${formatExecutionLoadDelta(summary)}</small></p>
       <p class="tile is-text">Источник и полнота <strong>${summary.loadSourceLabel}</strong> <small>${summary.completenessPercent}% · ${summary.loadDataQualityLabel}</small></p>
       <p class="tile is-text">Внешний объём <strong>${summary.externalLoadLabel}</strong> <small>не суммируется с внутренней нагрузкой</small></p>
-      <p class="tile readiness-${readinessEntry?.status ?? 'none'}">Готовность <strong>${readinessEntry?.score ?? '-'}</strong> <small>${describeReadinessOfDay(readinessEntry, isReadinessRead, unread)}</small></p>
+      <p class="tile readiness-${readinessEntry?.status ?? 'none'}">Готовность <strong>${readinessEntry?.score ?? '-'}</strong> <small>${readiness}</small></p>
     </div>
     <div class="stack">
       <h4>Комментарий тренера</h4>
       ${latestDiaryEntry ? renderCoachWords(latestDiaryEntry) : html`<p class="muted">Комментария за этот день пока нет.</p>`}
     </div>
-  </section>`
+  </details>`
 }
 
 export function describeReadinessOfDay(

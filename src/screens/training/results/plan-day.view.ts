@@ -7,7 +7,6 @@ import {
 import { parseCoachDiaryResponse } from '../../../lib/diary/coach-diary-response'
 import { html, type Markup } from '../../../lib/markup'
 import { isCoachRole } from '../../../lib/selection'
-import { isDayRead } from '../../../lib/training/day-coverage'
 import { getExecutionDaySummary } from '../../../lib/training/execution-day-summary'
 import { formatCompletion, formatLoadValue } from '../../../lib/training/execution-texts'
 import { formatSessionCount, formatWorkCount } from '../../../lib/training/plan-rows'
@@ -16,7 +15,7 @@ import { sessionCancellationCopy } from '../../../lib/training/session-cancellat
 import { getAssignedPlanById, getCoachDiaryEntriesForPlan } from '../../../lib/training/training-records'
 import type { CoachDiaryEntry } from '../../../types/training'
 import type { ExecutionDaySummary, ExecutionPlanGroup } from '../../../types/training-day'
-import { describeDayStatus, describeUnread } from '../../common/unread.view'
+import { describeDayStatus } from '../../common/unread.view'
 import { renderCancelledPlanSessions } from '../cancelled-session.view'
 import { renderAssignedPlanDayNotes } from '../plan-table.view'
 import { renderAthleteCoachDayNote } from './coach-answers.view'
@@ -114,7 +113,7 @@ function renderCoachDay(state: SessionCardState, day: PlanDay): PlanDayParts {
     sessions:
       isKnown &&
       html`
-      ${renderExecutionDayAnalyticsCard(summary, isDayRead(state, plan.athleteId, dayDate, 'readiness'), describeUnread(state).toLowerCase())}
+      ${renderExecutionDayAnalyticsCard(state, plan, summary)}
       ${sessions.map(session => renderReportedSession(state, plan, session))}`,
   }
 }

@@ -246,3 +246,14 @@ test('tells a coach that nothing was done only once the watches have been read, 
   expect(readTexts(trainingCoverage)).toContain('Загружаю…')
   expect(readTexts(trainingCoverage)).not.toMatch(/Не выполнено|0\/1|нет записи/i)
 })
+
+test('the figures of a single plan stay folded below those of its day, those of several stand open', () => {
+  const second = planOf([blockOf('mat')], { id: 'second', athleteId: 'anna' })
+  const readFolds = (assignedPlans: (typeof plan)[]) => {
+    const { page } = draw(COACH, { athletes: ROSTER, assignedPlans }, { selectedDayDate: TODAY })
+    const folds = [...page.querySelectorAll<HTMLDetailsElement>('details')]
+    return folds.filter(fold => fold.textContent?.trim().startsWith('Аналитика дня')).map(({ open }) => open)
+  }
+  expect(readFolds([plan])).toEqual([false])
+  expect(readFolds([plan, second])).toEqual([true, true])
+})
