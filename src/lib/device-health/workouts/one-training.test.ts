@@ -27,12 +27,24 @@ describe('two sources have recorded one training', () => {
       { startTime: at('18:40:00'), endTime: at('19:30:00') },
       false,
     ],
+    [
+      'not when the other has been forgotten for ten hours',
+      { startTime: at('10:00:00'), endTime: at('20:18:00') },
+      false,
+    ],
+    ['when the other has run on for an hour', { endTime: at('20:00:00') }, true],
     ['not when they are of one source', { provider: 'direct-watch' }, false],
     ['not when another athlete has trained', { athleteId: 'other' }, false],
     ['not when a moment cannot be read', { startTime: 'ten' }, false],
   ])('%s: %s', (_, fields, isSame) => {
     const other = { ...watch, provider: 'health-connect', ...fields }
     expect([isSameTraining(watch, other), isSameTraining(other, watch)]).toEqual([isSame, isSame])
+  })
+
+  it('of many hours, when they share most of them', () => {
+    const ride = { ...watch, startTime: at('10:00:00'), endTime: at('16:00:00') }
+    const ofPhone = { ...ride, provider: 'health-connect', startTime: at('11:30:00'), endTime: at('16:10:00') }
+    expect(isSameTraining(ride, ofPhone)).toBe(true)
   })
 })
 

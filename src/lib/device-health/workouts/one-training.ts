@@ -9,12 +9,14 @@ import { isPositiveNumber } from '../../text'
 const MINUTE_MS = 60_000
 /** Whatever a damaged figure says. */
 export const LONGEST_WORKOUT_MINUTES = 1440
+/** A longer record may be one that nobody has stopped, with the other trainings of the day in it. */
+const MANY_HOURS_MS = 4 * 60 * MINUTE_MS
 
 type Time = Pick<DeviceWorkout, 'athleteId' | 'provider' | 'startTime' | 'endTime'>
 
 /**
- * Whether two sources have recorded the same training, as a whole or a part of it: nobody does two at a time. Of one
- * source, each record is a training of its own.
+ * Whether two sources have recorded the same training, as a whole or a part of it: nobody does two at a time. A record
+ * of many hours shares most of them. Of one source, each record is a training of its own.
  */
 export function isSameTraining(left: Time, right: Time): boolean {
   if (left.athleteId !== right.athleteId || left.provider === right.provider) return false
@@ -22,8 +24,9 @@ export function isSameTraining(left: Time, right: Time): boolean {
   const ends = [left, right].map(({ endTime }) => Date.parse(endTime))
   const lengths = ends.map((end, index) => end - (starts[index] ?? end))
   const shared = Math.min(...ends) - Math.max(...starts)
+  const longest = Math.max(...lengths)
   // An unreadable moment gives NaN, which fails every comparison.
-  return shared >= Math.min(...lengths) / 2
+  return shared >= (longest > MANY_HOURS_MS ? longest : Math.min(...lengths)) / 2
 }
 
 type WorkoutRecord = Omit<DeviceWorkout, 'samples'>
