@@ -24,6 +24,28 @@ it('calls a session off, unless another coach was faster', async () => {
   expect(app.text('[data-mobile-plan-session]')).not.toContain('Отменена')
 })
 
+it.each([
+  [STATUS_CHANGE, `${STATUS_FORM} .danger-action`, 'Алина Соколова, 11 мар. 2026 г., Сила: ноги и хват.'],
+  ['DELETE /plans/assigned/*', '[data-remove-assigned-plan]', 'Алина Соколова, 11 мар. 2026 г.'],
+])(
+  'tells a coach who has gone on to the next athlete what has failed: %s',
+  async (request, button, subject) => {
+    const app = await openFirstSession()
+    vi.stubGlobal('confirm', () => true)
+    const answer = app.server.hold(request, 503)
+    await app.press(button)
+    await app.fill('[data-athlete-select]', 'athlete-ilya')
+    app.find<HTMLDetailsElement>('[data-mobile-plan-session]').open = true
+    await app.settled()
+    const isLocked = () => app.find<HTMLButtonElement>(button).disabled
+    expect(isLocked()).toBe(true)
+    answer.release()
+    await app.settled()
+    expect(app.text('[data-status-error]')).toContain(`Не подтверждено: ${subject} `)
+    expect(isLocked()).toBe(false)
+  },
+)
+
 it('keeps what a coach has typed until the server confirms it', async () => {
   const app = await openFirstSession()
   await app.fill(`${EDITOR} [name=targetSets]`, '7')

@@ -45,7 +45,7 @@ export function renderSaveLabel(key: string, label: string, meanwhile = SAVING):
 
 /** Puts right what depends on a running operation, also while a field in use keeps the page from being drawn. */
 export function showBusyState(
-  root: HTMLElement,
+  root: ParentNode,
   state: Pick<AppState, 'isBusy' | 'isOnline' | 'isReadingDevice' | 'savingKey'>,
 ): void {
   const { isBusy, isOnline, isReadingDevice, savingKey } = state

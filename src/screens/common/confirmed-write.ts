@@ -1,16 +1,25 @@
-import type { MobileDataSnapshot } from '../../types/snapshot'
+import { formatDate } from '../../lib/dates'
+import { endSentence } from '../../lib/text'
+import { getPlanSessionsWithHistory } from '../../lib/training/session-cancellation'
+import { getAssignedPlanById } from '../../lib/training/training-records'
+import type { HasSnapshot, MobileDataSnapshot } from '../../types/snapshot'
 import type { MobileApp } from '../app/mobile-app'
 import { beginOperation, type OperationOptions, type UserOperation } from './user-operation'
+
+interface ConfirmedWriteOptions extends OperationOptions {
+  /** As `describeSubject` names it: whoever has gone on to the next athlete takes the change for done. */
+  subject?: string
+}
 
 /** Draws the page, like every operation that the user waits for. */
 export function beginConfirmedWrite(
   app: MobileApp,
   name: string,
-  options?: OperationOptions,
+  { subject = '', ...options }: ConfirmedWriteOptions = {},
 ): ConfirmedWrite {
   const operation = beginOperation(app, name, options)
   app.assignedSessionMutationGeneration += 1
-  return new ConfirmedWrite(app, operation)
+  return new ConfirmedWrite(app, operation, subject)
 }
 
 /**
@@ -21,6 +30,7 @@ export class ConfirmedWrite {
   constructor(
     private readonly app: MobileApp,
     readonly operation: UserOperation,
+    private readonly subject: string,
   ) {}
 
   /** Call it with the answer in hand. False: somebody else is signed in by now, and nothing is to be done. */
@@ -36,6 +46,25 @@ export class ConfirmedWrite {
   }
 
   fail(error: string): void {
-    if (this.operation.owner.isCurrent()) this.operation.end({}, { error, message: null })
+    const { app, operation, subject } = this
+    if (!operation.owner.isCurrent()) return
+    const isLeft = !operation.isInView()
+    operation.end({}, { error, message: null })
+    if (isLeft && subject) {
+      app.updateInBackground({ error: `Не подтверждено: ${subject} ${error}`, message: null })
+    }
   }
+}
+
+/** A sentence: the athlete, the day and, where one of its blocks is named, the session that something is about. */
+export function describeSubject(state: HasSnapshot, planId: string, blockId?: string): string {
+  const plan = getAssignedPlanById(state, planId)
+  if (!plan) return ''
+  const athlete = state.data.athletes.find(({ athleteId }) => athleteId === plan.athleteId)
+  const session = getPlanSessionsWithHistory(plan).find(({ blocks }) =>
+    blocks.some(({ id }) => id === blockId),
+  )
+  return endSentence(
+    [athlete?.fullName, formatDate(plan.day.dayDate), session?.name].filter(Boolean).join(', '),
+  )
 }

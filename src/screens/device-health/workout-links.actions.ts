@@ -11,7 +11,7 @@ import { isWorkoutLink } from '../../storage/sound-snapshot'
 import { endInTime } from '../../sync/send-action'
 import type { DeviceWorkoutLink, DeviceWorkoutLinkPayload } from '../../types/device-health'
 import type { MobileApp } from '../app/mobile-app'
-import { beginConfirmedWrite, type ConfirmedWrite } from '../common/confirmed-write'
+import { beginConfirmedWrite, type ConfirmedWrite, describeSubject } from '../common/confirmed-write'
 
 /** What a select says: which workout is to confirm which part of the plan. */
 interface LinkChoice {
@@ -52,7 +52,9 @@ export class WorkoutLinkActions {
       })
     }
 
-    const write = beginConfirmedWrite(app, 'linkDeviceWorkoutToBlock')
+    const write = beginConfirmedWrite(app, 'linkDeviceWorkoutToBlock', {
+      subject: describeSubject(app.state, choice.assignedPlanId, choice.blockIds[0]),
+    })
     const requests = getRequests(write.operation.owner.api, isCoachRole(role) ? athleteId : null)
     const carryOut = () => this.replaceLinks(write, choice, requests)
     this.lastChange = this.lastChange.then(carryOut, carryOut)

@@ -8,6 +8,7 @@ import { getPlanSessionsWithHistory } from '../../../lib/training/session-cancel
 import { sessionCancellationCopy } from '../../../lib/training/session-cancellation.copy'
 import type { HasSnapshot } from '../../../types/snapshot'
 import type { AssignedPlan, AssignedSession } from '../../../types/training'
+import { lockWhileBusy } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
 import { hasExerciseDraft } from '../assigned-exercise-edit'
 import { formatCancellation, renderCancelledPlanSessionContent } from '../cancelled-session.view'
@@ -37,7 +38,7 @@ export function renderPlanCard(state: PlanCardState, plan: AssignedPlan, plansUi
       <p class="kicker">Источник назначения</p>
       <strong>${templateName}</strong>
     </footer>
-    <button class="secondary-action is-danger" type="button" data-remove-assigned-plan="${plan.id}">Снять это назначение</button>
+    <button class="secondary-action is-danger" type="button" data-remove-assigned-plan="${plan.id}" ${lockWhileBusy()}>Снять это назначение</button>
   </article>`
 }
 

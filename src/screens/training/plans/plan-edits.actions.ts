@@ -28,7 +28,7 @@ import type {
   ExercisePrescription,
 } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
-import { beginConfirmedWrite } from '../../common/confirmed-write'
+import { beginConfirmedWrite, describeSubject } from '../../common/confirmed-write'
 import { isOnline } from '../../common/online'
 import type { AppState } from '../../common/state'
 import {
@@ -63,7 +63,10 @@ export class PlanEditActions {
     const question = `Снять назначение на ${formatDate(plan.day.dayDate)} из плана «${plan.templateName}»? Выполненные и подтверждённые данные останутся в истории.`
     if (!confirm(question)) return
 
-    const write = beginConfirmedWrite(app, 'removeAssignedPlan', { describeView: getSelectedAthleteId })
+    const write = beginConfirmedWrite(app, 'removeAssignedPlan', {
+      describeView: getSelectedAthleteId,
+      subject: describeSubject(app.state, plan.id),
+    })
     try {
       const answer = await endInTime(write.operation.owner.api.removeAssignedPlan(plan.id))
       if (!write.outdateReads()) return
@@ -100,6 +103,7 @@ export class PlanEditActions {
 
     const write = beginConfirmedWrite(app, 'updateAssignedSessionStatus', {
       describeView: getSelectedAthleteId,
+      subject: describeSubject(app.state, plan.id, session.blocks[0]?.id),
     })
     try {
       const change: AssignedSessionStatusPayload = { status, expectedRevision, ...(reason && { reason }) }

@@ -5,6 +5,7 @@ import { getPlanSessionsWithHistory } from '../../../lib/training/session-cancel
 import { getAssignedPlanById } from '../../../lib/training/training-records'
 import type { AssignedPlan } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
+import { showBusyState } from '../../common/busy-controls'
 import { bindTrainingAbbreviationHints } from '../abbreviation-hints'
 import { updateAssignedExercisePendingControls } from '../assigned-exercise-edit'
 import { keepInPlace } from '../keep-in-place'
@@ -61,6 +62,7 @@ export function fillContent(app: MobileApp, plansUi: PlansUiState, content: Elem
   // Drafts come first: a control that is locked for a save would not get its own back.
   bindDailyWorkflowFormDrafts(content, app.state)
   updateAssignedExercisePendingControls(app, content)
+  showBusyState(content, app.state)
 }
 
 export function emptyContent(plansUi: PlansUiState, content: Element): void {

@@ -1,5 +1,5 @@
 import { MobileApiError } from '../../../api/request'
-import { formatDate, todayValue } from '../../../lib/dates'
+import { todayValue } from '../../../lib/dates'
 import {
   acknowledgeCoachResponse,
   serializeAthleteSessionDiary,
@@ -20,6 +20,7 @@ import { askForUnreadReport } from '../../../sync/late-writes'
 import { findUnreadReport } from '../../../sync/replaced-records'
 import type { CoachDiaryEntry, CoachDiaryPayload } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
+import { describeSubject } from '../../common/confirmed-write'
 
 const CONFLICT = 409
 const REPORT_CHANGED =
@@ -90,10 +91,9 @@ export class CoachDiaryActions {
     if (isResponseForm(form)) app.coachReview.leadOnFrom(openReport)
   }
 
-  private tellOfFailure({ athleteId, entryDate }: CoachDiaryPayload, failure: unknown): void {
-    const athlete = this.app.state.data.athletes.find(candidate => candidate.athleteId === athleteId)
-    const what = [athlete?.fullName, formatDate(entryDate)].filter(Boolean).join(', ')
-    const error = `Не отправлено: ${what}. ${toFriendlyError(failure)} Текст остался в форме.`
+  private tellOfFailure({ assignedBlockIds, assignedPlanId }: CoachDiaryPayload, failure: unknown): void {
+    const subject = describeSubject(this.app.state, assignedPlanId, assignedBlockIds[0])
+    const error = `Не отправлено: ${subject} ${toFriendlyError(failure)} Текст остался в форме.`
     this.app.updateInBackground({ error, message: null })
   }
 

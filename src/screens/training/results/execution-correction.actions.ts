@@ -16,7 +16,7 @@ import type {
   ExecutionResult,
 } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
-import { beginConfirmedWrite } from '../../common/confirmed-write'
+import { beginConfirmedWrite, describeSubject } from '../../common/confirmed-write'
 import { ACTUAL_FIELDS } from '../actual-fields.view'
 
 const SHORTEST_REASON = 3
@@ -54,6 +54,7 @@ export class ExecutionCorrectionActions {
     const clearDraft = captureBoundFormDraft(form)
     const write = beginConfirmedWrite(app, 'submitCoachExecutionCorrection', {
       patch: { savingKey: `correction ${resultId}` },
+      subject: describeSubject(app.state, reported.assignedPlanId, reported.assignedBlockId),
     })
     try {
       const { api } = write.operation.owner
