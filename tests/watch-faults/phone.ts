@@ -1,5 +1,5 @@
 import { vi } from 'vitest'
-import { SimulatedPhone } from '../../phone/phone'
+import { type PhonePlatform, SimulatedPhone } from '../../phone/phone'
 import type { WristWatch } from '../../phone/wrist-watch'
 import { grantHealthDataConsent } from '../../src/privacy/health-data-consent'
 import type { MobileUser } from '../../src/types/session'
@@ -11,12 +11,12 @@ const SECOND = 1000
 const ADDRESS = 'http://server.test'
 
 /**
- * The application on an Android phone beside a watch, without its page: nothing is drawn and nothing else is read from
+ * The application on a phone beside a watch, without its page: nothing is drawn and nothing else is read from
  * the server. It can be closed in the middle of anything.
  */
 export class WatchPhone {
   readonly storage = new SmallStorage()
-  readonly phone = new SimulatedPhone('android', new WebStorage())
+  readonly phone: SimulatedPhone
   /** Everything that the status lines have told so far. */
   readonly said: string[] = []
   /** What each watch has shown when it was set up. */
@@ -27,7 +27,12 @@ export class WatchPhone {
   /** The server refuses what is sent there. */
   refusedPath: string | null = null
 
-  constructor(private readonly line: FaultyLine) {}
+  constructor(
+    private readonly line: FaultyLine,
+    platform: PhonePlatform = 'android',
+  ) {
+    this.phone = new SimulatedPhone(platform, new WebStorage())
+  }
 
   get app(): InstanceType<Modules['MobileApp']> {
     if (!app) throw new Error('The application is not running')

@@ -1,0 +1,56 @@
+// @vitest-environment happy-dom
+import { afterAll, beforeAll, it, vi } from 'vitest'
+import type { PhonePlatform } from '../../../phone/phone'
+import { createServerApp, type ServerApp } from '../../../server/app'
+import { countSchedules, FIRST_SEED, runSchedules } from '../../../tests/fault-schedules'
+import { createWeek, describeStep, type Step } from '../../../tests/training-weeks/schedule'
+import { TrainingWeek } from '../../../tests/training-weeks/week'
+
+const WEEKS = countSchedules(3)
+const DAY_MS = 86_400_000
+/** The server keeps what earlier weeks have sent, so each has a month of its own. */
+let morning = Date.parse('2026-05-11T04:00:00')
+
+let server: ServerApp
+
+beforeAll(() => {
+  vi.useFakeTimers({
+    now: morning,
+    toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'],
+  })
+  // The phone tells in the console where it has looked for data.
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  server = createServerApp({ database: ':memory:' })
+})
+
+afterAll(() => {
+  server.close()
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+const PHONES: [string, PhonePlatform, boolean, boolean][] = [
+  ['an iPhone', 'ios', true, false],
+  ['an Android phone', 'android', true, false],
+  ['a linked watch', 'android', false, true],
+  ['a linked watch beside a health store', 'android', true, true],
+]
+
+it.each(PHONES)(
+  `brings each training of a week to the server once and whole: %s (${WEEKS} weeks from seed ${FIRST_SEED})`,
+  async (_name, platform, hasStore, hasWatch) => {
+    const run = async (steps: readonly Step[]): Promise<string[]> => {
+      morning += 45 * DAY_MS
+      vi.clearAllTimers()
+      vi.setSystemTime(morning)
+      const week = new TrainingWeek(server, platform)
+      await week.start(hasStore, hasWatch)
+      for (const step of steps) await week.take(step)
+      await week.end()
+      return week.findFaults()
+    }
+    await runSchedules(WEEKS, { createSchedule: createWeek, describeStep, run })
+  },
+  36_000_000,
+)
