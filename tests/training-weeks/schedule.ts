@@ -22,6 +22,9 @@ type Deed =
   /** What becomes of the watch's word that it has forgotten files. */
   | { does: 'confirm'; what: Confirmation }
   | { does: 'watch'; is: 'near' | 'away' }
+  /** Somebody else wears the watch from here to the next time, and links it to a phone of their own. */
+  | { does: 'lend' }
+  | { does: 'take back' }
 
 export const DAYS = 7
 const PATHS = ['/device-health/daily-summaries', '/device-health/workouts']
@@ -52,6 +55,7 @@ export function createWeek(seed: number): Step[] {
       () => ({ does: 'refuse', path: oneOf([null, null, ...PATHS]) }),
       () => ({ does: 'confirm', what: oneOf(['of all', 'of half', 'none', 'not heard']) }),
       () => ({ does: 'watch', is: oneOf(['near', 'near', 'away']) }),
+      () => ({ does: oneOf(['lend', 'take back']) }),
     ])()
   const createVisit = (): Deed =>
     oneOf<() => Deed>([
@@ -68,6 +72,18 @@ export function createWeek(seed: number): Step[] {
     }
   }
   return steps
+}
+
+/** What has once cost a training something. */
+export const KNOWN_WEEKS: Record<string, Step[]> = {
+  'a reading that lies on the phone for days before the application takes it over': [
+    { day: 3, hour: 19, does: 'open', minutes: 0.1 },
+    { day: 6, hour: 15, does: 'wake', minutes: 1 },
+  ],
+  'a watch that was lent and is read again on the day of a training': [
+    { day: 1, hour: 0, does: 'lend' },
+    { day: 1, hour: 8, does: 'take back' },
+  ],
 }
 
 export function describeStep({ day, hour, ...deed }: Step): string {

@@ -1,5 +1,5 @@
 import { vi } from 'vitest'
-import { recordDay } from '../../phone/health-days'
+import { type RecordedWorkout, recordDay } from '../../phone/health-days'
 import type { PhonePlatform } from '../../phone/phone'
 import type { WristWatch } from '../../phone/wrist-watch'
 import type { ServerApp } from '../../server/app'
@@ -20,6 +20,8 @@ export class TrainingWeek {
   readonly #user: MobileUser
   readonly #monday = todayValue()
   #watch: WristWatch | null = null
+  /** When somebody else wore it. */
+  readonly #loans: { from: number; to: number }[] = []
   #isWithheld = false
 
   constructor(
@@ -85,8 +87,12 @@ export class TrainingWeek {
         if (this.#watch) this.#watch.confirmation = deed.what
         return
       case 'watch':
-        if (this.#watch) this.#watch.reach = deed.is
+        if (this.#watch && !this.#isLent) this.#watch.reach = deed.is
         return
+      case 'lend':
+        return this.#lend()
+      case 'take back':
+        return this.#takeBack()
     }
   }
 
@@ -98,10 +104,34 @@ export class TrainingWeek {
     await this.take({ ...at, does: 'withhold', isWithheld: false })
     await this.take({ ...at, does: 'refuse', path: null })
     await this.take({ ...at, does: 'confirm', what: 'of all' })
+    await this.take({ ...at, does: 'take back' })
     await this.take({ ...at, does: 'watch', is: 'near' })
     await this.take({ ...at, does: 'open', minutes: 5 })
     if (this.#watch) await this.#phone.finish(this.#phone.app.directWatch.history.syncDirectWatchHistory())
     await this.take({ day: DAYS, hour: 15, does: 'open', minutes: 5 })
+  }
+
+  get #isLent(): boolean {
+    return this.#loans.at(-1)?.to === Number.POSITIVE_INFINITY
+  }
+
+  /** A health store knows only what its owner has done. */
+  #lend(): void {
+    if (!this.#watch || this.#isLent || this.#phone.phone.healthConnect.isInstalled) return
+    this.#loans.push({ from: Date.now(), to: Number.POSITIVE_INFINITY })
+    this.#watch.reach = 'away'
+  }
+
+  async #takeBack(): Promise<void> {
+    const loan = this.#loans.at(-1)
+    if (!this.#watch || !loan || !this.#isLent) return
+    loan.to = Date.now()
+    this.#watch.reach = 'near'
+    const { setup } = this.#phone.app.directWatch
+    const form = document.createElement('form')
+    form.innerHTML = `<input data-direct-watch-auth-key value="${this.#watch.showNewKey()}">`
+    await this.#phone.finish(setup.saveDirectWatchAuthKey(form))
+    if (this.#phone.modules.loadDirectWatchConfig().wearerAskedAt) setup.answerWatchWearer(false)
   }
 
   async findFaults(): Promise<string[]> {
@@ -111,26 +141,37 @@ export class TrainingWeek {
     const days = Array.from({ length: DAYS }, (_, index) => addDays(this.#monday, index))
     return days.flatMap(day => {
       const held = workouts.filter(({ entryDate }) => entryDate === day)
-      const shown = dedupeDeviceWorkoutsForDisplay(held)
-      const trainings = recordDay(day, new Date(`${day}T23:59:00`), this.#monday).workouts
-      const foreign = shown.length - trainings.length
+      const { workouts: trainings } = recordDay(day, new Date(`${day}T23:59:00`), this.#monday)
+      const excess = dedupeDeviceWorkoutsForDisplay(held).length - trainings.length
       return [
-        ...(foreign > 0 ? [`${day} shows ${foreign} too many`] : []),
-        ...trainings.flatMap(training => {
-          const [record, ...copies] = shown.filter(({ startTime }) => startTime === training.startTime)
-          const name = `${training.workoutType} of ${training.startTime}`
-          if (!record) return [`${name} is missing`]
-          const isWhole =
-            record.endTime === training.endTime &&
-            record.activeCalories === training.activeCalories &&
-            record.samples.length >= training.samples.length - 1
-          return [
-            ...(copies.length > 0 ? [`${name} is there ${copies.length + 1} times`] : []),
-            ...(isWhole ? [] : [`${name} is not whole: ${record.provider}, ${record.samples.length} points`]),
-          ]
-        }),
+        ...(excess > 0 ? [`${day} shows ${excess} trainings too many`] : []),
+        ...trainings.flatMap(training => this.#compare(training, held)),
       ]
     })
+  }
+
+  #compare(training: RecordedWorkout, held: readonly DeviceWorkout[]): string[] {
+    const { activeCalories, endTime, samples, startTime, workoutType } = training
+    const name = `${workoutType} of ${startTime}`
+    const records = held.filter(record => record.startTime === startTime)
+    const [start, end] = [startTime, endTime].map(time => Date.parse(time))
+    if (this.#loans.some(({ from, to }) => (end ?? 0) > from && (start ?? 0) < to)) {
+      return records.length > 0 ? [`${name} is somebody else's`] : []
+    }
+    // What was still on the watch when it was lent is taken for the other's.
+    const isLeft = this.#loans.some(({ to }) => (start ?? 0) < to)
+    if (records.length === 0) return isLeft ? [] : [`${name} is missing`]
+    const isWhole = records.some(
+      record =>
+        record.endTime === endTime &&
+        record.activeCalories === activeCalories &&
+        record.samples.length >= samples.length - 1,
+    )
+    const sources = new Set(records.map(({ provider }) => provider))
+    return [
+      ...(records.length > sources.size ? [`${name} is there ${records.length} times`] : []),
+      ...(isWhole || isLeft ? [] : [`${name} is not whole`]),
+    ]
   }
 
   async #press(back: number, seconds: number): Promise<void> {

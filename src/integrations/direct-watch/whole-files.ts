@@ -5,24 +5,30 @@ import { getDirectWatchTimestampMs, isDirectWatchDayDetailFile } from './entry-d
 import { collectDirectWatchActivityFiles } from './named-files'
 import type { DirectWatchActivityFile, DirectWatchDecryptedPacket } from './packet-record'
 import { collectCompleteDirectWatchPackets, getDirectWatchFileKey, getDirectWatchPacketKey } from './packets'
-import type { DirectWatchActivityFileProbeRequest, DirectWatchProbeResult } from './result-records'
+import type {
+  DirectWatchActivityFileProbeRequest,
+  DirectWatchBackgroundSyncResult,
+  DirectWatchProbeResult,
+} from './result-records'
 import { getDirectWatchWorkoutFileGroupKey } from './workout-files'
 import { getDirectWatchWorkoutEndMs } from './workouts'
 
 const MINUTE_MS = 60_000
-/** What has not come by then does not come any more. */
+/** What the watch has not closed by then does not come any more. */
 const LONGEST_WAIT_MS = 2 * 24 * 60 * MINUTE_MS
 /** How far the minutes wait for a workout of which only the beginning is known. */
 const LIKELY_WORKOUT_MS = 4 * 60 * MINUTE_MS
 
 type Packets = readonly DirectWatchDecryptedPacket[]
+type Reading = DirectWatchProbeResult & DirectWatchBackgroundSyncResult
 
 /**
  * The ids of those files among the packets that were read whole, as the watch wrote them. A workout counts only with
  * all its files, and with the minutes of its time: the watch closes those hours later, and most of its pulse stands
  * there. The minutes wait for a workout in the same way.
  */
-export function collectDirectWatchAckFileIds(probe: DirectWatchProbeResult, dayPackets: Packets): string[] {
+export function collectDirectWatchAckFileIds(probe: Reading, dayPackets: Packets): string[] {
+  const oldest = getReadingMs(probe) - LONGEST_WAIT_MS
   const requests = probe.activityFileProbeRequests ?? []
   const arrived = collectCompleteDirectWatchPackets(probe)
   const arrivedKeys = new Set(arrived.map(getDirectWatchPacketKey))
@@ -39,7 +45,7 @@ export function collectDirectWatchAckFileIds(probe: DirectWatchProbeResult, dayP
   const openWorkoutFiles = named.filter(file => file.type === 1 && isOpen(file))
   const openWorkouts = new Set([
     ...openWorkoutFiles.map(getDirectWatchWorkoutFileGroupKey),
-    ...findWorkoutsBeforeTheirMinutes(arrived, findOpenMinutes(named, isOpen)),
+    ...findWorkoutsBeforeTheirMinutes(arrived, findOpenMinutes(named, isOpen), oldest),
   ])
   const workoutTimes = openWorkoutFiles.map(getDirectWatchTimestampMs).map(start => ({
     start,
@@ -48,7 +54,7 @@ export function collectDirectWatchAckFileIds(probe: DirectWatchProbeResult, dayP
   const wanted = new Set(
     dayPackets
       .filter(({ activityFile }) => !openWorkouts.has(getDirectWatchWorkoutFileGroupKey(activityFile) ?? ''))
-      .filter(packet => !isAwaited(readMinutes(packet), workoutTimes))
+      .filter(packet => !isAwaited(readMinutes(packet), workoutTimes, oldest))
       .map(getDirectWatchPacketKey),
   )
   return [...new Set(ids)].filter(id => wanted.has(getDirectWatchFileKey(id)))
@@ -75,25 +81,33 @@ function findOpenMinutes(
   })
 }
 
-function findWorkoutsBeforeTheirMinutes(packets: Packets, openMinutes: readonly Span[]): string[] {
+function findWorkoutsBeforeTheirMinutes(
+  packets: Packets,
+  openMinutes: readonly Span[],
+  oldest: number,
+): string[] {
   const measuredUntil = Math.max(...packets.map(packet => readMinutes(packet)?.end ?? 0))
   const groups = groupBy(packets, ({ activityFile }) => getDirectWatchWorkoutFileGroupKey(activityFile) ?? '')
   groups.delete('')
   return [...groups]
     .filter(([, files]) => {
       const start = getDirectWatchTimestampMs(files[0]?.activityFile)
-      if (!isRecent(start + LONGEST_WORKOUT_MINUTES * MINUTE_MS)) return false
+      if (start + LONGEST_WORKOUT_MINUTES * MINUTE_MS <= oldest) return false
       const end = getDirectWatchWorkoutEndMs(files) ?? start
-      return isRecent(end) && (end > measuredUntil || isAwaited({ start, end }, openMinutes))
+      return end > oldest && (end > measuredUntil || isAwaited({ start, end }, openMinutes, oldest))
     })
     .map(([key]) => key)
 }
 
 /** Whether something is to come of this time. */
-const isAwaited = (time: Span | null, open: readonly Span[]): boolean =>
-  time !== null && isRecent(time.end) && open.some(({ start, end }) => start <= time.end && time.start < end)
+const isAwaited = (time: Span | null, open: readonly Span[], oldest: number): boolean =>
+  time !== null && time.end > oldest && open.some(({ start, end }) => start <= time.end && time.start < end)
 
-const isRecent = (moment: number): boolean => moment > Date.now() - LONGEST_WAIT_MS
+/** The phone may have read the watch days before the application takes it over. */
+function getReadingMs({ backgroundSavedAt, probedAt, syncedAt }: Reading): number {
+  const moments = [probedAt, syncedAt, backgroundSavedAt].map(text => Date.parse(text ?? ''))
+  return Math.min(Date.now(), ...moments.filter(moment => !Number.isNaN(moment)))
+}
 
 function readMinutes({ activityFile, activitySamples }: DirectWatchDecryptedPacket): Span | null {
   if (!isDirectWatchDayDetailFile(activityFile) || !activitySamples?.length) return null

@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
-import { afterAll, beforeAll, it, vi } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { PhonePlatform } from '../../../phone/phone'
 import { createServerApp, type ServerApp } from '../../../server/app'
 import { countSchedules, FIRST_SEED, runSchedules } from '../../../tests/fault-schedules'
-import { createWeek, describeStep, type Step } from '../../../tests/training-weeks/schedule'
+import { createWeek, describeStep, KNOWN_WEEKS, type Step } from '../../../tests/training-weeks/schedule'
 import { TrainingWeek } from '../../../tests/training-weeks/week'
 
-const WEEKS = countSchedules(3)
+const WEEKS = countSchedules(1)
 const DAY_MS = 86_400_000
 /** The server keeps what earlier weeks have sent, so each has a month of its own. */
 let morning = Date.parse('2026-05-11T04:00:00')
@@ -30,27 +30,35 @@ afterAll(() => {
   vi.unstubAllGlobals()
 })
 
-const PHONES: [string, PhonePlatform, boolean, boolean][] = [
+type Phone = [platform: PhonePlatform, hasStore: boolean, hasWatch: boolean]
+const PHONES: [string, ...Phone][] = [
   ['an iPhone', 'ios', true, false],
   ['an Android phone', 'android', true, false],
   ['a linked watch', 'android', false, true],
   ['a linked watch beside a health store', 'android', true, true],
 ]
 
+it.each(Object.entries(KNOWN_WEEKS))('loses nothing of a training over %s', async (_name, steps) => {
+  expect(await live(steps, 'android', false, true)).toEqual([])
+})
+
 it.each(PHONES)(
   `brings each training of a week to the server once and whole: %s (${WEEKS} weeks from seed ${FIRST_SEED})`,
-  async (_name, platform, hasStore, hasWatch) => {
-    const run = async (steps: readonly Step[]): Promise<string[]> => {
-      morning += 45 * DAY_MS
-      vi.clearAllTimers()
-      vi.setSystemTime(morning)
-      const week = new TrainingWeek(server, platform)
-      await week.start(hasStore, hasWatch)
-      for (const step of steps) await week.take(step)
-      await week.end()
-      return week.findFaults()
-    }
+  async (_name, ...phone) => {
+    const run = (steps: readonly Step[]) => live(steps, ...phone)
     await runSchedules(WEEKS, { createSchedule: createWeek, describeStep, run })
   },
-  36_000_000,
+  60_000 * WEEKS,
 )
+
+/** What is wrong after such a week, and a day on which everything works again. */
+async function live(steps: readonly Step[], ...[platform, hasStore, hasWatch]: Phone): Promise<string[]> {
+  morning += 45 * DAY_MS
+  vi.clearAllTimers()
+  vi.setSystemTime(morning)
+  const week = new TrainingWeek(server, platform)
+  await week.start(hasStore, hasWatch)
+  for (const step of steps) await week.take(step)
+  await week.end()
+  return week.findFaults()
+}

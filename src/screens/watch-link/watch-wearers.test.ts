@@ -84,6 +84,27 @@ describe('a watch that changes hands', () => {
     ).toEqual([])
   })
 
+  it('gives its next wearer the pulse of the first training, and no minute of the hours before', async () => {
+    vi.setSystemTime(new Date(`${TODAY}T16:00:00`))
+    await handOver()
+    answer(false)
+    vi.setSystemTime(new Date(`${TODAY}T21:30:00`))
+    const foreign = watch.files.filter(({ startsAt }) => startsAt < Date.parse(readConfig().ownSince ?? ''))
+    const { healthWrites } = phone.app
+    const [day, trainings] = [
+      vi.spyOn(healthWrites, 'submitDeviceHealthPayload'),
+      vi.spyOn(healthWrites, 'submitDeviceWorkoutsPayload'),
+    ]
+    await readDay()
+    const moments = day.mock.calls.flatMap(([{ samples = [] }]) => samples.map(({ sampledAt }) => sampledAt))
+    expect(moments.sort()[0]?.slice(0, 14)).toBe(`${TODAY}T16:`)
+    const own = trainings.mock.calls.flatMap(([{ workouts }]) => workouts)
+    expect(own.map(({ samples, workoutType }) => [workoutType, samples.length > 60])).toEqual([
+      ['wrestling', true],
+    ])
+    expect(watch.files).toEqual(expect.arrayContaining(foreign))
+  })
+
   it('has nothing new for its next wearer on the evening of the linking, unless it cannot be read', async () => {
     await handOver()
     answer(false)
