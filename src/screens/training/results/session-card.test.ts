@@ -74,7 +74,10 @@ interface Situation {
   isHistorical?: boolean
 }
 
-function draw({ results = [], queued = [], isEdited = false, isHistorical = false }: Situation): void {
+function draw(
+  { results = [], queued = [], isEdited = false, isHistorical = false }: Situation,
+  shown = session,
+): void {
   const state: SessionCardState = {
     ...signedIn,
     ...stateOf({ executionResults: results, coachDiaryEntries: [answer], trainingCoverage }),
@@ -86,7 +89,7 @@ function draw({ results = [], queued = [], isEdited = false, isHistorical = fals
     queue: queued,
   }
   const options = { isHistorical, deviceWorkouts: [], deviceWorkoutLinks: [] }
-  setMarkup(document.body, renderAthleteExecutionSession(state, plan, session, options))
+  setMarkup(document.body, renderAthleteExecutionSession(state, plan, shown, options))
 }
 
 const text = (selector: string) => document.querySelector(selector)?.textContent
@@ -147,6 +150,18 @@ it('misses no block on the morning after that readiness had taken out of the ses
   draw({ results, isHistorical: true })
   expect(text('summary .chip')).toBe('Архив · Сохранено частично')
   expect(document.querySelectorAll('[data-execution-form]')).toHaveLength(2)
+})
+
+it('asks for no report of a session without tasks, and hides nothing that was written of it', () => {
+  const empty = { ...session, blocks: [] }
+  draw({}, empty)
+  expect(document.querySelector('[data-athlete-session-diary]')).toBeNull()
+  expect(text('details')).not.toContain('Не заполнено')
+  saveFormDraft(getSessionDiaryDraftScope(signedIn, plan, 'morning'), {
+    diary: serializeAthleteSessionDiary(done),
+  })
+  draw({}, empty)
+  expect(text('[data-execution-session-notes]')).toBe('Легко')
 })
 
 it('has no control of its own in the head, which opens the card wherever it is tapped', () => {

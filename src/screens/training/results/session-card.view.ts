@@ -46,6 +46,7 @@ export function renderAthleteExecutionSession(
   const report = getSessionReportState(state, plan, session)
   const isOpen = key === state.executionOpenSessionKey
   const status = REPORT_STATUSES[report.status]
+  const isAsked = isReportAsked(session, report)
   const isKnown = report.status !== 'empty' || isDayRead(state, plan.athleteId, plan.day.dayDate, 'execution')
   return html`<details class="card session-card" ${isOpen && 'open'} data-execution-session
     data-execution-session-key="${key}" data-execution-session-id="${session.id}"
@@ -53,12 +54,17 @@ export function renderAthleteExecutionSession(
     <summary><span>
       <strong>${session.name}</strong>
       <small>${formatWorkCount(session.blocks)}</small>
-      <span class="chip ${status.tone}">${options.isHistorical && report.status !== 'refused' && report.status !== 'draft' && 'Архив · '}${isKnown ? status.text : describeUnread(state)}</span>
+      ${isAsked && html`<span class="chip ${status.tone}">${options.isHistorical && report.status !== 'refused' && report.status !== 'draft' && 'Архив · '}${isKnown ? status.text : describeUnread(state)}</span>`}
     </span></summary>
     <div class="stack" data-execution-session-content>${
       isOpen && renderContent(state, plan, session, { ...options, key, report })
     }</div>
   </details>`
+}
+
+/** Of a session without tasks nothing can be sent; what was written of it before they went stays in sight. */
+function isReportAsked({ blocks }: AssignedSession, { status }: SessionReportState): boolean {
+  return blocks.length > 0 || status !== 'empty'
 }
 
 interface OpenCard extends SessionCardOptions {
@@ -106,7 +112,11 @@ function renderContent(
     )}
     ${renderAthleteSessionDeviceWorkoutLinkSelect(plan, session, options)}
     ${renderAthleteCoachResponsesForSession(state, plan, session)}
-    ${renderAthleteSessionDiaryEditor(shown, plan, session, isLocked)}
+    ${
+      isReportAsked(session, report)
+        ? renderAthleteSessionDiaryEditor(shown, plan, session, isLocked)
+        : html`<p class="muted">В этой тренировке нет заданий: отчёт не нужен.</p>`
+    }
     ${!isLocked && blocks.length > 0 && renderSaveButton(state, key, report.isSaved)}`
 }
 
