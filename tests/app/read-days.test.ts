@@ -64,6 +64,19 @@ it('says that nobody has reported, or has a plan, only when that day has been re
   expect(app.text('main')).toContain('Не загружено на телефон')
 })
 
+it('tells an athlete that there is nothing only of what has been read', async () => {
+  const app = await startApp({ as: 'athlete', healthConsent: 'granted' })
+  await app.close()
+  app.storage.removeItem('kaldrin.mobile.snapshot')
+  app.server.isConnected = false
+  await app.open()
+  for (const screen of ['results', 'messages', 'watches']) {
+    await app.press(`.bottom-nav [data-screen=${screen}]`)
+    expect(app.text('.screen-panel')).toMatch(/не загружено на телефон/i)
+    expect(app.text('.screen-panel')).not.toMatch(/нет заданий|0 всего сообщений|не приш|нет данных/)
+  }
+})
+
 it('says of a day that the server does not give that it is not here, and waits for the next one all the same', async () => {
   const app = await startApp({ as: 'athlete' })
   await app.press('[data-screen=readiness]')

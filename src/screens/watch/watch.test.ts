@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from 'vitest'
-import { linkOf, makeSummary, makeWorkout } from '../../../tests/records'
+import { linkOf, makeSummary, makeWorkout, readDay } from '../../../tests/records'
 import { ATHLETE, openSignedInApp } from '../../../tests/signed-in-app'
 import { todayValue } from '../../lib/dates'
 import { createEmptySnapshot } from '../../storage/snapshot'
@@ -30,7 +30,7 @@ it('moves inside the tab without touching the page around it, and every control 
 })
 
 it('shows a day without data as such', () => {
-  const { app, read } = openWatch()
+  const { app, read } = openWatch({ trainingCoverage: readDay(todayValue(), 'anna') })
   expect(read('.watch-source p')).toEqual([
     'нет данных Health Connect После синхронизации здесь появятся данные часов',
   ])

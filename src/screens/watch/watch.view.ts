@@ -43,9 +43,9 @@ export function renderWatchesScreen(state: AppState): Markup {
   const pulse = getDeviceHealthSamplesForDate(state, athleteId, date, 'heart_rate')
   const [today] = getWatchWorkoutHistoryGroups(state, athleteId, date, 'day')
   const [latestWorkout] = getRecentDeviceWorkouts(state, athleteId, date, 1)
-  const nothing = isDayRead(state, athleteId, date, 'devices') ? undefined : describeUnread(state)
-  return html`${renderWatchParametersCard(summary, pulse, state, date)}
+  const unread = isDayRead(state, athleteId, date, 'devices') ? null : describeUnread(state)
+  return html`${renderWatchParametersCard(summary, pulse, state, date, unread)}
     ${renderAppleHealthDisclosure(summary, 'watch')}
-    ${renderWatchWorkoutSummaryCard(today?.workouts ?? [], latestWorkout, date, nothing)}
+    ${renderWatchWorkoutSummaryCard(today?.workouts ?? [], latestWorkout, date, unread)}
     ${renderWatchSettingsEntryCard(state, summary)}`
 }

@@ -33,15 +33,17 @@ export function renderAthleteCoachMessagesScreen(state: MessagesScreenState): Ma
   const unreadCount = getAthleteUnreadCoachMessageCount(state)
   const answerCount = items.filter(item => item.response).length
   const changeCount = prescriptionChanges.length + notices.length
+  const isRead = isDayRead(state, state.session.user?.athleteId, todayValue(), 'diary')
+  const format = (count: number) => (count > 0 || isRead ? count : '-')
   return html`
     <header class="screen-head">
       <h2>Сообщения тренера</h2>
       <p>Ответы и комментарии привязаны к конкретному дню и тренировке.</p>
     </header>
     <section class="card tiles" aria-label="Сводка сообщений">
-      <div class="tile${unreadCount > 0 && ' has-unread'}"><strong>${unreadCount}</strong> <span>новых ответов и изменений</span></div>
-      <div class="tile"><strong>${answerCount}</strong> <span>решений тренера</span></div>
-      <div class="tile"><strong>${items.length + changeCount}</strong> <span>всего сообщений</span></div>
+      <div class="tile${unreadCount > 0 && ' has-unread'}"><strong>${format(unreadCount)}</strong> <span>новых ответов и изменений</span></div>
+      <div class="tile"><strong>${format(answerCount)}</strong> <span>решений тренера</span></div>
+      <div class="tile"><strong>${format(items.length + changeCount)}</strong> <span>всего сообщений</span></div>
     </section>
     <section class="message-group" aria-label="Сообщения тренера">
       ${items.filter(isLeading).map(renderAthleteCoachMessageCard)}
@@ -52,7 +54,7 @@ export function renderAthleteCoachMessagesScreen(state: MessagesScreenState): Ma
         items.length + changeCount === 0 &&
         renderEmptyOrUnread(
           state,
-          isDayRead(state, state.session.user?.athleteId, todayValue(), 'diary'),
+          isRead,
           'Сообщений пока нет',
           'Когда тренер ответит на отчёт или оставит комментарий, он появится здесь.',
         )

@@ -123,7 +123,9 @@ export function renderHistoricalPlanDetail(
 ): Markup {
   const summary = getExecutionDaySummary(state, plan, [])
   const isKnown = isOutcomeKnown(state, plan, summary)
-  const load = `${formatLoadValue(summary.actualLoad)} / ${formatLoadValue(summary.plannedLoad)}`
+  const load = hasWork(summary)
+    ? `${formatLoadValue(summary.actualLoad)} / ${formatLoadValue(summary.plannedLoad)}`
+    : 'нет данных'
   return html`
     <dl class="rows plan-history-figures">
       <div class="row"><dt>Выполнение</dt><dd>${isKnown ? formatExecutionDisplayBreakdown(summary.completion) : UNKNOWN}</dd></div>
@@ -178,7 +180,8 @@ export function formatHistoricalDayCountLabel(count: number): string {
 /** How the day went by its reports; the plan's own status only says that the day is over. */
 export function describeHistoricalPlan(state: HasSnapshot, plan: AssignedPlan): string {
   const summary = getExecutionDaySummary(state, plan, [])
-  return isOutcomeKnown(state, plan, summary) ? summary.statusLabel : 'Прошедшее назначение'
+  const isTold = hasWork(summary) && isOutcomeKnown(state, plan, summary)
+  return isTold ? summary.statusLabel : 'Прошедшее назначение'
 }
 
 const UNKNOWN = 'ещё не загружено'
@@ -187,11 +190,16 @@ const UNKNOWN = 'ещё не загружено'
 export function isOutcomeKnown(
   state: HasSnapshot,
   { athleteId, day }: AssignedPlan,
-  { completenessPercent, status }: ExecutionDaySummary,
+  { completenessPercent, completion, status }: ExecutionDaySummary,
 ): boolean {
-  if (status === 'completed' || status === 'cancelled') return true
+  if (status === 'completed' || completion.totalCount === 0) return true
   const parts: DayPart[] = completenessPercent === 100 ? ['execution'] : ['execution', 'links']
   return isDayRead(state, athleteId, day.dayDate, ...parts)
+}
+
+/** Of a day that was called off, what had been done before still counts. */
+function hasWork({ completion, status }: ExecutionDaySummary): boolean {
+  return completion.totalCount > 0 || status === 'cancelled'
 }
 
 function describeEmptyHistory(

@@ -38,6 +38,16 @@ test.for([
   expect(texts).toEqual(says.map(text => expect.stringContaining(text)))
 })
 
+test('a past day without tasks was neither missed nor is it still to be loaded', () => {
+  const rest = pastPlan(0)
+  const plansUi = { ...createMobilePlansUiState(), section: 'history' as const }
+  plansUi.openedHistoryIds.add(rest.id)
+  const page = draw(renderPlansScreen(coachState([rest]), 'athlete', plansUi))
+  const read = (selector: string) => [...page.querySelectorAll(selector)].map(part => part.textContent)
+  expect(read('.plan-history-status')).toEqual(['Прошедшее назначение'])
+  expect(read('.plan-history-figures dd')).toEqual(['нет заданий', 'нет данных'])
+})
+
 test('a day that stays open keeps its place when newer days push it back', () => {
   const plans = Array.from({ length: 45 }, (_, index) => pastPlan(index))
   const plansUi = createMobilePlansUiState()

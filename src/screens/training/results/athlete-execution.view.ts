@@ -28,7 +28,7 @@ import type { AssignedPlan } from '../../../types/training'
 import type { ExecutionPlanGroup } from '../../../types/training-day'
 import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
-import { renderEmptyOrUnread } from '../../common/unread.view'
+import { describeUnread, renderEmptyOrUnread } from '../../common/unread.view'
 import { renderDeviceHealthSyncActionButton } from '../../device-health/sync-button.view'
 import { NEWER_ANSWERS_WAIT } from '../../readiness/readiness-trend.view'
 import { renderDayOptions } from '../day-select.view'
@@ -68,6 +68,7 @@ export function renderAthleteExecutionScreen(
       getQueueStatus(getQueuedReportsOfPlan(state, plan)) === 'refused' ||
       plan.day.sessions.some(session => hasSessionDraft(state, plan, session)),
   )
+  const isKnown = groups.length > 0 || isDayRead(state, athleteId, selectedDate, 'plans')
   const holdsOpenSession = ({ plan }: ExecutionPlanGroup): boolean =>
     plan.day.sessions.some(
       planned => athleteExecutionSessionKey(state, plan, planned) === state.executionOpenSessionKey,
@@ -76,7 +77,7 @@ export function renderAthleteExecutionScreen(
   return html`
     <header class="screen-head">
       <h2>Выполнение заданий</h2>
-      <p>${formatDayRelativeLabel(selectedDate)} · ${formatDate(selectedDate)} · ${describeWork(groups)}</p>
+      <p>${formatDayRelativeLabel(selectedDate)} · ${formatDate(selectedDate)} · ${isKnown ? describeWork(groups) : describeUnread(state).toLowerCase()}</p>
     </header>
     ${selectedDate === today && renderStandingStops(state)}
     <section class="day-choice" aria-label="Выбор дня">
@@ -93,7 +94,7 @@ export function renderAthleteExecutionScreen(
     ${renderAthleteExecutionWorkoutSync(state, selectedDate, deviceWorkouts)}
     <div class="stack">${
       groups.length === 0
-        ? renderEmptyDay(state, isDayRead(state, athleteId, selectedDate, 'plans'))
+        ? renderEmptyDay(state, isKnown)
         : groups.map((group, index) =>
             renderExecutionPlanGroup(state, group, index === 0 || holdsOpenSession(group), true, {
               deviceWorkouts,

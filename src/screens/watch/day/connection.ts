@@ -31,6 +31,7 @@ export interface WatchConnection {
 export function describeWatchConnection(
   summary: DeviceHealthDailySummary | null,
   { directWatchDiagnostic, watchSourceResolution }: AppState,
+  unread: string | null,
 ): WatchConnection {
   const config = isDirectWatchRuntime() ? loadDirectWatchConfig() : null
   const syncedAt = getWatchDisplaySyncedAt(summary, config)
@@ -54,7 +55,7 @@ export function describeWatchConnection(
       updated: describeUpdate(getLatestIsoTimestamp([getLatestDirectWatchConfigSyncAt(config), syncedAt])),
     }
   }
-  const status = isAppleHealthRuntime() ? 'Apple Health' : summary ? 'обновлено' : 'нет данных'
+  const status = isAppleHealthRuntime() ? 'Apple Health' : summary ? 'обновлено' : (unread ?? 'нет данных')
   return {
     source,
     device: formatWatchProviderLabel(summary, watchSourceResolution),

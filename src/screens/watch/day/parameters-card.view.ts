@@ -42,11 +42,13 @@ export function renderWatchParametersCard(
   samples: readonly DeviceHealthSample[],
   state: AppState,
   date: string,
+  /** Said in place of "there is none" until the server has been asked. */
+  unread: string | null,
 ): Markup {
   const { user } = state.session
   const ofDay = getDeviceHealthSummariesForDates(state, user?.athleteId ?? null, [date])
   const find: FindSummary = metric => findWatchMetricSummary(ofDay, metric, date)
-  const { device, kind, source, status, updated } = describeWatchConnection(summary, state)
+  const { device, kind, source, status, updated } = describeWatchConnection(summary, state, unread)
   return html`<section class="card">
       <header class="watch-head">
         <h2>Часы</h2>
@@ -67,7 +69,7 @@ export function renderWatchParametersCard(
     </section>
     <div class="watch-tiles">${listTiles(find).map(
       ({ detail, icon, kind, label, value }) =>
-        html`<button class="tile is-${kind} ${value === '-' && 'has-no-figure'}" type="button" data-keep="watch ${kind}" data-watch-detail="${kind}"><span class="icon" aria-hidden="true">${icon}</span> <span>${label}</span> <strong>${value}</strong> <small>${detail}</small>
+        html`<button class="tile is-${kind} ${value === '-' && 'has-no-figure'}" type="button" data-keep="watch ${kind}" data-watch-detail="${kind}"><span class="icon" aria-hidden="true">${icon}</span> <span>${label}</span> <strong>${value}</strong> <small>${value === '-' && unread ? unread.toLowerCase() : detail}</small>
         ${renderWatchMetricPreview(kind, find(kind), samples)}
       </button>`,
     )}</div>`

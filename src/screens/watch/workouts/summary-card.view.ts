@@ -12,12 +12,12 @@ import { html, type Markup } from '../../../lib/markup'
 import type { DeviceWorkout } from '../../../types/device-health'
 import { renderFigureTile } from '../figure-tile.view'
 
-/** What today's workouts come to, and the way to all others. */
+/** What today's workouts come to, and the way to all others. `unread` is said until the server has been asked. */
 export function renderWatchWorkoutSummaryCard(
   todayWorkouts: readonly DeviceWorkout[],
   latestWorkout: DeviceWorkout | undefined,
   date: string,
-  nothing = 'Сегодня нет тренировок',
+  unread: string | null,
 ): Markup {
   const { activeCalories, distanceMeters, durationMinutes } = summarizeWatchWorkouts(todayWorkouts)
   const count = todayWorkouts.length
@@ -30,13 +30,13 @@ export function renderWatchWorkoutSummaryCard(
     <header class="watch-head">
       <div>
         <p class="kicker">Тренировки</p>
-        <h3>${count > 0 ? formatWorkoutCount(count) : nothing}</h3>
+        <h3>${count > 0 ? formatWorkoutCount(count) : (unread ?? 'Сегодня нет тренировок')}</h3>
       </div>
       <button class="secondary-action" type="button" data-keep="watch workouts" data-watch-workouts-open>Открыть</button>
       <p>${formatWatchWorkoutSummaryHint(todayWorkouts, latestWorkout, date)}</p>
     </header>
     <div class="tiles">${figures.map(([label, figure, format]) =>
-      renderFigureTile(label, figure > 0 ? format(figure) : 'нет данных'),
+      renderFigureTile(label, figure > 0 ? format(figure) : unread ? '-' : 'нет данных'),
     )}</div>
   </section>`
 }
