@@ -11,6 +11,8 @@ const SYNC = '[data-device-health-sync]'
 const HOUR = 3_600_000
 const CARD = '[data-execution-session-key]'
 const ADAPTATION = '[data-mobile-adapted-plan]'
+const YESTERDAY = '[data-coach-day-shift="-1"]'
+const ANSWER = '[data-coach-inbox-response-form]'
 const TIRED = { ...GOOD_MORNING, sleepHours: 6, generalFeeling: 3, fatigueLevel: 4 }
 
 afterEach(() => void vi.unstubAllEnvs())
@@ -49,6 +51,31 @@ describe('in New York, once it is midnight for the server', () => {
     await app.press('[data-refresh]')
     expect(app.text(CARD)).toContain('Архив')
   })
+})
+
+it('brings the injury of an evening in New York to its coach in Moscow, and the answer back', async () => {
+  const app = await startIn('America/New_York', '2026-03-11T12:00:00')
+  vi.setSystemTime(new Date('2026-03-11T19:00:00'))
+  await app.press('[data-screen=results]')
+  await app.press(`${CARD} > summary`)
+  await app.press('[data-diary-completion=partial]')
+  await app.press('[data-diary-blocker=pain_or_restriction]')
+  await app.fill('[data-diary-select=body-area]', 'knee')
+  await app.fill('[data-diary-select=change]', 'worsened')
+  await app.fill('[data-diary-select=impact]', 'stopped_session')
+  await app.press('[data-execution-save-session]')
+
+  await signInAs(app, 'trener', MOSCOW, '2026-03-12T08:00:00')
+  expect(app.text(YESTERDAY)).toBe('Вчера о боли: 1')
+  await app.press('[data-screen=inbox]')
+  await app.press(YESTERDAY)
+  await app.press('[data-coach-inbox-signal]')
+  await app.press(`${ANSWER} [value=stop_contact_work]`)
+  await app.fill(`${ANSWER} [name=notes]`, 'Покажись врачу')
+  await app.press(`${ANSWER} .primary-action`)
+
+  await signInAs(app, 'artyom', 'America/New_York', '2026-03-12T07:00:00')
+  expect(app.text('main')).toMatch(/Покажись врачу.* 12 мар\., 01:00/)
 })
 
 it('leaves a coach in New York the report that waits for an answer', async () => {
@@ -155,4 +182,17 @@ async function listWorkouts(app: TestApp): Promise<DeviceWorkout[]> {
 async function findEvening(app: TestApp): Promise<string> {
   const evening = (await listWorkouts(app)).find(({ startTime }) => startTime.startsWith('2026-03-11T14'))
   return evening?.id ?? ''
+}
+
+/** The phone goes to somebody else, who lives elsewhere. */
+async function signInAs(app: TestApp, login: string, zone: string, now: string): Promise<void> {
+  await app.press('[data-logout]')
+  await app.close()
+  vi.stubEnv('TZ', zone)
+  vi.setSystemTime(new Date(now))
+  await app.open()
+  await app.fill('[data-login-form] [name=email]', `${login}@kaldrin.example`)
+  await app.fill('[data-login-form] [name=password]', 'demo')
+  await app.press('[data-login-form] [type=submit]')
+  await app.wait(10_000)
 }
