@@ -195,11 +195,14 @@ export function formatDirectWatchDailySyncResultMessage(
   payload: DirectWatchDailySyncPayload,
   probe: DirectWatchProbeResult | DirectWatchServiceSyncResult | null = null,
   heldWorkoutCount: number | null = null,
+  isQueued = false,
 ): string {
   const labels = getDirectWatchSyncedMetricLabels(payload)
   const { length } = payload.workouts.workouts
   return [
-    'Данные часов обновлены.',
+    isQueued
+      ? 'Данные часов сохранены локально. Отправим при появлении интернета.'
+      : 'Данные часов обновлены.',
     labels.length > 0 ? `Показатели: ${labels.join(', ')}.` : 'Показатели сохранены.',
     length > 0
       ? `${length} ${formatRussianCount(length, 'тренировка', 'тренировки', 'тренировок')}`

@@ -97,7 +97,7 @@ async function readWatch(
   const outcome = getSyncOutcome(outcomes)
   const { state } = run.app
   const held = countHeldDirectWatchWorkouts(state, state.session.user?.athleteId, run.entryDate)
-  const message = formatDirectWatchDailySyncResultMessage(payload, serviceResult, held)
+  const message = formatDirectWatchDailySyncResultMessage(payload, serviceResult, held, outcome === 'queued')
   return {
     outcome,
     provider: 'direct_watch',

@@ -53,7 +53,9 @@ export class WatchDayActions {
     if (outcome === 'skipped') return { error: READ_BUT_NOT_SAVED }
     await reading.readAgain()
     const held = countHeldDirectWatchWorkouts(state, state.session.user?.athleteId, entryDate)
-    return { message: formatDirectWatchDailySyncResultMessage(payload, serviceResult, held) }
+    return {
+      message: formatDirectWatchDailySyncResultMessage(payload, serviceResult, held, outcome === 'queued'),
+    }
   }
 
   /** Never fails: what went wrong is in the result. */

@@ -38,6 +38,14 @@ it('reads a day, lets the watch forget it, and says so when nothing new has come
   expect(readConfig()).toMatchObject({ lastActivitySyncStatus: 'ok', lastServiceError: null })
 })
 
+it('says of a day that was read without a network that it waits on the phone', async () => {
+  line.state = 'is cut'
+  for (const read of [readDay, () => phone.finish(phone.app.deviceHealth.syncDeviceHealth(TODAY))]) {
+    await read()
+    expect(lastSaid()).toMatch(/^Данные часов сохранены локально\. Отправим при появлении интернета\./)
+  }
+})
+
 it('asks a watch again that has not confirmed what it was to forget', async () => {
   const acknowledge = vi.spyOn(phone.phone.directWatch, 'ackActivityFiles')
   acknowledge.mockResolvedValueOnce({ authKeyStatus: 'valid', activityFileAckIds: [] })

@@ -43,7 +43,12 @@ describe('two sources have recorded one training', () => {
 
   it('of many hours, when they share most of them', () => {
     const ride = { ...watch, startTime: at('10:00:00'), endTime: at('16:00:00') }
-    const ofPhone = { ...ride, provider: 'health-connect', startTime: at('11:30:00'), endTime: at('16:10:00') }
+    const ofPhone = {
+      ...ride,
+      provider: 'health-connect',
+      startTime: at('11:30:00'),
+      endTime: at('16:10:00'),
+    }
     expect(isSameTraining(ride, ofPhone)).toBe(true)
   })
 })
