@@ -1,3 +1,4 @@
+import { ADVICE_WITH_PAIN } from '../src/lib/coach-review/reported-pain'
 import { readReviewedDay } from '../src/lib/coach-review/reviewed-day'
 import { formatLoadValue } from '../src/lib/training/execution-texts'
 import type { CoachAiReview } from '../src/types/coach-review'
@@ -11,7 +12,7 @@ const SHORT_SLEEP_MINUTES = 360
 
 /** Reads a day by fixed rules, from nothing but what the coach's phone has sent. */
 export function reviewDay(dayPayload: Record<string, unknown>): Review {
-  const { context, load, missing } = readReviewedDay({ dayPayload })
+  const { context, load, missing, pains } = readReviewedDay({ dayPayload })
   const day = new Input(dayPayload)
   const readiness = day.inputOrNull('readiness')
   const isTired = readiness ? readiness.text('status') !== 'green' : false
@@ -26,6 +27,7 @@ export function reviewDay(dayPayload: Record<string, unknown>): Review {
   const zones = context?.localLoadZones.slice(0, 2).join(' и ')
 
   const risks = [
+    ...pains.map(pain => `Боль или ограничение: ${pain}.`),
     readiness?.text('status') === 'red' && 'Готовность в красной зоне.',
     readiness?.text('status') === 'yellow' && 'Готовность ниже обычной.',
     isShortOfSleep && 'Сон короче шести часов.',
@@ -50,7 +52,7 @@ export function reviewDay(dayPayload: Record<string, unknown>): Review {
   return {
     observation: [describeWork(day), describeRecovery(readiness)].filter(Boolean).join(' '),
     riskNotes: risks.filter(text => typeof text === 'string'),
-    tomorrowActions: actions,
+    tomorrowActions: pains.length > 0 ? [...ADVICE_WITH_PAIN] : actions,
   }
 }
 

@@ -1,5 +1,6 @@
 import type { CoachAthlete } from './coach-review'
 import type { DeviceHealthDailySummary, DeviceWorkout, DeviceWorkoutLink } from './device-health'
+import type { AthleteDiaryRestriction } from './diary'
 import type { ReadinessEntry } from './readiness'
 import type { AssignedBlock, AssignedPlan, CoachDiaryEntry } from './training'
 
@@ -125,6 +126,8 @@ export interface CoachDayData {
   deviceWorkouts: DeviceWorkout[]
   deviceWorkoutLinks: DeviceWorkoutLink[]
   hasExecutionMarks: boolean
+  /** What the athlete has reported of pain, session by session. */
+  restrictions: AthleteDiaryRestriction[]
   latestDiaryEntry: CoachDiaryEntry | null
   /** Never empty: a sentence stands in when the coach wrote nothing. */
   coachNote: string

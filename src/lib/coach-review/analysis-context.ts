@@ -13,6 +13,7 @@ import {
   uniqueCoachAiStrings,
 } from './analysis-texts'
 import { buildCoachDayAiAnalysisBlock } from './block-analysis'
+import { findReportedPains, writePainSignals } from './reported-pain'
 
 const FRAMEWORK_VERSION = 'KALDRIN wrestling analysis v1'
 const MOST_TEXTS = 8
@@ -65,9 +66,10 @@ export function buildCoachDayAiPhaseLabel({ plans }: Pick<CoachDayData, 'plans'>
 export function buildCoachDayAiRecoverySignals({
   deviceHealthSummary,
   readinessEntry,
+  restrictions,
   summary,
-}: Pick<CoachDayData, 'deviceHealthSummary' | 'readinessEntry' | 'summary'>): string[] {
-  const signals: string[] = []
+}: Pick<CoachDayData, 'deviceHealthSummary' | 'readinessEntry' | 'restrictions' | 'summary'>): string[] {
+  const signals = writePainSignals({ restrictions })
   if (readinessEntry) {
     signals.push(`готовность ${readinessEntry.status} · ${readinessEntry.score}`)
     signals.push(formatReadinessFlags(readinessEntry, 'ru'))
@@ -118,8 +120,12 @@ export function buildCoachDayAiKeyQuestions(findings: Findings): string[] {
 }
 
 export function buildCoachDayAiRules(findings: Findings): string[] {
-  const { energySystems, localLoadZones, phase, weightCutSignals } = findings
+  const { energySystems, localLoadZones, phase, recoverySignals, weightCutSignals } = findings
   return collectTexts(
+    [
+      'Боль или ограничение важнее всех остальных данных: не советовать контакт, броски и нагрузку на это место, пока тренер не поговорил со спортсменом.',
+      findReportedPains(recoverySignals).length > 0,
+    ],
     [
       'Не оценивать день только по общей load-цифре: отдельно учитывать intent, контакт, локальные зоны и восстановление.',
       true,

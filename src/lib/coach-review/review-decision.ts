@@ -31,7 +31,11 @@ const DECISION_LABELS: Record<CoachAiReviewDecision['tone'], string> = {
 export function buildCoachAiReviewConfidence(
   review: Pick<CoachAiReview, 'dayPayload'>,
 ): CoachAiReviewConfidence {
-  const { missing } = readReviewedDay(review)
+  const { missing, pains } = readReviewedDay(review)
+  if (missing.length === 0 && pains.length > 0) {
+    const reason = 'Боль или ограничение по данным не оценить: решает разговор со спортсменом.'
+    return { label: 'Средняя', level: 'medium', reason }
+  }
   if (missing.length === 0) {
     const reason = 'План, выполнение и контекст восстановления достаточны для уверенного разбора.'
     return { label: 'Высокая', level: 'high', reason }
@@ -46,7 +50,15 @@ export function buildCoachAiReviewDecision(
   review: CoachAiReview,
   confidenceLevel: CoachAiReviewConfidence['level'],
 ): CoachAiReviewDecision {
-  const { executionStatus, load, missing } = readReviewedDay(review)
+  const { executionStatus, load, missing, pains } = readReviewedDay(review)
+  if (pains.length > 0) {
+    return {
+      label: DECISION_LABELS.risk,
+      tone: 'risk',
+      detail: 'Сначала ответ спортсмену',
+      text: 'Спортсмен сообщил о боли или ограничении: следующую нагрузку решайте после разговора с ним.',
+    }
+  }
   const isEstimated = missing.some(label => label.toLowerCase().includes('фактические значения нагрузки'))
   const isAsPlanned =
     executionStatus === 'completed' && load.delta !== null && Math.abs(load.delta) < SAME_LOAD

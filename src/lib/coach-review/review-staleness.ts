@@ -28,10 +28,22 @@ export function isCoachAiReviewStale(
   return reviewed !== current
 }
 
+/** Whatever such a review advises may be against a pain that has been reported since. */
+export function isPainUnknownTo(
+  review: Pick<CoachAiReview, 'dayPayload'>,
+  currentPayload: CoachDayAiPayload,
+): boolean {
+  const { pains } = readReviewedDay(review)
+  return readReviewedDay({ dayPayload: currentPayload }).pains.some(pain => !pains.includes(pain))
+}
+
 export function buildCoachAiReviewStaleReason(
   review: Pick<CoachAiReview, 'dayPayload'>,
   currentPayload: CoachDayAiPayload,
 ): string {
+  if (isPainUnknownTo(review, currentPayload)) {
+    return 'Разбор устарел: он не знает о боли или ограничении, о которых сообщил спортсмен. Обновите разбор.'
+  }
   const { context, load, missing } = readReviewedDay(review)
   const current = readReviewedDay({ dayPayload: currentPayload })
   if (!context) return 'Разбор устарел: обновилась методика KALDRIN QEV для анализа борьбы.'

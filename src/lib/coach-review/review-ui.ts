@@ -1,6 +1,7 @@
 import type { CoachAiReview, CoachDayAiPayload } from '../../types/coach-review'
 import { formatLoadValue } from '../training/execution-texts'
 import { formatCoachAiContactIntensity } from './analysis-texts'
+import { ADVICE_WITH_PAIN } from './reported-pain'
 import {
   buildCoachAiReviewConfidence,
   buildCoachAiReviewDecision,
@@ -38,6 +39,7 @@ export function buildCoachAiReviewUi(
   isStale: boolean,
 ): CoachAiReviewUi {
   const confidence = buildCoachAiReviewConfidence(review)
+  const hasPain = readReviewedDay(review).pains.length > 0
   return {
     blockRows: buildCoachAiReviewBlockRows(review),
     confidence,
@@ -46,7 +48,10 @@ export function buildCoachAiReviewUi(
     missingItems: buildCoachAiReviewMissingItems(review),
     sourceLabel: formatCoachDayAiReviewSourceWithFramework(review),
     staleReason: isStale ? buildCoachAiReviewStaleReason(review, currentPayload) : '',
-    tomorrowItems: buildCoachAiReviewTomorrowItems(review),
+    // Nobody can tell whether a model's own advice loads the place that hurts.
+    tomorrowItems: buildCoachAiReviewTomorrowItems(
+      hasPain ? { ...review, tomorrowActions: ADVICE_WITH_PAIN } : review,
+    ),
   }
 }
 
@@ -84,12 +89,13 @@ export function buildCoachAiReviewMethodItems(review: Reviewed): CoachAiReviewMe
 }
 
 export function buildCoachAiReviewBlockRows(review: Reviewed): CoachAiReviewBlockRow[] {
-  const blocks = readReviewedDay(review).context?.blocks ?? []
+  const { context, pains } = readReviewedDay(review)
+  const blocks = context?.blocks ?? []
   return blocks.slice(0, SHOWN_BLOCKS).map(block => ({
     blockName: block.blockName,
     fact: findCoachAiReviewPlanBlockStatus(review, block.blockName),
     local: block.localZones.slice(0, SHOWN_ZONES).join(', ') || 'не выделена',
-    risk: buildCoachAiReviewBlockRisk(block),
+    risk: pains.length > 0 ? 'сначала боль или ограничение' : buildCoachAiReviewBlockRisk(block),
     stimulus: `${formatCoachAiIntentLabel(block.intent)} · ${formatCoachAiEnergySystemLabel(block.energySystem)}`,
   }))
 }
@@ -120,7 +126,10 @@ const TOMORROW_RULES: readonly [label: string, words: RegExp][] = [
 export function buildCoachAiReviewTomorrowItems({
   observation,
   tomorrowActions,
-}: Pick<CoachAiReview, 'observation' | 'tomorrowActions'>): CoachAiReviewTomorrowItem[] {
+}: {
+  observation: string
+  tomorrowActions: readonly string[]
+}): CoachAiReviewTomorrowItem[] {
   return TOMORROW_RULES.map(([label, words], index) => ({
     label,
     text: tomorrowActions.find(action => words.test(action)) ?? tomorrowActions[index] ?? observation,

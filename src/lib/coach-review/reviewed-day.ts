@@ -5,6 +5,7 @@ import type {
 } from '../../types/coach-review'
 import { isRecord } from '../guards'
 import { remember } from '../remember'
+import { findReportedPains } from './reported-pain'
 
 /**
  * The day that a review was made from, as far as the coach's card speaks of it. The stored payload may be of an
@@ -14,6 +15,8 @@ export interface ReviewedDay {
   /** Null in reviews from before the analysis of wrestling. */
   context: ReviewedContext | null
   missing: string[]
+  /** What it knew of the pain that the athlete has reported. */
+  pains: string[]
   executionStatus: unknown
   load: Record<'actual' | 'delta' | 'planned', number | null>
   planBlocks: ReviewedPlanBlock[]
@@ -42,8 +45,10 @@ export function readReviewedDay({ dayPayload }: Pick<CoachAiReview, 'dayPayload'
 
 const readPayload = remember((payload: Record<string, unknown>): ReviewedDay => {
   const load = readRecord(payload['load'])
+  const context = isRecord(payload['analysisContext']) ? payload['analysisContext'] : null
   return {
-    context: isRecord(payload['analysisContext']) ? readContext(payload['analysisContext']) : null,
+    context: context && readContext(context),
+    pains: findReportedPains(readTexts(context?.['recoverySignals'])),
     missing: readTexts(readRecord(payload['dataQuality'])['missing']),
     executionStatus: readRecord(payload['execution'])['status'],
     load: {

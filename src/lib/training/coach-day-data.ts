@@ -9,7 +9,7 @@ import {
 import { getCoachDiaryDisplayText } from '../diary/coach-diary-response'
 import { getReadinessEntryForDate } from '../readiness/readiness-day'
 import { remember } from '../remember'
-import { type BlockFact, readBlockFacts } from './block-facts'
+import { type BlockFact, readBlockFacts, readSessionFacts } from './block-facts'
 import { toCoachDayBlockRow } from './coach-day-rows'
 import { getCoachDaySummary } from './coach-day-summary'
 import { getPlansOfDay } from './day-facts'
@@ -70,6 +70,9 @@ function readCoachDay(
     deviceHealthSummary: getDeviceHealthSummaryForDate(state, athleteId, date),
     deviceWorkouts: getDeviceWorkoutsForDate(state, athleteId, date),
     deviceWorkoutLinks,
+    restrictions: plans
+      .flatMap(plan => readSessionFacts(state, plan))
+      .flatMap(({ diary }) => diary?.restriction ?? []),
     hasExecutionMarks: facts.some(fact => fact.result !== null),
     latestDiaryEntry: summary.latestDiaryEntry,
     coachNote: getCoachDiaryDisplayText(summary.latestDiaryEntry?.notes) || NO_COACH_NOTE,

@@ -1,5 +1,10 @@
 import { buildCoachDayAiPayload } from '../../lib/coach-review/day-payload'
-import { isCoachAiReviewStale } from '../../lib/coach-review/review-staleness'
+import { findReportedPains, writePainSignals } from '../../lib/coach-review/reported-pain'
+import {
+  buildCoachAiReviewStaleReason,
+  isCoachAiReviewStale,
+  isPainUnknownTo,
+} from '../../lib/coach-review/review-staleness'
 import { buildCoachAiReviewUi, type CoachAiReviewUi } from '../../lib/coach-review/review-ui'
 import { formatCoachDayAiReviewSourceWithFramework } from '../../lib/coach-review/reviews'
 import { formatDateTime } from '../../lib/dates'
@@ -34,12 +39,14 @@ export function renderCoachAiReviewCard(
   isDayWhole = true,
 ): Markup {
   const { athleteId, date } = dayData
+  const pains = findReportedPains(writePainSignals(dayData))
   return html`<section class="card">
     <header class="card-head">
       <p class="kicker">Разбор дня</p>
       <h3>Рекомендация тренеру</h3>
       <p>Сводка помогает быстро увидеть риски и следующий шаг. План и дневник не меняются.</p>
     </header>
+    ${pains.map(pain => html`<p class="note is-risk"><strong>Боль или ограничение: ${pain}</strong></p>`)}
     <button
       class="secondary-action"
       type="button"
@@ -78,6 +85,11 @@ function renderReview(
   isDayWhole: boolean,
 ): Markup {
   const payload = buildCoachDayAiPayload(dayData)
+  if (isPainUnknownTo(review, payload)) {
+    return html`
+      <p class="note is-stale">${buildCoachAiReviewStaleReason(review, payload)}</p>
+      ${renderCoachAiReviewHistory(history)}`
+  }
   const ui = buildCoachAiReviewUi(review, payload, isDayWhole && isCoachAiReviewStale(review, payload))
   return html`
     ${ui.staleReason && html`<p class="note is-stale">${ui.staleReason}</p>`}
