@@ -30,6 +30,13 @@ it('a menu that the kitchen has names the fish of the next version of a recipe, 
   await app.press(`${card} [data-nutrition-accept]`)
   expect(app.text('[data-status-message]')).toBe('Заказ принят столовой.')
   expect(app.text(`${card} .dish`)).toContain(NEWS)
+
+  // The dining hall has no network.
+  await app.close()
+  app.server.isConnected = false
+  await app.open()
+  await app.press('[data-screen=nutrition]')
+  expect(app.text(`${card} .dish`)).toContain(NEWS)
 })
 
 it('a coach is asked about the new fish before the menu leaves, and not about a version without another allergen', async () => {

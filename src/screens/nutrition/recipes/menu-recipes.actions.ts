@@ -16,16 +16,17 @@ export class MenuRecipeActions {
   /** After each render: whatever has brought these menus to the page. */
   readForPage(): void {
     const { nutrition, state } = this.app
+    const { catalogs, loadingCanteenId, section } = nutrition.nutritionUi
     const { nutrition: day } = state.data
-    if (state.selectedScreen !== 'nutrition' || day === null || day.role === 'athlete') return
+    if (state.selectedScreen !== 'nutrition' || section === 'recipes') return
+    if (day === null || day.role === 'athlete') return
     const orders = day.role === 'canteen' ? day.orders : day.orders.map(({ order }) => order)
     const canteenIds = new Set(orders.map(({ canteenId }) => canteenId).filter(Boolean))
     for (const canteenId of canteenIds) {
       const isAsked = isWithinLast(FULL_DATA_REFRESH_INTERVAL_MS, this.asked.get(canteenId) ?? 0)
-      if (isAsked || isPersonalNutritionId(canteenId)) continue
-      if (!nutrition.nutritionUi.catalogs.has(canteenId)) {
-        nutrition.recipes.hydrateNutritionRecipeCatalog(canteenId)
-      }
+      if (isAsked || canteenId === loadingCanteenId || isPersonalNutritionId(canteenId)) continue
+      const isFound = !catalogs.has(canteenId) && nutrition.recipes.hydrateNutritionRecipeCatalog(canteenId)
+      if (isFound) this.app.renderInBackground()
       this.read(canteenId, CATALOG_INTERVAL_MS)
     }
   }
