@@ -1,7 +1,7 @@
 import type { NutritionOrder, NutritionOrderVersion } from '../../../types/nutrition'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { NutritionWeek, NutritionWeekIdentity } from '../../../types/nutrition-week'
-import { addDays } from '../../dates'
+import { addDays, todayValue } from '../../dates'
 import { getCurrentNutritionOrderVersion } from '../day/day-rules'
 import { withdrawNutritionConfirmations } from '../order/draft-confirmations'
 import { readNutritionRestrictions } from '../order/order-version'
@@ -32,7 +32,7 @@ export interface KnownRestrictions extends RestrictionsWeek {
 export interface RestrictionMark {
   code: string
   date: string
-  /** The version of the order; null for a menu that stands on this phone alone. */
+  /** Null for a menu that stands on this phone alone and may yet be changed. */
   versionId: string | null
 }
 
@@ -87,9 +87,10 @@ export function listCodes(marks: readonly RestrictionMark[]): string[] {
 
 /** A menu that stands on this phone alone forbids as much as a saved one. */
 export function markRestrictions(menus: readonly NutritionCoachDraft[]): RestrictionMark[] {
-  return menus.flatMap(({ kitchenRestrictionCodes, serviceDate: date }) =>
-    kitchenRestrictionCodes.map(code => ({ code, date, versionId: null })),
-  )
+  return menus.flatMap(({ key, kitchenRestrictionCodes, serviceDate: date }) => {
+    const versionId = date < todayValue() ? key : null
+    return kitchenRestrictionCodes.map(code => ({ code, date, versionId }))
+  })
 }
 
 /** Of some weeks at every kitchen; null stands for an answer that could not be read. */
@@ -145,8 +146,9 @@ export function beginWithRestrictions(
   others: readonly NutritionCoachDraft[] = [],
 ): NutritionCoachDraft {
   const typed = draft.inheritedRestrictionCodes ? [] : markRestrictions(others)
-  const inForce = known ? listMarksInForce(known, draft.serviceDate) : []
-  return inheritRestrictions(draft, listCodes([...inForce, ...typed]))
+  const { answers = [], marks = [] } = known ?? {}
+  const inForce = listMarksInForce({ answers, marks: [...marks, ...typed] }, draft.serviceDate)
+  return inheritRestrictions(draft, listCodes(inForce))
 }
 
 /**

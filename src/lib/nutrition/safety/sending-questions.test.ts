@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import type { NutritionOrder } from '../../../types/nutrition'
 import { createDefaultNutritionCoachDraft } from '../order/order-draft'
 import { nutritionWeeklyDraftKey } from '../week/week'
@@ -28,6 +28,8 @@ const type = (key: string, serviceDate: string, code: string) => ({
 })
 const PLANNED = nutritionWeeklyDraftKey('anna', 'kitchen', WEDNESDAY)
 
+beforeEach(() => void vi.setSystemTime(`${WEDNESDAY}T08:00:00`))
+
 it.each<[string, Partial<KnownRestrictions>, ReturnType<typeof type>[], RegExp[], number]>([
   ['what it has itself', { marks: [mark(MONDAY, 'soy_free')] }, [], [], 0],
   [
@@ -41,6 +43,7 @@ it.each<[string, Partial<KnownRestrictions>, ReturnType<typeof type>[], RegExp[]
   ['two of them', { marks: [mark(MONDAY), mark(MONDAY, 'egg_free')] }, [], [/Без рыбы/, /Без яиц/], 2],
   ['the same day at another kitchen', { marks: [mark(WEDNESDAY)] }, [], [/Всё равно отправить/], 0],
   ['an unsaved menu', {}, [type('friday', FRIDAY, 'fish_free')], [/«Без рыбы», здесь — нет.*Всё равно/], 0],
+  ['an unsaved menu of a day that is over', {}, [type('new', '2026-03-10', 'fish_free')], [/закончилось/], 1],
   ['the planner', {}, [type(PLANNED, WEDNESDAY, 'soy_free')], [/несохранённые правки этого дня\. /], 0],
   [
     'nobody knows what',

@@ -46,11 +46,12 @@ export function listSendingQuestions(
 
   const planned = typed.filter(isOfPlanner)
   const others = markRestrictions(typed.filter(menu => !isOfPlanner(menu)))
-  const saved = listMarksInForce(known, serviceDate).filter(({ versionId }) => versionId !== null)
-  const missing = listMissing([...saved, ...others]).map(code => ({
+  const saved = known.marks.filter(({ versionId }) => versionId !== null)
+  const inForce = listMarksInForce({ ...known, marks: [...saved, ...others] }, serviceDate)
+  const missing = listMissing(inForce).map(code => ({
     code,
     dishes: version ? listDishesAgainst(version, code) : '',
-    marks: [...saved, ...others].filter(mark => mark.code === code),
+    marks: inForce.filter(mark => mark.code === code),
   }))
   const isUnread = known.state === 'unread'
   const canEnd = ({ marks }: Missing): boolean =>

@@ -15,6 +15,7 @@ import {
   inheritRestrictions,
   type KnownRestrictions,
   listCodes,
+  listMarksInForce,
   listMenusBeside,
   markRestrictions,
   matchKnownRestrictions,
@@ -42,8 +43,10 @@ export function getNutritionWeekDayDraft(week: OpenNutritionWeek, date: string):
 export function beginNutritionWeekDay(week: OpenNutritionWeek, date: string): NutritionCoachDraft | null {
   const draft = getNutritionWeekDayDraft(week, date)
   if (!draft || !week.workspace) return null
-  const typed = markRestrictions(listTypedMenus(week, week.workspace, draft))
-  return inheritRestrictions(takeOverRestrictions(week, week.workspace, draft), listCodes(typed))
+  const { answers = [] } = matchKnownRestrictions(week.restrictions, week.workspace) ?? {}
+  const marks = markRestrictions(listTypedMenus(week, week.workspace, draft))
+  const typed = listCodes(listMarksInForce({ answers, marks }, date))
+  return inheritRestrictions(takeOverRestrictions(week, week.workspace, draft), typed)
 }
 
 function takeOverRestrictions(
