@@ -42,7 +42,13 @@ it.each<[string, Partial<KnownRestrictions>, ReturnType<typeof type>[], RegExp[]
   ['days around', { marks: [mark(MONDAY), mark(FRIDAY)] }, [], [/отмечено 13\.03.*только в отмеченные/], 2],
   ['two of them', { marks: [mark(MONDAY), mark(MONDAY, 'egg_free')] }, [], [/Без рыбы/, /Без яиц/], 2],
   ['the same day at another kitchen', { marks: [mark(WEDNESDAY)] }, [], [/Всё равно отправить/], 0],
-  ['an unsaved menu', {}, [type('friday', FRIDAY, 'fish_free')], [/«Без рыбы», здесь — нет.*Всё равно/], 0],
+  [
+    'an unsaved menu',
+    {},
+    [type('friday', FRIDAY, 'fish_free')],
+    [/«Без рыбы», в этом рационе — нет.*Всё равно/],
+    0,
+  ],
   ['an unsaved menu of a day that is over', {}, [type('new', '2026-03-10', 'fish_free')], [/закончилось/], 1],
   ['the planner', {}, [type(PLANNED, WEDNESDAY, 'soy_free')], [/несохранённые правки этого дня\. /], 0],
   [

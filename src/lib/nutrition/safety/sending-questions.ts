@@ -111,8 +111,8 @@ function askOfPlanner(added: readonly string[]): Question {
 function askToSend(missing: readonly Missing[], isUnread: boolean): Question {
   const unread = isUnread && 'ограничения из других меню спортсмена проверить не удалось.'
   const lacks = missing.map(({ code, dishes }) => {
-    const found = dishes && ` В рационе: ${dishes}.`
-    return `В других меню спортсмена отмечено «${describe([code])}», здесь — нет.${found}`
+    const found = dishes && ` В нём есть ${dishes}.`
+    return `У спортсмена отмечено «${describe([code])}», в этом рационе — нет.${found}`
   })
   return { text: [unread, ...lacks, 'Всё равно отправить в столовую?'].filter(Boolean).join(' ') }
 }
