@@ -15,9 +15,6 @@ const COPIERS = [
 
 /** The health store of an iPhone. */
 export class AppleHealth extends HealthStore {
-  /** Two further applications have copied every workout, each a few seconds off. */
-  hasCopiedWorkouts = false
-
   isAvailable() {
     return this.answer(() => ({ available: true }))
   }

@@ -6,6 +6,7 @@ interface DayOptions {
 }
 
 const WATCH = { label: 'Часы спортсмена', packageName: 'example.watch', sourceKind: 'watch' }
+const COPIER = { label: 'Дневник бега', packageName: 'example.running-diary', sourceKind: 'other' }
 const BRIDGE = { label: 'Health Sync', packageName: 'nl.appyhapps.healthsync', sourceKind: 'huawei-bridge' }
 
 /** The health store of an Android phone. */
@@ -48,7 +49,7 @@ export class HealthConnect extends HealthStore {
       return {
         ...day,
         sourceDevice: this.writer.label,
-        workout: sumUp(workouts),
+        workout: sumUp(this.copy(workouts)),
         rawPayload: {
           steps,
           dataOrigin: origin,
@@ -70,12 +71,21 @@ export class HealthConnect extends HealthStore {
 
   readDailyWorkouts({ entryDate }: DayOptions) {
     return this.answer(() => ({
-      workouts: this.readDay(entryDate).workouts.map(workout => ({
+      workouts: this.copy(this.readDay(entryDate).workouts).map(workout => ({
         ...workout,
-        sourceDevice: this.writer.label,
         sourceWorkoutId: `health-connect:${workout.workoutType}:${workout.startTime}`,
       })),
     }))
+  }
+
+  private copy(workouts: RecordedWorkout[]) {
+    const own = workouts.map(workout => ({ ...workout, sourceDevice: this.writer.label }))
+    if (!this.hasCopiedWorkouts) return own
+    const copies = own.map(workout => {
+      const startTime = new Date(Date.parse(workout.startTime) + 5000).toISOString()
+      return { ...workout, samples: [], sourceDevice: COPIER.label, startTime }
+    })
+    return [...own, ...copies]
   }
 
   private get hasBridge() {

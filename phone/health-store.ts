@@ -22,6 +22,8 @@ export class HealthStore {
    * watch that writes into the store itself.
    */
   bridgeHoursLate: number | null = null
+  /** Further applications have copied every workout, each a few seconds off. */
+  hasCopiedWorkouts = false
 
   private readonly weekStart: string
 

@@ -1,6 +1,8 @@
 import { expect, it } from 'vitest'
 import { makeSummary, makeWorkout, makeWorkoutSamples, stateOf } from '../../../../tests/records'
 import type { DeviceHealthSample, DeviceWorkout } from '../../../types/device-health'
+import { getDeviceHealthSummaryForDate } from '../day/device-health-day'
+import { sumUpWorkouts } from '../workouts/one-training'
 import {
   normalizeDeviceHealthPayloadForSubmit,
   replaceDeviceHealthSamplesForDay,
@@ -66,6 +68,17 @@ it('keeps the points of a workout when an answer comes without them', () => {
   expect(upsertDeviceWorkouts([makeWorkout({ samples })], [makeWorkout({ activeCalories: 400 })])).toEqual([
     makeWorkout({ samples, activeCalories: 400 }),
   ])
+})
+
+it('keeps every copy that a source has counted, so that the totals of the day are put right', () => {
+  const copy = makeWorkout({ id: 'copy', startTime: '2025-03-10T10:00:05Z', distanceMeters: 6040 })
+  const deviceWorkouts = upsertDeviceWorkouts([], [makeWorkout({ distanceMeters: 6000 }), copy])
+  const workout = sumUpWorkouts([copy, copy])
+  const state = stateOf({ deviceHealthSummaries: [makeSummary({ workout })], deviceWorkouts })
+  expect(getDeviceHealthSummaryForDate(state, 'anna', copy.entryDate)?.workout).toMatchObject({
+    count: 1,
+    totalDurationMinutes: 60,
+  })
 })
 
 it('reads a figure of a workout that came as a text, and drops what is none', () => {

@@ -19,7 +19,6 @@ import {
   normalizeDeviceHealthSleepSummaryForStorage,
 } from '../day/device-health-sleep'
 import { normalizeNumber } from '../device-health-values'
-import { dropWorkoutCopies } from '../workouts/device-workout-display'
 import { mergeDeviceHealthSummaryForStorage } from './device-health-merge'
 import { dropEmptyReadings } from './device-health-readings'
 
@@ -124,11 +123,11 @@ export function upsertDeviceWorkouts(
   return takeNewestDeviceWorkouts([...keepDeviceWorkoutSamples(items, incoming), ...kept])
 }
 
-/** Without the copies of one source, newest day and start first. A large team does not crowd out the past days of one athlete. */
+/** Newest day and start first. A large team does not crowd out the past days of one athlete. */
 export function takeNewestDeviceWorkouts(workouts: readonly DeviceWorkout[]): DeviceWorkout[] {
   const byAthlete = groupBy(workouts, workout => workout.athleteId ?? '')
   return [...byAthlete.values()]
-    .flatMap(own => dropWorkoutCopies(own.map(withSoundValues)).sort(compareNewest).slice(0, MOST_WORKOUTS))
+    .flatMap(own => own.map(withSoundValues).sort(compareNewest).slice(0, MOST_WORKOUTS))
     .sort(compareNewest)
 }
 

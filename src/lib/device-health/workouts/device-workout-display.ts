@@ -3,7 +3,7 @@ import { compareText } from '../../compare-text'
 import { isGiven } from '../../guards'
 import { groupBy } from '../../lists'
 import { remember } from '../../remember'
-import { areMirroredAppleHealthWorkouts } from './mirrored-workouts'
+import { areMirroredWorkouts } from './mirrored-workouts'
 import { isSameTraining, sumUpWorkouts } from './one-training'
 import { getTrustedWatchWorkoutDistanceMeters } from './watch-workout-values'
 
@@ -45,7 +45,7 @@ function chooseSource(training: readonly DeviceWorkout[], linkedIds: LinkedIds):
  * What one source has written down once, however often it has done so: the linked copy or else the most complete one,
  * at the place of the first. The records of two sources stay side by side.
  */
-export function dropWorkoutCopies(workouts: readonly DeviceWorkout[], linkedIds = NO_LINKS): DeviceWorkout[] {
+function dropWorkoutCopies(workouts: readonly DeviceWorkout[], linkedIds: LinkedIds): DeviceWorkout[] {
   const places: Place[] = []
   const alike = new Map<string, Place[]>()
   for (const workout of workouts) {
@@ -141,7 +141,7 @@ export function isSameWorkout(left: DeviceWorkout, right: DeviceWorkout): boolea
 function isCopyOfOneSource(left: DeviceWorkout, right: DeviceWorkout): boolean {
   return (
     getDeviceWorkoutDisplayKey(left) === getDeviceWorkoutDisplayKey(right) ||
-    (left.athleteId === right.athleteId && areMirroredAppleHealthWorkouts(left, right))
+    (left.athleteId === right.athleteId && areMirroredWorkouts(left, right))
   )
 }
 

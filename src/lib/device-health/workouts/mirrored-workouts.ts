@@ -5,13 +5,22 @@ import { readDeviceHealthRawText } from '../device-health-values'
 const MINUTE_MS = 60_000
 
 /**
- * Whether two workouts are copies of one: Apple Health holds a workout once from the watch's own app and
- * again from every app that passes it on.
+ * Whether two workouts are copies of one: a phone's health store holds a workout once from the watch's own app and
+ * again from every app that passes it on. Not every record of Health Connect tells which app has written it.
  */
+export function areMirroredWorkouts(left: DeviceWorkout, right: DeviceWorkout): boolean {
+  const areOfHealthConnect = left.provider === 'health-connect' && right.provider === 'health-connect'
+  return areOfHealthConnect ? areSameKindAndCourse(left, right) : areMirroredAppleHealthWorkouts(left, right)
+}
+
 export function areMirroredAppleHealthWorkouts(left: DeviceWorkout, right: DeviceWorkout): boolean {
   if (left.provider !== 'apple-health' || right.provider !== 'apple-health') return false
-  if (left.entryDate !== right.entryDate || left.workoutType !== right.workoutType) return false
   if (getAppleHealthWorkoutSourceIdentity(left) === getAppleHealthWorkoutSourceIdentity(right)) return false
+  return areSameKindAndCourse(left, right)
+}
+
+function areSameKindAndCourse(left: DeviceWorkout, right: DeviceWorkout): boolean {
+  if (left.entryDate !== right.entryDate || left.workoutType !== right.workoutType) return false
 
   const startsApart = Math.abs(Date.parse(left.startTime) - Date.parse(right.startTime))
   const endsApart = Math.abs(Date.parse(left.endTime) - Date.parse(right.endTime))
