@@ -62,6 +62,26 @@ test('the line that an athlete is writing lies over the button that sends the re
   await expect.poll(isLastLineSeen).toBe(true)
 })
 
+test('the button that sends a report lets a press through while it comes over another answer', async () => {
+  const { page } = await run.visit({ as: 'athlete' })
+  await openResults(page)
+  await page.locator(HEAD).nth(1).click()
+  const isCovered = (isPressed: boolean) => {
+    const card = document.querySelector('[data-execution-session-key][open]')
+    const [answer, save] = ['[data-diary-completion]', '[data-execution-save-session]'].map(hook =>
+      card?.querySelector<HTMLElement>(hook),
+    )
+    if (isPressed) {
+      answer?.scrollIntoView({ block: 'center', behavior: 'instant' })
+      answer?.click()
+    }
+    const { left = 0, top = 0 } = save?.getBoundingClientRect() ?? {}
+    return save?.contains(document.elementFromPoint(left + 20, top + 20))
+  }
+  expect(await page.evaluate(isCovered, true)).toBe(false)
+  await expect.poll(() => page.evaluate(isCovered, false)).toBe(true)
+})
+
 test('the head of a card stays under the finger while another card closes above it', async () => {
   const { page } = await run.visit({ as: 'athlete' })
   const [first, second] = [page.locator(HEAD).nth(0), page.locator(HEAD).nth(1)]

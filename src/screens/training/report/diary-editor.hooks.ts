@@ -11,6 +11,9 @@ import {
   readPressed,
 } from './diary-reading'
 
+/** Between seeing what has come to a place and touching it. */
+const REACTION_MS = 500
+
 /** Makes the diaries answer. Each change is on the phone before the next can happen. */
 export function bindAthleteSessionDiaryControls(root: ParentNode): void {
   for (const diary of root.querySelectorAll<HTMLElement>('[data-athlete-session-diary]:not(.is-disabled)')) {
@@ -51,15 +54,23 @@ function bindDiary(diary: HTMLElement, session: HTMLElement): void {
     })
   }
 
-  bringSaveToHand(session)
-  for (const event of ['click', 'change']) session.addEventListener(event, () => bringSaveToHand(session))
+  const save = session.querySelector<HTMLElement>('[data-execution-save-session]')
+  if (save) bindSaveButton(save, session)
 }
 
 /** Between two sets the button that sends the report waits at the end of the card. */
-function bringSaveToHand(session: HTMLElement): void {
-  session
-    .querySelector('[data-execution-save-session]')
-    ?.classList.toggle('is-at-hand', isSessionOver(session))
+function bindSaveButton(save: HTMLElement, session: HTMLElement): void {
+  const bringToHand = () => save.classList.toggle('is-at-hand', isSessionOver(session))
+  bringToHand()
+  for (const event of ['click', 'change']) {
+    session.addEventListener(event, () => {
+      const wasAtHand = save.classList.contains('is-at-hand')
+      if (!bringToHand() || wasAtHand) return
+      // It may come over another answer that a finger is on its way to, and lets that press through.
+      save.style.pointerEvents = 'none'
+      setTimeout(() => save.style.removeProperty('pointer-events'), REACTION_MS)
+    })
+  }
 }
 
 function press(diary: HTMLElement, hook: string, pressed: readonly string[]): void {
