@@ -16,9 +16,10 @@ const STARTS: readonly SnapshotField[] = ['competitions', 'competitionPlans']
 
 /**
  * An athlete's own records come with the latest of each kind, whatever day was chosen, and only reports for that day
- * alone. An old check-in need not be among them.
+ * alone. An old check-in need not be among them. A coach reads the chosen day and the latest check-ins.
  */
-function listOwnDays(part: DayPart, entryDate: string): string[] {
+function listDays(part: DayPart, entryDate: string, isAthlete: boolean | undefined): string[] {
+  if (!isAthlete) return part === 'readiness' ? [entryDate, todayValue()] : [entryDate]
   if (part === 'execution') return [entryDate]
   return part === 'readiness' ? [todayValue()] : [entryDate, todayValue()]
 }
@@ -39,7 +40,7 @@ export function describeLoadCoverage(
     getDayKey(athleteId, 'plans', 'active'),
     ...(hasStarts ? [getStartsKey(athleteId)] : []),
     ...parts.flatMap(part =>
-      (isAthlete ? listOwnDays(part, entryDate) : [entryDate]).map(day => getDayKey(athleteId, part, day)),
+      listDays(part, entryDate, isAthlete).map(day => getDayKey(athleteId, part, day)),
     ),
   ])
   if (!isAthlete && !unavailableFields.includes('athletes')) keys.push(TEAM_KEY)

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { blockOf, planOf, resultOf, sessionOf } from '../../../tests/records'
+import type { ReadinessEntry } from '../../types/readiness'
 import type { AssignedBlock } from '../../types/training'
 import { type AthleteSessionDiaryInput, createAthleteSessionDiary } from '../diary/athlete-session-diary'
 import { buildCoachDailyPriorities, type CoachDailyPriorityFilter } from './daily-priorities'
@@ -86,6 +87,27 @@ test('opens the urgent report first, and of its like the one that has waited lon
   expect(build({ signals: waiting }).rows[0]?.responseSignalId).toBe('early')
   const urgent = signalOf('urgent', {}, at(13, { priority: 'urgent' }))
   expect(build({ signals: [...waiting, urgent] }).rows[0]?.responseSignalId).toBe('urgent')
+})
+
+test('begins with a red morning among its like, and says why it is red', () => {
+  const athletes = ['Анна', 'Борис', 'Вера'].map(fullName => ({ athleteId: fullName, fullName }))
+  const ofMorning = (athleteId: string, entryDate: string) =>
+    ({
+      ...{ athleteId, entryDate, status: 'red' },
+      explanation: [{ code: 'fever_reported', label: '', impact: -20 }],
+    }) as unknown as ReadinessEntry
+  const { rows } = build({
+    athletes,
+    signals: [signalOf('1', {}, { athleteId: 'Борис', assignedPlanId: 'Борис' })],
+    assignedPlans: [planOf([blockOf('run')], { id: 'Борис', athleteId: 'Борис' })],
+    readinessHistory: [ofMorning('Вера', DAY), ofMorning('Анна', '2026-03-10')],
+  })
+  expect(rows.map(({ athleteName }) => athleteName)).toEqual(['Борис', 'Вера', 'Анна'])
+  expect(rows.map(({ reasons }) => reasons.some(reason => reason.includes('температур')))).toEqual([
+    false,
+    true,
+    false,
+  ])
 })
 
 test('ranks the team and counts athletes for every filter', () => {

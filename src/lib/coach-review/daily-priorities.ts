@@ -1,13 +1,19 @@
 import type { CoachAthlete } from '../../types/coach-review'
+import type { ReadinessEntry } from '../../types/readiness'
 import type { AssignedPlan, AssignedSession, ExecutionResult } from '../../types/training'
 import { compareNames, compareText } from '../compare-text'
+import { readinessLocale } from '../copy-language'
 import { todayValue } from '../dates'
 import { groupBy, keepOnePerId } from '../lists'
+import { mobileReadinessReasonLabels } from '../readiness/readiness-state'
 import { rememberVariants } from '../remember'
+import { endSentence } from '../text'
 import { isDayRead } from '../training/day-coverage'
 import { isMobileLoadBearingPlanBlock } from '../training/plan-rows'
 import { getKnownPlans } from '../training/training-records'
 import { type CoachDiaryInboxSignal, getCoachDiaryInboxSignals, type InboxState } from './inbox'
+
+const NAMED_REASONS = 3
 
 export type CoachDailyPriorityFilter = 'all' | 'needs_response' | 'missing_report' | 'modified'
 
@@ -20,6 +26,8 @@ export interface CoachDailyPriority {
   hasUrgentResponse: boolean
   missingReportCount: number
   modifiedReportCount: number
+  /** The answers of the morning forbid a usual day. */
+  isReadinessRed: boolean
   /** The report to open first. */
   responseSignalId: string | null
   reasons: string[]
@@ -47,6 +55,7 @@ interface CoachDailyPrioritiesInput {
   athletes: readonly CoachAthlete[]
   assignedPlans: readonly AssignedPlan[]
   executionResults: readonly ExecutionResult[]
+  readinessHistory?: readonly ReadinessEntry[]
   /** Of every day, in the order of the inbox. */
   signals: readonly CoachDiaryInboxSignal[]
   selectedDate: string
@@ -101,6 +110,9 @@ export function buildCoachDailyPriorities(input: CoachDailyPrioritiesInput): Coa
     signal => signal.athleteId,
   )
   const unread = new Set(input.unreadAthleteIds)
+  const red = (input.readinessHistory ?? []).filter(
+    ({ entryDate, status }) => entryDate === selectedDate && status === 'red',
+  )
   const isReported = findReports(input)
   const priorities = [...new Map(input.athletes.map(athlete => [athlete.athleteId, athlete])).values()]
     .map(athlete => {
@@ -111,7 +123,8 @@ export function buildCoachDailyPriorities(input: CoachDailyPrioritiesInput): Coa
       // Nobody owes a report of a day to come.
       const isOpen = selectedDate > input.today || unread.has(athlete.athleteId)
       const missing = isOpen ? [] : ownPlans.flatMap(plan => findUnreportedSessions(plan, isReported))
-      return toPriority(athlete, selectedDate, ownSignals, missing.length)
+      const readiness = red.find(({ athleteId }) => athleteId === athlete.athleteId)
+      return toPriority(athlete, selectedDate, ownSignals, missing.length, readiness)
     })
     .sort(comparePriorities)
   const count = (id: CoachDailyPriorityFilter) => keepFiltered(priorities, id).length
@@ -139,6 +152,7 @@ function toPriority(
   date: string,
   signals: readonly CoachDiaryInboxSignal[],
   missingReportCount: number,
+  redReadiness: ReadinessEntry | undefined,
 ): CoachDailyPriority {
   const owed = signals.filter(({ status }) => status === 'needs_response').sort(compareOwed)
   const changed = signals.filter(({ diary, isCorrected }) => !isCorrected && diary.completion !== 'completed')
@@ -150,15 +164,24 @@ function toPriority(
     hasUrgentResponse: owed.some(isUrgent),
     missingReportCount,
     modifiedReportCount: changed.length,
+    isReadinessRed: redReadiness !== undefined,
     responseSignalId: owed[0]?.id ?? null,
     reasons: [
       ...explainOwed(owed),
+      ...explainReadiness(redReadiness),
       ...(missingReportCount > 0
         ? [`Не получен отчёт по тренировкам: ${missingReportCount}. Это не отметка о пропуске.`]
         : []),
       ...explainChanged(changed),
     ],
   }
+}
+
+/** The gravest come first. */
+function explainReadiness(entry: ReadinessEntry | undefined): string[] {
+  if (!entry?.explanation.length) return []
+  const reasons = new Set(mobileReadinessReasonLabels(entry, readinessLocale()))
+  return [endSentence([...reasons].slice(0, NAMED_REASONS).join(' · '))]
 }
 
 /** Of what troubled the athletes only the gravest is named. */
@@ -230,6 +253,7 @@ function compareOwed(left: CoachDiaryInboxSignal, right: CoachDiaryInboxSignal):
 function comparePriorities(left: CoachDailyPriority, right: CoachDailyPriority): number {
   return (
     priorityRank(left) - priorityRank(right) ||
+    Number(right.isReadinessRed) - Number(left.isReadinessRed) ||
     compareNames(left.athleteName, right.athleteName) ||
     compareText(left.athleteId, right.athleteId)
   )

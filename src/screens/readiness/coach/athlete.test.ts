@@ -39,11 +39,16 @@ function tick(metric: string): void {
 }
 
 it('shows the athlete’s last check-in, also one that lacks answers or is over', () => {
-  openAthlete(
+  let app = openAthlete(
     { entryDate: '2026-03-09', restingHr: 52, bodyWeight: 72.45, sleepHours: 8, painLevel: 0 },
     { entryDate: '2026-03-10', restingHr: 58, bodyWeight: 72.46, sleepHours: 7.5, painLevel: 2 },
   )
   expect(readTexts('.readiness-card.is-stale .note')).toHaveLength(1)
+  // Nobody has asked for this morning's answers yet.
+  const readHead = () => readTexts('.readiness-card > .card-head p:last-child')
+  expect(readHead()).toEqual(['10 мар. 2026 г. · Загружаю…'])
+  app.update({ data: { ...app.state.data, trainingCoverage: readDay(TODAY, 'timur') } })
+  expect(readHead()).toEqual([expect.stringContaining('No check-in for today')])
   expect(readTexts('.metric-chart .chip')).toEqual(['без изменений', '+6 уд/мин', 'без изменений'])
   expect(document.querySelectorAll('.chart-reference')).toHaveLength(1)
   expect(readTexts('.readiness-card .tile')).toEqual([
@@ -63,7 +68,7 @@ it('shows the athlete’s last check-in, also one that lacks answers or is over'
     'Боль - самооценка',
   ])
 
-  const app = openAthlete()
+  app = openAthlete()
   expect(readTexts('.readiness-card h3')).toEqual(['Загружаю…'])
   app.update({ data: { ...app.state.data, trainingCoverage: readDay(TODAY, 'timur') } })
   expect(readTexts('.readiness-card h3')).toEqual(['Пока нет записей'])

@@ -1,5 +1,5 @@
 import { readinessLocale } from '../../../lib/copy-language'
-import { formatDate } from '../../../lib/dates'
+import { formatDate, todayValue } from '../../../lib/dates'
 import { html, type Markup, type MarkupValue } from '../../../lib/markup'
 import { readinessCopy } from '../../../lib/readiness/readiness.copy'
 import {
@@ -48,6 +48,8 @@ export function renderCoachAthleteReadinessOverview(state: OverviewState, athlet
   const entries = getRecentReadinessEntriesForAthlete(state, athleteId, period)
   const athlete = getCoachContextAthlete(state, athleteId)
   const isStale = isReadinessEntryStale(latest)
+  // This morning's answers may tell of a fever: nobody has read them yet.
+  const isUnread = isStale && !isDayRead(state, athleteId, todayValue(), 'readiness')
   return html`<section
     class="card readiness-card readiness-${latest.status} ${isStale && 'is-stale'}"
     aria-label="Готовность спортсмена"
@@ -56,7 +58,7 @@ export function renderCoachAthleteReadinessOverview(state: OverviewState, athlet
       <div>
         <p class="kicker">Готовность</p>
         <h3>${readinessCopy[readinessLocale()].indicators}</h3>
-        <p>${formatDate(latest.entryDate)} · ${formatReadinessContext(latest)}</p>
+        <p>${formatDate(latest.entryDate)} · ${isUnread ? describeUnread(state) : formatReadinessContext(latest)}</p>
       </div>
       <strong class="card-figure">${readFigure(latest.score) ?? '-'}</strong>
     </header>
