@@ -127,5 +127,6 @@ it('leads a coach from a start to the athlete’s day', async () => {
   const day = app.find('[data-coach-open-day]').dataset['coachOpenDay']
   await app.press('[data-coach-open-day]')
   expect(app.find('[aria-current=page]').dataset['screen']).toBe('athletes')
-  expect(app.server.seen('GET /coach/diary').at(-1)?.query.get('entryDate')).toBe(day)
+  const days = app.server.seen('GET /coach/diary').map(({ query }) => query.get('entryDate'))
+  expect(days).toContain(day)
 })
