@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import type { MobileDataSnapshot } from '../../src/types/snapshot'
+import type { ExecutionResult } from '../../src/types/training'
 import { startApp, type TestApp } from './harness'
 
 const SNAPSHOT = 'kaldrin.mobile.snapshot'
@@ -191,6 +192,21 @@ describe('a tapped notification', () => {
     answer.release()
     await app.settled()
     expect(document.activeElement?.getAttribute('data-prescription-change')).toBe(sourceId)
+  })
+
+  it('opens the report that it is about, whichever of its blocks it names', async () => {
+    const app = await startApp({ as: 'coach', phone: 'android' })
+    const day = `/coach/athletes/${target.athleteId}/execution?scope=all&entryDate=${target.entryDate}`
+    const { results } = (await app.elsewhere('coach', `GET ${day}`)) as { results: ExecutionResult[] }
+    expect(results.length).toBeGreaterThan(2)
+    for (const { id } of results) {
+      const report = { ...target, kind: 'execution_report', sourceId: id }
+      app.server.answer('GET /notifications/*/target', { target: report })
+      app.phone?.push.tap({ notificationId })
+      await app.settled()
+      expect(app.has('[data-coach-inbox-back]')).toBe(true)
+      await app.press('[data-coach-inbox-back]')
+    }
   })
 
   it('leaves a coach with the athlete and the day at hand when its plan is gone', async () => {

@@ -108,7 +108,7 @@ export class PushActions {
         signal.athleteId === plan.athleteId &&
         signal.assignedPlanId === plan.id &&
         signal.trainingDate === plan.day.dayDate &&
-        signal.sourceExecutionResultId === sourceId,
+        signal.executionResultIds.includes(sourceId ?? ''),
     )
   }
 
