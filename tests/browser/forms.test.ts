@@ -277,9 +277,9 @@ function fill(page: Page, form: string, isForBoxes: boolean): Promise<void> {
 }
 
 type Control = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement
-/** What links a record or fills in others is left alone. */
+/** What links a record, fills in others or forbids them is left alone. */
 const CONTROLS =
-  ':is(input, select, textarea):not([type=hidden], [readonly], [data-device-workout-link], [data-nutrition-catalog-recipe])'
+  ':is(input, select, textarea):not([type=hidden], [readonly], [data-device-workout-link], [data-nutrition-catalog-recipe], [data-nutrition-kitchen-restriction])'
 
 function readControls(page: Page, form: string): Promise<string[]> {
   return page.evaluate(

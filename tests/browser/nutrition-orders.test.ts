@@ -15,7 +15,6 @@ test('a coach plans a day with a dish of the catalog and one typed by hand, save
   const editor = page.locator(EDITOR)
   await editor.getByRole('button', { name: 'Удалить приём' }).last().click()
   await editor.getByRole('button', { name: 'Удалить приём' }).last().click()
-  await editor.getByRole('button', { name: 'Загрузить каталог столовой' }).first().click()
   const dishes = editor.locator('[data-nutrition-draft-item]')
   await dishes.first().getByLabel('Проверенная рецептура каталога').selectOption({ index: 1 })
   await page.getByText('Проверенная версия выбрана.').waitFor()
