@@ -1,4 +1,6 @@
 import type { HasSnapshot, MobileDataSnapshot, TrainingDataScope, TrainingDomain } from '../../types/snapshot'
+import type { AssignedPlan } from '../../types/training'
+import type { CoachDayData, CoachDaySummary, ExecutionDaySummary } from '../../types/training-day'
 import { todayValue } from '../dates'
 
 /**
@@ -38,6 +40,30 @@ export function isDayRead(
     if (readOn === null) return false
     return date < today ? readOn > date : readOn === today || date > today
   })
+}
+
+export type DayOutcome = Pick<CoachDayData, 'athleteId' | 'date' | 'plans'> & {
+  summary: { status: CoachDaySummary['status'] | ExecutionDaySummary['status']; statusLabel: string }
+}
+
+/**
+ * Whether it is known how an athlete's day went. That nothing was planned or done is known only of what has been read;
+ * what nobody has reported may have been confirmed by a watch.
+ */
+export function isOutcomeKnown(state: HasSnapshot, { athleteId, date, plans, summary }: DayOutcome): boolean {
+  if (plans.length === 0) return isDayRead(state, athleteId, date, 'plans')
+  return summary.status !== 'missed' || isDayRead(state, athleteId, date, 'execution', 'links')
+}
+
+/** Of a day gone by, reports that nobody has read may hold whatever it seems to lack. */
+export function isPastOutcomeKnown(
+  state: HasSnapshot,
+  { athleteId, day }: AssignedPlan,
+  { completenessPercent, completion, status }: ExecutionDaySummary,
+): boolean {
+  if (status === 'completed' || completion.totalCount === 0) return true
+  const parts: DayPart[] = completenessPercent === 100 ? ['execution'] : ['execution', 'links']
+  return isDayRead(state, athleteId, day.dayDate, ...parts)
 }
 
 /** Whether these parts of the day have been read for the whole team; nobody's are before the team itself is known. */

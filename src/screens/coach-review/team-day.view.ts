@@ -9,7 +9,13 @@ import { html, type Markup } from '../../lib/markup'
 import { formatReadinessStatus, getReadinessEntryForDate } from '../../lib/readiness/readiness-day'
 import { isCoachRole } from '../../lib/selection'
 import { getCoachDayCleanSummary } from '../../lib/training/coach-day-data'
-import { DAY_PARTS, type DayPart, isDayRead, isTeamDayRead } from '../../lib/training/day-coverage'
+import {
+  DAY_PARTS,
+  type DayPart,
+  isDayRead,
+  isOutcomeKnown,
+  isTeamDayRead,
+} from '../../lib/training/day-coverage'
 import { getPlansOfDay } from '../../lib/training/day-facts'
 import { formatAssignedDayCountLabel, formatCompletion } from '../../lib/training/execution-texts'
 import type { ReadinessEntry } from '../../types/readiness'
@@ -84,13 +90,12 @@ function renderPriority(state: AppState, priority: CoachDailyPriority): Markup {
   const { actions, status } = buildCoachDayDataQuality(dayData)
   const advice = reasons.join(' ') || (isAllRead && actions.find(action => action !== COACH_COMMENT_ACTION))
   const action = responseSignalId ? 'Открыть отчёт' : 'Открыть день'
-  const label = describeDayStatus(state, dayData)
   return html`<article class="card priority-row ${isAllRead && getOutline(status, readinessEntry)}" data-coach-priority-athlete="${athleteId}">
     ${(readinessEntry || isRead('readiness')) && renderReadiness(readinessEntry)}
     <div class="priority-facts">
       <header class="card-head">
         <h3>${athleteName}</h3>
-        <span class="chip ${label === summary.statusLabel && `is-${summary.status}`}">${label}</span>
+        <span class="chip ${isOutcomeKnown(state, dayData) && `is-${summary.status}`}">${describeDayStatus(state, dayData)}</span>
       </header>
       <p class="figure-line">
         ${isPlanKnown && renderPlanCount(summary)}

@@ -1,7 +1,6 @@
 import type { Markup } from '../../lib/markup'
-import { isDayRead } from '../../lib/training/day-coverage'
+import { type DayOutcome, isOutcomeKnown } from '../../lib/training/day-coverage'
 import type { HasSnapshot } from '../../types/snapshot'
-import type { CoachDayData } from '../../types/training-day'
 import { renderEmpty } from './empty.view'
 import type { AppState } from './state'
 
@@ -27,21 +26,7 @@ export function renderEmptyOrUnread(state: ReadsState, isRead: boolean, title: s
   return isRead ? renderEmpty(title, text) : renderEmpty(describeUnread(state), '')
 }
 
-type DayOutcome = Pick<CoachDayData, 'athleteId' | 'date' | 'plans'> & {
-  summary: { status: string; statusLabel: string }
-}
-
-/**
- * How an athlete's day went. That nothing was planned or done is said only of what has been read; what nobody has
- * reported may have been confirmed by a watch.
- */
-export function describeDayStatus(
-  state: ReadsState & HasSnapshot,
-  { athleteId, date, plans, summary }: DayOutcome,
-): string {
-  const isKnown =
-    plans.length === 0
-      ? isDayRead(state, athleteId, date, 'plans')
-      : summary.status !== 'missed' || isDayRead(state, athleteId, date, 'execution', 'links')
-  return isKnown ? summary.statusLabel : describeUnread(state)
+/** How an athlete's day went, as far as it is known. */
+export function describeDayStatus(state: ReadsState & HasSnapshot, day: DayOutcome): string {
+  return isOutcomeKnown(state, day) ? day.summary.statusLabel : describeUnread(state)
 }

@@ -2,7 +2,7 @@ import { formatDayRelativeLabel, formatShortDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
 import { getSelectedAthlete } from '../../../lib/selection'
 import { getCoachDayCleanSummary } from '../../../lib/training/coach-day-data'
-import { isTeamRead } from '../../../lib/training/day-coverage'
+import { isOutcomeKnown, isTeamRead } from '../../../lib/training/day-coverage'
 import {
   formatCoachTodayLoadDelta,
   formatCoachTodayPlanCount,
@@ -45,7 +45,7 @@ export function renderCoachAthleteDayBrief(
   const dayData = getCoachDayCleanSummary(state, athleteId, selectedDayDate)
   const { coachNote, summary } = dayData
   const status = describeDayStatus(state, dayData)
-  const isKnown = status === summary.statusLabel
+  const isKnown = isOutcomeKnown(state, dayData)
   const completion = formatCompletion(summary.completion)
   const load = `${formatLoadValue(summary.actualLoad)} / ${formatLoadValue(summary.plannedLoad)}`
   return html`<section class="card">

@@ -18,7 +18,7 @@ import {
   getCompetitionPlansForAthlete,
   getNextCompetitionPlan,
 } from '../../../lib/training/competitions'
-import { isDayRead } from '../../../lib/training/day-coverage'
+import { isDayRead, isOutcomeKnown } from '../../../lib/training/day-coverage'
 import { describeRest, formatCompletion } from '../../../lib/training/execution-texts'
 import { sessionCancellationCopy } from '../../../lib/training/session-cancellation.copy'
 import { findWaitingReadiness } from '../../../sync/waiting-readiness'
@@ -72,7 +72,7 @@ export function renderAthleteHomeCard(
   const { plans, summary } = dayData
   const readinessEntry = getCountedReadiness(dayData, isReadinessWaiting)
   const status = describeDayStatus(state, dayData)
-  const isOutcomeKnown = status === summary.statusLabel
+  const isKnown = isOutcomeKnown(state, dayData)
   const isPlanRead = plans.length > 0 || isDayRead(state, athleteId, date, 'plans')
   // Without a network the questions of the morning are asked all the same.
   const isReadinessRead = !canRead(state) || isDayRead(state, athleteId, date, 'readiness')
@@ -83,7 +83,7 @@ export function renderAthleteHomeCard(
       <div>
         <p class="kicker">${formatDayRelativeLabel(date)}</p>
         <h3>${status}</h3>
-        <p>${formatDate(date)}${isOutcomeKnown && ` · выполнение ${formatCompletion(summary.completion)}`}</p>
+        <p>${formatDate(date)}${isKnown && ` · выполнение ${formatCompletion(summary.completion)}`}</p>
         ${summary.sessionCount > 0 && renderCancelledSessions(plans)}
       </div>
       <strong class="card-figure">${readinessEntry?.score ?? '-'}</strong>
@@ -96,7 +96,7 @@ export function renderAthleteHomeCard(
         dayData,
         getRecentReadinessEntriesForAthlete(state, athleteId),
         isReadinessWaiting,
-        isOutcomeKnown,
+        isKnown,
       )
     }
     ${renderCoachWord(state, athleteId, date)}
@@ -112,7 +112,7 @@ export function renderAthleteTodayReadinessOverview(
   dayData: Pick<CoachDayData, 'readinessEntry' | 'summary'>,
   readinessEntries: readonly ReadinessEntry[],
   isReadinessWaiting = false,
-  isOutcomeKnown = true,
+  isKnown = true,
 ): Markup {
   const { summary } = dayData
   const readinessEntry = getCountedReadiness(dayData, isReadinessWaiting)
@@ -144,7 +144,7 @@ export function renderAthleteTodayReadinessOverview(
         }
       </div>
       ${
-        isOutcomeKnown &&
+        isKnown &&
         html`<div class="tile">
           <span>Выполнение</span>
           <strong>${formatCompletion(summary.completion)}</strong>

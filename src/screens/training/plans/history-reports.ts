@@ -1,5 +1,5 @@
 import { readOptionalList } from '../../../api/answers'
-import { getDayKey, isDayRead } from '../../../lib/training/day-coverage'
+import { getDayKey, isDayRead, isPastOutcomeKnown } from '../../../lib/training/day-coverage'
 import { getExecutionDaySummary } from '../../../lib/training/execution-day-summary'
 import {
   compactDeviceWorkoutLinkForRuntime,
@@ -11,7 +11,7 @@ import type { DeviceWorkoutLink } from '../../../types/device-health'
 import type { AssignedPlan } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
 import type { SignedInUser } from '../../common/sign-in'
-import { describeHistoricalPlan, getVisibleAssignedPlanHistory, isOutcomeKnown } from './plan-history.view'
+import { describeHistoricalPlan, getVisibleAssignedPlanHistory } from './plan-history.view'
 
 const MOST_READS = 4
 
@@ -63,7 +63,7 @@ function isReported({ state }: MobileApp, { athleteId, day }: AssignedPlan): boo
 }
 
 function isLeftOpen({ state }: MobileApp, plan: AssignedPlan): boolean {
-  return !isOutcomeKnown(state, plan, getExecutionDaySummary(state, plan, []))
+  return !isPastOutcomeKnown(state, plan, getExecutionDaySummary(state, plan, []))
 }
 
 /** What a watch has confirmed of a day; its measurements stay on the server. */

@@ -4,7 +4,7 @@ import { groupBy } from '../../../lib/lists'
 import { html, type Markup } from '../../../lib/markup'
 import { getActiveAthleteId } from '../../../lib/selection'
 import { formatRussianCount } from '../../../lib/text'
-import { type DayPart, isDayRead } from '../../../lib/training/day-coverage'
+import { isPastOutcomeKnown } from '../../../lib/training/day-coverage'
 import { getExecutionDaySummary } from '../../../lib/training/execution-day-summary'
 import { formatExecutionDisplayBreakdown, formatLoadValue } from '../../../lib/training/execution-texts'
 import { getAssignedPlanHistoryForAthlete } from '../../../lib/training/plan-selectors'
@@ -122,7 +122,7 @@ export function renderHistoricalPlanDetail(
   plansUi: PlansUiState,
 ): Markup {
   const summary = getExecutionDaySummary(state, plan, [])
-  const isKnown = isOutcomeKnown(state, plan, summary)
+  const isKnown = isPastOutcomeKnown(state, plan, summary)
   const load = hasWork(summary)
     ? `${formatLoadValue(summary.actualLoad)} / ${formatLoadValue(summary.plannedLoad)}`
     : 'нет данных'
@@ -180,22 +180,11 @@ export function formatHistoricalDayCountLabel(count: number): string {
 /** How the day went by its reports; the plan's own status only says that the day is over. */
 export function describeHistoricalPlan(state: HasSnapshot, plan: AssignedPlan): string {
   const summary = getExecutionDaySummary(state, plan, [])
-  const isTold = hasWork(summary) && isOutcomeKnown(state, plan, summary)
+  const isTold = hasWork(summary) && isPastOutcomeKnown(state, plan, summary)
   return isTold ? summary.statusLabel : 'Прошедшее назначение'
 }
 
 const UNKNOWN = 'ещё не загружено'
-
-/** Reports that nobody has read may hold whatever a day seems to lack, and a watch may confirm what they leave open. */
-export function isOutcomeKnown(
-  state: HasSnapshot,
-  { athleteId, day }: AssignedPlan,
-  { completenessPercent, completion, status }: ExecutionDaySummary,
-): boolean {
-  if (status === 'completed' || completion.totalCount === 0) return true
-  const parts: DayPart[] = completenessPercent === 100 ? ['execution'] : ['execution', 'links']
-  return isDayRead(state, athleteId, day.dayDate, ...parts)
-}
 
 /** Of a day that was called off, what had been done before still counts. */
 function hasWork({ completion, status }: ExecutionDaySummary): boolean {

@@ -10,7 +10,7 @@ import {
 } from '../../../lib/device-health/day/device-health-texts'
 import { html, type Markup } from '../../../lib/markup'
 import { getCoachDayCleanSummary } from '../../../lib/training/coach-day-data'
-import { DAY_PARTS, type DayPart, isDayRead } from '../../../lib/training/day-coverage'
+import { DAY_PARTS, type DayPart, isDayRead, isOutcomeKnown } from '../../../lib/training/day-coverage'
 import {
   formatCoachTodayLoadCompleteness,
   formatCoachTodayLoadDelta,
@@ -45,7 +45,7 @@ export function renderCoachExecutionReviewSummary(
   const dayData = getCoachDayCleanSummary(state, athleteId, selectedDayDate)
   const { status } = dayData.summary
   const statusLabel = describeDayStatus(state, dayData)
-  const isKnown = statusLabel === dayData.summary.statusLabel
+  const isKnown = isOutcomeKnown(state, dayData)
   const isRead = isDayRead(state, athleteId, selectedDayDate, ...DAY_PARTS)
   const reviews = getCoachAiReviewsForDay(state.data.coachAiReviews, athleteId, selectedDayDate)
   const review = state.aiReviewByDay[getCoachDayAiReviewKey(athleteId, selectedDayDate)] ?? reviews[0] ?? null

@@ -7,6 +7,7 @@ import {
 import { parseCoachDiaryResponse } from '../../../lib/diary/coach-diary-response'
 import { html, type Markup } from '../../../lib/markup'
 import { isCoachRole } from '../../../lib/selection'
+import { isOutcomeKnown } from '../../../lib/training/day-coverage'
 import { getExecutionDaySummary } from '../../../lib/training/execution-day-summary'
 import { formatCompletion, formatLoadValue } from '../../../lib/training/execution-texts'
 import { formatSessionCount, formatWorkCount } from '../../../lib/training/plan-rows'
@@ -34,6 +35,7 @@ interface PlanDay extends ExecutionPlanGroup {
   summary: ExecutionDaySummary
   /** What the summary says, or that it is not known yet. */
   status: string
+  isKnown: boolean
   isCancelled: boolean
 }
 
@@ -52,11 +54,13 @@ export function renderExecutionPlanGroup(
   const entries = getCoachDiaryEntriesForPlan(state, plan.id)
   const summary = getExecutionDaySummary(reported, assigned, entries)
   const { athleteId } = plan
+  const outcome = { athleteId, date: plan.day.dayDate, plans: [plan], summary }
   const day: PlanDay = {
     ...group,
     entries,
     summary,
-    status: describeDayStatus(state, { athleteId, date: plan.day.dayDate, plans: [plan], summary }),
+    status: describeDayStatus(state, outcome),
+    isKnown: isOutcomeKnown(state, outcome),
     isCancelled: blockItems.length === 0 && Boolean(plan.day.cancelledSessions?.length),
   }
   const { dayDate, notes } = plan.day
@@ -97,9 +101,8 @@ function renderAthleteDay(state: SessionCardState, day: PlanDay, options: Sessio
 }
 
 function renderCoachDay(state: SessionCardState, day: PlanDay): PlanDayParts {
-  const { isCancelled, plan, status, summary } = day
+  const { isCancelled, isKnown, plan, status, summary } = day
   const { dayDate, label, sessions } = plan.day
-  const isKnown = status === summary.statusLabel
   const parts = [plan.templateName, formatSessionCount(sessions.length), formatDayWork(day)]
   const work = describeNoWork(day) ?? parts.filter(Boolean).join(' · ')
   return {
@@ -122,11 +125,9 @@ function describeNoWork({ isCancelled }: PlanDay): string | null {
   return isCancelled ? sessionCancellationCopy[readinessLocale()].noActive : null
 }
 
-function describeCompletion({ isCancelled, status, summary }: PlanDay): string {
+function describeCompletion({ isCancelled, isKnown, status, summary }: PlanDay): string {
   if (isCancelled) return sessionCancellationCopy[readinessLocale()].allCancelled
-  return status === summary.statusLabel
-    ? `${formatCompletion(summary.completion)} отмечено`
-    : status.toLowerCase()
+  return isKnown ? `${formatCompletion(summary.completion)} отмечено` : status.toLowerCase()
 }
 
 function formatDayWork({ blockItems }: PlanDay): string {
