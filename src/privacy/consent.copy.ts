@@ -28,6 +28,15 @@ const russian = {
   statusGranted: 'Синхронизация health-данных разрешена',
   statusNotGranted: 'Синхронизация health-данных выключена',
   statusRevoked: 'Согласие на health-данные отозвано',
+  phoneQuestion: 'Это ваш телефон?',
+  phoneReason:
+    'На нём уже давал согласие другой спортсмен. Сон, пульс и тренировки в чужом телефоне — не ваши, поэтому до ответа мы их не читаем.',
+  phoneYes: 'Да, телефон мой',
+  phoneNo: 'Нет, телефон чужой',
+  phoneOwn: 'Вы ответили, что это ваш телефон.',
+  phoneBorrowed: 'Телефон чужой: сон, пульс и тренировки из него для вас не читаются.',
+  phoneAskAgain: 'Изменить ответ',
+  phoneUnread: 'Чтобы разрешить чтение, ответьте в «Конфиденциальности», что этот телефон ваш.',
 }
 
 export type HealthDataConsentCopy = typeof russian
@@ -58,6 +67,15 @@ const bulgarian: HealthDataConsentCopy = {
   statusGranted: 'Синхронизацията на здравните данни е разрешена',
   statusNotGranted: 'Синхронизацията на здравните данни е изключена',
   statusRevoked: 'Съгласието за здравни данни е оттеглено',
+  phoneQuestion: 'Това вашият телефон ли е?',
+  phoneReason:
+    'На него вече е давал съгласие друг спортист. Сънят, пулсът и тренировките в чужд телефон не са ваши, затова не ги четем, преди да отговорите.',
+  phoneYes: 'Да, телефонът е мой',
+  phoneNo: 'Не, телефонът е чужд',
+  phoneOwn: 'Отговорихте, че телефонът е ваш.',
+  phoneBorrowed: 'Телефонът е чужд: сънят, пулсът и тренировките в него не се четат за вас.',
+  phoneAskAgain: 'Промени отговора',
+  phoneUnread: 'За да разрешите четенето, отговорете в „Поверителност“, че телефонът е ваш.',
 }
 
 const english: HealthDataConsentCopy = {
@@ -86,6 +104,15 @@ const english: HealthDataConsentCopy = {
   statusGranted: 'Synchronisation of health data is allowed',
   statusNotGranted: 'Synchronisation of health data is off',
   statusRevoked: 'Consent for health data withdrawn',
+  phoneQuestion: 'Is this your phone?',
+  phoneReason:
+    'Another athlete has agreed on it before. Sleep, heart rate and workouts in somebody else’s phone are not yours, so we do not read them before you answer.',
+  phoneYes: 'Yes, it is mine',
+  phoneNo: 'No, it is not mine',
+  phoneOwn: 'You have said that this phone is yours.',
+  phoneBorrowed: 'Not your phone: sleep, heart rate and workouts in it are not read for you.',
+  phoneAskAgain: 'Change the answer',
+  phoneUnread: 'To permit reading, say under “Privacy” that this phone is yours.',
 }
 
 const copyByLocale: Record<CopyLanguage, HealthDataConsentCopy> = {

@@ -1,7 +1,9 @@
+import { shellPlatform } from '../integrations/shell'
+import { todayValue } from '../lib/dates'
 import { isOneOf, isRecord } from '../lib/guards'
 import { normalizeIsoString } from '../lib/timestamp-utils'
-import { type KeyValueStore, readJson, writeJson } from '../storage/json-records'
-import type { HealthDataConsent, UserRole } from '../types/session'
+import { type KeyValueStore, listKeys, readJson, writeJson } from '../storage/json-records'
+import type { HealthDataConsent, HealthDataRefusal, UserRole } from '../types/session'
 import type { PendingSyncAction, SyncActionKind } from '../types/sync'
 
 /** A new text of the terms gets a new version, and everybody is asked again. */
@@ -14,6 +16,8 @@ export const HEALTH_DATA_CONSENT_PURPOSES = [
 
 const DECISIONS = ['granted', 'declined', 'revoked'] as const
 
+const PHONES = ['first', 'unanswered', 'own', 'borrowed'] as const
+
 /** Stands for a consent that was never asked for. */
 export function createDefaultHealthDataConsent(): HealthDataConsent {
   return {
@@ -24,36 +28,77 @@ export function createDefaultHealthDataConsent(): HealthDataConsent {
     revokedAt: null,
     rawExternalAiAllowed: false,
     purposes: [...HEALTH_DATA_CONSENT_PURPOSES],
+    phone: null,
+    refusals: [],
   }
 }
 
-export function grantHealthDataConsent(moment = new Date().toISOString()): HealthDataConsent {
-  return { ...createDefaultHealthDataConsent(), status: 'granted', grantedAt: moment }
+/** Each decision takes over from the `former` one whose the phone is, and when there was no consent. */
+export function grantHealthDataConsent(
+  moment = new Date().toISOString(),
+  former = createDefaultHealthDataConsent(),
+): HealthDataConsent {
+  const refusals = former.refusals.map(({ from, until }) => ({ from, until: until ?? moment }))
+  return { ...former, status: 'granted', grantedAt: moment, declinedAt: null, revokedAt: null, refusals }
 }
 
-export function declineHealthDataConsent(moment = new Date().toISOString()): HealthDataConsent {
-  return { ...createDefaultHealthDataConsent(), status: 'declined', declinedAt: moment }
+export function declineHealthDataConsent(
+  moment = new Date().toISOString(),
+  former = createDefaultHealthDataConsent(),
+): HealthDataConsent {
+  const refusals = refuseFrom(former, moment)
+  return { ...former, status: 'declined', grantedAt: null, declinedAt: moment, revokedAt: null, refusals }
 }
 
 export function revokeHealthDataConsent(
-  { grantedAt }: HealthDataConsent,
+  former: HealthDataConsent,
   moment = new Date().toISOString(),
 ): HealthDataConsent {
-  return { ...createDefaultHealthDataConsent(), status: 'revoked', grantedAt, revokedAt: moment }
+  const refusals = refuseFrom(former, moment)
+  return { ...former, status: 'revoked', declinedAt: null, revokedAt: moment, refusals }
 }
 
+/** Whoever refuses twice has refused from the first time on. */
+function refuseFrom({ refusals }: HealthDataConsent, moment: string): HealthDataRefusal[] {
+  return refusals.some(({ until }) => until === null)
+    ? refusals
+    : [...refusals, { from: moment, until: null }]
+}
+
+/** New terms ask anew, and change neither whose the phone is nor what was kept back. */
 export function normalizeHealthDataConsent(value: unknown): HealthDataConsent {
   const initial = createDefaultHealthDataConsent()
-  if (!isRecord(value) || value['version'] !== HEALTH_DATA_CONSENT_VERSION) return initial
-  const { status, grantedAt, declinedAt, revokedAt } = value
-  if (!isOneOf(DECISIONS, status)) return initial
-  return {
-    ...initial,
-    status,
-    grantedAt: normalizeIsoString(grantedAt),
-    declinedAt: normalizeIsoString(declinedAt),
-    revokedAt: normalizeIsoString(revokedAt),
+  if (!isRecord(value)) return initial
+  const { status, version } = value
+  const phone = isOneOf(PHONES, value['phone']) ? value['phone'] : null
+  const refusals = readRefusals(value['refusals'])
+  if (version !== HEALTH_DATA_CONSENT_VERSION || !isOneOf(DECISIONS, status)) {
+    return { ...initial, phone, refusals }
   }
+  const grantedAt = normalizeIsoString(value['grantedAt'])
+  const declinedAt = normalizeIsoString(value['declinedAt'])
+  const revokedAt = normalizeIsoString(value['revokedAt'])
+  const consent = { ...initial, status, grantedAt, declinedAt, revokedAt, phone, refusals }
+  // Records of earlier versions tell of the last decision alone.
+  const refusedAt = status === 'granted' ? null : (revokedAt ?? declinedAt)
+  return refusedAt ? { ...consent, refusals: refuseFrom(consent, refusedAt) } : consent
+}
+
+function readRefusals(value: unknown): HealthDataRefusal[] {
+  const records = Array.isArray(value) ? value.filter(isRecord) : []
+  return records.flatMap(record => {
+    const from = normalizeIsoString(record['from'])
+    return from ? [{ from, until: normalizeIsoString(record['until']) }] : []
+  })
+}
+
+/**
+ * A day between a refusal and the next consent, which the athlete has kept back. It is read when they ask for it, and
+ * never by itself.
+ */
+export function isKeptBack({ refusals }: HealthDataConsent, date: string): boolean {
+  const toDay = (moment: string) => todayValue(new Date(moment))
+  return refusals.some(({ from, until }) => until && toDay(from) <= date && date < toDay(until))
 }
 
 /** What this user has decided on this phone. */
@@ -61,7 +106,32 @@ export function loadHealthDataConsent(
   userId: string | null | undefined,
   storage?: KeyValueStore,
 ): HealthDataConsent {
-  return normalizeHealthDataConsent(userId ? readJson(getStorageKey(userId), null, storage) : null)
+  if (!userId) return createDefaultHealthDataConsent()
+  return settleHealthDataPhone(userId, readConsent(getStorageKey(userId), storage), storage)
+}
+
+const readConsent = (key: string, storage?: KeyValueStore): HealthDataConsent =>
+  normalizeHealthDataConsent(readJson(key, null, storage))
+
+/** Says with an athlete's first consent whose the phone is, also where that was given in an earlier version. */
+export function settleHealthDataPhone(
+  userId: string,
+  consent: HealthDataConsent,
+  storage?: KeyValueStore,
+): HealthDataConsent {
+  const { grantedAt, phone } = consent
+  if (phone || !grantedAt || shellPlatform() === 'web') return consent
+  const isEarlier = (other: HealthDataConsent) =>
+    other.phone === 'first' || (other.grantedAt !== null && other.grantedAt < grantedAt)
+  const hasOwner = listKeys(`${HEALTH_DATA_CONSENT_STORAGE_PREFIX}.`, storage)
+    .filter(key => key !== getStorageKey(userId))
+    .some(key => isEarlier(readConsent(key, storage)))
+  return { ...consent, phone: hasOwner ? 'unanswered' : 'first' }
+}
+
+/** Whether the sleep, the pulse and the trainings in the phone's health store may be somebody else's. */
+export function isPhoneForeign({ phone }: HealthDataConsent): boolean {
+  return phone === 'unanswered' || phone === 'borrowed'
 }
 
 /**
@@ -103,12 +173,16 @@ export function removeQueuedHealthDataActions(
   return { removedCount: queue.length - remaining.length, queue: remaining }
 }
 
-/** Only an athlete who was never asked sees the question at a start. */
+/** Only an athlete who was never asked sees the question at a start, or who owes the answer whose the phone is. */
 export function shouldShowHealthDataOnboarding(
   role: UserRole | null | undefined,
   consent: HealthDataConsent,
 ): boolean {
-  return role === 'athlete' && consent.status === 'not_requested'
+  return role === 'athlete' && (consent.status === 'not_requested' || isPhoneAsked(consent))
+}
+
+export function isPhoneAsked(consent: HealthDataConsent): boolean {
+  return consent.phone === 'unanswered' && isHealthDataConsentGranted(consent)
 }
 
 function getStorageKey(userId: string): string {

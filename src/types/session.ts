@@ -35,6 +35,18 @@ export interface HealthDataConsent {
   revokedAt: string | null
   rawExternalAiAllowed: boolean
   purposes: string[]
+  /** Whose the phone's own health store is; null in a browser, and before the first consent. */
+  phone: HealthDataPhone | null
+  /** Without an end while the consent is refused or withdrawn. */
+  refusals: HealthDataRefusal[]
+}
+
+/** The first athlete who agrees on a phone is taken for its owner, whoever comes after is asked. */
+export type HealthDataPhone = 'first' | 'unanswered' | 'own' | 'borrowed'
+
+export interface HealthDataRefusal {
+  from: string
+  until: string | null
 }
 
 /** What the server's last answers say about the sign-in and the reads. Shown, never acted upon. */

@@ -72,7 +72,10 @@ describe('what is read for one athlete', () => {
       phone,
       healthConsent: 'granted',
       now: '2026-03-11T21:00:00',
-      stored: { [`kaldrin.mobile.healthDataConsent.${SECOND}`]: grantHealthDataConsent() },
+      // Who has said that the phone is theirs as well.
+      stored: {
+        [`kaldrin.mobile.healthDataConsent.${SECOND}`]: { ...grantHealthDataConsent(), phone: 'own' },
+      },
     })
     const store = getHealthStore(app)
     await app.press('[data-screen=results]')

@@ -48,6 +48,8 @@ function openShell(root: HTMLElement, selectedScreen: ScreenId): MobileApp {
       revokedAt: null,
       rawExternalAiAllowed: false,
       purposes: [],
+      phone: null,
+      refusals: [],
     },
     healthSyncReliability: createDefaultHealthSyncReliabilityState(),
     nutritionDrafts: {},

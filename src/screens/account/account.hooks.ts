@@ -1,5 +1,6 @@
 import { blurActiveControl } from '../../lib/forms'
 import { onEach } from '../../lib/hooks'
+import type { HealthDataPhone } from '../../types/session'
 import type { MobileApp } from '../app/mobile-app'
 
 /** Consent, the deletion of the account, and push notifications. */
@@ -7,6 +8,9 @@ export function bindAccountHooks(app: MobileApp, root: HTMLElement): void {
   const onClick = (hook: string, start: () => void) => onEach(root, hook, 'click', start)
 
   onClick('data-health-consent-grant', () => app.consent.grantHealthDataAccess())
+  onEach(root, 'data-health-phone', 'click', ({ dataset }) =>
+    app.consent.answerWhosePhone(dataset['healthPhone'] as HealthDataPhone),
+  )
   onClick('data-health-onboarding-skip', () => app.consent.continueWithoutHealthDataSync())
   onClick('data-health-consent-revoke', () => {
     // The same operation follows a late answer of the server, so it waits for a control in use.

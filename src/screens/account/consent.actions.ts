@@ -14,25 +14,29 @@ import {
 } from '../../integrations/health-sync-reliability-store'
 import { todayValue } from '../../lib/dates'
 import { toFriendlyError } from '../../lib/friendly-error'
+import { getHealthDataConsentCopy } from '../../privacy/consent.copy'
 import {
   declineHealthDataConsent,
   grantHealthDataConsent,
   isHealthDataConsentGranted,
+  isPhoneForeign,
   removeQueuedHealthDataActions,
   revokeHealthDataConsent,
   saveHealthDataConsent,
+  settleHealthDataPhone,
 } from '../../privacy/health-data-consent'
 import { getHealthDataOnboardingCopy } from '../../privacy/onboarding.copy'
 import { getPrivacyAccountCopy } from '../../privacy/privacy-account.copy'
 import { tryToStore } from '../../storage/json-records'
 import { loadQueue, saveQueue } from '../../storage/local-store'
-import type { HealthDataConsent } from '../../types/session'
+import type { HealthDataConsent, HealthDataPhone } from '../../types/session'
 import type { MobileApp } from '../app/mobile-app'
 import { captureSignIn } from '../common/sign-in'
 import type { AppState } from '../common/state'
 import { beginOperation, type UserOperation } from '../common/user-operation'
 
 const copy = getPrivacyAccountCopy('ru')
+const terms = getHealthDataConsentCopy('ru')
 const { systemPermissionGranted, systemPermissionNotGranted } = getHealthDataOnboardingCopy('ru')
 
 /** Health data is read, queued and sent only between an athlete's grant and the end of it, on this phone. */
@@ -77,20 +81,48 @@ export class ConsentActions {
       return
     }
     const isGranted = isHealthDataConsentGranted(healthDataConsent)
-    const consent = isGranted ? healthDataConsent : grantHealthDataConsent()
-    if (!isGranted && !tryToStore(() => saveHealthDataConsent(user.id, consent))) {
+    const granted = () => settleHealthDataPhone(user.id, grantHealthDataConsent(undefined, healthDataConsent))
+    await this.agree(user.id, isGranted ? healthDataConsent : granted())
+  }
+
+  /** A borrowed phone holds its owner's nights and trainings: without a "yes" nothing of it is read. */
+  async answerWhosePhone(phone: HealthDataPhone): Promise<void> {
+    const { healthDataConsent, session } = this.app.state
+    if (session.user && this.hasHealthDataConsent()) {
+      await this.agree(session.user.id, { ...healthDataConsent, phone })
+    }
+  }
+
+  private async agree(userId: string, consent: HealthDataConsent): Promise<void> {
+    const { app } = this
+    const { healthDataConsent, selectedScreen } = app.state
+    if (consent !== healthDataConsent && !tryToStore(() => saveHealthDataConsent(userId, consent))) {
       app.update({ error: copy.consentNotStored })
       return
     }
-    const patch = { healthDataConsent: consent, message: copy.consentSaved }
-    const operation = beginOperation(app, 'grantHealthDataAccess', { patch })
+    if (!isPhoneForeign(consent)) {
+      const patch = { healthDataConsent: consent, message: copy.consentSaved }
+      const operation = beginOperation(app, 'grantHealthDataAccess', { patch })
+      app.directWatch.service.syncDirectWatchNativeCoordinatorConfig()
+      await this.openSystemPermissions(operation)
+      return
+    }
+    const isBorrowed = consent.phone === 'borrowed'
+    app.update({
+      error: null,
+      healthDataConsent: consent,
+      message: isBorrowed ? terms.phoneBorrowed : null,
+      ...(isBorrowed && selectedScreen === 'health-onboarding' && { selectedScreen: 'dashboard' }),
+    })
+    // The athlete's own watch is read all the same.
     app.directWatch.service.syncDirectWatchNativeCoordinatorConfig()
-    await this.openSystemPermissions(operation)
   }
 
   /** The athlete's "no" on the first screen. */
   async continueWithoutHealthDataSync(): Promise<void> {
-    const withdrawal = await this.withdraw(declineHealthDataConsent())
+    const withdrawal = await this.withdraw(
+      declineHealthDataConsent(undefined, this.app.state.healthDataConsent),
+    )
     if (!withdrawal) return
     this.app.update({ ...withdrawal.patch, isBusy: false, message: null, selectedScreen: 'dashboard' })
     this.app.scrollToScreenTop()

@@ -1,13 +1,15 @@
 import { html, type Markup } from '../../lib/markup'
 import { getHealthDataConsentCopy } from '../../privacy/consent.copy'
-import { isHealthDataConsentGranted } from '../../privacy/health-data-consent'
+import { isHealthDataConsentGranted, isPhoneAsked } from '../../privacy/health-data-consent'
 import { getHealthDataOnboardingCopy } from '../../privacy/onboarding.copy'
 import { renderBullets } from '../common/bullets.view'
 import { lockWhileBusy } from '../common/busy-controls'
 import type { AppState } from '../common/state'
+import { renderPhoneQuestionScreen } from './phone-question.view'
 
-/** The first screen of an athlete who has never been asked. Only its two buttons lead out of it. */
+/** The first screen of an athlete who has a question to answer. Only its two buttons lead out of it. */
 export function renderHealthDataOnboardingScreen(state: AppState): Markup {
+  if (isPhoneAsked(state.healthDataConsent)) return renderPhoneQuestionScreen(state)
   const copy = getHealthDataOnboardingCopy('ru')
   const terms = getHealthDataConsentCopy('ru')
   const isGranted = isHealthDataConsentGranted(state.healthDataConsent)

@@ -4,13 +4,14 @@ import { getDefaultScreenForRole } from '../../lib/selection'
 import { buildPublicWebUrl } from '../../lib/text'
 import { getHealthDataConsentCopy } from '../../privacy/consent.copy'
 import { resolveHealthDataConsentLocale } from '../../privacy/copy-locale'
-import { isHealthDataConsentGranted } from '../../privacy/health-data-consent'
+import { isHealthDataConsentGranted, isPhoneForeign } from '../../privacy/health-data-consent'
 import { getPrivacyAccountCopy } from '../../privacy/privacy-account.copy'
 import { KALDRIN_PRIVACY_EMAIL, KALDRIN_SUPPORT_EMAIL } from '../../settings'
-import type { AccountDeletionRequest, HealthDataConsent } from '../../types/session'
+import type { AccountDeletionRequest } from '../../types/session'
 import { renderBullets } from '../common/bullets.view'
 import { lockWhileBusy } from '../common/busy-controls'
 import type { AppState } from '../common/state'
+import { renderPhoneQuestion } from './phone-question.view'
 import { renderPushSettingsContent } from './push.view'
 
 const copy = getPrivacyAccountCopy('ru')
@@ -31,10 +32,10 @@ export function renderPrivacyScreen(state: AppState): Markup {
     ${renderLinks(apiBaseUrl)}`
 }
 
-function renderHealthData({ healthDataConsent, session }: AppState): Markup {
-  switch (session.user?.role) {
+function renderHealthData(state: AppState): Markup {
+  switch (state.session.user?.role) {
     case 'athlete':
-      return renderHealthDataConsent(healthDataConsent)
+      return renderHealthDataConsent(state)
     case 'canteen':
       return renderBoundary(
         'Граница доступа столовой',
@@ -52,7 +53,8 @@ function renderBoundary(title: string, note: string): Markup {
   </section>`
 }
 
-function renderHealthDataConsent(consent: HealthDataConsent): Markup {
+function renderHealthDataConsent(state: AppState): Markup {
+  const consent = state.healthDataConsent
   const isGranted = isHealthDataConsentGranted(consent)
   const statusOff = consent.status === 'revoked' ? terms.statusRevoked : terms.statusNotGranted
   return html`<section class="card">
@@ -75,10 +77,14 @@ function renderHealthDataConsent(consent: HealthDataConsent): Markup {
     <p class="muted">${terms.disclosure}</p>
     <p class="muted">${terms.noAi}</p>
     <p class="muted">${terms.controls}</p>
+    ${renderPhoneQuestion(state)}
     <div class="actions">
-      <button class="primary-action" type="button" data-health-consent-grant>
-        ${isGranted ? terms.checkPermissions : terms.grant}
-      </button>
+      ${
+        !(isGranted && isPhoneForeign(consent)) &&
+        html`<button class="primary-action" type="button" data-health-consent-grant>
+          ${isGranted ? terms.checkPermissions : terms.grant}
+        </button>`
+      }
       ${
         isGranted &&
         html`<button class="secondary-action is-danger" type="button" data-health-consent-revoke>${terms.revoke}</button>`

@@ -5,11 +5,18 @@ import {
   formatAppleHealthWatchBridgeName,
   isAppleHealthWatchBridgeDayPending,
 } from '../../lib/device-health/day/apple-health-day'
+import { getHealthDataConsentCopy } from '../../privacy/consent.copy'
+import { isPhoneForeign } from '../../privacy/health-data-consent'
 import { noteMissingWorkouts, type StoreReading, syncStoreDays } from './store-days'
 import { getSyncOutcome, type SyncRun, type SyncRunEnd } from './sync-run'
 
+const { phoneUnread } = getHealthDataConsentCopy('ru')
+
 export async function runAppleHealthSync(run: SyncRun): Promise<SyncRunEnd> {
   run.provider = 'apple_health'
+  if (isPhoneForeign(run.app.state.healthDataConsent)) {
+    return { outcome: 'permission_required', provider: 'apple_health', said: { error: phoneUnread } }
+  }
   const options = { requestAuthorization: !run.isSilent }
   try {
     const reading = await syncStoreDays(run, 'apple-health', date => readAppleHealthDay(date, options))

@@ -7,9 +7,13 @@ import { getDirectWatchSummaryForDate } from '../../lib/device-health/day/device
 import { getAutoDeviceHealthSyncErrorMessage } from '../../lib/device-health/sync-report/health-sync-errors'
 import { resolvePreferredWatchSource } from '../../lib/device-health/watch-source-resolution'
 import { isDirectWatchLinked } from '../../lib/direct-watch/status'
+import { getHealthDataConsentCopy } from '../../privacy/consent.copy'
+import { isPhoneForeign } from '../../privacy/health-data-consent'
 import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { WatchSourceResolutionInput } from '../../types/watch-source'
 import type { MobileApp } from '../app/mobile-app'
+
+const { phoneUnread } = getHealthDataConsentCopy('ru')
 
 export interface WatchSourceEvidence extends WatchSourceResolutionInput {
   /** Why Health Connect cannot be read; null when it can, or gives no reason. A time-out keeps its kind. */
@@ -24,13 +28,17 @@ export async function gatherWatchSourceEvidence(
   const { state } = app
   const directWatchConfig = loadDirectWatchConfig()
   const directWatchSummary = getDirectWatchSummaryForDate(state, state.session.user?.athleteId, entryDate)
+  const askStore = async <Answer>(ask: () => Promise<Answer>): Promise<Answer> => {
+    if (isPhoneForeign(state.healthDataConsent)) throw new Error(phoneUnread)
+    return ask()
+  }
   const [detection, healthConnect, healthConnectOrigins] = await Promise.all([
     detectWatchSources().catch(error => ({
       reason: getAutoDeviceHealthSyncErrorMessage(error),
       watchCandidates: [],
     })),
-    askHealthConnect(),
-    getHealthConnectDataOrigins(entryDate).catch(error => ({
+    askHealthConnect(() => askStore(getHealthConnectAvailability)),
+    askStore(() => getHealthConnectDataOrigins(entryDate)).catch(error => ({
       available: false,
       entryDate,
       origins: [],
@@ -47,11 +55,11 @@ export async function gatherWatchSourceEvidence(
   }
 }
 
-async function askHealthConnect(): Promise<
-  Pick<WatchSourceEvidence, 'healthConnectAvailability' | 'healthConnectFailure'>
-> {
+async function askHealthConnect(
+  ask: typeof getHealthConnectAvailability,
+): Promise<Pick<WatchSourceEvidence, 'healthConnectAvailability' | 'healthConnectFailure'>> {
   try {
-    const healthConnectAvailability = await getHealthConnectAvailability()
+    const healthConnectAvailability = await ask()
     const { available, reason } = healthConnectAvailability
     return {
       healthConnectAvailability,
