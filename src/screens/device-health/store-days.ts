@@ -3,6 +3,7 @@ import { PluginTimeout } from '../../integrations/plugin-call'
 import { findOpenDays } from '../../lib/device-health/day/open-days'
 import { areWorkoutsUnread } from '../../lib/device-health/day/unread-workouts'
 import { getAppleHealthReconciliationDates } from '../../lib/device-health/workouts/apple-health-workout-totals'
+import { isKeptBack } from '../../privacy/health-data-consent'
 import { loadQueue } from '../../storage/local-store'
 import { areWorkoutPointsLeftOut } from '../../storage/waiting-points'
 import type {
@@ -69,7 +70,10 @@ export async function completeOpenDays(
   await updateEarlierDays(run, listOpenDays(run, provider), readDay)
 }
 
-/** A day that is over may well be empty, and nobody has asked for it. What fails is tried again with the next reading. */
+/**
+ * A day that is over may well be empty, and nobody has asked for it: one that the athlete has kept back stays theirs. What
+ * fails is tried again with the next reading.
+ */
 async function updateEarlierDays(
   run: SyncRun,
   dates: readonly string[],
@@ -78,6 +82,7 @@ async function updateEarlierDays(
   let isUpdated = false
   for (const date of dates) {
     if (!run.isCurrent()) break
+    if (isKeptBack(run.app.state.healthDataConsent, date)) continue
     try {
       const { summary, workouts } = await readDay(date)
       const outcomes = await run.submit(summary, workouts)

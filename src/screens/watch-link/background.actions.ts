@@ -169,7 +169,7 @@ export class WatchBackgroundActions {
     const { deviceId, isCurrent } = watch
     if (isWeatherOnly(result)) return clearResult(result)
     const payload = this.buildNewestDay(deviceId, result)
-    watch.note({ unreadDays: countUnreadDays(result) })
+    watch.note({ unreadDays: countUnreadDays(app, result) })
     if (!payload) {
       // A failure is over when the watch was read, whether or not it had anything new.
       if (loadDirectWatchConfig().lastActivitySyncStatus === 'error') this.noteVerdict(watch, result, null)
@@ -201,7 +201,7 @@ export class WatchBackgroundActions {
     result: DirectWatchBackgroundSyncResult,
   ): DirectWatchDailySyncPayload | null {
     const entryDate = getResultDate(result)
-    const findOther = () => buildOtherDays(entryDate, deviceId, result).next().value ?? null
+    const findOther = () => buildOtherDays(this.app, entryDate, deviceId, result).next().value ?? null
     try {
       return buildDay(this.app, entryDate, deviceId, result) ?? findOther()
     } catch (error) {

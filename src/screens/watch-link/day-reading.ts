@@ -14,6 +14,7 @@ import { addDays, todayValue } from '../../lib/dates'
 import { getDirectWatchSummaryForDate } from '../../lib/device-health/day/device-health-day'
 import { getDirectWatchActivityEntryDate } from '../../lib/direct-watch/file-dates'
 import type { DirectWatchActivitySyncDiagnostic } from '../../lib/direct-watch/results'
+import { isKeptBack } from '../../privacy/health-data-consent'
 import type { DirectWatchConfig } from '../../types/device-health'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import type { MobileApp } from '../app/mobile-app'
@@ -51,6 +52,7 @@ const DAYS_BACK = 29
  * comes with the first reading of today.
  */
 export function* buildOtherDays(
+  app: MobileApp,
   entryDate: string,
   deviceId: string,
   reading: DirectWatchProbeResult,
@@ -59,6 +61,7 @@ export function* buildOtherDays(
   const oldest = addDays(today, -DAYS_BACK)
   for (const date of collectDirectWatchReadingEntryDates(reading)) {
     if (date === entryDate || date < oldest || date > today) continue
+    if (isKeptBack(app.state.healthDataConsent, date)) continue
     const payload = buildIfPossible(date, deviceId, reading)
     if (payload && !isDirectWatchRawCacheDelivered(payload.rawCacheId)) yield payload
   }
@@ -68,7 +71,7 @@ export function* buildOtherDays(
  * How many days the watch names that no daily reading asks for: those on which the application was not opened. What
  * was read before waits on the watch on purpose.
  */
-export function countUnreadDays(reading: DirectWatchProbeResult): number {
+export function countUnreadDays({ state }: MobileApp, reading: DirectWatchProbeResult): number {
   const today = todayValue()
   const [oldest, yesterday] = [addDays(today, -DAYS_BACK), addDays(today, -1)]
   const read = new Set(
@@ -80,7 +83,9 @@ export function countUnreadDays(reading: DirectWatchProbeResult): number {
   const dates = collectDirectWatchActivityFiles(reading)
     .filter(({ idHex }) => !read.has(getDirectWatchFileKey(idHex)))
     .map(getDirectWatchActivityEntryDate)
-  return new Set(dates.filter(date => date && date >= oldest && date < yesterday)).size
+  const isMissed = (date: string) =>
+    date >= oldest && date < yesterday && !isKeptBack(state.healthDataConsent, date)
+  return new Set(dates.filter(date => date && isMissed(date))).size
 }
 
 /** The reading may hold too little of a day to make one of it. */

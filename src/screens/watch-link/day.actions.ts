@@ -100,7 +100,10 @@ export class WatchDayActions {
     const known = countHeldDirectWatchWorkouts(state, state.session.user?.athleteId, entryDate)
     const held = isUpToDate ? (known ?? 0) : known
     const verdict = buildDirectWatchActivitySyncDiagnostic(payload, result, payloadError, held)
-    watch.note({ ...describeActivity(verdict), ...(result && { unreadDays: countUnreadDays(result) }) })
+    watch.note({
+      ...describeActivity(verdict),
+      ...(result && { unreadDays: countUnreadDays(this.app, result) }),
+    })
     // The service may take longer than anybody waits.
     if (!payload && !isUpToDate) payloadError ??= new Error(verdict.message)
     return { isUpToDate, payload, payloadError }

@@ -82,7 +82,7 @@ export class WatchDeliveryActions {
     reading: DirectWatchProbeResult,
     { deviceId, isCurrent }: LinkedWatch,
   ): Promise<void> {
-    for (const payload of buildOtherDays(entryDate, deviceId, reading)) {
+    for (const payload of buildOtherDays(this.app, entryDate, deviceId, reading)) {
       if ((await this.send(payload, isCurrent)) !== 'submitted' || !isCurrent()) return
     }
   }

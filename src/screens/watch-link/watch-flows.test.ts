@@ -46,6 +46,26 @@ it('says of a day that was read without a network that it waits on the phone', a
   }
 })
 
+it('leaves a day on the watch that the athlete has kept back, until they ask for it', async () => {
+  const { app } = phone
+  const athlete = app.state.session.user as MobileUser
+  const hasYesterday = async () => {
+    const { summaries } = await new ServerRecords(server, athlete).load()
+    return summaries.some(day => day.entryDate === YESTERDAY && day.sourceDevice === watch.name)
+  }
+  vi.setSystemTime(new Date(`${YESTERDAY}T09:00:00`))
+  await phone.finish(app.consent.revokeHealthDataAccess())
+  vi.setSystemTime(new Date(`${TODAY}T21:10:00`))
+  await phone.finish(app.consent.grantHealthDataAccess())
+  await readDay()
+  await readInBackground()
+  expect(await hasYesterday()).toBe(false)
+  expect(countFiles(YESTERDAY)).toBeGreaterThan(0)
+  await phone.wait(20)
+  await readDay(YESTERDAY)
+  expect(await hasYesterday()).toBe(true)
+})
+
 it('asks a watch again that has not confirmed what it was to forget', async () => {
   const acknowledge = vi.spyOn(phone.phone.directWatch, 'ackActivityFiles')
   acknowledge.mockResolvedValueOnce({ authKeyStatus: 'valid', activityFileAckIds: [] })
@@ -287,6 +307,7 @@ it('tells of the days on which nobody has read the watch, until they are brought
 
 it('clears a background result without anything new, and says nothing against the day', async () => {
   const { coordinator } = phone.phone.directWatch
+  await phone.wait(20)
   await readDay(YESTERDAY)
   await readDay()
   for (const reason of ['manual-weather-sync', 'service-timer']) {
@@ -313,6 +334,7 @@ it('has no word against the morning after a training', async () => {
 it('does not call it an error that a new day has no files before the morning', async () => {
   const { coordinator } = phone.phone.directWatch
   vi.setSystemTime(new Date(`${TODAY}T23:50:00`))
+  await phone.wait(20)
   await readDay(YESTERDAY)
   await readDay()
   vi.setSystemTime(new Date(`${TOMORROW}T00:30:00`))
