@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import type { MenstrualJournalState } from '../../src/types/menstrual-journal'
 import { startApp, type TestApp } from './harness'
 
@@ -121,6 +121,56 @@ it('leaves the boxes of the access as the athlete has set them until she saves t
     shareWithCoach: !isShared,
   })
   expect(share().checked).toBe(!isShared)
+})
+
+describe('a journal that the coach may see', () => {
+  const CONSENT = 'PUT /menstrual-journal/consent'
+  const SHARE = '[data-journal-consent] [name=shareWithCoach]'
+  const isUnsaved = (app: TestApp) => !app.find('[data-journal-unsaved]').hidden
+  const countForCoach = async (app: TestApp) => {
+    const answer = await app.elsewhere('coach', 'GET /coach/athletes/athlete-vera/menstrual-journal')
+    return (answer as MenstrualJournalState).episodes.length
+  }
+  async function share(): Promise<TestApp> {
+    const app = await openJournal()
+    await app.press(SHARE)
+    expect(isUnsaved(app)).toBe(true)
+    expect(await countForCoach(app)).toBe(0)
+    await app.press('[data-journal-consent] button')
+    expect(isUnsaved(app)).toBe(false)
+    expect(await countForCoach(app)).toBe(3)
+    await app.press(SHARE)
+    expect(isUnsaved(app)).toBe(true)
+    await app.fill('[name=startDate]', '2026-03-09')
+    return app
+  }
+
+  it('is closed to the coach before the next entry goes out, once she has unticked it', async () => {
+    const app = await share()
+    await app.press(SAVE)
+    expect(countEpisodes()).toBe(4)
+    expect(await countForCoach(app)).toBe(0)
+    expect(isUnsaved(app)).toBe(false)
+  })
+
+  it('gets no further entry while it could not be closed', async () => {
+    const app = await share()
+    app.server.refuse(CONSENT, 503)
+    await app.press(SAVE)
+    expect(app.text(`${JOURNAL} [role=alert]`)).toContain('Could not save')
+    expect(app.server.seen(EPISODE)).toEqual([])
+    expect(app.find<HTMLInputElement>('[name=startDate]').value).toBe('2026-03-09')
+    expect(app.find<HTMLInputElement>(SHARE).checked).toBe(false)
+
+    const answer = app.server.hold(CONSENT)
+    await app.press(SAVE)
+    vi.stubGlobal('confirm', () => true)
+    await app.press('[data-logout]')
+    answer.release()
+    await app.settled()
+    expect(app.server.seen(EPISODE)).toEqual([])
+    expect(await countForCoach(app)).toBe(0)
+  })
 })
 
 it('shares nothing that is not collected, and hides what is refused', async () => {

@@ -13,7 +13,7 @@ import {
   toEpisodeDraft,
 } from './episodes'
 import { journalCopy } from './menstrual-journal.copy'
-import { type JournalView, renderMenstrualJournal } from './menstrual-journal.view'
+import { isConsentChanged, type JournalView, renderMenstrualJournal } from './menstrual-journal.view'
 
 /** The confirming button appears under the finger: the second tap of a double tap must not be the confirmation. */
 const CONFIRMATION_DELAY_MS = 500
@@ -63,14 +63,10 @@ export class MenstrualJournalController {
 
   /** Whether anything is typed or ticked that the server does not have yet. */
   hasUnsavedInput(): boolean {
-    const { consentDraft, draft, editing, state } = this.view
+    const { draft, editing } = this.view
     const edited = editing && this.findEpisode(editing.id)
     const isEdited = edited ? !isSameEpisode(draft, edited) : Boolean(draft.startDate)
-    const isConsentChanged =
-      consentDraft !== null &&
-      (consentDraft.enabled !== state?.consent.enabled ||
-        consentDraft.shareWithCoach !== state.consent.shareWithCoach)
-    return isEdited || isConsentChanged || Boolean(this.newDraft.startDate)
+    return isEdited || isConsentChanged(this.view) || Boolean(this.newDraft.startDate)
   }
 
   clear(): void {
@@ -83,13 +79,13 @@ export class MenstrualJournalController {
     this.host = null
   }
 
-  /** One call at a time; each answers with the whole journal. */
-  private async run(request: JournalRequest, form: JournalForm | null = null): Promise<void> {
+  /** One call at a time; each answers with the whole journal. True once its answer is in the journal. */
+  private async run(request: JournalRequest, form: JournalForm | null = null): Promise<boolean> {
     const { athleteId, client, generation, view } = this
-    if (view.busy || !athleteId || !client) return
+    if (view.busy || !athleteId || !client) return false
     if (!view.online) {
       this.show({ error: journalCopy[view.locale].offline })
-      return
+      return false
     }
     this.show({ busy: true, error: '' })
 
@@ -97,14 +93,15 @@ export class MenstrualJournalController {
     try {
       const journal = readMenstrualJournal(await request(client, athleteId))
       if (!journal) throw new Error('The answer is no journal')
-      if (generation !== this.generation) return
+      if (generation !== this.generation) return false
       patch = this.takeAnswer(journal, form)
     } catch (error) {
-      if (generation !== this.generation) return
+      if (generation !== this.generation) return false
       patch = this.describeFailure(error)
     }
     this.show({ ...patch, busy: false })
     if (patch.error) this.showError()
+    return !patch.error
   }
 
   /** It stands above the forms and the list, far from their buttons. Whoever has left the journal is not called back. */
@@ -186,13 +183,15 @@ export class MenstrualJournalController {
     onFirst(host, 'data-journal-cancel-delete', 'click', () => this.show({ deleting: null }))
   }
 
-  /** The coach can see only what is collected. Nothing is drawn: the boxes show it already. */
+  /** The coach can see only what is collected. Nothing is drawn anew: the box in use keeps the focus. */
   private changeConsent(form: HTMLFormElement): void {
     const enabled = getField(form, 'enabled').checked
     const share = getField(form, 'shareWithCoach')
     share.checked &&= enabled
     share.disabled = !enabled
     this.view = { ...this.view, consentDraft: { enabled, shareWithCoach: share.checked } }
+    const unsaved = form.querySelector<HTMLElement>('[data-journal-unsaved]')
+    if (unsaved) unsaved.hidden = !isConsentChanged(this.view)
   }
 
   private saveConsent(): void {
@@ -210,8 +209,17 @@ export class MenstrualJournalController {
     this.view = { ...this.view, draft }
   }
 
-  private saveEpisode(form: HTMLFormElement): void {
-    const { editing, locale, state } = this.view
+  /** An access that she has unticked ends before the entry goes out. One that she has ticked waits for its own button. */
+  private async withdrawAccess(): Promise<boolean> {
+    const { consentDraft, state } = this.view
+    if (!state?.consent.shareWithCoach || consentDraft?.shareWithCoach !== false) return true
+    const { enabled, version } = state.consent
+    const input = { enabled, shareWithCoach: false, expectedVersion: version }
+    return this.run((client, athleteId) => client.saveMenstrualConsent(input, athleteId))
+  }
+
+  private async saveEpisode(form: HTMLFormElement): Promise<void> {
+    const { locale, state } = this.view
     if (!state?.consent.enabled) return
     this.changeEpisode(form)
     const episode = readEpisodeDraft(this.view.draft)
@@ -221,6 +229,14 @@ export class MenstrualJournalController {
       end.reportValidity()
       return
     }
+    if (await this.withdrawAccess()) this.sendEpisode()
+  }
+
+  private sendEpisode(): void {
+    const { draft, editing, state } = this.view
+    // The last answer may have shown that the entry had arrived before.
+    if (!state || !draft.startDate) return
+    const episode = readEpisodeDraft(draft)
     if (!editing) this.pendingCreateId ??= createUuid()
     const id = editing?.id ?? this.pendingCreateId ?? ''
     const expected = { expectedVersion: editing?.version ?? 0, consentVersion: state.consent.version }

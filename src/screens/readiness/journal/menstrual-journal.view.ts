@@ -28,6 +28,15 @@ export interface JournalView {
   deleting: string | null
 }
 
+/** Whether the boxes say anything else than what holds. */
+export function isConsentChanged({ consentDraft, state }: JournalView): boolean {
+  return (
+    consentDraft !== null &&
+    (consentDraft.enabled !== state?.consent.enabled ||
+      consentDraft.shareWithCoach !== state.consent.shareWithCoach)
+  )
+}
+
 export function renderMenstrualJournal(view: JournalView): Markup {
   const { busy, error, locale, online, state } = view
   const copy = journalCopy[locale]
@@ -63,6 +72,7 @@ function renderConsentForm(view: JournalView, saved: MenstrualConsent, copy: Jou
         ${copy.share}
       </label>
     </div>
+    <p class="note is-warning" role="status" data-journal-unsaved ${!isConsentChanged(view) && 'hidden'}>${copy.unsavedConsent}</p>
     <button class="secondary-action" ${lock(view)}>${copy.saveConsent}</button>
   </form>`
 }
