@@ -11,11 +11,12 @@ export interface NumberRange {
 
 /**
  * The attributes of an input that takes a number. It is a text field to the browser: `type="number"` drops a comma
- * or a point without a word where the phone's language writes the other one, and 72,5 becomes 725.
+ * or a point without a word where the phone's language writes the other one, and 72,5 becomes 725. Nor may the browser
+ * keep what is typed: it would offer an athlete's weight and pulse to the next one on a shared tablet.
  */
 export function numberInput({ max, min, step = 1 }: NumberRange): Markup {
   const keyboard = step === 1 ? 'numeric' : 'decimal'
-  return html`data-number inputmode="${keyboard}" min="${min}" ${max !== undefined && html`max="${max}"`} step="${step}"`
+  return html`data-number autocomplete="off" inputmode="${keyboard}" min="${min}" ${max !== undefined && html`max="${max}"`} step="${step}"`
 }
 
 /** The browser looks at the bounds of its own number fields only: call it before a form is asked for its faults. */

@@ -40,6 +40,14 @@ async function answer(app: TestApp, answers: Partial<typeof MORNING> = MORNING):
 const value = (app: TestApp, name: string): string =>
   app.find<HTMLInputElement>(`${FORM} [name=${name}]`).value
 
+it('lets the browser keep no figure of an athlete for the next one on a shared tablet', async () => {
+  const app = await startApp({ as: 'athlete' })
+  await app.press('[data-screen=readiness]')
+  const fields = [...document.querySelectorAll('input[data-number]')]
+  expect(fields.length).toBeGreaterThan(2)
+  expect(fields.filter(field => field.getAttribute('autocomplete') !== 'off')).toEqual([])
+})
+
 it('shows a check-in that waits for the network, and sends what it was corrected to', async () => {
   const app = await openReadiness()
   await app.goOffline()
