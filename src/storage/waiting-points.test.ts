@@ -46,6 +46,14 @@ it('lets the points go before a report, and says so to whoever reads the day aga
   expect(left && areWorkoutPointsLeftOut(left)).toBe(true)
 })
 
+it('leaves out the places that an earlier version has kept of a run', () => {
+  const rawPayload = { gps: { latitude: 43.238, longitude: 76.945 } }
+  enqueueActions([
+    wait([{ ...training, samples: makeWorkoutSamples(2).map(point => ({ ...point, rawPayload })) }]),
+  ])
+  expect(JSON.stringify(readWaiting())).not.toMatch(/43\.238|76\.945/)
+})
+
 it('sends points of another form as they are', () => {
   const odd = makeWorkout({
     samples: makeWorkoutSamples(2).map(point => ({ ...point, sampleTime: '17:30' })),

@@ -3,6 +3,7 @@
  * stored in columns, a few characters a point. The phone's health store still has them: on a full phone they go before
  * anything that cannot be read again, and the day is read once more when the server has the rest.
  */
+import { leaveOutWay } from '../lib/device-health/workouts/private-way'
 import { isRecord } from '../lib/guards'
 import type { DeviceWorkout, DeviceWorkoutSample } from '../types/device-health'
 
@@ -36,10 +37,12 @@ export function packQueuedPoints<Action>(action: Action): Action {
   )
 }
 
-/** The same write as it is sent. */
+/** The same write as it is sent. Earlier versions kept the way of a run with it. */
 export function unpackQueuedPoints<Action>(action: Action): Action {
   return changeWorkouts(action, workout =>
-    isRecord(workout['samples']) ? { ...workout, samples: unpackPoints(workout['samples']) } : workout,
+    isRecord(workout['samples'])
+      ? { ...workout, samples: leaveOutWay(unpackPoints(workout['samples'])) }
+      : workout,
   )
 }
 

@@ -63,6 +63,25 @@ it.each([{}, { summary: 5, workouts: [{}] }, []])('sends nothing twice over the 
   expect(app.state.data).toMatchObject({ deviceHealthSummaries: [], deviceWorkouts: [] })
 })
 
+it('sends how far and how fast a run was, and not where', async () => {
+  const { app, records, server } = openSignedInApp(ATHLETE, consented)
+  records['/device-health/workouts'] = {}
+  const gps = { hdop: 1, latitude: 43.238, longitude: 76.945 }
+  const [point] = makeWorkoutSamples(1).map(sample => ({
+    ...sample,
+    distanceMeters: 12,
+    rawPayload: { gps },
+  }))
+  const workouts = [makeWorkout({ samples: point ? [point] : [] })]
+  const body = { entryDate: DAY, provider: 'direct-watch', workouts }
+  app.healthWrites.submitDeviceWorkoutsPayload(body, { silent: true })
+  await settle(server)
+  const sent = { ...point, rawPayload: { gps: { hdop: 1, latitude: null, longitude: null } } }
+  expect(server.seen('POST /device-health/workouts')[0]?.body).toMatchObject({
+    workouts: [{ samples: [sent] }],
+  })
+})
+
 it('does not lose a night that still waits for the server', async () => {
   const { app, records, server } = openSignedInApp(ATHLETE, consented)
   const path = '/device-health/daily-summaries'
