@@ -1,9 +1,13 @@
 import { expect, it, vi } from 'vitest'
+import type { DeviceWorkout } from '../../src/types/device-health'
 import type { MobileDataSnapshot } from '../../src/types/snapshot'
-import { startApp } from './harness'
+import { makeWorkout, makeWorkoutSamples } from '../records'
+import { startApp, type TestApp } from './harness'
 
 const NIKITA = 'nikita@kaldrin.example'
-const EVENING = '2026-03-11T21:00:00'
+const TODAY = '2026-03-11'
+const LINK = '[data-device-workout-link]'
+const EVENING = `${TODAY}T21:00:00`
 
 it('counts a training once that two applications have written into Health Connect', async () => {
   vi.spyOn(console, 'info').mockReturnValue()
@@ -16,4 +20,41 @@ it('counts a training once that two applications have written into Health Connec
   expect(app.text('.workout-day')).toContain('2 тренировки · 2.8 ч')
   const { deviceHealthSummaries = [] } = app.stored<MobileDataSnapshot>('kaldrin.mobile.snapshot') ?? {}
   expect(deviceHealthSummaries[0]?.workout).toMatchObject({ count: 2, totalDurationMinutes: 170 })
+})
+
+/** From 17:30 until 18:55, as one source has written it down. */
+const recordWrestling = (app: TestApp, provider: string, fields: Partial<DeviceWorkout>) =>
+  app.elsewhere(NIKITA, 'POST /device-health/workouts', {
+    entryDate: TODAY,
+    provider,
+    workouts: [
+      {
+        ...makeWorkout({ entryDate: TODAY, provider, workoutType: 'wrestling', durationMinutes: 85 }),
+        startTime: new Date(`${TODAY}T17:30:00`).toISOString(),
+        endTime: new Date(`${TODAY}T18:55:00`).toISOString(),
+        sourceWorkoutId: `${provider} wrestling`,
+        ...fields,
+      },
+    ],
+  })
+
+it('shows a coach the pulse of the watch beside the calories of the store, whichever was tied to the plan', async () => {
+  const app = await startApp({ as: 'coach', now: EVENING })
+  await recordWrestling(app, 'health-connect', { activeCalories: 680 })
+  await app.press('[data-screen=athletes]')
+  await app.fill('[data-athlete-select]', 'athlete-nikita')
+  await app.press('[data-screen=results]')
+  const [, ofStore] = app.find<HTMLSelectElement>(LINK).options
+  await app.fill(LINK, ofStore?.value ?? '')
+
+  const startsAt = new Date(`${TODAY}T17:30:00`).getTime()
+  const samples = makeWorkoutSamples(86).map((sample, minute) => ({
+    ...sample,
+    sampleTime: new Date(startsAt + minute * 60_000).toISOString(),
+  }))
+  await recordWrestling(app, 'direct-watch', { samples, averageHeartRateBpm: 140 })
+  await app.press('[data-refresh]')
+  expect(app.text('.device-workout-target')).toMatch(/Калории 680 ?Средний пульс 140/)
+  await app.press('[data-coach-device-workout-detail]')
+  expect(app.text('main')).toMatch(/Калории 680.*86 точек ЧСС/)
 })

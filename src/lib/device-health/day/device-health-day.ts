@@ -24,6 +24,7 @@ import {
 } from '../device-health-values'
 import {
   dedupeDeviceWorkoutsForDisplay,
+  fillFromOtherRecords,
   getDisplayDeviceWorkoutsForDateItems,
   isSameWorkout,
   putWorkoutTotalsRight,
@@ -161,20 +162,22 @@ export function getDeviceWorkoutById(
   workoutId: string,
 ): DeviceWorkout | null {
   const held = deviceWorkouts.find(workout => workout.id === workoutId && isOf(athleteId, workout))
-  if (held) return held
+  if (held) return fillFromOtherRecords(held, deviceWorkouts)
   const linked = deviceWorkoutLinks.find(
     link => link.workout.id === workoutId && isOf(athleteId, link),
   )?.workout
   return linked ? (deviceWorkouts.find(workout => isSameWorkout(workout, linked)) ?? linked) : null
 }
 
+/** Each with what other records of its workout know besides. */
 export function getDeviceWorkoutLinksForDate(
-  state: HasSnapshot,
+  { data: { deviceWorkoutLinks, deviceWorkouts } }: HasSnapshot,
   athleteId: AthleteId,
   date: string,
 ): DeviceWorkoutLink[] {
-  return state.data.deviceWorkoutLinks
+  return deviceWorkoutLinks
     .filter(link => link.workout.entryDate === date && isOf(athleteId, link))
+    .map(link => ({ ...link, workout: fillFromOtherRecords(link.workout, deviceWorkouts) }))
     .sort((left, right) => compareText(left.workout.startTime, right.workout.startTime))
 }
 

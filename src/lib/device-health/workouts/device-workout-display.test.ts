@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { makeSummary, makeWorkout } from '../../../../tests/records'
+import { makeSummary, makeWorkout, makeWorkoutSamples } from '../../../../tests/records'
 import type { DeviceWorkout } from '../../../types/device-health'
 import { dedupeDeviceWorkoutsForDisplay, putWorkoutTotalsRight } from './device-workout-display'
 import {
@@ -89,6 +89,28 @@ describe('a training that one source has in two parts', () => {
       const shown = dedupeDeviceWorkoutsForDisplay(workouts, new Set(linked))
       expect(shown.map(({ id }) => id).sort()).toEqual(expected)
     }
+  })
+})
+
+describe('a training of which another source knows more', () => {
+  const samples = makeWorkoutSamples(2)
+  const tied = timed('tied', 'health-connect', '17:30', '18:55', { activeCalories: 0, maxHeartRateBpm: 150 })
+  it.each<[string, string, string, Partial<DeviceWorkout>, Partial<DeviceWorkout>]>([
+    ['the calories of the whole', '17:34', '18:50', { activeCalories: 680 }, { activeCalories: 680 }],
+    ['none of a walk within it', '18:00', '18:20', { activeCalories: 90 }, { activeCalories: 0 }],
+    ['what it measured itself', '17:30', '18:55', { maxHeartRateBpm: 172 }, { maxHeartRateBpm: 150 }],
+    [
+      'a line that it lacks, with the limits of its points',
+      '17:30',
+      '18:55',
+      { maxHeartRateBpm: 172, samples },
+      { maxHeartRateBpm: 172, samples },
+    ],
+  ])('shows %s', (_, start, end, fields, expected) => {
+    const other = timed('other', 'direct-watch', start, end, fields)
+    expect(dedupeDeviceWorkoutsForDisplay([other, tied], new Set(['tied']))).toMatchObject([
+      { id: 'tied', ...expected },
+    ])
   })
 })
 

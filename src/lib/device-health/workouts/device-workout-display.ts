@@ -3,6 +3,7 @@ import { compareText } from '../../compare-text'
 import { isGiven } from '../../guards'
 import { groupBy } from '../../lists'
 import { remember } from '../../remember'
+import { fillWorkout } from './filled-workout'
 import { areMirroredWorkouts } from './mirrored-workouts'
 import { isSameTraining, sumUpWorkouts } from './one-training'
 import { getTrustedWatchWorkoutDistanceMeters } from './watch-workout-values'
@@ -13,18 +14,31 @@ const NO_LINKS: LinkedIds = new Set()
 
 /**
  * Each training once, as one source tells of it: the one whose record is tied to the plan, or else the fullest. Another
- * may have written it down in two parts.
+ * may have written it down in two parts. What the shown record lacks is filled from the others.
  */
 export function dedupeDeviceWorkoutsForDisplay(
   workouts: readonly DeviceWorkout[],
   linkedIds = NO_LINKS,
 ): DeviceWorkout[] {
   const records = dropWorkoutCopies(workouts, linkedIds)
-  const days = groupBy(records, ({ athleteId, entryDate }) => `${athleteId}|${entryDate}`)
-  const trainings = [...days.values()].flatMap(groupByTraining)
+  const trainings = [...groupWorkoutsByDay(records).values()].flatMap(groupByTraining)
   const shown = new Set(trainings.flatMap(training => chooseSource(training, linkedIds)))
-  return records.filter(workout => shown.has(workout))
+  return records.filter(workout => shown.has(workout)).map(workout => fillFromOtherRecords(workout, workouts))
 }
+
+/** What the other records of the same training know besides. */
+export function fillFromOtherRecords(
+  workout: DeviceWorkout,
+  records: readonly DeviceWorkout[],
+): DeviceWorkout {
+  const ofDay = groupWorkoutsByDay(records).get(getDayKey(workout)) ?? []
+  const others = ofDay.filter(other => other !== workout && isSameWorkout(other, workout))
+  return others.reduce(fillWorkout, workout)
+}
+
+const getDayKey = ({ athleteId, entryDate }: DeviceWorkout) => `${athleteId}|${entryDate}`
+
+const groupWorkoutsByDay = remember((workouts: readonly DeviceWorkout[]) => groupBy(workouts, getDayKey))
 
 function groupByTraining(workouts: readonly DeviceWorkout[]): DeviceWorkout[][] {
   let trainings: DeviceWorkout[][] = []

@@ -20,13 +20,26 @@ type Time = Pick<DeviceWorkout, 'athleteId' | 'provider' | 'startTime' | 'endTim
  */
 export function isSameTraining(left: Time, right: Time): boolean {
   if (left.athleteId !== right.athleteId || left.provider === right.provider) return false
+  const { longer, shared, shorter } = compareTimes(left, right)
+  return shared >= (longer > MANY_HOURS_MS ? longer : shorter) / 2
+}
+
+/** Whether each record of a training tells of nearly all of it, and not of a part. */
+export function areBothWhole(left: Time, right: Time): boolean {
+  const { longer, shared } = compareTimes(left, right)
+  return shared >= longer * 0.8
+}
+
+/** In milliseconds. An unreadable moment gives NaN, which fails every comparison. */
+function compareTimes(left: Time, right: Time): Record<'longer' | 'shared' | 'shorter', number> {
   const starts = [left, right].map(({ startTime }) => Date.parse(startTime))
   const ends = [left, right].map(({ endTime }) => Date.parse(endTime))
   const lengths = ends.map((end, index) => end - (starts[index] ?? end))
-  const shared = Math.min(...ends) - Math.max(...starts)
-  const longest = Math.max(...lengths)
-  // An unreadable moment gives NaN, which fails every comparison.
-  return shared >= (longest > MANY_HOURS_MS ? longest : Math.min(...lengths)) / 2
+  return {
+    longer: Math.max(...lengths),
+    shared: Math.min(...ends) - Math.max(...starts),
+    shorter: Math.min(...lengths),
+  }
 }
 
 type WorkoutRecord = Omit<DeviceWorkout, 'samples'>
