@@ -3,6 +3,7 @@ import type { HealthDataConsent } from '../../src/types/session'
 import type { PendingSyncAction } from '../../src/types/sync'
 import { type StartOptions, startApp, type TestApp } from './harness'
 
+const MINUTE = 60_000
 const QUEUE = 'kaldrin.mobile.syncQueue'
 const NOT_GRANTED = 'Системные разрешения не выданы. Можно повторить или продолжить без синхронизации.'
 
@@ -95,6 +96,33 @@ describe('deleting the account', () => {
     await app.press('[data-account-deletion-cancel]')
     expect(app.text('.account-status')).toBe('Отменено')
     expect(app.has('[data-account-deletion-open]')).toBe(true)
+  })
+
+  it('ends the consent also when the answer was lost, and leaves a later one alone', async () => {
+    const app = await openPrivacy()
+    app.server.lose('POST /account/deletion-request')
+    await requestDeletion(app)
+    expect(readConsent(app)?.status).toBe('granted')
+    await app.wait(MINUTE)
+    expect(readConsent(app)?.status).toBe('revoked')
+    expect(app.text('.status-message')).toMatch(/^Запрос принят/)
+    expect(app.text('.account-status')).toBe('Запрошено')
+
+    await app.press('[data-health-consent-grant]')
+    await app.wait(2 * MINUTE)
+    expect(readConsent(app)?.status).toBe('granted')
+  })
+
+  it('leaves a later consent alone also where the phone’s clock is behind', async () => {
+    const app = await openPrivacy()
+    const requestedAt = new Date(Date.now() + 30 * MINUTE).toISOString()
+    const request = { status: 'requested', requestedAt, scheduledDeletionAt: null }
+    for (const status of ['revoked', 'granted']) {
+      app.server.answer('GET /account/deletion-request', { request })
+      await app.wait(MINUTE)
+      expect(readConsent(app)?.status).toBe(status)
+      if (status === 'revoked') await app.press('[data-health-consent-grant]')
+    }
   })
 
   it('changes nothing on the phone when the server refuses', async () => {

@@ -43,6 +43,17 @@ export class AccountActions {
     }
   }
 
+  /** The answer to the request was lost, or it was made elsewhere. A consent that was given after it holds. */
+  async followDeletionRequest(): Promise<void> {
+    const { app } = this
+    const { accountDeletionRequest: request, healthDataConsent } = app.state
+    const isOlder = Date.parse(healthDataConsent.grantedAt ?? '') < Date.parse(request?.requestedAt ?? '')
+    if (request?.status !== 'requested' || !isOlder || !app.consent.hasHealthDataConsent()) return
+    const { isCurrent } = app.captureSignedInUser()
+    await app.consent.revokeHealthDataAccess()
+    if (isCurrent()) app.updateInBackground({ message: copy.deletionAccepted })
+  }
+
   async cancelAccountDeletion(): Promise<void> {
     const { isOnline, session } = this.app.state
     if (!session.user || !isOnline) {

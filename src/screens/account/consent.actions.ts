@@ -14,6 +14,7 @@ import {
 } from '../../integrations/health-sync-reliability-store'
 import { todayValue } from '../../lib/dates'
 import { toFriendlyError } from '../../lib/friendly-error'
+import { getLatestIsoTimestamp } from '../../lib/timestamp-utils'
 import { getHealthDataConsentCopy } from '../../privacy/consent.copy'
 import {
   declineHealthDataConsent,
@@ -74,15 +75,21 @@ export class ConsentActions {
 
   async grantHealthDataAccess(): Promise<void> {
     const { app } = this
-    const { healthDataConsent, session } = app.state
+    const { accountDeletionRequest, healthDataConsent, session } = app.state
     const { user } = session
     if (user?.role !== 'athlete') {
       app.update({ error: copy.athleteConsentOnly })
       return
     }
-    const isGranted = isHealthDataConsentGranted(healthDataConsent)
-    const granted = () => settleHealthDataPhone(user.id, grantHealthDataConsent(undefined, healthDataConsent))
-    await this.agree(user.id, isGranted ? healthDataConsent : granted())
+    if (isHealthDataConsentGranted(healthDataConsent)) {
+      await this.agree(user.id, healthDataConsent)
+      return
+    }
+    const now = new Date().toISOString()
+    // It is later than a deletion that was requested before, also where the phone's clock is behind the server's.
+    const moment = getLatestIsoTimestamp([now, accountDeletionRequest?.requestedAt]) ?? now
+    const consent = grantHealthDataConsent(moment, healthDataConsent)
+    await this.agree(user.id, settleHealthDataPhone(user.id, consent))
   }
 
   /** A borrowed phone holds its owner's nights and trainings: without a "yes" nothing of it is read. */

@@ -77,6 +77,7 @@ export class RefreshActions {
     operation.end(patch ?? {})
     if (this.isLatest(refresh)) this.askAgainForLost(refresh)
     if (!answers || !patch?.data) return
+    app.account.followDeletionRequest()
     if (refresh.selection.selectedScreen !== 'dashboard') this.askForTeam()
     this.replaceLostAdaptation(answers, patch.data)
     // It brings every answer of the coach, and the reports of today alone.
