@@ -3,6 +3,7 @@ import { todayValue } from '../lib/dates'
 import { isOneOf, isRecord } from '../lib/guards'
 import { normalizeIsoString } from '../lib/timestamp-utils'
 import { type KeyValueStore, listKeys, readJson, writeJson } from '../storage/json-records'
+import { isHeldByWatch } from '../storage/queued-action'
 import type { HealthDataConsent, HealthDataRefusal, UserRole } from '../types/session'
 import type { PendingSyncAction, SyncActionKind } from '../types/sync'
 
@@ -162,13 +163,22 @@ export function isHealthDataSyncAction(kind: SyncActionKind): boolean {
   return kind === 'device-health' || kind === 'device-workouts'
 }
 
-/** Takes the owner's health data out of the queue, refused records included; without an owner everybody's. */
+/**
+ * Takes the owner's health data out of the queue, refused records included; without an owner everybody's. What their
+ * `consent` allows stays: on a team-mate's phone that is what their own watch has recorded.
+ */
 export function removeQueuedHealthDataActions(
   queue: readonly PendingSyncAction[],
   ownerUserId?: string,
+  consent = createDefaultHealthDataConsent(),
 ): { removedCount: number; queue: PendingSyncAction[] } {
+  const isAllowed = (action: PendingSyncAction) =>
+    isHealthDataConsentGranted(consent) && (!isPhoneForeign(consent) || isHeldByWatch(action))
   const remaining = queue.filter(
-    action => !isHealthDataSyncAction(action.kind) || (ownerUserId && action.ownerUserId !== ownerUserId),
+    action =>
+      !isHealthDataSyncAction(action.kind) ||
+      (ownerUserId && action.ownerUserId !== ownerUserId) ||
+      isAllowed(action),
   )
   return { removedCount: queue.length - remaining.length, queue: remaining }
 }

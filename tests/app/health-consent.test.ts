@@ -125,6 +125,19 @@ describe.each(['ios', 'android'] as const)('a team-mate’s phone (%s)', phone =
     expect(await readRecordedDays(app)).toContain('2026-03-11')
   })
 
+  it('sends nothing that still waits after a mistaken "yes"', async () => {
+    const app = await lend()
+    await app.press(GRANT)
+    await app.goOffline()
+    await app.press('[data-health-phone=own]')
+    expect(app.text('.status-message')).toContain('сохранены локально')
+    await app.press('[data-open-privacy]')
+    await app.press('[data-health-phone=unanswered]')
+    await app.goOnline()
+    await app.wait(5000)
+    expect(await readRecordedDays(app)).toEqual([])
+  })
+
   it('asks its owner nothing, whatever a visitor has said, also after a new consent', async () => {
     const app = await lend()
     await app.press(GRANT)

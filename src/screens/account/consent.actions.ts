@@ -114,10 +114,14 @@ export class ConsentActions {
       await this.openSystemPermissions(operation)
       return
     }
+    // What the phone has given after a mistaken "yes" is not sent any more.
+    const { queue } = removeQueuedHealthDataActions(loadQueue(), userId, consent)
+    tryToStore(() => saveQueue(queue))
     const isBorrowed = consent.phone === 'borrowed'
     app.update({
       error: null,
       healthDataConsent: consent,
+      queue: loadQueue(),
       message: isBorrowed ? terms.phoneBorrowed : null,
       ...(isBorrowed && selectedScreen === 'health-onboarding' && { selectedScreen: 'dashboard' }),
     })

@@ -2,7 +2,7 @@ import { readRuntimeConfig } from '../../config'
 import { clearDirectWatchRawCacheEntries } from '../../integrations/direct-watch/raw-cache'
 import { buildCoachAiReviewByDay } from '../../lib/coach-review/reviews'
 import { createMobileConnectionState } from '../../lib/connection-status'
-import { isHealthDataConsentGranted, removeQueuedHealthDataActions } from '../../privacy/health-data-consent'
+import { removeQueuedHealthDataActions } from '../../privacy/health-data-consent'
 import {
   loadCoachReadinessChartMetrics,
   loadCoachReadinessChartPeriod,
@@ -57,11 +57,11 @@ function loadSoundSnapshot(userId: string | undefined): MobileDataSnapshot {
   return snapshot
 }
 
-/** Health data of a user who has not agreed, or no longer agrees, never waits for the network. */
+/** Health data that its user has not agreed to send, or no longer agrees to, never waits for the network. */
 function loadAllowedQueue(userId: string | undefined, consent: HealthDataConsent): PendingSyncAction[] {
   const stored = loadQueue()
-  if (!userId || isHealthDataConsentGranted(consent)) return stored
-  const { queue, removedCount } = removeQueuedHealthDataActions(stored, userId)
+  if (!userId) return stored
+  const { queue, removedCount } = removeQueuedHealthDataActions(stored, userId, consent)
   if (removedCount === 0) return stored
   // Its entries would tell the watch that these records have reached the server.
   clearDirectWatchRawCacheEntries()
