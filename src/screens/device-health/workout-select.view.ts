@@ -22,7 +22,8 @@ interface WorkoutSelect {
 /** Chooses the workout that confirms a part of the plan. The operation that links the two reads all of it here. */
 export function renderDeviceWorkoutSelect(select: WorkoutSelect): Markup {
   const { assignedBlockIds, assignedExerciseId, assignedPlanId, group, label, noneLabel } = select
-  const { linkedWorkout } = group
+  // A workout that stands for one row only can still be chosen for the whole session.
+  const linkedWorkout = group.isFullyLinked ? group.linkedWorkout : null
   // Two parts of a day may be tied to the records that two sources have of one training.
   const chosen =
     linkedWorkout &&

@@ -82,7 +82,7 @@ it('shows what each part of the plan is tied to', () => {
   const none = ['не привязано', '']
 
   draw([linkOf('warm-up')])
-  expect(read()).toEqual([linked, none, ['частично', 'workout']])
+  expect(read()).toEqual([linked, none, ['частично', '']])
   // The squat is a block of one exercise, which has links of its own.
   draw([linkOf('warm-up'), linkOf('squat')])
   expect(read()).toEqual([linked, none, linked])
