@@ -65,7 +65,8 @@ async function flushSyncQueueOnce(
   for (const { id } of putFailedLast(loadQueue())) {
     if (isCurrent?.() === false) break
     // By now it may know of a record that an earlier write of this pass has made.
-    const stored = loadQueue().find(queued => queued.id === id)
+    const queue = loadQueue()
+    const stored = queue.find(queued => queued.id === id)
     if (!stored) continue
     const action = normalizePendingAction(stored)
     if (action.ownerUserId !== ownerUserId || action.ownerUserRole !== ownerUserRole) continue
@@ -75,14 +76,14 @@ async function flushSyncQueueOnce(
       outcomes.add(unsent)
       continue
     }
-    if (!isNextOfItsRecord(action)) continue
+    if (!isNextOfItsRecord(queue, action)) continue
 
     const obstacle = action.known ? await findObstacle(action, action.known, days, now) : null
     // The user may have signed out, or written anew, while the question was on its way.
     if (isCurrent?.() === false) break
-    if (!isNextOfItsRecord(action) || wasWrittenDirectlySince(getTurn(action), directCount)) continue
-    const outcome =
-      obstacle ?? (await sendLateAction(client, joinQueuedParts(loadQueue(), action), days, now))
+    const present = action.known ? loadQueue() : queue
+    if (!isNextOfItsRecord(present, action) || wasWrittenDirectlySince(getTurn(action), directCount)) continue
+    const outcome = obstacle ?? (await sendLateAction(client, joinQueuedParts(present, action), days, now))
     outcomes.add(outcome)
     // The server has refused no write: it would do the same to all others. The next pass begins with them.
     if (outcome.end === 'failed') break
@@ -114,8 +115,7 @@ function putFailedLast(queue: readonly PendingSyncAction[]): PendingSyncAction[]
  * have reached the server already with its answer lost, and a repeat under the same key would not undo an
  * old value that had come after it.
  */
-function isNextOfItsRecord(action: PendingSyncAction): boolean {
-  const queue = loadQueue()
+function isNextOfItsRecord(queue: readonly PendingSyncAction[], action: PendingSyncAction): boolean {
   const place = queue.findIndex(({ id }) => id === action.id)
   if (place < 0 || isBeingWrittenDirectly(getTurn(action))) return false
   const record = getReplacedRecord(action)

@@ -1,6 +1,6 @@
 import { isHealthDataSyncAction } from '../privacy/health-data-consent'
 import { tryToStore } from '../storage/json-records'
-import { loadQueue, saveQueue } from '../storage/local-store'
+import { loadQueue, removeFromQueue, saveQueue } from '../storage/local-store'
 import type { PendingSyncAction, SyncActionKind, SyncFlushResult } from '../types/sync'
 import { getReplacedRecord, isOutdone } from './queue-actions'
 import { withAcceptedRecord } from './replaced-records'
@@ -33,10 +33,16 @@ export class PassOutcomes {
     return tryToStore(() => this.#saveQueue())
   }
 
-  /** Throws when the phone does not take the last of it. */
+  /** Throws when the phone does not take the last of it. What the server has taken is not sent again all the same. */
   finish(): SyncFlushResult {
     this.#enterAnswers()
-    return summarize(this.#outcomes, this.#saveQueue())
+    try {
+      return summarize(this.#outcomes, this.#saveQueue())
+    } catch (error) {
+      const kept = new Set(this.#applyToQueue().map(({ id }) => id))
+      removeFromQueue(loadQueue().flatMap(({ id }) => (kept.has(id) ? [] : id)))
+      throw error
+    }
   }
 
   #enterAnswers(): void {

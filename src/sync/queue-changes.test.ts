@@ -230,10 +230,11 @@ describe('a pass', () => {
 
   it('sends the rest all the same when the phone takes no write, and nothing twice', async () => {
     const days = Array.from({ length: 12 }, (_, day) => readiness(1, `2026-02-${day + 10}`))
-    enqueueActions(days)
+    enqueueActions([readiness(9, '2026-02-10'), ...days])
     storage.isFull = true
     const client = clientWith(accept)
     await expect(flush(client)).rejects.toThrow('Не удалось сохранить очередь')
+    await flush(client).catch(() => {})
     expect(client.seen).toEqual(days.map(({ id }) => id))
   })
 
