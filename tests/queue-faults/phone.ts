@@ -119,7 +119,7 @@ export class FaultedPhone {
         this.#removeHealthDataWithoutConsent()
         return
       case 'storage':
-        this.#storage.hasRoom = !step.isFull
+        this.#storage.state = step.state
         return
       case 'restart':
         return this.#restart()
@@ -138,7 +138,7 @@ export class FaultedPhone {
   /** Everything works again, and everyone opens the application for a while. */
   async recover(): Promise<void> {
     this.line.state = 'works'
-    await this.take({ does: 'storage', isFull: false })
+    await this.take({ does: 'storage', state: 'has room' })
     this.#storage.changesLeft = Number.POSITIVE_INFINITY
     await this.#wait(200)
     if (this.#running.has('flush')) this.complaints.push('a pass over the queue does not end')
@@ -146,8 +146,10 @@ export class FaultedPhone {
     for (const as of Object.keys(this.accounts) as AccountName[]) {
       await this.take({ does: 'sign in', as })
       // What the server never takes comes first again and again, until it has failed more often than the others.
-      const passes = this.line.neverTaken.size > 0 ? 20 : 3
-      for (let pass = 0; pass < passes; pass += 1) {
+      const isHeldUp = () =>
+        this.line.neverTaken.size > 0 &&
+        this.queue.some(({ idempotencyKey }) => !this.line.neverTaken.has(idempotencyKey))
+      for (let pass = 0; pass < 3 || (isHeldUp() && pass < 20); pass += 1) {
         await this.take({ does: 'flush', healthDataOnly: false, line: 'works', storeAfter: 1 })
         while (this.#running.size > 0) await this.#wait(10)
         await this.#wait(3600)
@@ -285,8 +287,8 @@ export class FaultedPhone {
     const isKept = (action: PendingSyncAction) =>
       action.ownerUserId !== id || !isHealthDataSyncAction(action.kind)
     if (before.every(isKept)) return
-    this.#app.saveQueue(before.filter(isKept))
-    this.#release(before)
+    // What a full phone does not let go the next pass takes out.
+    if (this.#app.tryToStore(() => this.#app.saveQueue(before.filter(isKept)))) this.#release(before)
   }
 
   /** What was taken out of the queue, or replaced in it, is not promised any more. */
@@ -332,6 +334,7 @@ async function loadModules() {
     ...(await import('../../src/api/client')),
     ...(await import('../../src/api/request')),
     ...(await import('../../src/lib/permissions')),
+    ...(await import('../../src/storage/json-records')),
     ...(await import('../../src/storage/local-store')),
     ...(await import('../../src/sync/direct-write')),
     ...(await import('../../src/sync/flush')),

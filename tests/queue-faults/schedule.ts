@@ -8,7 +8,7 @@ export type Step =
   | { does: 'wait'; seconds: number }
   | { does: 'sign in'; as: AccountName }
   | { does: 'consent'; isGranted: boolean }
-  | { does: 'storage'; isFull: boolean }
+  | { does: 'storage'; state: StorageState }
   | { does: 'restart' }
   /** The phone closes the page in the middle of its work, right after so many more changes of the storage. */
   | { does: 'doom'; changes: number }
@@ -20,6 +20,7 @@ export type Step =
 export type WriteKind = 'readiness' | 'device-health' | 'execution' | 'coach-diary' | 'coach-answer'
 export type AccountName = (typeof ACCOUNTS)[number]
 export type LineState = (typeof LINE_STATES)[number]
+export type StorageState = (typeof STORAGE_STATES)[number]
 
 const ACCOUNTS = ['athlete', 'other athlete', 'coach'] as const
 
@@ -34,6 +35,8 @@ const LINE_STATES = [
   'answers 409',
   'answers 503',
 ] as const
+
+const STORAGE_STATES = ['has room', 'is full', 'takes nothing at all'] as const
 
 const ATHLETE_KINDS: readonly WriteKind[] = ['readiness', 'device-health', 'execution']
 const COACH_KINDS: readonly WriteKind[] = ['coach-diary', 'coach-answer', 'coach-answer']
@@ -63,7 +66,7 @@ export function createSchedule(seed: number): Step[] {
       return { does: 'sign in', as: account }
     }
     if (dice < 90) return { does: 'consent', isGranted: below(3) > 0 }
-    if (dice < 95) return { does: 'storage', isFull: below(2) === 0 }
+    if (dice < 95) return { does: 'storage', state: oneOf(STORAGE_STATES) }
     return { does: 'restart' }
   }
   return Array.from({ length: 4 + below(16) }, createStep)
@@ -86,7 +89,7 @@ export function describeStep(step: Step): string {
     case 'consent':
       return step.isGranted ? 'grants consent' : 'withdraws consent'
     case 'storage':
-      return step.isFull ? 'the storage is full' : 'the storage has room'
+      return `the storage ${step.state}`
     case 'restart':
       return 'restarts'
     case 'doom':
