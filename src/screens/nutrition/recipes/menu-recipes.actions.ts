@@ -4,7 +4,7 @@ import { isOnline } from '../../common/online'
 import { FULL_DATA_REFRESH_INTERVAL_MS, isWithinLast } from '../../reads/refresh-intervals'
 
 /** A catalog is long, and changes a few times a day. */
-const CATALOG_INTERVAL_MS = 10 * 60_000
+const CATALOG_INTERVAL_MS = 5 * 60_000
 
 /** Reads the recipes by which the menus on the page were made: a newer version may hold another allergen. */
 export class MenuRecipeActions {
