@@ -36,42 +36,44 @@ export function listSendingQuestions(
   typed: readonly NutritionCoachDraft[],
   catalog: NutritionRecipeCatalog | undefined,
 ): SendingQuestion[] {
-  const { canteenId, serviceDate } = order
+  const { canteenId, serviceDate: day } = order
   const current = getCurrentNutritionOrderVersion(order)
-  const version = current && readNutritionOrderVersion(current)
-  const listMissing = (marks: readonly RestrictionMark[]): string[] =>
-    version ? listMissingRestrictions(version, listCodes(marks)) : []
+  if (!current) return []
+  const version = readNutritionOrderVersion(current)
   const isOfPlanner = (menu: NutritionCoachDraft): boolean =>
-    isNutritionWeekDraftKey(menu.key) && menu.canteenId === canteenId && menu.serviceDate === serviceDate
-
+    isNutritionWeekDraftKey(menu.key) && menu.canteenId === canteenId && menu.serviceDate === day
   const planned = typed.filter(isOfPlanner)
-  const others = markRestrictions(typed.filter(menu => !isOfPlanner(menu)))
+  const others = typed.filter(menu => !isOfPlanner(menu))
   const saved = known.marks.filter(({ versionId }) => versionId !== null)
-  const inForce = listMarksInForce({ ...known, marks: [...saved, ...others] }, serviceDate)
-  const missing = listMissing(inForce).map(code => ({
-    code,
-    dishes: version ? listDishesAgainst(version, code) : '',
-    marks: inForce.filter(mark => mark.code === code),
-  }))
+  const marks = [...saved, ...markRestrictions(others)]
+  const missing = findMissing(version, listMarksInForce({ ...known, marks }, day))
+
   const isUnread = known.state === 'unread'
-  const canEnd = ({ marks }: Missing): boolean =>
-    !isUnread && marks.every(mark => nameAnswer(mark, serviceDate))
+  const canEnd = (one: Missing): boolean => !isUnread && one.marks.every(mark => nameAnswer(mark, day))
   const toCheck = missing.filter(one => !canEnd(one))
-  const codes = missing.map(({ code }) => code)
-  const changed = version ? listForbiddenNews(version, codes, catalog) : []
-  return [
-    ...(planned.length > 0 ? [askOfPlanner(listMissing(markRestrictions(planned)))] : []),
+  const news = listForbiddenNews(version, missing, catalog)
+  const questions = [
+    ...(planned.length > 0 ? [askOfPlanner(findMissing(version, markRestrictions(planned)))] : []),
     ...(isUnread || toCheck.length > 0 ? [askToSend(toCheck, isUnread)] : []),
-    ...(changed.length > 0 ? [askOfRecipes(changed)] : []),
-    ...missing.filter(canEnd).map(one => askForEnd(one, serviceDate)),
-  ].map(({ answers = [], text }) => ({ answers, text: `${formatShortDate(serviceDate)}: ${text}` }))
+    ...(news.length > 0 ? [askOfRecipes(news)] : []),
+    ...missing.filter(canEnd).map(one => askForEnd(one, day)),
+  ]
+  return questions.map(({ answers = [], text }) => ({ answers, text: `${formatShortDate(day)}: ${text}` }))
 }
 
-/** What other menus forbid and this one does not, with the dishes of this one that may hold it. */
+/** A restriction that a menu lacks, where it stands instead, and the dishes that may break it. */
 interface Missing {
   code: string
   dishes: string
   marks: readonly RestrictionMark[]
+}
+
+function findMissing(version: NutritionOrderVersion, marks: readonly RestrictionMark[]): Missing[] {
+  return listMissingRestrictions(version, listCodes(marks)).map(code => ({
+    code,
+    dishes: listDishesAgainst(version, code),
+    marks: marks.filter(mark => mark.code === code),
+  }))
 }
 
 /** "«Треска», «Уха»" */
@@ -101,8 +103,8 @@ export function describeNewRestrictions(order: NutritionOrder, known: KnownRestr
 
 type Question = Pick<SendingQuestion, 'text'> & Partial<SendingQuestion>
 
-function askOfPlanner(added: readonly string[]): Question {
-  const marked = added.length > 0 ? ` (отмечено: ${describe(added)})` : ''
+function askOfPlanner(added: readonly Missing[]): Question {
+  const marked = added.length > 0 ? ` (отмечено: ${describe(added.map(({ code }) => code))})` : ''
   const text = `в «Неделе столовой» есть несохранённые правки этого дня${marked}. Отправить в столовую рацион без них?`
   return { text }
 }
@@ -120,10 +122,10 @@ function askToSend(missing: readonly Missing[], isUnread: boolean): Question {
 /** "«Салат» — рыба (новая версия рецептуры)" */
 function listForbiddenNews(
   { kitchenRestrictionCodes, menu }: NutritionOrderVersion,
-  missing: readonly string[],
+  missing: readonly Missing[],
   catalog: NutritionRecipeCatalog | undefined,
 ): string[] {
-  const codes = [...kitchenRestrictionCodes, ...missing]
+  const codes = [...kitchenRestrictionCodes, ...missing.map(({ code }) => code)]
   const dishes = menu.meals.flatMap(({ items }) => items)
   const news = dishes.flatMap(dish =>
     listNewAllergens(catalog, dish)
