@@ -12,6 +12,7 @@ import { startApp, type TestApp } from './harness'
 /** Timur cannot have fish, and has a salad for lunch whose recipe holds none: not in its first version. */
 const WEDNESDAY = '2026-03-11'
 const CATALOG = '/nutrition/canteens/canteen-olimp/recipes'
+const ACCEPT = 'POST /nutrition/orders/*/accept'
 const NEWS = 'рыба (новая версия рецептуры)'
 
 it('a menu that the kitchen has names the fish of the next version of a recipe, for coach and cook', async () => {
@@ -37,6 +38,18 @@ it('a menu that the kitchen has names the fish of the next version of a recipe, 
   await app.open()
   await app.press('[data-screen=nutrition]')
   expect(app.text(`${card} .dish`)).toContain(NEWS)
+})
+
+it('a kitchen with a slow network accepts a menu all the same', async () => {
+  const app = await startApp({ as: 'canteen' })
+  const order = await planSalad(app)
+  await app.elsewhere('coach', `POST /nutrition/orders/${order.id}/send`, { expectedVersion: 1 })
+  app.server.hold('GET /nutrition/canteens/*/recipes')
+  await app.press('[data-screen=nutrition]')
+  await app.press(`[data-nutrition-canteen-order^="${order.id}:"] [data-nutrition-accept]`)
+  expect(app.server.seen(ACCEPT)).toEqual([])
+  await app.wait(5000)
+  expect(app.server.seen(ACCEPT)).toHaveLength(1)
 })
 
 it('a coach is asked about the new fish before the menu leaves, and not about a version without another allergen', async () => {

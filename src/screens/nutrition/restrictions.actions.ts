@@ -60,7 +60,10 @@ export class RestrictionActions {
     const { isCurrent } = this.app.captureSignedInUser()
     const { athleteId, canteenId, id: key, serviceDate } = order
     const week = findRestrictionsWeek({ athleteId, key, serviceDate }, null)
-    const [known] = await Promise.all([this.read(week, canteenId), nutrition.menuRecipes.read(canteenId)])
+    const [known] = await Promise.all([
+      this.read(week, canteenId),
+      nutrition.menuRecipes.readForMenu(canteenId),
+    ])
     if (!isCurrent()) throw new Error('Рацион не отправлен.')
     const catalog = nutrition.nutritionUi.catalogs.get(canteenId)?.catalog
     const typed = [...Object.values(state.nutritionDrafts), ...nutrition.week.listUnsavedDays()]

@@ -52,7 +52,7 @@ export class KitchenActions {
   private async checkRecipes(orderId: string, version: number): Promise<void> {
     const { menuRecipes } = this.app.nutrition
     const seen = this.listWarnings(orderId, version)
-    await menuRecipes.read(this.findOrder(orderId, version)?.canteenId ?? '')
+    await menuRecipes.readForMenu(this.findOrder(orderId, version)?.canteenId ?? '')
     const added = this.listWarnings(orderId, version).filter(warning => !seen.includes(warning))
     if (added.length > 0)
       throw new Error(`${added.join('. ')}. Заказ не принят: проверьте блюда и примите ещё раз.`)

@@ -5,11 +5,13 @@ import { FULL_DATA_REFRESH_INTERVAL_MS, isWithinLast } from '../../reads/refresh
 
 /** A catalog is long, and changes a few times a day. */
 const CATALOG_INTERVAL_MS = 5 * 60_000
+const PATIENCE_MS = 4_000
 
 /** Reads the recipes by which the menus on the page were made: a newer version may hold another allergen. */
 export class MenuRecipeActions {
   /** When each canteen was asked last. */
   private readonly asked = new Map<string, number>()
+  private readonly underWay = new Map<string, Promise<void>>()
 
   constructor(private readonly app: MobileApp) {}
 
@@ -31,13 +33,25 @@ export class MenuRecipeActions {
     }
   }
 
-  /** Quietly, and not when it was read within the interval. Without an answer, what is known goes on. */
-  async read(canteenId: string, interval = FULL_DATA_REFRESH_INTERVAL_MS): Promise<void> {
-    const { app } = this
-    const { nutritionUi, recipes } = app.nutrition
-    const held = nutritionUi.catalogs.get(canteenId)
+  /** Before a menu is sent or accepted. A slow network holds up no kitchen: after a moment what is known goes on. */
+  async readForMenu(canteenId: string): Promise<void> {
+    const limit = new Promise<void>(resolve => setTimeout(resolve, PATIENCE_MS))
+    await Promise.race([this.read(canteenId, FULL_DATA_REFRESH_INTERVAL_MS), limit])
+  }
+
+  /** Quietly, once at a time, and not when it was read within the interval. */
+  private read(canteenId: string, interval: number): Promise<void> {
+    const held = this.app.nutrition.nutritionUi.catalogs.get(canteenId)
     const isFresh = held?.source === 'network' && isWithinLast(interval, Date.parse(held.savedAt))
-    if (isFresh || !isOnline(app.state)) return
+    if (isFresh || !isOnline(this.app.state)) return Promise.resolve()
+    const reading = this.underWay.get(canteenId) ?? this.ask(canteenId)
+    this.underWay.set(canteenId, reading)
+    return reading.finally(() => this.underWay.delete(canteenId))
+  }
+
+  private async ask(canteenId: string): Promise<void> {
+    const { app } = this
+    const { recipes } = app.nutrition
     this.asked.set(canteenId, Date.now())
     const { api, isCurrent, ownerId } = app.captureSignedInUser()
     try {
