@@ -127,7 +127,8 @@ function countZones(samples: readonly DeviceWorkoutSample[], highest: number): R
   const points = samples.flatMap(({ sampleTime, heartRateBpm }) =>
     heartRateBpm === null ? [] : [{ sampledAt: Date.parse(sampleTime), value: heartRateBpm }],
   )
-  const zones = buildDeviceWorkoutHeartRateZones(toPointRows(points), getEstimatedHeartRateMax(highest))
+  const highestOfAll = getEstimatedHeartRateMax(highest)
+  const zones = buildDeviceWorkoutHeartRateZones(toPointRows(points), highestOfAll, 60_000)
   const [extreme = 0, anaerobic = 0, aerobic = 0, fatBurn = 0, warmUp = 0] = zones.map(
     ({ durationMs }) => durationMs / 1000,
   )

@@ -20,10 +20,10 @@ it('begins each zone at a tenth of the highest rate', () => {
   expect(zones).toEqual([5, 4, 4, 3, 2, 1])
 })
 
-it('counts each point until the next one', () => {
+it('counts each point until the next one, and no minutes in which the sensor was lost', () => {
   const at = (seconds: number, value: number) => ({ sampledAt: seconds * 1000, value })
-  const points = [at(0, 170), at(60, 130), at(60, 100), at(180, 170)]
-  const zones = buildDeviceWorkoutHeartRateZones(toPointRows(points), 180)
+  const points = [at(0, 170), at(60, 130), at(60, 100), at(1860, 170)]
+  const zones = buildDeviceWorkoutHeartRateZones(toPointRows(points), 180, 120_000)
   expect(
     zones.map(({ zone, durationMs, percent }) => [zone, durationMs / 1000, Math.round(percent)]),
   ).toEqual([

@@ -32,10 +32,9 @@ export function getEstimatedHeartRateMax(maxWorkoutHeartRate: number): number {
 
 export function getDeviceWorkoutHeartRateZone(value: number, estimatedMax: number): ZoneNumber {
   const share = value / estimatedMax
-  if (share >= 0.9) return 5
-  if (share >= 0.8) return 4
-  if (share >= 0.7) return 3
-  return share >= 0.6 ? 2 : 1
+  let place = 0
+  while (share < (ZONES[place]?.[1] ?? 0)) place += 1
+  return ZONES[place]?.[0] ?? 1
 }
 
 /** What the watch itself counted; empty when it sent nothing. */
@@ -55,14 +54,15 @@ export function getDeviceWorkoutRawHeartRateZones(workout: DeviceWorkout): Heart
   return createZones(durations, getEstimatedHeartRateMax(highestRate))
 }
 
-/** Each point counts until the next one. */
+/** Each point counts until the next one, but not for longer than a pulse is taken to last: a sensor may be lost. */
 export function buildDeviceWorkoutHeartRateZones(
   { times, values }: PointRows,
   estimatedMax: number,
+  longestMs: number,
 ): HeartRateZone[] {
   const durations: Record<ZoneNumber, number> = { 1: 0, 2: 0, 3: 0, 4: 0, 5: 0 }
   for (let place = 1; place < times.length; place += 1) {
-    const duration = (times[place] as number) - (times[place - 1] as number)
+    const duration = Math.min(longestMs, (times[place] as number) - (times[place - 1] as number))
     const zone = getDeviceWorkoutHeartRateZone(values[place - 1] as number, estimatedMax)
     if (duration > 0) durations[zone] += duration
   }

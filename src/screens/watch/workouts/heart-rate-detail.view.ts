@@ -15,7 +15,7 @@ import { html, type Markup } from '../../../lib/markup'
 import { rememberVariants } from '../../../lib/remember'
 import { formatNumber, formatRussianCount } from '../../../lib/text'
 import type { DeviceWorkout } from '../../../types/device-health'
-import { getPlaceOnAxis, getTimeAxis, renderTimeLabels, type TimeAxis } from './time-axis'
+import { getLongestBridge, getPlaceOnAxis, getTimeAxis, renderTimeLabels, type TimeAxis } from './time-axis'
 import { renderDeviceWorkoutSeriesGraph } from './workout-graphs.view'
 import {
   getDeviceWorkoutHeartRateZonesForRender,
@@ -145,11 +145,6 @@ function countPoints(count: number): string {
 /** In a box of 100 by 100 that the page stretches: 8 is the top of the scale, 92 its foot. */
 function getHeight({ lower, upper }: DeviceWorkoutHeartRateDetailChart, value: number): string {
   return (92 - ((value - lower) / Math.max(1, upper - lower)) * 84).toFixed(2)
-}
-
-/** A sensor that has lost the pulse for minutes leaves a gap; the points of a long workout stand further apart. */
-function getLongestBridge({ start, end }: TimeAxis): number {
-  return Math.max(3 * 60_000, (end - start) / 50)
 }
 
 function renderDrawing(chart: DeviceWorkoutHeartRateDetailChart): Markup {

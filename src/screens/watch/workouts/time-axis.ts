@@ -17,6 +17,14 @@ export function getTimeAxis(workout: DeviceWorkout, firstPoint: number, lastPoin
   return lastPoint > firstPoint ? { start: firstPoint, end: lastPoint } : null
 }
 
+/**
+ * How long a pulse is taken to last. A sensor that has lost it for minutes leaves a gap; the points of a long workout stand
+ * further apart.
+ */
+export function getLongestBridge({ start, end }: TimeAxis): number {
+  return Math.max(3 * 60_000, (end - start) / 50)
+}
+
 /** In per cent of the axis. */
 export function getPlaceOnAxis({ start, end }: TimeAxis, time: number): number {
   return Math.min(100, Math.max(0, ((time - start) / (end - start)) * 100))

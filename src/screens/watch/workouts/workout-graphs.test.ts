@@ -3,7 +3,7 @@ import { expect, it, test } from 'vitest'
 import { makeWorkout, makeWorkoutSamples } from '../../../../tests/records'
 import { buildDeviceWorkoutGraphSeries } from '../../../lib/device-health/charts/workout-graph-series'
 import { html, type Markup, toFragment } from '../../../lib/markup'
-import type { DeviceWorkout } from '../../../types/device-health'
+import type { DeviceWorkout, DeviceWorkoutSample } from '../../../types/device-health'
 import {
   renderDeviceWorkoutHeartRateSummary,
   renderDeviceWorkoutSeriesDetailGraph,
@@ -34,6 +34,17 @@ it('tells average and zones of every second, not of the peaks that are drawn', (
   expect(readLines(markup, '.tile')).toEqual(['Мин 100', 'Сред 144', 'Макс 150'])
   expect(readLines(markup, '.z4, .z1').slice(-2)).toEqual(['4 89% 01:46:39', '1 11% 00:13:20'])
   expect(drawInFull(long)[0]).toBe(markup)
+})
+
+it('counts a pulse for no longer than its line bridges, when the sensor is lost for half an hour', () => {
+  const samples = [0, 1, 32, 33].map(minute => ({
+    ...(makeWorkoutSamples(1)[0] as DeviceWorkoutSample),
+    heartRateBpm: minute === 1 ? 178 : 110,
+    sampleTime: new Date(Date.UTC(2025, 2, 10, 10, minute)).toISOString(),
+  }))
+  const [markup] = drawInFull(makeWorkout({ samples })) as [Markup]
+  expect(toFragment(markup).querySelectorAll('polyline')).toHaveLength(2)
+  expect(readLines(markup, '.watch-heart-rate-approved-zone-row.z4')).toEqual(['4 60% 00:03:00'])
 })
 
 it('writes each value of the axis at its line', () => {

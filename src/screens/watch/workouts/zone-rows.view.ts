@@ -8,6 +8,7 @@ import {
 } from '../../../lib/device-health/workouts/heart-rate-zones'
 import { html, type Markup } from '../../../lib/markup'
 import type { DeviceWorkout } from '../../../types/device-health'
+import { getLongestBridge, getTimeAxis } from './time-axis'
 
 /** What the watch has counted is shown as it is; without it the workout's own points are counted. */
 export function getDeviceWorkoutHeartRateZonesForRender(
@@ -16,9 +17,15 @@ export function getDeviceWorkoutHeartRateZonesForRender(
   highestRate: number,
 ): HeartRateZone[] {
   const counted = getDeviceWorkoutRawHeartRateZones(workout)
-  return counted.length > 0 || series.source !== 'workout'
+  const { everyPoint, samples, source } = series
+  const axis = getTimeAxis(workout, samples[0]?.sampledAt ?? 0, samples.at(-1)?.sampledAt ?? 0)
+  return counted.length > 0 || source !== 'workout' || !axis
     ? counted
-    : buildDeviceWorkoutHeartRateZones(series.everyPoint, getEstimatedHeartRateMax(highestRate))
+    : buildDeviceWorkoutHeartRateZones(
+        everyPoint,
+        getEstimatedHeartRateMax(highestRate),
+        getLongestBridge(axis),
+      )
 }
 
 export function renderDeviceWorkoutZoneRows(
