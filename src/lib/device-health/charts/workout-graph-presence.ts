@@ -4,11 +4,7 @@ import { isGiven } from '../../guards'
 import { remember } from '../../remember'
 import { getDeviceWorkoutRawHeartRateZones } from '../workouts/heart-rate-zones'
 import type { WatchWorkoutDetailContext } from '../workouts/workout-metrics'
-import { hasWorkoutSummaryHeartRate } from '../workouts/workout-summary-heart-rate'
 import { getDeviceWorkoutPaceSeconds, getWatchWorkoutWindowSamples } from './workout-graph-series'
-
-/** So many samples tell whether a workout has any figures. */
-const LOOKED_AT = 48
 
 const MEASURES: ((sample: DeviceWorkoutSample) => number | null)[] = [
   sample => sample.heartRateBpm,
@@ -38,16 +34,9 @@ function hasTwo(
   return first >= 0 && samples.some((sample, index) => index > first && isGiven(read(sample)))
 }
 
-/** For long lists of workouts, whose samples may still be on the server. */
+/** For long lists of workouts, whose samples may still be on the server. Three figures of the pulse are no graph. */
 export const hasDeviceWorkoutGraphSummary = remember((workout: DeviceWorkout) => {
-  if (getDeviceWorkoutRawHeartRateZones(workout).length > 0 || hasWorkoutSummaryHeartRate(workout))
-    return true
-  const { sampleCount, samples } = workout
-  if (samples.length === 0) return (sampleCount ?? 0) > 1
-  if (samples.length === 1 && isGiven(sampleCount) && sampleCount <= 1) return false
-  return samples
-    .slice(0, LOOKED_AT)
-    .some(({ heartRateBpm, oxygenSaturationPercent, speedMetersPerSecond, paceSecondsPerKm }) =>
-      isGiven(heartRateBpm ?? oxygenSaturationPercent ?? speedMetersPerSecond ?? paceSecondsPerKm),
-    )
+  const { sampleCount = 0, samples } = workout
+  const hasLine = samples.length > 0 ? hasDeviceWorkoutGraph(workout) : sampleCount > 1
+  return hasLine || getDeviceWorkoutRawHeartRateZones(workout).length > 0
 })

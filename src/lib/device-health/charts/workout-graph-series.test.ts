@@ -116,10 +116,16 @@ it('builds a list again only when the day around the workout has changed', () =>
 })
 
 test.each<[string, Partial<DeviceWorkout>, inFull: boolean, atFirstSight: boolean]>([
-  ['a summary alone', { maxHeartRateBpm: 150 }, false, true],
-  ['one value of each kind', { samples: samplesOf([{ heartRateBpm: 120 }, paced(300)]) }, false, true],
+  ['a summary alone', { maxHeartRateBpm: 150 }, false, false],
+  ['one value of each kind', { samples: samplesOf([{ heartRateBpm: 120 }, paced(300)]) }, false, false],
   ['two values of a kind', { samples: samplesOf([...pulse]) }, true, true],
   ['samples that are still on the server', { sampleCount: 500 }, false, true],
+  [
+    'zones that the watch has counted',
+    { rawPayload: { workoutSummary: { heartRateZonesSeconds: { aerobic: 600 } } } },
+    false,
+    true,
+  ],
   ['nothing', {}, false, false],
 ])('a workout with %s has a graph: %s, at first sight %s', (_, fields, inFull, atFirstSight) => {
   const workout = makeWorkout(fields)

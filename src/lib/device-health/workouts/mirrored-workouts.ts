@@ -1,6 +1,7 @@
 import type { DeviceWorkout } from '../../../types/device-health'
 import { isPositiveNumber } from '../../text'
 import { readDeviceHealthRawText } from '../device-health-values'
+import { getWorkoutMinutes } from './one-training'
 
 const MINUTE_MS = 60_000
 
@@ -26,7 +27,7 @@ function areSameKindAndCourse(left: DeviceWorkout, right: DeviceWorkout): boolea
   const endsApart = Math.abs(Date.parse(left.endTime) - Date.parse(right.endTime))
   // An unreadable moment gives NaN, which fails every comparison.
   if (!(startsApart <= 15_000 && endsApart <= 5 * MINUTE_MS)) return false
-  if (!isClose(getMinutes(left), getMinutes(right), 5, 0.08)) return false
+  if (!isClose(getWorkoutMinutes(left), getWorkoutMinutes(right), 5, 0.08)) return false
 
   if (isPositiveNumber(left.distanceMeters) && isPositiveNumber(right.distanceMeters)) {
     return isClose(left.distanceMeters, right.distanceMeters, 150, 0.03)
@@ -39,10 +40,6 @@ export function getAppleHealthWorkoutSourceIdentity(workout: DeviceWorkout): str
   const source =
     readDeviceHealthRawText(workout.rawPayload, 'sourceBundleIdentifier') ?? workout.sourceDevice?.trim()
   return source ? source.toLowerCase() : workout.sourceWorkoutId
-}
-
-function getMinutes(workout: DeviceWorkout): number {
-  return workout.durationMinutes ?? (Date.parse(workout.endTime) - Date.parse(workout.startTime)) / MINUTE_MS
 }
 
 /** Within the fixed allowance, or within that share of the larger figure. */

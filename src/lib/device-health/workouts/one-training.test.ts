@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { makeWorkout } from '../../../../tests/records'
 import type { DeviceWorkout, DeviceWorkoutSample, RawHealthPayload } from '../../../types/device-health'
-import { isSameTraining, joinWorkouts } from './one-training'
+import { isSameTraining, joinWorkouts, sumUpWorkouts } from './one-training'
 
 const at = (time: string) => `2025-03-10T${time}Z`
 
@@ -129,4 +129,10 @@ describe('two records of a training', () => {
     const joined = joinWorkouts({ ...whole, samples }, { ...whole, samples: later })
     expect(joined.samples.map(({ heartRateBpm }) => heartRateBpm)).toEqual(expected)
   })
+})
+
+it('weighs the pulse of each training by its minutes, however many points it has', () => {
+  const measured = makeWorkout({ averageHeartRateBpm: 150, sampleCount: 720 })
+  const summedUp = makeWorkout({ averageHeartRateBpm: 110, durationMinutes: null })
+  expect(sumUpWorkouts([measured, summedUp])?.averageHeartRateBpm).toBe(130)
 })

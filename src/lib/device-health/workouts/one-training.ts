@@ -105,11 +105,14 @@ export const joinWorkouts = (known: DeviceWorkout, incoming: DeviceWorkout): Dev
   samples: joinWorkoutSamples(known.samples, incoming.samples),
 })
 
-type Figures = Pick<
-  DeviceWorkout,
-  'activeCalories' | 'averageHeartRateBpm' | 'distanceMeters' | 'durationMinutes' | 'maxHeartRateBpm'
-> &
-  Partial<Pick<DeviceWorkout, 'sampleCount' | 'samples'>>
+type Length = Pick<DeviceWorkout, 'durationMinutes' | 'endTime' | 'startTime'>
+
+/** What the source says, or else from start to end. */
+export const getWorkoutMinutes = ({ durationMinutes, endTime, startTime }: Length): number =>
+  durationMinutes ?? (Date.parse(endTime) - Date.parse(startTime)) / MINUTE_MS
+
+type Figures = Length &
+  Pick<DeviceWorkout, 'activeCalories' | 'averageHeartRateBpm' | 'distanceMeters' | 'maxHeartRateBpm'>
 
 /** Null without a training; a figure that none of them has is null too. */
 export function sumUpWorkouts(workouts: readonly Figures[]): WorkoutSummary | null {
@@ -133,9 +136,11 @@ function sum(values: readonly (number | null)[]): number | null {
 /** A long training counts for more than a short one. */
 function weighHeartRates(workouts: readonly Figures[]): number | null {
   let [total, weights] = [0, 0]
-  for (const { averageHeartRateBpm, durationMinutes, sampleCount, samples } of workouts) {
+  for (const workout of workouts) {
+    const { averageHeartRateBpm } = workout
     if (!isFiniteNumber(averageHeartRateBpm)) continue
-    const weight = [samples?.length, sampleCount, durationMinutes].find(isPositiveNumber) ?? 1
+    const minutes = getWorkoutMinutes(workout)
+    const weight = isPositiveNumber(minutes) ? minutes : 1
     total += averageHeartRateBpm * weight
     weights += weight
   }
