@@ -195,6 +195,34 @@ it('does not bring back a weight that was lowered on another device while a note
   })
 })
 
+it('changes no exercise of a session that another coach has called off meanwhile', async () => {
+  const app = await openFirstSession()
+  const { assignedPlanId, mobilePlanSession } = app.find('[data-mobile-plan-session]').dataset
+  const path = `/plans/assigned/${assignedPlanId}/sessions/${mobilePlanSession}/status`
+  await changeAsOtherCoach(path, { status: 'cancelled', expectedRevision: 0 })
+  await app.fill(`${EDITOR} [name=targetSets]`, '7')
+  await app.press(`${EDITOR} .primary-action`)
+  expect(app.text('[data-status-error]')).toMatch(/^Задание изменилось после начала редактирования\./)
+  expect(app.server.seen(EXERCISE_CHANGE)).toHaveLength(0)
+})
+
+it('takes back no change of another coach to the figures that he himself had entered before', async () => {
+  const app = await openFirstSession()
+  const { assignedPlanId = '' } = app.find('[data-mobile-plan-session]').dataset
+  const { value: exerciseId } = app.find<HTMLInputElement>(`${EDITOR} [name=assignedExerciseId]`)
+  const path = `/plans/assigned/${assignedPlanId}/exercises/${exerciseId}`
+  await app.fill(`${EDITOR} [name=targetWeightKg]`, '60')
+  await app.press(`${EDITOR} .primary-action`)
+  const { body: lowered } = app.server.seen(EXERCISE_CHANGE)[0] ?? {}
+  await changeAsOtherCoach(path, { targetWeightKg: 80 })
+  await app.press('[data-refresh]')
+  await changeAsOtherCoach(path, lowered as object)
+  const sent = app.server.seen(EXERCISE_CHANGE).length
+  await app.fill(`${EDITOR} [name=notes]`, 'Без рывка')
+  await app.press(`${EDITOR} .primary-action`)
+  expect(app.server.seen(EXERCISE_CHANGE)).toHaveLength(sent)
+})
+
 it('takes a plan off the schedule after a question, and keeps today’s in the history', async () => {
   const app = await openPlans()
   const { removeAssignedPlan: today } = app.find('[data-remove-assigned-plan]').dataset

@@ -48,7 +48,7 @@ const EXERCISE_NOT_CONFIRMED = 'Не удалось подтвердить со�
 
 /** What a coach changes in an athlete's assigned day. The template of the plan stays as it is. */
 export class PlanEditActions {
-  /** By save key: the figures that were sent last. The server may have them although its answer was lost. */
+  /** By save key: the figures whose answer has not come. The server may have them. */
   private readonly sentExercises = new Map<string, string>()
 
   constructor(private readonly app: MobileApp) {}
@@ -161,8 +161,9 @@ export class PlanEditActions {
       const present = await endInTime(readPresentPlan(api, scope, id))
       const shown = present && findActiveExercise(present, exercise.id)
       const before = shown && assignedExerciseBaseline(shown)
-      const isOwn = before === typed || before === baseline || before === this.sentExercises.get(saveKey)
-      if (!present || !isOwn) {
+      const isOwn = before && [typed, baseline, this.sentExercises.get(saveKey)].includes(before)
+      this.sentExercises.delete(saveKey)
+      if (!isOwn) {
         if (present && write.operation.owner.isCurrent()) {
           app.changeData(data => normalizeMobileDataSnapshot(replaceAssignedPlan(data, present)))
         }
@@ -178,6 +179,7 @@ export class PlanEditActions {
       const changed = readChangedPlan(answer, { id, athleteId })
       const saved = findActiveExercise(changed, exercise.id)
       if (!saved) throw new Error('The answer lacks the exercise')
+      this.sentExercises.delete(saveKey)
       // The draft takes the renewed baseline for its start, should the next one be discarded.
       renewAssignedExerciseBaseline(app, id, saved)
       clearDraft()
