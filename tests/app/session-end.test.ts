@@ -81,3 +81,18 @@ it('sends nothing of an athlete as another one, whose sign-in here has got no an
   const ofArtyom = await app.elsewhere('artyom@kaldrin.example', `GET /readiness/day?date=${TODAY}`)
   expect(ofArtyom).toMatchObject({ entry: { bodyWeight: CHECK_IN.bodyWeight } })
 })
+
+it('asks a few times a minute, not for each athlete of a team, whether a coach is known again, and goes on then', async () => {
+  const app = await startApp({ as: 'coach' })
+  const { cookie } = app.server
+  app.server.cookie = 'kaldrin_session=ended'
+  await app.wait(10_000)
+  const asked = app.server.requests.length
+  await app.wait(60_000)
+  expect(app.server.requests.length - asked).toBeLessThan(20)
+
+  app.server.cookie = cookie
+  const reads = app.server.seen('GET /coach/athletes/*/readiness').length
+  await app.wait(20_000)
+  expect(app.server.seen('GET /coach/athletes/*/readiness').length - reads).toBeGreaterThan(5)
+})

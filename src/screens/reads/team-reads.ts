@@ -43,6 +43,8 @@ export class TeamReads {
     const isWanted = () =>
       owner.isCurrent() &&
       isSameView() &&
+      // The read of the chosen athlete asks whether the user is known again, and that is enough.
+      app.state.connection.session !== 'expired' &&
       navigator.onLine &&
       document.visibilityState === 'visible' &&
       !hasActiveEditableControl()
