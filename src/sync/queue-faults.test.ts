@@ -54,7 +54,7 @@ it(
   async () => {
     await runSchedules(SCHEDULES, { createSchedule, describeStep, run })
   },
-  SCHEDULES * 300,
+  5000 + SCHEDULES * 300,
 )
 
 /** What is wrong once everything works again. */

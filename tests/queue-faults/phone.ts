@@ -130,6 +130,10 @@ export class FaultedPhone {
 
   async #restart(): Promise<void> {
     await this.line.hangUp()
+    // What has left the queue in memory alone is back, and the server takes the reading of a day that comes last.
+    if (this.#storage.hasRefused) {
+      for (const write of this.writes) if (write.kind === 'device-health') write.isPromised = false
+    }
     modules = null
     this.#storage.changesLeft = Number.POSITIVE_INFINITY
     return this.start()
@@ -287,14 +291,16 @@ export class FaultedPhone {
     const isKept = (action: PendingSyncAction) =>
       action.ownerUserId !== id || !isHealthDataSyncAction(action.kind)
     if (before.every(isKept)) return
+    const kept = before.filter(isKept)
     // What a full phone does not let go the next pass takes out.
-    if (this.#app.tryToStore(() => this.#app.saveQueue(before.filter(isKept)))) this.#release(before)
+    this.#app.tryToStore(() => this.#app.saveQueue(kept))
+    this.#release(before, kept)
   }
 
   /** What was taken out of the queue, or replaced in it, is not promised any more. */
-  #release(before: PendingSyncAction[]): void {
-    const after = new Set(this.queue.map(({ id }) => id))
-    const gone = new Set(before.map(({ id }) => id).filter(id => !after.has(id)))
+  #release(before: PendingSyncAction[], after = this.queue): void {
+    const kept = new Set(after.map(({ id }) => id))
+    const gone = new Set(before.map(({ id }) => id).filter(id => !kept.has(id)))
     for (const write of this.writes) if (gone.has(write.actionId)) write.isPromised = false
   }
 
