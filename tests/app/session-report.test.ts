@@ -186,6 +186,18 @@ it('takes the ticks of "По плану" away with it, and keeps those that the 
   expect(ticked()).toBe(0)
 })
 
+it('sends what the athlete has unticked in a report "По плану" as left out', async () => {
+  const app = await openSession()
+  await app.press('[data-diary-completion="completed"]')
+  await app.press(SAVE)
+  await app.press('[data-execution-edit-session]')
+  await app.press('[name^=exerciseCompleted]')
+  await app.press(SAVE)
+  expect(app.text('.status-message')).toBe('Сохранено выполнение тренировки.')
+  expect(app.has('[name^=exerciseCompleted]:not(:checked)')).toBe(true)
+  expect(app.text('[data-diary-completion][aria-pressed=true]')).toBe('Выполнена частично')
+})
+
 it('keeps the tick of a block without exercises when a part of the session was done', async () => {
   const app = await openSession()
   await app.press('[name=completed]')

@@ -54,6 +54,17 @@ function bindDiary(diary: HTMLElement, session: HTMLElement): void {
     })
   }
 
+  for (const box of findCompletionBoxes(session)) {
+    box.addEventListener('change', () => {
+      if (isRefuted(readPressed(diary, 'data-diary-completion'), box)) {
+        keepInPlace(box, () => {
+          press(diary, 'data-diary-completion', [])
+          accept()
+        })
+      }
+    })
+  }
+
   const save = session.querySelector<HTMLElement>('[data-execution-save-session]')
   if (save) bindSaveButton(save, session)
 }
@@ -100,6 +111,11 @@ function answerForBlocks(diary: HTMLElement, session: HTMLElement, completion: s
   for (const facts of session.querySelectorAll<HTMLDetailsElement>('.mobile-execution-row-details')) {
     facts.open = true
   }
+}
+
+/** Whether a box pressed by hand makes the answer for the whole session untrue: without one, the ticks speak for it. */
+function isRefuted([answer]: readonly string[], { checked }: HTMLInputElement): boolean {
+  return answer === (checked ? 'missed' : 'completed')
 }
 
 function isTicked({ checked }: HTMLInputElement): boolean {

@@ -103,6 +103,19 @@ test.each<[string, string[], boolean[]]>([
   expect(ticks()).toEqual(boxes)
 })
 
+test.each([
+  ['completed', ['exerciseCompleted:squat'], 'partial'],
+  ['completed', ['exerciseCompleted:squat', 'exerciseCompleted:squat'], 'completed'],
+  ['missed', ['completed'], 'partial'],
+  ['modified', ['completed'], 'modified'],
+])('%s is said, then %j pressed by hand: the session was %s', (answer, boxes, completion) => {
+  draw()
+  press(answer)
+  for (const name of boxes) find(`[name="${name}"]`).click()
+  expect(read()?.completion).toBe(completion)
+  expect(loadFormDraft(scope)?.['completionChosen']).toBe(answer === 'modified')
+})
+
 it('lets "nothing" stand alone among what got in the way', () => {
   draw()
   press('fatigue')
