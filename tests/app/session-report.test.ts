@@ -146,10 +146,10 @@ it('leaves the report alone that is opened for editing while another is saved', 
   expect(app.has(`${first} ${SAVE}`)).toBe(true)
 })
 
-it('offers to send a report at hand only once the session is over', async () => {
+it('offers to send a report at hand only once the session is over, and takes nothing away from under a finger', async () => {
   const app = await openSession()
   const boxes = [...document.querySelectorAll<HTMLInputElement>('[data-execution-form] [type="checkbox"]')]
-  const isAtHand = () => app.has(`${SAVE}.is-at-hand`)
+  const isAtHand = () => app.has(`.is-at-hand > ${SAVE}`)
   expect(boxes.length).toBeGreaterThan(1)
   for (const box of boxes) {
     expect(isAtHand()).toBe(false)
@@ -157,13 +157,16 @@ it('offers to send a report at hand only once the session is over', async () => 
   }
   expect(isAtHand()).toBe(true)
   boxes[0]?.click()
-  expect(isAtHand()).toBe(false)
-  await app.press('[data-diary-completion="partial"]')
   expect(isAtHand()).toBe(true)
 
   await app.close()
   await app.open()
   await openCard(app)
+  expect(isAtHand()).toBe(false)
+  await app.press('[data-diary-completion="partial"]')
+  expect(isAtHand()).toBe(true)
+  await app.press(SAVE)
+  await app.press('[data-execution-edit-session]')
   expect(isAtHand()).toBe(true)
 })
 

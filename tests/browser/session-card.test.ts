@@ -62,11 +62,11 @@ test('the line that an athlete is writing lies over the button that sends the re
   await expect.poll(isLastLineSeen).toBe(true)
 })
 
-test('the button that sends a report lets a press through while it comes over another answer', async () => {
+test('a press that was on its way when the button that sends a report came to hand hits nothing', async () => {
   const { page } = await run.visit({ as: 'athlete' })
   await openResults(page)
   await page.locator(HEAD).nth(1).click()
-  const isCovered = (isPressed: boolean) => {
+  const readHit = (isPressed: boolean) => {
     const card = document.querySelector('[data-execution-session-key][open]')
     const [answer, save] = ['[data-diary-completion]', '[data-execution-save-session]'].map(hook =>
       card?.querySelector<HTMLElement>(hook),
@@ -76,10 +76,11 @@ test('the button that sends a report lets a press through while it comes over an
       answer?.click()
     }
     const { left = 0, top = 0 } = save?.getBoundingClientRect() ?? {}
-    return save?.contains(document.elementFromPoint(left + 20, top + 20))
+    const hit = document.elementFromPoint(left + 20, top + 20)
+    return hit?.closest('button, label, input, select, textarea, summary, fieldset')?.textContent
   }
-  expect(await page.evaluate(isCovered, true)).toBe(false)
-  await expect.poll(() => page.evaluate(isCovered, false)).toBe(true)
+  expect(await page.evaluate(readHit, true)).toBeUndefined()
+  await expect.poll(() => page.evaluate(readHit, false)).toBe('Сохранить тренировку')
 })
 
 test('the head of a card stays under the finger while another card closes above it', async () => {

@@ -66,18 +66,18 @@ function bindDiary(diary: HTMLElement, session: HTMLElement): void {
   }
 
   const save = session.querySelector<HTMLElement>('[data-execution-save-session]')
-  if (save) bindSaveButton(save, session)
+  if (save?.parentElement) bindSaveButton(save, save.parentElement, session)
 }
 
-/** Between two sets the button that sends the report waits at the end of the card. */
-function bindSaveButton(save: HTMLElement, session: HTMLElement): void {
-  const bringToHand = () => save.classList.toggle('is-at-hand', isSessionOver(session))
+/** Between two sets the button that sends the report waits at the end of the card; once at hand, it stays there. */
+function bindSaveButton(save: HTMLElement, place: HTMLElement, session: HTMLElement): void {
+  const isAtHand = () => place.classList.contains('is-at-hand')
+  const bringToHand = () => place.classList.toggle('is-at-hand', isAtHand() || isSessionOver(session))
   bringToHand()
   for (const event of ['click', 'change']) {
     session.addEventListener(event, () => {
-      const wasAtHand = save.classList.contains('is-at-hand')
-      if (!bringToHand() || wasAtHand) return
-      // It may come over another answer that a finger is on its way to, and lets that press through.
+      if (isAtHand() || !bringToHand()) return
+      // A finger may be on its way to the answer that the button comes over: neither of them takes its press.
       save.style.pointerEvents = 'none'
       setTimeout(() => save.style.removeProperty('pointer-events'), REACTION_MS)
     })

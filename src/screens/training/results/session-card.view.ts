@@ -171,5 +171,7 @@ function renderQueuedNote({ status, queued }: SessionReportState): Markup {
 
 function renderSaveButton(state: SessionCardState, key: string, isSaved: boolean): Markup {
   const label = isSaved ? 'Сохранить изменения тренировки' : 'Сохранить тренировку'
-  return html`<button class="primary-action" type="button" data-execution-save-session ${lockWhileBusy(state.isBusy)}>${renderSaveLabel(key, label)}</button>`
+  return html`<div class="stack session-save ${isSaved && 'is-at-hand'}">
+    <button class="primary-action" type="button" data-execution-save-session ${lockWhileBusy(state.isBusy)}>${renderSaveLabel(key, label)}</button>
+  </div>`
 }
