@@ -154,8 +154,7 @@ export function isSameWorkout(left: DeviceWorkout, right: DeviceWorkout): boolea
 
 function isCopyOfOneSource(left: DeviceWorkout, right: DeviceWorkout): boolean {
   return (
-    getDeviceWorkoutDisplayKey(left) === getDeviceWorkoutDisplayKey(right) ||
-    (left.athleteId === right.athleteId && areMirroredWorkouts(left, right))
+    getDeviceWorkoutDisplayKey(left) === getDeviceWorkoutDisplayKey(right) || areMirroredWorkouts(left, right)
   )
 }
 

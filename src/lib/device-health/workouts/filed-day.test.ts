@@ -10,6 +10,7 @@ const filed = makeWorkout({ id: 'wrestling', entryDate: '2025-03-10', ...EVENING
 it.each<[string, Partial<DeviceWorkout>, string]>([
   ['the same record, grown since', { endTime: '2025-03-10T17:00:00Z' }, '2025-03-10'],
   ['what the watch says of it', { id: 'file 7', provider: 'direct-watch' }, '2025-03-10'],
+  ['the copy of another application', { id: 'copy', startTime: '2025-03-10T15:00:05Z' }, '2025-03-10'],
   ['the next training of the same source', { id: 'run', startTime: '2025-03-10T16:40:00Z' }, '2025-03-11'],
   ['a team-mate’s', { athleteId: 'boris', provider: 'direct-watch' }, '2025-03-11'],
 ])('after a landing: %s', (_, fields, day) => {

@@ -3,20 +3,18 @@
  * as a part of the new day, and its plan and its report are on the old one.
  */
 import type { DeviceHealthPayload, DeviceWorkout } from '../../../types/device-health'
-import { isSameTraining, sumUpWorkouts } from './one-training'
-
-type Filed = Pick<
-  DeviceWorkout,
-  'athleteId' | 'endTime' | 'entryDate' | 'provider' | 'sourceWorkoutId' | 'startTime'
->
+import { areMirroredWorkouts } from './mirrored-workouts'
+import { isSameTraining, sumUpWorkouts, type WorkoutRecord } from './one-training'
 
 /** Where the training stands already, whichever source has told of it; as it was read when nobody knows it. */
-export function findFiledDay(known: readonly Filed[], workout: Filed): string {
-  const isSameRecord = (other: Filed) =>
+export function findFiledDay(known: readonly WorkoutRecord[], workout: WorkoutRecord): string {
+  const isSameRecord = (other: WorkoutRecord) =>
     other.athleteId === workout.athleteId &&
     other.provider === workout.provider &&
     other.sourceWorkoutId === workout.sourceWorkoutId
-  const held = known.find(isSameRecord) ?? known.find(other => isSameTraining(other, workout))
+  const isSame = (other: WorkoutRecord) =>
+    isSameTraining(other, workout) || areMirroredWorkouts(other, workout)
+  const held = known.find(isSameRecord) ?? known.find(isSame)
   return held?.entryDate ?? workout.entryDate
 }
 

@@ -1,7 +1,6 @@
-import type { DeviceWorkout } from '../../../types/device-health'
 import { isPositiveNumber } from '../../text'
 import { readDeviceHealthRawText } from '../device-health-values'
-import { getWorkoutMinutes } from './one-training'
+import { getWorkoutMinutes, type WorkoutRecord } from './one-training'
 
 const MINUTE_MS = 60_000
 
@@ -9,19 +8,19 @@ const MINUTE_MS = 60_000
  * Whether two workouts are copies of one: a phone's health store holds a workout once from the watch's own app and
  * again from every app that passes it on. Not every record of Health Connect tells which app has written it.
  */
-export function areMirroredWorkouts(left: DeviceWorkout, right: DeviceWorkout): boolean {
+export function areMirroredWorkouts(left: WorkoutRecord, right: WorkoutRecord): boolean {
   const areOfHealthConnect = left.provider === 'health-connect' && right.provider === 'health-connect'
   return areOfHealthConnect ? areSameKindAndCourse(left, right) : areMirroredAppleHealthWorkouts(left, right)
 }
 
-export function areMirroredAppleHealthWorkouts(left: DeviceWorkout, right: DeviceWorkout): boolean {
+export function areMirroredAppleHealthWorkouts(left: WorkoutRecord, right: WorkoutRecord): boolean {
   if (left.provider !== 'apple-health' || right.provider !== 'apple-health') return false
   if (getAppleHealthWorkoutSourceIdentity(left) === getAppleHealthWorkoutSourceIdentity(right)) return false
   return areSameKindAndCourse(left, right)
 }
 
-function areSameKindAndCourse(left: DeviceWorkout, right: DeviceWorkout): boolean {
-  if (left.entryDate !== right.entryDate || left.workoutType !== right.workoutType) return false
+function areSameKindAndCourse(left: WorkoutRecord, right: WorkoutRecord): boolean {
+  if (left.athleteId !== right.athleteId || left.workoutType !== right.workoutType) return false
 
   const startsApart = Math.abs(Date.parse(left.startTime) - Date.parse(right.startTime))
   const endsApart = Math.abs(Date.parse(left.endTime) - Date.parse(right.endTime))
@@ -36,7 +35,7 @@ function areSameKindAndCourse(left: DeviceWorkout, right: DeviceWorkout): boolea
 }
 
 /** The app that wrote the workout, as far as the record tells. */
-export function getAppleHealthWorkoutSourceIdentity(workout: DeviceWorkout): string {
+export function getAppleHealthWorkoutSourceIdentity(workout: WorkoutRecord): string {
   const source =
     readDeviceHealthRawText(workout.rawPayload, 'sourceBundleIdentifier') ?? workout.sourceDevice?.trim()
   return source ? source.toLowerCase() : workout.sourceWorkoutId

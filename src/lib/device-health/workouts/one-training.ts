@@ -42,7 +42,7 @@ function compareTimes(left: Time, right: Time): Record<'longer' | 'shared' | 'sh
   }
 }
 
-type WorkoutRecord = Omit<DeviceWorkout, 'samples'>
+export type WorkoutRecord = Omit<DeviceWorkout, 'samples'>
 
 /**
  * What two records of one source make together: the later one, with what only the former knows. What is left of a
