@@ -22,7 +22,7 @@ interface WorkoutSelect {
 /** Chooses the workout that confirms a part of the plan. The operation that links the two reads all of it here. */
 export function renderDeviceWorkoutSelect(select: WorkoutSelect): Markup {
   const { assignedBlockIds, assignedExerciseId, assignedPlanId, group, label, noneLabel } = select
-  // A workout that stands for one row only can still be chosen for the whole session.
+  // What is tied in part is an entry of its own, so that the whole as well as none can be chosen.
   const linkedWorkout = group.isFullyLinked ? group.linkedWorkout : null
   // Two parts of a day may be tied to the records that two sources have of one training.
   const chosen =
@@ -35,6 +35,7 @@ export function renderDeviceWorkoutSelect(select: WorkoutSelect): Markup {
     data-device-workout-link-ids="${group.links.map(({ id }) => id).join(',')}"
     ${assignedExerciseId && html`data-device-workout-exercise-id="${assignedExerciseId}"`}
   >
+    ${group.isPartiallyLinked && html`<option value="partial" selected disabled>Частично</option>`}
     <option value="">${noneLabel}</option>
     ${select.workouts.map(
       workout =>

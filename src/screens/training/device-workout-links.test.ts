@@ -82,13 +82,15 @@ it('shows what each part of the plan is tied to', () => {
   const none = ['не привязано', '']
 
   draw([linkOf('warm-up')])
-  expect(read()).toEqual([linked, none, ['частично', '']])
+  // Both all and none of it can still be chosen.
+  const partial = ['частично', 'partial']
+  expect(read()).toEqual([linked, none, partial])
   // The squat is a block of one exercise, which has links of its own.
   draw([linkOf('warm-up'), linkOf('squat')])
   expect(read()).toEqual([linked, none, linked])
   draw([linkOf('squat', 'back squat')])
   expect(read()).toEqual([none, linked, none])
   draw([linkOf('warm-up'), other])
-  expect(read()).toEqual([linked, none, ['частично', '']])
+  expect(read()).toEqual([linked, none, partial])
   expect(document.body.textContent).toContain('всё связано с планом')
 })
