@@ -1,5 +1,6 @@
 /** What every merge of a read into the snapshot shares: a read replaces the slice it speaks for, no more. */
 import { todayValue } from '../lib/dates'
+import { remember } from '../lib/remember'
 import { normalizeAssignedSessionProjection } from '../lib/training/session-cancellation'
 import type { MobileDataSnapshot } from '../types/snapshot'
 import type { AssignedPlan, ExecutionResult, PrescriptionChange } from '../types/training'
@@ -46,10 +47,13 @@ export function mergePrescriptionFeed(
 export function createResultDating(
   ...planLists: readonly (readonly AssignedPlan[])[]
 ): (result: ExecutionResult) => string | undefined {
-  const days = new Map<string, string>()
-  for (const plan of planLists.flat()) if (!days.has(plan.id)) days.set(plan.id, plan.day.dayDate)
-  return result => result.trainingDate ?? days.get(result.assignedPlanId)
+  return ({ assignedPlanId, trainingDate }) =>
+    trainingDate ?? planLists.map(plans => daysById(plans).get(assignedPlanId)).find(day => day !== undefined)
 }
+
+const daysById = remember(
+  (plans: readonly AssignedPlan[]) => new Map([...plans].reverse().map(({ id, day }) => [id, day.dayDate])),
+)
 
 /** A plan that the server no longer lists as active: its day is over, or somebody has taken it off. */
 export function toElapsedPlan(plan: AssignedPlan): AssignedPlan {

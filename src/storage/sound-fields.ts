@@ -3,8 +3,19 @@ import { isRecord } from '../lib/guards'
 /** Checks for records that came from outside, put together from one for each field. */
 export type Check = (value: unknown) => boolean
 
-export function keepSound<Item>(items: readonly Item[], isSound: Check): Item[] {
-  return Array.isArray(items) ? items.filter(isSound) : []
+/** Each answer goes through a whole season of records: those that have passed are never changed in place. */
+const passed = new WeakMap<Check, WeakSet<object>>()
+
+export function keepSound<Item extends object>(items: readonly Item[], isSound: Check): Item[] {
+  if (!Array.isArray(items)) return []
+  const known = passed.get(isSound) ?? new WeakSet()
+  passed.set(isSound, known)
+  return items.filter(item => {
+    if (known.has(item)) return true
+    if (!isSound(item)) return false
+    known.add(item)
+    return true
+  })
 }
 
 /** A record whose named fields pass their checks. */

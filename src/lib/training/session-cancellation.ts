@@ -1,6 +1,7 @@
 import type { MobileDataSnapshot } from '../../types/snapshot'
 import type { AssignedPlan, AssignedSession } from '../../types/training'
 import { compareText } from '../compare-text'
+import { remember } from '../remember'
 
 /** The latest status of a session whose status ever changed. */
 export interface SessionStatusNotice {
@@ -22,16 +23,21 @@ export function getPlanSessionsWithHistory(plan: AssignedPlan): AssignedSession[
 }
 
 /** The same plan with each session in the one list that its status names, a restored one at its old place. */
-export function normalizeAssignedSessionProjection(plan: AssignedPlan): AssignedPlan {
-  const sessions = getPlanSessionsWithHistory(plan).sort((left, right) => left.orderIndex - right.orderIndex)
-  return {
-    ...plan,
-    day: {
-      ...plan.day,
-      sessions: sessions.filter(session => session.status !== 'cancelled'),
-      cancelledSessions: sessions.filter(session => session.status === 'cancelled'),
-    },
-  }
+export const normalizeAssignedSessionProjection = remember((plan: AssignedPlan): AssignedPlan => {
+  const all = getPlanSessionsWithHistory(plan).sort((left, right) => left.orderIndex - right.orderIndex)
+  const sessions = all.filter(session => session.status !== 'cancelled')
+  const cancelledSessions = all.filter(session => session.status === 'cancelled')
+  // What was worked out of the plan stays true with it.
+  const isSplit =
+    isSameList(plan.day.sessions, sessions) && isSameList(plan.day.cancelledSessions, cancelledSessions)
+  return isSplit ? plan : { ...plan, day: { ...plan.day, sessions, cancelledSessions } }
+})
+
+function isSameList(
+  list: readonly AssignedSession[] | undefined,
+  other: readonly AssignedSession[],
+): boolean {
+  return list?.length === other.length && list.every((session, index) => session === other[index])
 }
 
 /** Puts the plan that answers a status change in place of its stored copies. */
