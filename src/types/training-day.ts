@@ -33,6 +33,7 @@ export type LoadSource = 'correction' | 'athlete' | 'device' | 'mark' | 'none'
 export interface ExecutionBlockItem {
   block: AssignedBlock
   plan: AssignedPlan
+  sessionId: string
   sessionName: string
   sessionDeviceLinkMode?: string
 }
@@ -102,6 +103,8 @@ export interface CoachDayExerciseRow {
 export interface CoachDayBlockRow extends Pick<AssignedBlock, 'name' | 'notes' | 'blockType' | 'rowKind'> {
   assignedPlanId: string
   assignedBlockId: string
+  /** Two sessions of a day may bear the same name. */
+  sessionId: string
   sessionName: string
   sessionDeviceLinkMode?: string
   target: string

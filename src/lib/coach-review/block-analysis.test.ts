@@ -6,6 +6,7 @@ const rowOf = (name: string, fields: Partial<CoachDayBlockRow> = {}): CoachDayBl
   assignedPlanId: 'plan',
   assignedBlockId: 'block',
   name,
+  sessionId: 'session',
   sessionName: '',
   target: '',
   plannedLoad: 0,

@@ -17,7 +17,7 @@ import { getExerciseResult } from './training-records'
 export function toCoachDayBlockRow(fact: BlockFact, language: CopyLanguage): CoachDayBlockRow | null {
   const { isActive, item, plannedLoad, result, status } = fact
   if (status === null) return null
-  const { block, plan, sessionName } = item
+  const { block, plan, sessionId, sessionName } = item
   const cancelled = isActive ? null : sessionCancellationCopy[language].cancelled
   const exercises = getSortedBlockExercises(block).filter(
     ({ id }) => isActive || getExerciseResult(result, id) || fact.exercises.get(id) === 'completed',
@@ -27,6 +27,7 @@ export function toCoachDayBlockRow(fact: BlockFact, language: CopyLanguage): Coa
     ...pickPresent(item, ['sessionDeviceLinkMode']),
     assignedPlanId: plan.id,
     assignedBlockId: block.id,
+    sessionId,
     sessionName: cancelled ? `${sessionName} · ${cancelled}` : sessionName,
     target: cancelled ?? formatBlockTarget(block),
     plannedLoad: cancelled ? 0 : plannedLoad,

@@ -26,7 +26,13 @@ test('lists the blocks of cancelled sessions only when asked to', () => {
   const cancelled = sessionOf([blockOf('cancelled')], { status: 'cancelled' })
   const plan = planOf({ sessions: [active], cancelledSessions: [cancelled] })
   expect(getExecutionBlockItems([plan])).toEqual([
-    { block: active.blocks[0], plan, sessionName: 'Вечер', sessionDeviceLinkMode: 'block' },
+    {
+      block: active.blocks[0],
+      plan,
+      sessionId: active.id,
+      sessionName: 'Вечер',
+      sessionDeviceLinkMode: 'block',
+    },
   ])
   expect(getExecutionBlockItems([plan], true).map(item => item.block.id)).toEqual(['active', 'cancelled'])
 })

@@ -95,7 +95,7 @@ export function toBlockItem(
   session: AssignedSession,
   block: AssignedBlock,
 ): ExecutionBlockItem {
-  const item: ExecutionBlockItem = { block, plan, sessionName: session.name }
+  const item: ExecutionBlockItem = { block, plan, sessionId: session.id, sessionName: session.name }
   if (session.deviceLinkMode !== undefined) item.sessionDeviceLinkMode = session.deviceLinkMode
   return item
 }

@@ -36,14 +36,24 @@ describe('what a coach can link a workout to', () => {
     ['nothing in a session of rest and notes', undefined, ['recovery', 'note'], []],
   ])('%s', (_, mode, rowKinds, expected) => {
     const rows = rowKinds.map((rowKind, index) => ({
-      assignedPlanId: 'plan',
-      assignedBlockId: String(index),
-      name: `row ${index}`,
+      ...rowOf(index),
       rowKind,
-      sessionName: 'morning',
       ...(mode && { sessionDeviceLinkMode: mode }),
     }))
-    const targets = getCoachDeviceWorkoutLinkGroups(rows)
-    expect(targets.map(target => target.assignedBlockIds.join())).toEqual(expected)
+    expect(readTargets(rows)).toEqual(expected)
   })
+
+  it('each of two sessions that bear the same name', () => {
+    expect(readTargets([rowOf(0), { ...rowOf(1), sessionId: 'evening' }])).toEqual(['0', '1'])
+  })
+
+  const rowOf = (index: number) => ({
+    assignedPlanId: 'plan',
+    assignedBlockId: String(index),
+    name: `row ${index}`,
+    sessionId: 'morning',
+    sessionName: 'На ковре',
+  })
+  const readTargets = (rows: Parameters<typeof getCoachDeviceWorkoutLinkGroups>[0]) =>
+    getCoachDeviceWorkoutLinkGroups(rows).map(target => target.assignedBlockIds.join())
 })

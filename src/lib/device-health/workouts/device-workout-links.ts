@@ -21,6 +21,7 @@ type LinkableRow = Pick<
   | 'name'
   | 'notes'
   | 'rowKind'
+  | 'sessionId'
   | 'sessionName'
   | 'sessionDeviceLinkMode'
 >
@@ -82,7 +83,7 @@ export function getDeviceWorkoutLinkedExerciseIdsByBlock(
 export function getCoachDeviceWorkoutLinkGroups<Row extends LinkableRow>(
   blocks: readonly Row[],
 ): DeviceWorkoutLinkTarget<Row>[] {
-  const sessions = groupBy(blocks, row => `${row.assignedPlanId}:${row.sessionName}`)
+  const sessions = groupBy(blocks, row => `${row.assignedPlanId}:${row.sessionId}`)
   return [...sessions].flatMap(([id, rows]) => {
     const linkable = rows.filter(isDeviceWorkoutLinkablePlanBlock)
     const [first] = rows

@@ -22,7 +22,7 @@ const strength = blockOf('strength', { exercises: [press, squat] })
 
 function itemOf(block: AssignedBlock) {
   const plan = planOf([block])
-  return { block, plan, sessionName: 'Утро' }
+  return { block, plan, sessionId: 'morning', sessionName: 'Утро' }
 }
 
 function drawForm(block: AssignedBlock, result: ExecutionResult | null, isLocked = false): void {

@@ -105,7 +105,7 @@ function renderContent(
     ${isCorrected && html`<p class="note" role="status">Тренер исправил отчёт: ${getExecutionDayStatusLabel(outcome).toLowerCase()}.</p>`}
     ${blocks.map(block =>
       renderExecutionBlockForm(
-        { block, plan, sessionName: session.name },
+        { block, plan, sessionId: session.id, sessionName: session.name },
         getExecutionResultForBlock(shown, plan.id, block.id),
         options,
       ),
