@@ -27,11 +27,13 @@ it('calls a session off, unless another coach was faster', async () => {
 it.each([
   [STATUS_CHANGE, `${STATUS_FORM} .danger-action`, 'Алина Соколова, 11 мар. 2026 г., Сила: ноги и хват.'],
   ['DELETE /plans/assigned/*', '[data-remove-assigned-plan]', 'Алина Соколова, 11 мар. 2026 г.'],
+  [EXERCISE_CHANGE, `${EDITOR} .primary-action`, 'Алина Соколова, 11 мар. 2026 г.'],
 ])(
   'tells a coach who has gone on to the next athlete what has failed: %s',
   async (request, button, subject) => {
     const app = await openFirstSession()
     vi.stubGlobal('confirm', () => true)
+    await app.fill(`${EDITOR} [name=targetSets]`, '7')
     const answer = app.server.hold(request, 503)
     await app.press(button)
     await app.fill('[data-athlete-select]', 'athlete-ilya')

@@ -27,11 +27,15 @@ export function beginConfirmedWrite(
  * it has not happened. Reads that began before the confirmation are told to drop their answers.
  */
 export class ConfirmedWrite {
+  private readonly athleteId: string | null
+
   constructor(
     private readonly app: MobileApp,
     readonly operation: UserOperation,
     private readonly subject: string,
-  ) {}
+  ) {
+    this.athleteId = app.state.selectedAthleteId
+  }
 
   /** Call it with the answer in hand. False: somebody else is signed in by now, and nothing is to be done. */
   outdateReads(): boolean {
@@ -48,11 +52,9 @@ export class ConfirmedWrite {
   fail(error: string): void {
     const { app, operation, subject } = this
     if (!operation.owner.isCurrent()) return
-    const isLeft = !operation.isInView()
-    operation.end({}, { error, message: null })
-    if (isLeft && subject) {
-      app.updateInBackground({ error: `Не подтверждено: ${subject} ${error}`, message: null })
-    }
+    const isLeft = !operation.isInView() || app.state.selectedAthleteId !== this.athleteId
+    if (isLeft && subject) operation.end({ error: `Не подтверждено: ${subject} ${error}`, message: null })
+    else operation.end({}, { error, message: null })
   }
 }
 

@@ -154,7 +154,10 @@ export class PlanEditActions {
     const clearDraft = captureBoundFormDraft(form)
     const saveKey = assignedExerciseSaveKey(app, scope)
     app.assignedExerciseSavesInFlight.set(saveKey, app.sessionGeneration)
-    const write = beginConfirmedWrite(app, 'updateAssignedExercise', { describeView: () => null })
+    const write = beginConfirmedWrite(app, 'updateAssignedExercise', {
+      describeView: () => null,
+      subject: describeSubject(app.state, id),
+    })
     const { api } = write.operation.owner
     try {
       // While a field was in use the page was not refreshed, and the answer to the last attempt may have been lost.
