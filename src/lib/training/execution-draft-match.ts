@@ -64,10 +64,14 @@ export function createSentDraft(report: SentReport): FormDraftFields {
   return fields
 }
 
-/** Minutes and effort that the form leaves open are filled from the diary of the session. */
+/**
+ * Minutes and effort that the form leaves open are filled from the diary of the session; of one done with changes all
+ * is reported as done, ticked or not.
+ */
 function isTakenFromDiary(name: string, value: string | boolean, { notes }: SentReport): boolean {
-  if (value !== '') return false
+  if (typeof value === 'string' && value !== '') return false
   const diary = typeof notes === 'string' ? parseAthleteSessionDiary(notes) : null
+  if (typeof value === 'boolean') return diary?.completion === 'modified'
   if (name === 'durationMinutes') return typeof diary?.actualDurationMinutes === 'number'
   return name === 'rpe' && typeof diary?.actualRpe === 'number'
 }

@@ -105,6 +105,12 @@ it('clears the tick of a block in a session that was done in part once it has ar
   expect(clear([reportOf('throws', { notes, completed: false })], drafts, drafts)).toEqual([])
 })
 
+it('clears what was unticked in a session done with changes, of which no tick is sent', () => {
+  const notes = serializeAthleteSessionDiary({ completion: 'modified' })
+  const drafts = { ...TYPED, throws: { completed: false } }
+  expect(clear([reportOf('throws', { notes })], drafts, drafts)).toEqual(['throws'])
+})
+
 function addAcknowledgement(notes: string): string {
   return serializeAthleteSessionDiary({
     ...parseAthleteSessionDiary(notes),
