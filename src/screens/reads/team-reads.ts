@@ -4,6 +4,7 @@ import { hasActiveEditableControl } from '../../lib/forms'
 import { isCoachRole } from '../../lib/selection'
 import type { TrainingDomain } from '../../types/snapshot'
 import type { MobileApp } from '../app/mobile-app'
+import { readEach, storeOnce } from '../common/many-reads'
 import type { ScreenId } from '../common/state'
 import { FULL_DATA_REFRESH_INTERVAL_MS, isWithinLast } from './refresh-intervals'
 
@@ -59,17 +60,18 @@ export class TeamReads {
 
     this.isReading = true
     try {
-      if (!this.isFresh(selectedDayDate, PLANS, FULL_DATA_REFRESH_INTERVAL_MS)) {
-        await this.readWholeTeam(selectedDayDate, PLANS, isWanted)
-      }
-      // The chosen athlete's day is read by itself.
-      const others = data.athletes.filter(({ athleteId }) => athleteId !== selectedAthleteId)
-      await this.readDay(selectedDayDate, others, ['execution', 'readiness', 'diary'], isWanted, draw)
-      draw()
-      await this.readPastDay(isWanted)
+      await storeOnce(app, async () => {
+        if (!this.isFresh(selectedDayDate, PLANS, FULL_DATA_REFRESH_INTERVAL_MS)) {
+          await this.readWholeTeam(selectedDayDate, PLANS, isWanted)
+        }
+        // The chosen athlete's day is read by itself.
+        const others = data.athletes.filter(({ athleteId }) => athleteId !== selectedAthleteId)
+        await this.readDay(selectedDayDate, others, ['execution', 'readiness', 'diary'], isWanted, draw)
+        draw()
+        await this.readPastDay(isWanted)
+      })
     } finally {
       this.isReading = false
-      if (owner.isCurrent() && app.state.data !== data) app.changeData(present => present)
     }
     // The day that the coach has gone on to need not wait for the next tick.
     if (owner.isCurrent() && !isSameView()) this.read()
@@ -106,24 +108,18 @@ export class TeamReads {
     isWanted: () => boolean,
     afterEach = () => {},
   ): Promise<void> {
-    const waiting = [...athletes]
     const team: TeamAnswers = {}
-    const readWaiting = async () => {
-      for (let next = waiting.shift(); next && isWanted(); next = waiting.shift()) {
-        const { athleteId } = next
-        const later = { isShownLater: true, isStoredLater: true }
-        await this.app.reads.refreshTrainingData({
-          athleteId,
-          entryDate,
-          domains,
-          planMode: 'day',
-          team,
-          ...later,
-        })
-        if (isWanted()) afterEach()
-      }
-    }
-    await Promise.all(Array.from({ length: MOST_READS }, readWaiting))
+    await readEach(athletes, MOST_READS, isWanted, async ({ athleteId }) => {
+      await this.app.reads.refreshTrainingData({
+        athleteId,
+        entryDate,
+        domains,
+        isOneOfMany: true,
+        planMode: 'day',
+        team,
+      })
+      if (isWanted()) afterEach()
+    })
   }
 
   private isFresh(day: string, domains: readonly TrainingDomain[], interval: number): boolean {

@@ -33,10 +33,8 @@ interface TrainingReadOptions {
   domains?: readonly TrainingDomain[]
   force?: boolean
   team?: TeamAnswers | undefined
-  /** The caller stores what has come of many reads at once: each copy takes a phone a tenth of a second. */
-  isStoredLater?: boolean
-  /** The caller also draws the page, once for all of them. */
-  isShownLater?: boolean
+  /** The caller stores and shows at once what many reads have brought: each copy takes a phone a tenth of a second. */
+  isOneOfMany?: boolean
 }
 
 /** One call of `refreshTrainingData`. */
@@ -46,8 +44,7 @@ interface ReadRun {
   scope: TrainingDataScope
   isForced: boolean
   team: TeamAnswers | undefined
-  isStoredLater: boolean
-  isShownLater: boolean
+  isOneOfMany: boolean
   /** `assignedSessionMutationGeneration` at the start. */
   mutation: number
   /** `trainingApplyGeneration` at the start. */
@@ -78,12 +75,15 @@ export class TrainingReadActions {
   /** Stores and shows data that has just come from the server. */
   applyTrainingSnapshot(
     snapshot: MobileDataSnapshot,
-    { isShownLater = false, isStoredLater = false }: TrainingReadOptions = {},
+    { isOneOfMany = false }: TrainingReadOptions = {},
   ): void {
     this.app.trainingApplyGeneration += 1
-    if (isStoredLater) this.app.setQuietly({ data: snapshot })
-    else this.app.changeData(() => snapshot)
-    if (!isShownLater) this.app.renderInBackground()
+    if (isOneOfMany) {
+      this.app.setQuietly({ data: snapshot })
+      return
+    }
+    this.app.changeData(() => snapshot)
+    this.app.renderInBackground()
   }
 
   /** Never fails: what could not be read stays as it is stored, and the next read tries again. */
@@ -106,8 +106,7 @@ export class TrainingReadActions {
       },
       isForced: options.force ?? false,
       team: options.team,
-      isStoredLater: options.isStoredLater ?? false,
-      isShownLater: options.isShownLater ?? false,
+      isOneOfMany: options.isOneOfMany ?? false,
       mutation,
       appliedBefore: app.trainingApplyGeneration,
       isWanted: () =>
@@ -120,7 +119,7 @@ export class TrainingReadActions {
     await Promise.all((options.domains ?? DEFAULT_DOMAINS).map(domain => this.joinOrRead(run, domain)))
     // Whoever waits for a day is told that it has not come.
     const isToldOtherwise = owner.isCurrent() && describeUnread(app.state) !== unread
-    if (isToldOtherwise && !run.isShownLater) app.renderInBackground()
+    if (isToldOtherwise && !run.isOneOfMany) app.renderInBackground()
   }
 
   loadPlanHistory(more = false, renderResult = true, force = false): Promise<void> {
@@ -240,14 +239,14 @@ export class TrainingReadActions {
   }
 
   /** An answer without anything new still tells that there is nothing, which the page may not have known. */
-  private noteCoverage({ isShownLater, scope }: ReadRun, domain: TrainingDomain, loadedAt: string): void {
+  private noteCoverage({ isOneOfMany, scope }: ReadRun, domain: TrainingDomain, loadedAt: string): void {
     const { app } = this
     const isKnown = () => isDayRead(app.state, scope.athleteId, scope.entryDate, domain)
     if (isKnown()) return
     const { data } = app.state
     const trainingCoverage = { ...data.trainingCoverage, [getTrainingDomainKey(scope, domain)]: loadedAt }
     app.setQuietly({ data: { ...data, trainingCoverage } })
-    if (!isShownLater && isKnown()) app.renderInBackground()
+    if (!isOneOfMany && isKnown()) app.renderInBackground()
   }
 }
 

@@ -3,6 +3,7 @@ import { getStandingStops } from '../../../lib/diary/coach-words'
 import { isDayRead } from '../../../lib/training/day-coverage'
 import type { TrainingDomain } from '../../../types/snapshot'
 import type { MobileApp } from '../../app/mobile-app'
+import { readEach, storeOnce } from '../../common/many-reads'
 
 const DOMAINS: readonly TrainingDomain[] = ['plans', 'execution']
 
@@ -22,30 +23,37 @@ export class CoachMessageActions {
    * athlete has only the reports of today, and every answer of the season would pass for a new one.
    */
   async readMessageDays(): Promise<void> {
-    if (this.isReading) return
-    let entryDate = this.findMissingDay()
-    if (!entryDate) return
-    this.isReading = true
+    if (this.isReading || !this.findMissingDay()) return
+    const { isCurrent } = this.app.captureSignedInUser()
     let shownStops = 0
-    while (entryDate) {
+    const readDay = async (entryDate: string) => {
       await this.app.reads.refreshTrainingData({
         domains: DOMAINS,
         entryDate,
-        isShownLater: true,
-        isStoredLater: true,
+        isOneOfMany: true,
         planMode: 'day',
       })
       // Its athlete may be on the way to the mat: it does not wait for the answers of a season.
       const stops = getStandingStops(this.app.state).length
       if (stops > shownStops) this.app.renderInBackground()
       shownStops = stops
-      const next = this.findMissingDay()
-      // A day that could not be read is for the next call, or a silent server would be asked without end.
-      entryDate = next === entryDate ? undefined : next
     }
-    this.isReading = false
-    this.app.changeData(data => data)
-    this.app.renderInBackground()
+    this.isReading = true
+    try {
+      await storeOnce(this.app, () => readEach(this.findMissingDays(), 1, isCurrent, readDay))
+    } finally {
+      this.isReading = false
+    }
+    if (isCurrent()) this.app.renderInBackground()
+  }
+
+  /** A day that could not be read is for the next call, or a silent server would be asked without end. */
+  private *findMissingDays(): Generator<string> {
+    let asked: string | undefined
+    for (let day = this.findMissingDay(); day && day !== asked; day = this.findMissingDay()) {
+      asked = day
+      yield day
+    }
   }
 
   private findMissingDay(): string | undefined {

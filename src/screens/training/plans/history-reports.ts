@@ -10,6 +10,7 @@ import { isWorkoutLink } from '../../../storage/sound-snapshot'
 import type { DeviceWorkoutLink } from '../../../types/device-health'
 import type { AssignedPlan } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
+import { readEach, storeOnce } from '../../common/many-reads'
 import type { SignedInUser } from '../../common/sign-in'
 import { describeHistoricalPlan, getVisibleAssignedPlanHistory } from './plan-history.view'
 
@@ -33,26 +34,19 @@ export async function readListedReports(app: MobileApp): Promise<void> {
 
   const owner = app.captureSignedInUser()
   const isWanted = () => owner.isCurrent() && app.getPlansUi() === plansUi
-  const readWaiting = async () => {
-    while (isWanted()) {
-      const plan = waiting.shift()
-      if (!plan) return
-      await app.reads.refreshTrainingData({
-        athleteId: plan.athleteId,
-        entryDate: plan.day.dayDate,
-        domains: ['execution'],
-        isShownLater: true,
-        isStoredLater: true,
-      })
-      if (isWanted() && isReported(app, plan) && isLeftOpen(app, plan)) await readLinks(app, owner, plan)
-    }
+  const readPlan = async (plan: AssignedPlan) => {
+    await app.reads.refreshTrainingData({
+      athleteId: plan.athleteId,
+      entryDate: plan.day.dayDate,
+      domains: ['execution'],
+      isOneOfMany: true,
+    })
+    if (isWanted() && isReported(app, plan) && isLeftOpen(app, plan)) await readLinks(app, owner, plan)
   }
-  await Promise.all(Array.from({ length: MOST_READS }, readWaiting))
+  await storeOnce(app, () => readEach(waiting, MOST_READS, isWanted, readPlan))
   // The answers that were on their way are dropped with the view: whoever comes back asks anew.
   if (!isWanted()) for (const id of asked) plansUi.askedReportIds.delete(id)
-  if (!owner.isCurrent() || app.state.data === data) return
-  app.changeData(present => present)
-  if (app.getPlansUi() !== plansUi) return
+  if (!isWanted() || app.state.data === data) return
   showOutcomes(app)
   if (asked.some(id => plansUi.openedHistoryIds.has(id))) app.renderInBackground()
 }
