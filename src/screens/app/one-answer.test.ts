@@ -131,6 +131,13 @@ const CASES: Record<string, Case> = {
     blocks: '0/3',
     load: '200',
   },
+  'done but for what readiness had taken out': {
+    data: session =>
+      reported({ ...planned, completion: 'completed' })({ ...session, blocks: session.blocks.slice(0, 1) }),
+    ...DONE,
+    blocks: '1/1',
+    load: '560',
+  },
   'reported as missed': { data: reported({ ...planned, completion: 'missed' }), ...MISSED },
   'not reported': MISSED,
   cancelled: { status: 'Тренировка отменена', exercises: '-', blocks: '-', load: '0' },
