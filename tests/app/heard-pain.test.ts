@@ -5,6 +5,7 @@ import { startApp, type TestApp } from './harness'
 
 const DAY = '2026-03-11'
 const YESTERDAY = '[data-coach-day-shift="-1"]'
+const TODAY = '[data-coach-day-shift=today]'
 const HALF_AN_HOUR = 30 * 60_000
 
 it('tells a coach in the morning how many pains of the last days wait, also those that come late', async () => {
@@ -32,6 +33,18 @@ it('tells a coach in the morning how many pains of the last days wait, also thos
   await app.fill('[data-coach-day-plan-date]', DAY)
   expect(app.text('.picker')).toMatch(/^Быстрый выбор \d/)
   expect(app.text('main')).toMatch(/Шея или голова.*Нужен ответ/)
+})
+
+it('tells a coach who has stayed with yesterday of a pain of today', async () => {
+  const app = await startApp({ as: 'coach' })
+  await app.press(YESTERDAY)
+  await reportPain(app, 'athlete')
+  await app.wait(70_000)
+  expect(app.text(TODAY)).toBe('Сегодня о боли: 1')
+  expect(app.text('[data-coach-day-shift="1"]')).toBe('Завтра')
+  await app.press(TODAY)
+  expect(app.text(TODAY)).toBe('Сегодня')
+  expect(app.text('[data-coach-priority-athlete=athlete-artyom]')).toContain('о боли')
 })
 
 /** The neck, and training stopped. */

@@ -32,24 +32,28 @@ export function renderCoachDayControl(
   const painDays = owed
     .filter(({ diary }) => diary.restriction !== null)
     .map(({ trainingDate }) => trainingDate)
-    .filter(day => day < today && day >= addDays(today, -PAIN_DAYS))
-  const painBefore = painDays.filter(day => day === dayBefore).length
-  const painElsewhere = painDays.filter(day => day !== dayBefore && day !== selectedDayDate).length
+    .filter(day => day !== selectedDayDate && day <= today && day >= addDays(today, -PAIN_DAYS))
+  // Each pain is told of once, beside the shortest way to its day.
+  const ways = new Map([
+    [dayBefore, '-1'],
+    [today, 'today'],
+  ])
+  const countPains = (way?: string) => painDays.filter(day => ways.get(day) === way).length
   const notice = `Это не сегодня · ${formatDayRelativeLabel(selectedDayDate)} · ${formatDate(selectedDayDate)}`
   return html`${athleteId === null && !isToday && html`<p class="note" data-other-day>${notice}</p>`}
   <section class="day-control" aria-label="Выбор дня спортсмена">
     <label>День <input type="date" value="${selectedDayDate}" data-coach-day-date></label>
     <div class="segmented">${STEPS.map(
       ([shift, label]) =>
-        html`<button class="${shift === 'today' && isToday && 'is-active'}" type="button" data-coach-day-shift="${shift}">${label}${shift === '-1' && painBefore > 0 && renderPain(painBefore)}</button>`,
+        html`<button class="${shift === 'today' && isToday && 'is-active'}" type="button" data-coach-day-shift="${shift}">${label}${renderPain(countPains(shift))}</button>`,
     )}</div>
-    <label class="picker">Быстрый выбор ${painElsewhere > 0 && renderPain(painElsewhere)} <select data-coach-day-plan-date>${options.map(
+    <label class="picker">Быстрый выбор ${renderPain(countPains())} <select data-coach-day-plan-date>${options.map(
       ({ date, label }) =>
         html`<option value="${date}" ${date === selectedDayDate && 'selected'}>${formatDate(date)} · ${label}</option>`,
     )}</select></label>
   </section>`
 }
 
-function renderPain(count: number): Markup {
-  return html` <small>о боли: ${count}</small>`
+function renderPain(count: number): Markup | null {
+  return count > 0 ? html` <small>о боли: ${count}</small>` : null
 }

@@ -12,7 +12,7 @@ import { FULL_DATA_REFRESH_INTERVAL_MS, isWithinLast } from './refresh-intervals
 const OVERVIEW_SCREENS: ReadonlySet<ScreenId> = new Set<ScreenId>(['dashboard', 'athletes', 'inbox'])
 const MOST_READS = 3
 
-/** A report of the evening, or one that has waited for a network, comes when nobody looks at its day any more. */
+/** A report of the evening, or one that has waited for a network, comes when nobody looks at its day. */
 const PAST_DAYS = 3
 const PAST_DAYS_INTERVAL_MS = 30 * 60_000
 /** What an inbox is made of: a report without its plan is not shown. */
@@ -28,7 +28,7 @@ export class TeamReads {
 
   constructor(private readonly app: MobileApp) {}
 
-  /** The shown day, then one of the last days whose time has come. */
+  /** The shown day, then one of the other days whose time has come. */
   async read(): Promise<void> {
     const { app } = this
     const { data, selectedAthleteId, selectedDayDate, selectedScreen, session } = app.state
@@ -68,7 +68,7 @@ export class TeamReads {
         const others = data.athletes.filter(({ athleteId }) => athleteId !== selectedAthleteId)
         await this.readDay(selectedDayDate, others, ['execution', 'readiness', 'diary'], isWanted, draw)
         draw()
-        await this.readPastDay(isWanted)
+        await this.readOtherDay(isWanted)
       })
     } finally {
       this.isReading = false
@@ -77,13 +77,17 @@ export class TeamReads {
     if (owner.isCurrent() && !isSameView()) this.read()
   }
 
-  private async readPastDay(isWanted: () => boolean): Promise<void> {
+  /** Today, while a coach has stayed with another day, and the last days. */
+  private async readOtherDay(isWanted: () => boolean): Promise<void> {
     const { app } = this
-    const days = Array.from({ length: PAST_DAYS }, (_, index) => addDays(todayValue(), -1 - index))
-    const { failedReads } = app.state.connection
+    const { connection, selectedDayDate } = app.state
+    const today = todayValue()
+    const days = Array.from({ length: PAST_DAYS + 1 }, (_, index) => addDays(today, -index))
     const due = days.find(day => {
-      const hasFailed = failedReads.some(path => path.includes(day))
-      return !this.isFresh(day, REPORTS, hasFailed ? FULL_DATA_REFRESH_INTERVAL_MS : PAST_DAYS_INTERVAL_MS)
+      if (day === today && day === selectedDayDate) return false
+      const hasFailed = connection.failedReads.some(path => path.includes(day))
+      const isSoon = day === today || hasFailed
+      return !this.isFresh(day, REPORTS, isSoon ? FULL_DATA_REFRESH_INTERVAL_MS : PAST_DAYS_INTERVAL_MS)
     })
     if (!due || !isWanted()) return
     const applied = app.trainingApplyGeneration
