@@ -1,4 +1,5 @@
 import type { MobileApiClient } from '../api/client'
+import { groupBy } from '../lib/lists'
 import { isHealthDataSyncAction } from '../privacy/health-data-consent'
 import { loadQueue } from '../storage/local-store'
 import type { PendingSyncAction, SyncFlushResult } from '../types/sync'
@@ -22,7 +23,7 @@ export interface SyncFlushOptions {
   isCurrent?: () => boolean
   /** Takes what the server has answered into the phone's copy, again and again as the pass goes on. */
   enter?: (answered: SyncFlushResult) => void
-  /** How many accepted writes a page that is closed may have to send again. */
+  /** How many answered writes a page that is closed may have to send again. */
   storeAfter?: number
   now?: number
 }
@@ -62,6 +63,7 @@ async function flushSyncQueueOnce(
   const directCount = countDirectWrites()
   const outcomes = new PassOutcomes(enter)
   let days = new ServerDays(client)
+  let answeredCount = 0
   for (const { id } of putFailedLast(loadQueue())) {
     if (isCurrent?.() === false) break
     // By now it may know of a record that an earlier write of this pass has made.
@@ -87,24 +89,21 @@ async function flushSyncQueueOnce(
     outcomes.add(outcome)
     // The server has refused no write: it would do the same to all others. The next pass begins with them.
     if (outcome.end === 'failed') break
-    const isStoreDue = outcome.end === 'accepted' && outcomes.acceptedCount % storeAfter === 0
-    if (isStoreDue && outcomes.store()) days = new ServerDays(client)
+    // Writes that are one question to their user are held one after another, and none of them alone.
+    if (outcome.end === 'held') continue
+    answeredCount += 1
+    if (answeredCount % storeAfter === 0 && outcomes.store()) days = new ServerDays(client)
   }
   return outcomes.finish()
 }
 
 /** One write that the server always fails at must not hold up all others. */
 function putFailedLast(queue: readonly PendingSyncAction[]): PendingSyncAction[] {
-  const conversations = new Map<string, PendingSyncAction[]>()
-  for (const action of queue) {
-    const conversation = getConversation(action)
-    conversations.set(conversation, [...(conversations.get(conversation) ?? []), action])
-  }
   const countAttempts = ({ attempts, status }: PendingSyncAction) => (status === 'invalid' ? 0 : attempts)
   const countAll = (actions: PendingSyncAction[]) => Math.max(...actions.map(countAttempts))
   // What a coach says stays in its order.
   const countOwn = (action: PendingSyncAction) => (action.kind === 'coach-diary' ? 0 : countAttempts(action))
-  return [...conversations.values()]
+  return [...groupBy(queue, getConversation).values()]
     .sort((one, other) => countAll(one) - countAll(other))
     .flatMap(actions => actions.sort((one, other) => countOwn(one) - countOwn(other)))
 }

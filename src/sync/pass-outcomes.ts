@@ -19,10 +19,6 @@ export class PassOutcomes {
 
   constructor(private readonly enter: ((answered: SyncFlushResult) => void) | undefined) {}
 
-  get acceptedCount(): number {
-    return this.#outcomes.filter(({ end }) => end === 'accepted').length
-  }
-
   add(outcome: ProcessedAction): void {
     this.#outcomes.push(outcome)
   }

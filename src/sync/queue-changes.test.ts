@@ -209,22 +209,22 @@ describe('a pass', () => {
     )
   })
 
-  it('stores what was accepted after every tenth write, and enters it into the copy before', async () => {
+  it('stores after every tenth answer what has become of the writes, and enters it into the copy before', async () => {
     const days = Array.from({ length: 13 }, (_, day) => readiness(1, `2026-02-${day + 10}`))
     enqueueActions(days)
     const entered: [number, number][] = []
     const held = heldAnswer()
-    const accepted = days.slice(0, 12).map(() => accept)
-    const pass = flush(clientWith(...accepted, held.answer), {
+    const answers = days.slice(0, 12).map((_, index) => (index === 4 ? fail(422) : accept))
+    const pass = flush(clientWith(...answers, held.answer), {
       enter: ({ syncedCount }) => entered.push([syncedCount, loadQueue().length]),
     })
-    await vi.waitFor(() => expect(loadQueue()).toHaveLength(3))
-    expect(entered).toEqual([[10, 13]])
+    await vi.waitFor(() => expect(loadQueue()).toHaveLength(4))
+    expect(entered).toEqual([[9, 13]])
     held.release(undefined)
-    expect(await pass).toMatchObject({ syncedCount: 13, queue: [] })
+    expect(await pass).toMatchObject({ syncedCount: 12, queue: [{ id: days[4]?.id, status: 'invalid' }] })
     expect(entered).toEqual([
-      [10, 13],
-      [3, 3],
+      [9, 13],
+      [3, 4],
     ])
   })
 

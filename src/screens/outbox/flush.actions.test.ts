@@ -53,14 +53,16 @@ it('has many check-ins in the copy before the page may be closed, ten in one cha
     const entry = { athleteId: 'anna', entryDate, explanation: [], score: 80, status: 'green' }
     server.answer('POST /readiness', { entry })
   }
-  server.hold('POST /readiness')
+  const last = server.hold('POST /readiness')
   const changeData = vi.spyOn(app, 'changeData')
-  app.queue.tryFlushQueue()
+  const flush = app.queue.tryFlushQueue()
   await settle(server)
   expect(changeData).toHaveBeenCalledTimes(1)
   expect(loadSnapshot(ATHLETE.id).readinessHistory).toHaveLength(10)
   expect(app.state.queue).toEqual(loadQueue())
   expect(loadQueue()).toMatchObject([{ body: { entryDate: days[10] } }])
+  last.release()
+  await flush
 })
 
 it('shows nobody a sent write that waits, should the same athlete sign in again meanwhile', async () => {
