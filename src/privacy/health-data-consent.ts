@@ -164,21 +164,32 @@ export function isHealthDataSyncAction(kind: SyncActionKind): boolean {
 }
 
 /**
+ * Asked before a write that has waited leaves the phone. What the phone's health store has given waits on until its user
+ * has said whose the phone is; on a team-mate's, only what their own watch has recorded is theirs.
+ */
+export function judgeHealthWrite(
+  consent: HealthDataConsent,
+  action: Pick<PendingSyncAction, 'body' | 'kind'>,
+): 'allowed' | 'waiting' | 'forbidden' {
+  if (!isHealthDataSyncAction(action.kind)) return 'allowed'
+  if (!isHealthDataConsentGranted(consent)) return 'forbidden'
+  if (!isPhoneForeign(consent) || isHeldByWatch(action)) return 'allowed'
+  return consent.phone === 'borrowed' ? 'forbidden' : 'waiting'
+}
+
+/**
  * Takes the owner's health data out of the queue, refused records included; without an owner everybody's. What their
- * `consent` allows stays: on a team-mate's phone that is what their own watch has recorded.
+ * `consent` does not forbid stays.
  */
 export function removeQueuedHealthDataActions(
   queue: readonly PendingSyncAction[],
   ownerUserId?: string,
   consent = createDefaultHealthDataConsent(),
 ): { removedCount: number; queue: PendingSyncAction[] } {
-  const isAllowed = (action: PendingSyncAction) =>
-    isHealthDataConsentGranted(consent) && (!isPhoneForeign(consent) || isHeldByWatch(action))
   const remaining = queue.filter(
     action =>
-      !isHealthDataSyncAction(action.kind) ||
       (ownerUserId && action.ownerUserId !== ownerUserId) ||
-      isAllowed(action),
+      judgeHealthWrite(consent, action) !== 'forbidden',
   )
   return { removedCount: queue.length - remaining.length, queue: remaining }
 }

@@ -2,6 +2,7 @@ import type { MobileApiClient } from '../api/client'
 import { groupBy } from '../lib/lists'
 import { isHealthDataSyncAction } from '../privacy/health-data-consent'
 import { loadQueue } from '../storage/local-store'
+import type { HealthDataConsent } from '../types/session'
 import type { PendingSyncAction, SyncFlushResult } from '../types/sync'
 import { findObstacle, sendLateAction } from './late-writes'
 import { PassOutcomes } from './pass-outcomes'
@@ -17,7 +18,8 @@ import { normalizePendingAction, settleUnsent } from './send-action'
 import { ServerDays } from './server-days'
 
 export interface SyncFlushOptions {
-  healthDataConsentGranted: boolean
+  /** Asked before each write: the owner may change it at any moment. */
+  readHealthDataConsent: () => HealthDataConsent
   healthDataOnly?: boolean
   /** Whether the sign-in that started the pass still holds. */
   isCurrent?: () => boolean
@@ -58,7 +60,7 @@ async function flushSyncQueueOnce(
   ownerUserRole: string,
   options: SyncFlushOptions,
 ): Promise<SyncFlushResult> {
-  const { enter, healthDataConsentGranted, healthDataOnly, isCurrent, now = Date.now() } = options
+  const { enter, healthDataOnly, isCurrent, now = Date.now(), readHealthDataConsent } = options
   const { storeAfter = STORE_AFTER } = options
   const directCount = countDirectWrites()
   const outcomes = new PassOutcomes(enter)
@@ -73,7 +75,7 @@ async function flushSyncQueueOnce(
     const action = normalizePendingAction(stored)
     if (action.ownerUserId !== ownerUserId || action.ownerUserRole !== ownerUserRole) continue
     if (healthDataOnly && !isHealthDataSyncAction(action.kind)) continue
-    const unsent = settleUnsent(action, healthDataConsentGranted, now)
+    const unsent = settleUnsent(action, readHealthDataConsent(), now)
     if (unsent) {
       outcomes.add(unsent)
       continue

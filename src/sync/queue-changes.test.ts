@@ -3,6 +3,7 @@ import { WebStorage } from '../../tests/app/web-storage'
 import { diaryEntryOf } from '../../tests/records'
 import { MobileApiError, type RequestOptions, TIME_OUT_MESSAGE } from '../api/request'
 import { serializeCoachDiaryResponse } from '../lib/diary/coach-diary-response'
+import { createDefaultHealthDataConsent, grantHealthDataConsent } from '../privacy/health-data-consent'
 import { loadQueue, saveQueue } from '../storage/local-store'
 import type { PendingSyncAction, SyncActionKind } from '../types/sync'
 import { writeDirectly } from './direct-write'
@@ -53,7 +54,11 @@ const fail =
   }
 
 function flush(client: ReturnType<typeof clientWith>, options: Partial<SyncFlushOptions> = {}) {
-  return flushSyncQueue(client, 'u1', 'athlete', { healthDataConsentGranted: true, now: NOW, ...options })
+  return flushSyncQueue(client, 'u1', 'athlete', {
+    readHealthDataConsent: () => grantHealthDataConsent(),
+    now: NOW,
+    ...options,
+  })
 }
 
 /** An answer that a test gives when it likes. */
@@ -114,7 +119,10 @@ describe('a pass', () => {
     const own = readiness(1)
     enqueueActions([other, coachNote, own, blocked])
     const client = clientWith(accept)
-    const healthPass = await flush(client, { healthDataOnly: true, healthDataConsentGranted: false })
+    const healthPass = await flush(client, {
+      healthDataOnly: true,
+      readHealthDataConsent: createDefaultHealthDataConsent,
+    })
     expect(healthPass).toMatchObject({ consentBlockedCount: 1, queue: [other, coachNote, own] })
     expect(await flush(client)).toMatchObject({ syncedKinds: ['readiness'], queue: [other, coachNote] })
     expect(client.seen).toEqual([own.idempotencyKey])
@@ -202,7 +210,7 @@ describe('a pass', () => {
     saveQueue([first, failed, second, result, next, { ...other, attempts: 2 }, stop])
     const client = clientWith(fail(400))
     for (const role of ['coach', 'athlete']) {
-      await flushSyncQueue(client, 'u1', role, { healthDataConsentGranted: true })
+      await flushSyncQueue(client, 'u1', role, { readHealthDataConsent: () => grantHealthDataConsent() })
     }
     expect(client.seen.filter(Boolean)).toEqual(
       [result, stop, first, second, other, next, failed].map(({ id }) => id),
@@ -261,7 +269,7 @@ describe('a pass', () => {
       return { entry }
     }
     const client = { request: request as ReturnType<typeof clientWith>['request'] }
-    const options = { healthDataConsentGranted: true, storeAfter: 1 }
+    const options = { readHealthDataConsent: () => grantHealthDataConsent(), storeAfter: 1 }
     const result = await flushSyncQueue(client, 'u1', 'coach', options)
     expect(result).toMatchObject({ syncedCount, invalidatedCount })
   })
@@ -329,7 +337,9 @@ describe('the newest value of a record', () => {
     saveQueue([refused, ...parts])
     const bodies: unknown[] = []
     const client = clientWith(body => bodies.push(JSON.parse(String(body))))
-    const result = await flushSyncQueue(client, 'u1', 'coach', { healthDataConsentGranted: true })
+    const result = await flushSyncQueue(client, 'u1', 'coach', {
+      readHealthDataConsent: () => grantHealthDataConsent(),
+    })
     expect(bodies).toEqual([{ competitionPlanId: 'cup', finalPlace: 2, weightAtWeighIn: 74 }])
     expect(result.queue).toEqual([refused])
     enqueueAction(part({ weightAfter: 74, coachNotes: 'Тяжёлый' }))

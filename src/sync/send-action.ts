@@ -8,9 +8,10 @@ import {
   isPermanentPermissionError,
 } from '../lib/permissions'
 import { translateApiErrorMessage } from '../lib/server-messages'
-import { isHealthDataSyncAction } from '../privacy/health-data-consent'
+import { isHealthDataSyncAction, judgeHealthWrite } from '../privacy/health-data-consent'
 import { isDiaryEntry, isReadinessEntry } from '../storage/sound-snapshot'
 import { unpackQueuedPoints } from '../storage/waiting-points'
+import type { HealthDataConsent } from '../types/session'
 import type { PendingSyncAction, ServerRecord } from '../types/sync'
 import type { ExecutionResult } from '../types/training'
 import { getTurn, isPendingSyncActionDue } from './queue-actions'
@@ -38,15 +39,16 @@ export function normalizePendingAction(action: PendingSyncAction): PendingSyncAc
 /** How the action ends without a request; null for one that is to be sent. */
 export function settleUnsent(
   action: PendingSyncAction,
-  healthDataConsentGranted: boolean,
+  consent: HealthDataConsent,
   now: number,
 ): ProcessedAction | null {
   const { kind, ownerUserRole, status } = action
   if (status === 'invalid') return { action, end: 'left-invalid', next: action }
-  if (isHealthDataSyncAction(kind) && !healthDataConsentGranted) {
-    return { action, end: 'consent-blocked', next: null }
+  const judgement = judgeHealthWrite(consent, action)
+  if (judgement === 'forbidden') return { action, end: 'consent-blocked', next: null }
+  if (judgement === 'waiting' || !isPendingSyncActionDue(action, now)) {
+    return { action, end: 'deferred', next: action }
   }
-  if (!isPendingSyncActionDue(action, now)) return { action, end: 'deferred', next: action }
   if (!canSubmitSyncAction(ownerUserRole, kind)) return refuseForRole(action)
   return null
 }

@@ -1,11 +1,15 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { grantHealthDataConsent } from '../../src/privacy/health-data-consent'
+import { createPendingAction } from '../../src/sync/queue-actions'
 import type { DeviceHealthDailySummary } from '../../src/types/device-health'
+import type { PendingSyncAction } from '../../src/types/sync'
+import { makeSummary } from '../records'
 import { startApp, type TestApp } from './harness'
 
 const [OWNER, VISITOR] = ['artyom@kaldrin.example', 'timur@kaldrin.example'] as const
 const QUESTION = 'Это ваш телефон?'
 const GRANT = '[data-health-consent-grant]'
+const MINUTE = 60_000
 
 // Android tells in the console where it has looked for data.
 beforeEach(() => {
@@ -153,16 +157,38 @@ describe.each(['ios', 'android'] as const)('a team-mate’s phone (%s)', phone =
   })
 })
 
-it('asks a visitor also who had agreed before anybody was asked', async () => {
-  const app = await startApp({
-    as: VISITOR,
-    phone: 'ios',
-    healthConsent: 'granted',
-    stored: {
-      'kaldrin.mobile.healthDataConsent.user-artyom': grantHealthDataConsent('2026-01-12T08:00:00.000Z'),
-    },
+describe('two athletes who had agreed before anybody was asked', () => {
+  const DAY = '2026-02-27'
+  const CONSENT = 'kaldrin.mobile.healthDataConsent'
+  const stored = {
+    [`${CONSENT}.user-artyom`]: grantHealthDataConsent('2026-01-12T08:00:00.000Z'),
+    [`${CONSENT}.user-timur`]: grantHealthDataConsent('2026-02-12T08:00:00.000Z'),
+    'kaldrin.mobile.syncQueue': [
+      createPendingAction(
+        'device-health',
+        makeSummary({ entryDate: DAY, provider: 'apple-health' }),
+        'user-timur',
+        'athlete',
+      ),
+    ],
+  }
+
+  it.each([
+    ['own', 'at a start', [DAY]],
+    ['own', 'after signing in', [DAY]],
+    ['borrowed', 'after signing in', []],
+  ])('keeps what waits of the second one until the answer: %s, %s', async (answer, moment, sent) => {
+    const isStart = moment === 'at a start'
+    const app = await startApp({ as: isStart ? VISITOR : OWNER, phone: 'ios', stored })
+    if (!isStart) await signIn(app, VISITOR)
+    await app.wait(2 * MINUTE)
+    expect(app.text()).toContain(QUESTION)
+    expect(await readRecordedDays(app)).toEqual([])
+
+    await app.press(`[data-health-phone=${answer}]`)
+    await app.wait(2 * MINUTE)
+    expect((await readRecordedDays(app)).filter(day => day === DAY)).toEqual(sent)
+    const waiting = app.stored<PendingSyncAction[]>('kaldrin.mobile.syncQueue')
+    expect(waiting).toEqual([])
   })
-  await app.wait(5000)
-  expect(app.text()).toContain(QUESTION)
-  expect(await readRecordedDays(app)).toEqual([])
 })

@@ -1,5 +1,9 @@
 import { vi } from 'vitest'
-import { isHealthDataSyncAction } from '../../src/privacy/health-data-consent'
+import {
+  createDefaultHealthDataConsent,
+  grantHealthDataConsent,
+  isHealthDataSyncAction,
+} from '../../src/privacy/health-data-consent'
 import type { MobileUser } from '../../src/types/session'
 import type { PendingSyncAction, SyncActionKind } from '../../src/types/sync'
 import { dropTimers } from '../fault-schedules'
@@ -231,7 +235,10 @@ export class FaultedPhone {
     this.#running.add('flush')
     try {
       const result = await flushSyncQueue(new MobileApiClient(ADDRESS, token), user.id, user.role, {
-        healthDataConsentGranted: !this.#withoutConsent.has(this.#accountName),
+        readHealthDataConsent: () =>
+          this.#withoutConsent.has(this.#accountName)
+            ? createDefaultHealthDataConsent()
+            : grantHealthDataConsent(),
         healthDataOnly,
         isCurrent: () => this.#signIn === signIn,
         storeAfter,

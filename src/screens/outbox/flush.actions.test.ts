@@ -11,18 +11,22 @@ import type { SyncActionKind } from '../../types/sync'
 
 const DAYS = ['2025-03-10', '2025-03-11', '2025-03-12']
 
-it('sends no more health data once the consent is withdrawn', async () => {
-  const { app, server, records } = openQueue('device-health')
-  records['/device-health/daily-summaries'] = {}
+it('sends no more health data once the consent is withdrawn, and all the rest', async () => {
+  const { app, server, records } = openQueue('device-health', 'readiness')
+  Object.assign(records, { '/device-health/daily-summaries': {}, '/readiness': {} })
   const answer = server.hold('POST /device-health/daily-summaries')
   const flush = app.queue.tryFlushQueue()
   await settle(server)
 
   app.setQuietly({ healthDataConsent: revokeHealthDataConsent(app.state.healthDataConsent) })
   answer.release()
-  expect(await flush).toMatchObject({ syncedCount: 1, consentBlockedCount: 0 })
+  expect(await flush).toMatchObject({
+    healthSyncedCount: 1,
+    consentBlockedCount: 2,
+    syncedKinds: ['device-health', 'readiness'],
+  })
   expect(server.seen('POST /device-health/daily-summaries')).toHaveLength(1)
-  expect(loadQueue()).toHaveLength(2)
+  expect(loadQueue()).toEqual([])
   expect(app.state.healthSyncReliability.status).toBe('idle')
 })
 

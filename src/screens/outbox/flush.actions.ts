@@ -118,12 +118,12 @@ export class FlushActions {
 
   private async send(flush: Flush): Promise<SyncFlushResult | null> {
     const { app } = this
-    const { hadHealthConsent, isHealthDataOnly, isSilent, owner, user } = flush
+    const { isHealthDataOnly, isSilent, owner, user } = flush
     try {
       return await flushSyncQueue(owner.api, user.id, user.role, {
-        healthDataConsentGranted: hadHealthConsent,
+        readHealthDataConsent: () => app.state.healthDataConsent,
         healthDataOnly: isHealthDataOnly,
-        isCurrent: () => owner.isCurrent() && !this.isConsentWithdrawn(flush),
+        isCurrent: owner.isCurrent,
         enter: answered => {
           if (owner.isCurrent()) this.enter(flush, answered)
         },
@@ -208,9 +208,9 @@ export class FlushActions {
 
   private recordHealthSync(flush: Flush, result: SyncFlushResult): HealthSyncReliabilityState {
     const { healthSyncReliability: state } = this.app.state
+    const { hadHealthConsent, user } = flush
     // The record has been deleted with the consent.
-    if (this.isConsentWithdrawn(flush)) return state
-    const { user } = flush
+    if (hadHealthConsent && !this.app.consent.hasHealthDataConsent()) return state
     const { queue, healthSyncedCount, healthFailedCount } = result
     const next = completeHealthSyncQueueFlush({
       state,
@@ -231,11 +231,6 @@ export class FlushActions {
     app.directWatch.delivery.ackDirectWatchRawCachesAfterQueueFlush(owner.isCurrent).catch(() => {})
     const showsHealth = HEALTH_SCREENS.has(app.state.selectedScreen)
     if (showsHealth && healthSyncedCount > 0) app.refresh.refreshData(true)
-  }
-
-  /** While an answer is awaited the athlete can take the consent back: no health data goes out from then on. */
-  private isConsentWithdrawn({ hadHealthConsent }: Flush): boolean {
-    return hadHealthConsent && !this.app.consent.hasHealthDataConsent()
   }
 
   private captureOwner({ role }: MobileUser): SignedInUser {
