@@ -71,6 +71,8 @@ it('takes every column of allergens for one, and names the filled ones that it d
   }
   expect(read(table('Аллерген', 'рыба'))).toEqual([[], ['рыба'], []])
   expect(read(table('Алергени', 'риба'))).toEqual([[], ['риба'], []])
+  // The second begins with a Latin letter.
+  expect(read(table('Аллергия,Aллер\u00adгены', 'рыба,соя'))).toEqual([[], ['рыба, соя'], []])
   expect(read(table('Содержит аллергены,Аллергены', '"рыба\nмолоко",яйца'))).toEqual([
     [],
     ['рыба, молоко, яйца'],

@@ -10,6 +10,7 @@ import { formatShortDate } from '../../dates'
 import { isRecord } from '../../guards'
 import { isNutritionPortion, isNutritionServiceTime, toOneLine } from '../draft-text'
 import { createEmptyNutritionCoachItem } from '../order/order-draft'
+import { normalizeNutritionSafetyText } from '../safety/safety-text'
 import { containsUnsafeNutritionText } from '../safety/unsafe-text'
 import { copyNutritionDay } from './copy-day'
 import { parseDelimited } from './delimited-text'
@@ -50,8 +51,8 @@ const COLUMN_NAMES = new Map<string, Column>([
   ['блюдо', 'dish'],
   ['граммы', 'grams'],
 ])
-/** "Содержит аллергены", "Аллергены сверены", Bulgarian "Алергени": a table may have several such columns. */
-const ALLERGENS_NAME = /ал+ерген|al+ergen/i
+/** "Содержит аллергены", "Аллергия", Bulgarian "Алергени": a table may have several such columns. */
+const ALLERGENS_NAME = /лерг|lerg/i
 const COLUMN_LABELS: Record<Column, string> = {
   day: 'День',
   meal: 'Приём',
@@ -137,7 +138,7 @@ function withoutEmptyEnd(cells: readonly string[], least: number): string[] {
 }
 
 function readColumnName(cell: string): string {
-  const name = cell.trim().toLowerCase()
+  const name = normalizeNutritionSafetyText(cell)
   return COLUMN_NAMES.get(name) ?? name
 }
 
