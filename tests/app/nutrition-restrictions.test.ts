@@ -166,9 +166,56 @@ it('a restriction that is over is asked about once, until a menu has it again', 
   await app.fill('[data-nutrition-date]', '2026-03-18')
   expect(box(app, 'dairy_free').checked).toBe(false)
 
+  // Those days went to their kitchen without it: whoever writes it anew hears of them.
   await forbid('2026-03-15', ['dairy_free'])
+  await app.fill('[data-nutrition-date]', '2026-03-15')
+  await app.press('[data-nutrition-send]')
+  expect(app.text('[data-status-message]')).toContain('отмечено только в нём: проверьте меню на 11.03, 12.03')
   await send(days[4])
   expect(ask).toHaveBeenCalledTimes(2)
+})
+
+it('a question that comes late names its athlete: the coach may look at the next one by then', async () => {
+  const app = await startApp({ as: 'coach' })
+  const ask = vi.fn(() => false)
+  vi.stubGlobal('confirm', ask)
+  await forbid(MONDAY, ['fish_free'])
+  await forbid(WEDNESDAY, [])
+  await openDay(app, 'timur')
+  const { release } = app.server.hold(READ)
+  await app.press('[data-nutrition-send]')
+  await app.fill('[data-athlete-select]', 'athlete-vera')
+  release()
+  await app.settled()
+  expect(ask.mock.calls).toEqual([[expect.stringMatching(/^Тимур Байсангуров, 11\.03: /)]])
+})
+
+it('no menu leaves unasked when the phone does not know at which kitchens the athlete eats', async () => {
+  const app = await startApp({ as: 'coach' })
+  const ask = vi.fn(() => false)
+  vi.stubGlobal('confirm', ask)
+  await forbid(MONDAY, ['fish_free'], await openOtherKitchen())
+  await forbid(WEDNESDAY, [])
+  await openDay(app, 'timur')
+  await changeDay(app, { facilities: null })
+  await app.press('[data-refresh]')
+  await app.press('[data-nutrition-send]')
+  expect(ask.mock.calls).toEqual([[expect.stringContaining('проверить не удалось')]])
+})
+
+it('no menu leaves unasked when it went off the page under the finger', async () => {
+  const app = await startApp({ as: 'coach' })
+  await forbid(MONDAY, ['fish_free'])
+  await forbid(WEDNESDAY, [])
+  await openDay(app, 'timur')
+  const button = app.find('[data-nutrition-send]')
+  button.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+  await changeDay(app, { orders: [] })
+  app.find('[data-refresh]').click()
+  await app.settled()
+  button.click()
+  await app.settled()
+  expect(app.server.seen('POST /nutrition/orders/*/send')).toEqual([])
 })
 
 it('what is written on Sunday is held against the menus of the next week', async () => {
@@ -283,6 +330,13 @@ it('the planner names the days on which the athlete eats at another kitchen', as
 async function openDay(app: TestApp, login: string): Promise<void> {
   await app.press('[data-screen=nutrition]')
   await app.fill('[data-athlete-select]', `athlete-${login}`)
+}
+
+/** The next read of Timur's Wednesday lacks something. */
+async function changeDay(app: TestApp, change: object): Promise<void> {
+  const day = `GET /nutrition/day?date=${WEDNESDAY}&athleteId=athlete-timur`
+  const { nutrition } = (await app.elsewhere('coach', day)) as { nutrition: object }
+  app.server.answer('GET /nutrition/day', { nutrition: { ...nutrition, ...change } })
 }
 
 async function fillInLunch(app: TestApp, name = DISH.name): Promise<void> {

@@ -68,8 +68,11 @@ export class RestrictionActions {
     const catalog = nutrition.nutritionUi.catalogs.get(canteenId)?.catalog
     const typed = [...Object.values(state.nutritionDrafts), ...nutrition.week.listUnsavedDays()]
     const beside = listMenusBeside({ key }, typed, week)
+    // The coach may look at the next athlete by now.
+    const athlete = state.data.athletes.find(candidate => candidate.athleteId === athleteId)
+    const about = athlete ? `${athlete.fullName}, ` : ''
     for (const { answers, text } of listSendingQuestions(order, known, beside, catalog)) {
-      if (!confirm(text)) {
+      if (!confirm(about + text)) {
         throw new Error('Рацион не отправлен. Проверьте ограничения и сохраните новую версию.')
       }
       if (answers.length > 0) addRestrictionAnswers(this.getOwner(), answers)
@@ -117,8 +120,11 @@ export class RestrictionActions {
     }
 
     const { api, isCurrent } = app.captureSignedInUser()
+    const canteens = this.listCanteens()
+    const isListWhole = canteenId === undefined || canteens.has(canteenId)
+    if (canteenId !== undefined) canteens.add(canteenId)
     const asked = listAskedWeeks(week).flatMap(startDate =>
-      this.listCanteens(canteenId).map(id => ({ ...week, canteenId: id, startDate })),
+      [...canteens].map(id => ({ ...week, canteenId: id, startDate })),
     )
     const weeks = await Promise.all(
       asked.map(async identity => {
@@ -126,7 +132,7 @@ export class RestrictionActions {
         return readNutritionWeek(answer?.nutritionWeek, identity)
       }),
     )
-    const read = collectRestrictions(weeks)
+    const read = collectRestrictions(isListWhole ? weeks : [...weeks, null])
     const typed = markRestrictions(listMenusBeside(null, app.nutrition.week.listDaysOfClosedWeeks(), week))
     const answers = loadRestrictionAnswers(this.getOwner())
     const known = { ...week, ...keepKnown({ ...read, marks: [...read.marks, ...typed] }, before), answers }
@@ -144,13 +150,13 @@ export class RestrictionActions {
   }
 
   /** The athlete may eat at several of the coach's kitchens. */
-  private listCanteens(canteenId?: string): string[] {
+  private listCanteens(): Set<string> {
     const { nutrition, state } = this.app
     const canteens = [
       ...listNutritionCanteens(nutrition.nutritionUi.week.response?.facilities),
       ...listNutritionCanteens(state.data.nutrition?.facilities),
     ]
-    return [...new Set([...(canteenId ? [canteenId] : []), ...canteens.map(({ id }) => id)])]
+    return new Set(canteens.map(({ id }) => id))
   }
 
   private findKnown(week: RestrictionsWeek): KnownRestrictions | null {

@@ -1,8 +1,4 @@
-import {
-  getMatchingNutritionDay,
-  getNutritionCoachOrderById,
-  getNutritionOrderCanteenId,
-} from '../../../lib/nutrition/day/day-rules'
+import { getMatchingNutritionDay, getNutritionCoachOrderById } from '../../../lib/nutrition/day/day-rules'
 import { isPersonalNutritionId } from '../../../lib/nutrition/day/personal-plan'
 import { NUTRITION_DRAFT_STORAGE_ERROR, NUTRITION_UNSAVED_CHANGES } from '../../../lib/nutrition/messages'
 import { createNutritionMutationId, renewNutritionIntent } from '../../../lib/nutrition/mutations'
@@ -23,6 +19,8 @@ import { isCoachRole } from '../../../lib/selection'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { MobileApp } from '../../app/mobile-app'
 import { leadToFaultyField } from './faulty-field'
+
+const OUTDATED = 'Рацион уже изменён. Обновите данные.'
 
 /** A coach's menus on their way to the server and to the kitchen. */
 export class OrderActions {
@@ -72,17 +70,21 @@ export class OrderActions {
       this.refuse(NUTRITION_UNSAVED_CHANGES)
       return
     }
+    const order = getNutritionCoachOrderById(data.nutrition, orderId)?.order
+    if (!order) {
+      this.refuse(OUTDATED)
+      return
+    }
     let addition: string | null = null
     await this.app.nutrition.writes.runNutritionMutation(
       () => ['Рацион отправлен в столовую.', addition].filter(Boolean).join(' '),
       async api => {
-        const order = getNutritionCoachOrderById(data.nutrition, orderId)?.order
-        if (order) addition = await this.app.nutrition.restrictions.checkBeforeSending(order)
+        addition = await this.app.nutrition.restrictions.checkBeforeSending(order)
         return api.sendNutritionOrder(orderId, expectedVersion, createNutritionMutationId('send'))
       },
       null,
       {
-        recipeConflictCanteenId: getNutritionOrderCanteenId(data.nutrition, orderId),
+        recipeConflictCanteenId: order.canteenId,
         describeDone: () =>
           this.isSent(orderId, expectedVersion) ? 'Рацион уже отправлен в столовую.' : null,
       },
@@ -100,7 +102,7 @@ export class OrderActions {
     const { data, nutritionDrafts } = this.app.state
     const order = getNutritionCoachOrderById(data.nutrition, orderId)?.order
     if (!order || isPersonalNutritionId(order.id)) {
-      this.app.update({ error: 'Рацион уже изменён. Обновите данные.' })
+      this.refuse(OUTDATED)
       return
     }
     const draft = readNutritionDraft(nutritionDrafts, orderId) ?? createNutritionCoachDraftFromOrder(order)
