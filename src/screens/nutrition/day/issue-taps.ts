@@ -18,7 +18,7 @@ export class IssueTaps {
   private left: readonly Button[] = []
 
   /** Keyboards press what they have reached, wherever it stands. */
-  isMeant({ clientX: x, clientY: y, currentTarget, detail }: MouseEvent): boolean {
+  isButtonMeant({ clientX: x, clientY: y, currentTarget, detail }: MouseEvent): boolean {
     if (detail === 0) return true
     const { thumb } = this
     if (thumb && Math.hypot(x - thumb.x, y - thumb.y) < THUMB_WIDTH) {

@@ -69,7 +69,7 @@ export class KitchenActions {
   async issueNutritionMeal(orderId: string, mealId: string, expectedVersion: number): Promise<void> {
     if (!this.isCanteen('Отметить выдачу может только сотрудник столовой.')) return
     const isHandedOut = () => this.findMeal(orderId, mealId, expectedVersion)?.isIssued === true
-    if (isHandedOut() || this.tellOfFormer() || !this.isMeant(orderId, mealId, expectedVersion)) return
+    if (isHandedOut() || this.tellOfFormer() || !this.isDayMeant(orderId, mealId, expectedVersion)) return
     // What came while the finger was down has not been drawn yet.
     const seen = this.app.deferredTrainingRender ? [] : this.listAddedRestrictions(orderId, expectedVersion)
     const answer = await this.app.nutrition.writes.runNutritionMutation(
@@ -90,7 +90,7 @@ export class KitchenActions {
 
   /** By a finger or a mouse, which may meet another button than the one it was on its way to. */
   async issueByTap(tap: MouseEvent, ...meal: MealToIssue): Promise<void> {
-    if (!this.taps.isMeant(tap)) {
+    if (!this.taps.isButtonMeant(tap)) {
       this.tellOfWaiting(...meal)
       return
     }
@@ -149,7 +149,7 @@ export class KitchenActions {
   }
 
   /** Nobody can take it back, and the coach cannot change that menu any more, not even for an allergy. */
-  private isMeant(orderId: string, mealId: string, version: number): boolean {
+  private isDayMeant(orderId: string, mealId: string, version: number): boolean {
     const { meal, order } = this.findMeal(orderId, mealId, version) ?? {}
     if (!order || !meal || order.serviceDate === todayValue()) return true
     return confirm(
