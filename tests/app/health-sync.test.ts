@@ -125,6 +125,16 @@ it('tries again by itself after the very first reading has failed', async () => 
   expect(app.text('.status-message')).toBe('')
 })
 
+it('takes up by itself the very first reading, with which the page has died', async () => {
+  const { app, store } = await openResults()
+  const reading = holdCall(store, 'readDailyWorkouts')
+  await app.press(SYNC)
+  await app.close()
+  reading.release()
+  await reopenAt(app, '2026-03-12T21:00:00')
+  expect(readUploadedDays(app)).toEqual(['2026-03-12'])
+})
+
 it('keeps a reading whose answer was lost, and sends it again by itself', async () => {
   const { app, readRecord } = await openResults()
   app.server.lose(UPLOAD)

@@ -42,7 +42,7 @@ const LINE_STATES: readonly LineState[] = [
 /** An athlete looks before breakfast, around the trainings and before the night. */
 const HOURS = [0, 6, 7, 8, 9, 12, 15, 19, 21, 23]
 
-/** The first morning goes well: a week begins with an application that works. */
+/** It begins with the first press of all, which may find no network. */
 export function createWeek(seed: number): Step[] {
   const { below, oneOf } = createDice(seed)
   const createTrouble = (): Deed =>
@@ -63,7 +63,11 @@ export function createWeek(seed: number): Step[] {
       () => ({ does: 'wake', minutes: oneOf([1, 3]) }),
       () => ({ does: 'press', back: oneOf([0, 0, 0, 1, 2]), seconds: oneOf([1, 3, 8, 60]) }),
     ])()
-  const steps: Step[] = []
+  const steps: Step[] = [
+    { day: 0, hour: 9, does: 'line', state: oneOf(['works', 'works', 'is cut', 'loses answers']) },
+    { day: 0, hour: 9, does: 'press', back: 0, seconds: 200 },
+    { day: 0, hour: 9, does: 'line', state: 'works' },
+  ]
   for (let day = 0; day < DAYS; day += 1) {
     const hours = Array.from({ length: below(5) }, () => oneOf(HOURS)).sort((left, right) => left - right)
     for (const hour of hours) {
@@ -74,13 +78,16 @@ export function createWeek(seed: number): Step[] {
   return steps
 }
 
+const FIRST_PRESS: Step = { day: 0, hour: 9, does: 'press', back: 0, seconds: 60 }
 /** What has once cost a training something. */
 export const KNOWN_WEEKS: Record<string, Step[]> = {
   'a reading that lies on the phone for days before the application takes it over': [
+    FIRST_PRESS,
     { day: 3, hour: 19, does: 'open', minutes: 0.1 },
     { day: 6, hour: 15, does: 'wake', minutes: 1 },
   ],
   'a watch that was lent and is read again on the day of a training': [
+    FIRST_PRESS,
     { day: 1, hour: 0, does: 'lend' },
     { day: 1, hour: 8, does: 'take back' },
   ],

@@ -5,7 +5,7 @@ import type { WristWatch } from '../../phone/wrist-watch'
 import type { ServerApp } from '../../server/app'
 import { addDays, todayValue } from '../../src/lib/dates'
 import { dedupeDeviceWorkoutsForDisplay } from '../../src/lib/device-health/workouts/device-workout-display'
-import type { DeviceWorkout } from '../../src/types/device-health'
+import type { DeviceHealthDailySummary, DeviceWorkout } from '../../src/types/device-health'
 import type { MobileUser } from '../../src/types/session'
 import { FaultyLine } from '../queue-faults/line'
 import { WatchPhone } from '../watch-faults/phone'
@@ -23,6 +23,8 @@ export class TrainingWeek {
   /** When somebody else wore it. */
   readonly #loans: { from: number; to: number }[] = []
   #isWithheld = false
+  /** The day of the first press: before it, nobody has asked for anything. */
+  #begunOn: string | null = null
 
   constructor(
     private readonly server: ServerApp,
@@ -54,8 +56,7 @@ export class TrainingWeek {
       this.#watch = this.#phone.phone.directWatch.bluetooth.addWatch(1)
       await this.#phone.link(this.#watch)
     }
-    this.#setClock(0, 9)
-    await this.#press(0, 60)
+    this.#phone.readServer = () => this.#readServer()
   }
 
   async take({ day, hour, ...deed }: Step): Promise<void> {
@@ -64,8 +65,10 @@ export class TrainingWeek {
     switch (deed.does) {
       case 'open':
         await phone.restart()
+        this.#readServer()
         return phone.wait(deed.minutes * 60)
       case 'wake':
+        this.#readServer()
         return phone.wait(deed.minutes * 60)
       case 'press':
         return this.#press(deed.back, deed.seconds)
@@ -139,7 +142,8 @@ export class TrainingWeek {
     const answer = await this.server.fetch(new Request(ADDRESS, { headers }))
     const { workouts } = (await answer.json()) as { workouts: DeviceWorkout[] }
     const days = Array.from({ length: DAYS }, (_, index) => addDays(this.#monday, index))
-    return days.flatMap(day => {
+    const isAskedFor = (day: string) => this.#begunOn !== null && day >= this.#begunOn
+    return days.filter(isAskedFor).flatMap(day => {
       const held = workouts.filter(({ entryDate }) => entryDate === day)
       const { workouts: trainings } = recordDay(day, new Date(`${day}T23:59:00`), this.#monday)
       const excess = dedupeDeviceWorkoutsForDisplay(held).length - trainings.length
@@ -174,7 +178,22 @@ export class TrainingWeek {
     ]
   }
 
+  /** What the phone learns of the days at every refresh. */
+  async #readServer(): Promise<void> {
+    const { app } = this.#phone
+    const { api, isCurrent } = app.captureSignedInUser()
+    const answers = Promise.all([
+      api.request<{ summaries: DeviceHealthDailySummary[] }>('/device-health/daily-summaries'),
+      api.request<{ workouts: DeviceWorkout[] }>('/device-health/workouts?includeSamples=false'),
+    ])
+    const [days, trainings] = await answers.catch(() => [])
+    if (!days || !trainings || !isCurrent()) return
+    const { summaries: deviceHealthSummaries } = days
+    app.changeData(data => ({ ...data, deviceHealthSummaries, deviceWorkouts: trainings.workouts }))
+  }
+
   async #press(back: number, seconds: number): Promise<void> {
+    this.#begunOn ??= todayValue()
     this.#phone.app.deviceHealth.syncDeviceHealth(addDays(todayValue(), -back))
     await this.#phone.wait(seconds)
   }

@@ -24,6 +24,8 @@ export class WatchPhone {
   #life = { isOver: false }
   /** What the server answers to the next sign-in: a check of a password takes long. */
   #signIn: object = {}
+  /** In place of reading everything again. */
+  readServer: () => Promise<void> = async () => {}
   /** The server refuses what is sent there. */
   refusedPath: string | null = null
 
@@ -63,6 +65,7 @@ export class WatchPhone {
     await modules.initializeProtectedLocalStore()
     app = new modules.MobileApp(document.body, modules.createAppState(modules.loadStoredState()))
     leaveOutPage(app)
+    app.refresh.refreshData = () => this.readServer()
     const setQuietly = app.setQuietly.bind(app)
     app.setQuietly = patch => {
       const texts = [patch.message, patch.error].filter(text => typeof text === 'string')
@@ -176,7 +179,6 @@ function leaveOutPage(app: InstanceType<Modules['MobileApp']>): void {
   app.render = () => {}
   app.renderInBackground = () => {}
   app.updateWatchState = patch => app.setQuietly(patch)
-  app.refresh.refreshData = async () => {}
   app.reads.refreshTrainingData = async () => {}
   app.push.connectPush = async () => {}
   app.push.clearPushBeforeLogout = async () => {}

@@ -11,7 +11,7 @@ import type {
   DeviceHealthPayload,
   DeviceWorkoutsPayload,
 } from '../../types/device-health'
-import type { SubmitOutcome } from '../../types/sync'
+import type { SubmitOutcome, SyncActionKind } from '../../types/sync'
 import type { SyncRun } from './sync-run'
 
 export interface StoreDay {
@@ -108,21 +108,24 @@ function isOutOfReach(error: unknown): boolean {
 function listOpenDays({ app }: SyncRun, provider: DeviceHealthDailySummary['provider']): string[] {
   const { data, session } = app.state
   const { athleteId, id } = session.user ?? {}
-  const waiting = loadQueue()
-    .filter(
-      ({ kind, ownerUserId, status }) =>
-        kind === 'device-health' && ownerUserId === id && status !== 'invalid',
-    )
-    .map(({ body }) => body as unknown as DeviceHealthPayload)
+  const queued = loadQueue().filter(
+    ({ body, ownerUserId }) => ownerUserId === id && body['provider'] === provider,
+  )
+  const readDays = (kind: SyncActionKind, isRefused: boolean) =>
+    queued
+      .filter(action => action.kind === kind && (action.status === 'invalid') === isRefused)
+      .map(({ body }) => body as unknown as DeviceHealthPayload)
   const isOwn = (record: { athleteId?: string; provider: string }) =>
     record.athleteId === athleteId && record.provider === provider
-  const readings = [
-    ...data.deviceHealthSummaries.filter(isOwn),
-    ...waiting.filter(day => day.provider === provider),
-  ]
+  const readings = [...data.deviceHealthSummaries.filter(isOwn), ...readDays('device-health', false)]
   const withoutPoints = data.deviceWorkouts.filter(
     workout => isOwn(workout) && areWorkoutPointsLeftOut(workout),
   )
-  const poorDays = [...withoutPoints, ...readings.filter(areWorkoutsUnread)]
+  const poorDays = [
+    ...withoutPoints,
+    ...readings.filter(areWorkoutsUnread),
+    // The server has the rest of the day.
+    ...readDays('device-workouts', true),
+  ]
   return findOpenDays(readings, new Set(poorDays.map(({ entryDate }) => entryDate)))
 }
