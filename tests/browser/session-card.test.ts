@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { BrowserRun, findBarriers, getTop } from './harness'
+import { BrowserRun, findBarriers, getTop, settled } from './harness'
 
 let run: BrowserRun
 beforeAll(async () => {
@@ -101,6 +101,38 @@ test('the head of a card stays under the finger while another card closes above 
   await expect.poll(() => getTop(second)).toBeCloseTo(top, 0)
   await second.click()
   await expect.poll(() => page.locator('[data-execution-session-key][open]').count()).toBe(0)
+})
+
+test.each([
+  ['ticked exercise, low on the screen', 0.7],
+  ['exercise that is about to be ticked', 0.3],
+])('workouts of a watch that arrive leave a %s where it is', async (what, height) => {
+  const { page } = await run.visit({ as: 'athlete' })
+  const workouts = /device-health\/workouts/
+  await page.route(workouts, route => route.fulfill({ json: { workouts: [], links: [] } }))
+  await page.reload()
+  await openResults(page)
+  await settled(page)
+  await page.locator(HEAD).nth(1).click()
+  const box = page.locator('[data-execution-form] [type=checkbox]').last()
+  await box.evaluate((element, part) => {
+    const { top } = element.getBoundingClientRect()
+    window.scrollBy({ top: top - window.innerHeight * part, behavior: 'instant' })
+  }, height)
+
+  let release = () => {}
+  const released = new Promise<void>(resolve => {
+    release = resolve
+  })
+  await page.route(workouts, route => released.then(() => route.continue()))
+  await page.locator('[data-refresh]').first().dispatchEvent('click')
+  if (what.startsWith('ticked')) await box.click()
+  // Not every engine gives the focus to what is tapped.
+  await page.evaluate(() => document.activeElement instanceof HTMLElement && document.activeElement.blur())
+  const top = await getTop(box)
+  release()
+  await page.locator('.athlete-device-workout-link').first().waitFor()
+  expect(Math.abs((await getTop(box)) - top)).toBeLessThan(2)
 })
 
 async function openResults(page: Page): Promise<void> {

@@ -1,6 +1,6 @@
 export const CONTROLS = 'a, button, input, select, summary, textarea'
-/** Their press changes what stands around them: the head of a section and a filter. */
-const HEADS = 'summary, [aria-pressed]'
+/** Their press changes what stands around them, or leads to the next of their kind: heads of sections, filters and boxes. */
+const HEADS = 'summary, [aria-pressed], [type=checkbox]'
 /** How far up the page another control is looked for when the pressed one is gone. */
 const NEIGHBOURS = 60
 

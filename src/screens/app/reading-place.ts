@@ -2,7 +2,7 @@ import { CONTROLS, getControlInUse, isBehind, readTopInSight } from './keyboard-
 
 /** From the top of a screen down: what comes before the first of them grows and shrinks with every read. */
 const LANDMARKS =
-  '[data-execution-date-filter], [data-execution-plan-group], [data-execution-session], [data-execution-session] .plan-block, [data-readiness-form]'
+  '[data-execution-date-filter], [data-execution-plan-group], [data-execution-session], [data-execution-session] .plan-block, [data-execution-form], [data-readiness-form]'
 /** Rows that may change their order or their number, each with its name in the attribute. */
 const NAMED_ROWS =
   '[data-athlete-coach-message], [data-coach-priority-athlete], [data-coach-inbox-signal], [data-nutrition-item-id], [data-nutrition-canteen-order], [data-nutrition-recipe]'
