@@ -38,12 +38,14 @@ export function renderExecutionUnifiedSession(
   { blocks, session, status }: SessionFact,
 ): Markup {
   const note = blocks.map(({ result }) => result?.notes.trim()).find(Boolean)
+  const leftOut = blocks.filter(fact => fact.status === null).map(({ item }) => item.block.name)
   return html`<div class="stack is-${status}">
     <div class="card-head">
       <p>${formatRowCount(session.blocks.length)} · сохраняется как одна сессия</p>
       <span class="chip is-${status}">${getExecutionDayStatusLabel(status)}</span>
     </div>
     ${renderUnifiedSessionPlanTable(session, plan.day.notes)}
+    ${leftOut.length > 0 && html`<p>Не входит в отчёт: ${leftOut.join(', ')}</p>`}
     ${note && html`<p class="muted">${formatAthleteSessionDiaryForCoach(note)}</p>`}
   </div>`
 }

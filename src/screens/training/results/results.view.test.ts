@@ -1,7 +1,16 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { blockOf, exerciseOf, makeWorkout, planOf, readDay, resultOf } from '../../../../tests/records'
+import {
+  blockOf,
+  exerciseOf,
+  makeWorkout,
+  planOf,
+  readDay,
+  resultOf,
+  sessionOf,
+} from '../../../../tests/records'
 import { ATHLETE, COACH } from '../../../../tests/signed-in-app'
+import { serializeAthleteSessionDiary } from '../../../lib/diary/athlete-session-diary'
 import { createEmptySnapshot } from '../../../storage/snapshot'
 import type { ReadinessEntry } from '../../../types/readiness'
 import type { MobileUser } from '../../../types/session'
@@ -66,6 +75,15 @@ test.each<[string, Partial<MobileDataSnapshot>, string, boolean]>([
   expect(text.includes('Архивный день доступен только для просмотра.')).toBe(isArchive)
   expect(page.querySelector('[data-execution-session]')?.textContent?.includes('Архив ·')).toBe(isArchive)
   expect(page.querySelector('[data-athlete-execution-today]') === null).toBe(executionDateFilter === TODAY)
+})
+
+test('a coach reads what a report leaves out of a session that is done as a whole', () => {
+  const session = sessionOf([blockOf('strength'), blockOf('Спринты')])
+  const whole = planOf({ sessions: [session] }, { athleteId: 'anna' })
+  const report = resultOf('strength', { notes: serializeAthleteSessionDiary({ completion: 'completed' }) })
+  const data = { athletes: ROSTER, assignedPlans: [whole], executionResults: [report] }
+  const { text } = draw(COACH, data)
+  expect(text).toContain('Не входит в отчёт: Спринты')
 })
 
 test.each([
