@@ -100,7 +100,7 @@ it('a restriction added during the day stands on the card that the kitchen serve
     undefined,
   ])
   expect(cards[0]?.querySelector('details:last-of-type summary')?.textContent).toContain(
-    'Проверьте вручную: «Треска» — Без рыбы',
+    'Проверьте вручную: «Треска» (рыба) — Без рыбы',
   )
   expect(cards[0]?.querySelector('[data-nutrition-issue]:not([disabled])')).toBeTruthy()
 })
@@ -260,7 +260,7 @@ it('the line of an athlete who was served still says what the kitchen has to lea
     Object.assign(order?.meals.at(-1)?.items[0] ?? {}, { name: 'Треска' })
   })
   expect(app.text('details:not([open])[data-nutrition-canteen-order] > summary')).toMatch(
-    /Завтрак Выдано Для кухни: Без рыбы ?Проверьте вручную: «Треска» — Без рыбы/,
+    /Завтрак Выдано Для кухни: Без рыбы ?Проверьте вручную: «Треска» \(рыба\) — Без рыбы/,
   )
 })
 

@@ -21,13 +21,15 @@ it('a menu that the kitchen has names the fish of the next version of a recipe, 
   await app.elsewhere('coach', `POST /nutrition/orders/${order.id}/send`, { expectedVersion: 1 })
   await app.press('[data-screen=nutrition]')
   const card = `[data-nutrition-canteen-order^="${order.id}:"]`
+  const dish = app.text(`${card} .dish strong`)
+  const warning = `Проверьте вручную: «${dish}» (${NEWS}) — Без рыбы`
   expect(app.text(card)).not.toContain('Проверьте вручную')
   await addAllergen(app, 'рыба')
   await app.wait(60_000)
   // Whoever accepts it has seen the fish.
   await app.press(`${card} [data-nutrition-accept]`)
-  expect(app.text('[data-status-error]')).toContain(`«${NEWS}» — Без рыбы. Заказ не принят`)
-  expect(app.text(card)).toContain(`Проверьте вручную: «${NEWS}» — Без рыбы`)
+  expect(app.text('[data-status-error]')).toContain(`${warning}. Заказ не принят`)
+  expect(app.text(card)).toContain(warning)
   await app.press(`${card} [data-nutrition-accept]`)
   expect(app.text('[data-status-message]')).toBe('Заказ принят столовой.')
   expect(app.text(`${card} .dish`)).toContain(NEWS)
@@ -38,6 +40,25 @@ it('a menu that the kitchen has names the fish of the next version of a recipe, 
   await app.open()
   await app.press('[data-screen=nutrition]')
   expect(app.text(`${card} .dish`)).toContain(NEWS)
+})
+
+it('no cook accepts a menu whose new fish came while the finger was down', async () => {
+  const app = await startApp({ as: 'canteen' })
+  const order = await planSalad(app)
+  await app.elsewhere('coach', `POST /nutrition/orders/${order.id}/send`, { expectedVersion: 1 })
+  await app.press('[data-screen=nutrition]')
+  await addAllergen(app, 'рыба')
+  await app.wait(290_000)
+  const { release } = app.server.hold('GET /nutrition/canteens/*/recipes')
+  await app.wait(15_000)
+  const button = app.find(`[data-nutrition-canteen-order^="${order.id}:"] [data-nutrition-accept]`)
+  button.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+  release()
+  await app.settled()
+  expect(app.text()).not.toContain(NEWS)
+  button.click()
+  await app.settled()
+  expect(app.server.seen(ACCEPT)).toEqual([])
 })
 
 it('a kitchen with a slow network accepts a menu all the same', async () => {

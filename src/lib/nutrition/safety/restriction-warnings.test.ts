@@ -57,8 +57,8 @@ it.each([
   expect(warned).toEqual(suspicious)
 })
 
-it('names what to look at, declared allergens included', () => {
+it('names the dish to look at, and the declared allergens that speak against it', () => {
   expect(
     getNutritionRestrictionWarnings(['fish_free', 'shellfish_free'], 'Треска', ['моллюски', 'яйца']),
-  ).toEqual(['Проверьте вручную: «Треска» — Без рыбы', 'Проверьте вручную: «моллюски» — Без морепродуктов'])
+  ).toEqual(['Проверьте вручную: «Треска» — Без рыбы', 'Проверьте вручную: «Треска» (моллюски) — Без морепродуктов'])
 })

@@ -53,8 +53,8 @@ const LIKELY_WORDS = mapNutritionRestrictions(code => {
 })
 
 /**
- * What a person should look at before an athlete with these restrictions gets the dish. A warning stops nobody:
- * coconut cream is no dairy, and only the cook knows what is in the soup.
+ * What a person should look at before an athlete with these restrictions gets the dish, one line a restriction. A
+ * warning stops nobody: coconut cream is no dairy, and only the cook knows what is in the soup.
  */
 export function getNutritionRestrictionWarnings(
   kitchenRestrictionCodes: readonly string[],
@@ -62,11 +62,14 @@ export function getNutritionRestrictionWarnings(
   allergens: readonly string[] = [],
 ): string[] {
   return kitchenRestrictionCodes.filter(isNutritionKitchenRestrictionCode).flatMap(code => {
-    const suspicious = [itemName, ...allergens].filter(
-      text => hasNutritionRestrictionConflict([code], text) || isLikelyToHold(text, code),
-    )
-    const label = NUTRITION_KITCHEN_RESTRICTION_LABELS[code]
-    return suspicious.map(text => `Проверьте вручную: «${text.trim()}» — ${label}`)
+    const isSuspicious = (text: string): boolean =>
+      hasNutritionRestrictionConflict([code], text) || isLikelyToHold(text, code)
+    const declared = allergens.filter(isSuspicious)
+    if (declared.length === 0 && !isSuspicious(itemName)) return []
+    const reason = declared.length > 0 ? ` (${declared.join(', ')})` : ''
+    return [
+      `Проверьте вручную: «${itemName.trim()}»${reason} — ${NUTRITION_KITCHEN_RESTRICTION_LABELS[code]}`,
+    ]
   })
 }
 

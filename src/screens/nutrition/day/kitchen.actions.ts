@@ -34,10 +34,11 @@ export class KitchenActions {
     const { nutrition, state } = this.app
     const isAccepted = (): boolean => this.findOrder(orderId, expectedVersion)?.status === 'accepted'
     if (isAccepted()) return
+    const seen = this.isUndrawn() ? [] : this.listWarnings(orderId, expectedVersion)
     await nutrition.writes.runNutritionMutation(
       'Заказ принят столовой.',
       async api => {
-        await this.checkRecipes(orderId, expectedVersion)
+        await this.checkRecipes(orderId, expectedVersion, seen)
         return api.acceptNutritionOrder(orderId, expectedVersion, createNutritionMutationId('accept'))
       },
       null,
@@ -49,13 +50,17 @@ export class KitchenActions {
   }
 
   /** What the cook has read may have got another allergen since: nobody begins to cook it unseen. */
-  private async checkRecipes(orderId: string, version: number): Promise<void> {
+  private async checkRecipes(orderId: string, version: number, seen: readonly string[]): Promise<void> {
     const { menuRecipes } = this.app.nutrition
-    const seen = this.listWarnings(orderId, version)
     await menuRecipes.readForMenu(this.findOrder(orderId, version)?.canteenId ?? '')
     const added = this.listWarnings(orderId, version).filter(warning => !seen.includes(warning))
     if (added.length > 0)
       throw new Error(`${added.join('. ')}. Заказ не принят: проверьте блюда и примите ещё раз.`)
+  }
+
+  /** Something came while the finger was down: nobody can have read it. */
+  private isUndrawn(): boolean {
+    return this.app.deferredTrainingRender
   }
 
   private listWarnings(orderId: string, version: number): string[] {
@@ -70,8 +75,7 @@ export class KitchenActions {
     if (!this.isCanteen('Отметить выдачу может только сотрудник столовой.')) return
     const isHandedOut = () => this.findMeal(orderId, mealId, expectedVersion)?.isIssued === true
     if (isHandedOut() || this.tellOfFormer() || !this.isDayMeant(orderId, mealId, expectedVersion)) return
-    // What came while the finger was down has not been drawn yet.
-    const seen = this.app.deferredTrainingRender ? [] : this.listAddedRestrictions(orderId, expectedVersion)
+    const seen = this.isUndrawn() ? [] : this.listAddedRestrictions(orderId, expectedVersion)
     const answer = await this.app.nutrition.writes.runNutritionMutation(
       'Выдача отмечена. Спортсмен отдельно подтвердит, что было съедено.',
       async api => {
