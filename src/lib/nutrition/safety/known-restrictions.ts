@@ -70,14 +70,16 @@ export function nameAnswer({ code, date, versionId }: RestrictionMark, day: stri
   return JSON.stringify([code, date < day ? 'after' : 'before', versionId])
 }
 
-/** What may still hold on a day. */
+/** What may still hold on a day. An unsaved change of a menu that has it already says nothing new. */
 export function listMarksInForce(
   { answers, marks }: Pick<KnownRestrictions, 'answers' | 'marks'>,
   day: string,
 ): RestrictionMark[] {
+  const isSaved = ({ code, date }: RestrictionMark): boolean =>
+    marks.some(other => other.versionId !== null && other.code === code && other.date === date)
   return marks.filter(mark => {
     const answer = nameAnswer(mark, day)
-    return answer === null || !answers.includes(answer)
+    return answer ? !answers.includes(answer) : mark.versionId !== null || !isSaved(mark)
   })
 }
 

@@ -60,5 +60,8 @@ it.each([
 it('names the dish to look at, and the declared allergens that speak against it', () => {
   expect(
     getNutritionRestrictionWarnings(['fish_free', 'shellfish_free'], 'Треска', ['моллюски', 'яйца']),
-  ).toEqual(['Проверьте вручную: «Треска» — Без рыбы', 'Проверьте вручную: «Треска» (моллюски) — Без морепродуктов'])
+  ).toEqual([
+    'Проверьте вручную: «Треска» — Без рыбы',
+    'Проверьте вручную: «Треска» (моллюски) — Без морепродуктов',
+  ])
 })

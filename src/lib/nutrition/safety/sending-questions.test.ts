@@ -49,6 +49,13 @@ it.each<[string, Partial<KnownRestrictions>, ReturnType<typeof type>[], RegExp[]
     [/«Без рыбы», в этом рационе — нет.*Всё равно/],
     0,
   ],
+  [
+    'an unsaved change of a menu that has it already',
+    { marks: [mark(FRIDAY)] },
+    [type('friday', FRIDAY, 'fish_free')],
+    [/отмечено 13\.03.*только в отмеченные/],
+    1,
+  ],
   ['an unsaved menu of a day that is over', {}, [type('new', '2026-03-10', 'fish_free')], [/закончилось/], 1],
   ['the planner', {}, [type(PLANNED, WEDNESDAY, 'soy_free')], [/несохранённые правки этого дня\. /], 0],
   [

@@ -43,10 +43,13 @@ export function getNutritionWeekDayDraft(week: OpenNutritionWeek, date: string):
 export function beginNutritionWeekDay(week: OpenNutritionWeek, date: string): NutritionCoachDraft | null {
   const draft = getNutritionWeekDayDraft(week, date)
   if (!draft || !week.workspace) return null
-  const { answers = [] } = matchKnownRestrictions(week.restrictions, week.workspace) ?? {}
-  const marks = markRestrictions(listTypedMenus(week, week.workspace, draft))
-  const typed = listCodes(listMarksInForce({ answers, marks }, date))
-  return inheritRestrictions(takeOverRestrictions(week, week.workspace, draft), typed)
+  const known = matchKnownRestrictions(week.restrictions, week.workspace)
+  const typed = markRestrictions(listTypedMenus(week, week.workspace, draft))
+  const inForce = listMarksInForce(
+    { answers: known?.answers ?? [], marks: [...(known?.marks ?? []), ...typed] },
+    date,
+  )
+  return inheritRestrictions(takeOverRestrictions(week, week.workspace, draft), listCodes(inForce))
 }
 
 function takeOverRestrictions(
