@@ -189,6 +189,19 @@ it('takes the ticks of "По плану" away with it, and keeps those that the 
   expect(ticked()).toBe(0)
 })
 
+it('takes the ticks of an answer away when the diary is thrown away, and keeps those that the athlete has set', async () => {
+  const ticked = () => document.querySelectorAll('[data-execution-form] [type="checkbox"]:checked').length
+  const discard = async () => {
+    await app.press('[data-diary-completion="completed"]')
+    await app.press('[data-discard-session-diary-draft]')
+    return [ticked(), app.text('[open] > summary .chip'), app.has('.is-at-hand')]
+  }
+  const app = await openSession()
+  expect(await discard()).toEqual([0, 'Не заполнено', false])
+  await app.press('[data-execution-form] [type="checkbox"]')
+  expect(await discard()).toEqual([1, 'Черновик на телефоне', false])
+})
+
 it('sends what the athlete has unticked in a report "По плану" as left out', async () => {
   const app = await openSession()
   await app.press('[data-diary-completion="completed"]')

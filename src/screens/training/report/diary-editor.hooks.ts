@@ -1,4 +1,3 @@
-import { readString } from '../../../lib/forms'
 import { onEach } from '../../../lib/hooks'
 import { keepInPlace } from '../keep-in-place'
 import { saveAthleteSessionDiaryDraft } from '../workflow-drafts'
@@ -10,6 +9,7 @@ import {
   readDiaryRpe,
   readPressed,
 } from './diary-reading'
+import { answerForBlocks, isRefuted } from './session-ticks'
 
 /** Between seeing what has come to a place and touching it. */
 const REACTION_MS = 500
@@ -92,39 +92,6 @@ function press(diary: HTMLElement, hook: string, pressed: readonly string[]): vo
 
 function toggle(values: readonly string[], value: string): string[] {
   return values.includes(value) ? values.filter(other => other !== value) : [...values, value]
-}
-
-/**
- * The answer for the whole session holds for its blocks too. What was done of a part the athlete ticks: the ticks of an
- * answer before it go, and those that it had overruled are back.
- */
-function answerForBlocks(diary: HTMLElement, session: HTMLElement, completion: string): void {
-  const boxes = findCompletionBoxes(session)
-  const [former = 'partial'] = readPressed(diary, 'data-diary-completion')
-  const isAnswered = former !== 'partial' && boxes.every(({ checked }) => checked === (former !== 'missed'))
-  if (!isAnswered) diary.dataset['diaryOwnTicks'] = boxes.filter(isTicked).map(nameBox).join('\n')
-  const own = diary.dataset['diaryOwnTicks']?.split('\n') ?? []
-  for (const box of boxes) {
-    box.checked = completion === 'partial' ? own.includes(nameBox(box)) : completion !== 'missed'
-  }
-  if (completion !== 'modified') return
-  for (const facts of session.querySelectorAll<HTMLDetailsElement>('.mobile-execution-row-details')) {
-    facts.open = true
-  }
-}
-
-/** Whether a box pressed by hand makes the answer for the whole session untrue: without one, the ticks speak for it. */
-function isRefuted([answer]: readonly string[], { checked }: HTMLInputElement): boolean {
-  return answer === (checked ? 'missed' : 'completed')
-}
-
-function isTicked({ checked }: HTMLInputElement): boolean {
-  return checked
-}
-
-/** Every block without exercises calls its box "completed". */
-function nameBox({ form, name }: HTMLInputElement): string {
-  return name === 'completed' && form ? readString(form, 'assignedBlockId') : name
 }
 
 function showDependentParts(diary: HTMLElement): void {

@@ -9,6 +9,7 @@ import {
 import { keepInPlace } from '../keep-in-place'
 import { bindDailyWorkflowFormDrafts, getDiaryElementDraftScope } from '../workflow-drafts'
 import { bindAthleteSessionDiaryControls } from './diary-editor.hooks'
+import { takeBackTicks } from './session-ticks'
 
 /** Everything that people write on the training screens: kept from the first key on, sent when they say so. */
 export function bindReportHooks(app: MobileApp, root: HTMLElement): void {
@@ -33,6 +34,9 @@ function takeBackError(app: MobileApp, button: HTMLElement): void {
 
 function discardDiary(app: MobileApp, button: HTMLElement): void {
   const diary = button.closest<HTMLElement>('[data-athlete-session-diary]')
+  const session = button.closest<HTMLElement>('[data-execution-session]')
   blurActiveControl()
-  if (diary && clearAthleteSessionDiaryDraft(getDiaryElementDraftScope(diary))) app.render()
+  if (!diary || !session || !clearAthleteSessionDiaryDraft(getDiaryElementDraftScope(diary))) return
+  takeBackTicks(diary, session)
+  app.render()
 }
