@@ -73,8 +73,11 @@ describe('the live tick', () => {
     expect(coach.server.seen(REPORTS).map(request => request.name)).toEqual(chosenAndThree)
     for (const answer of answers) answer.release()
     await settle(coach.server)
-    const ofToday = coach.server.seen(REPORTS).filter(({ query }) => query.get('entryDate') === todayValue())
-    expect(ofToday).toHaveLength(TEAM.length)
+    const ofToday = (name: string) =>
+      coach.server.seen(name).filter(({ query }) => query.get('entryDate') === todayValue())
+    expect(ofToday(REPORTS)).toHaveLength(TEAM.length)
+    const answersOfTeam = ofToday('GET /coach/diary').filter(({ query }) => !query.has('athleteId'))
+    expect(answersOfTeam).toHaveLength(1)
   })
 
   it('draws the team once for a report that comes in', async () => {
