@@ -17,6 +17,9 @@ export const HEALTH_DATA_CONSENT_PURPOSES = [
 
 const DECISIONS = ['granted', 'declined', 'revoked'] as const
 
+/** Whoever agrees again so soon has refused by mistake, and keeps nothing back. */
+const MISTAKE_MS = 3_600_000
+
 const PHONES = ['first', 'unanswered', 'own', 'borrowed'] as const
 
 /** Stands for a consent that was never asked for. */
@@ -39,7 +42,9 @@ export function grantHealthDataConsent(
   moment = new Date().toISOString(),
   former = createDefaultHealthDataConsent(),
 ): HealthDataConsent {
-  const refusals = former.refusals.map(({ from, until }) => ({ from, until: until ?? moment }))
+  const refusals = former.refusals
+    .map(({ from, until }) => ({ from, until: until ?? moment }))
+    .filter(({ from, until }) => Date.parse(until) - Date.parse(from) > MISTAKE_MS)
   return { ...former, status: 'granted', grantedAt: moment, declinedAt: null, revokedAt: null, refusals }
 }
 

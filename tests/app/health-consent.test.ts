@@ -57,10 +57,12 @@ describe.each(['ios', 'android'] as const)('an athlete’s own phone (%s)', phon
     await app.press(GRANT)
     expect(await readRecordedDays(app)).toContain('2026-03-11')
 
-    // A mistake of the evening keeps nothing back.
-    await reopenAt(app, '2026-03-12T15:00:00')
+    // A mistake keeps nothing back, also over midnight.
+    await reopenAt(app, '2026-03-12T23:55:00')
     await app.press('[data-open-privacy]')
     await app.press('[data-health-consent-revoke]')
+    await reopenAt(app, '2026-03-13T00:05:00')
+    await app.press('[data-open-privacy]')
     await app.press(GRANT)
     const readAt = await readSyncTime(app, '2026-03-12')
     await reopenAt(app, '2026-03-13T13:00:00')
