@@ -34,9 +34,9 @@ const russian = {
   phoneYes: 'Да, телефон мой',
   phoneNo: 'Нет, телефон чужой',
   phoneOwn: 'Вы ответили, что это ваш телефон.',
-  phoneBorrowed: 'Телефон чужой: сон, пульс и тренировки из него для вас не читаются.',
+  phoneBorrowed: 'Телефон чужой: читать из него сон, пульс и тренировки не разрешено.',
   phoneAskAgain: 'Изменить ответ',
-  phoneUnread: 'Чтобы разрешить чтение, ответьте в «Конфиденциальности», что этот телефон ваш.',
+  phoneUnread: 'Чтение ещё не разрешено: ответьте в «Конфиденциальности», ваш ли это телефон.',
 }
 
 export type HealthDataConsentCopy = typeof russian
@@ -73,9 +73,9 @@ const bulgarian: HealthDataConsentCopy = {
   phoneYes: 'Да, телефонът е мой',
   phoneNo: 'Не, телефонът е чужд',
   phoneOwn: 'Отговорихте, че телефонът е ваш.',
-  phoneBorrowed: 'Телефонът е чужд: сънят, пулсът и тренировките в него не се четат за вас.',
+  phoneBorrowed: 'Телефонът е чужд: не е разрешено да се четат сънят, пулсът и тренировките в него.',
   phoneAskAgain: 'Промени отговора',
-  phoneUnread: 'За да разрешите четенето, отговорете в „Поверителност“, че телефонът е ваш.',
+  phoneUnread: 'Четенето още не е разрешено: отговорете в „Поверителност“ дали телефонът е ваш.',
 }
 
 const english: HealthDataConsentCopy = {
@@ -110,9 +110,9 @@ const english: HealthDataConsentCopy = {
   phoneYes: 'Yes, it is mine',
   phoneNo: 'No, it is not mine',
   phoneOwn: 'You have said that this phone is yours.',
-  phoneBorrowed: 'Not your phone: sleep, heart rate and workouts in it are not read for you.',
+  phoneBorrowed: 'Not your phone: there is no permission to read sleep, heart rate and workouts in it.',
   phoneAskAgain: 'Change the answer',
-  phoneUnread: 'To permit reading, say under “Privacy” that this phone is yours.',
+  phoneUnread: 'No permission to read yet: say under “Privacy” whether this phone is yours.',
 }
 
 const copyByLocale: Record<CopyLanguage, HealthDataConsentCopy> = {

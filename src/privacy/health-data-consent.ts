@@ -6,6 +6,9 @@ import { type KeyValueStore, listKeys, readJson, writeJson } from '../storage/js
 import { isHeldByWatch } from '../storage/queued-action'
 import type { HealthDataConsent, HealthDataRefusal, UserRole } from '../types/session'
 import type { PendingSyncAction, SyncActionKind } from '../types/sync'
+import { getHealthDataConsentCopy } from './consent.copy'
+
+const terms = getHealthDataConsentCopy('ru')
 
 /** A new text of the terms gets a new version, and everybody is asked again. */
 export const HEALTH_DATA_CONSENT_VERSION = '2026-07-25.v1'
@@ -138,6 +141,12 @@ export function settleHealthDataPhone(
 /** Whether the sleep, the pulse and the trainings in the phone's health store may be somebody else's. */
 export function isPhoneForeign({ phone }: HealthDataConsent): boolean {
   return phone === 'unanswered' || phone === 'borrowed'
+}
+
+/** For whoever looks for them there; null on their own phone. */
+export function explainForeignPhone({ phone }: HealthDataConsent): string | null {
+  if (phone === 'borrowed') return terms.phoneBorrowed
+  return phone === 'unanswered' ? terms.phoneUnread : null
 }
 
 /**

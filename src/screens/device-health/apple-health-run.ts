@@ -5,18 +5,14 @@ import {
   formatAppleHealthWatchBridgeName,
   isAppleHealthWatchBridgeDayPending,
 } from '../../lib/device-health/day/apple-health-day'
-import { getHealthDataConsentCopy } from '../../privacy/consent.copy'
-import { isPhoneForeign } from '../../privacy/health-data-consent'
+import { explainForeignPhone } from '../../privacy/health-data-consent'
 import { noteMissingWorkouts, type StoreReading, syncStoreDays } from './store-days'
 import { getSyncOutcome, type SyncRun, type SyncRunEnd } from './sync-run'
 
-const { phoneUnread } = getHealthDataConsentCopy('ru')
-
 export async function runAppleHealthSync(run: SyncRun): Promise<SyncRunEnd> {
   run.provider = 'apple_health'
-  if (isPhoneForeign(run.app.state.healthDataConsent)) {
-    return { outcome: 'permission_required', provider: 'apple_health', said: { error: phoneUnread } }
-  }
+  const error = explainForeignPhone(run.app.state.healthDataConsent)
+  if (error) return { outcome: 'permission_required', provider: 'apple_health', said: { error } }
   const options = { requestAuthorization: !run.isSilent }
   try {
     const reading = await syncStoreDays(run, 'apple-health', date => readAppleHealthDay(date, options))

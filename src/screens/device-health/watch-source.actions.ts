@@ -7,13 +7,10 @@ import { getDirectWatchSummaryForDate } from '../../lib/device-health/day/device
 import { getAutoDeviceHealthSyncErrorMessage } from '../../lib/device-health/sync-report/health-sync-errors'
 import { resolvePreferredWatchSource } from '../../lib/device-health/watch-source-resolution'
 import { isDirectWatchLinked } from '../../lib/direct-watch/status'
-import { getHealthDataConsentCopy } from '../../privacy/consent.copy'
-import { isPhoneForeign } from '../../privacy/health-data-consent'
+import { explainForeignPhone } from '../../privacy/health-data-consent'
 import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { WatchSourceResolutionInput } from '../../types/watch-source'
 import type { MobileApp } from '../app/mobile-app'
-
-const { phoneUnread } = getHealthDataConsentCopy('ru')
 
 export interface WatchSourceEvidence extends WatchSourceResolutionInput {
   /** Why Health Connect cannot be read; null when it can, or gives no reason. A time-out keeps its kind. */
@@ -29,7 +26,8 @@ export async function gatherWatchSourceEvidence(
   const directWatchConfig = loadDirectWatchConfig()
   const directWatchSummary = getDirectWatchSummaryForDate(state, state.session.user?.athleteId, entryDate)
   const askStore = async <Answer>(ask: () => Promise<Answer>): Promise<Answer> => {
-    if (isPhoneForeign(state.healthDataConsent)) throw new Error(phoneUnread)
+    const refusal = explainForeignPhone(state.healthDataConsent)
+    if (refusal) throw new Error(refusal)
     return ask()
   }
   const [detection, healthConnect, healthConnectOrigins] = await Promise.all([

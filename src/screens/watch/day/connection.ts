@@ -11,6 +11,7 @@ import {
   getWatchDisplaySyncedAt,
 } from '../../../lib/direct-watch/sync-time'
 import { getLatestIsoTimestamp } from '../../../lib/timestamp-utils'
+import { explainForeignPhone } from '../../../privacy/health-data-consent'
 import { loadDirectWatchConfig } from '../../../storage/direct-watch-config'
 import type { DeviceHealthDailySummary, DirectWatchConfig } from '../../../types/device-health'
 import type { AppState } from '../../common/state'
@@ -30,14 +31,15 @@ export interface WatchConnection {
 
 export function describeWatchConnection(
   summary: DeviceHealthDailySummary | null,
-  { directWatchDiagnostic, watchSourceResolution }: AppState,
+  { directWatchDiagnostic, healthDataConsent, watchSourceResolution }: AppState,
   unread: string | null,
 ): WatchConnection {
   const config = isDirectWatchRuntime() ? loadDirectWatchConfig() : null
   const syncedAt = getWatchDisplaySyncedAt(summary, config)
   const resolved = formatWatchSourceResolutionLabel(watchSourceResolution)
   const source = summary ? `${formatWatchProviderLabel(summary)} · ${formatDateTime(syncedAt)}` : resolved
-  const updated = describeUpdate(syncedAt)
+  // Nothing will appear of a team-mate's phone.
+  const updated = (!syncedAt && explainForeignPhone(healthDataConsent)) || describeUpdate(syncedAt)
   const kind = summary ? 'running' : 'setup'
 
   const isHealthConnect =
