@@ -82,6 +82,14 @@ it('shows nobody a sent write that waits, should the same athlete sign in again 
   expect(app.state.queue).toEqual(loadQueue())
 })
 
+it('shows nothing as waiting that another tab has sent', async () => {
+  const { app } = openQueue('readiness')
+  app.update({ queue: loadQueue() })
+  saveQueue([])
+  await app.queue.tryFlushQueue({ silent: true })
+  expect(app.root.querySelector('.queue-panel')).toBeNull()
+})
+
 it('lets a refresh through that a failing write has run beside', async () => {
   const { app, server, records } = openQueue('readiness')
   Object.assign(records, {

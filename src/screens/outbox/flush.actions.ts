@@ -100,6 +100,8 @@ export class FlushActions {
     if (!user || !navigator.onLine || app.syncQueueFlushInFlight) return null
 
     const queue = loadQueue()
+    // Another tab has sent some of it, or has more.
+    if (queue.length !== app.state.queue.length) app.updateInBackground({ queue })
     const isWanted = (action: PendingSyncAction) => !healthDataOnly || isHealthDataSyncAction(action.kind)
     const waiting = getPendingQueueItems(queue, user.id, user.role).filter(isWanted)
     if (silent && !waiting.some(action => isPendingSyncActionDue(action))) return null
