@@ -41,12 +41,14 @@ export async function startApp(options: StartOptions = {}): Promise<TestApp> {
 
 export class TestApp {
   readonly server: ServerLine
-  readonly storage = new WebStorage()
+  storage = new WebStorage()
   readonly phone: SimulatedPhone | null
   /** Who was signed in at the start. */
   readonly user: MobileUser | null
   /** Writes and reads on another device, whose network always works. */
   readonly elsewhere: (as: DemoUser, request: string, body?: object) => Promise<unknown>
+  readonly #openSession: (as: DemoUser) => DemoSession
+  readonly #phones = new Map<DemoUser, Pick<TestApp, 'storage'> & Pick<ServerLine, 'cookie'>>()
   #page: Page | null = null
 
   constructor(options: StartOptions) {
@@ -60,6 +62,7 @@ export class TestApp {
       return response.json()
     }
     onTestFinished(server.close)
+    this.#openSession = as => openDemoSession(server, as)
     this.server = new ServerLine(request => server.fetch(request))
     this.server.isConnected = !options.isOffline
     this.phone = options.phone ? new SimulatedPhone(options.phone, new WebStorage()) : null
@@ -103,6 +106,18 @@ export class TestApp {
     this.phone?.disconnect()
     await this.#page?.close()
     this.#page = null
+  }
+
+  /** Somebody of the team opens the application on a phone of their own, as they have left it. */
+  async pickUpPhoneOf(as: DemoUser, now?: string): Promise<void> {
+    await this.close()
+    if (now) vi.setSystemTime(now)
+    const phone = this.#phones.get(as)
+    this.storage = phone?.storage ?? new WebStorage()
+    if (phone) this.server.cookie = phone.cookie
+    else this.#resume(this.#openSession(as))
+    this.#phones.set(as, { storage: this.storage, cookie: this.server.cookie })
+    await this.open()
   }
 
   /** Presses an element as a finger does, and waits until the application has come to rest. */
