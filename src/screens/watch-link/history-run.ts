@@ -7,6 +7,7 @@ import { DIRECT_WATCH_HISTORY_SYNC_DAYS as TOTAL } from '../../lib/direct-watch/
 import { DIRECT_WATCH_NOTHING_NEW_MESSAGE } from '../../lib/direct-watch/results'
 import { readErrorText } from '../../lib/friendly-error'
 import { endSentence } from '../../lib/text'
+import { isKeptBack } from '../../privacy/health-data-consent'
 import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { DirectWatchConfig } from '../../types/device-health'
 import type { SubmitOutcome } from '../../types/sync'
@@ -35,14 +36,18 @@ export class HistoryRun {
   private availableDays: number | null = null
   private fileCount: number | null = null
 
-  private readonly days = Array.from({ length: TOTAL }, (_, back) => addDays(todayValue(), -back))
+  /** What the athlete has kept back is read only when they ask for that very day. */
+  private readonly days: readonly string[]
   private readonly before = loadDirectWatchConfig()
 
   constructor(
     private readonly app: MobileApp,
     private readonly watch: LinkedWatch,
     private readonly reading: DeviceReading,
-  ) {}
+  ) {
+    const lastDays = Array.from({ length: TOTAL }, (_, back) => addDays(todayValue(), -back))
+    this.days = lastDays.filter(day => !isKeptBack(app.state.healthDataConsent, day))
+  }
 
   async carryOut(): Promise<ReadingEnd> {
     try {
@@ -64,7 +69,7 @@ export class HistoryRun {
     while (this.watch.isCurrent() && directWatch.isExchanging) await delay(REST_CHECK_MS)
   }
 
-  private async listDays(): Promise<string[]> {
+  private async listDays(): Promise<readonly string[]> {
     const { authKeyHex, deviceId, isCurrent } = this.watch
     if (!isCurrent()) return []
     this.reading.tell('Проверяю, за какие дни часы готовы отдать историю...')
@@ -143,7 +148,7 @@ export class HistoryRun {
       this.watch.note({ ...getHistoryFields(this.before), unreadDays: 0 })
       return { message: DIRECT_WATCH_NOTHING_NEW_MESSAGE }
     }
-    const isWhole = readDays === TOTAL && !this.isQueued
+    const isWhole = readDays === this.days.length && !this.isQueued
     const hasAll = availableDays !== null && availableDays > 0 && readDays >= availableDays
     this.note(TOTAL, {
       lastHistorySyncCurrentDate: this.days.at(-1) ?? null,

@@ -59,6 +59,7 @@ it('leaves a day on the watch that the athlete has kept back, until they ask for
   await phone.finish(app.consent.grantHealthDataAccess())
   await readDay()
   await readInBackground()
+  await phone.finish(app.directWatch.history.syncDirectWatchHistory())
   expect(await hasYesterday()).toBe(false)
   expect(countFiles(YESTERDAY)).toBeGreaterThan(0)
   await phone.wait(20)
