@@ -1,11 +1,14 @@
 import { expect, it } from 'vitest'
+import { WebStorage } from '../../tests/app/web-storage'
 import type { PendingSyncAction } from '../types/sync'
 import {
   grantHealthDataConsent,
   isHealthDataConsentGranted,
+  loadHealthDataConsent,
   normalizeHealthDataConsent,
   removeQueuedHealthDataActions,
   revokeHealthDataConsent,
+  saveHealthDataConsent,
   shouldShowHealthDataOnboarding,
 } from './health-data-consent'
 
@@ -30,6 +33,17 @@ it.each<[string, unknown, string, boolean]>([
   expect(consent).toMatchObject({ status, rawExternalAiAllowed: false, purposes: granted.purposes })
   expect(isHealthDataConsentGranted(consent)).toBe(isGranted)
   expect(shouldShowHealthDataOnboarding('athlete', consent)).toBe(status === 'not_requested')
+})
+
+it.each([
+  ['another answer', { ...granted, phone: 'own' as const }, 'granted'],
+  ['a revocation', revokeHealthDataConsent(granted, MOMENT), 'not_requested'],
+])('%s, which a full phone does not take', (_case, decision, status) => {
+  const storage = new WebStorage()
+  saveHealthDataConsent('u1', granted, storage)
+  storage.isFull = true
+  expect(() => saveHealthDataConsent('u1', decision, storage)).toThrow()
+  expect(loadHealthDataConsent('u1', storage).status).toBe(status)
 })
 
 it('takes only the health data of one user out of the queue', () => {

@@ -149,18 +149,19 @@ export function explainForeignPhone({ phone }: HealthDataConsent): string | null
   return phone === 'unanswered' ? terms.phoneUnread : null
 }
 
-/**
- * Throws when the phone has no room. No decision is stored then: a consent that was withdrawn must not come
- * back with the next start.
- */
+/** Throws when the phone has no room. A consent that was withdrawn does not come back with the next start even so. */
 export function saveHealthDataConsent(
   userId: string,
   consent: HealthDataConsent,
   storage: KeyValueStore = localStorage,
 ): void {
   const key = getStorageKey(userId)
-  storage.removeItem(key)
-  writeJson(key, normalizeHealthDataConsent(consent), storage)
+  try {
+    writeJson(key, normalizeHealthDataConsent(consent), storage)
+  } catch (error) {
+    if (!isHealthDataConsentGranted(consent)) storage.removeItem(key)
+    throw error
+  }
 }
 
 export function isHealthDataConsentGranted(consent: HealthDataConsent): boolean {
