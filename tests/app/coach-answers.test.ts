@@ -277,6 +277,23 @@ it('asks anew when a waiting answer has not read the pain, and sends a stop all 
   expect(app.text('main')).toMatch(/Нужен ответ.*Усилилось.*Что делать дальше.*Без ковра/)
 })
 
+it('offers no answer to a new pain that has arrived already, as its page went', async () => {
+  const { app, report } = await openReportInInbox()
+  await app.fill(`${ANSWER} [name=notes]`, 'Завтра на ковёр')
+  await app.press(`${ANSWER} [value=no_change]`)
+  app.server.hold('POST /coach/diary')
+  await app.press(`${ANSWER} .primary-action`)
+  await app.close()
+  await report(NECK)
+  await app.open()
+  await app.press('[data-screen=inbox]')
+  await app.wait(10_000)
+  await app.press('[data-coach-inbox-athlete=athlete-artyom]')
+  expect(app.text('main')).toMatch(/Что делать дальше.*Решение до нового отчёта.*Завтра на ковёр/)
+  expect(app.find<HTMLTextAreaElement>(`${ANSWER} [name=notes]`).value).toBe('')
+  expect(app.has(`${ANSWER} :checked`)).toBe(false)
+})
+
 /** The athlete has reported a hard session, and goes on to report on another device. */
 async function openReportInInbox() {
   const app = await startApp({ as: 'coach' })

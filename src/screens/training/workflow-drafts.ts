@@ -1,8 +1,11 @@
 import { serializeAthleteSessionDiary } from '../../lib/diary/athlete-session-diary'
+import { serializeCoachDiaryResponse } from '../../lib/diary/coach-diary-response'
+import { parseRestriction } from '../../lib/diary/read-pain'
 import { readString } from '../../lib/forms'
 import { getAssignedPlanById } from '../../lib/training/training-records'
 import { bindFormDraft } from '../../storage/form-draft-binding'
 import {
+  clearFormDraft,
   FORM_DRAFT_MEMORY_WARNING,
   hasMemoryOnlyFormDraft,
   loadFormDraft,
@@ -140,7 +143,20 @@ function getCoachReplyDraftScope(state: State, form: HTMLFormElement): FormDraft
   // The answer may have been begun before the athlete reported more of the session.
   const reportIds = form.dataset['coachInboxResponseForm']?.split(' ') ?? []
   const begun = reportIds.map(sessionId => ({ ...scope, sessionId })).find(draft => loadFormDraft(draft))
+  if (begun && isSentAnswer(state, begun)) clearFormDraft(begun)
   return begun ?? scope
+}
+
+/** The server may have taken the very answer, and the page have gone before it heard of that. */
+function isSentAnswer({ data }: State, scope: FormDraftScope): boolean {
+  const { decision, knownVersion, notes } = loadFormDraft(scope) ?? {}
+  const answer = serializeCoachDiaryResponse({
+    sourceExecutionResultId: scope.sessionId ?? '',
+    decision,
+    message: String(notes),
+    readRestriction: parseRestriction(String(knownVersion)),
+  })
+  return data.coachDiaryEntries.some(entry => entry.notes === answer)
 }
 
 /** One for all starts of an athlete: which one it is about can still be changed in the form. */
