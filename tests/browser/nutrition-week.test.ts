@@ -59,6 +59,9 @@ test('typing in the week keeps the caret, and the page stays as wide as the phon
   await page.getByText('Показаны опубликованные назначения').waitFor()
   expect(await findBarriers(page)).toEqual([])
   await page.getByRole('button', { name: 'Неделя столовой' }).click()
+  // The kitchen has today's menu: it is there to be read.
+  await page.getByRole('heading', { name: 'Меню на сервере' }).waitFor()
+  expect(await findBarriers(page)).toEqual([])
   await openDay(page, '2026-03-14')
   const name = page.locator('[data-nutrition-week-editor] [data-nutrition-item-field=name]').first()
   await name.click()

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { NutritionOrder } from '../../../types/nutrition'
-import { createDefaultNutritionCoachDraft } from '../order/order-draft'
+import { createDefaultNutritionCoachDraft, createNutritionCoachDraftFromOrder } from '../order/order-draft'
 import { nutritionWeeklyDraftKey } from '../week/week'
 import type { KnownRestrictions, RestrictionMark } from './known-restrictions'
 import { listSendingQuestions } from './sending-questions'
@@ -58,6 +58,13 @@ it.each<[string, Partial<KnownRestrictions>, ReturnType<typeof type>[], RegExp[]
   ],
   ['an unsaved menu of a day that is over', {}, [type('new', '2026-03-10', 'fish_free')], [/закончилось/], 1],
   ['the planner', {}, [type(PLANNED, WEDNESDAY, 'soy_free')], [/несохранённые правки этого дня\. /], 0],
+  [
+    'no planner whose save has arrived',
+    {},
+    [{ ...createNutritionCoachDraftFromOrder(ORDER), key: PLANNED }],
+    [],
+    0,
+  ],
   [
     'nobody knows what',
     { marks: [mark(MONDAY)], state: 'unread' },

@@ -4,9 +4,11 @@ import type { NutritionRecipeCatalog } from '../../../types/nutrition-recipe'
 import { formatShortDate, todayValue } from '../../dates'
 import { getCurrentNutritionOrderVersion } from '../day/day-rules'
 import { getNutritionKitchenRestrictionLabel } from '../formats'
+import { createNutritionCoachDraftFromOrder } from '../order/order-draft'
 import { readNutritionOrderVersion, readNutritionRestrictions } from '../order/order-version'
 import { listNewAllergens } from '../recipes/new-allergens'
 import { isNutritionWeekDraftKey } from '../week/week'
+import { addsNothingToNutritionMenu } from '../week/week-days'
 import {
   type KnownRestrictions,
   listCodes,
@@ -42,10 +44,12 @@ export function listSendingQuestions(
   const version = readNutritionOrderVersion(current)
   const isOfPlanner = (menu: NutritionCoachDraft): boolean =>
     isNutritionWeekDraftKey(menu.key) && menu.canteenId === canteenId && menu.serviceDate === day
-  const planned = typed.filter(isOfPlanner)
+  const saved = createNutritionCoachDraftFromOrder(order)
+  // The answer to its save may have been lost.
+  const planned = typed.filter(menu => isOfPlanner(menu) && !addsNothingToNutritionMenu(menu, saved))
   const others = typed.filter(menu => !isOfPlanner(menu))
-  const saved = known.marks.filter(({ versionId }) => versionId !== null)
-  const marks = [...saved, ...markRestrictions(others)]
+  const ofSaved = known.marks.filter(({ versionId }) => versionId !== null)
+  const marks = [...ofSaved, ...markRestrictions(others)]
   const missing = findMissing(version, listMarksInForce({ ...known, marks }, day))
 
   const isUnread = known.state === 'unread'
