@@ -104,6 +104,9 @@ it('a template leaves the coach only the dishes that somebody has to look at', a
   }
   const fish = ['Треска, запечённая с овощами', 'Уха']
   expect(await fill()).toEqual(fish)
+  // What the catalog says of a dish cannot be changed: another one is to be chosen.
+  await app.press('[data-nutrition-week-save]')
+  expect(document.activeElement?.matches('[data-nutrition-catalog-recipe]')).toBe(true)
   await app.press('[data-nutrition-week-copy]')
   expect(app.text('[data-nutrition-week-dirty]')).toBe('Изменено дней: 7')
   expect(listDishesToCheck(app)).toEqual(fish)

@@ -70,9 +70,8 @@ export class RestrictionActions {
     const beside = listMenusBeside({ key }, typed, week)
     // The coach may look at the next athlete by now.
     const athlete = state.data.athletes.find(candidate => candidate.athleteId === athleteId)
-    const about = athlete ? `${athlete.fullName}, ` : ''
     for (const { answers, text } of listSendingQuestions(order, known, beside, catalog)) {
-      if (!confirm(about + text)) {
+      if (!confirm([athlete?.fullName, text].filter(Boolean).join(', '))) {
         throw new Error('Рацион не отправлен. Проверьте ограничения и сохраните новую версию.')
       }
       if (answers.length > 0) addRestrictionAnswers(this.getOwner(), answers)

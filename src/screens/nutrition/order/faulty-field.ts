@@ -2,7 +2,10 @@ import { checkNumberFields } from '../../../lib/number-fields'
 import type { NutritionDraftPlace } from '../../../lib/nutrition/order/draft-faults'
 import { leadToControl } from '../../common/lead-to'
 
-/** After a refusal: the field that it speaks of may stand several screens away from the button that was pressed. */
+/**
+ * After a refusal: the field that it speaks of may stand several screens away from the button that was pressed. A dish
+ * of the catalog is put right by choosing another.
+ */
 export function leadToFaultyField(
   root: HTMLElement,
   draftKey: string,
@@ -10,7 +13,9 @@ export function leadToFaultyField(
 ): void {
   const forms = [...root.querySelectorAll<HTMLFormElement>('form[data-nutrition-draft-form]')]
   const form = forms.find(({ dataset }) => dataset['nutritionDraftForm'] === draftKey)
-  const field = place && form?.querySelector<HTMLInputElement>(selectField(place))
+  const named = place && form?.querySelector<HTMLInputElement>(selectField(place))
+  const dish = named?.readOnly && named.closest('[data-nutrition-draft-item]')
+  const field = dish ? dish.querySelector<HTMLSelectElement>('[data-nutrition-catalog-recipe]') : named
   if (!form || !field) return
   leadToControl(field)
   checkNumberFields(form)
