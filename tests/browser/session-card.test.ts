@@ -27,7 +27,15 @@ test('a saved report can be edited, though its minutes were shared out among the
   await page.getByRole('button', { name: 'Сохранить тренировку' }).click()
   await expect.poll(() => head.textContent()).toContain('Отчёт сохранён')
 
-  await page.getByRole('button', { name: 'Редактировать отчёт' }).click()
+  // Whoever taps it twice changes nothing in the report that has come under the finger.
+  const isReportHit = page
+    .getByRole('button', { name: 'Редактировать отчёт' })
+    .evaluate((edit: HTMLElement) => {
+      const { left, top } = edit.getBoundingClientRect()
+      edit.click()
+      return document.elementFromPoint(left + 20, top + 20)?.closest('.screen-panel') !== null
+    })
+  expect(await isReportHit).toBe(false)
   const minutes = page.locator('[name="durationMinutes"]').first()
   expect(await minutes.inputValue()).toMatch(/^23\.3/)
   await minutes.evaluate((field: HTMLInputElement) => {

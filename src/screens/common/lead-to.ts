@@ -1,3 +1,12 @@
+/** Between seeing what has come to a place and touching it. */
+const REACTION_MS = 500
+
+/** Takes no press for a moment: the one that is on its way was meant for what stood there before. */
+export function letBeSeen(element: HTMLElement): void {
+  element.style.pointerEvents = 'none'
+  setTimeout(() => element.style.removeProperty('pointer-events'), REACTION_MS)
+}
+
 /**
  * After a press that asks for something lower or higher on the page: that is what the eye finds at the top of the
  * screen, and where keyboards and screen readers go on.
@@ -7,6 +16,8 @@ export function leadTo(place: HTMLElement | null | undefined): void {
   if (place.localName !== 'summary') place.tabIndex = -1
   place.focus({ preventScroll: true })
   place.scrollIntoView({ block: 'start', behavior: 'instant' })
+  const panel = place.closest<HTMLElement>('.screen-panel')
+  if (panel) letBeSeen(panel)
 }
 
 /** To a control that a refusal is about: what explains it stands above, clear of the line that refuses. */

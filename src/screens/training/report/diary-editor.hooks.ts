@@ -1,4 +1,5 @@
 import { onEach } from '../../../lib/hooks'
+import { letBeSeen } from '../../common/lead-to'
 import { keepInPlace } from '../keep-in-place'
 import { saveAthleteSessionDiaryDraft } from '../workflow-drafts'
 import { getDiaryRpeTexts } from './diary-editor.view'
@@ -10,9 +11,6 @@ import {
   readPressed,
 } from './diary-reading'
 import { answerForBlocks, isRefuted } from './session-ticks'
-
-/** Between seeing what has come to a place and touching it. */
-const REACTION_MS = 500
 
 /** Makes the diaries answer. Each change is on the phone before the next can happen. */
 export function bindAthleteSessionDiaryControls(root: ParentNode): void {
@@ -77,9 +75,8 @@ function bindSaveButton(save: HTMLElement, place: HTMLElement, session: HTMLElem
   for (const event of ['click', 'change']) {
     session.addEventListener(event, () => {
       if (isAtHand() || !bringToHand()) return
-      // A finger may be on its way to the answer that the button comes over: neither of them takes its press.
-      save.style.pointerEvents = 'none'
-      setTimeout(() => save.style.removeProperty('pointer-events'), REACTION_MS)
+      // Its place covers the answer below, which takes no press either.
+      letBeSeen(save)
     })
   }
 }
