@@ -40,7 +40,10 @@ export function createDefaultHealthDataConsent(): HealthDataConsent {
   }
 }
 
-/** Each decision takes over from the `former` one whose the phone is, and when there was no consent. */
+/**
+ * Each decision takes over from the `former` one whose the phone is, and when a consent was withdrawn. Whoever goes on
+ * without one at the first start keeps nothing back: they may ask for the history of their watch later.
+ */
 export function grantHealthDataConsent(
   moment = new Date().toISOString(),
   former = createDefaultHealthDataConsent(),
@@ -55,8 +58,7 @@ export function declineHealthDataConsent(
   moment = new Date().toISOString(),
   former = createDefaultHealthDataConsent(),
 ): HealthDataConsent {
-  const refusals = refuseFrom(former, moment)
-  return { ...former, status: 'declined', grantedAt: null, declinedAt: moment, revokedAt: null, refusals }
+  return { ...former, status: 'declined', grantedAt: null, declinedAt: moment, revokedAt: null }
 }
 
 export function revokeHealthDataConsent(
@@ -67,7 +69,7 @@ export function revokeHealthDataConsent(
   return { ...former, status: 'revoked', declinedAt: null, revokedAt: moment, refusals }
 }
 
-/** Whoever refuses twice has refused from the first time on. */
+/** Whoever withdraws twice has refused from the first time on. */
 function refuseFrom({ refusals }: HealthDataConsent, moment: string): HealthDataRefusal[] {
   return refusals.some(({ until }) => until === null)
     ? refusals
@@ -89,8 +91,9 @@ export function normalizeHealthDataConsent(value: unknown): HealthDataConsent {
   const revokedAt = normalizeIsoString(value['revokedAt'])
   const consent = { ...initial, status, grantedAt, declinedAt, revokedAt, phone, refusals }
   // Records of earlier versions tell of the last decision alone.
-  const refusedAt = status === 'granted' ? null : (revokedAt ?? declinedAt)
-  return refusedAt ? { ...consent, refusals: refuseFrom(consent, refusedAt) } : consent
+  return status === 'revoked' && revokedAt
+    ? { ...consent, refusals: refuseFrom(consent, revokedAt) }
+    : consent
 }
 
 function readRefusals(value: unknown): HealthDataRefusal[] {
@@ -102,7 +105,7 @@ function readRefusals(value: unknown): HealthDataRefusal[] {
 }
 
 /**
- * A day between a refusal and the next consent, which the athlete has kept back. It is read when they ask for it, and
+ * A day between the end of a consent and the next one, which the athlete has kept back. It is read when they ask for it, and
  * never by itself.
  */
 export function isKeptBack({ refusals }: HealthDataConsent, date: string): boolean {

@@ -37,7 +37,7 @@ export interface HealthDataConsent {
   purposes: string[]
   /** Whose the phone's own health store is; null in a browser, and before the first consent. */
   phone: HealthDataPhone | null
-  /** Without an end while the consent is refused or withdrawn. */
+  /** When a consent was withdrawn; without an end until the next one. */
   refusals: HealthDataRefusal[]
 }
 

@@ -59,12 +59,23 @@ it('leaves a day on the watch that the athlete has kept back, until they ask for
   await phone.finish(app.consent.grantHealthDataAccess())
   await readDay()
   await readInBackground()
-  await phone.finish(app.directWatch.history.syncDirectWatchHistory())
+  await readHistory()
   expect(await hasYesterday()).toBe(false)
   expect(countFiles(YESTERDAY)).toBeGreaterThan(0)
   await phone.wait(20)
   await readDay(YESTERDAY)
   expect(await hasYesterday()).toBe(true)
+})
+
+it('reads the history of an athlete who had gone on without health data at first', async () => {
+  const { app } = phone
+  vi.setSystemTime(new Date(`${YESTERDAY}T09:00:00`))
+  await phone.finish(app.consent.continueWithoutHealthDataSync())
+  vi.setSystemTime(new Date(`${TODAY}T21:10:00`))
+  await phone.finish(app.consent.grantHealthDataAccess())
+  await readHistory()
+  const { summaries } = await new ServerRecords(server, app.state.session.user as MobileUser).load()
+  expect(summaries.map(day => day.entryDate)).toContain(YESTERDAY)
 })
 
 it('asks a watch again that has not confirmed what it was to forget', async () => {
