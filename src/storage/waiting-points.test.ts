@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { WebStorage } from '../../tests/app/web-storage'
 import { makeWorkout, makeWorkoutSamples } from '../../tests/records'
-import { createPendingAction } from '../sync/queue-actions'
+import { createPendingAction } from '../sync/pending-action'
 import { enqueueActions } from '../sync/queue-changes'
 import type { DeviceWorkout } from '../types/device-health'
 import { loadQueue } from './local-store'

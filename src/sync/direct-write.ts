@@ -1,7 +1,7 @@
 import { loadQueue, removeFromQueue } from '../storage/local-store'
 import type { PendingSyncAction } from '../types/sync'
-import { getTurn, isOutdone } from './queue-actions'
 import { takeDirectTurn } from './record-turns'
+import { getTurn, isOutdone } from './related-writes'
 
 /**
  * Sends a write past the queue. Once the server has accepted it, the owner's older writes that it makes pointless

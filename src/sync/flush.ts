@@ -6,16 +6,11 @@ import type { HealthDataConsent } from '../types/session'
 import type { PendingSyncAction, SyncFlushResult } from '../types/sync'
 import { findObstacle, sendLateAction } from './late-writes'
 import { PassOutcomes } from './pass-outcomes'
-import {
-  getConversation,
-  getReplacedRecord,
-  getTurn,
-  isWaitingToReplace,
-  joinQueuedParts,
-} from './queue-actions'
 import { countDirectWrites, isBeingWrittenDirectly, wasWrittenDirectlySince } from './record-turns'
+import { getConversation, getReplacedRecord, getTurn, isWaitingToReplace } from './related-writes'
 import { normalizePendingAction, settleUnsent } from './send-action'
 import { ServerDays } from './server-days'
+import { joinQueuedParts } from './waiting-parts'
 
 export interface SyncFlushOptions {
   /** Asked before each write: the owner may change it at any moment. */

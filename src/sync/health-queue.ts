@@ -1,7 +1,7 @@
 import { isHealthDataSyncAction } from '../privacy/health-data-consent'
 import type { PendingSyncAction, SyncActionKind } from '../types/sync'
-import { getHealthSyncQueueIdentity, isWaitingToReplace } from './queue-actions'
 import { getPendingQueueItems } from './queue-owner'
+import { getHealthSyncQueueIdentity, isWaitingToReplace } from './related-writes'
 
 export function getPendingHealthQueueCount(
   queue: readonly PendingSyncAction[],

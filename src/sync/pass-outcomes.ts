@@ -2,7 +2,7 @@ import { isHealthDataSyncAction } from '../privacy/health-data-consent'
 import { tryToStore } from '../storage/json-records'
 import { loadQueue, removeFromQueue, saveQueue } from '../storage/local-store'
 import type { PendingSyncAction, SyncActionKind, SyncFlushResult } from '../types/sync'
-import { getReplacedRecord, isOutdone } from './queue-actions'
+import { getReplacedRecord, isOutdone } from './related-writes'
 import { withAcceptedRecord } from './replaced-records'
 import type { ProcessedAction } from './send-action'
 

@@ -8,8 +8,14 @@ import { loadQueue, saveQueue } from '../storage/local-store'
 import type { PendingSyncAction, SyncActionKind } from '../types/sync'
 import { writeDirectly } from './direct-write'
 import { flushSyncQueue, type SyncFlushOptions } from './flush'
-import { coalescePendingSyncActions, createPendingAction } from './queue-actions'
-import { discardInvalidQueuedAction, enqueueAction, enqueueActions, retryQueuedAction } from './queue-changes'
+import { createPendingAction } from './pending-action'
+import {
+  coalescePendingSyncActions,
+  discardInvalidQueuedAction,
+  enqueueAction,
+  enqueueActions,
+  retryQueuedAction,
+} from './queue-changes'
 
 const NOW = Date.parse('2026-03-11T08:00:00Z')
 

@@ -2,7 +2,7 @@ import { canSubmitSyncAction } from '../lib/permissions'
 import { isHealthDataSyncAction } from '../privacy/health-data-consent'
 import { loadQueue, saveQueue } from '../storage/local-store'
 import type { PendingSyncAction } from '../types/sync'
-import { coalescePendingSyncActions, getWritesAskedTogether, isOutdone } from './queue-actions'
+import { getHealthSyncQueueIdentity, getWritesAskedTogether, isOutdone } from './related-writes'
 
 /** Puts a write into the stored queue and gives the new queue; throws when the phone does not take it. */
 export function enqueueAction(action: PendingSyncAction): PendingSyncAction[] {
@@ -56,4 +56,17 @@ export function discardInvalidQueuedAction(id: string, ownerUserId: string): boo
   const asked = getWritesAskedTogether(queue, action)
   saveQueue(queue.filter(queued => !asked.includes(queued)))
   return true
+}
+
+/** The queue with the action in it; health data takes the place of what waits for the same day and source. */
+export function coalescePendingSyncActions(
+  queue: readonly PendingSyncAction[],
+  action: PendingSyncAction,
+): PendingSyncAction[] {
+  const identity = getHealthSyncQueueIdentity(action)
+  const isReplaced = (queued: PendingSyncAction) =>
+    queued.status !== 'invalid' && getHealthSyncQueueIdentity(queued) === identity
+  const place = identity === null ? -1 : queue.findIndex(isReplaced)
+  if (place < 0) return [...queue, action]
+  return [...queue.slice(0, place), action, ...queue.slice(place).filter(queued => !isReplaced(queued))]
 }

@@ -7,7 +7,7 @@ import { type AccountName, createSchedule, describeStep, type Step } from '../..
 import { readNumbers } from '../../tests/queue-faults/typed-values'
 import { addDays } from '../lib/dates'
 import type { AssignedPlan } from '../types/training'
-import { getTurn } from './queue-actions'
+import { getTurn } from './related-writes'
 
 const SCHEDULES = countSchedules(500)
 

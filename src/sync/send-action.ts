@@ -14,8 +14,9 @@ import { unpackQueuedPoints } from '../storage/waiting-points'
 import type { HealthDataConsent } from '../types/session'
 import type { PendingSyncAction, ServerRecord } from '../types/sync'
 import type { ExecutionResult } from '../types/training'
-import { getTurn, isPendingSyncActionDue } from './queue-actions'
+import { isPendingSyncActionDue } from './pending-action'
 import { takeQueuedTurn } from './record-turns'
+import { getTurn } from './related-writes'
 
 /** What one pass made of one action. */
 export interface ProcessedAction {

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { grantHealthDataConsent } from '../../src/privacy/health-data-consent'
-import { createPendingAction } from '../../src/sync/queue-actions'
+import { createPendingAction } from '../../src/sync/pending-action'
 import type { DeviceHealthDailySummary } from '../../src/types/device-health'
 import type { PendingSyncAction } from '../../src/types/sync'
 import { makeSummary } from '../records'

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { createPendingAction } from '../../src/sync/queue-actions'
+import { createPendingAction } from '../../src/sync/pending-action'
 import { GOOD_MORNING } from '../records'
 import { startApp, type TestApp } from './harness'
 

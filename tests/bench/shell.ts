@@ -4,7 +4,7 @@ import { MobileApp } from '../../src/screens/app/mobile-app'
 import { createAppState, type ScreenId } from '../../src/screens/common/state'
 import { SESSION_KEY } from '../../src/storage/signed-in-user'
 import { createEmptySnapshot } from '../../src/storage/snapshot'
-import { createPendingAction } from '../../src/sync/queue-actions'
+import { createPendingAction } from '../../src/sync/pending-action'
 import type { MobileUser } from '../../src/types/session'
 
 const COACH: MobileUser = {

@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { createPendingAction } from '../../src/sync/queue-actions'
+import { createPendingAction } from '../../src/sync/pending-action'
 import type { PendingSyncAction } from '../../src/types/sync'
 import { BrowserRun, TODAY } from './harness'
 

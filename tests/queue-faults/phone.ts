@@ -351,7 +351,7 @@ async function loadModules() {
     ...(await import('../../src/storage/local-store')),
     ...(await import('../../src/sync/direct-write')),
     ...(await import('../../src/sync/flush')),
-    ...(await import('../../src/sync/queue-actions')),
+    ...(await import('../../src/sync/pending-action')),
     ...(await import('../../src/sync/queue-changes')),
     ...(await import('../../src/sync/replaced-records')),
   }

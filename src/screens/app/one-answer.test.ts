@@ -22,7 +22,7 @@ import {
 import { getCoachDayCleanSummary } from '../../lib/training/coach-day-data'
 import { getDayKey } from '../../lib/training/day-coverage'
 import { createEmptySnapshot } from '../../storage/snapshot'
-import { createPendingAction } from '../../sync/queue-actions'
+import { createPendingAction } from '../../sync/pending-action'
 import type { MobileUser } from '../../types/session'
 import type { MobileDataSnapshot } from '../../types/snapshot'
 import type { AssignedSession, ExecutionPayload, ExecutionResult } from '../../types/training'

@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { ATHLETE, COACH, openSignedInApp } from '../../../tests/signed-in-app'
 import { html, type Markup, setMarkup } from '../../lib/markup'
 import { createEmptySnapshot } from '../../storage/snapshot'
-import { createPendingAction } from '../../sync/queue-actions'
+import { createPendingAction } from '../../sync/pending-action'
 import type { MobileApp } from './mobile-app'
 import { listenToPage } from './page-events'
 

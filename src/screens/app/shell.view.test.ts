@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import { ATHLETE, COACH, openSignedInApp } from '../../../tests/signed-in-app'
 import { createMobileConnectionState } from '../../lib/connection-status'
 import { createEmptySnapshot } from '../../storage/snapshot'
-import { createPendingAction } from '../../sync/queue-actions'
+import { createPendingAction } from '../../sync/pending-action'
 import type { PrescriptionChange } from '../../types/training'
 
 it.each([

@@ -4,7 +4,7 @@ import { makeSummary } from '../../../tests/records'
 import { ATHLETE, openSignedInApp } from '../../../tests/signed-in-app'
 import { html, type Markup, setMarkup } from '../../lib/markup'
 import { grantHealthDataConsent } from '../../privacy/health-data-consent'
-import { createPendingAction } from '../../sync/queue-actions'
+import { createPendingAction } from '../../sync/pending-action'
 import { renderHealthConnectDiagnostics } from './health-connect-diagnostics.view'
 import { renderHealthSyncObservabilityPanel } from './sync-report.view'
 

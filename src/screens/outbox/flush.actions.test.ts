@@ -6,7 +6,7 @@ import { todayValue } from '../../lib/dates'
 import { grantHealthDataConsent, revokeHealthDataConsent } from '../../privacy/health-data-consent'
 import { loadQueue, saveQueue } from '../../storage/local-store'
 import { loadSnapshot } from '../../storage/stored-snapshot'
-import { createPendingAction } from '../../sync/queue-actions'
+import { createPendingAction } from '../../sync/pending-action'
 import type { SyncActionKind } from '../../types/sync'
 
 const DAYS = ['2025-03-10', '2025-03-11', '2025-03-12']

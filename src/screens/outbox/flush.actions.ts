@@ -20,7 +20,7 @@ import {
   getMaxPendingHealthQueueAttempts,
   getPendingHealthQueueCount,
 } from '../../sync/health-queue'
-import { isPendingSyncActionDue } from '../../sync/queue-actions'
+import { isPendingSyncActionDue } from '../../sync/pending-action'
 import { getPendingQueueItems } from '../../sync/queue-owner'
 import type { HealthSyncReliabilityState } from '../../types/device-health'
 import type { MobileUser } from '../../types/session'

@@ -8,7 +8,7 @@ import { captureExecutionQueueDrafts } from '../../lib/training/queued-report-dr
 import { getExecutionSessionStatusRevision } from '../../lib/training/session-cancellation'
 import { getKnownPlans } from '../../lib/training/training-records'
 import { loadFormDraft } from '../../storage/form-drafts'
-import { getWritesAskedTogether } from '../../sync/queue-actions'
+import { getWritesAskedTogether } from '../../sync/related-writes'
 import type { FormDraftFields, FormDraftScope } from '../../types/form-draft'
 import type { PendingSyncAction } from '../../types/sync'
 import type { AppState } from '../common/state'

@@ -4,7 +4,7 @@ import { blockOf, makePlan, sessionOf } from '../../../tests/records'
 import { ATHLETE, COACH, openSignedInApp } from '../../../tests/signed-in-app'
 import { loadFormDraft, saveFormDraft } from '../../storage/form-drafts'
 import { createEmptySnapshot } from '../../storage/snapshot'
-import { createPendingAction } from '../../sync/queue-actions'
+import { createPendingAction } from '../../sync/pending-action'
 import type { MobileUser } from '../../types/session'
 import type { PendingSyncAction, SyncActionKind } from '../../types/sync'
 

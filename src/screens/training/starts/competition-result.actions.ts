@@ -2,7 +2,7 @@ import { readOptionalNumber, readString } from '../../../lib/forms'
 import { readSaidFields } from '../../../lib/training/result-parts'
 import { captureBoundFormDraft } from '../../../storage/form-draft-binding'
 import { loadQueue } from '../../../storage/local-store'
-import { withWaitingParts } from '../../../sync/queue-actions'
+import { withWaitingParts } from '../../../sync/waiting-parts'
 import type { CompetitionResultPayload } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
 

@@ -1,84 +1,16 @@
-import { path } from '../api/paths'
-import { isStillAhead } from '../integrations/health-sync-reliability'
 import { isSentAnyway } from '../lib/diary/read-pain'
-import { createId } from '../lib/ids'
-import { isSaidAgain, joinParts } from '../lib/training/result-parts'
+import { isSaidAgain } from '../lib/training/result-parts'
 import { isHealthDataSyncAction } from '../privacy/health-data-consent'
 import type { PendingSyncAction, SyncActionKind } from '../types/sync'
 import { readAnswer } from './replaced-records'
 
-type ActionBody = PendingSyncAction['body']
 type Identified = Pick<PendingSyncAction, 'kind' | 'ownerUserId' | 'body'>
-
-const LABELS: Record<SyncActionKind, string> = {
-  readiness: 'Готовность',
-  execution: 'Результат тренировки',
-  'device-health': 'Данные устройства',
-  'device-workouts': 'Тренировки устройства',
-  'competition-result': 'Результат соревнования',
-  'coach-diary': 'Запись тренера',
-  'coach-response-acknowledgement': 'Ознакомление с ответом тренера',
-}
-
-const ENDPOINTS: Record<SyncActionKind, (body: ActionBody) => string> = {
-  readiness: () => '/readiness',
-  execution: () => '/execution',
-  'device-health': () => '/device-health/daily-summaries',
-  'device-workouts': () => '/device-health/workouts',
-  'competition-result': () => '/competition-results',
-  'coach-diary': () => '/coach/diary',
-  'coach-response-acknowledgement': body =>
-    path`/diary/${readText(body, 'coachDiaryEntryId')}/acknowledgement`,
-}
 
 /** These kinds keep one record on the server for the values of the fields: a new write replaces the last. */
 const REPLACED_BY: Partial<Record<SyncActionKind, readonly string[]>> = {
   readiness: ['entryDate'],
   execution: ['assignedPlanId', 'assignedBlockId'],
   'competition-result': ['competitionPlanId'],
-}
-
-/** A write that may wait for the server. Nothing is stored yet. */
-export function createPendingAction(
-  kind: SyncActionKind,
-  body: object,
-  ownerUserId: string | null,
-  ownerUserRole: string | null,
-): PendingSyncAction {
-  const id = createId(kind)
-  return {
-    id,
-    kind,
-    label: getActionLabel(kind),
-    endpoint: ENDPOINTS[kind]({ ...body }),
-    method: 'POST',
-    body: { ...body },
-    idempotencyKey: id,
-    ownerUserId,
-    ownerUserRole,
-    createdAt: new Date().toISOString(),
-    attempts: 0,
-    lastError: null,
-    nextAttemptAt: null,
-    status: 'pending',
-  }
-}
-
-export function getActionLabel(kind: SyncActionKind): string {
-  return LABELS[kind]
-}
-
-/** The queue with the action in it; health data takes the place of what waits for the same day and source. */
-export function coalescePendingSyncActions(
-  queue: readonly PendingSyncAction[],
-  action: PendingSyncAction,
-): PendingSyncAction[] {
-  const identity = getHealthSyncQueueIdentity(action)
-  const isReplaced = (queued: PendingSyncAction) =>
-    queued.status !== 'invalid' && getHealthSyncQueueIdentity(queued) === identity
-  const place = identity === null ? -1 : queue.findIndex(isReplaced)
-  if (place < 0) return [...queue, action]
-  return [...queue.slice(0, place), action, ...queue.slice(place).filter(queued => !isReplaced(queued))]
 }
 
 /** Names the day and source of a health write; null for every other write. */
@@ -164,47 +96,12 @@ export function getWritesAskedTogether(
   )
 }
 
-/** What a coach has entered of the result of a start, with the parts of it that still wait. */
-export function withWaitingParts<Result extends object>(
-  queue: readonly PendingSyncAction[],
-  result: Result,
-  ownerUserId: string | null,
-): Result {
-  const body: object = result
-  const record = getReplacedRecord({ kind: 'competition-result', ownerUserId, body: { ...body } })
-  const waiting = queue.filter(queued => record !== null && isWaitingToReplace(record, queued))
-  return joinParts(
-    waiting.map(part => part.body),
-    result,
-  )
-}
-
-/** An older version of the application has kept the parts of one result apart: the newest goes with the others. */
-export function joinQueuedParts(
-  queue: readonly PendingSyncAction[],
-  newest: PendingSyncAction,
-): PendingSyncAction {
-  if (newest.kind !== 'competition-result') return newest
-  const body = withWaitingParts(queue, newest.body, newest.ownerUserId)
-  // The server may know the former key, and would answer it without reading what is new.
-  return isSaidAgain(body, newest.body)
-    ? newest
-    : { ...newest, body, idempotencyKey: `${newest.idempotencyKey}:whole` }
-}
-
 /** A refused write waits no more: it stays for its owner to see. */
 export function isWaitingToReplace(record: string, queued: PendingSyncAction): boolean {
   return queued.status !== 'invalid' && getReplacedRecord(queued) === record
 }
 
-export function isPendingSyncActionDue(
-  { nextAttemptAt }: Pick<PendingSyncAction, 'nextAttemptAt'>,
-  now = Date.now(),
-): boolean {
-  return !isStillAhead(nextAttemptAt, now)
-}
-
-function readText(body: ActionBody, field: string): string {
+function readText(body: PendingSyncAction['body'], field: string): string {
   const value = body[field]
   return typeof value === 'string' ? value : ''
 }
