@@ -19,7 +19,7 @@ import { describeUnread } from '../common/unread.view'
 import { getPartitionsAppliedSince, reapplyPartitions } from './applied-training'
 import { PlanHistoryReads } from './plan-history-reads'
 import { isWithinLast } from './refresh-intervals'
-import { isSameTraining } from './same-training'
+import { isTrainingUnchanged } from './unchanged-training'
 
 /** Within this time the same read is not repeated unless it is forced. */
 const REPEAT_AFTER_MS = 1_000
@@ -222,7 +222,7 @@ export class TrainingReadActions {
       )
       merged = reapplyPartitions(merged, current, newerPlans, answer.loadedAt)
     }
-    if (isSameTraining(current, merged)) {
+    if (isTrainingUnchanged(current, merged)) {
       this.noteCoverage(run, domain, answer.loadedAt)
       return
     }

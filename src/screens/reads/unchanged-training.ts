@@ -5,7 +5,7 @@ import type { MobileDataSnapshot } from '../../types/snapshot'
  * Whether a merge of training data has changed nothing, so that nothing need be stored or drawn. Where an item
  * stands does not count: each merge moves what it covers to the end of its list.
  */
-export function isSameTraining(before: MobileDataSnapshot, after: MobileDataSnapshot): boolean {
+export function isTrainingUnchanged(before: MobileDataSnapshot, after: MobileDataSnapshot): boolean {
   const hasHistory = after.readinessHistory.length > 0
   return (
     hasSameItems(before.assignedPlans, after.assignedPlans, normalizeAssignedSessionProjection) &&
