@@ -23,7 +23,7 @@ import {
 } from '../../../lib/training/execution-texts'
 import type { CoachDayData } from '../../../types/training-day'
 import { renderCoachAiReviewCard } from '../../coach-review/ai-review.view'
-import { renderCoachDayCommentBlocks, renderCoachDayDataQualityCard } from '../../coach-review/day-cards.view'
+import { renderCoachDayDataQualityCard } from '../../coach-review/data-quality.view'
 import { renderCoachDeviceWorkoutPanel } from '../../coach-review/device-workout-panel.view'
 import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
@@ -80,6 +80,24 @@ export function renderCoachExecutionReviewSummary(
 
 export function renderCoachExecutionReviewMetric(label: string, value: string, detail: string): Markup {
   return html`<p class="tile ${isWords(value) && 'is-text'}">${label} <strong>${value}</strong> <small>${detail}</small></p>`
+}
+
+/** What the athlete and the coach wrote about the day; nothing when neither did. */
+function renderCoachDayCommentBlocks({
+  athleteExecutionNote,
+  coachNote,
+  latestDiaryEntry,
+}: CoachDayData): Markup {
+  return html`${athleteExecutionNote && renderComment('Комментарий спортсмена', athleteExecutionNote)}${
+    latestDiaryEntry && renderComment('Комментарий тренера', coachNote)
+  }`
+}
+
+function renderComment(title: string, text: string): Markup {
+  return html`<div class="day-comment">
+    <strong>${title}</strong>
+    <p class="quote">${text}</p>
+  </div>`
 }
 
 /** Label, value and detail. */

@@ -3,17 +3,6 @@ import { html, type Markup } from '../../lib/markup'
 import type { CoachDayData } from '../../types/training-day'
 import { renderBullets } from '../common/bullets.view'
 
-/** What the athlete and the coach wrote about the day; nothing when neither did. */
-export function renderCoachDayCommentBlocks({
-  athleteExecutionNote,
-  coachNote,
-  latestDiaryEntry,
-}: CoachDayData): Markup {
-  return html`${athleteExecutionNote && renderComment('Комментарий спортсмена', athleteExecutionNote)}${
-    latestDiaryEntry && renderComment('Комментарий тренера', coachNote)
-  }`
-}
-
 /** What is known of the day and what to ask the athlete for: out of the way where there is enough. */
 export function renderCoachDayDataQualityCard(dayData: CoachDayData): Markup {
   const { actions, available, missing, signals, status, statusLabel } = buildCoachDayDataQuality(dayData)
@@ -50,11 +39,4 @@ export function renderCoachDayDataQualityCard(dayData: CoachDayData): Markup {
 
 function renderMissing(text: string): Markup {
   return html`<strong>Чего не хватает</strong> ${text}`
-}
-
-function renderComment(title: string, text: string): Markup {
-  return html`<div class="day-comment">
-    <strong>${title}</strong>
-    <p class="quote">${text}</p>
-  </div>`
 }
