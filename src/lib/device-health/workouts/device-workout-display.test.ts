@@ -92,6 +92,22 @@ describe('a training that one source has in two parts', () => {
   })
 })
 
+it.each([
+  ['for it', [], 'training'],
+  ['unless it is tied to the plan', ['walk'], 'walk'],
+])(
+  'does not let a walk within a training stand %s, however closely it was measured',
+  (_, linked, expected) => {
+    const training = timed('training', 'direct-watch', '17:30', '18:55', {
+      averageHeartRateBpm: 140,
+      durationMinutes: 85,
+    })
+    const walk = timed('walk', 'health-connect', '17:35', '17:55', { durationMinutes: 20, sampleCount: 1200 })
+    const shown = dedupeDeviceWorkoutsForDisplay([training, walk], new Set(linked))
+    expect(shown.map(({ id }) => id)).toEqual([expected])
+  },
+)
+
 describe('a training of which another source knows more', () => {
   const samples = makeWorkoutSamples(2)
   const tied = timed('tied', 'health-connect', '17:30', '18:55', { activeCalories: 0, maxHeartRateBpm: 150 })

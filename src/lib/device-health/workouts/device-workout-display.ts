@@ -3,9 +3,10 @@ import { compareText } from '../../compare-text'
 import { isGiven } from '../../guards'
 import { groupBy } from '../../lists'
 import { remember } from '../../remember'
+import { isPositiveNumber } from '../../text'
 import { fillWorkout } from './filled-workout'
 import { areMirroredWorkouts } from './mirrored-workouts'
-import { isSameTraining, sumUpWorkouts } from './one-training'
+import { getWorkoutMinutes, isSameTraining, sumUpWorkouts } from './one-training'
 import { getTrustedWatchWorkoutDistanceMeters } from './watch-workout-values'
 
 /** The ids of workouts that are tied to the plan. */
@@ -50,10 +51,25 @@ function groupByTraining(workouts: readonly DeviceWorkout[]): DeviceWorkout[][] 
   return trainings
 }
 
+/** A walk that a phone has noted within a training does not stand for it, however closely it was measured. */
 function chooseSource(training: readonly DeviceWorkout[], linkedIds: LinkedIds): DeviceWorkout[] {
   const sources = [...groupBy(training, ({ provider }) => provider).values()]
-  return sources.reduce((held, source) => (isBetter(source, held, linkedIds) ? source : held))
+  const longest = Math.max(...sources.map(countMeasuredMinutes))
+  const isOfWhole = (source: DeviceWorkout[]) =>
+    hasLinked(source, linkedIds) || countMeasuredMinutes(source) >= longest / 2
+  return sources
+    .filter(isOfWhole)
+    .reduce((held, source) => (isBetter(source, held, linkedIds) ? source : held))
 }
+
+const countMeasuredMinutes = (workouts: readonly DeviceWorkout[]): number =>
+  workouts
+    .filter(
+      ({ averageHeartRateBpm, sampleCount }) => isGiven(averageHeartRateBpm) || isPositiveNumber(sampleCount),
+    )
+    .map(getWorkoutMinutes)
+    .filter(isPositiveNumber)
+    .reduce((total, minutes) => total + minutes, 0)
 
 /**
  * What one source has written down once, however often it has done so: the linked copy or else the most complete one,
@@ -96,6 +112,7 @@ export function putWorkoutTotalsRight<Day extends Pick<DeviceHealthDailySummary,
   return isWhole
     ? { ...day, workout: sumUpWorkouts(dedupeDeviceWorkoutsForDisplay(records, linkedIds)) }
     : day
+}
 }
 
 /** Without duplicates, in the order in which they began. */
@@ -140,12 +157,15 @@ function isBetter(
   held: readonly DeviceWorkout[],
   linkedIds: LinkedIds,
 ): boolean {
-  const isLinked = (records: readonly DeviceWorkout[]) => records.some(({ id }) => linkedIds.has(id))
-  if (isLinked(workouts) !== isLinked(held)) return isLinked(workouts)
+  const isLinked = hasLinked(workouts, linkedIds)
+  if (isLinked !== hasLinked(held, linkedIds)) return isLinked
   const rate = (records: readonly DeviceWorkout[]) =>
     records.reduce((score, workout) => score + getDeviceWorkoutCompletenessScore(workout), 0)
   return rate(workouts) >= rate(held)
 }
+
+const hasLinked = (workouts: readonly DeviceWorkout[], linkedIds: LinkedIds): boolean =>
+  workouts.some(({ id }) => linkedIds.has(id))
 
 /** Whether two records tell of one workout. */
 export function isSameWorkout(left: DeviceWorkout, right: DeviceWorkout): boolean {
