@@ -7,7 +7,11 @@ import { isPositiveNumber } from '../../text'
 import { fillWorkout } from './filled-workout'
 import { areMirroredWorkouts } from './mirrored-workouts'
 import { getWorkoutMinutes, isSameTraining, sumUpWorkouts } from './one-training'
-import { getTrustedWatchWorkoutDistanceMeters } from './watch-workout-values'
+import {
+  getShownWatchWorkoutDistanceMeters,
+  getTrustedWatchWorkoutActiveCalories,
+  getTrustedWatchWorkoutDistanceMeters,
+} from './watch-workout-values'
 
 /** The ids of workouts that are tied to the plan. */
 type LinkedIds = ReadonlySet<string | undefined>
@@ -109,10 +113,13 @@ export function putWorkoutTotalsRight<Day extends Pick<DeviceHealthDailySummary,
   linkedIds = NO_LINKS,
 ): Day {
   const isWhole = records.length > 0 && records.length >= (day.workout?.count ?? 0)
-  return isWhole
-    ? { ...day, workout: sumUpWorkouts(dedupeDeviceWorkoutsForDisplay(records, linkedIds)) }
-    : day
-}
+  if (!isWhole) return day
+  const shown = dedupeDeviceWorkoutsForDisplay(records, linkedIds).map(workout => ({
+    ...workout,
+    activeCalories: getTrustedWatchWorkoutActiveCalories(workout),
+    distanceMeters: getShownWatchWorkoutDistanceMeters(workout),
+  }))
+  return { ...day, workout: sumUpWorkouts(shown) }
 }
 
 /** Without duplicates, in the order in which they began. */

@@ -8,12 +8,20 @@ import {
   readDeviceHealthRawNumber,
   readDeviceHealthRawText,
 } from '../device-health-values'
+import { isDeviceWorkoutMetricRelevant } from './workout-profiles'
 
 /** Begins the source id of every workout that the present reader built from the files of the watch. */
 const WORKOUT_FILE_PREFIX = 'direct-watch:workout-file:'
 
 export function getTrustedWatchWorkoutDistanceMeters(workout: DeviceWorkout): number | null {
   return isLegacyDirectWatchWorkoutParserShift(workout) ? workout.activeCalories : workout.distanceMeters
+}
+
+/** Null for a training that goes nowhere: some sources write down the way to the mat and back. */
+export function getShownWatchWorkoutDistanceMeters(workout: DeviceWorkout): number | null {
+  return isDeviceWorkoutMetricRelevant(workout.workoutType, 'distance')
+    ? getTrustedWatchWorkoutDistanceMeters(workout)
+    : null
 }
 
 export function getTrustedWatchWorkoutSteps(workout: DeviceWorkout): number | null {

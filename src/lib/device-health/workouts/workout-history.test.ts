@@ -1,6 +1,9 @@
 import { expect, it } from 'vitest'
-import { makeWorkout, stateOf } from '../../../../tests/records'
+import { makeSummary, makeWorkout, stateOf } from '../../../../tests/records'
 import type { DeviceWorkout } from '../../../types/device-health'
+import { getDeviceHealthSummaryForDate } from '../day/device-health-day'
+import { formatDeviceHealthWorkoutDetail } from '../day/device-health-texts'
+import { sumUpWorkouts } from './one-training'
 import {
   formatWatchWorkoutGroupSummary,
   getWatchWorkoutChips,
@@ -18,6 +21,7 @@ it('tells of each day of a period what its workouts come to', () => {
     activeCalories: 640,
   })
   const state = stateOf({
+    deviceHealthSummaries: [makeSummary({ workout: sumUpWorkouts([evening, morning]) })],
     deviceWorkouts: [
       evening,
       morning,
@@ -34,6 +38,9 @@ it('tells of each day of a period what its workouts come to', () => {
     '2 тренировки · 2 ч · 640 ккал · 5.2 км',
     '1 тренировка · 1 ч',
   ])
+  // The coach reads the same of the day.
+  const day = getDeviceHealthSummaryForDate(state, 'anna', TODAY)
+  expect(formatDeviceHealthWorkoutDetail(day)).toBe('2 ч · 5.2 км')
   expect(getWatchWorkoutHistoryGroups(state, 'anna', TODAY, 'week')).toBe(groups)
   expect(getWatchWorkoutHistoryGroups(state, 'anna', TODAY, 'day')).toHaveLength(1)
 })

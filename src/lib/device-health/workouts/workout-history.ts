@@ -12,8 +12,8 @@ import { formatDeviceWorkoutDuration, formatDistanceMeters } from '../device-hea
 import { getDisplayDeviceWorkoutsForDateItems } from './device-workout-display'
 import { formatDeviceWorkoutTimeLabel, formatDeviceWorkoutTypeLabel } from './device-workout-texts'
 import {
+  getShownWatchWorkoutDistanceMeters,
   getTrustedWatchWorkoutActiveCalories,
-  getTrustedWatchWorkoutDistanceMeters,
   getTrustedWatchWorkoutSteps,
 } from './watch-workout-values'
 import { isDeviceWorkoutMetricRelevant } from './workout-profiles'
@@ -66,7 +66,7 @@ function buildWatchWorkoutHistoryGroup(date: string, workouts: DeviceWorkout[]):
 export function summarizeWatchWorkouts(workouts: readonly DeviceWorkout[]): WatchWorkoutTotals {
   return {
     activeCalories: sumUp(workouts.map(getTrustedWatchWorkoutActiveCalories)),
-    distanceMeters: sumUp(workouts.map(getRelevantDistance)),
+    distanceMeters: sumUp(workouts.map(getShownWatchWorkoutDistanceMeters)),
     durationMinutes: sumUp(workouts.map(({ durationMinutes }) => durationMinutes)),
   }
 }
@@ -124,7 +124,7 @@ export function formatWatchWorkoutSummaryHint(
 /** The three figures that tell most of a workout of its type. */
 export function getWatchWorkoutChips(workout: DeviceWorkout): string[] {
   const { averageHeartRateBpm, durationMinutes, workoutType } = workout
-  const distance = getRelevantDistance(workout)
+  const distance = getShownWatchWorkoutDistanceMeters(workout)
   const steps = isDeviceWorkoutMetricRelevant(workoutType, 'steps')
     ? getTrustedWatchWorkoutSteps(workout)
     : null
@@ -142,12 +142,6 @@ export function getWatchWorkoutChips(workout: DeviceWorkout): string[] {
 function formatStepCount(steps: number): string {
   const count = Math.round(steps)
   return `${formatNumber(count)} ${formatRussianCount(count, 'шаг', 'шага', 'шагов')}`
-}
-
-function getRelevantDistance(workout: DeviceWorkout): number | null {
-  return isDeviceWorkoutMetricRelevant(workout.workoutType, 'distance')
-    ? getTrustedWatchWorkoutDistanceMeters(workout)
-    : null
 }
 
 function sumUp(figures: readonly (number | null | undefined)[]): number {
