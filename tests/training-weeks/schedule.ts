@@ -86,6 +86,14 @@ export const KNOWN_WEEKS: Record<string, Step[]> = {
     { day: 3, hour: 19, does: 'open', minutes: 0.1 },
     { day: 6, hour: 15, does: 'wake', minutes: 1 },
   ],
+  'a day that waits for the network, and of which the server refuses the trainings': [
+    FIRST_PRESS,
+    { day: 1, hour: 13, does: 'line', state: 'is cut' },
+    { day: 1, hour: 13, does: 'press', back: 0, seconds: 10 },
+    { day: 1, hour: 14, does: 'refuse', path: '/device-health/workouts' },
+    { day: 1, hour: 14, does: 'line', state: 'works' },
+    { day: 1, hour: 14, does: 'wake', minutes: 3 },
+  ],
   'a watch that was lent and is read again on the day of a training': [
     FIRST_PRESS,
     { day: 1, hour: 0, does: 'lend' },

@@ -11,7 +11,7 @@ import type {
   DeviceHealthPayload,
   DeviceWorkoutsPayload,
 } from '../../types/device-health'
-import type { SubmitOutcome, SyncActionKind } from '../../types/sync'
+import type { PendingSyncAction, SubmitOutcome } from '../../types/sync'
 import type { SyncRun } from './sync-run'
 
 export interface StoreDay {
@@ -111,21 +111,19 @@ function listOpenDays({ app }: SyncRun, provider: DeviceHealthDailySummary['prov
   const queued = loadQueue().filter(
     ({ body, ownerUserId }) => ownerUserId === id && body['provider'] === provider,
   )
-  const readDays = (kind: SyncActionKind, isRefused: boolean) =>
-    queued
-      .filter(action => action.kind === kind && (action.status === 'invalid') === isRefused)
-      .map(({ body }) => body as unknown as DeviceHealthPayload)
+  const readDays = (actions: readonly PendingSyncAction[]) =>
+    actions.map(({ body }) => body as unknown as DeviceHealthPayload)
   const isOwn = (record: { athleteId?: string; provider: string }) =>
     record.athleteId === athleteId && record.provider === provider
-  const readings = [...data.deviceHealthSummaries.filter(isOwn), ...readDays('device-health', false)]
-  const withoutPoints = data.deviceWorkouts.filter(
-    workout => isOwn(workout) && areWorkoutPointsLeftOut(workout),
-  )
+  const readings = [
+    ...data.deviceHealthSummaries.filter(isOwn),
+    ...readDays(queued.filter(({ kind }) => kind === 'device-health')),
+  ]
   const poorDays = [
-    ...withoutPoints,
+    ...data.deviceWorkouts.filter(workout => isOwn(workout) && areWorkoutPointsLeftOut(workout)),
     ...readings.filter(areWorkoutsUnread),
-    // The server has the rest of the day.
-    ...readDays('device-workouts', true),
+    // The server may have the rest of the day.
+    ...readDays(queued.filter(({ status }) => status === 'invalid')),
   ]
   return findOpenDays(readings, new Set(poorDays.map(({ entryDate }) => entryDate)))
 }

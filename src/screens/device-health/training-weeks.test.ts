@@ -39,7 +39,7 @@ const PHONES: [string, ...Phone][] = [
 ]
 
 it.each(Object.entries(KNOWN_WEEKS))('loses nothing of a training over %s', async (_name, steps) => {
-  expect(await live(steps, 'android', false, true)).toEqual([])
+  for (const [name, ...phone] of PHONES) expect(await live(steps, ...phone), name).toEqual([])
 })
 
 it.each(PHONES)(
