@@ -115,7 +115,9 @@ export class WatchSetupActions {
     const forget = captureKeptForm(app.root, form)
     const config = forgetDirectWatchFailures(loadDirectWatchConfig())
     const known = recallWatchWearer(config.deviceId ?? '', app.state.session.user?.id)
-    const wearer = known?.keyMark && settleWatchWearer(known, authKeyHex)
+    // Typed once more it changes nothing, and a question that stands counts from its own moment.
+    const isOtherKey = config.authKeyHex !== authKeyHex
+    const wearer = isOtherKey && known?.keyMark && settleWatchWearer(known, authKeyHex)
     await saveDirectWatchConfig({ ...config, ...wearer, authKeyHex })
     if (!isCurrent()) return
     this.announceLink()

@@ -193,6 +193,16 @@ describe('a watch that changes hands', () => {
       expect(files()).toEqual(expect.arrayContaining(foreign))
     })
 
+    it('keeps the days since a question for whoever answers it late, and types the key once more before', async () => {
+      const next = watch.showNewKey()
+      await type(next)
+      const { wearerAskedAt } = readConfig()
+      vi.setSystemTime(new Date(`${TOMORROW}T22:00:00`))
+      expect(await type(next)).toBe(true)
+      answer(false)
+      expect(readConfig()).toMatchObject({ ownSince: wearerAskedAt })
+    })
+
     it('asks also after another watch was worn in between', async () => {
       select(phone.phone.directWatch.bluetooth.addWatch(1))
       select()
