@@ -111,6 +111,20 @@ test('the head of a card stays under the finger while another card closes above 
   await expect.poll(() => page.locator('[data-execution-session-key][open]').count()).toBe(0)
 })
 
+test('the head of the next session stays in sight when it is opened right after a report', async () => {
+  const { page } = await run.visit({ as: 'timur@kaldrin.example' })
+  const next = page.locator(HEAD).nth(1)
+  await openResults(page)
+  await page.locator(HEAD).first().click()
+  await page.getByRole('button', { name: 'По плану' }).click()
+  await page.getByRole('button', { name: 'Сохранить тренировку' }).click()
+  await page.getByRole('button', { name: 'Редактировать отчёт' }).waitFor()
+  await settled(page)
+  await next.click()
+  await expect.poll(() => next.evaluate(head => head.parentElement?.hasAttribute('open'))).toBe(true)
+  expect(await getTop(next)).toBeGreaterThanOrEqual(0)
+})
+
 test.each([
   ['ticked exercise, low on the screen', 0.7],
   ['exercise that is about to be ticked', 0.3],

@@ -14,10 +14,13 @@ interface Place {
 
 /** An operation may take the focus from it before the page is drawn, and not every engine gives it to a tapped button. */
 let lastUsed: Element | null = null
+/** To what the next Tab leads since the last render, until anything is used: that may be this very control. */
+let start: Element | null = null
 
 export function followControlsInUse(root: HTMLElement): void {
   const note = ({ target }: Event) => {
     lastUsed = target instanceof Element ? target.closest(CONTROLS) : null
+    start = null
   }
   root.addEventListener('focusin', note)
   // Its own listeners draw the page.
@@ -42,8 +45,6 @@ export class KeyboardPlace {
   private isFocused = false
   /** Where the pressed head or filter stands on the screen; null for any other control. */
   private headTop: number | null = null
-  /** To what the next Tab leads since the last render. */
-  private start: Element | null = null
 
   /** Call it before the page is drawn anew. */
   remember(root: HTMLElement): void {
@@ -51,7 +52,7 @@ export class KeyboardPlace {
     this.isFocused = used === document.activeElement && used?.matches(CONTROLS) === true
     this.headTop = used?.isConnected && used.matches(HEADS) ? readTopInSight(used) : null
     // Nothing has been used since: the place is still the user's.
-    if (!used?.isConnected || used === this.start) return
+    if (!used?.isConnected || used === start) return
     const controls = findControls(root)
     // From a heading or a form, which a press has led to, the way goes on to the first control behind.
     const at = controls.findIndex(control => control === used || isBehind(control, used))
@@ -113,7 +114,7 @@ export class KeyboardPlace {
 
   private beginTabsAt(control: Element, controls: readonly Element[]): void {
     beginTabsAt(control, controls)
-    this.start = control
+    start = control
     lastUsed = control
   }
 }
@@ -187,14 +188,14 @@ function isClosedHead(control: Element | undefined): control is HTMLElement {
 function beginTabsAt(control: Element, controls: readonly Element[]): void {
   const before = controls[controls.indexOf(control) - 1]
   // From behind a closed section browsers go back to its head.
-  const start = isClosedHead(before) ? before : createMark(control)
+  const mark = isClosedHead(before) ? before : createMark(control)
   // For the page nobody has entered or left a control.
   const hide = (event: Event) => event.stopPropagation()
-  for (const type of ['focusin', 'focusout']) start.addEventListener(type, hide)
-  start.focus({ preventScroll: true })
-  start.blur()
-  for (const type of ['focusin', 'focusout']) start.removeEventListener(type, hide)
-  if (start !== before) start.remove()
+  for (const type of ['focusin', 'focusout']) mark.addEventListener(type, hide)
+  mark.focus({ preventScroll: true })
+  mark.blur()
+  for (const type of ['focusin', 'focusout']) mark.removeEventListener(type, hide)
+  if (mark !== before) mark.remove()
 }
 
 function createMark(control: Element): HTMLElement {
