@@ -1,11 +1,12 @@
 import type { MobileApiClient } from '../api/client'
 import { MobileApiError } from '../api/request'
+import { parseCoachDiaryResponse } from '../lib/diary/coach-diary-response'
 import { isSentAnyway } from '../lib/diary/read-pain'
 import { loadQueue } from '../storage/local-store'
 import type { KnownRecord, PendingSyncAction } from '../types/sync'
 import type { CoachDiaryPayload, ExecutionResult } from '../types/training'
 import { getReplacedRecord, getWritesAskedTogether } from './related-writes'
-import { findNewerRecord, findRecord, findUnreadReport, readAnswer } from './replaced-records'
+import { findNewerRecord, findRecord, findUnreadReport } from './replaced-records'
 import { holdForUser, type ProcessedAction, sendAction, settleFailure } from './send-action'
 import { ServerDays } from './server-days'
 
@@ -21,7 +22,7 @@ export async function findObstacle(
   days: ServerDays,
   now: number,
 ): Promise<ProcessedAction | null> {
-  const answer = readAnswer(action.body['notes'])
+  const answer = parseCoachDiaryResponse(action.body['notes'])
   if (answer && isSentAnyway(answer)) return null
   try {
     const records = await days.readRecords(action, known)
@@ -43,7 +44,7 @@ export async function askForUnreadReport(
   client: Pick<MobileApiClient, 'request'>,
   payload: CoachDiaryPayload,
 ): Promise<ExecutionResult | null> {
-  const answer = readAnswer(payload.notes)
+  const answer = parseCoachDiaryResponse(payload.notes)
   if (!answer || isSentAnyway(answer)) return null
   try {
     const executionResults = await new ServerDays(client).readReports(payload.athleteId, payload.entryDate)

@@ -1,8 +1,8 @@
+import { parseCoachDiaryResponse } from '../lib/diary/coach-diary-response'
 import { isSentAnyway } from '../lib/diary/read-pain'
 import { isSaidAgain } from '../lib/training/result-parts'
 import { isHealthDataSyncAction } from '../privacy/health-data-consent'
 import type { PendingSyncAction, SyncActionKind } from '../types/sync'
-import { readAnswer } from './replaced-records'
 
 type Identified = Pick<PendingSyncAction, 'kind' | 'ownerUserId' | 'body'>
 
@@ -39,7 +39,7 @@ export function getReplacedRecord(action: Identified): string | null {
  */
 export function getConversation({ body, id, kind, known, ownerUserId }: PendingSyncAction): string {
   if (kind !== 'coach-diary' && !known?.sessionId) return id
-  const answer = readAnswer(body['notes'])
+  const answer = parseCoachDiaryResponse(body['notes'])
   if (answer && isSentAnyway(answer)) return id
   return [ownerUserId, kind, body['assignedPlanId'], known?.sessionId].join('|')
 }

@@ -8,7 +8,6 @@ import { isSameCheckIn } from '../lib/readiness/readiness-form'
 import { getPlanSessionsWithHistory } from '../lib/training/session-cancellation'
 import { compareReports, readReportedDiary } from '../lib/training/session-notes'
 import { getAssignedPlanById, getExecutionResultForBlock } from '../lib/training/training-records'
-import type { CoachDiaryResponse } from '../types/diary'
 import type { MobileSession } from '../types/session'
 import type { HasSnapshot, MobileDataSnapshot } from '../types/snapshot'
 import type { KnownRecord, PendingSyncAction, ServerRecord } from '../types/sync'
@@ -80,7 +79,7 @@ function findPlace(
     return athleteId ? { athleteId, day } : null
   }
   if (kind === 'coach-diary') {
-    return isAnswer(body['notes']) ? { athleteId: String(body['athleteId']), day } : null
+    return parseCoachDiaryResponse(body['notes']) ? { athleteId: String(body['athleteId']), day } : null
   }
   const plan = kind === 'execution' ? getAssignedPlanById(state, String(body['assignedPlanId'])) : null
   const session =
@@ -104,7 +103,7 @@ export function findRecord(data: DayRecords, { kind, body }: Write, athleteId: s
       const blockIds = body['assignedBlockIds']
       const isSameReport = (entry: CoachDiaryEntry) =>
         entry.assignedPlanId === planId &&
-        isAnswer(entry.notes) &&
+        parseCoachDiaryResponse(entry.notes) !== null &&
         Array.isArray(blockIds) &&
         entry.assignedBlockIds.some(id => blockIds.includes(id))
       const answers = data.coachDiaryEntries.filter(isSameReport)
@@ -122,7 +121,7 @@ export function findUnreadReport(
   { executionResults }: Pick<DayRecords, 'executionResults'>,
   { assignedBlockIds, assignedPlanId, notes }: Body,
 ): ExecutionResult | null {
-  const answer = readAnswer(notes)
+  const answer = parseCoachDiaryResponse(notes)
   if (!answer || isSentAnyway(answer)) return null
   const isOfSession = (result: ExecutionResult) =>
     result.id === answer.sourceExecutionResultId ||
@@ -164,12 +163,4 @@ export function hasSameFigures(
   saved: Pick<ExecutionResult, (typeof FIGURES)[number]> | undefined,
 ): boolean {
   return saved !== undefined && FIGURES.every(name => (typed[name] ?? null) === (saved[name] ?? null))
-}
-
-function isAnswer(notes: unknown): boolean {
-  return readAnswer(notes) !== null
-}
-
-export function readAnswer(notes: unknown): CoachDiaryResponse | null {
-  return parseCoachDiaryResponse(typeof notes === 'string' ? notes : null)
 }

@@ -251,8 +251,7 @@ function findPendingAnswers(
 ): CoachDiaryResponse[] {
   return queue.flatMap(({ body, kind, ownerUserId, status }) => {
     if (kind !== 'coach-diary' || ownerUserId !== userId || status === 'invalid') return []
-    const { notes } = body
-    return parseCoachDiaryResponse(typeof notes === 'string' ? notes : null) ?? []
+    return parseCoachDiaryResponse(body['notes']) ?? []
   })
 }
 

@@ -62,7 +62,7 @@ export function serializeAthleteSessionDiary(diary: AthleteSessionDiaryInput): s
 }
 
 /** Reads strictly: a text that is not a whole valid diary is a plain comment, and null here. */
-export function parseAthleteSessionDiary(notes: string | null | undefined): AthleteSessionDiary | null {
+export function parseAthleteSessionDiary(notes: unknown): AthleteSessionDiary | null {
   const record = readMarkedRecord(ATHLETE_SESSION_DIARY_PREFIX, notes)
   if (!record || !isDiaryOfThisVersion(record)) return null
 

@@ -49,7 +49,7 @@ export function serializeCoachDiaryResponse(response: CoachDiaryResponseInput): 
 }
 
 /** Reads strictly: a coach's entry that is not a whole valid response is a plain comment, and null here. */
-export function parseCoachDiaryResponse(notes: string | null | undefined): CoachDiaryResponse | null {
+export function parseCoachDiaryResponse(notes: unknown): CoachDiaryResponse | null {
   const record = readMarkedRecord(COACH_DIARY_RESPONSE_PREFIX, notes)
   if (!record || !isResponseOfThisVersion(record)) return null
 

@@ -13,12 +13,9 @@ export function writeMarkedRecord(marker: string, record: object): string {
 }
 
 /** The object behind the marker; null for plain notes and for anything that is not one JSON object. */
-export function readMarkedRecord(
-  marker: string,
-  notes: string | null | undefined,
-): Record<string, unknown> | null {
-  const text = notes?.trim()
-  if (!text?.startsWith(marker)) return null
+export function readMarkedRecord(marker: string, notes: unknown): Record<string, unknown> | null {
+  const text = typeof notes === 'string' ? notes.trim() : ''
+  if (!text.startsWith(marker)) return null
   try {
     const value: unknown = JSON.parse(text.slice(marker.length))
     return isRecord(value) ? value : null

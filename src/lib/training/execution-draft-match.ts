@@ -70,7 +70,7 @@ export function createSentDraft(report: SentReport): FormDraftFields {
  */
 function isTakenFromDiary(name: string, value: string | boolean, { notes }: SentReport): boolean {
   if (typeof value === 'string' && value !== '') return false
-  const diary = typeof notes === 'string' ? parseAthleteSessionDiary(notes) : null
+  const diary = parseAthleteSessionDiary(notes)
   if (typeof value === 'boolean') return diary?.completion === 'modified'
   if (name === 'durationMinutes') return typeof diary?.actualDurationMinutes === 'number'
   return name === 'rpe' && typeof diary?.actualRpe === 'number'

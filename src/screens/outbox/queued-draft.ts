@@ -68,7 +68,7 @@ function readCheckIn(body: PendingSyncAction['body']): FormDraftFields {
 
 function createAnswerDraft({ session }: State, { body }: PendingSyncAction, day: string): RestoredDraft[] {
   const { assignedPlanId, athleteId, notes } = body
-  const response = parseCoachDiaryResponse(String(notes))
+  const response = parseCoachDiaryResponse(notes)
   const scope: FormDraftScope = {
     apiBaseUrl: session.apiBaseUrl,
     ownerUserId: session.user?.id ?? '',

@@ -105,7 +105,7 @@ function findPlace(
   const selectedAthleteId = typeof athleteId === 'string' ? athleteId : state.selectedAthleteId
   if (!isRestored) return { selectedScreen: 'athletes', selectedAthleteId }
 
-  const answer = parseCoachDiaryResponse(String(body['notes']))
+  const answer = parseCoachDiaryResponse(body['notes'])
   if (!answer) return { selectedScreen: 'results', selectedAthleteId }
   const { decision, message, sourceExecutionResultId } = answer
   const report = getCoachDiaryInboxSignals(state).find(({ executionResultIds }) =>
