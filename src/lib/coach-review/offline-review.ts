@@ -10,7 +10,7 @@ import {
   isDeviceSleepLow,
 } from './data-quality'
 import { buildCoachDayAiPayload } from './day-payload'
-import { findReportedPains, writePainSignals } from './reported-pain'
+import { listReportedPains } from './reported-pain'
 
 const NAMED_MISSING = 5
 const MOST_ACTIONS = 4
@@ -61,7 +61,7 @@ export function formatOfflineCoachAiDeviceObservation(summary: DeviceHealthDaily
 export function buildOfflineCoachAiRiskNotes(dayData: CoachDayData): string[] {
   const { readinessEntry, summary } = dayData
   const risks = [
-    ...findReportedPains(writePainSignals(dayData)).map(pain => `Боль или ограничение: ${pain}.`),
+    ...listReportedPains(dayData).map(pain => `Боль или ограничение: ${pain}.`),
     'Серверный разбор недоступен, поэтому это только ограниченная подсказка по данным на устройстве.',
   ]
   if (summary.planCount === 0) {

@@ -7,11 +7,16 @@ import { formatAthleteDiaryRestriction } from '../diary/diary-texts'
 
 const MARK = 'боль или ограничение: '
 
-export function writePainSignals({ restrictions }: Pick<CoachDayData, 'restrictions'>): string[] {
-  return [...new Set(restrictions.map(restriction => MARK + formatAthleteDiaryRestriction(restriction)))]
+/** As the coach reads them. */
+export function listReportedPains({ restrictions }: Pick<CoachDayData, 'restrictions'>): string[] {
+  return [...new Set(restrictions.map(formatAthleteDiaryRestriction))]
 }
 
-/** As the coach reads them. */
+export function writePainSignals(day: Pick<CoachDayData, 'restrictions'>): string[] {
+  return listReportedPains(day).map(pain => MARK + pain)
+}
+
+/** The same, of a day that was sent or stored. */
 export function findReportedPains(recoverySignals: readonly string[]): string[] {
   return recoverySignals.filter(signal => signal.startsWith(MARK)).map(signal => signal.slice(MARK.length))
 }

@@ -10,7 +10,7 @@ import {
   getAthleteCoachMessageItems,
   type MessagesState,
 } from './coach-messages'
-import { writeRestriction } from './read-pain'
+import { hasReadReport } from './read-pain'
 
 /** Whoever has not read it by then has been told in the hall. */
 const STOP_DAYS = 7
@@ -50,15 +50,6 @@ function isTakenBack(
       compareText(other.entry.updatedAt, entry.updatedAt) > 0 &&
       hasReadReport(other.response, diary) === true,
   )
-}
-
-/** Null for an answer that does not say what its coach had read. */
-function hasReadReport(
-  { readRestriction }: CoachDiaryResponse,
-  { restriction }: AthleteSessionDiary,
-): boolean | null {
-  if (readRestriction === undefined) return null
-  return writeRestriction(readRestriction) === writeRestriction(restriction)
 }
 
 /** What a coach has said last, as an athlete reads it today. */

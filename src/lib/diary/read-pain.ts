@@ -7,10 +7,18 @@ import { isDiaryRestriction } from './athlete-session-diary'
  * after each receipt of an answer. An answer that does not say what was read counts for whatever the report says.
  */
 export function hasReadPain(
+  answer: Pick<CoachDiaryResponse, 'readRestriction'>,
+  diary: Pick<AthleteSessionDiary, 'restriction'>,
+): boolean {
+  return diary.restriction === null || hasReadReport(answer, diary) !== false
+}
+
+/** Whether it was given to what the report says now, of a pain or of none; null for an answer that does not say. */
+export function hasReadReport(
   { readRestriction }: Pick<CoachDiaryResponse, 'readRestriction'>,
   { restriction }: Pick<AthleteSessionDiary, 'restriction'>,
-): boolean {
-  if (restriction === null || readRestriction === undefined) return true
+): boolean | null {
+  if (readRestriction === undefined) return null
   return writeRestriction(readRestriction) === writeRestriction(restriction)
 }
 

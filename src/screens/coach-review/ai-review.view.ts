@@ -1,5 +1,5 @@
 import { buildCoachDayAiPayload } from '../../lib/coach-review/day-payload'
-import { findReportedPains, writePainSignals } from '../../lib/coach-review/reported-pain'
+import { listReportedPains } from '../../lib/coach-review/reported-pain'
 import {
   buildCoachAiReviewStaleReason,
   isCoachAiReviewStale,
@@ -39,7 +39,7 @@ export function renderCoachAiReviewCard(
   isDayWhole = true,
 ): Markup {
   const { athleteId, date } = dayData
-  const pains = findReportedPains(writePainSignals(dayData))
+  const pains = listReportedPains(dayData)
   return html`<section class="card">
     <header class="card-head">
       <p class="kicker">Разбор дня</p>
