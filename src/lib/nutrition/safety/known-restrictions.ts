@@ -2,6 +2,7 @@ import type { NutritionOrder, NutritionOrderVersion } from '../../../types/nutri
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { NutritionWeek, NutritionWeekIdentity } from '../../../types/nutrition-week'
 import { addDays, todayValue } from '../../dates'
+import { isGiven } from '../../guards'
 import { getCurrentNutritionOrderVersion } from '../day/day-rules'
 import { withdrawNutritionConfirmations } from '../order/draft-confirmations'
 import { readNutritionRestrictions } from '../order/order-version'
@@ -99,8 +100,11 @@ export function markRestrictions(menus: readonly NutritionCoachDraft[]): Restric
 export function collectRestrictions(
   weeks: readonly (NutritionWeek | null)[],
 ): Pick<KnownRestrictions, 'gaps' | 'marks' | 'places' | 'state'> {
-  const days = weeks.flatMap(week => week?.days ?? [])
-  const orders = days.flatMap(({ date, order }) => (order ? [{ date, order: order.order }] : []))
+  const orders = weeks
+    .filter(isGiven)
+    .flatMap(({ canteenId, days }) =>
+      days.flatMap(({ date, order }) => (order ? [{ canteenId, date, order: order.order }] : [])),
+    )
   const lists = orders.map(({ date, order }) => {
     const current = getCurrentNutritionOrderVersion(order)
     const codes: unknown = current?.kitchenRestrictionCodes
@@ -112,11 +116,7 @@ export function collectRestrictions(
   const isWhole = weeks.every(Boolean) && lists.every(({ codes }) => Array.isArray(codes))
   const state = orders.length > 0 ? 'read' : 'none'
   const gaps = orders.filter(({ order }) => hasGap(order, listCodes(marks))).map(({ date }) => date)
-  const places = weeks.flatMap(week =>
-    (week?.days ?? []).flatMap(({ date, order }) =>
-      order ? [{ canteenId: week?.canteenId ?? '', date }] : [],
-    ),
-  )
+  const places = orders.map(({ canteenId, date }) => ({ canteenId, date }))
   return { marks, gaps: [...new Set(gaps)].sort(), places, state: isWhole ? state : 'unread' }
 }
 
@@ -147,10 +147,18 @@ export function beginWithRestrictions(
   known: KnownRestrictions | null,
   others: readonly NutritionCoachDraft[] = [],
 ): NutritionCoachDraft {
-  const typed = draft.inheritedRestrictionCodes ? [] : markRestrictions(others)
+  return takeOverRestrictions(draft, known, draft.inheritedRestrictionCodes ? [] : others)
+}
+
+/** For other food than a menu has: it forbids whatever the others do by now. */
+export function takeOverRestrictions(
+  draft: NutritionCoachDraft,
+  known: KnownRestrictions | null,
+  others: readonly NutritionCoachDraft[],
+): NutritionCoachDraft {
   const { answers = [], marks = [] } = known ?? {}
-  const inForce = listMarksInForce({ answers, marks: [...marks, ...typed] }, draft.serviceDate)
-  return inheritRestrictions(draft, listCodes(inForce))
+  const all = [...marks, ...markRestrictions(others)]
+  return inheritRestrictions(draft, listCodes(listMarksInForce({ answers, marks: all }, draft.serviceDate)))
 }
 
 /**

@@ -12,13 +12,10 @@ import { createDefaultNutritionCoachDraft, createNutritionCoachDraftFromOrder } 
 import {
   beginWithRestrictions,
   hasBegunHere,
-  inheritRestrictions,
   type KnownRestrictions,
-  listCodes,
-  listMarksInForce,
   listMenusBeside,
-  markRestrictions,
   matchKnownRestrictions,
+  takeOverRestrictions,
 } from '../safety/known-restrictions'
 import { nutritionWeekDates, nutritionWeeklyDraftKey } from './week'
 
@@ -36,37 +33,25 @@ export function getNutritionWeekDayDraft(week: OpenNutritionWeek, date: string):
   const { response, workspace } = week
   if (!workspace || !nutritionWeekDates(workspace.startDate).includes(date)) return null
   const draft = workspace.drafts[date] ?? createUneditedDay(workspace, response, date)
-  return hasBegunHere(draft) ? takeOverRestrictions(week, workspace, draft) : draft
+  return hasBegunHere(draft) ? beginWithRestrictions(draft, ...readOtherMenus(week, workspace, draft)) : draft
 }
 
 /** The day for other food than it has: also a menu that was begun takes over what the others forbid by now. */
 export function beginNutritionWeekDay(week: OpenNutritionWeek, date: string): NutritionCoachDraft | null {
   const draft = getNutritionWeekDayDraft(week, date)
-  if (!draft || !week.workspace) return null
-  const known = matchKnownRestrictions(week.restrictions, week.workspace)
-  const typed = markRestrictions(listTypedMenus(week, week.workspace, draft))
-  const inForce = listMarksInForce(
-    { answers: known?.answers ?? [], marks: [...(known?.marks ?? []), ...typed] },
-    date,
+  return (
+    draft && week.workspace && takeOverRestrictions(draft, ...readOtherMenus(week, week.workspace, draft))
   )
-  return inheritRestrictions(takeOverRestrictions(week, week.workspace, draft), listCodes(inForce))
 }
 
-function takeOverRestrictions(
-  week: OpenNutritionWeek,
+/** What is known of the athlete's other menus, and those that stand on this phone alone. */
+function readOtherMenus(
+  { dayMenus = [], restrictions }: OpenNutritionWeek,
   workspace: NutritionWeekWorkspace,
   draft: NutritionCoachDraft,
-): NutritionCoachDraft {
-  const known = matchKnownRestrictions(week.restrictions, workspace)
-  return beginWithRestrictions(draft, known, listTypedMenus(week, workspace, draft))
-}
-
-function listTypedMenus(
-  { dayMenus = [] }: OpenNutritionWeek,
-  workspace: NutritionWeekWorkspace,
-  draft: NutritionCoachDraft,
-): NutritionCoachDraft[] {
-  return listMenusBeside(draft, [...Object.values(workspace.drafts), ...dayMenus], workspace)
+): [KnownRestrictions | null, NutritionCoachDraft[]] {
+  const typed = [...Object.values(workspace.drafts), ...dayMenus]
+  return [matchKnownRestrictions(restrictions, workspace), listMenusBeside(draft, typed, workspace)]
 }
 
 /** The day as the server has it, or a blank one. */
