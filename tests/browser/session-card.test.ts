@@ -16,7 +16,7 @@ test('a saved report can be edited, though its minutes were shared out among the
   const head = page.locator(HEAD).first()
   await openResults(page)
   await head.click()
-  await page.getByRole('button', { name: 'Сохранить тренировку' }).click()
+  expect(await page.getByRole('button', { name: 'Сохранить тренировку' }).evaluate(isHitTwice)).toBe(false)
   await page.getByText('Выберите, как прошла тренировка').waitFor()
   // The question that lacks an answer comes from far away, and keyboards go on there.
   await expect.poll(() => getTop(page.getByText('Как прошла тренировка?'))).toBeGreaterThan(0)
@@ -27,15 +27,7 @@ test('a saved report can be edited, though its minutes were shared out among the
   await page.getByRole('button', { name: 'Сохранить тренировку' }).click()
   await expect.poll(() => head.textContent()).toContain('Отчёт сохранён')
 
-  // Whoever taps it twice changes nothing in the report that has come under the finger.
-  const isReportHit = page
-    .getByRole('button', { name: 'Редактировать отчёт' })
-    .evaluate((edit: HTMLElement) => {
-      const { left, top } = edit.getBoundingClientRect()
-      edit.click()
-      return document.elementFromPoint(left + 20, top + 20)?.closest('.screen-panel') !== null
-    })
-  expect(await isReportHit).toBe(false)
+  expect(await page.getByRole('button', { name: 'Редактировать отчёт' }).evaluate(isHitTwice)).toBe(false)
   const minutes = page.locator('[name="durationMinutes"]').first()
   expect(await minutes.inputValue()).toMatch(/^23\.3/)
   await minutes.evaluate((field: HTMLInputElement) => {
@@ -106,7 +98,8 @@ test('the head of a card stays under the finger while another card closes above 
   const top = await getTop(second)
   await second.click()
   await expect.poll(() => page.locator('[data-execution-session-key][open]').count()).toBe(1)
-  await expect.poll(() => getTop(second)).toBeCloseTo(top, 0)
+  // Browsers scroll by whole pixels.
+  await expect.poll(async () => Math.abs((await getTop(second)) - top)).toBeLessThan(1)
   await second.click()
   await expect.poll(() => page.locator('[data-execution-session-key][open]').count()).toBe(0)
 })
@@ -156,6 +149,14 @@ test.each([
   await page.locator('.athlete-device-workout-link').first().waitFor()
   expect(Math.abs((await getTop(box)) - top)).toBeLessThan(2)
 })
+
+/** Presses a button that leads elsewhere on the page, and tells whether a second tap would hit what has come there. */
+function isHitTwice(button: HTMLElement): boolean {
+  button.scrollIntoView({ block: 'center', behavior: 'instant' })
+  const { left, top } = button.getBoundingClientRect()
+  button.click()
+  return Boolean(document.elementFromPoint(left + 20, top + 20)?.closest('.screen-panel'))
+}
 
 async function openResults(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Факт', exact: true }).click()

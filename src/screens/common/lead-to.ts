@@ -16,8 +16,7 @@ export function leadTo(place: HTMLElement | null | undefined): void {
   if (place.localName !== 'summary') place.tabIndex = -1
   place.focus({ preventScroll: true })
   place.scrollIntoView({ block: 'start', behavior: 'instant' })
-  const panel = place.closest<HTMLElement>('.screen-panel')
-  if (panel) letBeSeen(panel)
+  letPanelBeSeen(place)
 }
 
 /** To a control that a refusal is about: what explains it stands above, clear of the line that refuses. */
@@ -27,4 +26,11 @@ export function leadToControl(control: HTMLElement | null | undefined): void {
   if (section) section.open = true
   control.focus({ preventScroll: true })
   control.scrollIntoView({ block: 'center', behavior: 'instant' })
+  letPanelBeSeen(control)
+}
+
+/** The page has moved: a second tap of the same finger would hit whatever has come there. */
+function letPanelBeSeen(place: HTMLElement): void {
+  const panel = place.closest<HTMLElement>('.screen-panel')
+  if (panel) letBeSeen(panel)
 }

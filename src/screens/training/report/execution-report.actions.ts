@@ -16,6 +16,7 @@ import { ServerDays } from '../../../sync/server-days'
 import type { PendingSyncAction } from '../../../types/sync'
 import type { AssignedSession, ExecutionPayload, ExecutionResult } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
+import { leadToControl, letBeSeen } from '../../common/lead-to'
 import type { AppState } from '../../common/state'
 import { beginOperation, type UserOperation } from '../../common/user-operation'
 import { getExecutionConflictText } from '../../outbox/queue-texts'
@@ -63,7 +64,7 @@ export class ExecutionReportActions {
       if (obstacle === NOT_ANSWERED) this.showQuestion()
       return
     }
-    if (!reportSessionValidity(card)) return
+    if (!reportSessionValidity(card)) return letBeSeen(card)
 
     const { user } = app.state.session
     const createAction = (payload: ExecutionPayload) =>
@@ -249,16 +250,15 @@ export class ExecutionReportActions {
     const { deferredTrainingRender, root } = this.app
     if (!operation.isInView() || deferredTrainingRender) return
     const card = root.querySelector<HTMLElement>('[data-execution-session-key][open]')
-    if (card?.dataset['executionSessionKey'] === sessionKey) card.scrollIntoView()
+    if (card?.dataset['executionSessionKey'] !== sessionKey) return
+    card.scrollIntoView()
+    letBeSeen(card)
   }
 
   /** The question without an answer stands far above the button that asks for one. */
   private showQuestion(): void {
-    const answer = this.app.root.querySelector<HTMLElement>(
-      '[data-execution-session-key][open] [data-diary-completion]',
-    )
-    answer?.focus({ preventScroll: true })
-    answer?.closest('fieldset')?.scrollIntoView({ block: 'center' })
+    const answer = '[data-execution-session-key][open] [data-diary-completion]'
+    leadToControl(this.app.root.querySelector<HTMLElement>(answer))
   }
 
   private readAgain({ blocks, operation }: SessionReport): void {
