@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { BrowserRun, findBarriers, settled } from './harness'
+import { BrowserRun, findBarriers, getTop, settled } from './harness'
 
 let run: BrowserRun
 beforeAll(async () => {
@@ -37,6 +37,14 @@ test('a coach plans a week from a spreadsheet, copies it forward and keeps it as
   await expect.poll(() => page.getByLabel('Мои шаблоны').innerText()).toContain('Подводка')
   await save.click()
   await page.getByText('Неделя сохранена как черновики.').waitFor()
+
+  await openDay(page, '2026-03-14')
+  await settled(page)
+  await page.getByRole('button', { name: 'Открыть день для отправки' }).click()
+  const send = page.getByRole('button', { name: 'Отправить в столовую' })
+  await expect.poll(() => getTop(send)).toBeLessThan(700)
+  await page.getByRole('button', { name: 'Неделя столовой' }).click()
+  await settled(page)
 
   // The last day of the strip is out of sight until it is chosen.
   await openDay(page, '2026-03-17')

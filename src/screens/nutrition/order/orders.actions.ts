@@ -148,12 +148,16 @@ export class OrderActions {
       draft,
       { recipeConflictCanteenId: draft.canteenId },
     )
-    if (saved) this.showSavedVersion(draft)
+    if (saved) this.showNextStep(draft)
     else this.showConflict(draft)
   }
 
-  /** The next step stands far above the button that was pressed: the saved version, and how it gets to the kitchen. */
-  private showSavedVersion({ athleteId, canteenId, serviceDate }: NutritionCoachDraft): void {
+  /** It stands far from the button that was pressed: the saved version, and how it gets to the kitchen. */
+  showNextStep({
+    athleteId,
+    canteenId,
+    serviceDate,
+  }: Pick<NutritionCoachDraft, 'athleteId' | 'canteenId' | 'serviceDate'>): void {
     const { root, state } = this.app
     const day = getMatchingNutritionDay(state.data.nutrition, 'coach', serviceDate)
     const saved = day?.orders.find(

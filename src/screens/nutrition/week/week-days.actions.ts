@@ -168,14 +168,17 @@ export class WeekDayActions {
 
   openDayForSending(): void {
     const { app } = this
-    if (app.state.isBusy || !app.nutrition.week.captureActiveNutritionWeek()) return
-    this.showDay(app.state.selectedDayDate)
+    const { workspace } = this.week
+    if (app.state.isBusy || !workspace || !app.nutrition.week.captureActiveNutritionWeek()) return
+    const { selectedDayDate: serviceDate } = app.state
+    this.showDay(serviceDate)
     app.nutrition.changeUi({ section: 'orders' })
     app.update({
       error: null,
       message:
         'Дневной экран показывает сохранённую серверную версию. Локальные правки недели остаются отдельно; сначала сохраните их в разделе «Неделя столовой».',
     })
+    app.nutrition.orders.showNextStep({ ...workspace, serviceDate })
     app.nutrition.day.refreshNutritionData(true)
   }
 
