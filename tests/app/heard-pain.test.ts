@@ -47,6 +47,20 @@ it('tells a coach who has stayed with yesterday of a pain of today', async () =>
   expect(app.text('[data-coach-priority-athlete=athlete-artyom]')).toContain('о боли')
 })
 
+it('shows a coach who chooses yesterday all of its reports, not the one that was open there last', async () => {
+  const app = await startApp({ as: 'coach' })
+  await reportPain(app, 'athlete')
+  await app.press('[data-screen=inbox]')
+  await app.wait(10_000)
+  await app.press(ROW)
+  await app.press('[data-screen=dashboard]')
+  vi.setSystemTime('2026-03-12T07:00:00')
+  await app.wait(5000)
+  await app.press('[data-screen=inbox]')
+  await app.press(YESTERDAY)
+  expect(app.text(ROW)).toContain('Нужен ответ')
+})
+
 /** The neck, and training stopped. */
 async function reportPain(app: TestApp, as: Parameters<TestApp['elsewhere']>[0], at?: string): Promise<void> {
   if (at) vi.setSystemTime(at)

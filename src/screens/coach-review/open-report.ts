@@ -11,7 +11,7 @@ export function getReportsOfDay(state: DayState): CoachDiaryInboxSignal[] {
   return getCoachDiaryInboxSignals(state).filter(({ trainingDate }) => trainingDate === state.selectedDayDate)
 }
 
-/** The report that the inbox shows. One of another day waits until that day is chosen again. */
+/** The report that the inbox shows: one of the chosen day. */
 export function findOpenReport(state: DayState): CoachDiaryInboxSignal | undefined {
   return getReportsOfDay(state).find(({ id }) => id === state.coachDiaryInboxSignalId)
 }

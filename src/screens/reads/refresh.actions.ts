@@ -135,6 +135,8 @@ export class RefreshActions {
       // What was said of one athlete would be read as said of the next.
       ...(!isSameAthlete && { error: null, message: null }),
       coachDeviceWorkoutDetailId: null,
+      // Whoever chooses a day looks for all of its reports.
+      ...(day !== state.selectedDayDate && { coachDiaryInboxSignalId: null }),
       executionDateFilter: day,
       planDateFilter: day,
       selectedAthleteId: athleteId,
