@@ -3,13 +3,20 @@ import {
   getCoachDiaryInboxSignals,
   type InboxState,
 } from '../../lib/coach-review/inbox'
+import { groupBy } from '../../lib/lists'
+import { remember } from '../../lib/remember'
 import type { AppState } from '../common/state'
 
 type DayState = InboxState & Pick<AppState, 'coachDiaryInboxSignalId' | 'selectedDayDate'>
 
-export function getReportsOfDay(state: DayState): CoachDiaryInboxSignal[] {
-  return getCoachDiaryInboxSignals(state).filter(({ trainingDate }) => trainingDate === state.selectedDayDate)
+export function getReportsOfDay(state: DayState): readonly CoachDiaryInboxSignal[] {
+  return groupByDay(getCoachDiaryInboxSignals(state)).get(state.selectedDayDate) ?? []
 }
+
+/** A team has thousands of reports in a season, and each render asks for those of a day. */
+const groupByDay = remember((signals: CoachDiaryInboxSignal[]) =>
+  groupBy(signals, ({ trainingDate }) => trainingDate),
+)
 
 /** The report that the inbox shows: one of the chosen day. */
 export function findOpenReport(state: DayState): CoachDiaryInboxSignal | undefined {

@@ -1,6 +1,7 @@
-import { getCoachDiaryInboxSignals } from '../../lib/coach-review/inbox'
+import { type CoachDiaryInboxSignal, getCoachDiaryInboxSignals } from '../../lib/coach-review/inbox'
 import { addDays, formatDate, formatDayRelativeLabel, todayValue } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
+import { remember } from '../../lib/remember'
 import { getCoachSelectableDayOptions } from '../../lib/training/coach-day-options'
 import type { AppState } from './state'
 
@@ -19,8 +20,8 @@ export function renderCoachDayControl(
   athleteId: string | null,
 ): Markup {
   const { selectedDayDate } = state
-  const owed = getCoachDiaryInboxSignals(state).filter(
-    signal => signal.status === 'needs_response' && (!athleteId || signal.athleteId === athleteId),
+  const owed = keepOwed(getCoachDiaryInboxSignals(state)).filter(
+    signal => !athleteId || signal.athleteId === athleteId,
   )
   const owedDays = owed.map(({ trainingDate }) => trainingDate)
   const days = getCoachSelectableDayOptions(state, athleteId, owedDays)
@@ -53,6 +54,11 @@ export function renderCoachDayControl(
     )}</select></label>
   </section>`
 }
+
+/** Few of the thousands of a season, and asked for by each render. */
+const keepOwed = remember((signals: CoachDiaryInboxSignal[]) =>
+  signals.filter(({ status }) => status === 'needs_response'),
+)
 
 function renderPain(count: number): Markup | null {
   return count > 0 ? html` <small>о боли: ${count}</small>` : null
