@@ -31,6 +31,7 @@ interface HealthConnectPlugin {
   requestAuthorization?: () => Promise<unknown>
   getAuthorizationStatus?: () => Promise<unknown>
   readDailySummary?: DayCall
+  /** A workout belongs to the day on which it starts, also one that ends after midnight. */
   readDailyWorkouts?: DayCall
 }
 
