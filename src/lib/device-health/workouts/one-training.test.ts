@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { makeWorkout } from '../../../../tests/records'
 import type { DeviceWorkout, DeviceWorkoutSample, RawHealthPayload } from '../../../types/device-health'
-import { isSameTraining, joinWorkouts, sumUpWorkouts } from './one-training'
+import { countTrainedMinutes, isSameTraining, joinWorkouts, sumUpWorkouts } from './one-training'
 
 const at = (time: string) => `2025-03-10T${time}Z`
 
@@ -135,4 +135,45 @@ it('weighs the pulse of each training by its minutes, however many points it has
   const measured = makeWorkout({ averageHeartRateBpm: 150, sampleCount: 720 })
   const summedUp = makeWorkout({ averageHeartRateBpm: 110, durationMinutes: null })
   expect(sumUpWorkouts([measured, summedUp])?.averageHeartRateBpm).toBe(130)
+})
+
+it.each<[string, [start: string, end: string][], number]>([
+  [
+    'a recording that nobody has stopped over two trainings',
+    [
+      ['10:00', '20:18'],
+      ['17:30', '18:55'],
+      ['10:00', '11:25'],
+    ],
+    618,
+  ],
+  [
+    'a walk that goes on after the training',
+    [
+      ['17:30', '18:30'],
+      ['18:15', '18:45'],
+    ],
+    75,
+  ],
+  [
+    'one training right after the other',
+    [
+      ['17:30', '18:30'],
+      ['18:30', '19:00'],
+    ],
+    90,
+  ],
+])('counts the minutes of a day once: %s', (_, times, minutes) => {
+  const workouts = times.map(([start, end]) => ({
+    startTime: at(`${start}:00`),
+    endTime: at(`${end}:00`),
+    durationMinutes: (Date.parse(at(`${end}:00`)) - Date.parse(at(`${start}:00`))) / 60_000,
+  }))
+  expect(countTrainedMinutes(workouts)).toBe(minutes)
+  expect(
+    countTrainedMinutes([
+      ...workouts,
+      { ...workouts[0], startTime: 'ten', endTime: 'eleven', durationMinutes: null },
+    ]),
+  ).toBe(minutes)
 })

@@ -124,8 +124,24 @@ export function sumUpWorkouts(workouts: readonly Figures[]): WorkoutSummary | nu
     count: workouts.length,
     maxHeartRateBpm: highest.length > 0 ? Math.max(...highest) : null,
     totalDistanceMeters: sum(workouts.map(({ distanceMeters }) => distanceMeters)),
-    totalDurationMinutes: sum(workouts.map(({ durationMinutes }) => durationMinutes)),
+    totalDurationMinutes: countTrainedMinutes(workouts),
   }
+}
+
+/** What two of them share counts once: a recording that nobody has stopped lies over the next training. */
+export function countTrainedMinutes(workouts: readonly Length[]): number | null {
+  let endOfLast = Number.NEGATIVE_INFINITY
+  const minutes = [...workouts]
+    .sort((left, right) => Date.parse(left.startTime) - Date.parse(right.startTime))
+    .map(({ durationMinutes, endTime, startTime }) => {
+      const [start, end] = [Date.parse(startTime), Date.parse(endTime)]
+      const shared = (Math.min(end, endOfLast) - start) / MINUTE_MS
+      if (end > endOfLast) endOfLast = end
+      return isPositiveNumber(durationMinutes) && isPositiveNumber(shared)
+        ? Math.max(0, durationMinutes - shared)
+        : durationMinutes
+    })
+  return sum(minutes)
 }
 
 function sum(values: readonly (number | null)[]): number | null {

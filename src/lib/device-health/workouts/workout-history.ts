@@ -11,6 +11,7 @@ import { getWatchDetailPeriodDates, type WatchPeriod } from '../day/watch-period
 import { formatDeviceWorkoutDuration, formatDistanceMeters } from '../device-health-values'
 import { getDisplayDeviceWorkoutsForDateItems } from './device-workout-display'
 import { formatDeviceWorkoutTimeLabel, formatDeviceWorkoutTypeLabel } from './device-workout-texts'
+import { countTrainedMinutes } from './one-training'
 import {
   getShownWatchWorkoutDistanceMeters,
   getTrustedWatchWorkoutActiveCalories,
@@ -67,7 +68,7 @@ export function summarizeWatchWorkouts(workouts: readonly DeviceWorkout[]): Watc
   return {
     activeCalories: sumUp(workouts.map(getTrustedWatchWorkoutActiveCalories)),
     distanceMeters: sumUp(workouts.map(getShownWatchWorkoutDistanceMeters)),
-    durationMinutes: sumUp(workouts.map(({ durationMinutes }) => durationMinutes)),
+    durationMinutes: countTrainedMinutes(workouts) ?? 0,
   }
 }
 
