@@ -3,7 +3,7 @@ import type { NutritionOrder } from '../../../types/nutrition'
 import { createDefaultNutritionCoachDraft, createNutritionCoachDraftFromOrder } from '../order/order-draft'
 import { nutritionWeeklyDraftKey } from '../week/week'
 import type { KnownRestrictions, RestrictionMark } from './known-restrictions'
-import { listSendingQuestions } from './sending-questions'
+import { describeNewRestrictions, listSendingQuestions } from './sending-questions'
 
 const [MONDAY, WEDNESDAY, FRIDAY] = ['2026-03-09', '2026-03-11', '2026-03-13'] as const
 const ORDER = {
@@ -80,4 +80,24 @@ it.each<[string, Partial<KnownRestrictions>, ReturnType<typeof type>[], RegExp[]
   // Who has answered is asked again only about what cannot be answered for good.
   const left = listSendingQuestions(ORDER, know({ ...known, answers: given }), typed, undefined)
   expect(left).toHaveLength(answers > 0 ? 0 : texts.length)
+})
+
+it.each<[string, Partial<KnownRestrictions>, boolean]>([
+  ['stands on no other menu', {}, true],
+  [
+    'stands on another one that is not saved',
+    { marks: [{ ...mark(FRIDAY, 'soy_free'), versionId: null }] },
+    true,
+  ],
+  [
+    'was over',
+    { marks: [mark(MONDAY, 'soy_free')], answers: [JSON.stringify(['soy_free', 'after', `${MONDAY} 1`])] },
+    true,
+  ],
+  ['stands on another one', { marks: [mark(MONDAY, 'soy_free')] }, false],
+])('names the days that were planned before a restriction that %s', (_name, known, isNew) => {
+  const places = [MONDAY, WEDNESDAY, FRIDAY].map(date => ({ canteenId: 'kitchen', date }))
+  expect(describeNewRestrictions(ORDER, know({ ...known, places }))).toBe(
+    isNew ? '«Без сои» отмечено только в нём: проверьте меню на 13.03.' : null,
+  )
 })

@@ -94,7 +94,9 @@ function listDishesAgainst({ menu }: NutritionOrderVersion, code: string): strin
 export function describeNewRestrictions(order: NutritionOrder, known: KnownRestrictions): string | null {
   const version = getCurrentNutritionOrderVersion(order)
   const inForce = listMarksInForce(known, order.serviceDate)
-  const others = inForce.filter(({ versionId }) => !versionId?.startsWith(`${order.id} `))
+  const others = inForce.filter(
+    ({ versionId }) => versionId !== null && !versionId.startsWith(`${order.id} `),
+  )
   const codes = version ? readNutritionRestrictions(version.kitchenRestrictionCodes) : []
   const added = codes.filter(code => !others.some(mark => mark.code === code))
   const days = known.places
