@@ -120,6 +120,13 @@ it('asks for the check-in of today, with the days before it in sight', () => {
   expect(readText(card)).toContain('Сегодня чек-ин не заполнен.')
 })
 
+it('asks for the check-in "before the training" as long as there is one to come', () => {
+  const day = { assignedPlans: [planOf([blockOf('strength')])] }
+  const done = { ...day, executionResults: [resultOf('strength', { completed: true })] }
+  expect(readText(drawCard(day))).toContain('до тренировки')
+  expect(readText(drawCard(done))).not.toContain('до тренировки')
+})
+
 it('asks for nothing before the day has come', () => {
   expect(readText(drawCard({ trainingCoverage: {} }))).toMatch(/^Сегодня Загружаю….*- Открыть выполнение/)
 })

@@ -118,6 +118,7 @@ export function renderAthleteTodayReadinessOverview(
   const readinessEntry = getCountedReadiness(dayData, isReadinessWaiting)
   // What waits for the network is not missing: nothing asks for it again.
   const isMissing = !readinessEntry && !isReadinessWaiting
+  const isTrainingAhead = !isKnown || summary.answeredBlockCount < summary.blockCount
   const factors = readinessEntry ? getReadinessPriorityRows(readinessEntry).slice(0, SHOWN_FACTORS) : []
   const trend =
     readinessEntries.length > 0 &&
@@ -139,7 +140,7 @@ export function renderAthleteTodayReadinessOverview(
             : isMissing
               ? html`
               <strong>готовность не заполнена</strong>
-              <small>заполни готовность до тренировки</small>`
+              ${isTrainingAhead && html`<small>заполни готовность до тренировки</small>`}`
               : html`<strong>${dayData.readinessEntry ? NEWER_ANSWERS_WAIT : READINESS_WAITS}</strong>`
         }
       </div>
@@ -155,7 +156,7 @@ export function renderAthleteTodayReadinessOverview(
     ${
       isMissing
         ? html`<details data-keep="missing readiness">
-          <summary><span>${MISSING_ENTRY.label}</span> <span class="muted">${MISSING_ENTRY.value}</span></summary>
+          <summary><span>${MISSING_ENTRY.label} <span class="muted">${MISSING_ENTRY.value}</span></span></summary>
           <div class="stack">
             <p class="muted">${MISSING_ENTRY.detail}</p>
             ${trend}

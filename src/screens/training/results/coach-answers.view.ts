@@ -47,7 +47,7 @@ export function renderAthleteCoachResponsesForSession(
 /** An entry's words, with who wrote them and when. */
 export function renderCoachWords(entry: CoachDiaryEntry): Markup {
   return html`<p class="quote">${getCoachDiaryDisplayText(entry.notes)}</p>
-    <small>${entry.coachName} · ${formatDateTime(entry.updatedAt)}</small>`
+    <small>${entry.coachName} · <time>${formatDateTime(entry.updatedAt)}</time></small>`
 }
 
 function renderAnswer(state: State, entry: CoachDiaryEntry, { decision }: CoachDiaryResponse): Markup {
