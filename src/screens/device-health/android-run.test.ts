@@ -5,6 +5,7 @@ import { todayValue } from '../../lib/dates'
 import { grantHealthDataConsent } from '../../privacy/health-data-consent'
 import { loadDirectWatchConfig, saveDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { DirectWatchDayReadResult } from '../../types/direct-watch'
+import type { HealthDataPhone } from '../../types/session'
 
 vi.mock(import('../../integrations/direct-watch/plugin'), async importOriginal => ({
   ...(await importOriginal()),
@@ -41,8 +42,14 @@ beforeEach(() => {
 })
 
 /** Presses the button on a phone with this health store, and with a watch that answers so if one is set up. */
-async function sync(store: object, watch: DirectWatchDayReadResult | null, refusedPath?: string) {
-  const { app, records, server } = openSignedInApp(ATHLETE, { healthDataConsent: grantHealthDataConsent() })
+async function sync(
+  store: object,
+  watch: DirectWatchDayReadResult | null,
+  refusedPath?: string,
+  phone: HealthDataPhone = 'own',
+) {
+  const healthDataConsent = { ...grantHealthDataConsent(), phone }
+  const { app, records, server } = openSignedInApp(ATHLETE, { healthDataConsent })
   Object.assign(records, { '/device-health/daily-summaries': {}, '/device-health/workouts': {} })
   if (refusedPath) server.refuse(`POST ${refusedPath}`, 422)
   const setUp = watch && { deviceId: 'band', authKeyHex: '0'.repeat(32) }
@@ -98,6 +105,11 @@ it.each([
   expect(result).toEqual({ outcome, provider })
   expect(state.message ?? state.error).toContain(said)
   expect(state.isReadingDevice).toBe(false)
+})
+
+it('says on a team-mate’s phone only whose it is', async () => {
+  const { state } = await sync(STORE, null, undefined, 'borrowed')
+  expect(state.error).toBe('Телефон чужой: читать из него сон, пульс и тренировки не разрешено.')
 })
 
 it.each(['/device-health/daily-summaries', '/device-health/workouts'])(

@@ -19,6 +19,7 @@ import {
   DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE,
   formatDirectWatchDailySyncResultMessage,
 } from '../../lib/direct-watch/results'
+import { explainForeignPhone } from '../../privacy/health-data-consent'
 import type { WatchSourceResolution } from '../../types/device-health'
 import { completeOpenDays, noteMissingWorkouts, type StoreDay, syncStoreDays } from './store-days'
 import { getSyncOutcome, type SyncRun, type SyncRunEnd } from './sync-run'
@@ -57,10 +58,12 @@ export async function runAndroidSync(run: SyncRun): Promise<SyncRunEnd> {
   if (foreignDay) return foreignDay
   const unusable = findUnusableSources(evidence)
   const [first] = plan.attempts
+  // Whoever borrows a phone has no watch to set up there.
+  const foreignPhone = first ? null : explainForeignPhone(app.state.healthDataConsent)
   return {
     outcome: classifyTogether(first ? failures : unusable),
     provider: first ? PROVIDERS[first] : 'unknown',
-    said: { error: formatAutoDeviceHealthSyncError([...failures, ...unusable]) },
+    said: { error: foreignPhone ?? formatAutoDeviceHealthSyncError([...failures, ...unusable]) },
   }
 }
 
