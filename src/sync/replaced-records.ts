@@ -6,7 +6,7 @@ import { isRecord } from '../lib/guards'
 import { getReadinessEntryForDate } from '../lib/readiness/readiness-day'
 import { isSameCheckIn } from '../lib/readiness/readiness-form'
 import { getPlanSessionsWithHistory } from '../lib/training/session-cancellation'
-import { compareReports, readReportedDiary } from '../lib/training/session-notes'
+import { listReports } from '../lib/training/session-notes'
 import { getAssignedPlanById, getExecutionResultForBlock } from '../lib/training/training-records'
 import type { MobileSession } from '../types/session'
 import type { HasSnapshot, MobileDataSnapshot } from '../types/snapshot'
@@ -128,9 +128,8 @@ export function findUnreadReport(
     (result.assignedPlanId === assignedPlanId &&
       Array.isArray(assignedBlockIds) &&
       assignedBlockIds.includes(result.assignedBlockId))
-  const [newest] = executionResults.filter(isOfSession).filter(readReportedDiary).sort(compareReports)
-  const diary = newest && readReportedDiary(newest)
-  return diary && !hasReadPain(answer, diary) ? newest : null
+  const [newest] = listReports(executionResults.filter(isOfSession))
+  return newest && !hasReadPain(answer, newest.diary) ? newest.result : null
 }
 
 /** Older servers leave the mark of a check-in out: any two such versions count as the same. */

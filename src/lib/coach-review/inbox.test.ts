@@ -69,6 +69,15 @@ test('a session is one signal, and its newest report speaks for it', () => {
   })
 })
 
+test('a pain stays in sight when its figures are corrected while the rest of its report is on its way', () => {
+  const latestCorrection = { actorName: 'Асель' }
+  const executionResults = [
+    report('run', 10),
+    { ...report('warm-up', 11, hurt('worsened')), latestCorrection },
+  ]
+  expect(read({ executionResults })).toMatchObject([{ status: 'needs_response', priority: 'urgent' }])
+})
+
 test('a correction changes what is known of a session, not when it was reported', () => {
   const corrected = {
     ...report('warm-up', 20, { completion: 'missed' }),

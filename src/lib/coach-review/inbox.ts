@@ -14,7 +14,7 @@ import { hasReadPain } from '../diary/read-pain'
 import { groupBy, keepOnePerId } from '../lists'
 import { remember, rememberVariants } from '../remember'
 import { readSessionFact, type SessionFact } from '../training/block-facts'
-import { compareReports, readReportedDiary } from '../training/session-notes'
+import { listReports, readReportedDiary } from '../training/session-notes'
 import { getKnownPlans } from '../training/training-records'
 
 /** In the order in which the inbox lists them. */
@@ -89,7 +89,7 @@ export function buildCoachDiaryInboxSignals(input: InboxInput): CoachDiaryInboxS
     describeDay(entry, entry.entryDate),
   )
   return groupReports(input)
-    .map(group =>
+    .flatMap(group =>
       finalizeSignal(
         group,
         readCorrection(input, group),
@@ -112,11 +112,6 @@ export function formatCoachDiaryInboxStatus(status: CoachDiaryInboxStatus): stri
   return STATUS_LABELS[status]
 }
 
-interface Report {
-  result: ExecutionResult
-  diary: AthleteSessionDiary
-}
-
 /** The reports of one session. */
 interface ReportGroup
   extends Pick<
@@ -125,7 +120,7 @@ interface ReportGroup
   > {
   plan: AssignedPlan
   blockIds: Set<string>
-  reports: [Report, ...Report[]]
+  results: ExecutionResult[]
 }
 
 function groupReports({ assignedPlans, athletes, executionResults }: InboxInput): ReportGroup[] {
@@ -135,14 +130,13 @@ function groupReports({ assignedPlans, athletes, executionResults }: InboxInput)
   for (const result of executionResults) {
     const plan = plans.get(result.assignedPlanId)
     const session = plan && sessionsByBlock(plan).get(result.assignedBlockId)
-    const diary = session && readReportedDiary(result)
-    if (!diary) continue
+    if (!session || !readReportedDiary(result)) continue
 
     const id = `${plan.id}:${session.id}`
     const group = groups.get(id)
     if (group) {
       group.blockIds.add(result.assignedBlockId)
-      group.reports.push({ result, diary })
+      group.results.push(result)
       continue
     }
     const { athleteId } = result
@@ -156,7 +150,7 @@ function groupReports({ assignedPlans, athletes, executionResults }: InboxInput)
       sessionName: session.name,
       plan,
       blockIds: new Set([result.assignedBlockId]),
-      reports: [{ result, diary }],
+      results: [result],
     })
   }
   return [...groups.values()]
@@ -172,19 +166,21 @@ const sessionsByBlock = remember(({ day }: AssignedPlan) => {
 })
 
 /** Few reports are ever corrected; for the others their diary says all. */
-function readCorrection(data: InboxInput, { plan, reports, sessionId }: ReportGroup): SessionFact | null {
-  if (!reports.some(({ result }) => result.latestCorrection)) return null
+function readCorrection(data: InboxInput, { plan, results, sessionId }: ReportGroup): SessionFact | null {
+  if (!results.some(({ latestCorrection }) => latestCorrection)) return null
   const fact = readSessionFact({ data }, plan, sessionId)
   return fact.isCorrected ? fact : null
 }
 
 function finalizeSignal(
-  { blockIds, plan: _, reports, ...group }: ReportGroup,
+  { blockIds, plan: _, results, ...group }: ReportGroup,
   correction: SessionFact | null,
   answersOfDay: readonly CoachDiaryEntry[],
   pendingResponses: readonly CoachDiaryResponse[],
-): CoachDiaryInboxSignal {
-  const [latest] = reports.sort((left, right) => compareReports(left.result, right.result))
+): CoachDiaryInboxSignal | [] {
+  const reports = listReports(results)
+  const [latest] = reports
+  if (!latest) return []
   const executionResultIds = reports.map(({ result }) => result.id)
   const answers = answersOfDay
     .flatMap((entry): CoachAnswer[] => {

@@ -41,30 +41,40 @@ export function getExecutionSessionActualRpe(
   return effort !== undefined && others.length === 0 ? effort : null
 }
 
-/**
- * The blocks of one session may hold different diaries: an acknowledgement reaches one block only, and a
- * changed report can be accepted for some of them. The newest one is the session's, and every
- * acknowledgement stays.
- */
+/** The newest diary is the session's, and every acknowledgement stays. */
 export function getNewestDiary(results: readonly ExecutionResult[]): AthleteSessionDiary | null {
-  const diaries = [...results]
-    .sort(compareReports)
-    .map(readReportedDiary)
-    .filter(diary => diary !== null)
-  const [newest, ...others] = diaries
+  const [newest, ...others] = listReports(results)
   if (!newest) return null
   return addAcknowledgedCoachResponses(
-    newest,
-    others.flatMap(diary => diary.acknowledgedCoachResponseIds),
+    newest.diary,
+    others.flatMap(({ diary }) => diary.acknowledgedCoachResponseIds),
   )
 }
 
-/** The athlete's newest report first. A corrected one bears the time of the correction, which says nothing of them. */
-export function compareReports(left: ExecutionResult, right: ExecutionResult): number {
-  return (
-    Number(Boolean(left.latestCorrection)) - Number(Boolean(right.latestCorrection)) ||
-    compareText(right.updatedAt, left.updatedAt)
-  )
+export interface SessionReport {
+  result: ExecutionResult
+  diary: AthleteSessionDiary
+}
+
+/**
+ * What an athlete has reported of one session, the newest first. Its blocks may hold different diaries: a changed report
+ * can be accepted for some of them, while the rest is still on its way. A corrected one bears the time of the correction,
+ * which says nothing of them: it counts last, unless only such a one tells of a pain.
+ */
+export function listReports(results: readonly ExecutionResult[]): SessionReport[] {
+  const reports = results
+    .flatMap((result): SessionReport[] => {
+      const diary = readReportedDiary(result)
+      return diary ? [{ result, diary }] : []
+    })
+    .sort(
+      ({ result: left }, { result: right }) =>
+        Number(Boolean(left.latestCorrection)) - Number(Boolean(right.latestCorrection)) ||
+        compareText(right.updatedAt, left.updatedAt),
+    )
+  const hurt = reports.find(({ diary }) => diary.restriction !== null)
+  if (!hurt?.result.latestCorrection) return reports
+  return [hurt, ...reports.filter(report => report !== hurt)]
 }
 
 function getSessionResults(
