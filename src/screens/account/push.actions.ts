@@ -10,6 +10,7 @@ import { getAssignedPlanById } from '../../lib/training/training-records'
 import type { PushState, PushTarget } from '../../types/push'
 import type { AssignedPlan } from '../../types/training'
 import type { MobileApp } from '../app/mobile-app'
+import { leadIntoMiddle } from '../common/lead-to'
 import type { SignIn } from '../common/sign-in'
 import type { ScreenId } from '../common/state'
 import { updatePushSettings } from './push.view'
@@ -117,11 +118,8 @@ export class PushActions {
     const cards = [...this.app.root.querySelectorAll<HTMLElement>(`[${hook}]`)]
     const card = cards.find(element => element.getAttribute(hook) === sourceId)
     if (!card) return
-    const fold = card.closest('details')
-    if (fold) fold.open = true
-    card.tabIndex = -1
-    card.focus({ preventScroll: true })
-    // In the frame that scrolls to the top, and after it.
+    leadIntoMiddle(card)
+    // Once more in the frame that scrolls to the top, and after it.
     requestAnimationFrame(() => card.scrollIntoView({ block: 'center' }))
   }
 }

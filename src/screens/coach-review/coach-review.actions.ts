@@ -9,7 +9,7 @@ import { upsertCoachAiReviewHistory } from '../../storage/snapshot'
 import { isReview } from '../../storage/sound-snapshot'
 import type { CoachAiReview } from '../../types/coach-review'
 import type { MobileApp } from '../app/mobile-app'
-import { leadTo } from '../common/lead-to'
+import { leadIntoMiddle } from '../common/lead-to'
 import type { AppState } from '../common/state'
 import { canRead } from '../common/unread.view'
 import { beginOperation } from '../common/user-operation'
@@ -41,10 +41,7 @@ export class CoachReviewActions {
     if (!form || report?.id !== answered || !(known instanceof HTMLInputElement)) return
     known.value = writeRestriction(report.diary.restriction)
     form.dispatchEvent(new Event('kaldrin-persist-draft'))
-    const restriction = root.querySelector<HTMLElement>('[data-reported-restriction]')
-    leadTo(restriction)
-    // The refusal lies over the top of the screen.
-    restriction?.scrollIntoView({ block: 'center', behavior: 'instant' })
+    leadIntoMiddle(root.querySelector<HTMLElement>('[data-reported-restriction]'))
   }
 
   /** An answered report goes down the list, and its coach goes on with what stands at the head of it now. */

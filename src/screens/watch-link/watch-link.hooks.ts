@@ -4,6 +4,7 @@ import { onEach, onSubmit } from '../../lib/hooks'
 import { SHOW_DIRECT_WATCH_DIAGNOSTICS } from '../../settings'
 import { loadDirectWatchConfig } from '../../storage/direct-watch-config'
 import type { MobileApp } from '../app/mobile-app'
+import { leadIntoMiddle } from '../common/lead-to'
 import { bindWatchDiagnosticsHooks } from './diagnostics/diagnostics.hooks'
 
 /** Setting up and following the direct link to a watch. */
@@ -51,8 +52,5 @@ function showNextSetupStep(root: HTMLElement): void {
     : authKeyHex
       ? 'data-direct-watch-worn'
       : 'data-direct-watch-auth-key'
-  const next = root.querySelector<HTMLElement>(`details [${hook}]`)
-  next?.closest('details')?.setAttribute('open', '')
-  next?.scrollIntoView({ block: 'center', behavior: 'instant' })
-  next?.focus({ preventScroll: true })
+  leadIntoMiddle(root.querySelector<HTMLElement>(`details [${hook}]`))
 }

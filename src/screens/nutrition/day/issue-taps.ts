@@ -1,9 +1,9 @@
+import { REACTION_MS } from '../../common/lead-to'
+
 const IMPATIENCE_MS = 1_000
 /** After the answer to a hand-out, however often the thumb taps: the next athlete waits by then. */
 const LONGEST_IMPATIENCE_MS = 2_000
 const THUMB_WIDTH = 48
-/** Between seeing where a button is and touching it. */
-const REACTION_MS = 500
 
 /**
  * Nobody can take back a meal that was handed out to the wrong athlete: a tap counts only for the button that the cook

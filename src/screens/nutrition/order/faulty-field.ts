@@ -1,6 +1,6 @@
 import { checkNumberFields } from '../../../lib/number-fields'
 import type { NutritionDraftPlace } from '../../../lib/nutrition/order/draft-faults'
-import { leadToControl } from '../../common/lead-to'
+import { leadIntoMiddle } from '../../common/lead-to'
 
 /**
  * After a refusal: the field that it speaks of may stand several screens away from the button that was pressed. A dish
@@ -17,7 +17,7 @@ export function leadToFaultyField(
   const dish = named?.readOnly && named.closest('[data-nutrition-draft-item]')
   const field = dish ? dish.querySelector<HTMLSelectElement>('[data-nutrition-catalog-recipe]') : named
   if (!form || !field) return
-  leadToControl(field)
+  leadIntoMiddle(field)
   checkNumberFields(form)
   field.reportValidity()
 }

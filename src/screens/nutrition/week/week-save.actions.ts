@@ -19,7 +19,7 @@ import { settleSavedWeek } from '../../../lib/nutrition/week/week-workspace'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { NutritionWeeklyTemplate, NutritionWeekWorkspace } from '../../../types/nutrition-week'
 import type { MobileApp } from '../../app/mobile-app'
-import { leadToControl } from '../../common/lead-to'
+import { leadIntoMiddle } from '../../common/lead-to'
 import { isOnline } from '../../common/online'
 import { beginOperation, type UserOperation } from '../../common/user-operation'
 import { leadToFaultyField } from '../order/faulty-field'
@@ -49,7 +49,7 @@ export class WeekSaveActions {
       app.nutrition.week.days.showDay(undecided)
       const error = `${formatShortDate(undecided)}: день изменился на сервере. Решите, что станет с вашими правками, и сохраните неделю ещё раз.`
       app.update({ error, message: null })
-      leadToControl(app.root.querySelector<HTMLElement>('[data-nutrition-week-undecided] summary'))
+      leadIntoMiddle(app.root.querySelector<HTMLElement>('[data-nutrition-week-undecided] summary'))
       return
     }
     for (const draft of drafts) {
@@ -80,7 +80,7 @@ export class WeekSaveActions {
       )
       // Folded away far above, and there is no other way on.
       const refresh = isChanged && app.root.querySelector<HTMLElement>('[data-nutrition-week-refresh]')
-      if (refresh && operation.owner.isCurrent()) leadToControl(refresh)
+      if (refresh && operation.owner.isCurrent()) leadIntoMiddle(refresh)
     }
   }
 

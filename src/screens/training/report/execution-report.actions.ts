@@ -16,7 +16,7 @@ import { ServerDays } from '../../../sync/server-days'
 import type { PendingSyncAction } from '../../../types/sync'
 import type { AssignedSession, ExecutionPayload, ExecutionResult } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'
-import { leadToControl, letBeSeen } from '../../common/lead-to'
+import { leadIntoMiddle, letBeSeen } from '../../common/lead-to'
 import type { AppState } from '../../common/state'
 import { beginOperation, type UserOperation } from '../../common/user-operation'
 import { getExecutionConflictText } from '../../outbox/queue-texts'
@@ -258,7 +258,7 @@ export class ExecutionReportActions {
   /** The question without an answer stands far above the button that asks for one. */
   private showQuestion(): void {
     const answer = '[data-execution-session-key][open] [data-diary-completion]'
-    leadToControl(this.app.root.querySelector<HTMLElement>(answer))
+    leadIntoMiddle(this.app.root.querySelector<HTMLElement>(answer))
   }
 
   private readAgain({ blocks, operation }: SessionReport): void {
