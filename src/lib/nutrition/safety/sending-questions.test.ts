@@ -50,6 +50,13 @@ it.each<[string, Partial<KnownRestrictions>, ReturnType<typeof type>[], RegExp[]
     0,
   ],
   [
+    'two unsaved menus at once',
+    {},
+    [type('friday', FRIDAY, 'fish_free'), type('saturday', '2026-03-14', 'egg_free')],
+    [/«Без рыбы; Без яиц», в этом рационе — нет\. В нём есть «Треска»\. Всё равно/],
+    0,
+  ],
+  [
     'an unsaved change of a menu that has it already',
     { marks: [mark(FRIDAY)] },
     [type('friday', FRIDAY, 'fish_free')],

@@ -119,11 +119,11 @@ function askOfPlanner(added: readonly Missing[]): Question {
 /** A "yes" may mean that nothing of it is in this menu: it says nothing about the next one. */
 function askToSend(missing: readonly Missing[], isUnread: boolean): Question {
   const unread = isUnread && 'ограничения из других меню спортсмена проверить не удалось.'
-  const lacks = missing.map(({ code, dishes }) => {
-    const found = dishes && ` В нём есть ${dishes}.`
-    return `У спортсмена отмечено «${describe([code])}», в этом рационе — нет.${found}`
-  })
-  return { text: [unread, ...lacks, 'Всё равно отправить в столовую?'].filter(Boolean).join(' ') }
+  const codes = describe(missing.map(({ code }) => code))
+  const lacks = codes && `У спортсмена отмечено «${codes}», в этом рационе — нет.`
+  const dishes = [...new Set(missing.flatMap(one => one.dishes || []))].join(', ')
+  const found = dishes && `В нём есть ${dishes}.`
+  return { text: [unread, lacks, found, 'Всё равно отправить в столовую?'].filter(Boolean).join(' ') }
 }
 
 /** "«Салат» — рыба (новая версия рецептуры)" */
