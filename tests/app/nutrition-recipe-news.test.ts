@@ -6,7 +6,7 @@ import type {
   NutritionRecipeVersion,
 } from '../../src/types/nutrition-recipe'
 import type { NutritionWeekWorkspace } from '../../src/types/nutrition-week'
-import { LUNCH, MENU } from '../team-at-table'
+import { DISH, LUNCH, MENU } from '../team-at-table'
 import { startApp, type TestApp } from './harness'
 
 /** Timur cannot have fish, and has a salad for lunch whose recipe holds none: not in its first version. */
@@ -44,7 +44,7 @@ it('a menu that the kitchen has names the fish of the next version of a recipe, 
 
 it('no cook accepts a menu whose new fish came while the finger was down', async () => {
   const app = await startApp({ as: 'canteen' })
-  const order = await planSalad(app)
+  const order = await planSalad(app, [{ ...DISH, id: 'item-soup', name: 'Уха' }])
   await app.elsewhere('coach', `POST /nutrition/orders/${order.id}/send`, { expectedVersion: 1 })
   await app.press('[data-screen=nutrition]')
   await addAllergen(app, 'рыба')
@@ -59,6 +59,8 @@ it('no cook accepts a menu whose new fish came while the finger was down', async
   button.click()
   await app.settled()
   expect(app.server.seen(ACCEPT)).toEqual([])
+  // The cook has read of the other dish.
+  expect(app.text('[data-status-error]')).toMatch(/^Проверьте вручную: [^:]*новая версия[^:]*Заказ не принят/)
 })
 
 it('a kitchen with a slow network accepts a menu all the same', async () => {
@@ -141,12 +143,12 @@ async function findSalad(app: TestApp): Promise<NutritionRecipe> {
   return salad
 }
 
-async function planSalad(app: TestApp): Promise<NutritionOrder> {
+async function planSalad(app: TestApp, others: object[] = []): Promise<NutritionOrder> {
   const [version] = (await findSalad(app)).versions
   const items = LUNCH.items.map(item => ({ ...item, catalogRecipeVersionId: version?.id }))
   const { order } = (await app.elsewhere('coach', 'POST /nutrition/orders', {
     ...MENU,
-    menu: { meals: [{ ...LUNCH, items }] },
+    menu: { meals: [{ ...LUNCH, items: [...items, ...others] }] },
     athleteId: 'athlete-timur',
     canteenId: 'canteen-olimp',
     serviceDate: WEDNESDAY,

@@ -34,7 +34,7 @@ export class KitchenActions {
     const { nutrition, state } = this.app
     const isAccepted = (): boolean => this.findOrder(orderId, expectedVersion)?.status === 'accepted'
     if (isAccepted()) return
-    const seen = this.isUndrawn() ? [] : this.listWarnings(orderId, expectedVersion)
+    const seen = this.listShownWarnings(orderId, expectedVersion)
     await nutrition.writes.runNutritionMutation(
       'Заказ принят столовой.',
       async api => {
@@ -58,9 +58,11 @@ export class KitchenActions {
       throw new Error(`${added.join('. ')}. Заказ не принят: проверьте блюда и примите ещё раз.`)
   }
 
-  /** Something came while the finger was down: nobody can have read it. */
-  private isUndrawn(): boolean {
-    return this.app.deferredTrainingRender
+  /** Not those that came while the finger was down. */
+  private listShownWarnings(orderId: string, version: number): string[] {
+    const buttons = [...this.app.root.querySelectorAll<HTMLElement>('[data-nutrition-accept]')]
+    const card = buttons.find(({ dataset }) => dataset['nutritionAccept'] === orderId)?.closest('article')
+    return this.listWarnings(orderId, version).filter(warning => card?.textContent?.includes(warning))
   }
 
   private listWarnings(orderId: string, version: number): string[] {
@@ -75,7 +77,8 @@ export class KitchenActions {
     if (!this.isCanteen('Отметить выдачу может только сотрудник столовой.')) return
     const isHandedOut = () => this.findMeal(orderId, mealId, expectedVersion)?.isIssued === true
     if (isHandedOut() || this.tellOfFormer() || !this.isDayMeant(orderId, mealId, expectedVersion)) return
-    const seen = this.isUndrawn() ? [] : this.listAddedRestrictions(orderId, expectedVersion)
+    // What came while the finger was down has not been drawn yet.
+    const seen = this.app.deferredTrainingRender ? [] : this.listAddedRestrictions(orderId, expectedVersion)
     const answer = await this.app.nutrition.writes.runNutritionMutation(
       'Выдача отмечена. Спортсмен отдельно подтвердит, что было съедено.',
       async api => {
