@@ -25,6 +25,9 @@ type Deed =
   /** Somebody else wears the watch from here to the next time, and links it to a phone of their own. */
   | { does: 'lend' }
   | { does: 'take back' }
+  /** Withdraws the consent to health data, and gives it again. */
+  | { does: 'withdraw' }
+  | { does: 'agree' }
 
 export const DAYS = 7
 const PATHS = ['/device-health/daily-summaries', '/device-health/workouts']
@@ -56,6 +59,7 @@ export function createWeek(seed: number): Step[] {
       () => ({ does: 'confirm', what: oneOf(['of all', 'of half', 'none', 'not heard']) }),
       () => ({ does: 'watch', is: oneOf(['near', 'near', 'away']) }),
       () => ({ does: oneOf(['lend', 'take back']) }),
+      () => ({ does: oneOf(['withdraw', 'agree']) }),
     ])()
   const createVisit = (): Deed =>
     oneOf<() => Deed>([

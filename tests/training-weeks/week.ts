@@ -13,6 +13,17 @@ import { DAYS, type Step } from './schedule'
 
 const ADDRESS = 'http://server.test/api/v1/device-health/workouts'
 
+interface Span {
+  from: number
+  to: number
+}
+
+const isOpen = (span: Span | undefined): boolean => span?.to === Number.POSITIVE_INFINITY
+
+/** Whether the athlete has kept the day back. Whoever agrees again within the hour had withdrawn by mistake. */
+const isKeptBack = (day: string, from: number, to: number): boolean =>
+  to - from > 3_600_000 && todayValue(new Date(from)) <= day && day < todayValue(new Date(to))
+
 /** One athlete with a phone for a week. The trainings are in its health store, and on a watch if one is linked. */
 export class TrainingWeek {
   readonly #line: FaultyLine
@@ -21,7 +32,11 @@ export class TrainingWeek {
   readonly #monday = todayValue()
   #watch: WristWatch | null = null
   /** When somebody else wore it. */
-  readonly #loans: { from: number; to: number }[] = []
+  readonly #loans: Span[] = []
+  /** When there was no consent. */
+  readonly #refusals: Span[] = []
+  /** The days that the athlete has asked for by hand. */
+  readonly #askedFor = new Set<string>()
   #isWithheld = false
   /** The day of the first press: before it, nobody has asked for anything. */
   #begunOn: string | null = null
@@ -96,6 +111,10 @@ export class TrainingWeek {
         return this.#lend()
       case 'take back':
         return this.#takeBack()
+      case 'withdraw':
+        return this.#withdraw()
+      case 'agree':
+        return this.#agree()
     }
   }
 
@@ -107,6 +126,7 @@ export class TrainingWeek {
     await this.take({ ...at, does: 'withhold', isWithheld: false })
     await this.take({ ...at, does: 'refuse', path: null })
     await this.take({ ...at, does: 'confirm', what: 'of all' })
+    await this.take({ ...at, does: 'agree' })
     await this.take({ ...at, does: 'take back' })
     await this.take({ ...at, does: 'watch', is: 'near' })
     await this.take({ ...at, does: 'open', minutes: 5 })
@@ -115,7 +135,20 @@ export class TrainingWeek {
   }
 
   get #isLent(): boolean {
-    return this.#loans.at(-1)?.to === Number.POSITIVE_INFINITY
+    return isOpen(this.#loans.at(-1))
+  }
+
+  async #withdraw(): Promise<void> {
+    if (isOpen(this.#refusals.at(-1)) || this.#begunOn === null) return
+    this.#refusals.push({ from: Date.now(), to: Number.POSITIVE_INFINITY })
+    await this.#phone.finish(this.#phone.app.consent.revokeHealthDataAccess())
+  }
+
+  async #agree(): Promise<void> {
+    const refusal = this.#refusals.at(-1)
+    if (!refusal || !isOpen(refusal)) return
+    refusal.to = Date.now()
+    await this.#phone.finish(this.#phone.app.consent.grantHealthDataAccess())
   }
 
   /** A health store knows only what its owner has done. */
@@ -146,6 +179,11 @@ export class TrainingWeek {
     return days.filter(isAskedFor).flatMap(day => {
       const held = workouts.filter(({ entryDate }) => entryDate === day)
       const { workouts: trainings } = recordDay(day, new Date(`${day}T23:59:00`), this.#monday)
+      const refusal = this.#refusals.find(({ from, to }) => isKeptBack(day, from, to))
+      if (refusal) {
+        const mayBeThere = this.#askedFor.has(day) || day === todayValue(new Date(refusal.from))
+        return held.length > 0 && !mayBeThere ? [`${day} was kept back`] : []
+      }
       const excess = dedupeDeviceWorkoutsForDisplay(held).length - trainings.length
       return [
         ...(excess > 0 ? [`${day} shows ${excess} trainings too many`] : []),
@@ -194,6 +232,7 @@ export class TrainingWeek {
 
   async #press(back: number, seconds: number): Promise<void> {
     this.#begunOn ??= todayValue()
+    if (!isOpen(this.#refusals.at(-1))) this.#askedFor.add(addDays(todayValue(), -back))
     this.#phone.app.deviceHealth.syncDeviceHealth(addDays(todayValue(), -back))
     await this.#phone.wait(seconds)
   }
