@@ -1,5 +1,6 @@
 import { keepLaterTotals } from '../../lib/device-health/day/day-totals'
 import { getDirectWatchSummaryForDate } from '../../lib/device-health/day/device-health-day'
+import { countOwnTrainings } from '../../lib/device-health/workouts/filed-day'
 import { joinWorkouts, sumUpWorkouts } from '../../lib/device-health/workouts/one-training'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import type { AppState } from '../common/state'
@@ -9,7 +10,7 @@ import type { AppState } from '../common/state'
  * training of the evening, what is left of one, or the minutes before midnight. What is sent is the whole all the same.
  */
 export function joinDeliveredDay(
-  state: AppState,
+  state: Pick<AppState, 'data' | 'session'>,
   { summary, workouts }: DirectWatchDailySyncPayload,
 ): Pick<DirectWatchDailySyncPayload, 'summary' | 'workouts'> {
   const athleteId = state.session.user?.athleteId
@@ -27,8 +28,9 @@ export function joinDeliveredDay(
     former.delete(workout.sourceWorkoutId)
     return held ? joinWorkouts(held, workout) : workout
   })
+  const whole = [...former.values(), ...joined].map(workout => ({ ...workout, athleteId: athleteId ?? '' }))
   return {
-    summary: { ...day, workout: sumUpWorkouts([...former.values(), ...joined]) },
+    summary: countOwnTrainings({ ...day, workout: sumUpWorkouts(whole) }, whole, state.data.deviceWorkouts),
     workouts: { ...workouts, workouts: joined },
   }
 }
