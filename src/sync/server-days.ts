@@ -4,7 +4,7 @@ import { path, withQuery } from '../api/paths'
 import { getPlanSessionsWithHistory } from '../lib/training/session-cancellation'
 import { isDiaryEntry, isExecutionResult, isReadinessEntry } from '../storage/sound-snapshot'
 import type { KnownRecord, PendingSyncAction } from '../types/sync'
-import type { AssignedSession, ExecutionResult } from '../types/training'
+import type { AssignedPlan, AssignedSession, ExecutionResult } from '../types/training'
 import type { DayRecords } from './replaced-records'
 import { endInTime } from './send-action'
 
@@ -15,7 +15,10 @@ const NOTHING: DayRecords = {
   readinessHistory: [],
 }
 
-/** What the server holds of the days that waiting writes are about. One pass over the queue reads each once. */
+/**
+ * What the server holds of the days that writes are about: whoever may take the place of something newer asks here
+ * first. Each day is read once, so one pass over the queue has its own.
+ */
 export class ServerDays {
   readonly #answers = new Map<string, Promise<unknown>>()
 
@@ -54,10 +57,13 @@ export class ServerDays {
   /** The session of a report as it is now, called off or not. */
   async readSession({ body }: PendingSyncAction, known: KnownRecord): Promise<AssignedSession | null> {
     const { athleteId, day, sessionId } = known
-    const answer = await this.#read('/plans/assigned', { scope: 'all', athleteId, entryDate: day })
-    const plan = readPlans(answer).find(({ id }) => id === body['assignedPlanId'])
+    const plan = (await this.readPlans(athleteId, day)).find(({ id }) => id === body['assignedPlanId'])
     const sessions = plan ? getPlanSessionsWithHistory(plan) : []
     return sessions.find(({ id }) => id === sessionId) ?? null
+  }
+
+  async readPlans(athleteId: string, day: string): Promise<AssignedPlan[]> {
+    return readPlans(await this.#read('/plans/assigned', { scope: 'all', athleteId, entryDate: day }))
   }
 
   #read(place: string, query: Record<string, string>): Promise<unknown> {

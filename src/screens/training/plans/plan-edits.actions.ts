@@ -1,6 +1,4 @@
-import { readPlans } from '../../../api/answers'
 import type { MobileApiClient } from '../../../api/client'
-import { withQuery } from '../../../api/paths'
 import { MobileApiError } from '../../../api/request'
 import { readinessLocale } from '../../../lib/copy-language'
 import { formatDate } from '../../../lib/dates'
@@ -19,6 +17,7 @@ import { captureBoundFormDraft } from '../../../storage/form-draft-binding'
 import { normalizeMobileDataSnapshot } from '../../../storage/snapshot'
 import { isPlan } from '../../../storage/sound-snapshot'
 import { endInTime } from '../../../sync/send-action'
+import { ServerDays } from '../../../sync/server-days'
 import type { FormDraftScope } from '../../../types/form-draft'
 import type { MobileDataSnapshot, TrainingDomain } from '../../../types/snapshot'
 import type {
@@ -161,7 +160,7 @@ export class PlanEditActions {
     const { api } = write.operation.owner
     try {
       // While a field was in use the page was not refreshed, and the answer to the last attempt may have been lost.
-      const present = await endInTime(readPresentPlan(api, scope, id))
+      const present = await readPresentPlan(api, scope, id)
       const shown = present && findActiveExercise(present, exercise.id)
       const before = shown && assignedExerciseBaseline(shown)
       const isOwn = before && [typed, baseline, this.sentExercises.get(saveKey)].includes(before)
@@ -219,8 +218,7 @@ async function readPresentPlan(
   { athleteId, day }: FormDraftScope,
   planId: string,
 ): Promise<AssignedPlan | null> {
-  const query = { scope: 'all', athleteId, entryDate: day }
-  const plans = readPlans(await api.request(withQuery('/plans/assigned', query)))
+  const plans = await new ServerDays(api).readPlans(athleteId, day)
   const plan = plans.find(({ id, status }) => id === planId && status !== 'archived')
   return plan && isPlan(plan) ? normalizeAssignedSessionProjection(plan) : null
 }

@@ -1,6 +1,3 @@
-import { readList } from '../../../api/answers'
-import type { MobileApiClient } from '../../../api/client'
-import { path, withQuery } from '../../../api/paths'
 import { readCheckbox, readOptionalNumber, readString } from '../../../lib/forms'
 import { toFriendlyError } from '../../../lib/friendly-error'
 import { isCoachRole } from '../../../lib/selection'
@@ -9,6 +6,7 @@ import { captureBoundFormDraft } from '../../../storage/form-draft-binding'
 import { isExecutionResult } from '../../../storage/sound-snapshot'
 import { hasSameFigures } from '../../../sync/replaced-records'
 import { endInTime } from '../../../sync/send-action'
+import { ServerDays } from '../../../sync/server-days'
 import type {
   ActualFigures,
   ExecutionCorrectionPayload,
@@ -59,8 +57,10 @@ export class ExecutionCorrectionActions {
     try {
       const { api } = write.operation.owner
       // A correction holds every figure of the block, also those that the athlete has put right meanwhile.
-      const present = await endInTime(readPresentReport(api, reported, entryDate))
-      const isNoted = present !== null && isNotedAlready(correction, present)
+      const reports = await new ServerDays(api).readReports(reported.athleteId, entryDate)
+      // When the server no longer lists it, the correction itself will be answered.
+      const present = reports.find(({ id }) => id === resultId)
+      const isNoted = present !== undefined && isNotedAlready(correction, present)
       if (present && !isNoted && reportVersion !== (present.updatedAt ?? '')) {
         if (write.operation.owner.isCurrent()) {
           app.changeData(data => ({
@@ -104,18 +104,6 @@ export class ExecutionCorrectionActions {
   private refuse(error: string): void {
     this.app.update({ error, message: null })
   }
-}
-
-/** Null when the server no longer lists it: the correction itself will be answered. */
-async function readPresentReport(
-  api: MobileApiClient,
-  { athleteId, id }: ExecutionResult,
-  entryDate: string,
-): Promise<ExecutionResult | null> {
-  const address = path`/coach/athletes/${athleteId}/execution`
-  const answer = await api.request(withQuery(address, { scope: 'all', entryDate }))
-  const present = readList<ExecutionResult>(answer, 'results').find(result => result.id === id)
-  return present && isExecutionResult(present) ? present : null
 }
 
 /** The answer to it was lost, and it was pressed again: sent anew, it would stand in the history twice. */
