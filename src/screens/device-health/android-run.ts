@@ -22,7 +22,7 @@ import {
 import { explainForeignPhone } from '../../privacy/health-data-consent'
 import type { WatchSourceResolution } from '../../types/device-health'
 import { completeOpenDays, noteMissingWorkouts, type StoreDay, syncStoreDays } from './store-days'
-import { getSyncOutcome, type SyncRun, type SyncRunEnd } from './sync-run'
+import type { SyncRun, SyncRunEnd } from './sync-run'
 import { gatherWatchSourceEvidence, type WatchSourceEvidence } from './watch-source.actions'
 
 /** Tries the sources in the order that promises most; the first that holds anything of the day decides. */
@@ -97,29 +97,23 @@ async function readWatch(
   const options = { reading: serviceResult, isCurrent: run.isCurrent }
   const outcomes = [await directWatch.delivery.submitDirectWatchSyncPayload(payload, options)]
   await run.readAgain(outcomes)
-  const outcome = getSyncOutcome(outcomes)
   const { state } = run.app
   const held = countHeldDirectWatchWorkouts(state, state.session.user?.athleteId, run.entryDate)
-  const message = formatDirectWatchDailySyncResultMessage(payload, serviceResult, held, outcome === 'queued')
-  return {
-    outcome,
-    provider: 'direct_watch',
-    said: outcome === 'failed' ? run.describeFailure() : { message },
-  }
+  return run.conclude(outcomes, isQueued =>
+    formatDirectWatchDailySyncResultMessage(payload, serviceResult, held, isQueued),
+  )
 }
 
 async function readHealthConnect(run: SyncRun, { displayLabel }: WatchSourceResolution): Promise<SyncRunEnd> {
   run.provider = 'health_connect'
   run.tell(`${displayLabel}. Проверяю Health Connect...`)
   const { day, outcomes } = await syncStoreDays(run, 'health-connect', date => readStoreDay(run, date))
-  const outcome = getSyncOutcome(outcomes)
-  const saved =
-    outcome === 'queued'
+  return run.conclude(outcomes, isQueued => {
+    const saved = isQueued
       ? 'Данные Health Connect сохранены локально. Отправим при появлении интернета.'
       : 'Health Connect синхронизирован.'
-  const message = day.workouts ? saved : noteMissingWorkouts(saved)
-  const said = outcome === 'failed' ? run.describeFailure() : { message }
-  return { outcome, provider: 'health_connect', said }
+    return day.workouts ? saved : noteMissingWorkouts(saved)
+  })
 }
 
 async function readStoreDay({ isSilent }: SyncRun, date: string): Promise<StoreDay> {

@@ -7,7 +7,7 @@ import {
 } from '../../lib/device-health/day/apple-health-day'
 import { explainForeignPhone } from '../../privacy/health-data-consent'
 import { noteMissingWorkouts, type StoreReading, syncStoreDays } from './store-days'
-import { getSyncOutcome, type SyncRun, type SyncRunEnd } from './sync-run'
+import type { SyncRun, SyncRunEnd } from './sync-run'
 
 export async function runAppleHealthSync(run: SyncRun): Promise<SyncRunEnd> {
   run.provider = 'apple_health'
@@ -16,12 +16,7 @@ export async function runAppleHealthSync(run: SyncRun): Promise<SyncRunEnd> {
   const options = { requestAuthorization: !run.isSilent }
   try {
     const reading = await syncStoreDays(run, 'apple-health', date => readAppleHealthDay(date, options))
-    const outcome = getSyncOutcome(reading.outcomes)
-    const said =
-      outcome === 'failed'
-        ? run.describeFailure()
-        : { message: describeSuccess(reading, outcome === 'queued') }
-    return { outcome, provider: 'apple_health', said }
+    return run.conclude(reading.outcomes, isQueued => describeSuccess(reading, isQueued))
   } catch (error) {
     const message = error instanceof Error ? error.message : ''
     return {

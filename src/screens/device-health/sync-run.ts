@@ -80,6 +80,13 @@ export class SyncRun extends DeviceReading {
     super.leave()
   }
 
+  /** What has become of a day that was read; `describe` has the words for one of which nothing was lost. */
+  conclude(outcomes: readonly SubmitOutcome[], describe: (isQueued: boolean) => string): SyncRunEnd {
+    const outcome = getSyncOutcome(outcomes)
+    const said = outcome === 'failed' ? this.describeFailure() : { message: describe(outcome === 'queued') }
+    return { outcome, provider: this.provider, said }
+  }
+
   /** A reason that stands there already says more: the phone may have had no room for the write. */
   describeFailure(): ReadingEnd {
     return { error: this.app.state.error ?? NOT_SYNCED }
@@ -87,7 +94,7 @@ export class SyncRun extends DeviceReading {
 }
 
 /** A part that was refused is lost, so the whole has failed, whatever became of the rest. */
-export function getSyncOutcome(outcomes: readonly SubmitOutcome[]): HealthSyncOutcome {
+function getSyncOutcome(outcomes: readonly SubmitOutcome[]): HealthSyncOutcome {
   if (outcomes.includes('skipped')) return 'failed'
   return outcomes.includes('queued') ? 'queued' : 'succeeded'
 }
