@@ -18,6 +18,7 @@ import { FlushActions } from '../outbox/flush.actions'
 import { SubmitActions } from '../outbox/submit.actions'
 import { MenstrualJournalController } from '../readiness/journal/menstrual-journal'
 import { ReadinessActions } from '../readiness/readiness.actions'
+import { DayChoiceActions } from '../reads/day-choice.actions'
 import { DiaryViewport } from '../reads/diary-viewport'
 import { LiveRefreshActions } from '../reads/live-refresh.actions'
 import { RefreshActions } from '../reads/refresh.actions'
@@ -46,6 +47,7 @@ export class MobileApp {
   readonly pageOwner = new PageOwner(this)
   readonly connection = new ConnectionActions(this)
   readonly refresh = new RefreshActions(this)
+  readonly dayChoice = new DayChoiceActions(this)
   readonly reads = new TrainingReadActions(this)
   readonly live = new LiveRefreshActions(this)
   readonly outbox = new SubmitActions(this)

@@ -120,5 +120,5 @@ function switchAthlete(app: MobileApp, athleteId: string | null): void {
   tryToStore(() => saveSelectedAthleteId(athleteId))
   const { selectedDayDate, session } = app.state
   if (!isCoachRole(session.user?.role)) app.update({ selectedAthleteId: athleteId })
-  else app.refresh.updateSelectedDayDate(selectedDayDate, undefined, athleteId)
+  else app.dayChoice.updateSelectedDayDate(selectedDayDate, undefined, athleteId)
 }

@@ -36,7 +36,7 @@ function openPriority(app: MobileApp, { dataset }: HTMLElement): void {
   if (!isCoach(app) || !athleteId || !isKnown || date !== selectedDayDate) return
   if (signalId === undefined) {
     tryToStore(() => saveSelectedAthleteId(athleteId))
-    app.refresh.updateSelectedDayDate(date, 'results', athleteId)
+    app.dayChoice.updateSelectedDayDate(date, 'results', athleteId)
     return
   }
   const isThere = getCoachDiaryInboxSignals(app.state).some(

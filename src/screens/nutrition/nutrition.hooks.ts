@@ -25,9 +25,9 @@ export function bindNutritionHooks(app: MobileApp, root: HTMLElement): void {
   onEach(root, 'data-nutrition-view', 'click', ({ dataset }) =>
     app.nutrition.sections.switchSection(dataset['nutritionView'] ?? ''),
   )
-  onDateChosen(root, 'data-nutrition-date', date => app.refresh.updateSelectedDayDate(date, 'nutrition'))
+  onDateChosen(root, 'data-nutrition-date', date => app.dayChoice.updateSelectedDayDate(date, 'nutrition'))
   onEach(root, 'data-nutrition-today', 'click', () =>
-    app.refresh.updateSelectedDayDate(todayValue(), 'nutrition'),
+    app.dayChoice.updateSelectedDayDate(todayValue(), 'nutrition'),
   )
   for (const bind of BINDERS) bind(app, root)
   app.nutrition.sections.showChosenDay()

@@ -187,7 +187,7 @@ it('a refusal is told to whoever has gone on to another day meanwhile', async ()
   const answer = server.hold('GET /nutrition/day')
   const sending = app.nutrition.writes.runNutritionMutation('', api => api.sendNutritionOrder('o1', 1, 'k'))
   await settle(server)
-  app.refresh.updateSelectedDayDate('2026-03-12', 'nutrition')
+  app.dayChoice.updateSelectedDayDate('2026-03-12', 'nutrition')
   answer.release()
   await sending
   await settle(server)

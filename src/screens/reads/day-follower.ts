@@ -26,7 +26,7 @@ export class DayFollower {
     const isBehind = this.overdue !== null || (isAthleteHome && selectedDayDate !== today)
     if (!session.user || !isBehind || this.isInUse()) return
     this.overdue = null
-    this.app.refresh.updateSelectedDayDate(today)
+    this.app.dayChoice.updateSelectedDayDate(today)
   }
 
   /** Somebody presses or types, has typed and not sent, or has a report before them. */

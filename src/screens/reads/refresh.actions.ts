@@ -1,5 +1,5 @@
 import { buildCoachAiReviewByDay } from '../../lib/coach-review/reviews'
-import { formatDateTime, normalizeDateValue, todayValue } from '../../lib/dates'
+import { formatDateTime, todayValue } from '../../lib/dates'
 import { blurActiveControl } from '../../lib/forms'
 import { toFriendlyError } from '../../lib/friendly-error'
 import { isCoachRole, resolveSelectedAthleteId } from '../../lib/selection'
@@ -15,8 +15,7 @@ import {
 import type { AppDataLoadResult, MobileDataSnapshot } from '../../types/snapshot'
 import type { MobileApp } from '../app/mobile-app'
 import type { SignedInUser } from '../common/sign-in'
-import type { AppState, ScreenId } from '../common/state'
-import { TRAINING_SCREENS } from '../common/tabs'
+import type { AppState } from '../common/state'
 import { beginOperation } from '../common/user-operation'
 import { getPartitionsAppliedSince, reapplyHistory, reapplyPartitions } from './applied-training'
 import { loadForUser, type RefreshAnswers, type RefreshSelection } from './refresh-answers'
@@ -41,7 +40,7 @@ interface Refresh {
   aiReviewByDay: AppState['aiReviewByDay']
 }
 
-/** The broad read of everything that a role sees, and the choice of the day. */
+/** The broad read of everything that a role sees. */
 export class RefreshActions {
   /** When the refresh began whose answer is the last to have entered the state. */
   enteredFrom = 0
@@ -114,53 +113,6 @@ export class RefreshActions {
   /** Whether the error line tells of a failed refresh. */
   isFailureShown(): boolean {
     return this.said.error !== null && this.said.error === this.app.state.error
-  }
-
-  /** An athlete given as null is a choice of nobody; left out, the present one stays. */
-  updateSelectedDayDate(
-    date: string | null,
-    selectedScreen?: ScreenId,
-    selectedAthleteId?: string | null,
-  ): void {
-    const { app } = this
-    const { state } = app
-    const day = normalizeDateValue(date) ?? todayValue()
-    const athleteId = selectedAthleteId === undefined ? state.selectedAthleteId : selectedAthleteId
-    const screen = selectedScreen ?? state.selectedScreen
-    const isSameAthlete = athleteId === state.selectedAthleteId
-    const isChanged = day !== state.selectedDayDate || !isSameAthlete
-    // The choice keeps the focus, so the page is not drawn again before the meals are there.
-    if (isChanged && screen === 'nutrition') app.nutrition.changeUi({ isReadingDay: true })
-    app.update({
-      // What was said of one athlete would be read as said of the next.
-      ...(!isSameAthlete && { error: null, message: null }),
-      coachDeviceWorkoutDetailId: null,
-      // Whoever chooses a day looks for all of its reports.
-      ...(day !== state.selectedDayDate && { coachDiaryInboxSignalId: null }),
-      executionDateFilter: day,
-      planDateFilter: day,
-      selectedAthleteId: athleteId,
-      selectedDayDate: day,
-      selectedScreen: screen,
-    })
-    if (isChanged) this.readDay(screen)
-    if (screen === 'watches') app.deviceHealth.refreshWatchSourceResolution(day)
-  }
-
-  private readDay(screen: ScreenId): void {
-    const { app } = this
-    if (screen === 'nutrition') {
-      app.nutrition.day.refreshNutritionData(true)
-    } else if (TRAINING_SCREENS.has(screen)) {
-      app.reads.refreshTrainingData({ force: true, planMode: 'day' })
-      // Their rows would say of everybody that there is no plan.
-      if (screen === 'dashboard' || screen === 'inbox') app.live.team.read()
-      app.reads.readShownHistory()
-      // Watch data and the adapted plan come with a full refresh only: the next tick brings them.
-      app.lastFullRefreshAt = 0
-    } else {
-      this.refreshData(true)
-    }
   }
 
   private begin(isSilent: boolean): Refresh {

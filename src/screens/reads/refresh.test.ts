@@ -64,8 +64,8 @@ it('keeps the menus that were asked for after a broad refresh had begun, and wha
 
 describe('the busy flag', () => {
   const cases: [string, (app: MobileApp) => void][] = [
-    ['another athlete', app => app.refresh.updateSelectedDayDate(todayValue(), undefined, 'boris')],
-    ['another day', app => app.refresh.updateSelectedDayDate('2024-02-29')],
+    ['another athlete', app => app.dayChoice.updateSelectedDayDate(todayValue(), undefined, 'boris')],
+    ['another day', app => app.dayChoice.updateSelectedDayDate('2024-02-29')],
     [
       'a training write',
       app => {
@@ -194,7 +194,7 @@ describe('the status lines', () => {
 
   it('say nothing of one athlete beside the next', () => {
     app.update({ message: 'Сохранено на сервере' })
-    app.refresh.updateSelectedDayDate(todayValue(), undefined, 'boris')
+    app.dayChoice.updateSelectedDayDate(todayValue(), undefined, 'boris')
     expect(app.state.message).toBeNull()
   })
 })

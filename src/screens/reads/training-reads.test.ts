@@ -71,7 +71,7 @@ it('reads an athlete anew who is chosen while the read for the team overview is 
   const answer = server.hold('GET /coach/diary')
   const overview = app.reads.refreshTrainingData({ athleteId: 'boris', domains: ['diary'], planMode: 'day' })
   await settle(server)
-  app.refresh.updateSelectedDayDate(TODAY, undefined, 'boris')
+  app.dayChoice.updateSelectedDayDate(TODAY, undefined, 'boris')
   answer.release()
   await Promise.all([overview, settle(server)])
   expect(app.state.data.coachDiaryEntries.map(entry => entry.id)).toEqual(['note'])

@@ -58,7 +58,7 @@ export class PersonalWeekActions {
     app.nutrition.changeUi({ section: 'orders' })
     app.setQuietly({ error: null, message: null })
     const isShown = date === app.state.selectedDayDate
-    app.refresh.updateSelectedDayDate(date, 'nutrition')
+    app.dayChoice.updateSelectedDayDate(date, 'nutrition')
     if (isShown) app.nutrition.day.refreshNutritionData(true)
   }
 

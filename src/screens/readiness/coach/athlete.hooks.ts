@@ -21,7 +21,7 @@ export function bindCoachAthleteHooks(app: MobileApp, root: HTMLElement): void {
   })
   onEach<HTMLInputElement>(root, 'data-coach-readiness-chart-metric', 'change', box => chooseMetric(app, box))
 
-  const chooseDay = (day: string) => app.refresh.updateSelectedDayDate(day)
+  const chooseDay = (day: string) => app.dayChoice.updateSelectedDayDate(day)
   onDateChosen(root, 'data-coach-day-date', chooseDay)
   onFirst<HTMLSelectElement>(root, 'data-coach-day-plan-date', 'change', ({ value }) => {
     if (value) chooseDay(value)

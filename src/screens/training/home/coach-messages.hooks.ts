@@ -23,7 +23,7 @@ function openMessageDay(app: MobileApp, day: string | undefined, entryId: string
   const entry = state.data.coachDiaryEntries.find(({ id }) => id === entryId)
   const key = entry && findExecutionSessionKey(state, entry.assignedPlanId, entry.assignedBlockIds)
   app.setQuietly({ executionOpenSessionKey: key ?? null })
-  app.refresh.updateSelectedDayDate(day, 'results')
+  app.dayChoice.updateSelectedDayDate(day, 'results')
   scrollToOpenSession(app)
 }
 

@@ -10,7 +10,7 @@ export function bindPlansHooks(app: MobileApp, root: HTMLElement): void {
     showSection(app, button.dataset['mobilePlansSection']),
   )
   onFirst<HTMLSelectElement>(root, 'data-plan-date-filter', 'change', select =>
-    app.refresh.updateSelectedDayDate(select.value || app.state.selectedDayDate),
+    app.dayChoice.updateSelectedDayDate(select.value || app.state.selectedDayDate),
   )
   bindAssignedPlanControls(app, root)
   bindPlanSessionEvents(app, root)

@@ -10,10 +10,10 @@ export function bindResultsHooks(app: MobileApp, root: HTMLElement): void {
   )
   onDateChosen(root, 'data-athlete-execution-date', date => {
     const day = normalizeDateValue(date)
-    if (day && isAthlete(app)) app.refresh.updateSelectedDayDate(day, 'results')
+    if (day && isAthlete(app)) app.dayChoice.updateSelectedDayDate(day, 'results')
   })
   onFirst(root, 'data-athlete-execution-today', 'click', () =>
-    app.refresh.updateSelectedDayDate(todayValue(), 'results'),
+    app.dayChoice.updateSelectedDayDate(todayValue(), 'results'),
   )
   bindAthleteHistoryEvents(app, root)
 }
@@ -31,8 +31,8 @@ export function bindAthleteHistoryEvents(app: MobileApp, scope: ParentNode): voi
 
 function chooseDay(app: MobileApp, day: string): void {
   const { selectedDayDate, session } = app.state
-  if (isCoachRole(session.user?.role)) app.refresh.updateSelectedDayDate(day || selectedDayDate)
-  else if (day) app.refresh.updateSelectedDayDate(day, 'results')
+  if (isCoachRole(session.user?.role)) app.dayChoice.updateSelectedDayDate(day || selectedDayDate)
+  else if (day) app.dayChoice.updateSelectedDayDate(day, 'results')
   else app.update({ executionDateFilter: null })
 }
 

@@ -8,6 +8,6 @@ export function bindCalendarHooks(app: MobileApp, root: HTMLElement): void {
     const { selectedDayDate, session } = app.state
     const tabs = getScreensForRole(session.user?.role)
     const screen = tabs.find(({ id }) => id === dataset['coachOpenScreen'])?.id ?? 'dashboard'
-    app.refresh.updateSelectedDayDate(dataset['coachOpenDay'] || selectedDayDate, screen)
+    app.dayChoice.updateSelectedDayDate(dataset['coachOpenDay'] || selectedDayDate, screen)
   })
 }
