@@ -3,9 +3,15 @@ import { CONTROLS, getControlInUse, isBehind, readTopInSight } from './keyboard-
 /** From the top of a screen down: what comes before the first of them grows and shrinks with every read. */
 const LANDMARKS =
   '[data-execution-date-filter], [data-execution-plan-group], [data-execution-session], [data-execution-session] .plan-block, [data-execution-form], [data-readiness-form]'
-/** Rows that may change their order or their number, each with its name in the attribute. */
-const NAMED_ROWS =
-  '[data-athlete-coach-message], [data-coach-priority-athlete], [data-coach-inbox-signal], [data-nutrition-item-id], [data-nutrition-canteen-order], [data-nutrition-recipe]'
+/** Rows that may change their order or their number: each has its name in one of these. */
+const ROW_NAMES = [
+  'data-athlete-coach-message',
+  'data-coach-priority-athlete',
+  'data-coach-inbox-signal',
+  'data-nutrition-item-id',
+  'data-nutrition-canteen-order',
+  'data-nutrition-recipe',
+]
 
 /** How far they reach down from the top of the screen. */
 const STATUS_LINES = 72
@@ -58,30 +64,11 @@ function findHeldLandmark(landmarks: readonly Landmark[]): Landmark | undefined 
 }
 
 function findLandmarks(root: HTMLElement): Landmark[] {
-  const landmarks = [...root.querySelectorAll<HTMLElement>(`${LANDMARKS}, ${NAMED_ROWS}`)]
-  return landmarks.map((landmark, place) => {
-    const {
-      athleteCoachMessage,
-      coachInboxSignal,
-      coachPriorityAthlete,
-      nutritionCanteenOrder,
-      nutritionItemId,
-      nutritionRecipe,
-    } = landmark.dataset
-    const isShown = landmark.getClientRects().length > 0
-    const { height, top } = landmark.getBoundingClientRect()
-    return {
-      element: landmark,
-      name:
-        athleteCoachMessage ??
-        coachPriorityAthlete ??
-        coachInboxSignal ??
-        nutritionItemId ??
-        nutritionCanteenOrder ??
-        nutritionRecipe ??
-        place,
-      top: isShown ? top : Infinity,
-      height,
-    }
+  const landmarks = root.querySelectorAll([LANDMARKS, ...ROW_NAMES.map(name => `[${name}]`)].join())
+  return [...landmarks].map((element, place) => {
+    const isShown = element.getClientRects().length > 0
+    const { height, top } = element.getBoundingClientRect()
+    const [name = place] = ROW_NAMES.flatMap<string | number>(row => element.getAttribute(row) ?? [])
+    return { element, name, top: isShown ? top : Infinity, height }
   })
 }
