@@ -173,12 +173,13 @@ function readCorrection(data: InboxInput, { plan, results, sessionId }: ReportGr
 }
 
 function finalizeSignal(
-  { blockIds, plan: _, results, ...group }: ReportGroup,
+  group: ReportGroup,
   correction: SessionFact | null,
   answersOfDay: readonly CoachDiaryEntry[],
   pendingResponses: readonly CoachDiaryResponse[],
 ): CoachDiaryInboxSignal | [] {
-  const reports = listReports(results)
+  const { blockIds } = group
+  const reports = listReports(group.results)
   const [latest] = reports
   if (!latest) return []
   const executionResultIds = reports.map(({ result }) => result.id)
@@ -209,8 +210,15 @@ function finalizeSignal(
     if (pending.some(isAnswer)) return 'response_queued'
     return manualReviewReasons.length > 0 ? 'needs_response' : 'informational'
   }
+  // A spread in its place takes three times as long, and a season has thousands.
   return {
-    ...group,
+    id: group.id,
+    athleteId: group.athleteId,
+    athleteName: group.athleteName,
+    assignedPlanId: group.assignedPlanId,
+    trainingDate: group.trainingDate,
+    sessionId: group.sessionId,
+    sessionName: group.sessionName,
     assignedBlockIds: [...blockIds],
     executionResultIds,
     sourceExecutionResultId: latest.result.id,
