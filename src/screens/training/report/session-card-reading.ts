@@ -1,7 +1,8 @@
-import { readCheckbox, readOptionalNumber, readString } from '../../../lib/forms'
+import { readCheckbox, readString } from '../../../lib/forms'
 import type { SessionCardInput } from '../../../lib/training/report-payloads'
 import { parseCapturedSessionStatusRevision } from '../../../lib/training/session-cancellation'
 import type { ExecutionExercisePayload, ExecutionPayload } from '../../../types/training'
+import { readBlockFigures, readExerciseFigures } from '../actual-figures'
 import { findCompletionBoxes, readAthleteSessionDiaryFromElement, readPressed } from './diary-reading'
 
 /** All that an athlete has said in a session's card; nothing after it looks at the page. */
@@ -28,12 +29,8 @@ function readBlock(form: HTMLFormElement): ExecutionPayload {
     ...(revision !== null && { expectedSessionStatusRevision: revision }),
     completed:
       exercises.length > 0 ? exercises.every(({ completed }) => completed) : readCheckbox(form, 'completed'),
-    durationMinutes: readOptionalNumber(form, 'durationMinutes'),
+    ...readBlockFigures(form),
     notes: '',
-    repsCompleted: readOptionalNumber(form, 'repsCompleted'),
-    rpe: readOptionalNumber(form, 'rpe'),
-    setsCompleted: readOptionalNumber(form, 'setsCompleted'),
-    weightKg: readOptionalNumber(form, 'weightKg'),
     ...(exercises.length > 0 && { exercises }),
   }
 }
@@ -45,12 +42,8 @@ function readExercises(form: HTMLFormElement): ExecutionExercisePayload[] {
     return {
       assignedExerciseId: id,
       completed: readCheckbox(form, `exerciseCompleted:${id}`),
-      durationMinutes: readOptionalNumber(form, `exerciseDuration:${id}`),
+      ...readExerciseFigures(form, 'exercise', id),
       notes: '',
-      repsCompleted: readOptionalNumber(form, `exerciseReps:${id}`),
-      rpe: readOptionalNumber(form, `exerciseRpe:${id}`),
-      setsCompleted: readOptionalNumber(form, `exerciseSets:${id}`),
-      weightKg: readOptionalNumber(form, `exerciseWeight:${id}`),
     }
   })
 }

@@ -1,4 +1,4 @@
-import { readCheckbox, readOptionalNumber, readString } from '../../../lib/forms'
+import { readCheckbox, readString } from '../../../lib/forms'
 import { toFriendlyError } from '../../../lib/friendly-error'
 import { isCoachRole } from '../../../lib/selection'
 import { getExerciseResult, upsertExecutionResult } from '../../../lib/training/training-records'
@@ -16,6 +16,7 @@ import type {
 import type { MobileApp } from '../../app/mobile-app'
 import { beginConfirmedWrite, describeSubject } from '../../common/confirmed-write'
 import { ACTUAL_FIELDS } from '../actual-fields.view'
+import { readBlockFigures, readExerciseFigures } from '../actual-figures'
 
 const SHORTEST_REASON = 3
 const REPORT_CHANGED =
@@ -123,14 +124,7 @@ function isNotedAlready(
 
 function readCorrection(form: HTMLFormElement, reported: ExecutionResult): ExecutionCorrectionPayload {
   const exercises = readExercises(form, reported)
-  const block = {
-    completed: readCheckbox(form, 'completed'),
-    durationMinutes: readOptionalNumber(form, 'durationMinutes'),
-    repsCompleted: readOptionalNumber(form, 'repsCompleted'),
-    rpe: readOptionalNumber(form, 'rpe'),
-    setsCompleted: readOptionalNumber(form, 'setsCompleted'),
-    weightKg: readOptionalNumber(form, 'weightKg'),
-  }
+  const block = { completed: readCheckbox(form, 'completed'), ...readBlockFigures(form) }
   return {
     ...withoutRefutedFigures(block, reported),
     correctionReason: readString(form, 'correctionReason'),
@@ -146,12 +140,8 @@ function readExercises(form: HTMLFormElement, reported: ExecutionResult): Execut
     const exercise = {
       assignedExerciseId: id,
       completed: readCheckbox(form, `correctionExerciseCompleted:${id}`),
-      durationMinutes: readOptionalNumber(form, `correctionExerciseDuration:${id}`),
+      ...readExerciseFigures(form, 'correctionExercise', id),
       notes: readString(form, `correctionExerciseNotes:${id}`),
-      repsCompleted: readOptionalNumber(form, `correctionExerciseReps:${id}`),
-      rpe: readOptionalNumber(form, `correctionExerciseRpe:${id}`),
-      setsCompleted: readOptionalNumber(form, `correctionExerciseSets:${id}`),
-      weightKg: readOptionalNumber(form, `correctionExerciseWeight:${id}`),
     }
     return withoutRefutedFigures(exercise, getExerciseResult(reported, id))
   })
