@@ -68,7 +68,10 @@ export class DayReadActions {
         operation.end()
         return null
       }
-      operation.end({ error: toFriendlyError(error), message: this.describeStoredDay() })
+      const message = this.describeStoredDay()
+      // The page says by itself that the phone is offline.
+      const isExplained = message !== null && !app.state.isOnline
+      operation.end({ message, ...(!isExplained && { error: toFriendlyError(error) }) })
       return false
     }
   }
