@@ -1,7 +1,6 @@
 import { isHealthDataSyncAction } from '../privacy/health-data-consent'
-import type { PendingSyncAction, SyncActionKind } from '../types/sync'
+import type { PendingSyncAction } from '../types/sync'
 import { getPendingQueueItems } from './queue-owner'
-import { getHealthSyncQueueIdentity, isWaitingToReplace } from './related-writes'
 
 export function getPendingHealthQueueCount(
   queue: readonly PendingSyncAction[],
@@ -31,17 +30,6 @@ export function getMaxPendingHealthQueueAttempts(
 ): number {
   const waiting = getPendingHealthQueueItems(queue, ownerUserId, ownerUserRole)
   return Math.max(0, ...waiting.map(({ attempts }) => attempts))
-}
-
-/** The waiting write whose place a new one of the same day and source will take. */
-export function findWaitingHealthWrite(
-  queue: readonly PendingSyncAction[],
-  kind: SyncActionKind,
-  payload: object,
-  ownerUserId: string | null = null,
-): PendingSyncAction | undefined {
-  const record = getHealthSyncQueueIdentity({ kind, ownerUserId, body: { ...payload } })
-  return queue.find(queued => record !== null && isWaitingToReplace(record, queued))
 }
 
 function getPendingHealthQueueItems(

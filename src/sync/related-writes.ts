@@ -96,6 +96,17 @@ export function getWritesAskedTogether(
   )
 }
 
+/** The waiting writes of the record whose place a new one with this body will take. */
+export function listWaitingWrites(
+  queue: readonly PendingSyncAction[],
+  kind: SyncActionKind,
+  body: object,
+  ownerUserId: string | null = null,
+): PendingSyncAction[] {
+  const record = getReplacedRecord({ kind, ownerUserId, body: { ...body } })
+  return queue.filter(queued => record !== null && isWaitingToReplace(record, queued))
+}
+
 /** A refused write waits no more: it stays for its owner to see. */
 export function isWaitingToReplace(record: string, queued: PendingSyncAction): boolean {
   return queued.status !== 'invalid' && getReplacedRecord(queued) === record

@@ -1,6 +1,6 @@
 import { isSaidAgain, joinParts } from '../lib/training/result-parts'
 import type { PendingSyncAction } from '../types/sync'
-import { getReplacedRecord, isWaitingToReplace } from './related-writes'
+import { listWaitingWrites } from './related-writes'
 
 /** What a coach has entered of the result of a start, with the parts of it that still wait. */
 export function withWaitingParts<Result extends object>(
@@ -8,9 +8,7 @@ export function withWaitingParts<Result extends object>(
   result: Result,
   ownerUserId: string | null,
 ): Result {
-  const body: object = result
-  const record = getReplacedRecord({ kind: 'competition-result', ownerUserId, body: { ...body } })
-  const waiting = queue.filter(queued => record !== null && isWaitingToReplace(record, queued))
+  const waiting = listWaitingWrites(queue, 'competition-result', result, ownerUserId)
   return joinParts(
     waiting.map(part => part.body),
     result,

@@ -10,14 +10,14 @@ import { isHeldByWatch } from '../../storage/queued-action'
 import { keepSound } from '../../storage/sound-fields'
 import { isSample, isWorkout } from '../../storage/sound-snapshot'
 import { unpackQueuedPoints } from '../../storage/waiting-points'
-import { findWaitingHealthWrite } from '../../sync/health-queue'
+import { listWaitingWrites } from '../../sync/related-writes'
 import type { DeviceHealthPayload, DeviceWorkout, DeviceWorkoutsPayload } from '../../types/device-health'
 
 export function joinWaitingDay(
   reading: DeviceHealthPayload,
   ownerId: string | undefined,
 ): DeviceHealthPayload {
-  const waiting = findWaitingHealthWrite(loadQueue(), 'device-health', reading, ownerId)
+  const [waiting] = listWaitingWrites(loadQueue(), 'device-health', reading, ownerId)
   if (!waiting) return reading
   const former = { ...reading, ...waiting.body }
   const day: DeviceHealthPayload = mergeDeviceHealthSummaryForStorage(former, reading)
@@ -38,7 +38,7 @@ export function joinWaitingWorkouts(
   reading: DeviceWorkoutsPayload,
   ownerId: string | undefined,
 ): DeviceWorkoutsPayload {
-  const waiting = findWaitingHealthWrite(loadQueue(), 'device-workouts', reading, ownerId)
+  const [waiting] = listWaitingWrites(loadQueue(), 'device-workouts', reading, ownerId)
   if (!waiting) return reading
   const former = keepSound({ ...reading, ...unpackQueuedPoints(waiting).body }.workouts, isWorkout).filter(
     workout => isHeldByWatch(waiting) || !touchesDay(workout, reading.entryDate),
