@@ -109,19 +109,17 @@ test('a coach begins at the heading of a report or a day, and comes back to the 
   )
 })
 
-test('a report of another day is no view: the inbox shows its list, and the day brings the report back over it', async () => {
+test('a report of another day is no view: whoever chooses a day finds its list', async () => {
   const { page } = await run.visit({ as: 'coach' })
   await page.locator('[data-coach-priority-signal]').first().click()
   await page.locator('[data-coach-inbox-back]').waitFor()
-  const athlete = await getHeading(page).textContent()
   await openTab(page, 'Команда')
   await page.getByRole('button', { name: 'Вчера' }).click()
   await openTab(page, 'Входящие')
   await expect.poll(() => getHeading(page).textContent()).toBe('Входящие')
   await expect.poll(() => canGoBack(page)).toBe(false)
   await page.getByRole('button', { name: 'Сегодня' }).click()
-  await expect.poll(() => getHeading(page).textContent()).toBe(athlete)
-  await page.goBack()
-  await expect.poll(() => getHeading(page).textContent()).toBe('Входящие')
+  await settled(page)
+  expect(await getHeading(page).textContent()).toBe('Входящие')
   expect(await canGoBack(page)).toBe(false)
 })
