@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { BrowserRun, findBarriers, getTop, settled } from './harness'
@@ -38,8 +39,12 @@ test('a coach plans a week from a spreadsheet, copies it forward and keeps it as
   await save.click()
   await page.getByText('Неделя сохранена как черновики.').waitFor()
 
+  // On a slow network the day comes after its page.
+  await page.route('**/nutrition/day*', async route => {
+    await setTimeout(1500)
+    await route.continue()
+  })
   await openDay(page, '2026-03-14')
-  await settled(page)
   await page.getByRole('button', { name: 'Открыть день для отправки' }).click()
   const send = page.getByRole('button', { name: 'Отправить в столовую' })
   await expect.poll(() => getTop(send)).toBeLessThan(700)

@@ -152,12 +152,12 @@ export class OrderActions {
     else this.showConflict(draft)
   }
 
-  /** It stands far from the button that was pressed: the saved version, and how it gets to the kitchen. */
+  /** It stands far from the button that was pressed: the saved version, and how it gets to the kitchen. False: not yet. */
   showNextStep({
     athleteId,
     canteenId,
     serviceDate,
-  }: Pick<NutritionCoachDraft, 'athleteId' | 'canteenId' | 'serviceDate'>): void {
+  }: Pick<NutritionCoachDraft, 'athleteId' | 'canteenId' | 'serviceDate'>): boolean {
     const { root, state } = this.app
     const day = getMatchingNutritionDay(state.data.nutrition, 'coach', serviceDate)
     const saved = day?.orders.find(
@@ -166,6 +166,7 @@ export class OrderActions {
     const buttons = [...root.querySelectorAll<HTMLElement>('[data-nutrition-send]')]
     const next = buttons.find(({ dataset }) => dataset['nutritionSend'] === saved?.order.id)
     next?.scrollIntoView({ block: 'center', behavior: 'instant' })
+    return next !== undefined
   }
 
   /** What the coach has to decide stands at the top of a long menu, the button that was pressed at its end. */

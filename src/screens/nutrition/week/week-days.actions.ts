@@ -166,7 +166,7 @@ export class WeekDayActions {
     app.render()
   }
 
-  openDayForSending(): void {
+  async openDayForSending(): Promise<void> {
     const { app } = this
     const { workspace } = this.week
     if (app.state.isBusy || !workspace || !app.nutrition.week.captureActiveNutritionWeek()) return
@@ -178,8 +178,10 @@ export class WeekDayActions {
       message:
         'Дневной экран показывает сохранённую серверную версию. Локальные правки недели остаются отдельно; сначала сохраните их в разделе «Неделя столовой».',
     })
-    app.nutrition.orders.showNextStep({ ...workspace, serviceDate })
-    app.nutrition.day.refreshNutritionData(true)
+    const { day, orders } = app.nutrition
+    const isShown = orders.showNextStep({ ...workspace, serviceDate })
+    const isRead = await day.refreshNutritionData(true)
+    if (isRead && !isShown) orders.showNextStep({ ...workspace, serviceDate })
   }
 
   private get week(): NutritionWeekUi & OpenNutritionWeek {
