@@ -14,3 +14,8 @@ export function groupBy<Item>(items: readonly Item[], readKey: (item: Item) => s
 export function keepOnePerId<Item extends { id: string }>(items: readonly Item[]): Item[] {
   return [...new Map(items.map(item => [item.id, item])).values()]
 }
+
+/** Each record once, however often the same is said. */
+export function keepDifferent<Item>(items: readonly Item[]): Item[] {
+  return [...new Map(items.map(item => [JSON.stringify(item), item])).values()]
+}

@@ -7,7 +7,8 @@ import type {
 } from '../../integrations/direct-watch/result-records'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import { formatDateTime } from '../dates'
-import { endSentence, formatRussianCount } from '../text'
+import { formatWorkoutCount } from '../device-health/workouts/workout-history'
+import { endSentence } from '../text'
 import { getDirectWatchActivityEntryDate } from './file-dates'
 import { formatDirectWatchWeatherSent } from './weather-place'
 
@@ -205,7 +206,7 @@ export function formatDirectWatchDailySyncResultMessage(
       : 'Данные часов обновлены.',
     labels.length > 0 ? `Показатели: ${labels.join(', ')}.` : 'Показатели сохранены.',
     length > 0
-      ? `${length} ${formatRussianCount(length, 'тренировка', 'тренировки', 'тренировок')}`
+      ? formatWorkoutCount(length)
       : buildDirectWatchActivitySyncDiagnostic(payload, probe, null, heldWorkoutCount).message,
   ].join(' ')
 }

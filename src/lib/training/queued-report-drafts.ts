@@ -2,6 +2,7 @@ import type { FormDraftFields, FormDraftScope } from '../../types/form-draft'
 import type { ExecutionAcknowledgement, PendingSyncAction } from '../../types/sync'
 import type { AssignedPlan, ExecutionResult } from '../../types/training'
 import { isSameSessionNote } from '../diary/athlete-session-diary'
+import { keepDifferent } from '../lists'
 import { holdsSentReport } from './execution-draft-match'
 import { getPlanSessionsWithHistory } from './session-cancellation'
 import { getExecutionResultForBlock } from './training-records'
@@ -116,7 +117,7 @@ export function acknowledgedExecutionDraftScopes(
       ...(isBlockDraftSent(capture) ? [capture.blockScope] : []),
       ...(isDiaryDraftSent(capture) ? [capture.diaryScope] : []),
     ])
-  return [...new Map(scopes.map(scope => [JSON.stringify(scope), scope])).values()]
+  return keepDifferent(scopes)
 }
 
 function getBlockKey(

@@ -3,6 +3,7 @@ import { PluginTimeout } from '../../integrations/plugin-call'
 import { findOpenDays } from '../../lib/device-health/day/open-days'
 import { areWorkoutsUnread } from '../../lib/device-health/day/unread-workouts'
 import { getAppleHealthReconciliationDates } from '../../lib/device-health/workouts/apple-health-workout-totals'
+import { endSentence } from '../../lib/text'
 import { isKeptBack } from '../../privacy/health-data-consent'
 import { loadQueue } from '../../storage/local-store'
 import { areWorkoutPointsLeftOut } from '../../storage/waiting-points'
@@ -58,7 +59,7 @@ export async function syncStoreDays<Day extends StoreDay>(
 
 /** For whoever has asked for a day whose trainings the phone did not give. */
 export const noteMissingWorkouts = (saved: string): string =>
-  `${saved.replace(/\.$/, '')}. Тренировки за этот день телефон пока не отдал.`
+  `${endSentence(saved)} Тренировки за этот день телефон пока не отдал.`
 
 /** What the store has got since it was last read, whoever tells of today. */
 export async function completeOpenDays(

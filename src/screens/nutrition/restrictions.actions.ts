@@ -1,4 +1,5 @@
 import { formatShortDate } from '../../lib/dates'
+import { keepDifferent } from '../../lib/lists'
 import { listNutritionCanteens } from '../../lib/nutrition/day/personal-plan'
 import { getNutritionKitchenRestrictionLabel } from '../../lib/nutrition/formats'
 import { NUTRITION_RESTRICTIONS_UNREAD } from '../../lib/nutrition/messages'
@@ -171,15 +172,11 @@ function keepKnown(
   if (read.state !== 'unread' || !before) return read
   const gaps = [...new Set([...before.gaps, ...read.gaps])].sort()
   return {
-    marks: joinRecords(before.marks, read.marks),
+    marks: keepDifferent([...before.marks, ...read.marks]),
     gaps,
-    places: joinRecords(before.places, read.places),
+    places: keepDifferent([...before.places, ...read.places]),
     state: before.state === 'reading' ? 'unread' : before.state,
   }
-}
-
-function joinRecords<Part>(before: readonly Part[], read: readonly Part[]): Part[] {
-  return [...new Map([...before, ...read].map(part => [JSON.stringify(part), part])).values()]
 }
 
 function describeAddedRestrictions(
