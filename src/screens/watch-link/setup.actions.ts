@@ -54,51 +54,48 @@ export class WatchSetupActions {
       return
     }
     const { name = null } = app.state.directWatchDiagnostic.devices.find(({ id }) => id === deviceId) ?? {}
-    try {
-      const config = loadDirectWatchConfig()
-      const known = recallWatchWearer(deviceId, app.state.session.user?.id)
-      // A key that was typed first is of this watch.
-      const wearer = settleWatchWearer(known, config.deviceId ? null : config.authKeyHex)
-      const isOther = linkDirectWatch(deviceId, name, wearer)
-      if (isOther) app.updateDirectWatchDiagnostic({ classicProbe: null, serviceStatus: null })
-    } catch (error) {
-      app.update({ error: toFriendlyError(error), message: null })
-      return
-    }
-    this.announceLink()
-    app.update({ error: null, message: `${name ?? 'Часы'} выбраны для прямой синхронизации.` })
+    this.changeLink(
+      () => {
+        const config = loadDirectWatchConfig()
+        const known = recallWatchWearer(deviceId, app.state.session.user?.id)
+        // A key that was typed first is of this watch.
+        const wearer = settleWatchWearer(known, config.deviceId ? null : config.authKeyHex)
+        const isOther = linkDirectWatch(deviceId, name, wearer)
+        if (isOther) app.updateDirectWatchDiagnostic({ classicProbe: null, serviceStatus: null })
+      },
+      `${name ?? 'Часы'} выбраны для прямой синхронизации.`,
+    )
   }
 
   /** A watch may come from another wrist: nothing is read from it before its new owner has said so or not. */
   answerWatchWearer(isOwn: boolean): void {
-    const { app } = this
-    const { user } = app.state.session
+    const { user } = this.app.state.session
     const { deviceId, wearerAskedAt } = loadDirectWatchConfig()
     if (!user || !deviceId || !wearerAskedAt) return
-    try {
-      const ownSince = answerForDirectWatch(isOwn)
-      rememberWatchWearer(deviceId, { userId: user.id, ownSince, keyMark: null })
-    } catch (error) {
-      app.update({ error: toFriendlyError(error), message: null })
-      return
-    }
-    this.announceLink()
     const message = isOwn
       ? 'Записи на часах считаем вашими.'
       : 'Читаем только то, что часы запишут после подключения. Остальное останется на часах.'
-    app.update({ error: null, message })
+    this.changeLink(() => {
+      const ownSince = answerForDirectWatch(isOwn)
+      rememberWatchWearer(deviceId, { userId: user.id, ownSince, keyMark: null })
+    }, message)
   }
 
   /** Whoever has said "no" by mistake finds the question again. */
   askWatchWearerAgain(): void {
+    this.changeLink(askAgainForDirectWatch, null)
+  }
+
+  /** The message stands once the phone has taken the change. */
+  private changeLink(change: () => void, message: string | null): void {
     try {
-      askAgainForDirectWatch()
+      change()
     } catch (error) {
       this.app.update({ error: toFriendlyError(error), message: null })
       return
     }
     this.announceLink()
-    this.app.update({ error: null, message: null })
+    this.app.update({ error: null, message })
   }
 
   /** Fails with the protected store, whose words the caller shows. */
