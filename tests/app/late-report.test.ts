@@ -47,7 +47,9 @@ it('keeps the report of a session that is off, and sends it days later with one 
   const app = await reportOffline()
   await changeSession(app, 'cancelled', 0)
   await app.goOnline()
-  expect(app.text('[data-status-message]')).toMatch(/^Тренировка отменена, отчёт ждёт на телефоне: \d$/)
+  expect(app.text('[data-status-message]')).toMatch(
+    /^Тренировка отменена, записи отчёта ждут на телефоне: \d$/,
+  )
   expect(app.text('main')).toContain('Ваш отчёт сохранён на телефоне, тренер его не видит.')
   expect(app.text('.queue-panel')).toContain('Отчёт остаётся на телефоне, тренер его не видит.')
 

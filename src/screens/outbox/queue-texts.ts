@@ -59,7 +59,7 @@ export function formatSyncResult(result: SyncFlushResult): string | null {
 }
 
 function describeRefusal({ isSessionCancelled, lastStatusCode }: PendingSyncAction): string {
-  if (isSessionCancelled) return 'Тренировка отменена, отчёт ждёт на телефоне'
+  if (isSessionCancelled) return 'Тренировка отменена, записи отчёта ждут на телефоне'
   if (lastStatusCode === 409) return 'На сервере данные новее, нужно ваше решение'
   const isForbidden = lastStatusCode === 403 || !lastStatusCode
   return isForbidden ? 'Не отправляется из-за прав' : 'Сервер не принял'

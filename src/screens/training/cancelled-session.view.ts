@@ -76,12 +76,15 @@ export function renderCancelledPlanSessionContent(
 export function formatCancellation(plan: AssignedPlan, session: AssignedSession): string {
   const { statusChangedAt, statusChangedBy } = session
   const parts = [
-    formatDate(plan.day.dayDate),
+    keepTogether(formatDate(plan.day.dayDate)),
     statusChangedBy || sessionCancellationCopy[readinessLocale()].coach,
-    statusChangedAt && formatDateTime(statusChangedAt),
+    statusChangedAt && keepTogether(formatDateTime(statusChangedAt)),
   ]
   return parts.filter(Boolean).join(' · ')
 }
+
+/** No line ends within a date. */
+const keepTogether = (date: string): string => date.replaceAll(' ', '\u00a0')
 
 function renderBlockFacts(fact: BlockFact, result: ExecutionResult): Markup {
   const { exercises, name } = fact.item.block
