@@ -99,6 +99,23 @@ it('repeats in the morning what a coach decided in the evening', () => {
   expect(card.querySelector('.quote')?.textContent).toBe('Вчера: Обсудить лично. Утром к врачу')
 })
 
+it.each([
+  ['green', null],
+  ['yellow', 'Снизить нагрузку.'],
+])('advises nothing against a coach who has stopped contact work: %s', (status, advice) => {
+  const notes = serializeCoachDiaryResponse({
+    sourceExecutionResultId: 'report',
+    decision: 'stop_contact_work',
+    message: 'К врачу',
+  })
+  const card = drawCard({
+    coachDiaryEntries: [diaryEntryOf(notes, [])],
+    readinessHistory: [{ ...entry, status } as ReadinessEntry],
+  })
+  expect(card.querySelector('.quote')?.textContent).toContain('Остановить контактную работу')
+  expect(card.querySelector('.readiness-advice')?.textContent?.slice(0, 17) ?? null).toBe(advice)
+})
+
 it('names the session that was called off, and says so of a day without any other', () => {
   const evening = sessionOf([blockOf('mat')], { name: 'Вечер', status: 'cancelled' })
   const day = { sessions: [sessionOf([blockOf('strength')])], cancelledSessions: [evening] }

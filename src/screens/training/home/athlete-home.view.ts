@@ -97,6 +97,7 @@ export function renderAthleteHomeCard(
         getRecentReadinessEntriesForAthlete(state, athleteId),
         isReadinessWaiting,
         isKnown,
+        isContactStopped(state, athleteId, date),
       )
     }
     ${renderCoachWord(state, athleteId, date)}
@@ -113,6 +114,7 @@ export function renderAthleteTodayReadinessOverview(
   readinessEntries: readonly ReadinessEntry[],
   isReadinessWaiting = false,
   isKnown = true,
+  isStopped = false,
 ): Markup {
   const { summary } = dayData
   const readinessEntry = getCountedReadiness(dayData, isReadinessWaiting)
@@ -126,7 +128,10 @@ export function renderAthleteTodayReadinessOverview(
       ${renderReadinessTrendSvg(readinessEntries, 'readiness-trend-svg is-mini')}
       ${renderReadinessTrendDots(readinessEntries)}
     </div>`
-  const advice = html`<p class="readiness-advice">${formatAthleteTodayRecommendation(readinessEntry)}</p>`
+  // "As planned" would speak against the coach, who knows of the pain.
+  const isOverruled = isStopped && readinessEntry && !takesLoadOff(readinessEntry.status)
+  const advice =
+    !isOverruled && html`<p class="readiness-advice">${formatAthleteTodayRecommendation(readinessEntry)}</p>`
   return html`
     <div class="readiness-overview">
       <div class="tile is-text">
@@ -182,6 +187,11 @@ function renderCancelledSessions(plans: readonly AssignedPlan[]): Markup | null 
   const names = plans.flatMap(({ day }) => day.cancelledSessions ?? []).map(({ name }) => name)
   if (names.length === 0) return null
   return html`<strong>${sessionCancellationCopy[readinessLocale()].cancelled}: ${names.join(', ')}</strong>`
+}
+
+function isContactStopped(state: HomeState, athleteId: string, date: string): boolean {
+  const word = getNewestCoachWord(state, athleteId, date)
+  return word?.response?.decision === 'stop_contact_work' || getStandingStops(state, date).length > 0
 }
 
 /** What the coach has said last, unless it stands before everything else already. */
