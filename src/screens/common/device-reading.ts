@@ -18,7 +18,7 @@ export class DeviceReading {
 
   constructor(
     readonly app: MobileApp,
-    /** Nobody has asked for it: it brings up no permission screen, reads no other day and says nothing. */
+    /** Nobody has asked for it: it brings up no permission screen and says nothing. */
     readonly isSilent: boolean,
     /** False for good once the athlete has left, or has taken back the consent under which it began. */
     readonly isCurrent: () => boolean,

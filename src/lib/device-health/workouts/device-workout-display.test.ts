@@ -92,21 +92,26 @@ describe('a training that one source has in two parts', () => {
   })
 })
 
-it.each([
-  ['for it', [], 'training'],
-  ['unless it is tied to the plan', ['walk'], 'walk'],
-])(
-  'does not let a walk within a training stand %s, however closely it was measured',
-  (_, linked, expected) => {
-    const training = timed('training', 'direct-watch', '17:30', '18:55', {
-      averageHeartRateBpm: 140,
-      durationMinutes: 85,
-    })
-    const walk = timed('walk', 'health-connect', '17:35', '17:55', { durationMinutes: 20, sampleCount: 1200 })
-    const shown = dedupeDeviceWorkoutsForDisplay([training, walk], new Set(linked))
-    expect(shown.map(({ id }) => id)).toEqual([expected])
-  },
-)
+it.each<[string, string, Partial<DeviceWorkout>, string[], string]>([
+  ['the training, and not a walk within it', '17:55', { sampleCount: 1200 }, [], 'training'],
+  ['the walk when it is tied to the plan', '17:55', { sampleCount: 1200 }, ['other'], 'other'],
+  [
+    'the training within a recording that was stopped late',
+    '20:55',
+    { averageHeartRateBpm: 90 },
+    [],
+    'training',
+  ],
+])('shows %s, however closely either was measured', (_, end, fields, linked, expected) => {
+  const training = timed('training', 'direct-watch', '17:30', '18:55', {
+    averageHeartRateBpm: 140,
+    durationMinutes: 85,
+    sampleCount: 85,
+  })
+  const other = timed('other', 'health-connect', '17:35', end, { durationMinutes: null, ...fields })
+  const shown = dedupeDeviceWorkoutsForDisplay([training, other], new Set(linked))
+  expect(shown.map(({ id }) => id)).toEqual([expected])
+})
 
 describe('a training of which another source knows more', () => {
   const samples = makeWorkoutSamples(2)

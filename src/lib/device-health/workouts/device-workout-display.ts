@@ -55,12 +55,15 @@ function groupByTraining(workouts: readonly DeviceWorkout[]): DeviceWorkout[][] 
   return trainings
 }
 
+/** The longer record of two may be one that nobody has stopped in time. */
+const USUAL_MINUTES = 90
+
 /** A walk that a phone has noted within a training does not stand for it, however closely it was measured. */
 function chooseSource(training: readonly DeviceWorkout[], linkedIds: LinkedIds): DeviceWorkout[] {
   const sources = [...groupBy(training, ({ provider }) => provider).values()]
-  const longest = Math.max(...sources.map(countMeasuredMinutes))
+  const whole = Math.min(USUAL_MINUTES, Math.max(...sources.map(countMeasuredMinutes)))
   const isOfWhole = (source: DeviceWorkout[]) =>
-    hasLinked(source, linkedIds) || countMeasuredMinutes(source) >= longest / 2
+    hasLinked(source, linkedIds) || countMeasuredMinutes(source) >= whole / 2
   return sources
     .filter(isOfWhole)
     .reduce((held, source) => (isBetter(source, held, linkedIds) ? source : held))
