@@ -152,7 +152,10 @@ export function explainForeignPhone({ phone }: HealthDataConsent): string | null
   return phone === 'unanswered' ? terms.phoneUnread : null
 }
 
-/** Throws when the phone has no room. A consent that was withdrawn does not come back with the next start even so. */
+/**
+ * Throws when the phone has no room. A consent that was withdrawn does not come back with the next start even so, nor
+ * does a team-mate's phone that was taken for their own.
+ */
 export function saveHealthDataConsent(
   userId: string,
   consent: HealthDataConsent,
@@ -162,7 +165,8 @@ export function saveHealthDataConsent(
   try {
     writeJson(key, normalizeHealthDataConsent(consent), storage)
   } catch (error) {
-    if (!isHealthDataConsentGranted(consent)) storage.removeItem(key)
+    const isTakenBack = isPhoneForeign(consent) && !isPhoneForeign(readConsent(key, storage))
+    if (isTakenBack || !isHealthDataConsentGranted(consent)) storage.removeItem(key)
     throw error
   }
 }

@@ -147,6 +147,24 @@ describe.each(['ios', 'android'] as const)('a team-mate’s phone (%s)', phone =
     expect(await readRecordedDays(app)).toEqual([])
   })
 
+  it('is read no more after a mistaken "yes", also when it is full', async () => {
+    const app = await lend()
+    await app.press(GRANT)
+    await app.press('[data-health-phone=own]')
+    const before = await readRecords(app)
+    app.storage.isFull = true
+    await app.press('[data-open-privacy]')
+    await app.press('[data-health-phone=unanswered]')
+    expect(app.text('.status-error')).toContain('не смог сохранить')
+    await app.press('[data-health-phone=borrowed]')
+    await app.press('[data-screen=watches]')
+    await app.press('[data-device-health-sync]')
+    expect(app.text('.status-error')).toContain('Телефон чужой')
+    app.storage.isFull = false
+    await reopenAt(app, '2026-03-12T09:00:00')
+    expect(await readRecords(app)).toEqual(before)
+  })
+
   it('asks its owner nothing, whatever a visitor has said, also after a new consent', async () => {
     const app = await lend()
     await app.press(GRANT)

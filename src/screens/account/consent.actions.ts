@@ -103,8 +103,12 @@ export class ConsentActions {
   private async agree(userId: string, consent: HealthDataConsent): Promise<void> {
     const { app } = this
     const { healthDataConsent, selectedScreen } = app.state
-    if (consent !== healthDataConsent && !tryToStore(() => saveHealthDataConsent(userId, consent))) {
-      app.update({ error: copy.consentNotStored })
+    const isStored = consent === healthDataConsent || tryToStore(() => saveHealthDataConsent(userId, consent))
+    const error = isStored ? null : copy.consentNotStored
+    // That the phone is not theirs holds from now on, also when it is full.
+    const isTakenBack = isPhoneForeign(consent) && this.hasHealthDataConsent()
+    if (error && !isTakenBack) {
+      app.update({ error })
       return
     }
     if (!isPhoneForeign(consent)) {
@@ -119,7 +123,7 @@ export class ConsentActions {
     tryToStore(() => saveQueue(queue))
     const isBorrowed = consent.phone === 'borrowed'
     app.update({
-      error: null,
+      error,
       healthDataConsent: consent,
       queue: loadQueue(),
       message: isBorrowed ? terms.phoneBorrowed : null,
