@@ -94,6 +94,29 @@ it('gives back the last words of a report that was refused twice', async () => {
   expect(app.find<HTMLInputElement>(MINUTES).value).toBe('80')
 })
 
+it('keeps the ticks of a part that was named while the report “С изменениями” went into the queue', async () => {
+  const app = await openCard()
+  const readTicks = () =>
+    [...document.querySelectorAll<HTMLInputElement>(`[data-execution-form] [name^=exerciseCompleted]`)].map(
+      ({ checked }) => checked,
+    )
+  await app.press('[data-diary-completion="modified"]')
+  const first = app.server.hold('POST /execution')
+  await app.press(SAVE)
+  await app.press('[data-diary-completion="partial"]')
+  await app.press('[name^=exerciseCompleted]')
+  const ticks = readTicks()
+  expect(new Set(ticks)).toEqual(new Set([true, false]))
+  await app.goOffline()
+  first.release()
+  await app.settled()
+  expect(app.stored(QUEUE)).not.toEqual([])
+  await app.goOnline()
+  await app.press('[data-execution-edit-session]')
+  expect(app.text('[data-diary-completion][aria-pressed=true]')).toBe('Выполнена частично')
+  expect(readTicks()).toEqual(ticks)
+})
+
 async function openCard(): Promise<TestApp> {
   const app = await startApp({ as: 'athlete' })
   Object.defineProperty(navigator, 'language', { value: 'ru-RU', configurable: true })

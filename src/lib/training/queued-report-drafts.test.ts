@@ -100,14 +100,14 @@ it.each<[string, FormDraftFields]>([
 
 it('clears the tick of a block in a session that was done in part once it has arrived', () => {
   const notes = serializeAthleteSessionDiary({ completion: 'partial' })
-  const drafts = { ...TYPED, throws: { completed: true } }
+  const drafts = { ...TYPED, diary: { diary: notes }, throws: { completed: true } }
   expect(clear([reportOf('throws', { notes })], drafts, drafts)).toEqual(['throws'])
   expect(clear([reportOf('throws', { notes, completed: false })], drafts, drafts)).toEqual([])
 })
 
 it('clears what was unticked in a session done with changes, of which no tick is sent', () => {
   const notes = serializeAthleteSessionDiary({ completion: 'modified' })
-  const drafts = { ...TYPED, throws: { completed: false } }
+  const drafts = { ...TYPED, diary: { diary: notes }, throws: { completed: false } }
   expect(clear([reportOf('throws', { notes })], drafts, drafts)).toEqual(['throws'])
 })
 

@@ -1,7 +1,7 @@
 import type { FormDraftFields, FormDraftScope } from '../../types/form-draft'
 import type { ExecutionAcknowledgement, PendingSyncAction } from '../../types/sync'
 import type { AssignedPlan, ExecutionResult } from '../../types/training'
-import { isSameSessionNote } from '../diary/athlete-session-diary'
+import { isSameSessionNote, parseAthleteSessionDiary } from '../diary/athlete-session-diary'
 import { keepDifferent } from '../lists'
 import { holdsSentReport } from './execution-draft-match'
 import { getPlanSessionsWithHistory } from './session-cancellation'
@@ -81,10 +81,17 @@ export function acknowledgedExecutionDraftScopes(
     return result?.athleteId === athleteId && (result.trainingDate ?? day) === day
   }
 
-  const isBlockDraftSent = ({ action, blockDraft, blockScope }: ExecutionQueueDraftCapture) =>
-    equalFields(blockDraft, readDraft(blockScope)) &&
-    holdsSentReport(blockDraft, action.body) &&
-    !waitingBlocks.has(getBlockKey(action))
+  /** Another answer for the whole session, typed since, needs the ticks that were set with it. */
+  const isAnsweredAnew = ({ action, diaryScope }: ExecutionQueueDraftCapture) => {
+    const typed = parseAthleteSessionDiary(readDraft(diaryScope)?.['diary'])
+    return typed !== null && typed.completion !== parseAthleteSessionDiary(action.body['notes'])?.completion
+  }
+
+  const isBlockDraftSent = (capture: ExecutionQueueDraftCapture) =>
+    equalFields(capture.blockDraft, readDraft(capture.blockScope)) &&
+    holdsSentReport(capture.blockDraft, capture.action.body) &&
+    !isAnsweredAnew(capture) &&
+    !waitingBlocks.has(getBlockKey(capture.action))
 
   /** One diary goes out with every block, so it is sent only when each of them has arrived with it. */
   const isDiaryDraftSent = ({
