@@ -96,10 +96,6 @@ it('gives back the last words of a report that was refused twice', async () => {
 
 it('keeps the ticks of a part that was named while the report “С изменениями” went into the queue', async () => {
   const app = await openCard()
-  const readTicks = () =>
-    [...document.querySelectorAll<HTMLInputElement>(`[data-execution-form] [name^=exerciseCompleted]`)].map(
-      ({ checked }) => checked,
-    )
   await app.press('[data-diary-completion="modified"]')
   const first = app.server.hold('POST /execution')
   await app.press(SAVE)
@@ -117,12 +113,37 @@ it('keeps the ticks of a part that was named while the report “С измене
   expect(readTicks()).toEqual(ticks)
 })
 
+it('keeps the ticks of a newer draft when the refused report before it is thrown away', async () => {
+  const app = await openCard()
+  await app.goOffline()
+  await app.press('[data-diary-completion="modified"]')
+  await app.press(SAVE)
+  await changeSession(app, 'cancelled', 0)
+  await app.goOnline()
+  await changeSession(app, 'scheduled', 1)
+  await app.press('[data-refresh]')
+  await app.press('[data-diary-completion="partial"]')
+  await app.press('[name^=exerciseCompleted]')
+  const ticks = readTicks()
+  expect(ticks).toContain(true)
+  vi.stubGlobal('confirm', () => true)
+  await app.press('.queue-panel [data-queue-discard]')
+  expect(app.stored(QUEUE)).toEqual([])
+  expect(app.text('[data-diary-completion][aria-pressed=true]')).toBe('Выполнена частично')
+  expect(readTicks()).toEqual(ticks)
+})
+
 async function openCard(): Promise<TestApp> {
   const app = await startApp({ as: 'athlete' })
   Object.defineProperty(navigator, 'language', { value: 'ru-RU', configurable: true })
   await app.press('[data-screen="results"]')
   await app.press(`${CARD} > summary`)
   return app
+}
+
+function readTicks(): boolean[] {
+  const boxes = document.querySelectorAll<HTMLInputElement>('[name^=exerciseCompleted]')
+  return [...boxes].map(({ checked }) => checked)
 }
 
 async function reportOffline(): Promise<TestApp> {

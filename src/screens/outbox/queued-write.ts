@@ -55,6 +55,8 @@ export function clearSentDrafts(state: AppState, action: PendingSyncAction): voi
   const day = findDay(state, action)
   const drafts = day ? createDrafts(state, action, day) : []
   const newer = findNewerDrafts(drafts)
+  // The ticks of the blocks belong to a diary that says something else by now.
+  if (newer.some(({ scope }) => scope.kind === 'session-diary')) return
   for (const { scope } of drafts.filter(draft => !newer.includes(draft))) {
     if (scope.kind === 'session-diary') clearAthleteSessionDiaryDraft(scope)
     else clearFormDraft(scope)
