@@ -1,6 +1,7 @@
 import { setTimeout } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { MENU } from '../team-at-table'
 import { BrowserRun, findBarriers, getTop, settled } from './harness'
 
 let run: BrowserRun
@@ -61,6 +62,35 @@ test('a coach plans a week from a spreadsheet, copies it forward and keeps it as
   await expect
     .poll(() => page.locator('[data-nutrition-week-day="2026-03-21"]').innerText())
     .toContain('Правки')
+})
+
+test('a double tap that opens a day for sending does not send it', async () => {
+  const { page } = await run.visit({ as: 'coach' })
+  const order = { ...MENU, athleteId: 'athlete-timur', canteenId: 'canteen-olimp', serviceDate: '2026-03-15' }
+  const url = new URL('/api/v1/nutrition/orders', page.url()).href
+  const answer = await page.request.post(url, { data: order, headers: { 'X-Kaldrin-Mobile': '1' } })
+  expect(answer.ok()).toBe(true)
+  await page.getByRole('button', { name: 'Питание', exact: true }).click()
+  await page.locator('[data-athlete-select]').selectOption('athlete-timur')
+  await page.locator('[data-nutrition-draft-form]').waitFor()
+  await page.getByRole('button', { name: 'Неделя столовой' }).click()
+  await settled(page)
+  await openDay(page, '2026-03-15')
+  await settled(page)
+  const open = page.getByRole('button', { name: 'Открыть день для отправки' })
+  const isHit = await open.evaluate(async (button: HTMLElement) => {
+    button.click()
+    let send: Element | null = null
+    while (!send) {
+      await new Promise(done => window.setTimeout(done, 100))
+      send = document.querySelector('[data-nutrition-send]')
+    }
+    const { left, top } = send.getBoundingClientRect()
+    return document.elementFromPoint(left + 20, top + 20) === send
+  })
+  expect(isHit).toBe(false)
+  await page.getByRole('button', { name: 'Отправить в столовую' }).click()
+  await page.getByText('Рацион отправлен в столовую.').waitFor()
 })
 
 test('typing in the week keeps the caret, and the page stays as wide as the phone', async () => {

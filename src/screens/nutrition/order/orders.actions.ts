@@ -26,6 +26,7 @@ import { isCoachRole } from '../../../lib/selection'
 import type { NutritionOrder } from '../../../types/nutrition'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { MobileApp } from '../../app/mobile-app'
+import { letBeSeen } from '../../common/lead-to'
 import { leadToFaultyField } from './faulty-field'
 
 const OUTDATED = 'Рацион уже изменён. Обновите данные.'
@@ -189,8 +190,11 @@ export class OrderActions {
     )
     const buttons = [...root.querySelectorAll<HTMLElement>('[data-nutrition-send]')]
     const next = buttons.find(({ dataset }) => dataset['nutritionSend'] === saved?.order.id)
-    next?.scrollIntoView({ block: 'center', behavior: 'instant' })
-    return next !== undefined
+    if (!next) return false
+    next.scrollIntoView({ block: 'center', behavior: 'instant' })
+    // A second tap of the same finger would send the menu unread. The page may be drawn anew before it.
+    letBeSeen(root)
+    return true
   }
 
   /** What the coach has to decide stands at the top of a long menu, the button that was pressed at its end. */
