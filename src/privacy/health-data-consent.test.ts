@@ -2,8 +2,10 @@ import { expect, it } from 'vitest'
 import { WebStorage } from '../../tests/app/web-storage'
 import type { PendingSyncAction } from '../types/sync'
 import {
+  declineHealthDataConsent,
   grantHealthDataConsent,
   isHealthDataConsentGranted,
+  isKeptBack,
   loadHealthDataConsent,
   normalizeHealthDataConsent,
   removeQueuedHealthDataActions,
@@ -44,6 +46,19 @@ it.each([
   storage.isFull = true
   expect(() => saveHealthDataConsent('u1', decision, storage)).toThrow()
   expect(loadHealthDataConsent('u1', storage).status).toBe(status)
+})
+
+it.each([
+  [
+    'to new terms',
+    normalizeHealthDataConsent({ ...granted, version: '2025-01-01.v1', phone: 'first' }),
+    true,
+  ],
+  ['at the first start', undefined, false],
+])('days after a "no" %s', (_case, former, isKept) => {
+  const declined = declineHealthDataConsent('2026-03-12T08:00:00.000Z', former)
+  const consent = grantHealthDataConsent('2026-03-20T08:00:00.000Z', normalizeHealthDataConsent(declined))
+  expect(isKeptBack(consent, '2026-03-15')).toBe(isKept)
 })
 
 it('takes only the health data of one user out of the queue', () => {

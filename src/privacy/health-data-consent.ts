@@ -58,7 +58,9 @@ export function declineHealthDataConsent(
   moment = new Date().toISOString(),
   former = createDefaultHealthDataConsent(),
 ): HealthDataConsent {
-  return { ...former, status: 'declined', grantedAt: null, declinedAt: moment, revokedAt: null }
+  // Whose the phone is was settled with a consent: to new terms a "no" ends it.
+  const refusals = former.phone ? refuseFrom(former, moment) : former.refusals
+  return { ...former, status: 'declined', grantedAt: null, declinedAt: moment, revokedAt: null, refusals }
 }
 
 export function revokeHealthDataConsent(
