@@ -113,6 +113,22 @@ it('keeps the ticks of a part that was named while the report “С измене
   expect(readTicks()).toEqual(ticks)
 })
 
+it('keeps a box unticked when a part is named while the report “С изменениями” is on its way', async () => {
+  const app = await openCard()
+  await app.press('[data-diary-completion="modified"]')
+  await app.press('[name^=exerciseCompleted]')
+  const ticks = readTicks()
+  expect(ticks).toContain(false)
+  const first = app.server.hold('POST /execution')
+  await app.press(SAVE)
+  await app.press('[data-diary-completion="partial"]')
+  expect(readTicks()).toEqual(ticks)
+  first.release()
+  await app.settled()
+  expect(app.text('[data-diary-completion][aria-pressed=true]')).toBe('Выполнена частично')
+  expect(readTicks()).toEqual(ticks)
+})
+
 it('keeps the ticks of a newer draft when the refused report before it is thrown away', async () => {
   const app = await openCard()
   await app.goOffline()

@@ -1,3 +1,4 @@
+import { parseAthleteSessionDiary } from '../../../lib/diary/athlete-session-diary'
 import { clearFormDraft, hasMemoryOnlyFormDraft, loadFormDraft } from '../../../storage/form-drafts'
 import { clearAthleteSessionDiaryDraft } from '../../../storage/session-diary-drafts'
 import type { FormDraftScope } from '../../../types/form-draft'
@@ -33,25 +34,38 @@ export class ReportDrafts {
 
   /** The server has the report of this block. */
   clearBlock(blockId: string): void {
-    for (const draft of this.drafts) if (draft.scope.blockId === blockId) clearUnchanged(draft)
+    for (const draft of this.drafts) if (draft.scope.blockId === blockId) this.clearUnchanged(draft)
   }
 
   /** The server has the whole report. True when something newer is left. */
   clearAll(): boolean {
-    return this.drafts.map(clearUnchanged).includes(false)
+    return this.drafts.map(draft => this.clearUnchanged(draft)).includes(false)
   }
-}
 
-function clearUnchanged(draft: CapturedDraft): boolean {
-  const { scope } = draft
-  if (readContent(scope) !== draft.content) return false
-  if (scope.kind === 'session-diary') clearAthleteSessionDiaryDraft(scope)
-  else clearFormDraft(scope)
-  // What the athlete types from now on is newer, also when it is the same again.
-  draft.content = readContent(scope)
-  return true
+  private clearUnchanged(draft: CapturedDraft): boolean {
+    const { scope } = draft
+    if (readContent(scope) !== draft.content || (scope.blockId && this.isAnsweredAnew())) return false
+    if (scope.kind === 'session-diary') clearAthleteSessionDiaryDraft(scope)
+    else clearFormDraft(scope)
+    // What the athlete types from now on is newer, also when it is the same again.
+    draft.content = readContent(scope)
+    return true
+  }
+
+  /** Another answer for the whole session, typed since, needs the ticks that stand beside it. */
+  private isAnsweredAnew(): boolean {
+    return this.drafts.some(({ content, scope }) => {
+      const typed = readAnswer(readContent(scope))
+      return typed !== undefined && typed !== readAnswer(content)
+    })
+  }
 }
 
 function readContent(scope: FormDraftScope): string {
   return JSON.stringify(loadFormDraft(scope))
+}
+
+/** How the session went, as the draft of its diary says; undefined for the draft of a block. */
+function readAnswer(content: string): string | undefined {
+  return parseAthleteSessionDiary(JSON.parse(content)?.diary)?.completion
 }
