@@ -115,6 +115,8 @@ test('a report of another day is no view: whoever chooses a day finds its list',
   await page.locator('[data-coach-inbox-back]').waitFor()
   await openTab(page, 'Команда')
   await page.getByRole('button', { name: 'Вчера' }).click()
+  await settled(page)
+  expect(await canGoBack(page)).toBe(false)
   await openTab(page, 'Входящие')
   await expect.poll(() => getHeading(page).textContent()).toBe('Входящие')
   await expect.poll(() => canGoBack(page)).toBe(false)

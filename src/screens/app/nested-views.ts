@@ -99,6 +99,7 @@ export class NestedViews {
     const view = readView(app.state)
     const former = this.views.at(-1)
     if (!session.user || (former && isSameView(former.view, view))) {
+      if (former) former.view = view
       this.moveHistory()
       return () => {}
     }
@@ -157,7 +158,11 @@ function readView(state: AppState): View {
 }
 
 function isSameView(left: View, right: View): boolean {
-  return VIEW_FIELDS.every(field => left[field] === right[field])
+  // No other screen shows the report that is open in the inbox.
+  const isReportShown = right.selectedScreen === 'inbox'
+  return VIEW_FIELDS.every(
+    field => left[field] === right[field] || (field === 'coachDiaryInboxSignalId' && !isReportShown),
+  )
 }
 
 function readEntry(): number {
