@@ -196,6 +196,14 @@ describe('two athletes who had agreed before anybody was asked', () => {
     ],
   }
 
+  it('leaves the page alone while a write waits for the answer', async () => {
+    const app = await startApp({ as: VISITOR, phone: 'ios', stored })
+    await app.wait(2 * MINUTE)
+    const panel = app.find('.screen-panel')
+    await app.wait(MINUTE / 4)
+    expect(panel.isConnected).toBe(true)
+  })
+
   it.each([
     ['own', 'at a start', [DAY]],
     ['own', 'after signing in', [DAY]],

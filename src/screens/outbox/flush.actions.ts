@@ -9,7 +9,7 @@ import {
   type ExecutionQueueDraftCapture,
 } from '../../lib/training/queued-report-drafts'
 import { getKnownPlans, upsertById, upsertExecutionResult } from '../../lib/training/training-records'
-import { isHealthDataSyncAction } from '../../privacy/health-data-consent'
+import { isHealthDataSyncAction, judgeHealthWrite } from '../../privacy/health-data-consent'
 import { clearFormDraft, loadFormDraft } from '../../storage/form-drafts'
 import { tryToStore } from '../../storage/json-records'
 import { loadQueue } from '../../storage/local-store'
@@ -104,7 +104,10 @@ export class FlushActions {
     if (queue.length !== app.state.queue.length) app.updateInBackground({ queue })
     const isWanted = (action: PendingSyncAction) => !healthDataOnly || isHealthDataSyncAction(action.kind)
     const waiting = getPendingQueueItems(queue, user.id, user.role).filter(isWanted)
-    if (silent && !waiting.some(action => isPendingSyncActionDue(action))) return null
+    // What waits for its user's answer is due, and would draw the page again at each tick.
+    const isSendable = (action: PendingSyncAction) =>
+      isPendingSyncActionDue(action) && judgeHealthWrite(app.state.healthDataConsent, action) !== 'waiting'
+    if (silent && !waiting.some(isSendable)) return null
 
     return {
       isSilent: silent,
