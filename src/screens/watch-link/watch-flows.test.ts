@@ -17,6 +17,7 @@ import {
 import { ServerRecords } from '../../../tests/watch-faults/server-records'
 import { loadDirectWatchRawCacheEntries } from '../../integrations/direct-watch/raw-cache'
 import { getDirectWatchUserDiagnostics } from '../../lib/direct-watch/diagnostics'
+import { createDefaultHealthDataConsent } from '../../privacy/health-data-consent'
 import type { MobileUser } from '../../types/session'
 
 beginInTheEvening()
@@ -70,6 +71,7 @@ it('leaves a day on the watch that the athlete has kept back, until they ask for
 it('reads the history of an athlete who had gone on without health data at first', async () => {
   const { app } = phone
   vi.setSystemTime(new Date(`${YESTERDAY}T09:00:00`))
+  app.setQuietly({ healthDataConsent: createDefaultHealthDataConsent() })
   await phone.finish(app.consent.continueWithoutHealthDataSync())
   vi.setSystemTime(new Date(`${TODAY}T21:10:00`))
   await phone.finish(app.consent.grantHealthDataAccess())
