@@ -1,6 +1,6 @@
 import { ADVICE_WITH_PAIN } from '../src/lib/coach-review/reported-pain'
 import { readReviewedDay } from '../src/lib/coach-review/reviewed-day'
-import { formatLoadValue } from '../src/lib/training/execution-texts'
+import { formatLoadValue } from '../src/lib/training/day/execution-texts'
 import type { CoachAiReview } from '../src/types/coach-review'
 import { Input } from './input'
 

@@ -1,4 +1,4 @@
-import { normalizeAssignedSessionProjection } from '../../src/lib/training/session-cancellation'
+import { normalizeAssignedSessionProjection } from '../../src/lib/training/plans/session-cancellation'
 import type { AssignedBlock, AssignedExercise, AssignedPlan, AssignedSession } from '../../src/types/training'
 import { at, type DemoDay, getPhase, type Phase } from './calendar'
 import { CUP_OFFSET } from './competitions'

@@ -4,7 +4,7 @@ import {
 } from '../../src/lib/diary/athlete-session-diary'
 import { splitAthleteSessionDurationMinutes } from '../../src/lib/diary/athlete-session-diary-report'
 import { serializeCoachDiaryResponse } from '../../src/lib/diary/coach-diary-response'
-import { isSessionLevelPlanUnit } from '../../src/lib/training/plan-rows'
+import { isSessionLevelPlanUnit } from '../../src/lib/training/plans/plan-rows'
 import type { DiaryCompletion, DiaryRestrictionImpact } from '../../src/types/diary'
 import type {
   AssignedBlock,

@@ -1,6 +1,6 @@
 import { buildCoachDayAiPayload } from '../../src/lib/coach-review/day-payload'
 import { addDays } from '../../src/lib/dates'
-import { getCoachDayCleanSummary } from '../../src/lib/training/coach-day-data'
+import { getCoachDayCleanSummary } from '../../src/lib/training/day/coach-day-data'
 import type { MobileDataSnapshot } from '../../src/types/snapshot'
 import { reviewDay } from '../day-review'
 import type { Records } from '../records'

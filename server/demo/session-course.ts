@@ -1,4 +1,4 @@
-import { estimateTrainingBlockLoad } from '../../src/lib/training/training-load-calculation'
+import { estimateTrainingBlockLoad } from '../../src/lib/training/day/training-load-calculation'
 import type { DiaryBlocker } from '../../src/types/diary'
 import type { AssignedPlan, AssignedSession } from '../../src/types/training'
 import type { AthleteDay } from './athlete-days'

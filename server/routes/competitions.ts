@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
-import { COMPETITION_RESULT_LIMITS, LONGEST_RESULT_NOTE } from '../../src/lib/training/competitions'
-import { joinParts } from '../../src/lib/training/result-parts'
+import { COMPETITION_RESULT_LIMITS, LONGEST_RESULT_NOTE } from '../../src/lib/training/starts/competitions'
+import { joinParts } from '../../src/lib/training/starts/result-parts'
 import { athleteInScope, requireCoach, type SignedIn } from '../access'
 import { readInput } from '../input'
 import { Refusal } from '../refusal'

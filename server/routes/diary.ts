@@ -6,7 +6,7 @@ import {
 } from '../../src/lib/diary/athlete-session-diary'
 import { parseCoachDiaryResponse } from '../../src/lib/diary/coach-diary-response'
 import { createId } from '../../src/lib/ids'
-import { getPlanSessionsWithHistory } from '../../src/lib/training/session-cancellation'
+import { getPlanSessionsWithHistory } from '../../src/lib/training/plans/session-cancellation'
 import type { CoachDiaryResponse } from '../../src/types/diary'
 import type { AssignedPlan, CoachDiaryEntry, ExecutionResult } from '../../src/types/training'
 import {

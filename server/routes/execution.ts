@@ -4,7 +4,7 @@ import {
   parseAthleteSessionDiary,
   serializeAthleteSessionDiary,
 } from '../../src/lib/diary/athlete-session-diary'
-import { getPlanSessionsWithHistory } from '../../src/lib/training/session-cancellation'
+import { getPlanSessionsWithHistory } from '../../src/lib/training/plans/session-cancellation'
 import type {
   AssignedBlock,
   AssignedPlan,

@@ -1,9 +1,9 @@
 import { type Context, Hono } from 'hono'
-import { isCurrentAssignedPlan } from '../../src/lib/training/current-plan'
+import { isCurrentAssignedPlan } from '../../src/lib/training/plans/current-plan'
 import {
   getPlanSessionsWithHistory,
   normalizeAssignedSessionProjection,
-} from '../../src/lib/training/session-cancellation'
+} from '../../src/lib/training/plans/session-cancellation'
 import type { AssignedExercise, AssignedPlan } from '../../src/types/training'
 import { athleteInScope, requireCoach, type SignedIn } from '../access'
 import { type Input, readAskedDay, readInput } from '../input'

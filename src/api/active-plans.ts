@@ -1,5 +1,5 @@
 import { todayValue } from '../lib/dates'
-import { isCurrentAssignedPlan } from '../lib/training/current-plan'
+import { isCurrentAssignedPlan } from '../lib/training/plans/current-plan'
 import type { AssignedPlan } from '../types/training'
 import { withQuery } from './paths'
 

@@ -1,7 +1,7 @@
 /** What every merge of a read into the snapshot shares: a read replaces the slice it speaks for, no more. */
 import { todayValue } from '../lib/dates'
 import { remember } from '../lib/remember'
-import { normalizeAssignedSessionProjection } from '../lib/training/session-cancellation'
+import { normalizeAssignedSessionProjection } from '../lib/training/plans/session-cancellation'
 import type { MobileDataSnapshot } from '../types/snapshot'
 import type { AssignedPlan, ExecutionResult, PrescriptionChange } from '../types/training'
 

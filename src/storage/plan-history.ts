@@ -1,5 +1,5 @@
 import { keepOnePerId } from '../lib/lists'
-import { isCurrentAssignedPlan } from '../lib/training/current-plan'
+import { isCurrentAssignedPlan } from '../lib/training/plans/current-plan'
 import type { AssignedPlanHistoryPage, HistoryCoverage, MobileDataSnapshot } from '../types/snapshot'
 import { invalidateChangedAdaptation } from './partitions'
 

@@ -6,7 +6,7 @@ import {
   takeNewestDeviceWorkouts,
 } from '../lib/device-health/merge/device-health-upserts'
 import { keepOnePerId } from '../lib/lists'
-import { normalizeAssignedSessionProjection } from '../lib/training/session-cancellation'
+import { normalizeAssignedSessionProjection } from '../lib/training/plans/session-cancellation'
 import { compactDeviceWorkoutLinkForRuntime } from '../lib/training/training-records'
 import type { CoachAiReview } from '../types/coach-review'
 import type { DeviceHealthDailySummary, RawHealthPayload } from '../types/device-health'

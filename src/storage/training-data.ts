@@ -1,6 +1,6 @@
 import { todayValue } from '../lib/dates'
-import { isCurrentAssignedPlan } from '../lib/training/current-plan'
 import { getTrainingDomainKey } from '../lib/training/day-coverage'
+import { isCurrentAssignedPlan } from '../lib/training/plans/current-plan'
 import type {
   MobileDataSnapshot,
   TrainingDataLoadResult,

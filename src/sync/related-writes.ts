@@ -1,6 +1,6 @@
 import { parseCoachDiaryResponse } from '../lib/diary/coach-diary-response'
 import { isSentAnyway } from '../lib/diary/read-pain'
-import { isSaidAgain } from '../lib/training/result-parts'
+import { isSaidAgain } from '../lib/training/starts/result-parts'
 import { isHealthDataSyncAction } from '../privacy/health-data-consent'
 import type { PendingSyncAction, SyncActionKind } from '../types/sync'
 

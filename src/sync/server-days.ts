@@ -1,7 +1,7 @@
 import { readList, readPlans, readRecord } from '../api/answers'
 import type { MobileApiClient } from '../api/client'
 import { path, withQuery } from '../api/paths'
-import { getPlanSessionsWithHistory } from '../lib/training/session-cancellation'
+import { getPlanSessionsWithHistory } from '../lib/training/plans/session-cancellation'
 import { isDiaryEntry, isExecutionResult, isReadinessEntry } from '../storage/sound-snapshot'
 import type { KnownRecord, PendingSyncAction } from '../types/sync'
 import type { AssignedPlan, AssignedSession, ExecutionResult } from '../types/training'

@@ -1,4 +1,4 @@
-import { isSaidAgain, joinParts } from '../lib/training/result-parts'
+import { isSaidAgain, joinParts } from '../lib/training/starts/result-parts'
 import type { PendingSyncAction } from '../types/sync'
 import { listWaitingWrites } from './related-writes'
 

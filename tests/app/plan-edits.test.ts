@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { sessionCancellationCopy } from '../../src/lib/training/session-cancellation.copy'
+import { sessionCancellationCopy } from '../../src/lib/training/plans/session-cancellation.copy'
 import type { DeviceWorkout } from '../../src/types/device-health'
 import type { AssignedPlan } from '../../src/types/training'
 import { startApp, type TestApp } from './harness'

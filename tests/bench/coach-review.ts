@@ -1,7 +1,7 @@
 import { buildOfflineCoachDayAiReview } from '../../src/lib/coach-review/offline-review'
 import { getCoachDayAiReviewKey } from '../../src/lib/coach-review/reviews'
 import { todayValue } from '../../src/lib/dates'
-import { getCoachDayCleanSummary } from '../../src/lib/training/coach-day-data'
+import { getCoachDayCleanSummary } from '../../src/lib/training/day/coach-day-data'
 import type { ScreenId } from '../../src/screens/common/state'
 import { buildSeason } from './season'
 import { drawShell } from './shell'

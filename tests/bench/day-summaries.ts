@@ -1,5 +1,5 @@
 import { todayValue } from '../../src/lib/dates'
-import { getCoachDaySummary } from '../../src/lib/training/coach-day-summary'
+import { getCoachDaySummary } from '../../src/lib/training/day/coach-day-summary'
 import type { HasSnapshot } from '../../src/types/snapshot'
 import { stateOf } from '../records'
 import { buildSeason } from './season'

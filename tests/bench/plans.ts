@@ -1,4 +1,4 @@
-import { getPlanSessionsWithHistory } from '../../src/lib/training/session-cancellation'
+import { getPlanSessionsWithHistory } from '../../src/lib/training/plans/session-cancellation'
 import type { PlansSection } from '../../src/screens/training/plans-ui-state'
 import { buildSeason } from './season'
 import { drawShell } from './shell'

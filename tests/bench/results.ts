@@ -1,5 +1,5 @@
 import { todayValue } from '../../src/lib/dates'
-import { athleteExecutionSessionKey } from '../../src/lib/training/execution-session-key'
+import { athleteExecutionSessionKey } from '../../src/lib/training/report/execution-session-key'
 import type { MobileUser } from '../../src/types/session'
 import { buildSeason } from './season'
 import { drawShell } from './shell'

@@ -3,9 +3,9 @@ import type { AssignedPlan } from '../../types/training'
 import type { CoachDayData } from '../../types/training-day'
 import { formatDeviceWorkoutDuration } from '../device-health/device-health-values'
 import { formatReadinessFlags } from '../readiness/readiness-day'
-import { formatSignedLoadDelta } from '../training/execution-texts'
-import { isMobileLoadBearingPlanBlock } from '../training/plan-rows'
-import { roundLoad } from '../training/training-load'
+import { formatSignedLoadDelta } from '../training/day/execution-texts'
+import { roundLoad } from '../training/day/training-load'
+import { isMobileLoadBearingPlanBlock } from '../training/plans/plan-rows'
 import {
   formatCoachAiContactIntensity,
   hasCoachAiExplicitWeightCutSignal,

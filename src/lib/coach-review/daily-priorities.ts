@@ -9,7 +9,7 @@ import { mobileReadinessReasonLabels } from '../readiness/readiness-state'
 import { rememberVariants } from '../remember'
 import { endSentence } from '../text'
 import { isDayRead } from '../training/day-coverage'
-import { isMobileLoadBearingPlanBlock } from '../training/plan-rows'
+import { isMobileLoadBearingPlanBlock } from '../training/plans/plan-rows'
 import { getKnownPlans } from '../training/training-records'
 import { type CoachDiaryInboxSignal, getCoachDiaryInboxSignals, type InboxState } from './inbox'
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { blockOf, linkOf, planOf, resultOf, stateOf } from '../../../tests/records'
 import type { HeartRateSummary, SleepSummary } from '../../types/device-health'
 import type { MobileDataSnapshot } from '../../types/snapshot'
-import { getCoachDayCleanSummary } from '../training/coach-day-data'
+import { getCoachDayCleanSummary } from '../training/day/coach-day-data'
 import {
   addOfflineCoachAiDataQualityActions,
   buildCoachDayAiLimitations,

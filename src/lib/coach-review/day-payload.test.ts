@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { blockOf, linkOf, makeSummary, planOf, resultOf, sessionOf, stateOf } from '../../../tests/records'
 import type { ReadinessEntry } from '../../types/readiness'
 import type { MobileDataSnapshot } from '../../types/snapshot'
-import { getCoachDayCleanSummary } from '../training/coach-day-data'
+import { getCoachDayCleanSummary } from '../training/day/coach-day-data'
 import { buildCoachDayAiLoadExplanation, buildCoachDayAiPayload } from './day-payload'
 
 const DAY = '2026-03-11'

@@ -13,8 +13,8 @@ import {
   getDeviceWorkoutLinkGroupForBlocks,
 } from '../device-health/workouts/device-workout-links'
 import { formatReadinessFlags, formatReadinessStatus } from '../readiness/readiness-day'
-import { formatLoadValue } from '../training/execution-texts'
-import { roundLoad } from '../training/training-load'
+import { formatLoadValue } from '../training/day/execution-texts'
+import { roundLoad } from '../training/day/training-load'
 import { compactDeviceWorkoutLinkForRuntime } from '../training/training-records'
 import { buildCoachDayAiAnalysisContext } from './analysis-context'
 import { buildCoachDayAiLimitations, buildCoachDayDataQuality } from './data-quality'

@@ -13,8 +13,8 @@ import { parseCoachDiaryResponse } from '../diary/coach-diary-response'
 import { hasReadPain } from '../diary/read-pain'
 import { groupBy, keepOnePerId } from '../lists'
 import { remember, rememberVariants } from '../remember'
-import { readSessionFact, type SessionFact } from '../training/block-facts'
-import { listReports, readReportedDiary } from '../training/session-notes'
+import { readSessionFact, type SessionFact } from '../training/day/block-facts'
+import { listReports, readReportedDiary } from '../training/report/session-notes'
 import { getKnownPlans } from '../training/training-records'
 
 /** In the order in which the inbox lists them. */

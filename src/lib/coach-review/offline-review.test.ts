@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { blockOf, diaryEntryOf, makeSummary, planOf, resultOf, stateOf } from '../../../tests/records'
 import type { ReadinessEntry } from '../../types/readiness'
 import type { MobileDataSnapshot } from '../../types/snapshot'
-import { getCoachDayCleanSummary } from '../training/coach-day-data'
+import { getCoachDayCleanSummary } from '../training/day/coach-day-data'
 import { buildOfflineCoachDayAiReview } from './offline-review'
 
 const DAY = '2026-03-11'

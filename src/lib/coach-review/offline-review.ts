@@ -2,7 +2,7 @@ import type { CoachAiReview, CoachDayAiPayload } from '../../types/coach-review'
 import type { DeviceHealthDailySummary } from '../../types/device-health'
 import type { CoachDayData } from '../../types/training-day'
 import { formatDurationHours } from '../device-health/device-health-values'
-import { formatCompletion, formatLoadValue } from '../training/execution-texts'
+import { formatCompletion, formatLoadValue } from '../training/day/execution-texts'
 import {
   addOfflineCoachAiDataQualityActions,
   buildCoachDayDataQuality,

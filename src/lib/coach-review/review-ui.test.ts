@@ -3,7 +3,7 @@ import { blockOf, makeSummary, planOf, resultOf, stateOf } from '../../../tests/
 import type { CoachAiReview } from '../../types/coach-review'
 import type { SleepSummary } from '../../types/device-health'
 import type { MobileDataSnapshot } from '../../types/snapshot'
-import { getCoachDayCleanSummary } from '../training/coach-day-data'
+import { getCoachDayCleanSummary } from '../training/day/coach-day-data'
 import { buildCoachDayAiPayload } from './day-payload'
 import { buildCoachAiReviewConfidence, buildCoachAiReviewDecision } from './review-decision'
 import { buildCoachAiReviewStaleReason, isCoachAiReviewStale } from './review-staleness'

@@ -1,5 +1,5 @@
 import type { CoachAiReview, CoachDayAiPayload } from '../../types/coach-review'
-import { formatLoadValue } from '../training/execution-texts'
+import { formatLoadValue } from '../training/day/execution-texts'
 import { formatCoachAiContactIntensity } from './analysis-texts'
 import { ADVICE_WITH_PAIN } from './reported-pain'
 import {

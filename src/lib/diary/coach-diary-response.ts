@@ -7,7 +7,7 @@ import type { MobileDataSnapshot } from '../../types/snapshot'
 import type { PendingSyncAction } from '../../types/sync'
 import type { CoachDiaryEntry } from '../../types/training'
 import { isOneOf } from '../guards'
-import { readReportedDiary } from '../training/session-notes'
+import { readReportedDiary } from '../training/report/session-notes'
 import { hasAcknowledgedCoachResponse, isDiaryRestriction } from './athlete-session-diary'
 import { isReferenceId, normalizeFreeText, readMarkedRecord, writeMarkedRecord } from './marked-notes'
 

@@ -5,8 +5,8 @@ import type { PendingSyncAction } from '../../types/sync'
 import type { AssignedPlan, CoachDiaryEntry } from '../../types/training'
 import { compareText } from '../compare-text'
 import { remember } from '../remember'
-import { getAllAssignedPlansForAthlete } from '../training/plan-selectors'
-import { getPlanSessionsWithHistory } from '../training/session-cancellation'
+import { getAllAssignedPlansForAthlete } from '../training/plans/plan-selectors'
+import { getPlanSessionsWithHistory } from '../training/plans/session-cancellation'
 import { isCoachDiaryResponseAcknowledged, parseCoachDiaryResponse } from './coach-diary-response'
 
 /** What the coach has written about a day of the athlete. */

@@ -2,7 +2,7 @@ import type { AthleteSessionDiary, CoachDiaryResponse } from '../../types/diary'
 import type { CoachDiaryEntry } from '../../types/training'
 import { compareText } from '../compare-text'
 import { addDays, countDaysBetween, todayValue } from '../dates'
-import { getNewestDiary } from '../training/session-notes'
+import { getNewestDiary } from '../training/report/session-notes'
 import { getCoachDiaryEntriesForAthleteDate, getExecutionResultForBlock } from '../training/training-records'
 import { parseCoachDiaryResponse } from './coach-diary-response'
 import {

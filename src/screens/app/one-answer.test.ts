@@ -19,7 +19,7 @@ import {
   applyAthleteSessionDiaryToExecutionPayload,
   splitAthleteSessionDurationMinutes,
 } from '../../lib/diary/athlete-session-diary-report'
-import { getCoachDayCleanSummary } from '../../lib/training/coach-day-data'
+import { getCoachDayCleanSummary } from '../../lib/training/day/coach-day-data'
 import { getDayKey } from '../../lib/training/day-coverage'
 import { createEmptySnapshot } from '../../storage/snapshot'
 import { createPendingAction } from '../../sync/pending-action'

@@ -3,7 +3,7 @@ import { buildOfflineCoachDayAiReview } from '../../lib/coach-review/offline-rev
 import { getCoachDayAiReviewKey } from '../../lib/coach-review/reviews'
 import { writeRestriction } from '../../lib/diary/read-pain'
 import { toFriendlyError } from '../../lib/friendly-error'
-import { getCoachDayCleanSummary } from '../../lib/training/coach-day-data'
+import { getCoachDayCleanSummary } from '../../lib/training/day/coach-day-data'
 import { DAY_PARTS, isDayRead } from '../../lib/training/day-coverage'
 import { upsertCoachAiReviewHistory } from '../../storage/snapshot'
 import { isReview } from '../../storage/sound-snapshot'

@@ -8,7 +8,9 @@ import { formatDate } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
 import { formatReadinessStatus, getReadinessEntryForDate } from '../../lib/readiness/readiness-day'
 import { isCoachRole } from '../../lib/selection'
-import { getCoachDayCleanSummary } from '../../lib/training/coach-day-data'
+import { getCoachDayCleanSummary } from '../../lib/training/day/coach-day-data'
+import { getPlansOfDay } from '../../lib/training/day/day-facts'
+import { formatAssignedDayCountLabel, formatCompletion } from '../../lib/training/day/execution-texts'
 import {
   DAY_PARTS,
   type DayPart,
@@ -16,8 +18,6 @@ import {
   isOutcomeKnown,
   isTeamDayRead,
 } from '../../lib/training/day-coverage'
-import { getPlansOfDay } from '../../lib/training/day-facts'
-import { formatAssignedDayCountLabel, formatCompletion } from '../../lib/training/execution-texts'
 import type { ReadinessEntry } from '../../types/readiness'
 import type { CoachDaySummary } from '../../types/training-day'
 import { renderCoachDayControl } from '../common/day-control.view'

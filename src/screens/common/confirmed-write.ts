@@ -1,6 +1,6 @@
 import { formatDate } from '../../lib/dates'
 import { endSentence } from '../../lib/text'
-import { getPlanSessionsWithHistory } from '../../lib/training/session-cancellation'
+import { getPlanSessionsWithHistory } from '../../lib/training/plans/session-cancellation'
 import { getAssignedPlanById } from '../../lib/training/training-records'
 import type { HasSnapshot, MobileDataSnapshot } from '../../types/snapshot'
 import type { MobileApp } from '../app/mobile-app'

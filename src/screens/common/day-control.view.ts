@@ -2,7 +2,7 @@ import { type CoachDiaryInboxSignal, getCoachDiaryInboxSignals } from '../../lib
 import { addDays, formatDate, formatDayRelativeLabel, todayValue } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
 import { remember } from '../../lib/remember'
-import { getCoachSelectableDayOptions } from '../../lib/training/coach-day-options'
+import { getCoachSelectableDayOptions } from '../../lib/training/day/coach-day-options'
 import type { AppState } from './state'
 
 const STEPS: [shift: string, label: string][] = [

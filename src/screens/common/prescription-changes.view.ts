@@ -1,6 +1,6 @@
 import { formatDate, formatDateTime } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
-import { describePrescriptionChanges } from '../../lib/training/prescription-changes'
+import { describePrescriptionChanges } from '../../lib/training/plans/prescription-changes'
 import type { PrescriptionChange } from '../../types/training'
 import { lockWhileBusy } from './busy-controls'
 import type { AppState } from './state'

@@ -10,7 +10,7 @@ import {
   readDeviceHealthRawText,
 } from '../../lib/device-health/device-health-values'
 import { html, type Markup } from '../../lib/markup'
-import { formatLoadValue } from '../../lib/training/execution-texts'
+import { formatLoadValue } from '../../lib/training/day/execution-texts'
 import type { DeviceHealthDailySummary, RawHealthPayload } from '../../types/device-health'
 
 /** What Health Connect has really handed over for the day, and the likeliest reason for a gap. */

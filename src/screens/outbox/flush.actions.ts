@@ -7,7 +7,7 @@ import {
   acknowledgedExecutionDraftScopes,
   captureExecutionQueueDrafts,
   type ExecutionQueueDraftCapture,
-} from '../../lib/training/queued-report-drafts'
+} from '../../lib/training/report/queued-report-drafts'
 import { getKnownPlans, upsertById, upsertExecutionResult } from '../../lib/training/training-records'
 import { isHealthDataSyncAction, judgeHealthWrite } from '../../privacy/health-data-consent'
 import { clearFormDraft, loadFormDraft } from '../../storage/form-drafts'

@@ -1,6 +1,6 @@
 import { readinessLocale } from '../../lib/copy-language'
 import { formatDateTime } from '../../lib/dates'
-import { sessionCancellationCopy } from '../../lib/training/session-cancellation.copy'
+import { sessionCancellationCopy } from '../../lib/training/plans/session-cancellation.copy'
 import type { PendingSyncAction, SyncFlushResult } from '../../types/sync'
 
 /** How far a waiting write has come. */

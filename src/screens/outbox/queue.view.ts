@@ -1,6 +1,6 @@
 import { formatDateTime } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
-import { getPlanSessionsWithHistory } from '../../lib/training/session-cancellation'
+import { getPlanSessionsWithHistory } from '../../lib/training/plans/session-cancellation'
 import { getAssignedPlanById } from '../../lib/training/training-records'
 import { getQueueItemsForOwner } from '../../sync/queue-owner'
 import { getWritesAskedTogether } from '../../sync/related-writes'

@@ -1,4 +1,4 @@
-import { normalizeAssignedSessionProjection } from '../../lib/training/session-cancellation'
+import { normalizeAssignedSessionProjection } from '../../lib/training/plans/session-cancellation'
 import type { MobileDataSnapshot } from '../../types/snapshot'
 
 /**

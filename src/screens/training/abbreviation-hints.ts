@@ -2,7 +2,7 @@ import { html, type Markup, type MarkupValue } from '../../lib/markup'
 import {
   getTrainingAbbreviationExplanation,
   TRAINING_ABBREVIATION_PATTERN,
-} from '../../lib/training/training-abbreviations'
+} from '../../lib/training/plans/training-abbreviations'
 
 /**
  * The text with every training abbreviation in it turned into a hint that explains itself. Not for the text of

@@ -1,8 +1,8 @@
 import { formatDateTime } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
-import { formatExecutionCorrectionChanges } from '../../lib/training/execution-correction-texts'
-import { isCompletedWithoutExerciseRows } from '../../lib/training/execution-status'
-import { getSortedBlockExercises } from '../../lib/training/plan-rows'
+import { isCompletedWithoutExerciseRows } from '../../lib/training/day/execution-status'
+import { getSortedBlockExercises } from '../../lib/training/plans/plan-rows'
+import { formatExecutionCorrectionChanges } from '../../lib/training/report/execution-correction-texts'
 import { getExerciseResult } from '../../lib/training/training-records'
 import type {
   ActualFigures,

@@ -1,6 +1,6 @@
 import { formatDate } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
-import type { PlanDateOption } from '../../lib/training/plan-date-options'
+import type { PlanDateOption } from '../../lib/training/plans/plan-date-options'
 
 /** The options of a choice of days; the selected day stands first when it has no plan. */
 export function renderDayOptions(options: readonly PlanDateOption[], selectedDate: string): Markup {

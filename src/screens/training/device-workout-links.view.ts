@@ -8,14 +8,14 @@ import {
   formatDeviceWorkoutTypeLabel,
 } from '../../lib/device-health/workouts/device-workout-texts'
 import { html, type Markup } from '../../lib/markup'
-import { formatAssignedPlanExerciseVolume } from '../../lib/training/assigned-plan-display'
+import { formatAssignedPlanExerciseVolume } from '../../lib/training/plans/assigned-plan-display'
 import {
   canRenderAthleteDeviceWorkoutLinkForBlock,
   formatAssignedPlanDisplayVolume,
   formatRowCount,
   getSessionWorkoutBlocks,
   getSortedBlockExercises,
-} from '../../lib/training/plan-rows'
+} from '../../lib/training/plans/plan-rows'
 import type { DeviceWorkout, DeviceWorkoutLink } from '../../types/device-health'
 import type { AssignedBlock, AssignedExercise, AssignedPlan, AssignedSession } from '../../types/training'
 import { renderDeviceWorkoutSelect } from '../device-health/workout-select.view'

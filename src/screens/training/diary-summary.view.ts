@@ -11,8 +11,11 @@ import {
 } from '../../lib/diary/diary-texts'
 import { html, type Markup } from '../../lib/markup'
 import { readinessCopy } from '../../lib/readiness/readiness.copy'
-import { readSessionFact, type SessionFact } from '../../lib/training/block-facts'
-import { getExecutionSessionActualRpe, getExecutionSessionStoredNote } from '../../lib/training/session-notes'
+import { readSessionFact, type SessionFact } from '../../lib/training/day/block-facts'
+import {
+  getExecutionSessionActualRpe,
+  getExecutionSessionStoredNote,
+} from '../../lib/training/report/session-notes'
 import type { AthleteSessionDiary } from '../../types/diary'
 import type { HasSnapshot } from '../../types/snapshot'
 import type { AssignedPlan, AssignedSession } from '../../types/training'

@@ -4,8 +4,8 @@ import {
   formatAssignedPlanTargets,
   getAssignedPlanDisplay,
   type Prescription,
-} from '../../lib/training/assigned-plan-display'
-import { getRepeatedSingleExerciseBlock, getSortedBlockExercises } from '../../lib/training/plan-rows'
+} from '../../lib/training/plans/assigned-plan-display'
+import { getRepeatedSingleExerciseBlock, getSortedBlockExercises } from '../../lib/training/plans/plan-rows'
 import type { AssignedBlock, AssignedExercise, AssignedSession } from '../../types/training'
 import { renderTrainingTextWithAbbreviationHints as renderTrainingText } from './abbreviation-hints'
 

@@ -1,5 +1,5 @@
 import { html, type Markup } from '../../lib/markup'
-import type { BlockFact } from '../../lib/training/block-facts'
+import type { BlockFact } from '../../lib/training/day/block-facts'
 import {
   formatBlockStatus,
   formatExecutionBlockLoadDelta,
@@ -9,8 +9,8 @@ import {
   formatSignedLoadDelta,
   formatTrainingExternalLoad,
   formatTrainingLoadDataQuality,
-} from '../../lib/training/execution-texts'
-import { getRepeatedSingleExerciseBlock, getSortedBlockExercises } from '../../lib/training/plan-rows'
+} from '../../lib/training/day/execution-texts'
+import { getRepeatedSingleExerciseBlock, getSortedBlockExercises } from '../../lib/training/plans/plan-rows'
 import type { AssignedExercise } from '../../types/training'
 import type { LoadSource } from '../../types/training-day'
 import { renderTrainingTextWithAbbreviationHints as renderTrainingText } from './abbreviation-hints'

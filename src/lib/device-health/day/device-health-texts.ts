@@ -2,7 +2,7 @@
 import type { DeviceHealthDailySummary, HeartRateSummary } from '../../../types/device-health'
 import { formatTimeRange } from '../../dates'
 import { isGiven } from '../../guards'
-import { formatLoadValue } from '../../training/execution-texts'
+import { formatLoadValue } from '../../training/day/execution-texts'
 import {
   formatDistanceMeters,
   formatDurationHours,

@@ -2,7 +2,7 @@
 import type { DeviceHealthDailySummary } from '../../../types/device-health'
 import { formatTimeRange } from '../../dates'
 import { formatNumber, isPositiveNumber } from '../../text'
-import { formatLoadValue } from '../../training/execution-texts'
+import { formatLoadValue } from '../../training/day/execution-texts'
 import { getWatchStepCount, hasDeviceSleepData } from '../device-health-values'
 import { formatDeviceHealthSleepDetail } from './device-health-texts'
 

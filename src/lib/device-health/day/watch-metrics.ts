@@ -5,7 +5,7 @@ import { compareText } from '../../compare-text'
 import { formatShortDate } from '../../dates'
 import { isGiven } from '../../guards'
 import { formatNumber } from '../../text'
-import { formatLoadValue } from '../../training/execution-texts'
+import { formatLoadValue } from '../../training/day/execution-texts'
 import {
   formatDurationHours,
   getWatchStepCount,

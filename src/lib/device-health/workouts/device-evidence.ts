@@ -1,6 +1,6 @@
 import type { DeviceWorkoutLink } from '../../../types/device-health'
 import type { AssignedBlock } from '../../../types/training'
-import { getSessionWorkoutBlocks } from '../../training/plan-rows'
+import { getSessionWorkoutBlocks } from '../../training/plans/plan-rows'
 import { getDeviceWorkoutLinkedExerciseIdsByBlock } from './device-workout-links'
 
 /** What the linked workouts of one date prove to be done, whatever plan their links name. */

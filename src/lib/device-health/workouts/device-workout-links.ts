@@ -2,7 +2,7 @@
 import type { DeviceWorkout, DeviceWorkoutLink } from '../../../types/device-health'
 import type { CoachDayBlockRow } from '../../../types/training-day'
 import { groupBy } from '../../lists'
-import { getSessionWorkoutBlocks, isDeviceWorkoutLinkablePlanBlock } from '../../training/plan-rows'
+import { getSessionWorkoutBlocks, isDeviceWorkoutLinkablePlanBlock } from '../../training/plans/plan-rows'
 
 /** The links of one thing that can be confirmed by a workout: a block, an exercise or a whole session. */
 export interface DeviceWorkoutLinkGroup {

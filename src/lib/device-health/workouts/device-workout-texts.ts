@@ -2,7 +2,7 @@
 import type { DeviceWorkout } from '../../../types/device-health'
 import { formatTime, formatTimeRange } from '../../dates'
 import { isGiven } from '../../guards'
-import { formatLoadValue } from '../../training/execution-texts'
+import { formatLoadValue } from '../../training/day/execution-texts'
 import { formatDeviceWorkoutDuration, formatDistanceMeters } from '../device-health-values'
 import {
   getTrustedWatchWorkoutActiveCalories,

@@ -1,8 +1,7 @@
 import { formatDayRelativeLabel, formatShortDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
 import { getSelectedAthlete } from '../../../lib/selection'
-import { getCoachDayCleanSummary } from '../../../lib/training/coach-day-data'
-import { isOutcomeKnown, isTeamRead } from '../../../lib/training/day-coverage'
+import { getCoachDayCleanSummary } from '../../../lib/training/day/coach-day-data'
 import {
   formatCoachTodayLoadDelta,
   formatCoachTodayPlanCount,
@@ -10,7 +9,8 @@ import {
   formatCompletion,
   formatExecutionDisplayBreakdown,
   formatLoadValue,
-} from '../../../lib/training/execution-texts'
+} from '../../../lib/training/day/execution-texts'
+import { isOutcomeKnown, isTeamRead } from '../../../lib/training/day-coverage'
 import { renderCoachAthleteSwitchHeader } from '../../common/athlete-switch.view'
 import { renderPrescriptionChanges } from '../../common/prescription-changes.view'
 import type { AppState } from '../../common/state'

@@ -13,14 +13,14 @@ import {
   getRecentReadinessEntriesForAthlete,
 } from '../../../lib/readiness/readiness-day'
 import { takesLoadOff } from '../../../lib/readiness/readiness-policy-texts'
+import { describeRest, formatCompletion } from '../../../lib/training/day/execution-texts'
+import { isDayRead, isOutcomeKnown } from '../../../lib/training/day-coverage'
+import { sessionCancellationCopy } from '../../../lib/training/plans/session-cancellation.copy'
 import {
   formatCompetitionDistance,
   getCompetitionPlansForAthlete,
   getNextCompetitionPlan,
-} from '../../../lib/training/competitions'
-import { isDayRead, isOutcomeKnown } from '../../../lib/training/day-coverage'
-import { describeRest, formatCompletion } from '../../../lib/training/execution-texts'
-import { sessionCancellationCopy } from '../../../lib/training/session-cancellation.copy'
+} from '../../../lib/training/starts/competitions'
 import { findWaitingReadiness } from '../../../sync/waiting-readiness'
 import type { ReadinessEntry, ReadinessFactorRow } from '../../../types/readiness'
 import type { AssignedPlan, CompetitionPlan } from '../../../types/training'

@@ -1,6 +1,6 @@
 import { onEach } from '../../../lib/hooks'
 import { isCoachRole } from '../../../lib/selection'
-import { findExecutionSessionKey } from '../../../lib/training/execution-session-key'
+import { findExecutionSessionKey } from '../../../lib/training/report/execution-session-key'
 import type { MobileApp } from '../../app/mobile-app'
 import { scrollToOpenSession } from '../../common/open-session'
 

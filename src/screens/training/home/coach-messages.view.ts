@@ -10,8 +10,11 @@ import {
 import { COACH_DIARY_RESPONSE_DECISION_LABELS } from '../../../lib/diary/diary-labels'
 import { html, type Markup } from '../../../lib/markup'
 import { isDayRead } from '../../../lib/training/day-coverage'
-import { getSessionStatusNotices, type SessionStatusNotice } from '../../../lib/training/session-cancellation'
-import { sessionCancellationCopy } from '../../../lib/training/session-cancellation.copy'
+import {
+  getSessionStatusNotices,
+  type SessionStatusNotice,
+} from '../../../lib/training/plans/session-cancellation'
+import { sessionCancellationCopy } from '../../../lib/training/plans/session-cancellation.copy'
 import { lockWhileBusy } from '../../common/busy-controls'
 import { renderPrescriptionChanges } from '../../common/prescription-changes.view'
 import type { AppState } from '../../common/state'

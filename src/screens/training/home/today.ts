@@ -1,10 +1,10 @@
-import { getCoachDayCleanSummary } from '../../../lib/training/coach-day-data'
-import { getAssignedPlansForDate } from '../../../lib/training/plan-selectors'
+import { getCoachDayCleanSummary } from '../../../lib/training/day/coach-day-data'
+import { getAssignedPlansForDate } from '../../../lib/training/plans/plan-selectors'
 import {
   getQueuedReportsOfPlan,
   getQueueStatus,
   withQueuedReportsOfPlan,
-} from '../../../lib/training/queued-reports'
+} from '../../../lib/training/report/queued-reports'
 import type { CoachDayData } from '../../../types/training-day'
 import type { AppState } from '../../common/state'
 import { REPORT_STATUSES } from '../report/session-report-state'

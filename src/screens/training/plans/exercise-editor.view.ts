@@ -1,6 +1,6 @@
 import { html, type Markup } from '../../../lib/markup'
 import { type NumberRange, numberInput } from '../../../lib/number-fields'
-import { formatInputValue } from '../../../lib/training/execution-texts'
+import { formatInputValue } from '../../../lib/training/day/execution-texts'
 import type {
   AssignedBlock,
   AssignedExercise,

@@ -1,6 +1,6 @@
 import { readOptionalList } from '../../../api/answers'
+import { getExecutionDaySummary } from '../../../lib/training/day/execution-day-summary'
 import { getDayKey, isDayRead, isPastOutcomeKnown } from '../../../lib/training/day-coverage'
-import { getExecutionDaySummary } from '../../../lib/training/execution-day-summary'
 import {
   compactDeviceWorkoutLinkForRuntime,
   getAssignedPlanById,

@@ -10,8 +10,8 @@ import {
   mergeSessionStatusSnapshot,
   normalizeAssignedSessionProjection,
   replaceAssignedPlan,
-} from '../../../lib/training/session-cancellation'
-import { sessionCancellationCopy } from '../../../lib/training/session-cancellation.copy'
+} from '../../../lib/training/plans/session-cancellation'
+import { sessionCancellationCopy } from '../../../lib/training/plans/session-cancellation.copy'
 import { getAssignedPlanById } from '../../../lib/training/training-records'
 import { captureBoundFormDraft } from '../../../storage/form-draft-binding'
 import { normalizeMobileDataSnapshot } from '../../../storage/snapshot'

@@ -1,7 +1,7 @@
 import { onEach, onSubmit } from '../../../lib/hooks'
 import { type Markup, setMarkup } from '../../../lib/markup'
 import { getActiveAthleteId } from '../../../lib/selection'
-import { getPlanSessionsWithHistory } from '../../../lib/training/session-cancellation'
+import { getPlanSessionsWithHistory } from '../../../lib/training/plans/session-cancellation'
 import { getAssignedPlanById } from '../../../lib/training/training-records'
 import type { AssignedPlan } from '../../../types/training'
 import type { MobileApp } from '../../app/mobile-app'

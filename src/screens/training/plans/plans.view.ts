@@ -3,14 +3,14 @@ import { addDays, formatDate, isJustPastMidnight, todayValue } from '../../../li
 import { groupBy } from '../../../lib/lists'
 import { html, type Markup } from '../../../lib/markup'
 import { getCoachContextAthlete } from '../../../lib/selection'
+import { formatAssignedDayCountLabel } from '../../../lib/training/day/execution-texts'
 import { isDayRead, isTeamRead } from '../../../lib/training/day-coverage'
-import { formatAssignedDayCountLabel } from '../../../lib/training/execution-texts'
-import { getPlanDateOptions, type PlanDateOption } from '../../../lib/training/plan-date-options'
+import { getPlanDateOptions, type PlanDateOption } from '../../../lib/training/plans/plan-date-options'
 import {
   getAssignedPlanHistoryForAthlete,
   getPlansForAthlete,
   sortPlansForExecution,
-} from '../../../lib/training/plan-selectors'
+} from '../../../lib/training/plans/plan-selectors'
 import type { AssignedPlan } from '../../../types/training'
 import { renderCoachAthleteSwitchHeader } from '../../common/athlete-switch.view'
 import { renderEmpty } from '../../common/empty.view'

@@ -1,7 +1,7 @@
 import { readinessLocale } from '../../../lib/copy-language'
 import { formatDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
-import { sessionCancellationCopy } from '../../../lib/training/session-cancellation.copy'
+import { sessionCancellationCopy } from '../../../lib/training/plans/session-cancellation.copy'
 import type { AssignedPlan, AssignedSession } from '../../../types/training'
 import { lockWhileBusy } from '../../common/busy-controls'
 import { renderTrainingTextWithAbbreviationHints } from '../abbreviation-hints'

@@ -8,7 +8,7 @@ import {
   serializeAthleteSessionDiary,
 } from '../../../lib/diary/athlete-session-diary'
 import { html, setMarkup } from '../../../lib/markup'
-import { createReportPayloads } from '../../../lib/training/report-payloads'
+import { createReportPayloads } from '../../../lib/training/report/report-payloads'
 import { loadFormDraft, saveFormDraft } from '../../../storage/form-drafts'
 import type { ExecutionResult } from '../../../types/training'
 import { getSessionDiaryDraftScope } from '../workflow-drafts'

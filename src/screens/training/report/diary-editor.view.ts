@@ -20,8 +20,8 @@ import { html, type Markup } from '../../../lib/markup'
 import { numberInput } from '../../../lib/number-fields'
 import { readinessCopy } from '../../../lib/readiness/readiness.copy'
 import { isoToLocalDateTime } from '../../../lib/reported-time'
-import { getQueuedReports } from '../../../lib/training/queued-reports'
-import { getExecutionSessionStoredNote } from '../../../lib/training/session-notes'
+import { getQueuedReports } from '../../../lib/training/report/queued-reports'
+import { getExecutionSessionStoredNote } from '../../../lib/training/report/session-notes'
 import {
   FORM_DRAFT_MEMORY_WARNING,
   getCapturedDraftSessionRevision,

@@ -1,7 +1,7 @@
 import { html, type Markup } from '../../../lib/markup'
-import { isCompletedWithoutExerciseRows } from '../../../lib/training/execution-status'
-import { getSortedBlockExercises } from '../../../lib/training/plan-rows'
-import { getExecutionSessionStatusRevision } from '../../../lib/training/session-cancellation'
+import { isCompletedWithoutExerciseRows } from '../../../lib/training/day/execution-status'
+import { getSortedBlockExercises } from '../../../lib/training/plans/plan-rows'
+import { getExecutionSessionStatusRevision } from '../../../lib/training/plans/session-cancellation'
 import { getExerciseResult } from '../../../lib/training/training-records'
 import type {
   AssignedBlock,

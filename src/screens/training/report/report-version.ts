@@ -1,5 +1,5 @@
 import { isSameSessionNote } from '../../../lib/diary/athlete-session-diary'
-import { holdsSentReport } from '../../../lib/training/execution-draft-match'
+import { holdsSentReport } from '../../../lib/training/report/execution-draft-match'
 import { getExecutionResultForBlock, type HasExecutionResults } from '../../../lib/training/training-records'
 import { renewKnownVersion } from '../../../storage/form-draft-binding'
 import { loadFormDraft } from '../../../storage/form-drafts'

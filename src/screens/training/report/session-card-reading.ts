@@ -1,6 +1,6 @@
 import { readCheckbox, readString } from '../../../lib/forms'
-import type { SessionCardInput } from '../../../lib/training/report-payloads'
-import { parseCapturedSessionStatusRevision } from '../../../lib/training/session-cancellation'
+import { parseCapturedSessionStatusRevision } from '../../../lib/training/plans/session-cancellation'
+import type { SessionCardInput } from '../../../lib/training/report/report-payloads'
 import type { ExecutionExercisePayload, ExecutionPayload } from '../../../types/training'
 import { readBlockFigures, readExerciseFigures } from '../actual-figures'
 import { findCompletionBoxes, readAthleteSessionDiaryFromElement, readPressed } from './diary-reading'

@@ -4,8 +4,8 @@ import {
   getQueuedReports,
   getQueuedReportsOfPlan,
   getQueueStatus,
-} from '../../../lib/training/queued-reports'
-import { readReportedDiary } from '../../../lib/training/session-notes'
+} from '../../../lib/training/report/queued-reports'
+import { readReportedDiary } from '../../../lib/training/report/session-notes'
 import { getExecutionResultForBlock } from '../../../lib/training/training-records'
 import { loadFormDraft } from '../../../storage/form-drafts'
 import { loadAthleteSessionDiaryDraft } from '../../../storage/session-diary-drafts'

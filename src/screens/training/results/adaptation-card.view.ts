@@ -6,7 +6,7 @@ import { formatRussianCount } from '../../../lib/text'
 import {
   formatAdaptationVolumeChange,
   getAdaptationVolumeChanges,
-} from '../../../lib/training/plan-adaptation'
+} from '../../../lib/training/plans/plan-adaptation'
 import type { AdaptedBlock, AdaptedPlan } from '../../../types/training'
 import { renderTrainingTextWithAbbreviationHints } from '../abbreviation-hints'
 

@@ -1,6 +1,6 @@
 import { html, type Markup } from '../../../lib/markup'
 import { formatRussianCount } from '../../../lib/text'
-import { getAssignedPlanHistoryForAthlete } from '../../../lib/training/plan-selectors'
+import { getAssignedPlanHistoryForAthlete } from '../../../lib/training/plans/plan-selectors'
 import { getConfirmedPlanIds } from '../../../storage/plan-history'
 import type { HistoryCoverage } from '../../../types/snapshot'
 import type { AppState } from '../../common/state'

@@ -12,7 +12,7 @@ import {
 import { parseRestriction } from '../../../lib/diary/read-pain'
 import { readString, readStringList } from '../../../lib/forms'
 import { toFriendlyError } from '../../../lib/friendly-error'
-import { readReportedDiary } from '../../../lib/training/session-notes'
+import { readReportedDiary } from '../../../lib/training/report/session-notes'
 import { upsertById } from '../../../lib/training/training-records'
 import { captureBoundFormDraft } from '../../../storage/form-draft-binding'
 import { isDiaryEntry } from '../../../storage/sound-snapshot'

@@ -8,7 +8,7 @@ import {
 } from '../../../lib/diary/athlete-session-diary'
 import { parseCoachDiaryResponse, serializeCoachDiaryResponse } from '../../../lib/diary/coach-diary-response'
 import { html, setMarkup } from '../../../lib/markup'
-import { getExecutionSessionStoredNote } from '../../../lib/training/session-notes'
+import { getExecutionSessionStoredNote } from '../../../lib/training/report/session-notes'
 import { loadQueue } from '../../../storage/local-store'
 
 const ANSWER = {

@@ -1,13 +1,13 @@
 import { html, type Markup } from '../../../lib/markup'
 import { formatReadinessStatus } from '../../../lib/readiness/readiness-day'
-import { isDayRead } from '../../../lib/training/day-coverage'
 import {
   formatCompletion,
   formatExecutionDisplayBreakdown,
   formatExecutionLoadDelta,
   formatLoadValue,
-} from '../../../lib/training/execution-texts'
-import { getAssignedPlansForDate } from '../../../lib/training/plan-selectors'
+} from '../../../lib/training/day/execution-texts'
+import { isDayRead } from '../../../lib/training/day-coverage'
+import { getAssignedPlansForDate } from '../../../lib/training/plans/plan-selectors'
 import type { ReadinessEntry } from '../../../types/readiness'
 import type { HasSnapshot } from '../../../types/snapshot'
 import type { AssignedPlan } from '../../../types/training'

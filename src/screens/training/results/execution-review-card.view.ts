@@ -9,8 +9,7 @@ import {
   formatDeviceHealthWorkoutValue,
 } from '../../../lib/device-health/day/device-health-texts'
 import { html, type Markup } from '../../../lib/markup'
-import { getCoachDayCleanSummary } from '../../../lib/training/coach-day-data'
-import { DAY_PARTS, type DayPart, isDayRead, isOutcomeKnown } from '../../../lib/training/day-coverage'
+import { getCoachDayCleanSummary } from '../../../lib/training/day/coach-day-data'
 import {
   formatCoachTodayLoadCompleteness,
   formatCoachTodayLoadDelta,
@@ -20,7 +19,8 @@ import {
   formatCompletion,
   formatExecutionDisplayBreakdown,
   formatLoadValue,
-} from '../../../lib/training/execution-texts'
+} from '../../../lib/training/day/execution-texts'
+import { DAY_PARTS, type DayPart, isDayRead, isOutcomeKnown } from '../../../lib/training/day-coverage'
 import type { CoachDayData } from '../../../types/training-day'
 import { renderCoachAiReviewCard } from '../../coach-review/ai-review.view'
 import { renderCoachDayDataQualityCard } from '../../coach-review/data-quality.view'

@@ -1,20 +1,20 @@
 import { formatDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
 import { getCoachContextAthlete, isCoachRole } from '../../../lib/selection'
-import { isPlanLeft } from '../../../lib/training/block-facts'
+import { isPlanLeft } from '../../../lib/training/day/block-facts'
 import { isDayRead, isTeamRead } from '../../../lib/training/day-coverage'
 import {
   applyMatchingAdaptedPlan,
   getCurrentMobileAdaptation,
   getMatchingAdaptedPlan,
-} from '../../../lib/training/plan-adaptation'
-import { getExecutionDateOptions, type PlanDateOption } from '../../../lib/training/plan-date-options'
-import { formatSessionCount, formatWorkCount } from '../../../lib/training/plan-rows'
+} from '../../../lib/training/plans/plan-adaptation'
+import { getExecutionDateOptions, type PlanDateOption } from '../../../lib/training/plans/plan-date-options'
+import { formatSessionCount, formatWorkCount } from '../../../lib/training/plans/plan-rows'
 import {
   getAllAssignedPlansForAthlete,
   getAthleteExecutionPlans,
   getExecutionPlanGroups,
-} from '../../../lib/training/plan-selectors'
+} from '../../../lib/training/plans/plan-selectors'
 import type { AssignedPlan } from '../../../types/training'
 import { renderCoachAthleteSwitchHeader } from '../../common/athlete-switch.view'
 import { renderCoachContextScreenHead } from '../../common/screen-head.view'

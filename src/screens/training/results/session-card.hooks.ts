@@ -1,5 +1,8 @@
 import { onEach } from '../../../lib/hooks'
-import { applyMatchingAdaptedPlan, getCurrentMobileAdaptation } from '../../../lib/training/plan-adaptation'
+import {
+  applyMatchingAdaptedPlan,
+  getCurrentMobileAdaptation,
+} from '../../../lib/training/plans/plan-adaptation'
 import { getAssignedPlanById } from '../../../lib/training/training-records'
 import type { MobileApp } from '../../app/mobile-app'
 import { leadTo } from '../../common/lead-to'

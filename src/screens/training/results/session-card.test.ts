@@ -18,7 +18,7 @@ import {
 import { serializeCoachDiaryResponse } from '../../../lib/diary/coach-diary-response'
 import { setMarkup } from '../../../lib/markup'
 import { getDayKey } from '../../../lib/training/day-coverage'
-import { athleteExecutionSessionKey } from '../../../lib/training/execution-session-key'
+import { athleteExecutionSessionKey } from '../../../lib/training/report/execution-session-key'
 import { saveFormDraft } from '../../../storage/form-drafts'
 import { createPendingAction } from '../../../sync/pending-action'
 import type { PendingSyncAction } from '../../../types/sync'

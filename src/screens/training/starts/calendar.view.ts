@@ -3,6 +3,7 @@ import { html, type Markup } from '../../../lib/markup'
 import { numberInput } from '../../../lib/number-fields'
 import { getCoachContextAthlete, isCoachRole } from '../../../lib/selection'
 import { formatRussianCount } from '../../../lib/text'
+import { areStartsRead, isTeamRead } from '../../../lib/training/day-coverage'
 import {
   COMPETITION_RESULT_LIMITS,
   findStartToReport,
@@ -10,8 +11,7 @@ import {
   getCompetitionPlansForAthlete,
   getPlannedCompetitions,
   LONGEST_RESULT_NOTE,
-} from '../../../lib/training/competitions'
-import { areStartsRead, isTeamRead } from '../../../lib/training/day-coverage'
+} from '../../../lib/training/starts/competitions'
 import type { Competition, CompetitionPlan } from '../../../types/training'
 import { renderCoachAthleteSwitchHeader } from '../../common/athlete-switch.view'
 import { lockWhileBusy, renderSaveLabel } from '../../common/busy-controls'

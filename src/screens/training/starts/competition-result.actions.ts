@@ -1,5 +1,5 @@
 import { readOptionalNumber, readString } from '../../../lib/forms'
-import { readSaidFields } from '../../../lib/training/result-parts'
+import { readSaidFields } from '../../../lib/training/starts/result-parts'
 import { captureBoundFormDraft } from '../../../storage/form-draft-binding'
 import { loadQueue } from '../../../storage/local-store'
 import { withWaitingParts } from '../../../sync/waiting-parts'

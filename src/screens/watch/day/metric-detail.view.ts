@@ -26,7 +26,7 @@ import {
 import { isGiven } from '../../../lib/guards'
 import { html, type Markup } from '../../../lib/markup'
 import { formatNumber, formatRussianCount } from '../../../lib/text'
-import { formatCalendarDayCountLabel } from '../../../lib/training/execution-texts'
+import { formatCalendarDayCountLabel } from '../../../lib/training/day/execution-texts'
 import type { DeviceHealthDailySummary, DeviceHealthSample } from '../../../types/device-health'
 import type { AppState } from '../../common/state'
 import { formatReadinessDeviceHealthSyncLabel } from '../../common/watch-source-texts'

@@ -1,0 +1,345 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import {
+  blockOf,
+  exerciseOf,
+  exerciseResultOf,
+  linkOf,
+  planOf,
+  resultOf,
+  sessionOf,
+  stateOf,
+} from '../../../../tests/records'
+import type { MobileDataSnapshot } from '../../../types/snapshot'
+import type { AssignedPlan, CoachDiaryEntry, ExecutionResult } from '../../../types/training'
+import type { CoachDaySummary, ExecutionDaySummary } from '../../../types/training-day'
+import { serializeAthleteSessionDiary } from '../../diary/athlete-session-diary'
+import { serializeCoachDiaryResponse } from '../../diary/coach-diary-response'
+import { getCoachDayCleanSummary } from './coach-day-data'
+import { getCoachSelectableDayOptions } from './coach-day-options'
+import { getCoachDaySummary } from './coach-day-summary'
+import { getExecutionDaySummary } from './execution-day-summary'
+
+const DAY = '2026-03-11'
+
+beforeEach(() => vi.stubGlobal('navigator', { language: 'ru' }))
+afterEach(() => {
+  vi.unstubAllGlobals()
+  vi.useRealTimers()
+})
+
+const measured = { durationMinutes: 50, rpe: 6 }
+const fourExercises = ['a', 'b', 'c', 'd'].map(id => exerciseOf(id))
+
+type Case<Summary> = [string, AssignedPlan, Partial<MobileDataSnapshot>, Partial<Summary>]
+
+const cancelledDay = planOf({
+  cancelledSessions: [sessionOf([blockOf('a'), blockOf('b')], { status: 'cancelled' })],
+})
+
+const planDays: Case<ExecutionDaySummary>[] = [
+  [
+    'a cancelled day with work done before',
+    cancelledDay,
+    { executionResults: [resultOf('a', measured), resultOf('b', { completed: true })] },
+    {
+      status: 'cancelled',
+      statusLabel: 'Тренировка отменена',
+      plannedLoad: 0,
+      actualLoad: 380,
+      actualLoadIsEstimated: true,
+      hasExecutionMarks: true,
+      completenessPercent: 0,
+      loadDataQualityLabel: 'частично измерено',
+      externalLoadLabel: '50 мин',
+    },
+  ],
+  [
+    'one measured block of two',
+    planOf([blockOf('a'), blockOf('b')]),
+    {
+      executionResults: [resultOf('a', { ...measured, setsCompleted: 4, repsCompleted: 5, weightKg: 62.55 })],
+    },
+    {
+      status: 'partial',
+      plannedLoad: 160,
+      actualLoad: 300,
+      completenessPercent: 50,
+      loadSourceLabel: 'факт спортсмена',
+      loadDataQualityLabel: 'полный измеренный факт',
+      externalLoadLabel: '50 мин · 4 подх. · 5 повт. · 1251 кг тоннаж',
+    },
+  ],
+  [
+    'a corrected block of eight',
+    planOf([...'abcdefgh'].map(id => blockOf(id))),
+    { executionResults: [resultOf('a', { ...measured, latestCorrection: { actorName: 'Тренер' } })] },
+    { completenessPercent: 13, loadSourceLabel: 'корректировка тренера' },
+  ],
+  [
+    'a workout without a report',
+    planOf([blockOf('a')]),
+    { deviceWorkoutLinks: [linkOf('a')] },
+    {
+      status: 'completed',
+      actualLoad: 80,
+      loadSourceLabel: 'подтверждение устройства',
+      loadDataQualityLabel: 'нет факта',
+      externalLoadLabel: 'внешний объём не заполнен',
+    },
+  ],
+  [
+    'a mark alone',
+    planOf([blockOf('a')]),
+    { executionResults: [resultOf('a', { completed: true })] },
+    { status: 'completed', loadSourceLabel: 'оценка по отметке', loadDataQualityLabel: 'расчёт по отметкам' },
+  ],
+]
+
+test.each(planDays)('sums up a plan day with %s', (_, plan, data, expected) => {
+  expect(getExecutionDaySummary(stateOf({ assignedPlans: [plan], ...data }), plan, [])).toMatchObject(
+    expected,
+  )
+})
+
+const runAndMat = planOf({
+  sessions: [
+    sessionOf([
+      blockOf('Бег', { rowKind: 'instruction' }),
+      blockOf('mat', { targetDurationMinutes: 30, targetRpe: 5 }),
+      blockOf('cool-down', { rowKind: 'note' }),
+    ]),
+  ],
+})
+
+const reducedDay = planOf({
+  sessions: [
+    sessionOf([
+      blockOf('strength', { exercises: fourExercises }),
+      blockOf('sprints', { exercises: [exerciseOf('sprint')] }),
+    ]),
+  ],
+})
+const reducedReport = resultOf('strength', {
+  completed: true,
+  notes: serializeAthleteSessionDiary({ completion: 'completed' }),
+  exerciseResults: ['a', 'b', 'c'].map(id => exerciseResultOf(id, { completed: true })),
+})
+
+const athleteDays: Case<CoachDaySummary>[] = [
+  [
+    'every session cancelled',
+    cancelledDay,
+    {},
+    { status: 'no-plan', statusLabel: 'Тренировка отменена', planCount: 0 },
+  ],
+  [
+    'a workout for a whole block',
+    planOf([blockOf('a', { exercises: fourExercises }), blockOf('b')]),
+    { deviceWorkoutLinks: [linkOf('a')] },
+    {
+      status: 'partial',
+      completedBlockCount: 1,
+      missedBlockCount: 1,
+      completedExerciseCount: 4,
+      plannedLoad: 160,
+      manualActualLoad: 0,
+      deviceConfirmedLoad: 80,
+      actualLoad: 80,
+    },
+  ],
+  [
+    'a workout against a report that says partial',
+    planOf([blockOf('a')]),
+    { deviceWorkoutLinks: [linkOf('a')], executionResults: [resultOf('a', { durationMinutes: 20, rpe: 5 })] },
+    { status: 'partial', manualActualLoad: 100, deviceConfirmedLoad: 80, actualLoad: 100 },
+  ],
+  [
+    'workouts for two exercises of four',
+    planOf([blockOf('a', { exercises: fourExercises })]),
+    { deviceWorkoutLinks: [linkOf('a', 'a'), linkOf('a', 'c')] },
+    {
+      status: 'partial',
+      partialBlockCount: 1,
+      completedExerciseCount: 2,
+      missedExerciseCount: 2,
+      deviceConfirmedLoad: 40,
+    },
+  ],
+  [
+    'a warm-up run tied to its own row: nobody has seen the mat',
+    runAndMat,
+    { deviceWorkoutLinks: [linkOf('Бег')] },
+    { status: 'partial', completedBlockCount: 1, plannedLoad: 150, deviceConfirmedLoad: 0, actualLoad: 0 },
+  ],
+  [
+    'a run beside exercises that nobody has reported',
+    planOf({
+      sessions: [
+        sessionOf([
+          blockOf('Бег', { rowKind: 'instruction' }),
+          blockOf('b', { exercises: fourExercises, targetDurationMinutes: 30, targetRpe: 5 }),
+        ]),
+      ],
+    }),
+    { deviceWorkoutLinks: [linkOf('Бег')] },
+    { status: 'partial', completedExerciseCount: 0, plannedLoad: 150, actualLoad: 0 },
+  ],
+  [
+    'a workout for all that a watch records of a session, whose cool-down follows',
+    runAndMat,
+    { deviceWorkoutLinks: [linkOf('Бег'), linkOf('mat')] },
+    { status: 'completed', plannedLoad: 150, deviceConfirmedLoad: 150, actualLoad: 150 },
+  ],
+  [
+    'a workout for a session cancelled afterwards',
+    cancelledDay,
+    { deviceWorkoutLinks: [linkOf('a')] },
+    { plannedLoad: 0, deviceConfirmedLoad: 80, actualLoad: 80 },
+  ],
+  [
+    'a report without the block that readiness had taken out, and without one exercise of another',
+    reducedDay,
+    { executionResults: [reducedReport] },
+    {
+      status: 'completed',
+      completedExerciseCount: 4,
+      exerciseCount: 4,
+      blockCount: 1,
+      answeredBlockCount: 1,
+      plannedLoad: 160,
+      actualLoad: 80,
+    },
+  ],
+  [
+    'a workout for the block that readiness had taken out',
+    reducedDay,
+    { executionResults: [reducedReport], deviceWorkoutLinks: [linkOf('sprints')] },
+    { status: 'completed', blockCount: 2, actualLoad: 160 },
+  ],
+  [
+    'a mark on a block without exercise rows',
+    planOf([blockOf('a', { exercises: fourExercises })]),
+    { executionResults: [resultOf('a', { completed: true })] },
+    { status: 'completed', completedExerciseCount: 4, actualLoadIsEstimated: true },
+  ],
+]
+
+test.each(athleteDays)("sums up an athlete's day with %s", (_, plan, data, expected) => {
+  const state = stateOf({ assignedPlans: [plan], ...data })
+  expect(getCoachDaySummary(state, 'athlete', DAY)).toMatchObject(expected)
+})
+
+test('a day with nothing in it reads as such', () => {
+  const record = getCoachDayCleanSummary(stateOf(), 'athlete', DAY)
+  expect(record).toMatchObject({
+    athlete: null,
+    athleteName: 'Спортсмен',
+    blocks: [],
+    hasExecutionMarks: false,
+    coachNote: 'Комментария тренера за выбранный день пока нет.',
+    athleteExecutionNote: '',
+  })
+  expect(record.summary).toMatchObject({ status: 'no-plan', statusLabel: 'Нет плана', actualLoad: 0 })
+})
+
+test('a plan that was taken off leaves nothing to do, and keeps what was reported of it', () => {
+  const takenOff = planOf([blockOf('a'), blockOf('b')], { id: 'taken off', status: 'archived' })
+  const sumUp = (executionResults: ExecutionResult[]) =>
+    getCoachDaySummary(
+      stateOf({ assignedPlans: [planOf([blockOf('c')])], assignedPlanHistory: [takenOff], executionResults }),
+      'athlete',
+      DAY,
+    )
+  const done = resultOf('c', { ...measured, completed: true })
+  expect(sumUp([done])).toMatchObject({ status: 'completed', planCount: 1, blockCount: 1, plannedLoad: 80 })
+  const ofTakenOff = resultOf('a', { ...measured, assignedPlanId: 'taken off', completed: true })
+  expect(sumUp([done, ofTakenOff])).toMatchObject({ status: 'completed', blockCount: 2, actualLoad: 600 })
+})
+
+test('the day record keeps of a cancelled session what was done', () => {
+  const exercises = [exerciseOf('b', { orderIndex: 2 }), exerciseOf('a', { orderIndex: 1 })]
+  const plan = planOf({
+    sessions: [sessionOf([blockOf('active', { targetSets: 3, exercises })])],
+    cancelledSessions: [
+      sessionOf([blockOf('reported', { exercises }), blockOf('untouched')], { status: 'cancelled' }),
+    ],
+  })
+  const executionResults = [
+    resultOf('active', { completed: true }),
+    resultOf('reported', { exerciseResults: [exerciseResultOf('b', { ...measured, completed: true })] }),
+  ]
+  const state = stateOf({ assignedPlans: [plan], executionResults })
+  const [active, reported, ...others] = getCoachDayCleanSummary(state, 'athlete', DAY).blocks
+
+  expect(others).toEqual([])
+  expect(active).toMatchObject({ sessionName: 'Утро', target: '3 подх.', plannedLoad: 80, actualLoad: 80 })
+  expect(active).not.toHaveProperty('rowKind')
+  expect(active?.exercises.map(row => row.name)).toEqual(['a', 'b'])
+  expect(active?.exercises[0]).toMatchObject({
+    status: 'completed',
+    statusLabel: 'выполнено',
+    sourceLabel: 'отмечено спортсменом',
+    actualDetails: 'отмечено',
+  })
+  expect(reported).toMatchObject({
+    sessionName: 'Утро · Тренировка отменена',
+    target: 'Тренировка отменена',
+    plannedLoad: 0,
+    actualLoad: 300,
+  })
+  expect(reported?.exercises.map(row => [row.name, row.plannedWork, row.statusLabel])).toEqual([
+    ['b', 'Тренировка отменена', 'выполнено'],
+  ])
+})
+
+const entryOf = (id: string, notes: string): CoachDiaryEntry => ({
+  id,
+  athleteId: 'athlete',
+  assignedPlanId: 'plan',
+  entryDate: DAY,
+  scope: 'day',
+  notes,
+  assignedBlockIds: [],
+  assignedExerciseIds: [],
+  coachName: 'Тренер',
+  updatedAt: `2026-03-11T1${id}:00:00.000Z`,
+})
+
+test('the day record quotes the message of the newest coach response', () => {
+  const response = serializeCoachDiaryResponse({
+    sourceExecutionResultId: 'result',
+    decision: 'no_change',
+    message: 'Продолжаем по плану',
+  })
+  const coachDiaryEntries = [entryOf('1', 'Хорошая работа'), entryOf('2', response)]
+  const record = getCoachDayCleanSummary(stateOf({ coachDiaryEntries }), 'athlete', DAY)
+  expect(record.coachNote).toBe('Продолжаем по плану')
+})
+
+test('offers the days on which something stands, by their first two labels', () => {
+  vi.useFakeTimers({ now: new Date('2026-03-11T12:00:00') })
+  const start = { id: 'start', athleteId: 'athlete', competitionId: null, competitionTitle: 'Кубок' }
+  const state = stateOf({
+    assignedPlans: [planOf({ label: 'А' }), planOf({ label: 'А' }, { id: 'second' })],
+    assignedPlanHistory: [planOf({ dayDate: '2025-02-30' }, { id: 'impossible' })],
+    coachDiaryEntries: [entryOf('1', 'Да'), { ...entryOf('2', 'Нет'), entryDate: '2026-03-09' }],
+    competitionPlans: [
+      { ...start, competitionStartDate: '2026-03-20' },
+      { ...start, competitionStartDate: null },
+    ],
+  })
+  expect(getCoachSelectableDayOptions(state, 'athlete')).toEqual([
+    { date: '2026-03-09', label: 'Дневник' },
+    { date: '2026-03-11', label: 'Сегодня · План А' },
+    { date: '2026-03-20', label: 'Старт' },
+  ])
+  expect(getCoachSelectableDayOptions(state, null).map(option => option.label)).toEqual([
+    'Дневник',
+    'Сегодня · Дневник',
+  ])
+  expect(getCoachSelectableDayOptions(state, null, ['2026-03-11', '2026-03-11', '2026-03-10'])).toEqual([
+    { date: '2026-03-09', label: 'Дневник' },
+    { date: '2026-03-10', label: 'нужен ответ' },
+    { date: '2026-03-11', label: 'нужен ответ · Сегодня' },
+  ])
+})

@@ -1,0 +1,68 @@
+import type { HasSnapshot } from '../../../types/snapshot'
+import type { AssignedPlan, CoachDiaryEntry, TrainingExternalLoad } from '../../../types/training'
+import type { ExecutionDaySummary, LoadSource } from '../../../types/training-day'
+import { readinessLocale } from '../../copy-language'
+import { getReadinessEntryForDate } from '../../readiness/readiness-day'
+import { sessionCancellationCopy } from '../plans/session-cancellation.copy'
+import { type BlockFact, readBlockFacts } from './block-facts'
+import { addUpFacts, isAnswered } from './day-facts'
+import { getExecutionDayStatusLabel, summarizeExecutionStatuses } from './execution-status'
+import { roundLoad } from './training-load'
+
+const EXTERNAL_LOAD_UNITS: [keyof TrainingExternalLoad, string][] = [
+  ['durationMinutes', 'мин'],
+  ['completedSets', 'подх.'],
+  ['completedReps', 'повт.'],
+  ['strengthTonnageKg', 'кг тоннаж'],
+]
+
+const SOURCE_LABELS: Record<LoadSource, string> = {
+  correction: 'корректировка тренера',
+  athlete: 'факт спортсмена',
+  device: 'подтверждение устройства',
+  mark: 'оценка по отметке',
+  none: 'источник отсутствует',
+}
+
+/** One plan day; what was reported before a session was cancelled still counts as done. */
+export function getExecutionDaySummary(
+  state: HasSnapshot,
+  plan: AssignedPlan,
+  diaryEntries: readonly CoachDiaryEntry[],
+): ExecutionDaySummary {
+  const facts = readBlockFacts(state, plan)
+  const { answeredBlockCount, loadSource, statuses, ...sums } = addUpFacts(facts)
+  const reported = facts.filter(fact => fact.result !== null)
+
+  const isCancelled = statuses.length === 0 && (plan.day.cancelledSessions ?? []).length > 0
+  const status = isCancelled ? 'cancelled' : summarizeExecutionStatuses(statuses)
+  return {
+    ...sums,
+    status,
+    statusLabel: isCancelled
+      ? sessionCancellationCopy[readinessLocale()].cancelled
+      : getExecutionDayStatusLabel(status, plan.day.dayDate),
+    hasExecutionMarks: facts.some(isAnswered),
+    completenessPercent: statuses.length === 0 ? 0 : Math.round((answeredBlockCount / statuses.length) * 100),
+    loadSourceLabel: SOURCE_LABELS[loadSource],
+    loadDataQualityLabel: describeLoadDataQuality(reported),
+    externalLoadLabel: describeExternalLoad(reported),
+    latestDiaryEntry: diaryEntries[0] ?? null,
+    readinessEntry: getReadinessEntryForDate(state, plan.athleteId, plan.day.dayDate),
+  }
+}
+
+function describeLoadDataQuality(reported: readonly BlockFact[]): string {
+  if (reported.length === 0) return 'нет факта'
+  if (reported.every(({ status }) => status === 'missed')) return 'нагрузки не было'
+  if (reported.every(({ isMeasured }) => isMeasured)) return 'полный измеренный факт'
+  return reported.some(({ isMeasured }) => isMeasured) ? 'частично измерено' : 'расчёт по отметкам'
+}
+
+function describeExternalLoad(reported: readonly BlockFact[]): string {
+  const parts = EXTERNAL_LOAD_UNITS.flatMap(([key, unit]) => {
+    const values = reported.map(fact => fact.calculation.external[key]).filter(value => value != null)
+    return values.length > 0 ? `${roundLoad(values.reduce((total, value) => total + value, 0))} ${unit}` : []
+  })
+  return parts.join(' · ') || 'внешний объём не заполнен'
+}

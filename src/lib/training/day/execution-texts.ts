@@ -1,0 +1,193 @@
+import type { ActualFigures, ExerciseResult, TrainingLoadEstimate } from '../../../types/training'
+import type {
+  CoachDaySummary,
+  ExecutionDaySummary,
+  ExecutionDisplayCompletion,
+  LoadSource,
+} from '../../../types/training-day'
+import { formatRussianCount, isPositiveNumber } from '../../text'
+import { getExerciseResult } from '../training-records'
+import type { BlockFact } from './block-facts'
+import { getExecutionDayStatusLabel } from './execution-status'
+import { roundLoad } from './training-load'
+
+/** A figure as a form field holds it. */
+export function formatInputValue(value: unknown): string {
+  return value === null || value === undefined ? '' : String(value)
+}
+
+/** The one text of a load or a health figure; anything but a figure above zero reads "0". */
+export function formatLoadValue(value: number | null | undefined): string {
+  return isPositiveNumber(value) ? String(roundLoad(value)) : '0'
+}
+
+/** "+2.5", "0", "-2.5" */
+export function formatSignedLoadDelta(value: number): string {
+  const delta = roundLoad(value)
+  return delta > 0 ? `+${delta}` : String(delta)
+}
+
+export function formatBlockStatus({ source, status }: Pick<BlockFact, 'source' | 'status'>): string {
+  if (status === null) return 'не входит в отчёт'
+  return source === 'none' ? 'выполнение не отправлено' : getExecutionDayStatusLabel(status).toLowerCase()
+}
+
+export function formatExerciseStatus(
+  { exercises, source }: Pick<BlockFact, 'exercises' | 'source'>,
+  exerciseId: string,
+): string {
+  const status = exercises.get(exerciseId) ?? 'missed'
+  return source === 'none' ? 'нет отметки' : getExecutionDayStatusLabel(status).toLowerCase()
+}
+
+export function formatExerciseActualDetails(
+  row: (ActualFigures & Pick<ExerciseResult, 'completed'>) | null,
+): string {
+  if (!row) return 'нет отметки'
+  const parts = [
+    row.completed && 'отмечено',
+    row.setsCompleted != null && `${row.setsCompleted} подх.`,
+    row.repsCompleted != null && `${row.repsCompleted} повт.`,
+    row.weightKg != null && `${row.weightKg} кг`,
+    row.durationMinutes != null && `${row.durationMinutes} мин.`,
+    row.rpe != null && `RPE ${row.rpe}`,
+  ]
+  return parts.filter(Boolean).join(' · ') || 'есть строка, но факт не заполнен'
+}
+
+/** What is known of one exercise of a block. */
+export function formatExerciseFact(
+  { exercises, result, source }: Pick<BlockFact, 'exercises' | 'result' | 'source'>,
+  exerciseId: string,
+): string {
+  const row = getExerciseResult(result, exerciseId)
+  if (row || exercises.get(exerciseId) !== 'completed') return formatExerciseActualDetails(row)
+  return source === 'device' ? 'по тренировке устройства' : 'отмечено'
+}
+
+export function formatExecutionBlockLoadDelta(actual: number, planned: number, estimated = false): string {
+  const delta = roundLoad(actual - planned)
+  if (estimated && delta === 0) return 'расчёт по отметке · фактические значения не заполнены'
+  if (estimated) return `расчётный факт · ${formatSignedLoadDelta(delta)} к плану блока`
+  return delta === 0 ? 'блок по плану' : `${formatSignedLoadDelta(delta)} к плану блока`
+}
+
+export function formatExecutionLoadDelta(
+  summary: Pick<
+    ExecutionDaySummary,
+    'actualLoad' | 'plannedLoad' | 'actualLoadIsEstimated' | 'hasExecutionMarks'
+  >,
+): string {
+  const delta = roundLoad(summary.actualLoad - summary.plannedLoad)
+  if (summary.actualLoadIsEstimated && delta === 0)
+    return 'расчёт по отметке · заполните фактические значения'
+  if (summary.actualLoadIsEstimated) return `расчётный факт · ${formatSignedLoadDelta(delta)} к плану`
+  if (!summary.hasExecutionMarks) return 'выполнение ещё не отмечено'
+  return delta === 0 ? 'по плану' : `${formatSignedLoadDelta(delta)} к плану`
+}
+
+export function formatTrainingLoadDataQuality(
+  calculation: Pick<TrainingLoadEstimate, 'dataQuality' | 'isEstimated'>,
+): string {
+  switch (calculation.dataQuality) {
+    case 'observed':
+      return 'измерено по минутам и RPE'
+    case 'partial':
+      return calculation.isEstimated ? 'частичный расчёт' : 'частичный факт'
+    case 'estimated':
+      return 'оценка, фактические значения не заполнены'
+    default:
+      return 'данных недостаточно'
+  }
+}
+
+export function formatTrainingExternalLoad({ external }: Pick<TrainingLoadEstimate, 'external'>): string {
+  const parts = [
+    external.durationMinutes != null && `${roundLoad(external.durationMinutes)} мин`,
+    external.averageRpe != null && `RPE ${roundLoad(external.averageRpe)}`,
+    external.completedSets != null && `${roundLoad(external.completedSets)} подх.`,
+    external.completedReps != null && `${roundLoad(external.completedReps)} повт.`,
+    external.strengthTonnageKg != null && `${roundLoad(external.strengthTonnageKg)} кг тоннаж`,
+  ]
+  return parts.filter(Boolean).join(' · ') || 'не заполнен'
+}
+
+/** "3/5"; "-" where there is nothing to do. */
+export function formatCompletion({
+  completedCount,
+  totalCount,
+}: Pick<ExecutionDisplayCompletion, 'completedCount' | 'totalCount'>): string {
+  return totalCount > 0 ? `${completedCount}/${totalCount}` : '-'
+}
+
+export function formatExecutionDisplayBreakdown(completion: ExecutionDisplayCompletion): string {
+  const { completedCount, missedCount, partialCount, totalCount } = completion
+  if (totalCount === 0) return 'нет заданий'
+  const counts = `${completedCount} вып. · ${partialCount} част. · ${missedCount} нет`
+  return [counts, describeRest(completion)].filter(Boolean).join(' · ')
+}
+
+/** Why "9/9" is not yet all: a run or a cool-down has no exercises to count. */
+export function describeRest({
+  completedCount,
+  totalCount,
+  uncountedOpenCount: count,
+}: ExecutionDisplayCompletion): string | null {
+  if (count === 0 || completedCount < totalCount) return null
+  return `ещё ${count} ${formatRussianCount(count, 'блок не выполнен', 'блока не выполнены', 'блоков не выполнены')}`
+}
+
+export function formatAssignedDayCountLabel(count: number): string {
+  return formatRussianCount(count, 'назначенный день', 'назначенных дня', 'назначенных дней')
+}
+
+export function formatCalendarDayCountLabel(count: number): string {
+  return formatRussianCount(count, 'день', 'дня', 'дней')
+}
+
+/* The tiles of one athlete's day in the coach's views. */
+
+export function formatCoachTodayPlanCount({ planCount }: Pick<CoachDaySummary, 'planCount'>): string {
+  return planCount === 0 ? 'нет плана' : `${planCount} ${formatAssignedDayCountLabel(planCount)}`
+}
+
+export function formatCoachTodayPlanNames(
+  summary: Pick<CoachDaySummary, 'planCount' | 'sessionCount' | 'templateNames'>,
+): string {
+  if (summary.templateNames.length > 0) return summary.templateNames.slice(0, 2).join(' · ')
+  return summary.planCount > 0 ? `${summary.sessionCount} сесс.` : 'на сегодня не назначено'
+}
+
+export function formatCoachTodayLoadDelta(summary: CoachDaySummary): string {
+  if (summary.planCount === 0) return 'нет плановой нагрузки'
+  const delta = roundLoad(summary.actualLoad - summary.plannedLoad)
+  if (summary.actualLoadIsEstimated) {
+    return delta === 0
+      ? 'выполнение отмечено · фактические значения не заполнены'
+      : `расчётный факт · ${formatSignedLoadDelta(delta)} к плану`
+  }
+  if (delta !== 0) return `${formatSignedLoadDelta(delta)} к плану`
+  return summary.actualLoad > 0 ? 'факт совпадает с планом' : 'выполнение ещё не отмечено'
+}
+
+const LOAD_SOURCES: Record<LoadSource, string> = {
+  correction: 'Корректировка тренера',
+  athlete: 'Факт спортсмена',
+  device: 'Устройство',
+  mark: 'Расчёт по отметке',
+  none: 'Нет факта',
+}
+
+export function formatCoachTodayLoadSource({
+  loadSource,
+  manualActualLoad,
+}: Pick<CoachDaySummary, 'loadSource' | 'manualActualLoad'>): string {
+  return loadSource === 'device' && manualActualLoad > 0 ? 'Факт + устройство' : LOAD_SOURCES[loadSource]
+}
+
+export function formatCoachTodayLoadCompleteness({
+  answeredBlockCount,
+  blockCount,
+}: Pick<CoachDaySummary, 'answeredBlockCount' | 'blockCount'>): string {
+  return blockCount === 0 ? '0%' : `${Math.round((100 * answeredBlockCount) / blockCount)}%`
+}

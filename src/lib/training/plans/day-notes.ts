@@ -1,0 +1,24 @@
+import type { HasSnapshot } from '../../../types/snapshot'
+import type { ExecutionPlanGroup } from '../../../types/training-day'
+import { readinessLocale } from '../../copy-language'
+import { formatExecutionSessionDiaryName, formatSessionDiary } from '../../diary/diary-texts'
+import { readSessionFacts } from '../day/block-facts'
+import { getExecutionSessionStoredNote } from '../report/session-notes'
+
+/** The athlete's notes of a day as a coach reads them, cancelled sessions included. */
+export function getExecutionDayNoteForGroups(
+  state: HasSnapshot,
+  groups: readonly Pick<ExecutionPlanGroup, 'plan'>[],
+  language = readinessLocale(),
+): string {
+  const namesByNote = new Map<string, string>()
+  for (const { plan } of groups) {
+    for (const { diary, isCorrected, session } of readSessionFacts(state, plan)) {
+      const note = diary
+        ? formatSessionDiary(diary, isCorrected, language)
+        : getExecutionSessionStoredNote(state, plan.id, session)
+      if (note && !namesByNote.has(note)) namesByNote.set(note, formatExecutionSessionDiaryName(session.name))
+    }
+  }
+  return [...namesByNote].map(([note, name]) => `${name}: ${note}`).join('\n\n')
+}

@@ -1,0 +1,99 @@
+import type { AssignedBlock, AssignedExercise, AssignedSession } from '../../../types/training'
+import { formatRussianCount } from '../../text'
+import { formatAssignedPlanBlockVolume, formatAssignedPlanExerciseVolume } from './assigned-plan-display'
+
+const ROW_KINDS_WITHOUT_TRAINING = new Set(['instruction', 'control', 'note', 'recovery'])
+
+/** Coaches import whole workouts as instruction rows; these words and marks give them away. */
+const DEVICE_WORKOUT_LINK_NAME_PATTERN = /кросс|поход|бег|пано|кругов|трениров|спринт|ускор|отрез|интервал/iu
+const DEVICE_WORKOUT_IMPORT_MARKER_PATTERN = /(?:тип|type)\s*:\s*(?:exercise)?workout|exerciseworkout/iu
+
+type RowKind = Pick<AssignedBlock, 'rowKind'>
+
+export function isMobileLoadBearingPlanBlock(block: RowKind): boolean {
+  return !ROW_KINDS_WITHOUT_TRAINING.has(getRowKind(block))
+}
+
+/** Whether a device workout as a whole can stand for this row. */
+export function isDeviceWorkoutLinkablePlanBlock(
+  block: Pick<AssignedBlock, 'rowKind' | 'name' | 'notes'>,
+): boolean {
+  const rowKind = getRowKind(block)
+  if (rowKind !== 'instruction') return rowKind === 'workout'
+  return (
+    DEVICE_WORKOUT_LINK_NAME_PATTERN.test(block.name ?? '') ||
+    DEVICE_WORKOUT_IMPORT_MARKER_PATTERN.test(block.notes ?? '')
+  )
+}
+
+/** What a workout is tied to when it stands for a whole session; talk, notes and cool-down follow. */
+export function getSessionWorkoutBlocks<Row extends Pick<AssignedBlock, 'rowKind' | 'name' | 'notes'>>(
+  rows: readonly Row[],
+): Row[] {
+  return rows.filter(row => isMobileLoadBearingPlanBlock(row) || isDeviceWorkoutLinkablePlanBlock(row))
+}
+
+/** Whether the athlete may link a device workout to this row; plain exercises count here. */
+export function canRenderAthleteDeviceWorkoutLinkForBlock(block: AssignedBlock): boolean {
+  return getRowKind(block) === 'exercise' || isDeviceWorkoutLinkablePlanBlock(block)
+}
+
+/** Whether a session is reported as one unit and not block by block. */
+export function isSessionLevelPlanUnit(session: AssignedSession): boolean {
+  return session.executionMode ? session.executionMode === 'whole_session' : session.blocks.length > 1
+}
+
+export function countExercises(blocks: readonly AssignedBlock[]): number {
+  return blocks.reduce((count, block) => count + (block.exercises?.length ?? 0), 0)
+}
+
+export function getSortedBlockExercises(block: AssignedBlock): AssignedExercise[] {
+  return [...(block.exercises ?? [])].sort((left, right) => left.orderIndex - right.orderIndex)
+}
+
+/** The only exercise of a block that merely repeats it: the two are shown as one row. */
+export function getRepeatedSingleExerciseBlock(block: AssignedBlock): AssignedExercise | null {
+  const [exercise, ...others] = block.exercises ?? []
+  if (!exercise || others.length > 0) return null
+  const name = normalizeRepeatedExerciseName(block.name)
+  return name !== '' && name === normalizeRepeatedExerciseName(exercise.name) ? exercise : null
+}
+
+export function normalizeRepeatedExerciseName(name: string): string {
+  return name.replace(/\s+/g, ' ').trim().toLowerCase()
+}
+
+export function formatAssignedPlanDisplayVolume(block: AssignedBlock): string {
+  const exercises = getSortedBlockExercises(block)
+  const [only] = exercises
+  if (only && exercises.length === 1) return formatAssignedPlanExerciseVolume(only)
+  const blockName = normalizeRepeatedExerciseName(block.name)
+  const volumes = exercises.flatMap(exercise => {
+    const volume = formatAssignedPlanExerciseVolume(exercise)
+    if (volume === '' || volume === '-') return []
+    const isNamed = blockName !== '' && blockName !== normalizeRepeatedExerciseName(exercise.name)
+    return isNamed ? `${exercise.name}: ${volume}` : volume
+  })
+  return volumes.join('; ') || formatAssignedPlanBlockVolume(block)
+}
+
+/** The lines of a plan, talk and cool-down included. */
+export function formatRowCount(count: number): string {
+  return `${count} ${formatRussianCount(count, 'строка', 'строки', 'строк')} плана`
+}
+
+/** "9 упражнений"; work without exercises is told by its blocks, as it is counted: "2 блока". */
+export function formatWorkCount(blocks: readonly AssignedBlock[]): string {
+  const count = countExercises(blocks)
+  if (count > 0) return `${count} ${formatRussianCount(count, 'упражнение', 'упражнения', 'упражнений')}`
+  if (blocks.length === 0) return 'нет заданий'
+  return `${blocks.length} ${formatRussianCount(blocks.length, 'блок', 'блока', 'блоков')}`
+}
+
+export function formatSessionCount(count: number): string {
+  return `${count} ${formatRussianCount(count, 'сессия', 'сессии', 'сессий')}`
+}
+
+function getRowKind(block: RowKind): string {
+  return block.rowKind ?? 'exercise'
+}

@@ -1,0 +1,144 @@
+import type { FormDraftFields, FormDraftScope } from '../../../types/form-draft'
+import type { ExecutionAcknowledgement, PendingSyncAction } from '../../../types/sync'
+import type { AssignedPlan, ExecutionResult } from '../../../types/training'
+import { isSameSessionNote, parseAthleteSessionDiary } from '../../diary/athlete-session-diary'
+import { keepDifferent } from '../../lists'
+import { getPlanSessionsWithHistory } from '../plans/session-cancellation'
+import { getExecutionResultForBlock } from '../training-records'
+import { holdsSentReport } from './execution-draft-match'
+
+/** A queued report of one block, with the athlete's unsent input as it was before the flush. */
+export interface ExecutionQueueDraftCapture {
+  action: PendingSyncAction
+  blockScope: FormDraftScope
+  blockDraft: FormDraftFields | null
+  /** All blocks of a session share one diary. */
+  diaryScope: FormDraftScope
+  diaryDraft: FormDraftFields | null
+  sessionBlockIds: string[]
+}
+
+type ReadDraft = (scope: FormDraftScope) => FormDraftFields | null
+
+export function captureExecutionQueueDrafts(
+  queue: readonly PendingSyncAction[],
+  plans: readonly AssignedPlan[],
+  apiBaseUrl: string,
+  ownerUserId: string,
+  readDraft: ReadDraft,
+): ExecutionQueueDraftCapture[] {
+  const ownReports = queue.filter(
+    ({ kind, ownerUserId: owner, ownerUserRole }) =>
+      kind === 'execution' && owner === ownerUserId && ownerUserRole === 'athlete',
+  )
+  return ownReports.flatMap(action => {
+    const { assignedPlanId, assignedBlockId } = action.body
+    const plan = plans.find(({ id }) => id === assignedPlanId)
+    const sessions = plan ? getPlanSessionsWithHistory(plan) : []
+    const session = sessions.find(({ blocks }) => blocks.some(({ id }) => id === assignedBlockId))
+    if (!plan || !session) return []
+
+    const diaryScope: FormDraftScope = {
+      apiBaseUrl,
+      ownerUserId,
+      athleteId: plan.athleteId,
+      kind: 'session-diary',
+      day: plan.day.dayDate,
+      assignedPlanId: plan.id,
+      sessionId: session.id,
+    }
+    const blockScope: FormDraftScope = { ...diaryScope, kind: 'execution', blockId: String(assignedBlockId) }
+    return {
+      action,
+      blockScope,
+      blockDraft: readDraft(blockScope),
+      diaryScope,
+      diaryDraft: readDraft(diaryScope),
+      sessionBlockIds: session.blocks.map(({ id }) => id),
+    }
+  })
+}
+
+/**
+ * The drafts that hold exactly what the server has accepted. Whatever was typed after the report was queued,
+ * also while it was on its way, is newer than the report and stays.
+ */
+export function acknowledgedExecutionDraftScopes(
+  captures: readonly ExecutionQueueDraftCapture[],
+  acknowledgements: readonly ExecutionAcknowledgement[],
+  remaining: readonly PendingSyncAction[],
+  confirmedResults: ExecutionResult[],
+  readDraft: ReadDraft,
+): FormDraftScope[] {
+  const results = new Map(acknowledgements.map(({ action, result }) => [action.id, result]))
+  const waitingBlocks = new Set(
+    remaining.filter(({ kind }) => kind === 'execution').map(action => getBlockKey(action)),
+  )
+  const confirmed = { data: { executionResults: confirmedResults } }
+
+  const isDelivered = ({ action, blockScope: { athleteId, day } }: ExecutionQueueDraftCapture) => {
+    const result = results.get(action.id)
+    return result?.athleteId === athleteId && (result.trainingDate ?? day) === day
+  }
+
+  /** Another answer for the whole session, typed since, needs the ticks that were set with it. */
+  const isAnsweredAnew = ({ action, diaryScope }: ExecutionQueueDraftCapture) => {
+    const typed = parseAthleteSessionDiary(readDraft(diaryScope)?.['diary'])
+    return typed !== null && typed.completion !== parseAthleteSessionDiary(action.body['notes'])?.completion
+  }
+
+  const isBlockDraftSent = (capture: ExecutionQueueDraftCapture) =>
+    equalFields(capture.blockDraft, readDraft(capture.blockScope)) &&
+    holdsSentReport(capture.blockDraft, capture.action.body) &&
+    !isAnsweredAnew(capture) &&
+    !waitingBlocks.has(getBlockKey(capture.action))
+
+  /** One diary goes out with every block, so it is sent only when each of them has arrived with it. */
+  const isDiaryDraftSent = ({
+    action,
+    diaryDraft,
+    diaryScope,
+    sessionBlockIds,
+  }: ExecutionQueueDraftCapture) => {
+    if (!equalFields(diaryDraft, readDraft(diaryScope))) return false
+    // An answer of the coach may have been acknowledged since the diary was begun.
+    const isDiary = (notes: unknown) =>
+      typeof notes === 'string' && isSameSessionNote(notes, String(diaryDraft['diary']))
+    const { assignedPlanId = '', sessionId, athleteId } = diaryScope
+    const isOfSession = ({ diaryScope: other }: ExecutionQueueDraftCapture) =>
+      other.assignedPlanId === assignedPlanId && other.sessionId === sessionId
+    return (
+      isDiary(action.body['notes']) &&
+      captures.filter(isOfSession).every(capture => results.has(capture.action.id)) &&
+      sessionBlockIds.every(blockId => {
+        const result = getExecutionResultForBlock(confirmed, assignedPlanId, blockId)
+        const hasArrived = result?.athleteId === athleteId && isDiary(result.notes)
+        return hasArrived && !waitingBlocks.has(getBlockKey(action, blockId))
+      })
+    )
+  }
+
+  const scopes = captures
+    .filter(isDelivered)
+    .flatMap(capture => [
+      ...(isBlockDraftSent(capture) ? [capture.blockScope] : []),
+      ...(isDiaryDraftSent(capture) ? [capture.diaryScope] : []),
+    ])
+  return keepDifferent(scopes)
+}
+
+function getBlockKey(
+  { ownerUserId, body }: PendingSyncAction,
+  blockId: unknown = body['assignedBlockId'],
+): string {
+  return JSON.stringify([ownerUserId, body['assignedPlanId'], blockId])
+}
+
+function equalFields(
+  first: FormDraftFields | null,
+  second: FormDraftFields | null,
+): first is FormDraftFields {
+  if (!first || !second) return false
+  const names = Object.keys(first)
+  return names.length === Object.keys(second).length && names.every(name => first[name] === second[name])
+}
