@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import type { PhonePlatform } from '../../../phone/phone'
-import { createServerApp, type ServerApp } from '../../../server/app'
 import { countSchedules, FIRST_SEED, runSchedules } from '../../../tests/fault-schedules'
+import { useFaultServer } from '../../../tests/fault-server'
 import { createWeek, describeStep, KNOWN_WEEKS, type Step } from '../../../tests/training-weeks/schedule'
 import { TrainingWeek } from '../../../tests/training-weeks/week'
 
@@ -11,24 +11,7 @@ const DAY_MS = 86_400_000
 /** The server keeps what earlier weeks have sent, so each has a month of its own. */
 let morning = Date.parse('2026-05-11T04:00:00')
 
-let server: ServerApp
-
-beforeAll(() => {
-  vi.useFakeTimers({
-    now: morning,
-    toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'],
-  })
-  // The phone tells in the console where it has looked for data.
-  vi.spyOn(console, 'info').mockImplementation(() => {})
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-  server = createServerApp({ database: ':memory:' })
-})
-
-afterAll(() => {
-  server.close()
-  vi.useRealTimers()
-  vi.unstubAllGlobals()
-})
+const getServer = useFaultServer(morning)
 
 type Phone = [platform: PhonePlatform, hasStore: boolean, hasWatch: boolean]
 const PHONES: [string, ...Phone][] = [
@@ -56,7 +39,7 @@ async function live(steps: readonly Step[], ...[platform, hasStore, hasWatch]: P
   morning += 45 * DAY_MS
   vi.clearAllTimers()
   vi.setSystemTime(morning)
-  const week = new TrainingWeek(server, platform)
+  const week = new TrainingWeek(getServer(), platform)
   await week.start(hasStore, hasWatch)
   for (const step of steps) await week.take(step)
   await week.end()

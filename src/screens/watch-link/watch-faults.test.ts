@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import { createServerApp, type ServerApp } from '../../../server/app'
+import { expect, it, vi } from 'vitest'
 import { countSchedules, FIRST_SEED, runSchedules } from '../../../tests/fault-schedules'
+import { useFaultServer } from '../../../tests/fault-server'
 import { KNOWN_SCHEDULES } from '../../../tests/watch-faults/known-schedules'
 import { createSchedule, describeStep, type Step } from '../../../tests/watch-faults/schedule'
 import { WatchWearers } from '../../../tests/watch-faults/wearers'
@@ -12,25 +12,7 @@ const DAY_MS = 86_400_000
 /** The server keeps what earlier schedules have sent, so each has a month of its own. */
 let evening = Date.parse('2026-05-11T21:15:00')
 
-let server: ServerApp
-
-beforeAll(() => {
-  vi.useFakeTimers({
-    now: evening,
-    toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'],
-  })
-  // The phone tells in the console where it has looked for data.
-  vi.spyOn(console, 'info').mockImplementation(() => {})
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-  server = createServerApp({ database: ':memory:' })
-})
-
-afterAll(() => {
-  server.close()
-  vi.useRealTimers()
-  vi.unstubAllGlobals()
-  vi.unstubAllEnvs()
-})
+const getServer = useFaultServer(evening)
 
 it.each(Object.entries(KNOWN_SCHEDULES))('loses no file over %s', async (_name, steps) => {
   expect(await run(steps)).toEqual([])
@@ -46,7 +28,7 @@ async function run(steps: readonly Step[]): Promise<string[]> {
   vi.stubEnv('TZ', 'UTC')
   vi.clearAllTimers()
   vi.setSystemTime(evening)
-  const wearers = new WatchWearers(server)
+  const wearers = new WatchWearers(getServer())
   await wearers.start()
   for (const step of steps) await wearers.take(step)
   const complaints = await wearers.findLosses()
