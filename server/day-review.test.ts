@@ -44,10 +44,11 @@ function reviewByRules(hasPain: boolean): CoachAiReview {
 
 test('a review knows of a hurt neck, in no words of the athlete, and advises nothing against it', () => {
   expect(reviewByRules(false).tomorrowActions[0]).toBe('Оставить в плане: клинч и давление.')
+  expect(buildOfflineCoachDayAiReview(readDay(true)).riskNotes[0]).toMatch(/^Серверный разбор недоступен/)
   for (const review of [reviewByRules(true), buildOfflineCoachDayAiReview(readDay(true))]) {
     expect(JSON.stringify(review.dayPayload)).toContain(NECK)
     expect(JSON.stringify(review.dayPayload)).not.toContain('Немеет')
-    expect(review.riskNotes[0]).toContain(NECK)
+    expect(review.riskNotes.join(' ')).toContain(NECK)
     const { confidence, decision, tomorrowItems } = buildCoachAiReviewUi(
       review,
       buildCoachDayAiPayload(readDay(true)),
@@ -61,6 +62,19 @@ test('a review knows of a hurt neck, in no words of the athlete, and advises not
       'Вернуться к полной нагрузке после разговора со спортсменом.',
     ])
   }
+})
+
+test('a pain says nothing of sleep and pulse, and comes behind the first rule of every day', () => {
+  const [hurt, well] = [true, false].map(hasPain => buildCoachDayAiPayload(readDay(hasPain)).analysisContext)
+  expect(hurt?.keyQuestions.at(-1)).toMatch(/^Достаточно ли данных готовности, сна и пульса/)
+  expect(hurt).toEqual({ ...well, rules: [...(well?.rules ?? []), expect.stringContaining(NECK)] })
+})
+
+test('after a red morning the rules recommend nothing from the plan', () => {
+  const readiness = { score: 30, status: 'red', flags: 'Есть температура' }
+  const { tomorrowActions } = reviewDay({ ...reviewByRules(false).dayPayload, readiness })
+  expect(tomorrowActions).toHaveLength(4)
+  expect(tomorrowActions.join(' ')).not.toMatch(/план|клинч|Вернуться к нагрузке/)
 })
 
 test('the card begins with the pain, and leaves out the advice of a review that did not know of it', () => {

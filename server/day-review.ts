@@ -15,7 +15,9 @@ export function reviewDay(dayPayload: Record<string, unknown>): Review {
   const { context, load, missing, pains } = readReviewedDay({ dayPayload })
   const day = new Input(dayPayload)
   const readiness = day.inputOrNull('readiness')
-  const isTired = readiness ? readiness.text('status') !== 'green' : false
+  const status = readiness?.text('status') ?? 'green'
+  const isRed = status === 'red'
+  const isTired = status !== 'green'
   const sleepMinutes = day
     .inputOrNull('deviceHealth')
     ?.inputOrNull('sleep')
@@ -28,26 +30,30 @@ export function reviewDay(dayPayload: Record<string, unknown>): Review {
 
   const risks = [
     ...pains.map(pain => `Боль или ограничение: ${pain}.`),
-    readiness?.text('status') === 'red' && 'Готовность в красной зоне.',
-    readiness?.text('status') === 'yellow' && 'Готовность ниже обычной.',
+    isRed && 'Готовность в красной зоне.',
+    status === 'yellow' && 'Готовность ниже обычной.',
     isShortOfSleep && 'Сон короче шести часов.',
     excess > USUAL_LOAD_DIFFERENCE && 'Нагрузка заметно выше плана.',
     excess < -USUAL_LOAD_DIFFERENCE && 'Часть плановой нагрузки не набрана.',
     hard[0] && `Тяжёлый контакт: ${hard[0].blockName}.`,
   ]
   const actions = [
-    context?.technicalFocus[0]
-      ? `Оставить в плане: ${context.technicalFocus[0]}.`
-      : 'Оставить следующий день по плану.',
+    isRed
+      ? 'Оставить только отдых, пока тренер не увидит спортсмена.'
+      : context?.technicalFocus[0]
+        ? `Оставить в плане: ${context.technicalFocus[0]}.`
+        : 'Оставить следующий день по плану.',
     isTired || isShortOfSleep
       ? 'Проверить сон, пульс покоя и самочувствие до разминки.'
       : zones && hard.length > 0
         ? `Проверить свежесть перед похожим блоком: ${zones}.`
         : 'Начать с обычной разминки.',
     isTired || excess > USUAL_LOAD_DIFFERENCE ? 'Не добавлять объём.' : 'Не добавлять работу сверх плана.',
-    missing.length > 0
-      ? `Вернуться к нагрузке, когда появятся данные: ${missing.slice(0, 2).join(', ')}.`
-      : 'После следующей тренировки сравнить нагрузку с планом.',
+    isRed
+      ? 'Решить о нагрузке после встречи со спортсменом.'
+      : missing.length > 0
+        ? `Вернуться к нагрузке, когда появятся данные: ${missing.slice(0, 2).join(', ')}.`
+        : 'После следующей тренировки сравнить нагрузку с планом.',
   ]
   return {
     observation: [describeWork(day), describeRecovery(readiness)].filter(Boolean).join(' '),

@@ -129,8 +129,8 @@ export interface CoachDayData {
   deviceWorkouts: DeviceWorkout[]
   deviceWorkoutLinks: DeviceWorkoutLink[]
   hasExecutionMarks: boolean
-  /** What the athlete has reported of pain, session by session. */
-  restrictions: AthleteDiaryRestriction[]
+  /** What the athlete has reported of pain, session by session; absent in a record that knows nothing of it. */
+  restrictions?: AthleteDiaryRestriction[]
   latestDiaryEntry: CoachDiaryEntry | null
   /** Never empty: a sentence stands in when the coach wrote nothing. */
   coachNote: string

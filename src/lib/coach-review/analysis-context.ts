@@ -13,7 +13,7 @@ import {
   uniqueCoachAiStrings,
 } from './analysis-texts'
 import { buildCoachDayAiAnalysisBlock } from './block-analysis'
-import { findReportedPains, writePainSignals } from './reported-pain'
+import { writePainRule } from './reported-pain'
 
 const FRAMEWORK_VERSION = 'KALDRIN wrestling analysis v1'
 const MOST_TEXTS = 8
@@ -47,7 +47,7 @@ export function buildCoachDayAiAnalysisContext(dayData: CoachDayData): CoachDayA
     frameworkVersion: FRAMEWORK_VERSION,
     keyQuestions: buildCoachDayAiKeyQuestions(findings),
     primaryIntents: [...new Set(blocks.map(block => block.intent))],
-    rules: buildCoachDayAiRules(findings),
+    rules: [...buildCoachDayAiRules(findings), ...writePainRule(dayData)],
     technicalFocus: uniqueCoachAiStrings(blocks.flatMap(block => block.technicalFocus)),
   }
 }
@@ -66,10 +66,9 @@ export function buildCoachDayAiPhaseLabel({ plans }: Pick<CoachDayData, 'plans'>
 export function buildCoachDayAiRecoverySignals({
   deviceHealthSummary,
   readinessEntry,
-  restrictions,
   summary,
-}: Pick<CoachDayData, 'deviceHealthSummary' | 'readinessEntry' | 'restrictions' | 'summary'>): string[] {
-  const signals = writePainSignals({ restrictions })
+}: Pick<CoachDayData, 'deviceHealthSummary' | 'readinessEntry' | 'summary'>): string[] {
+  const signals: string[] = []
   if (readinessEntry) {
     signals.push(`готовность ${readinessEntry.status} · ${readinessEntry.score}`)
     signals.push(formatReadinessFlags(readinessEntry, 'ru'))
@@ -120,12 +119,8 @@ export function buildCoachDayAiKeyQuestions(findings: Findings): string[] {
 }
 
 export function buildCoachDayAiRules(findings: Findings): string[] {
-  const { energySystems, localLoadZones, phase, recoverySignals, weightCutSignals } = findings
+  const { energySystems, localLoadZones, phase, weightCutSignals } = findings
   return collectTexts(
-    [
-      'Боль или ограничение важнее всех остальных данных: не советовать контакт, броски и нагрузку на это место, пока тренер не поговорил со спортсменом.',
-      findReportedPains(recoverySignals).length > 0,
-    ],
     [
       'Не оценивать день только по общей load-цифре: отдельно учитывать intent, контакт, локальные зоны и восстановление.',
       true,

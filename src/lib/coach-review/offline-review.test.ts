@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { blockOf, diaryEntryOf, makeSummary, planOf, resultOf, stateOf } from '../../../tests/records'
 import type { ReadinessEntry } from '../../types/readiness'
 import type { MobileDataSnapshot } from '../../types/snapshot'
+import type { CoachDayData } from '../../types/training-day'
 import { getCoachDayCleanSummary } from '../training/day/coach-day-data'
 import { buildOfflineCoachDayAiReview } from './offline-review'
 
@@ -63,6 +64,15 @@ test('of a day in order it says so', () => {
   )
   expect(riskNotes).toEqual([UNAVAILABLE])
   expect(tomorrowActions).toEqual(ALWAYS)
+})
+
+test('a record with nothing but what every day has is reviewed the same', () => {
+  const day = getCoachDayCleanSummary(stateOf(fullDay(52, {})), 'athlete', DAY, 'ru')
+  const { restrictions, ...plainDay } = day
+  const { answeredBlockCount, completion, loadSource, ...summary } = day.summary
+  const blocks = day.blocks.map(({ sessionId, ...block }) => block)
+  const review = buildOfflineCoachDayAiReview({ ...plainDay, summary, blocks } as CoachDayData)
+  expect(review).toEqual({ ...buildOfflineCoachDayAiReview(day), generatedAt: review.generatedAt })
 })
 
 test('of a watch that has told nothing it says just that', () => {

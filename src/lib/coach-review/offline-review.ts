@@ -2,7 +2,7 @@ import type { CoachAiReview, CoachDayAiPayload } from '../../types/coach-review'
 import type { DeviceHealthDailySummary } from '../../types/device-health'
 import type { CoachDayData } from '../../types/training-day'
 import { formatDurationHours } from '../device-health/device-health-values'
-import { formatCompletion, formatLoadValue } from '../training/day/execution-texts'
+import { formatLoadValue } from '../training/day/execution-texts'
 import {
   addOfflineCoachAiDataQualityActions,
   buildCoachDayDataQuality,
@@ -38,8 +38,10 @@ export function buildOfflineCoachAiObservation({
   if (summary.planCount === 0) {
     return 'Локальный разбор: на выбранный день нет назначенного плана. Для полной рекомендации нужен серверный разбор.'
   }
-  const { completion } = summary
-  const done = `${formatCompletion(completion)} ${completion.unit === 'exercise' ? 'упражнений' : 'блоков'}`
+  const done =
+    summary.exerciseCount > 0
+      ? `${summary.completedExerciseCount}/${summary.exerciseCount} упражнений`
+      : `${summary.completedBlockCount}/${summary.blockCount} блоков`
   const load = `${formatLoadValue(summary.actualLoad)} из ${formatLoadValue(summary.plannedLoad)}`
   const day = `день отмечен как «${summary.statusLabel.toLowerCase()}», выполнено ${done}, нагрузка ${load}.`
   return `Локальный разбор: ${day} ${formatOfflineCoachAiDeviceObservation(deviceHealthSummary)}`
@@ -61,8 +63,8 @@ export function formatOfflineCoachAiDeviceObservation(summary: DeviceHealthDaily
 export function buildOfflineCoachAiRiskNotes(dayData: CoachDayData): string[] {
   const { readinessEntry, summary } = dayData
   const risks = [
-    ...listReportedPains(dayData).map(pain => `Боль или ограничение: ${pain}.`),
     'Серверный разбор недоступен, поэтому это только ограниченная подсказка по данным на устройстве.',
+    ...listReportedPains(dayData).map(pain => `Боль или ограничение: ${pain}.`),
   ]
   if (summary.planCount === 0) {
     risks.push(

@@ -1,24 +1,28 @@
 /**
- * What a review knows of the pain that the athlete has reported. It travels among the recovery signals: the place, and
- * what became of it, but never the athlete's own words.
+ * What a review knows of the pain that the athlete has reported. It travels as a rule of the day: the place, and what
+ * became of it, but never the athlete's own words.
  */
 import type { CoachDayData } from '../../types/training-day'
 import { formatAthleteDiaryRestriction } from '../diary/diary-texts'
 
-const MARK = 'боль или ограничение: '
+const RULE =
+  'Боль или ограничение важнее всех остальных данных: не советовать контакт, броски и нагрузку на это место, пока тренер не поговорил со спортсменом. Сообщено: '
+const BETWEEN_PAINS = '; '
 
 /** As the coach reads them. */
-export function listReportedPains({ restrictions }: Pick<CoachDayData, 'restrictions'>): string[] {
+export function listReportedPains({ restrictions = [] }: Pick<CoachDayData, 'restrictions'>): string[] {
   return [...new Set(restrictions.map(formatAthleteDiaryRestriction))]
 }
 
-export function writePainSignals(day: Pick<CoachDayData, 'restrictions'>): string[] {
-  return listReportedPains(day).map(pain => MARK + pain)
+export function writePainRule(day: Pick<CoachDayData, 'restrictions'>): string[] {
+  const pains = listReportedPains(day)
+  return pains.length > 0 ? [RULE + pains.join(BETWEEN_PAINS)] : []
 }
 
 /** The same, of a day that was sent or stored. */
-export function findReportedPains(recoverySignals: readonly string[]): string[] {
-  return recoverySignals.filter(signal => signal.startsWith(MARK)).map(signal => signal.slice(MARK.length))
+export function findReportedPains(rules: readonly string[]): string[] {
+  const rule = rules.find(text => text.startsWith(RULE))
+  return rule ? rule.slice(RULE.length).split(BETWEEN_PAINS) : []
 }
 
 /** What can be said without having spoken to the athlete. Each stands under its own heading in the card. */

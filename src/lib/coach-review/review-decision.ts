@@ -50,7 +50,7 @@ export function buildCoachAiReviewDecision(
   review: CoachAiReview,
   confidenceLevel: CoachAiReviewConfidence['level'],
 ): CoachAiReviewDecision {
-  const { executionStatus, load, missing, pains } = readReviewedDay(review)
+  const { executionStatus, load, missing, pains, readinessStatus } = readReviewedDay(review)
   if (pains.length > 0) {
     return {
       label: DECISION_LABELS.risk,
@@ -82,9 +82,11 @@ export function buildCoachAiReviewDecision(
       ...decision,
       detail: 'День зачтён · следующий день решать по восстановлению',
       text:
-        confidenceLevel === 'high'
-          ? 'Факт совпал с планом; следующий день можно вести по плановой логике.'
-          : 'Факт совпал с планом, но без данных восстановления следующий день нельзя усиливать автоматически.',
+        confidenceLevel !== 'high'
+          ? 'Факт совпал с планом, но без данных восстановления следующий день нельзя усиливать автоматически.'
+          : readinessStatus === 'red'
+            ? 'Факт совпал с планом, но готовность в красной зоне: следующую нагрузку решайте, когда увидите спортсмена.'
+            : 'Факт совпал с планом; следующий день можно вести по плановой логике.',
     }
   }
   return {

@@ -18,6 +18,7 @@ export interface ReviewedDay {
   /** What it knew of the pain that the athlete has reported. */
   pains: string[]
   executionStatus: unknown
+  readinessStatus: unknown
   load: Record<'actual' | 'delta' | 'planned', number | null>
   planBlocks: ReviewedPlanBlock[]
 }
@@ -48,9 +49,10 @@ const readPayload = remember((payload: Record<string, unknown>): ReviewedDay => 
   const context = isRecord(payload['analysisContext']) ? payload['analysisContext'] : null
   return {
     context: context && readContext(context),
-    pains: findReportedPains(readTexts(context?.['recoverySignals'])),
+    pains: findReportedPains(readTexts(context?.['rules'])),
     missing: readTexts(readRecord(payload['dataQuality'])['missing']),
     executionStatus: readRecord(payload['execution'])['status'],
+    readinessStatus: readRecord(payload['readiness'])['status'],
     load: {
       actual: readNumber(load['actual']),
       delta: readNumber(load['delta']),
