@@ -123,6 +123,27 @@ it('says in plain words why there is a draft of the phone instead of a review', 
   expect(readReviews(app).every(({ source }) => source === 'server-rules')).toBe(true)
 })
 
+it.each([
+  ['execution', 'Пока неизвестно, как прошёл этот день. Повторите, когда он загрузится.', 0],
+  ['readiness', '', 1],
+])(
+  'after a failed read of an athlete’s %s a review is made only of what is known',
+  async (part, error, count) => {
+    const app = await openReviewedDay()
+    for (let read = 0; read < 30; read += 1) app.server.refuse(`GET /coach/athletes/*/${part}`, 503)
+    await app.fill('[data-execution-date-filter]', '2026-03-08')
+    await app.wait(5000)
+    await app.press(REVIEW)
+    expect(app.text('[data-status-error]')).toBe(error)
+    expect(app.server.seen(ASK_REVIEW)).toHaveLength(count)
+
+    await app.goOffline()
+    await app.press(REVIEW)
+    expect(app.text('[data-status-error]')).toBe(error)
+    expect(app.text(REVIEW_CARD).includes('Локальный разбор')).toBe(count > 0)
+  },
+)
+
 it('says of no answer that it is sent while a review is made', async () => {
   const app = await openReviewedDay()
   const review = app.server.hold(ASK_REVIEW)

@@ -4,7 +4,7 @@ import { getCoachDayAiReviewKey } from '../../lib/coach-review/reviews'
 import { writeRestriction } from '../../lib/diary/read-pain'
 import { toFriendlyError } from '../../lib/friendly-error'
 import { getCoachDayCleanSummary } from '../../lib/training/day/coach-day-data'
-import { DAY_PARTS, isDayRead } from '../../lib/training/day-coverage'
+import { DAY_PARTS, isDayRead, isOutcomeKnown } from '../../lib/training/day-coverage'
 import { upsertCoachAiReviewHistory } from '../../storage/snapshot'
 import { isReview } from '../../storage/sound-snapshot'
 import type { CoachAiReview } from '../../types/coach-review'
@@ -61,8 +61,12 @@ export class CoachReviewActions {
     if (canRead(app.state) && !isDayRead(app.state, athleteId, entryDate, ...DAY_PARTS)) {
       return app.update({ error: 'День ещё загружается. Повторите через несколько секунд.' })
     }
+    const day = getCoachDayCleanSummary(app.state, athleteId, entryDate, 'ru')
+    if (!isOutcomeKnown(app.state, day) || !isDayRead(app.state, athleteId, entryDate, 'execution')) {
+      return app.update({ error: 'Пока неизвестно, как прошёл этот день. Повторите, когда он загрузится.' })
+    }
 
-    const draft = buildOfflineCoachDayAiReview(getCoachDayCleanSummary(app.state, athleteId, entryDate, 'ru'))
+    const draft = buildOfflineCoachDayAiReview(day)
     if (!app.state.isOnline) {
       app.update({
         ...this.show(draft),
