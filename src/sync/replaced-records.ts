@@ -1,6 +1,6 @@
 import { compareText } from '../lib/compare-text'
 import { isSameSessionNote } from '../lib/diary/athlete-session-diary'
-import { parseCoachDiaryResponse } from '../lib/diary/coach-diary-response'
+import { parseCoachDiaryResponse, serializeCoachDiaryResponse } from '../lib/diary/coach-diary-response'
 import { hasReadPain, isSentAnyway } from '../lib/diary/read-pain'
 import { isRecord } from '../lib/guards'
 import { getReadinessEntryForDate } from '../lib/readiness/readiness-day'
@@ -45,7 +45,7 @@ export function findNewerRecord(
   if (!action.known) return null
   const { athleteId, version } = action.known
   // An answer whose receipt was lost has gone out already, whatever the report says by now.
-  if (records.coachDiaryEntries.some(({ notes }) => notes === action.body['notes'])) return null
+  if (records.coachDiaryEntries.some(({ notes }) => isSameAnswer(notes, action.body['notes']))) return null
   const record = findRecord(records, action, athleteId)
   const present = readVersion(record)
   if (present === null || present === version) return null
@@ -141,7 +141,14 @@ function readVersion({ result, entry, coachEntry }: ServerRecord): string | null
 function isSaid({ result, entry, coachEntry }: ServerRecord, { body }: Write): boolean {
   if (entry) return isSameCheckIn(body, entry)
   if (result) return isSameReport(body, result)
-  return coachEntry?.notes === body['notes']
+  return isSameAnswer(coachEntry?.notes, body['notes'])
+}
+
+/** The server may have written it anew, without what its coach had read. */
+function isSameAnswer(stored: string | undefined, sent: unknown): boolean {
+  const answer = parseCoachDiaryResponse(stored)
+  const { readRestriction } = parseCoachDiaryResponse(sent) ?? {}
+  return answer !== null && serializeCoachDiaryResponse({ readRestriction, ...answer }) === sent
 }
 
 /** The server adds to a report what the coach has been told of it, and nothing else. */

@@ -277,6 +277,20 @@ it('asks anew when a waiting answer has not read the pain, and sends a stop all 
   expect(app.text('main')).toMatch(/Нужен ответ.*Усилилось.*Что делать дальше.*Без ковра/)
 })
 
+it('asks nothing about an answer that has arrived, although the server has left out what its coach had read', async () => {
+  const { app } = await openReportInInbox()
+  await app.goOffline()
+  await app.fill(`${ANSWER} [name=notes]`, 'Завтра на ковёр')
+  await app.press(`${ANSWER} [value=no_change]`)
+  await app.press(`${ANSWER} .primary-action`)
+  const { body } = app.stored<PendingSyncAction[]>(QUEUE)?.[0] ?? {}
+  const notes = String(body?.['notes']).replace(',"readRestriction":null', '')
+  await app.elsewhere('coach', 'POST /coach/diary', { ...body, notes })
+  await app.goOnline()
+  expect(app.stored(QUEUE)).toEqual([])
+  expect(app.text('main')).toContain('Ждём спортсмена')
+})
+
 it('offers no answer to a new pain that has arrived already, as its page went', async () => {
   const { app, report } = await openReportInInbox()
   await app.fill(`${ANSWER} [name=notes]`, 'Завтра на ковёр')
