@@ -136,6 +136,10 @@ export class MobileApiClient extends NutritionOperations {
     )
   }
 
+  submitExecution(payload: object, idempotencyKey: string) {
+    return this.send<{ result: ExecutionResult }>('POST', '/execution', payload, { idempotencyKey })
+  }
+
   submitCompetitionResult(payload: CompetitionResultPayload, idempotencyKey: string) {
     return this.send('POST', '/competition-results', payload, { idempotencyKey })
   }

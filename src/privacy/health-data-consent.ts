@@ -187,6 +187,8 @@ export function isHealthDataSyncAction(kind: SyncActionKind): boolean {
   return kind === 'device-health' || kind === 'device-workouts'
 }
 
+export type HealthWriteJudgement = 'allowed' | 'waiting' | 'forbidden'
+
 /**
  * Asked before a write that has waited leaves the phone. What the phone's health store has given waits on until its user
  * has said whose the phone is; on a team-mate's, only what their own watch has recorded is theirs.
@@ -194,7 +196,7 @@ export function isHealthDataSyncAction(kind: SyncActionKind): boolean {
 export function judgeHealthWrite(
   consent: HealthDataConsent,
   action: Pick<PendingSyncAction, 'body' | 'kind'>,
-): 'allowed' | 'waiting' | 'forbidden' {
+): HealthWriteJudgement {
   if (!isHealthDataSyncAction(action.kind)) return 'allowed'
   if (!isHealthDataConsentGranted(consent)) return 'forbidden'
   if (!isPhoneForeign(consent) || isHeldByWatch(action)) return 'allowed'

@@ -1,8 +1,7 @@
 import type { MobileApiClient } from '../api/client'
 import { groupBy } from '../lib/lists'
-import { isHealthDataSyncAction } from '../privacy/health-data-consent'
+import { type HealthWriteJudgement, isHealthDataSyncAction } from '../privacy/health-data-consent'
 import { loadQueue } from '../storage/local-store'
-import type { HealthDataConsent } from '../types/session'
 import type { PendingSyncAction, SyncFlushResult } from '../types/sync'
 import { findObstacle, sendLateAction } from './late-writes'
 import { PassOutcomes } from './pass-outcomes'
@@ -13,8 +12,8 @@ import { ServerDays } from './server-days'
 import { joinQueuedParts } from './waiting-parts'
 
 export interface SyncFlushOptions {
-  /** Asked before each write: the owner may change it at any moment. */
-  readHealthDataConsent: () => HealthDataConsent
+  /** Yes, no, or the question before each write: the owner may change it at any moment. Without it health data waits. */
+  healthDataConsentGranted?: boolean | ((write: PendingSyncAction) => HealthWriteJudgement)
   healthDataOnly?: boolean
   /** Whether the sign-in that started the pass still holds. */
   isCurrent?: () => boolean
@@ -55,7 +54,7 @@ async function flushSyncQueueOnce(
   ownerUserRole: string,
   options: SyncFlushOptions,
 ): Promise<SyncFlushResult> {
-  const { enter, healthDataOnly, isCurrent, now = Date.now(), readHealthDataConsent } = options
+  const { enter, healthDataConsentGranted, healthDataOnly, isCurrent, now = Date.now() } = options
   const { storeAfter = STORE_AFTER } = options
   const directCount = countDirectWrites()
   const outcomes = new PassOutcomes(enter)
@@ -70,7 +69,7 @@ async function flushSyncQueueOnce(
     const action = normalizePendingAction(stored)
     if (action.ownerUserId !== ownerUserId || action.ownerUserRole !== ownerUserRole) continue
     if (healthDataOnly && !isHealthDataSyncAction(action.kind)) continue
-    const unsent = settleUnsent(action, readHealthDataConsent(), now)
+    const unsent = settleUnsent(action, judge(action, healthDataConsentGranted), now)
     if (unsent) {
       outcomes.add(unsent)
       continue
@@ -92,6 +91,15 @@ async function flushSyncQueueOnce(
     if (answeredCount % storeAfter === 0 && outcomes.store()) days = new ServerDays(client)
   }
   return outcomes.finish()
+}
+
+function judge(
+  action: PendingSyncAction,
+  granted: SyncFlushOptions['healthDataConsentGranted'],
+): HealthWriteJudgement {
+  if (granted === true || !isHealthDataSyncAction(action.kind)) return 'allowed'
+  if (typeof granted === 'function') return granted(action)
+  return granted === false ? 'forbidden' : 'waiting'
 }
 
 /** One write that the server always fails at must not hold up all others. */

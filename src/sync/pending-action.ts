@@ -23,6 +23,8 @@ const ENDPOINTS: Record<SyncActionKind, (body: PendingSyncAction['body']) => str
   'coach-response-acknowledgement': body => path`/diary/${String(body['coachDiaryEntryId'])}/acknowledgement`,
 }
 
+export const getActionLabel = (kind: SyncActionKind): string => LABELS[kind]
+
 /** A write that may wait for the server. Nothing is stored yet. */
 export function createPendingAction(
   kind: SyncActionKind,
@@ -34,7 +36,7 @@ export function createPendingAction(
   return {
     id,
     kind,
-    label: LABELS[kind],
+    label: getActionLabel(kind),
     endpoint: ENDPOINTS[kind]({ ...body }),
     method: 'POST',
     body: { ...body },

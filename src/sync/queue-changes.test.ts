@@ -3,7 +3,6 @@ import { WebStorage } from '../../tests/app/web-storage'
 import { diaryEntryOf } from '../../tests/records'
 import { MobileApiError, type RequestOptions, TIME_OUT_MESSAGE } from '../api/request'
 import { serializeCoachDiaryResponse } from '../lib/diary/coach-diary-response'
-import { createDefaultHealthDataConsent, grantHealthDataConsent } from '../privacy/health-data-consent'
 import { loadQueue, saveQueue } from '../storage/local-store'
 import type { PendingSyncAction, SyncActionKind } from '../types/sync'
 import { writeDirectly } from './direct-write'
@@ -61,7 +60,7 @@ const fail =
 
 function flush(client: ReturnType<typeof clientWith>, options: Partial<SyncFlushOptions> = {}) {
   return flushSyncQueue(client, 'u1', 'athlete', {
-    readHealthDataConsent: () => grantHealthDataConsent(),
+    healthDataConsentGranted: true,
     now: NOW,
     ...options,
   })
@@ -125,10 +124,10 @@ describe('a pass', () => {
     const own = readiness(1)
     enqueueActions([other, coachNote, own, blocked])
     const client = clientWith(accept)
-    const healthPass = await flush(client, {
-      healthDataOnly: true,
-      readHealthDataConsent: createDefaultHealthDataConsent,
-    })
+    // Whoever forgets to tell of the consent deletes nothing.
+    const untold = await flushSyncQueue(client, 'u1', 'athlete', { healthDataOnly: true })
+    expect(untold).toMatchObject({ healthDeferredCount: 1, queue: [other, coachNote, own, blocked] })
+    const healthPass = await flush(client, { healthDataOnly: true, healthDataConsentGranted: false })
     expect(healthPass).toMatchObject({ consentBlockedCount: 1, queue: [other, coachNote, own] })
     expect(await flush(client)).toMatchObject({ syncedKinds: ['readiness'], queue: [other, coachNote] })
     expect(client.seen).toEqual([own.idempotencyKey])
@@ -216,7 +215,7 @@ describe('a pass', () => {
     saveQueue([first, failed, second, result, next, { ...other, attempts: 2 }, stop])
     const client = clientWith(fail(400))
     for (const role of ['coach', 'athlete']) {
-      await flushSyncQueue(client, 'u1', role, { readHealthDataConsent: () => grantHealthDataConsent() })
+      await flushSyncQueue(client, 'u1', role, { healthDataConsentGranted: true })
     }
     expect(client.seen.filter(Boolean)).toEqual(
       [result, stop, first, second, other, next, failed].map(({ id }) => id),
@@ -275,7 +274,7 @@ describe('a pass', () => {
       return { entry }
     }
     const client = { request: request as ReturnType<typeof clientWith>['request'] }
-    const options = { readHealthDataConsent: () => grantHealthDataConsent(), storeAfter: 1 }
+    const options = { healthDataConsentGranted: true, storeAfter: 1 }
     const result = await flushSyncQueue(client, 'u1', 'coach', options)
     expect(result).toMatchObject({ syncedCount, invalidatedCount })
   })
@@ -344,7 +343,7 @@ describe('the newest value of a record', () => {
     const bodies: unknown[] = []
     const client = clientWith(body => bodies.push(JSON.parse(String(body))))
     const result = await flushSyncQueue(client, 'u1', 'coach', {
-      readHealthDataConsent: () => grantHealthDataConsent(),
+      healthDataConsentGranted: true,
     })
     expect(bodies).toEqual([{ competitionPlanId: 'cup', finalPlace: 2, weightAtWeighIn: 74 }])
     expect(result.queue).toEqual([refused])

@@ -8,10 +8,9 @@ import {
   isPermanentPermissionError,
 } from '../lib/permissions'
 import { translateApiErrorMessage } from '../lib/server-messages'
-import { isHealthDataSyncAction, judgeHealthWrite } from '../privacy/health-data-consent'
+import { type HealthWriteJudgement, isHealthDataSyncAction } from '../privacy/health-data-consent'
 import { isDiaryEntry, isReadinessEntry } from '../storage/sound-snapshot'
 import { unpackQueuedPoints } from '../storage/waiting-points'
-import type { HealthDataConsent } from '../types/session'
 import type { PendingSyncAction, ServerRecord } from '../types/sync'
 import type { ExecutionResult } from '../types/training'
 import { isPendingSyncActionDue } from './pending-action'
@@ -40,12 +39,11 @@ export function normalizePendingAction(action: PendingSyncAction): PendingSyncAc
 /** How the action ends without a request; null for one that is to be sent. */
 export function settleUnsent(
   action: PendingSyncAction,
-  consent: HealthDataConsent,
+  judgement: HealthWriteJudgement,
   now: number,
 ): ProcessedAction | null {
   const { kind, ownerUserRole, status } = action
   if (status === 'invalid') return { action, end: 'left-invalid', next: action }
-  const judgement = judgeHealthWrite(consent, action)
   if (judgement === 'forbidden') return { action, end: 'consent-blocked', next: null }
   if (judgement === 'waiting' || !isPendingSyncActionDue(action, now)) {
     return { action, end: 'deferred', next: action }
@@ -67,7 +65,7 @@ export async function sendAction(
   }
 }
 
-export function requestAction(
+function requestAction(
   client: Pick<MobileApiClient, 'request'>,
   action: PendingSyncAction,
 ): Promise<unknown> {

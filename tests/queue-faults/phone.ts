@@ -1,9 +1,5 @@
 import { vi } from 'vitest'
-import {
-  createDefaultHealthDataConsent,
-  grantHealthDataConsent,
-  isHealthDataSyncAction,
-} from '../../src/privacy/health-data-consent'
+import { isHealthDataSyncAction } from '../../src/privacy/health-data-consent'
 import type { MobileUser } from '../../src/types/session'
 import type { PendingSyncAction, SyncActionKind } from '../../src/types/sync'
 import { dropTimers } from '../fault-schedules'
@@ -235,10 +231,8 @@ export class FaultedPhone {
     this.#running.add('flush')
     try {
       const result = await flushSyncQueue(new MobileApiClient(ADDRESS, token), user.id, user.role, {
-        readHealthDataConsent: () =>
-          this.#withoutConsent.has(this.#accountName)
-            ? createDefaultHealthDataConsent()
-            : grantHealthDataConsent(),
+        healthDataConsentGranted: () =>
+          this.#withoutConsent.has(this.#accountName) ? 'forbidden' : 'allowed',
         healthDataOnly,
         isCurrent: () => this.#signIn === signIn,
         storeAfter,

@@ -126,7 +126,7 @@ export class FlushActions {
     const { isHealthDataOnly, isSilent, owner, user } = flush
     try {
       return await flushSyncQueue(owner.api, user.id, user.role, {
-        readHealthDataConsent: () => app.state.healthDataConsent,
+        healthDataConsentGranted: write => judgeHealthWrite(app.state.healthDataConsent, write),
         healthDataOnly: isHealthDataOnly,
         isCurrent: owner.isCurrent,
         enter: answered => {

@@ -11,7 +11,7 @@ import { renewReport } from '../../../sync/late-writes'
 import { createPendingAction } from '../../../sync/pending-action'
 import { enqueueActions } from '../../../sync/queue-changes'
 import { withKnownRecord } from '../../../sync/replaced-records'
-import { readExecutionResult, requestAction } from '../../../sync/send-action'
+import { endInTime, readExecutionResult } from '../../../sync/send-action'
 import { ServerDays } from '../../../sync/server-days'
 import type { PendingSyncAction } from '../../../types/sync'
 import type { AssignedSession, ExecutionPayload, ExecutionResult } from '../../../types/training'
@@ -146,10 +146,11 @@ export class ExecutionReportActions {
     try {
       for (const action of report.blocks) {
         app.assignedSessionMutationGeneration += 1
-        const answer = await writeDirectly(action, () => requestAction(api, action))
+        const { body, idempotencyKey } = action
+        const answer = await writeDirectly(action, () => endInTime(api.submitExecution(body, idempotencyKey)))
         if (!isCurrent()) return
         app.assignedSessionMutationGeneration += 1
-        const result = readExecutionResult(answer, action.body)
+        const result = readExecutionResult(answer, body)
         unsent.shift()
         report.confirmed.push(result)
         if (this.saveExecutionResultsSnapshot([result])) report.drafts.clearBlock(result.assignedBlockId)
