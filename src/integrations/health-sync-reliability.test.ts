@@ -3,6 +3,7 @@ import { WebStorage } from '../../tests/app/web-storage'
 import type { HealthSyncReliabilityState } from '../types/device-health'
 import {
   applyHealthSyncReliabilityBlockedDecision,
+  beginHealthSyncReliabilityAttempt,
   completeHealthSyncQueueFlush,
   completeHealthSyncReliabilityAttempt,
   decideHealthSyncReliabilityAttempt,
@@ -61,6 +62,17 @@ describe('whether a sync may start', () => {
     })
     const shouldRun = ['manual_requested', 'automatic_due'].includes(reasonCode)
     expect(decision).toEqual({ reasonCode, shouldRun })
+  })
+})
+
+it('notes that an attempt has begun, and changes nothing else', () => {
+  const state = stateWith({ consecutiveFailures: 2, nextAutomaticAttemptAt: null })
+  expect(beginHealthSyncReliabilityAttempt(state, 'app_start', NOW)).toEqual({
+    ...state,
+    status: 'checking',
+    reasonCode: 'automatic_due',
+    lastTrigger: 'app_start',
+    lastAttemptAt: inMinutes(0),
   })
 })
 

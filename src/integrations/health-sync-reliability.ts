@@ -97,7 +97,6 @@ export function isStillAhead(nextAttemptAt: string | null, now: number): boolean
   return waitMs > 0 && waitMs <= Math.max(...HEALTH_SYNC_RETRY_DELAYS_MS)
 }
 
-/** With the next attempt planned already: the page may die in the very first one. */
 export function beginHealthSyncReliabilityAttempt(
   state: HealthSyncReliabilityState,
   trigger: HealthSyncTrigger,
@@ -109,7 +108,6 @@ export function beginHealthSyncReliabilityAttempt(
     reasonCode: isAutomaticTrigger(trigger) ? 'automatic_due' : 'manual_requested',
     lastTrigger: trigger,
     lastAttemptAt: toIsoTime(now),
-    nextAutomaticAttemptAt: state.nextAutomaticAttemptAt ?? toIsoTime(now + getHealthSyncRetryDelayMs(1)),
   }
 }
 

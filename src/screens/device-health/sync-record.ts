@@ -43,8 +43,11 @@ export function decideHealthSync(
     visible: !document.hidden,
     online: isOnline(app.state),
     currentDay: entryDate === todayValue(),
-    // A planned attempt is a promise, also to a new athlete whose first one has failed.
-    sourceEvidenceEstablished: hasSourceBackedHealthEvidence(report) || state.nextAutomaticAttemptAt !== null,
+    // Also for a new athlete whose first attempt has failed, or has ended with the page.
+    sourceEvidenceEstablished:
+      hasSourceBackedHealthEvidence(report) ||
+      state.nextAutomaticAttemptAt !== null ||
+      state.status === 'checking',
     state,
   })
 }

@@ -45,8 +45,11 @@ describe('copies of one run', () => {
     expect(dedupeAppleHealthWorkouts([run(0, 'b.sync'), run(24, 'a.diary'), best])).toHaveLength(1)
   })
 
-  it('are not two runs that one application wrote', () => {
-    expect(dedupeAppleHealthWorkouts([run(0, 'b.sync'), run(0, 'B.Sync')])).toHaveLength(2)
+  it.each([
+    ['that one application wrote', run(0, 'B.Sync')],
+    ['of two days', run(0, 'a.diary', { entryDate: '2025-03-11', endTime: '2025-03-10T11:00:00Z' })],
+  ])('are not two runs %s', (_, other) => {
+    expect(dedupeAppleHealthWorkouts([run(0, 'b.sync'), other])).toHaveLength(2)
   })
 })
 

@@ -13,7 +13,7 @@ export function findFiledDay(known: readonly WorkoutRecord[], workout: WorkoutRe
     other.provider === workout.provider &&
     other.sourceWorkoutId === workout.sourceWorkoutId
   const isSame = (other: WorkoutRecord) =>
-    isSameTraining(other, workout) || areMirroredWorkouts(other, workout)
+    isSameTraining(other, workout) || areMirroredWorkouts({ ...other, entryDate: workout.entryDate }, workout)
   const held = known.find(isSameRecord) ?? known.find(isSame)
   return held?.entryDate ?? workout.entryDate
 }

@@ -20,7 +20,8 @@ export function areMirroredAppleHealthWorkouts(left: WorkoutRecord, right: Worko
 }
 
 function areSameKindAndCourse(left: WorkoutRecord, right: WorkoutRecord): boolean {
-  if (left.athleteId !== right.athleteId || left.workoutType !== right.workoutType) return false
+  if (left.athleteId !== right.athleteId || left.entryDate !== right.entryDate) return false
+  if (left.workoutType !== right.workoutType) return false
 
   const startsApart = Math.abs(Date.parse(left.startTime) - Date.parse(right.startTime))
   const endsApart = Math.abs(Date.parse(left.endTime) - Date.parse(right.endTime))
