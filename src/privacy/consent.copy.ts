@@ -30,7 +30,7 @@ const russian = {
   statusRevoked: 'Согласие на health-данные отозвано',
   phoneQuestion: 'Это ваш телефон?',
   phoneReason:
-    'На нём уже давал согласие другой спортсмен. Сон, пульс и тренировки в чужом телефоне — не ваши, поэтому до ответа мы их не читаем.',
+    'До вас приложением на нём пользовался другой спортсмен. Сон, пульс и тренировки в чужом телефоне — не ваши, поэтому до ответа мы их не читаем.',
   phoneYes: 'Да, телефон мой',
   phoneNo: 'Нет, телефон чужой',
   phoneOwn: 'Вы ответили, что это ваш телефон.',
@@ -69,7 +69,7 @@ const bulgarian: HealthDataConsentCopy = {
   statusRevoked: 'Съгласието за здравни данни е оттеглено',
   phoneQuestion: 'Това вашият телефон ли е?',
   phoneReason:
-    'На него вече е давал съгласие друг спортист. Сънят, пулсът и тренировките в чужд телефон не са ваши, затова не ги четем, преди да отговорите.',
+    'Преди вас приложението на него е използвал друг спортист. Сънят, пулсът и тренировките в чужд телефон не са ваши, затова не ги четем, преди да отговорите.',
   phoneYes: 'Да, телефонът е мой',
   phoneNo: 'Не, телефонът е чужд',
   phoneOwn: 'Отговорихте, че телефонът е ваш.',
@@ -106,7 +106,7 @@ const english: HealthDataConsentCopy = {
   statusRevoked: 'Consent for health data withdrawn',
   phoneQuestion: 'Is this your phone?',
   phoneReason:
-    'Another athlete has agreed on it before. Sleep, heart rate and workouts in somebody else’s phone are not yours, so we do not read them before you answer.',
+    'Another athlete has used the application on it before you. Sleep, heart rate and workouts in somebody else’s phone are not yours, so we do not read them before you answer.',
   phoneYes: 'Yes, it is mine',
   phoneNo: 'No, it is not mine',
   phoneOwn: 'You have said that this phone is yours.',

@@ -61,6 +61,35 @@ it.each([
   expect(isKeptBack(consent, '2026-03-15')).toBe(isKept)
 })
 
+it('is withdrawn and stored with the fields that it always had', () => {
+  const { grantedAt, version, purposes } = granted
+  const agreed = {
+    version,
+    purposes,
+    grantedAt,
+    declinedAt: null,
+    revokedAt: null,
+    rawExternalAiAllowed: false,
+  }
+  const revoked = revokeHealthDataConsent({ ...agreed, status: 'granted' }, '2026-03-12T08:00:00.000Z')
+  const storage = new WebStorage()
+  saveHealthDataConsent('u1', revoked, storage)
+  expect(JSON.parse(storage.getItem(storage.key(0) ?? '') ?? '')).toStrictEqual({
+    ...agreed,
+    status: 'revoked',
+    revokedAt: '2026-03-12T08:00:00.000Z',
+  })
+})
+
+it('keeps the days back since the first of two withdrawals, also under new terms', () => {
+  const first = revokeHealthDataConsent(granted, '2026-03-12T08:00:00.000Z')
+  const second = revokeHealthDataConsent(first, '2026-03-14T08:00:00.000Z')
+  const former = normalizeHealthDataConsent({ ...second, version: '2025-01-01.v1' })
+  const consent = grantHealthDataConsent('2026-03-20T08:00:00.000Z', former)
+  const days = ['2026-03-11', '2026-03-12', '2026-03-13', '2026-03-14', '2026-03-19', '2026-03-20']
+  expect(days.filter(day => isKeptBack(consent, day))).toEqual(days.slice(1, -1))
+})
+
 it('takes only the health data of one user out of the queue', () => {
   const queue = [
     { id: 'mine', kind: 'device-health', ownerUserId: 'u1', status: 'invalid' },

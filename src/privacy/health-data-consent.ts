@@ -35,82 +35,81 @@ export function createDefaultHealthDataConsent(): HealthDataConsent {
     revokedAt: null,
     rawExternalAiAllowed: false,
     purposes: [...HEALTH_DATA_CONSENT_PURPOSES],
-    phone: null,
-    refusals: [],
   }
 }
 
-/**
- * Each decision takes over from the `former` one whose the phone is, and when a consent was withdrawn. Whoever goes on
- * without one at the first start keeps nothing back: they may ask for the history of their watch later.
- */
+/** Whoever goes on without one at the first start keeps nothing back: they may ask for the history of their watch later. */
 export function grantHealthDataConsent(
   moment = new Date().toISOString(),
   former = createDefaultHealthDataConsent(),
 ): HealthDataConsent {
-  const refusals = former.refusals
-    .map(({ from, until }) => ({ from, until: until ?? moment }))
-    .filter(({ from, until }) => Date.parse(until) - Date.parse(from) > MISTAKE_MS)
-  return { ...former, status: 'granted', grantedAt: moment, declinedAt: null, revokedAt: null, refusals }
+  return decide({ status: 'granted', grantedAt: moment }, former, moment)
 }
 
 export function declineHealthDataConsent(
   moment = new Date().toISOString(),
   former = createDefaultHealthDataConsent(),
 ): HealthDataConsent {
+  const declined = decide({ status: 'declined', declinedAt: moment }, former, moment)
+  if (!former.phone) return declined
   // Whose the phone is was settled with a consent: to new terms a "no" ends it.
-  const refusals = former.phone ? refuseFrom(former, moment) : former.refusals
-  return { ...former, status: 'declined', grantedAt: null, declinedAt: moment, revokedAt: null, refusals }
+  return { ...declined, refusals: [...(declined.refusals ?? []), { from: moment, until: null }] }
 }
 
 export function revokeHealthDataConsent(
   former: HealthDataConsent,
   moment = new Date().toISOString(),
 ): HealthDataConsent {
-  const refusals = refuseFrom(former, moment)
-  return { ...former, status: 'revoked', declinedAt: null, revokedAt: moment, refusals }
+  return decide({ status: 'revoked', grantedAt: former.grantedAt, revokedAt: moment }, former, moment)
 }
 
-/** Whoever withdraws twice has refused from the first time on. */
-function refuseFrom({ refusals }: HealthDataConsent, moment: string): HealthDataRefusal[] {
-  return refusals.some(({ until }) => until === null)
-    ? refusals
-    : [...refusals, { from: moment, until: null }]
+/** Each decision takes over from the former one whose the phone is, and when a consent was withdrawn. */
+function decide(
+  decision: Partial<HealthDataConsent>,
+  { phone, refusals = [], revokedAt }: HealthDataConsent,
+  moment: string,
+): HealthDataConsent {
+  const ended = [...refusals, ...(revokedAt ? [{ from: revokedAt, until: null }] : [])]
+    .map(({ from, until }) => ({ from, until: until ?? moment }))
+    .filter(({ from, until }) => Date.parse(until) - Date.parse(from) > MISTAKE_MS)
+  return {
+    ...createDefaultHealthDataConsent(),
+    ...decision,
+    phone,
+    refusals: ended.length > 0 ? ended : undefined,
+  }
 }
 
 /** New terms ask anew, and change neither whose the phone is nor what was kept back. */
 export function normalizeHealthDataConsent(value: unknown): HealthDataConsent {
   const initial = createDefaultHealthDataConsent()
   if (!isRecord(value)) return initial
-  const { status, version } = value
-  const phone = isOneOf(PHONES, value['phone']) ? value['phone'] : null
-  const refusals = readRefusals(value['refusals'])
-  if (version !== HEALTH_DATA_CONSENT_VERSION || !isOneOf(DECISIONS, status)) {
-    return { ...initial, phone, refusals }
+  const { phone, status, version } = value
+  const kept = {
+    revokedAt: normalizeIsoString(value['revokedAt']),
+    phone: isOneOf(PHONES, phone) ? phone : undefined,
+    refusals: readRefusals(value['refusals']),
   }
+  if (version !== HEALTH_DATA_CONSENT_VERSION || !isOneOf(DECISIONS, status)) return { ...initial, ...kept }
   const grantedAt = normalizeIsoString(value['grantedAt'])
   const declinedAt = normalizeIsoString(value['declinedAt'])
-  const revokedAt = normalizeIsoString(value['revokedAt'])
-  const consent = { ...initial, status, grantedAt, declinedAt, revokedAt, phone, refusals }
-  // Records of earlier versions tell of the last decision alone.
-  return status === 'revoked' && revokedAt
-    ? { ...consent, refusals: refuseFrom(consent, revokedAt) }
-    : consent
+  return { ...initial, status, grantedAt, declinedAt, ...kept }
 }
 
-function readRefusals(value: unknown): HealthDataRefusal[] {
+function readRefusals(value: unknown): HealthDataRefusal[] | undefined {
   const records = Array.isArray(value) ? value.filter(isRecord) : []
-  return records.flatMap(record => {
+  const refusals = records.flatMap(record => {
     const from = normalizeIsoString(record['from'])
     return from ? [{ from, until: normalizeIsoString(record['until']) }] : []
   })
+  return refusals.length > 0 ? refusals : undefined
 }
 
 /**
  * A day between the end of a consent and the next one, which the athlete has kept back. It is read when they ask for it, and
  * never by itself.
  */
-export function isKeptBack({ refusals }: HealthDataConsent, date: string): boolean {
+export function isKeptBack({ refusals = [] }: HealthDataConsent, date: string): boolean {
   const toDay = (moment: string) => todayValue(new Date(moment))
   return refusals.some(({ from, until }) => until && toDay(from) <= date && date < toDay(until))
 }
@@ -127,21 +126,29 @@ export function loadHealthDataConsent(
 const readConsent = (key: string, storage?: KeyValueStore): HealthDataConsent =>
   normalizeHealthDataConsent(readJson(key, null, storage))
 
-/** Says with an athlete's first consent whose the phone is, also where that was given in an earlier version. */
+/**
+ * The phone belongs to whoever was the first to answer on it, with a "yes" or a "no": whoever agrees after them is asked.
+ * Earlier versions have not noted whose it is.
+ */
 export function settleHealthDataPhone(
   userId: string,
   consent: HealthDataConsent,
   storage?: KeyValueStore,
 ): HealthDataConsent {
-  const { grantedAt, phone } = consent
-  if (phone || !grantedAt || shellPlatform() === 'web') return consent
-  const isEarlier = (other: HealthDataConsent) =>
-    other.phone === 'first' || (other.grantedAt !== null && other.grantedAt < grantedAt)
+  const answeredAt = readAnswerTime(consent)
+  if (consent.phone || !answeredAt || shellPlatform() === 'web') return consent
+  const isEarlier = (other: Record<string, unknown>) =>
+    other['phone'] === 'first' || (readAnswerTime(other) ?? answeredAt) < answeredAt
   const hasOwner = listKeys(`${HEALTH_DATA_CONSENT_STORAGE_PREFIX}.`, storage)
     .filter(key => key !== getStorageKey(userId))
-    .some(key => isEarlier(readConsent(key, storage)))
+    .map(key => readJson(key, null, storage))
+    .some(other => isRecord(other) && isEarlier(other))
   return { ...consent, phone: hasOwner ? 'unanswered' : 'first' }
 }
+
+/** Whatever the terms were. */
+const readAnswerTime = ({ declinedAt, grantedAt }: { declinedAt?: unknown; grantedAt?: unknown }) =>
+  normalizeIsoString(grantedAt ?? declinedAt)
 
 /** Whether the sleep, the pulse and the trainings in the phone's health store may be somebody else's. */
 export function isPhoneForeign({ phone }: HealthDataConsent): boolean {

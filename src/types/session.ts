@@ -35,17 +35,18 @@ export interface HealthDataConsent {
   revokedAt: string | null
   rawExternalAiAllowed: boolean
   purposes: string[]
-  /** Whose the phone's own health store is; null in a browser, and before the first consent. */
-  phone: HealthDataPhone | null
-  /** When a consent was withdrawn; without an end until the next one. */
-  refusals: HealthDataRefusal[]
+  /** Whose the phone's own health store is; missing in a browser, and before the first consent. */
+  phone?: HealthDataPhone | undefined
+  /** Days that were kept back before the last withdrawal, which stands in `revokedAt`. */
+  refusals?: HealthDataRefusal[] | undefined
 }
 
-/** The first athlete who agrees on a phone is taken for its owner, whoever comes after is asked. */
+/** The first athlete who answers on a phone is taken for its owner, whoever agrees after them is asked. */
 export type HealthDataPhone = 'first' | 'unanswered' | 'own' | 'borrowed'
 
 export interface HealthDataRefusal {
   from: string
+  /** Null until the next consent. */
   until: string | null
 }
 

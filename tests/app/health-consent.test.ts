@@ -124,6 +124,22 @@ describe.each(['ios', 'android'] as const)('a team-mate’s phone (%s)', phone =
     expect(await readRecordedDays(app)).toEqual([])
   })
 
+  it('is its owner’s also after their "no", whatever a visitor has said meanwhile', async () => {
+    const app = await startApp({ as: OWNER, phone, healthConsent: 'not asked', now: '2026-03-11T21:00:00' })
+    await app.press('[data-health-onboarding-skip]')
+    await signIn(app, VISITOR)
+    await app.press(GRANT)
+    expect(app.text()).toContain(QUESTION)
+    expect(await readRecordedDays(app)).toEqual([])
+    await app.press('[data-health-phone=own]')
+
+    await signIn(app, OWNER)
+    await app.press('[data-open-privacy]')
+    await app.press(GRANT)
+    expect(app.text()).not.toContain(QUESTION)
+    expect(app.text('.status-message')).toMatch(/Сохранено на сервере|Health Connect синхронизирован/)
+  })
+
   it('is read for whoever has got it for good, also after a mistaken "no"', async () => {
     const app = await lend()
     await app.press(GRANT)

@@ -48,8 +48,6 @@ function openShell(root: HTMLElement, selectedScreen: ScreenId): MobileApp {
       revokedAt: null,
       rawExternalAiAllowed: false,
       purposes: [],
-      phone: null,
-      refusals: [],
     },
     healthSyncReliability: createDefaultHealthSyncReliabilityState(),
     nutritionDrafts: {},

@@ -1,4 +1,4 @@
-/** For whoever has agreed on a phone where another athlete had agreed before; nobody else sees any of it. */
+/** For whoever has agreed on a phone where another athlete had answered before; nobody else sees any of it. */
 import { html, type Markup } from '../../lib/markup'
 import { getHealthDataConsentCopy } from '../../privacy/consent.copy'
 import { isHealthDataConsentGranted, isPhoneAsked } from '../../privacy/health-data-consent'
