@@ -1,5 +1,6 @@
 import type { AthleteSessionDiary, CoachDiaryResponse } from '../../types/diary'
-import type { CoachDiaryEntry } from '../../types/training'
+import type { HasSnapshot } from '../../types/snapshot'
+import type { CoachDiaryEntry, ExecutionResult } from '../../types/training'
 import { compareText } from '../compare-text'
 import { addDays, countDaysBetween, todayValue } from '../dates'
 import { getNewestDiary } from '../training/report/session-notes'
@@ -13,23 +14,40 @@ import {
 import { hasReadReport } from './read-pain'
 
 /** Whoever has not read it by then has been told in the hall. */
-const STOP_DAYS = 7
+const UNREAD_STOP_DAYS = 7
+/** That of yesterday is for the training of today. */
+const STOP_DAYS = 2
 
 /**
  * Where the signed-in athlete was told to stop contact work and has not confirmed it, newest first. Whether he has stands
  * in the report that was answered: nothing is asked of him before this phone has read that.
  */
 export function getStandingStops(state: MessagesState, today = todayValue()): AthleteCoachMessageItem[] {
+  return listStops(state, today, UNREAD_STOP_DAYS).filter(
+    ({ entry, unread }) => unread && findReports(state, entry).length > 0,
+  )
+}
+
+/** Whether a stop speaks against the plan of today: one that was confirmed does so as well. */
+export function isContactStopped(state: MessagesState, today = todayValue()): boolean {
+  return listStops(state, today, STOP_DAYS).length > 0 || getStandingStops(state, today).length > 0
+}
+
+/** The stops of the last days that were not taken back, newest first. */
+function listStops(state: MessagesState, today: string, days: number): AthleteCoachMessageItem[] {
   const items = getAthleteCoachMessageItems(state)
   return items.filter(stop => {
-    const { entry, response, unread } = stop
-    if (!unread || response?.decision !== 'stop_contact_work') return false
-    const reports = entry.assignedBlockIds
-      .map(id => getExecutionResultForBlock(state, entry.assignedPlanId, id))
-      .filter(report => report !== null)
+    const { entry, response } = stop
+    if (response?.decision !== 'stop_contact_work') return false
     const age = countDaysBetween(findDayOfWriting(entry) ?? entry.entryDate, today) ?? 0
-    return reports.length > 0 && age < STOP_DAYS && !isTakenBack(stop, getNewestDiary(reports), items)
+    return age < days && !isTakenBack(stop, getNewestDiary(findReports(state, entry)), items)
   })
+}
+
+function findReports(state: HasSnapshot, entry: CoachDiaryEntry): ExecutionResult[] {
+  return entry.assignedBlockIds
+    .map(id => getExecutionResultForBlock(state, entry.assignedPlanId, id))
+    .filter(report => report !== null)
 }
 
 /**

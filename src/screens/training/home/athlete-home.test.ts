@@ -11,6 +11,7 @@ import {
   stateOf,
 } from '../../../../tests/records'
 import { createMobileConnectionState } from '../../../lib/connection-status'
+import { serializeAthleteSessionDiary } from '../../../lib/diary/athlete-session-diary'
 import { serializeCoachDiaryResponse } from '../../../lib/diary/coach-diary-response'
 import { setMarkup } from '../../../lib/markup'
 import type { ReadinessEntry } from '../../../types/readiness'
@@ -19,7 +20,7 @@ import type { MobileDataSnapshot } from '../../../types/snapshot'
 import { renderAthleteHomeCard, renderAthleteNextStartCard } from './athlete-home.view'
 
 const TODAY = '2026-03-11'
-const session = { user: { id: 'user', athleteId: 'athlete' } } as MobileSession
+const session = { user: { id: 'user', role: 'athlete', athleteId: 'athlete' } } as MobileSession
 const entry = {
   athleteId: 'athlete',
   entryDate: TODAY,
@@ -100,21 +101,29 @@ it('repeats in the morning what a coach decided in the evening', () => {
 })
 
 it.each([
-  ['green', null],
-  ['yellow', 'Снизить нагрузку.'],
-])('advises nothing against a coach who has stopped contact work: %s', (status, advice) => {
-  const notes = serializeCoachDiaryResponse({
-    sourceExecutionResultId: 'report',
-    decision: 'stop_contact_work',
-    message: 'К врачу',
-  })
-  const card = drawCard({
-    coachDiaryEntries: [diaryEntryOf(notes, [])],
-    readinessHistory: [{ ...entry, status } as ReadinessEntry],
-  })
-  expect(card.querySelector('.quote')?.textContent).toContain('Остановить контактную работу')
-  expect(card.querySelector('.readiness-advice')?.textContent?.slice(0, 17) ?? null).toBe(advice)
-})
+  [TODAY, 'green', undefined],
+  ['2026-03-10', 'green', undefined],
+  ['2026-03-09', 'green', 'Плановая нагрузка по текущей анкете. Выраженная усталость.'],
+  [TODAY, 'yellow', 'Снизить нагрузку. Выраженная усталость.'],
+])(
+  'advises nothing against a stop that was confirmed, whatever came after it: %s, %s',
+  (day, status, advice) => {
+    const notes = serializeCoachDiaryResponse({
+      sourceExecutionResultId: 'report',
+      decision: 'stop_contact_work',
+      message: 'К врачу',
+    })
+    const stop = diaryEntryOf(notes, ['mat'], { entryDate: day, updatedAt: `${day}T06:00:00` })
+    const confirmed = serializeAthleteSessionDiary({ acknowledgedCoachResponseIds: [stop.id] })
+    const card = drawCard({
+      coachDiaryEntries: [diaryEntryOf('Сбор в 17:15', [], { id: 'later' }), stop],
+      executionResults: [resultOf('mat', { notes: confirmed })],
+      readinessHistory: [{ ...entry, status } as ReadinessEntry],
+    })
+    expect(card.querySelector('.quote')?.textContent).toBe('Сбор в 17:15')
+    expect(card.querySelector('.readiness-advice')?.textContent).toBe(advice)
+  },
+)
 
 it('names the session that was called off, and says so of a day without any other', () => {
   const evening = sessionOf([blockOf('mat')], { name: 'Вечер', status: 'cancelled' })

@@ -1,7 +1,7 @@
 import { readinessLocale } from '../../../lib/copy-language'
 import { formatDate, formatDayRelativeLabel, todayValue } from '../../../lib/dates'
 import { getCoachDiaryDisplayText } from '../../../lib/diary/coach-diary-response'
-import { getNewestCoachWord, getStandingStops } from '../../../lib/diary/coach-words'
+import { getNewestCoachWord, getStandingStops, isContactStopped } from '../../../lib/diary/coach-words'
 import { COACH_DIARY_RESPONSE_DECISION_LABELS } from '../../../lib/diary/diary-labels'
 import { html, type Markup } from '../../../lib/markup'
 import { readinessCopy } from '../../../lib/readiness/readiness.copy'
@@ -97,7 +97,7 @@ export function renderAthleteHomeCard(
         getRecentReadinessEntriesForAthlete(state, athleteId),
         isReadinessWaiting,
         isKnown,
-        isContactStopped(state, athleteId, date),
+        isContactStopped(state, date),
       )
     }
     ${renderCoachWord(state, athleteId, date)}
@@ -187,11 +187,6 @@ function renderCancelledSessions(plans: readonly AssignedPlan[]): Markup | null 
   const names = plans.flatMap(({ day }) => day.cancelledSessions ?? []).map(({ name }) => name)
   if (names.length === 0) return null
   return html`<strong>${sessionCancellationCopy[readinessLocale()].cancelled}: ${names.join(', ')}</strong>`
-}
-
-function isContactStopped(state: HomeState, athleteId: string, date: string): boolean {
-  const word = getNewestCoachWord(state, athleteId, date)
-  return word?.response?.decision === 'stop_contact_work' || getStandingStops(state, date).length > 0
 }
 
 /** What the coach has said last, unless it stands before everything else already. */
