@@ -29,7 +29,7 @@ it('tells a coach in the morning how many pains of the last days wait, also thos
   await app.press('[data-screen=inbox]')
   await app.wait(15_000)
   expect(app.text(YESTERDAY)).toBe('Вчера')
-  expect(app.text('.picker')).toMatch(/^Быстрый выбор о боли: 2 /)
+  expect(app.text('.picker')).toMatch(/^Быстрый выбор о боли: 2 .*11 мар\. 2026 г\. · нужен ответ о боли/)
   await app.fill('[data-coach-day-plan-date]', DAY)
   expect(app.text('.picker')).toMatch(/^Быстрый выбор \d/)
   expect(app.text('main')).toMatch(/Шея или голова.*Нужен ответ/)

@@ -24,22 +24,24 @@ export function renderCoachDayControl(
     signal => !athleteId || signal.athleteId === athleteId,
   )
   const owedDays = owed.map(({ trainingDate }) => trainingDate)
-  const days = getCoachSelectableDayOptions(state, athleteId, owedDays)
+  const painDays = owed
+    .filter(({ diary }) => diary.restriction !== null)
+    .map(({ trainingDate }) => trainingDate)
+  const days = getCoachSelectableDayOptions(state, athleteId, owedDays, painDays)
   const isListed = days.some(({ date }) => date === selectedDayDate)
   const options = isListed ? days : [{ date: selectedDayDate, label: 'выбранный день' }, ...days]
   const today = todayValue()
   const isToday = selectedDayDate === today
   const dayBefore = addDays(selectedDayDate, -1)
-  const painDays = owed
-    .filter(({ diary }) => diary.restriction !== null)
-    .map(({ trainingDate }) => trainingDate)
-    .filter(day => day !== selectedDayDate && day <= today && day >= addDays(today, -PAIN_DAYS))
+  const recentPainDays = painDays.filter(
+    day => day !== selectedDayDate && day <= today && day >= addDays(today, -PAIN_DAYS),
+  )
   // Each pain is told of once, beside the shortest way to its day.
   const ways = new Map([
     [dayBefore, '-1'],
     [today, 'today'],
   ])
-  const countPains = (way?: string) => painDays.filter(day => ways.get(day) === way).length
+  const countPains = (way?: string) => recentPainDays.filter(day => ways.get(day) === way).length
   const notice = `Это не сегодня · ${formatDayRelativeLabel(selectedDayDate)} · ${formatDate(selectedDayDate)}`
   return html`${athleteId === null && !isToday && html`<p class="note" data-other-day>${notice}</p>`}
   <section class="day-control" aria-label="Выбор дня спортсмена">

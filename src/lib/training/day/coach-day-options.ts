@@ -13,15 +13,19 @@ type AthleteId = string | null | undefined
 
 /**
  * The days on which a coach finds something, each named by the first things found there. Reports that wait for an
- * answer come before all else.
+ * answer come before all else, and say so when one of them is about a pain.
  */
 export function getCoachSelectableDayOptions(
   state: HasSnapshot,
   athleteId: AthleteId,
   owedDays: readonly string[] = [],
+  painDays: readonly string[] = [],
 ): CoachDayOption[] {
   const labelsByDate = new Map<string, Set<string>>()
-  const owed = owedDays.map(day => ({ day, label: 'нужен ответ' }))
+  const owed = owedDays.map(day => ({
+    day,
+    label: painDays.includes(day) ? 'нужен ответ о боли' : 'нужен ответ',
+  }))
   for (const { day, label } of [...owed, ...listDayLabels(state, athleteId)]) {
     const date = normalizeDateValue(day)
     if (date) labelsByDate.set(date, (labelsByDate.get(date) ?? new Set()).add(label))

@@ -337,9 +337,10 @@ test('offers the days on which something stands, by their first two labels', () 
     'Дневник',
     'Сегодня · Дневник',
   ])
-  expect(getCoachSelectableDayOptions(state, null, ['2026-03-11', '2026-03-11', '2026-03-10'])).toEqual([
+  const owedDays = ['2026-03-11', '2026-03-11', '2026-03-10']
+  expect(getCoachSelectableDayOptions(state, null, owedDays, ['2026-03-11'])).toEqual([
     { date: '2026-03-09', label: 'Дневник' },
     { date: '2026-03-10', label: 'нужен ответ' },
-    { date: '2026-03-11', label: 'нужен ответ · Сегодня' },
+    { date: '2026-03-11', label: 'нужен ответ о боли · Сегодня' },
   ])
 })
