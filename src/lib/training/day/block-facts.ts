@@ -105,10 +105,12 @@ export function readBlockFacts(state: HasTrainingFacts, plan: AssignedPlan): rea
 
 /** Whether anything is left of a plan: one that was taken off is there for what was done and reported of it. */
 export function isPlanLeft(state: HasTrainingFacts, plan: AssignedPlan): boolean {
-  return (
-    plan.status !== 'archived' ||
-    readBlockFacts(state, plan).some(({ isActive, result }) => isActive || result !== null)
-  )
+  return plan.status !== 'archived' || readSessionFacts(state, plan).some(isSessionLeft)
+}
+
+/** The same of one of its sessions. */
+export function isSessionLeft({ blocks }: Pick<SessionFact, 'blocks'>): boolean {
+  return blocks.some(({ isActive, result }) => isActive || result !== null)
 }
 
 /** Whether a coach has something to correct: only what was reported, and only where a session goes block by block. */

@@ -1,10 +1,6 @@
 import { todayValue } from '../../../lib/dates'
 import { isSameSessionNote } from '../../../lib/diary/athlete-session-diary'
-import {
-  getQueuedReports,
-  getQueuedReportsOfPlan,
-  getQueueStatus,
-} from '../../../lib/training/report/queued-reports'
+import { getQueuedReports, getQueueStatus } from '../../../lib/training/report/queued-reports'
 import { readReportedDiary } from '../../../lib/training/report/session-notes'
 import { getExecutionResultForBlock } from '../../../lib/training/training-records'
 import { loadFormDraft } from '../../../storage/form-drafts'
@@ -67,14 +63,6 @@ export function getSessionReportState(
     return isSaved ? 'saved' : 'empty'
   }
   return { status: readStatus(), queued, isSaved, isPartlySaved }
-}
-
-/** Whether the athlete has written about a day of the plan what the server does not have. */
-export function isReportBegun(state: State, plan: AssignedPlan): boolean {
-  return (
-    getQueuedReportsOfPlan(state, plan).length > 0 ||
-    plan.day.sessions.some(session => hasSessionDraft(state, plan, session))
-  )
 }
 
 /** Whether something typed about the session was never sent. */

@@ -15,6 +15,7 @@ import { createEmptySnapshot } from '../../../storage/snapshot'
 import type { ReadinessEntry } from '../../../types/readiness'
 import type { MobileUser } from '../../../types/session'
 import type { HistoryCoverage, MobileDataSnapshot } from '../../../types/snapshot'
+import type { PendingSyncAction } from '../../../types/sync'
 import type { AdaptedBlock, AdaptedPlan } from '../../../types/training'
 import { loadStoredState } from '../../app/stored-state'
 import { type AppState, createAppState } from '../../common/state'
@@ -75,6 +76,22 @@ test.each<[string, Partial<MobileDataSnapshot>, string, boolean]>([
   expect(text.includes('Архивный день доступен только для просмотра.')).toBe(isArchive)
   expect(page.querySelector('[data-execution-session]')?.textContent?.includes('Архив ·')).toBe(isArchive)
   expect(page.querySelector('[data-athlete-execution-today]') === null).toBe(executionDateFilter === TODAY)
+})
+
+test('of a plan that was taken off only what was done, reported or begun is left', () => {
+  const names = ['done', 'begun', 'untouched']
+  const sessions = names.map(name => sessionOf([blockOf(name)], { name }))
+  const takenOff = planOf({ sessions }, { athleteId: 'anna', status: 'archived' })
+  const body = { assignedPlanId: takenOff.id, assignedBlockId: 'begun' }
+  const waiting = { id: 'report', kind: 'execution', ownerUserId: ATHLETE.id, status: 'pending', body }
+  const data = { athletes: ROSTER, assignedPlanHistory: [takenOff], executionResults: [resultOf('done')] }
+  const listSessions = (user: MobileUser) => {
+    const { page } = draw(user, data, { queue: [waiting as unknown as PendingSyncAction] })
+    const cards = page.querySelectorAll('[data-execution-session]')
+    return [...cards].map(({ textContent }) => names.find(name => textContent?.includes(name)))
+  }
+  expect(listSessions(ATHLETE)).toEqual(['done', 'begun'])
+  expect(listSessions(COACH)).toEqual(['done'])
 })
 
 test('a coach reads what a report leaves out of a session that is done as a whole', () => {

@@ -1,7 +1,7 @@
 import { formatDate } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
 import { getCoachContextAthlete, isCoachRole } from '../../../lib/selection'
-import { isPlanLeft } from '../../../lib/training/day/block-facts'
+import { isPlanLeft, isSessionLeft, readSessionFact } from '../../../lib/training/day/block-facts'
 import { isDayRead, isTeamRead } from '../../../lib/training/day-coverage'
 import {
   applyMatchingAdaptedPlan,
@@ -22,7 +22,7 @@ import type { AppState } from '../../common/state'
 import { renderEmptyOrUnread } from '../../common/unread.view'
 import { renderDayOptions } from '../day-select.view'
 import type { PlansUiState } from '../plans-ui-state'
-import { isReportBegun } from '../report/session-report-state'
+import { getSessionReportState } from '../report/session-report-state'
 import { renderMobileAdaptationCard } from './adaptation-card.view'
 import { renderAthleteExecutionScreen } from './athlete-execution.view'
 import { renderCoachExecutionReviewSummary } from './execution-review-card.view'
@@ -40,7 +40,8 @@ export function renderResultsScreen(
     ? getAllAssignedPlansForAthlete(state, athleteId)
     : getAthleteExecutionPlans(state, athleteId)
   const plans = assigned
-    .filter(plan => isPlanLeft(state, plan) || (!isCoach && isReportBegun(state, plan)))
+    .map(plan => keepTouchedSessions(state, plan))
+    .filter(plan => plan.day.sessions.length > 0 || isPlanLeft(state, plan))
     .map(plan => applyMatchingAdaptedPlan(plan, adaptedPlan))
   if (!isCoach) return renderAthleteExecutionScreen(state, plans, plansUi)
 
@@ -65,6 +66,17 @@ export function renderResultsScreen(
     ${renderMobileAdaptationCard(getMatchingAdaptedPlan(adaptedPlan, athleteId, selectedDayDate), 'coach')}
     ${renderCoachExecutionReviewSummary(state, athleteId, selectedDayDate)}
     ${renderExecutionForm(state, plans, isDayRead(state, athleteId, selectedDayDate, 'plans'))}`
+}
+
+/** Of a plan that was taken off nobody has to do what was not begun by then. */
+function keepTouchedSessions(state: AppState, plan: AssignedPlan): AssignedPlan {
+  if (plan.status !== 'archived') return plan
+  const sessions = plan.day.sessions.filter(
+    session =>
+      isSessionLeft(readSessionFact(state, plan, session.id)) ||
+      getSessionReportState(state, plan, session).status !== 'empty',
+  )
+  return { ...plan, day: { ...plan.day, sessions } }
 }
 
 /** The plan days of the selected date as a coach reads them. */
