@@ -1,12 +1,19 @@
 import type { MobileApiClient } from '../api/client'
 import { MobileApiError } from '../api/request'
+import { parseAthleteSessionDiary } from '../lib/diary/athlete-session-diary'
 import { parseCoachDiaryResponse } from '../lib/diary/coach-diary-response'
-import { isSentAnyway } from '../lib/diary/read-pain'
+import { isSentAnyway, writeRestriction } from '../lib/diary/read-pain'
 import { loadQueue } from '../storage/local-store'
-import type { KnownRecord, PendingSyncAction } from '../types/sync'
+import type { KnownRecord, PendingSyncAction, ServerRecord } from '../types/sync'
 import type { CoachDiaryPayload, ExecutionResult } from '../types/training'
 import { getReplacedRecord, getWritesAskedTogether } from './related-writes'
-import { findNewerRecord, findRecord, findUnreadReport } from './replaced-records'
+import {
+  type DayRecords,
+  findNewerRecord,
+  findRecord,
+  findUnreadReport,
+  isSameReport,
+} from './replaced-records'
 import { holdForUser, type ProcessedAction, sendAction, settleFailure } from './send-action'
 import { ServerDays } from './server-days'
 
@@ -27,14 +34,39 @@ export async function findObstacle(
   try {
     const records = await days.readRecords(action, known)
     const queue = loadQueue()
-    const isOutdated = (write: PendingSyncAction) =>
-      findNewerRecord(records, write, findOlderWrites(queue, write)) !== null
-    if (!getWritesAskedTogether(queue, action).some(isOutdated)) return null
+    const asked = getWritesAskedTogether(queue, action)
+    const newer = asked.map(write => findNewerRecord(records, write, findOlderWrites(queue, write)))
+    if (!newer.some(Boolean) || bringsNewPain(action, records, asked, newer)) return null
     return holdForUser(action, findRecord(records, action, known.athleteId))
   } catch (error) {
     return isUnasked(error) ? null : settleFailure(action, error, now)
   }
 }
+
+/**
+ * A coach who has corrected some of the report has not heard of a new pain. That waits for no decision about his figures:
+ * it goes with the blocks that he has left alone, and where there are none with the last one.
+ */
+function bringsNewPain(
+  { body: { notes }, id }: PendingSyncAction,
+  { executionResults }: DayRecords,
+  asked: readonly PendingSyncAction[],
+  newer: readonly (ServerRecord | null)[],
+): boolean {
+  const pain = readPain(notes)
+  // A block of this very report may have arrived, and the page have gone before it heard of that.
+  const isHeard = executionResults.some(
+    result => readPain(result.notes) === pain && !asked.some(({ body }) => isSameReport(body, result)),
+  )
+  const isCorrection = newer.every(record => !record || record.result?.latestCorrection)
+  if (!pain || isHeard || !isCorrection) return false
+  const untouched = asked.filter((_, index) => !newer[index])
+  const bearers = untouched.length > 0 ? untouched : asked.slice(-1)
+  return bearers.some(write => write.id === id)
+}
+
+const readPain = (notes: unknown): string =>
+  writeRestriction(parseAthleteSessionDiary(notes)?.restriction ?? null)
 
 /**
  * The question before a coach's answer that goes out at once: the report that it is about, when it tells by now of a

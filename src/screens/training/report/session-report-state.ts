@@ -40,19 +40,21 @@ export function getSessionReportState(
 ): SessionReportState {
   const blockIds = session.blocks.map(({ id }) => id)
   const queued = getQueuedReports(state.queue, state.session.user?.id, plan.id, blockIds)
-  const [diary, ...others] = blockIds.flatMap(id => {
+  const reports = blockIds.flatMap(id => {
     const result = getExecutionResultForBlock(state, plan.id, id)
-    return result && readReportedDiary(result) ? result.notes : []
+    return result && readReportedDiary(result) ? result : []
   })
   const hasDraft = hasSessionDraft(state, plan, session)
   // Readiness may have spared the athlete a block, which the plan of a past day no longer tells.
   const isOver = plan.day.dayDate < todayValue() && !hasDraft
-  // Every block of a saved report carries the same diary; an acknowledgement in one of them changes nothing.
+  // Every block of a saved report carries the same diary, but for those that the athlete has left as a coach corrected
+  // them; an acknowledgement in one of them changes nothing.
+  const [own, ...others] = reports.filter(({ latestCorrection }) => !latestCorrection)
   const isWhole =
-    (isOver || others.length + 1 === blockIds.length) &&
-    others.every(other => isSameSessionNote(other, diary ?? ''))
-  const isSaved = diary !== undefined && isWhole
-  const isPartlySaved = diary !== undefined && !isWhole
+    (isOver || reports.length === blockIds.length) &&
+    others.every(({ notes }) => isSameSessionNote(notes, own?.notes ?? ''))
+  const isSaved = reports.length > 0 && isWhole
+  const isPartlySaved = reports.length > 0 && !isWhole
 
   const readStatus = (): SessionReportStatus => {
     const waiting = getQueueStatus(queued)

@@ -1,0 +1,123 @@
+import { expect, it, vi } from 'vitest'
+import type { PendingSyncAction } from '../../src/types/sync'
+import type { ExecutionResult } from '../../src/types/training'
+import { startApp, type TestApp } from './harness'
+
+const QUEUE = 'kaldrin.mobile.syncQueue'
+const DAY = '2026-03-11'
+const CARD = '[data-execution-session-key]'
+const SAVE = '[data-execution-save-session]'
+const CORRECTION = '[data-coach-execution-correction-form]'
+
+it('brings a new pain to the coach who has corrected the report before, and leaves his figures to a decision', async () => {
+  const app = await startApp()
+  await app.pickUpPhoneOf('athlete')
+  await openCard(app)
+  await app.press('[data-diary-completion=completed]')
+  await app.press(SAVE)
+
+  await app.pickUpPhoneOf('coach', `${DAY}T09:00:00`)
+  await app.press('[data-screen=results]')
+  await app.fill('[data-athlete-select]', 'athlete-artyom')
+  await app.fill('[data-execution-date-filter]', DAY)
+  await app.fill(`${CORRECTION} [name=durationMinutes]`, '25')
+  await app.fill(`${CORRECTION} [name=correctionReason]`, 'Разминались дольше')
+  await app.press(`${CORRECTION} .primary-action`)
+
+  app.server.isConnected = false
+  await app.pickUpPhoneOf('athlete', `${DAY}T10:00:00`)
+  await openCard(app)
+  await app.press('[data-execution-edit-session]')
+  await typePain(app)
+  await app.press(SAVE)
+  await app.goOnline()
+  expect(app.text('[data-status-message]')).toBe(
+    'Синхронизировано: 2. На сервере данные новее, нужно ваше решение: 1',
+  )
+  expect(app.text('.queue-entry')).toMatch(
+    /Шея или голова.*Сейчас на сервере.*Время, мин 25.*Исправил тренер/,
+  )
+  const sentCount = app.server.seen('POST /execution').length
+  await app.wait(130_000)
+  expect(app.server.seen('POST /execution')).toHaveLength(sentCount)
+
+  await app.pickUpPhoneOf('coach', `${DAY}T11:00:00`)
+  await app.press('[data-screen=inbox]')
+  await app.wait(10_000)
+  await app.press('[data-coach-inbox-athlete=athlete-artyom]')
+  expect(app.text('main')).toMatch(/Нужен ответ.*Шея или голова.*Что делать дальше/)
+  await app.press('[data-screen=results]')
+  expect(app.find<HTMLInputElement>(`${CORRECTION} [name=durationMinutes]`).value).toBe('25')
+
+  await app.pickUpPhoneOf('athlete')
+  vi.stubGlobal('confirm', () => true)
+  await app.press('[data-queue-discard]')
+  await openCard(app)
+  expect(app.text(`${CARD} > summary .chip`)).toBe('Отчёт сохранён')
+  expect(app.has('[data-diary-blocker=pain_or_restriction][aria-pressed=true]')).toBe(true)
+})
+
+it.each([
+  ['two of three blocks when a coach has corrected one', { corrected: 1, isNew: true, sent: 2 }],
+  ['one block when he has corrected them all', { corrected: 3, isNew: true, sent: 1 }],
+  ['no block when he knows of the pain', { corrected: 1, isNew: false, sent: 0 }],
+  ['no block when its athlete has reported anew elsewhere', { corrected: 0, isNew: true, sent: 0 }],
+])('sends %s, also when the page goes in between', async (_case, { corrected, isNew, sent }) => {
+  const app = await startApp({ as: 'athlete' })
+  await openCard(app)
+  await app.press('[data-diary-completion=completed]')
+  if (!isNew) await typePain(app)
+  await app.press(SAVE)
+  await app.goOffline()
+  await app.press('[data-execution-edit-session]')
+  if (isNew) await typePain(app)
+  await app.fill('[data-execution-session-notes]', 'К вечеру')
+  await app.press(SAVE)
+  await app.wait(1000)
+  const reports = await readReports(app)
+  for (const report of reports.slice(0, corrected)) await correct(app, report)
+  if (corrected === 0) await app.elsewhere('athlete', 'POST /execution', { ...reports[0], notes: 'Утром' })
+  const before = (await readReports(app)).map(({ updatedAt }) => updatedAt)
+  await app.wait(1000)
+
+  app.server.hold('POST /execution')
+  await app.goOnline()
+  await app.close()
+  await app.open()
+  const after = await readReports(app)
+  expect(after.filter(({ notes }) => notes.includes('К вечеру'))).toHaveLength(sent)
+  expect(after.filter(({ updatedAt }) => before.includes(updatedAt))).toHaveLength(after.length - sent)
+  expect(after.filter(({ corrections }) => corrections?.length)).toHaveLength(corrected)
+  const held = app.stored<PendingSyncAction[]>(QUEUE) ?? []
+  expect(held.map(({ status }) => status)).toEqual(Array(after.length - sent).fill('invalid'))
+})
+
+/** The coach does it on a device of his own. */
+async function correct(app: TestApp, report: ExecutionResult): Promise<void> {
+  await app.elsewhere('coach', `PATCH /coach/athletes/${report.athleteId}/execution/${report.id}`, {
+    ...report,
+    durationMinutes: 25,
+    exercises: report.exerciseResults?.map(row => ({ ...row, setsCompleted: 1 })),
+    correctionReason: 'Уточнено вместе',
+  })
+}
+
+async function openCard(app: TestApp): Promise<void> {
+  Object.defineProperty(navigator, 'language', { value: 'ru-RU', configurable: true })
+  await app.press('[data-screen=results]')
+  await app.press(`${CARD} > summary`)
+}
+
+/** The neck, and training stopped. */
+async function typePain(app: TestApp): Promise<void> {
+  await app.press('[data-diary-blocker=pain_or_restriction]')
+  await app.fill('[data-diary-select=body-area]', 'neck_or_head')
+  await app.fill('[data-diary-select=change]', 'appeared')
+  await app.fill('[data-diary-select=impact]', 'stopped_session')
+}
+
+/** Of the card's session. */
+async function readReports(app: TestApp): Promise<ExecutionResult[]> {
+  const answer = await app.elsewhere('athlete', `GET /execution?scope=all&entryDate=${DAY}`)
+  return (answer as { results: ExecutionResult[] }).results
+}
