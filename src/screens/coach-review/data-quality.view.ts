@@ -7,6 +7,7 @@ import { renderBullets } from '../common/bullets.view'
 export function renderCoachDayDataQualityCard(dayData: CoachDayData): Markup {
   const { actions, available, missing, signals, status, statusLabel } = buildCoachDayDataQuality(dayData)
   const day = `${dayData.athleteId} ${dayData.date}`
+  const figure = `${available.length}/${signals.length}`
   const content = html`<span class="meter" style="--value: ${(100 * available.length) / signals.length}"></span>
     <p><strong>Что есть</strong> ${available.join(', ') || 'пока ничего'}</p>
     ${
@@ -20,8 +21,8 @@ export function renderCoachDayDataQualityCard(dayData: CoachDayData): Markup {
           <p>Можно формировать разбор дня.</p>`
     }`
   if (status === 'complete') {
-    return html`<details class="card day-support" data-keep="data quality ${day}">
-      <summary><h3>Качество данных: ${statusLabel.toLowerCase()}</h3></summary>
+    return html`<details class="card day-support is-complete" data-keep="data quality ${day}">
+      <summary><h3>Качество данных: ${statusLabel.toLowerCase()}</h3> <span class="figure">${figure}</span></summary>
       <div class="stack">${content}</div>
     </details>`
   }
@@ -31,7 +32,7 @@ export function renderCoachDayDataQualityCard(dayData: CoachDayData): Markup {
         <p class="kicker">Качество данных</p>
         <h3>${statusLabel}</h3>
       </div>
-      <strong class="card-figure">${available.length}/${signals.length}</strong>
+      <strong class="card-figure">${figure}</strong>
     </header>
     ${content}
   </section>`
