@@ -20,7 +20,7 @@ test.each([
     await page.locator('[data-health-consent-grant]').click()
     await page.getByText(said).waitFor()
     await page.locator('.bottom-nav').getByRole('button', { name: 'Факт' }).click()
-    await page.getByText('За выбранный день загружено: 2 тренировки.').waitFor()
+    await page.getByText('За выбранный день загружено 2 тренировок.').waitFor()
     await page.getByRole('button', { name: 'Обновить тренировку' }).click()
     await page.getByText(said).waitFor()
     expect(await findBarriers(page)).toEqual([])
@@ -28,6 +28,6 @@ test.each([
     const { page: coach } = await run.visit({ as: 'coach' })
     await coach.locator('.bottom-nav').getByRole('button', { name: 'Факт' }).click()
     await coach.getByLabel('Выбрать спортсмена').selectOption(`athlete-${login}`)
-    await coach.getByText('Пришло: 2 тренировки').waitFor()
+    await coach.getByText('2 тренировок пришло').waitFor()
   },
 )

@@ -6,7 +6,6 @@ import {
   getDeviceWorkoutLinkGroupForBlocks,
 } from '../../lib/device-health/workouts/device-workout-links'
 import { formatDeviceWorkoutTitle } from '../../lib/device-health/workouts/device-workout-texts'
-import { formatWorkoutCount } from '../../lib/device-health/workouts/workout-history'
 import { html, type Markup } from '../../lib/markup'
 import type { DeviceWorkout } from '../../types/device-health'
 import type { CoachDayData } from '../../types/training-day'
@@ -36,7 +35,7 @@ export function renderCoachDeviceWorkoutPanel(
     <header class="card-head">
       <div>
         <p class="kicker">Данные тренировки с устройства</p>
-        <h3>${deviceWorkouts.length > 0 ? `Пришло: ${formatWorkoutCount(deviceWorkouts.length)}` : 'Нет тренировок устройства'}</h3>
+        <h3>${deviceWorkouts.length > 0 ? `${deviceWorkouts.length} тренировок пришло` : 'Нет тренировок устройства'}</h3>
       </div>
       <div class="card-side">
         <strong class="card-figure">${linkedCount}/${targets.length}</strong>

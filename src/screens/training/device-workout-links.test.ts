@@ -37,7 +37,7 @@ it('offers a run and its cool-down to one workout', () => {
   const options = { isLocked: false, deviceWorkouts: [makeWorkout()], deviceWorkoutLinks: [] }
   const [crossCountry] = plan.day.sessions
   const select = crossCountry && renderAthleteSessionDeviceWorkoutLinkSelect(plan, crossCountry, options)
-  expect(String(select)).toContain('2 строки плана')
+  expect(String(select)).toContain('2 строк плана')
 })
 
 it('keeps the choice for a session apart from that for its only row that a watch records', () => {

@@ -12,7 +12,6 @@ import { formatAssignedPlanExerciseVolume } from '../../lib/training/plans/assig
 import {
   canRenderAthleteDeviceWorkoutLinkForBlock,
   formatAssignedPlanDisplayVolume,
-  formatRowCount,
   getSessionWorkoutBlocks,
   getSortedBlockExercises,
 } from '../../lib/training/plans/plan-rows'
@@ -72,7 +71,7 @@ export function renderAthleteSessionDeviceWorkoutLinkSelect(
   const target: DeviceWorkoutTarget = {
     targetType: 'session',
     label: `Вся тренировка «${session.name}»`,
-    hint: `${formatRowCount(session.blocks.length)}, если часы записали её целиком`,
+    hint: `${session.blocks.length} строк плана, если часы записали её целиком`,
     assignedPlanId: plan.id,
     assignedBlockIds: blocks.map(({ id }) => id),
     assignedExerciseId: null,

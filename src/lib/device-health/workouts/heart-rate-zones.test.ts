@@ -20,18 +20,21 @@ it('begins each zone at a tenth of the highest rate', () => {
   expect(zones).toEqual([5, 4, 4, 3, 2, 1])
 })
 
-it('counts each point until the next one, and no minutes in which the sensor was lost', () => {
+it.each([
+  ['and no minutes in which the sensor was lost', 120_000, [60, 33], [120, 67]],
+  ['however late that comes', undefined, [60, 3], [1800, 97]],
+])('counts each point until the next one, %s', (_, longestMs, hardest, easiest) => {
   const at = (seconds: number, value: number) => ({ sampledAt: seconds * 1000, value })
   const points = [at(0, 170), at(60, 130), at(60, 100), at(1860, 170)]
-  const zones = buildDeviceWorkoutHeartRateZones(toPointRows(points), 180, 120_000)
+  const zones = buildDeviceWorkoutHeartRateZones(toPointRows(points), 180, longestMs)
   expect(
     zones.map(({ zone, durationMs, percent }) => [zone, durationMs / 1000, Math.round(percent)]),
   ).toEqual([
-    [5, 60, 33],
+    [5, ...hardest],
     [4, 0, 0],
     [3, 0, 0],
     [2, 0, 0],
-    [1, 120, 67],
+    [1, ...easiest],
   ])
 })
 

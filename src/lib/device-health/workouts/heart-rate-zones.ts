@@ -58,7 +58,7 @@ export function getDeviceWorkoutRawHeartRateZones(workout: DeviceWorkout): Heart
 export function buildDeviceWorkoutHeartRateZones(
   { times, values }: PointRows,
   estimatedMax: number,
-  longestMs: number,
+  longestMs = Number.POSITIVE_INFINITY,
 ): HeartRateZone[] {
   const durations: Record<ZoneNumber, number> = { 1: 0, 2: 0, 3: 0, 4: 0, 5: 0 }
   for (let place = 1; place < times.length; place += 1) {

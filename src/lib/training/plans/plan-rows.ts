@@ -77,11 +77,6 @@ export function formatAssignedPlanDisplayVolume(block: AssignedBlock): string {
   return volumes.join('; ') || formatAssignedPlanBlockVolume(block)
 }
 
-/** The lines of a plan, talk and cool-down included. */
-export function formatRowCount(count: number): string {
-  return `${count} ${formatRussianCount(count, 'строка', 'строки', 'строк')} плана`
-}
-
 /** "9 упражнений"; work without exercises is told by its blocks, as it is counted: "2 блока". */
 export function formatWorkCount(blocks: readonly AssignedBlock[]): string {
   const count = countExercises(blocks)

@@ -46,9 +46,14 @@ export function findStartToReport(plans: readonly CompetitionPlan[]): Competitio
   return held[0] ?? plans[0] ?? null
 }
 
+/** "-" for what is no date. */
+export function daysUntil(dateValue: string | null | undefined): string {
+  return String(countDaysBetween(todayValue(), dateValue) ?? '-')
+}
+
 export function formatCompetitionDistance(dateValue: string | null | undefined): string {
-  const days = countDaysBetween(todayValue(), dateValue)
-  if (days === null) return 'дата не определена'
+  const days = Number(daysUntil(dateValue))
+  if (Number.isNaN(days)) return 'дата не определена'
   if (days === 0) return 'сегодня'
   return days > 0 ? `через ${days} дн.` : `прошло ${-days} дн.`
 }

@@ -1,7 +1,6 @@
 import { formatDate, formatShortDate } from '../../../lib/dates'
 import { isFiniteNumber } from '../../../lib/guards'
 import { html, type Markup } from '../../../lib/markup'
-import { formatRussianCount } from '../../../lib/text'
 import type { CoachReadinessChartMetric } from '../../../storage/chart-preferences'
 import type { CoachAthlete } from '../../../types/coach-review'
 import type { ReadinessEntry } from '../../../types/readiness'
@@ -63,7 +62,7 @@ export function renderCoachReadinessMetricChart(
         <strong class="figure">${formatCoachReadinessAxisValue(last.value, definition)} ${
           unit && html`<span class="unit">${unit}</span>`
         }</strong>
-        <p>${formatDate(last.entry.entryDate)} · ${points.length} ${formatRussianCount(points.length, 'замер', 'замера', 'замеров')}</p>
+        <p>${formatDate(last.entry.entryDate)} · ${points.length} замеров</p>
       </div>
       <span class="chip ${getCoachReadinessMetricTrendClass(delta, definition)}">${formatCoachReadinessMetricTrend(
         delta,

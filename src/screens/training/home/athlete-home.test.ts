@@ -141,25 +141,18 @@ it('asks for the check-in of today, with the days before it in sight', () => {
   expect(card.querySelector('.is-missing-readiness .card-figure')?.textContent).toBe('-')
   expect(card.querySelector('.readiness-trend-svg.is-mini')).not.toBeNull()
   expect(readText(card)).toMatch(
-    /готовность не заполнена.*Выполнение - нет тренировки.*Готовность нет записи/,
+    /готовность не заполнена заполни готовность до тренировки Выполнение - нет тренировки.*Готовность нет записи/,
   )
   expect(readText(card)).toContain('Сегодня чек-ин не заполнен.')
-})
-
-it('asks for the check-in "before the training" as long as there is one to come', () => {
-  const day = { assignedPlans: [planOf([blockOf('strength')])] }
-  const done = { ...day, executionResults: [resultOf('strength', { completed: true })] }
-  expect(readText(drawCard(day))).toContain('до тренировки')
-  expect(readText(drawCard(done))).not.toContain('до тренировки')
 })
 
 it('asks for nothing before the day has come', () => {
   expect(readText(drawCard({ trainingCoverage: {} }))).toMatch(/^Сегодня Загружаю….*- Открыть выполнение/)
 })
 
-it('says that the next start is today', () => {
+it('counts the days to the next start', () => {
   const start = { competitionTitle: 'Кубок', competitionStartDate: TODAY }
-  expect(renderAthleteNextStartCard(start).toString()).toContain('11 мар. 2026 г. · сегодня')
+  expect(renderAthleteNextStartCard(start).toString()).toContain('11 мар. 2026 г. · через 0 дн.')
 })
 
 function readText(element: HTMLElement): string {

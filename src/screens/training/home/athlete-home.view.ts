@@ -17,7 +17,7 @@ import { describeRest, formatCompletion } from '../../../lib/training/day/execut
 import { isDayRead, isOutcomeKnown } from '../../../lib/training/day-coverage'
 import { sessionCancellationCopy } from '../../../lib/training/plans/session-cancellation.copy'
 import {
-  formatCompetitionDistance,
+  daysUntil,
   getCompetitionPlansForAthlete,
   getNextCompetitionPlan,
 } from '../../../lib/training/starts/competitions'
@@ -55,7 +55,7 @@ export function renderAthleteHomeScreen(state: HomeState, athleteId: string | nu
   return html`
     <header class="screen-head">
       <h2>Главная</h2>
-      <p>${formatDate(today)}${nextStart && ` · старт ${formatCompetitionDistance(nextStart.competitionStartDate)}`}</p>
+      <p>${formatDate(today)}${nextStart && ` · старт через ${daysUntil(nextStart.competitionStartDate)} дн.`}</p>
     </header>
     ${renderStandingStops(state)}
     ${athleteId && renderAthleteHomeCard(state, athleteId, today, findWaitingReadiness(state, today) !== null)}
@@ -120,7 +120,6 @@ export function renderAthleteTodayReadinessOverview(
   const readinessEntry = getCountedReadiness(dayData, isReadinessWaiting)
   // What waits for the network is not missing: nothing asks for it again.
   const isMissing = !readinessEntry && !isReadinessWaiting
-  const isTrainingAhead = !isKnown || summary.answeredBlockCount < summary.blockCount
   const factors = readinessEntry ? getReadinessPriorityRows(readinessEntry).slice(0, SHOWN_FACTORS) : []
   const trend =
     readinessEntries.length > 0 &&
@@ -145,7 +144,7 @@ export function renderAthleteTodayReadinessOverview(
             : isMissing
               ? html`
               <strong>готовность не заполнена</strong>
-              ${isTrainingAhead && html`<small>заполни готовность до тренировки</small>`}`
+              <small>заполни готовность до тренировки</small>`
               : html`<strong>${dayData.readinessEntry ? NEWER_ANSWERS_WAIT : READINESS_WAITS}</strong>`
         }
       </div>
@@ -210,7 +209,7 @@ export function renderAthleteNextStartCard({
     <header class="card-head">
       <p class="kicker">Следующий старт</p>
       <h3>${competitionTitle}</h3>
-      <p>${formatDate(competitionStartDate)} · ${formatCompetitionDistance(competitionStartDate)}</p>
+      <p>${formatDate(competitionStartDate)} · через ${daysUntil(competitionStartDate)} дн.</p>
     </header>
   </article>`
 }

@@ -2,7 +2,6 @@ import { type CopyLanguage, readinessLocale } from '../../../lib/copy-language'
 import { html, type Markup } from '../../../lib/markup'
 import { formatReadinessStatus } from '../../../lib/readiness/readiness-day'
 import { takesLoadOff } from '../../../lib/readiness/readiness-policy-texts'
-import { formatRussianCount } from '../../../lib/text'
 import {
   formatAdaptationVolumeChange,
   getAdaptationVolumeChanges,
@@ -68,6 +67,6 @@ function renderChanges(blocks: readonly AdaptedBlock[]): Markup {
   }
   const changedCount = blocks.filter(block => block.action !== 'kept').length
   return changedCount > 0
-    ? html`<p>Скорректировано без изменения числового объёма: ${changedCount} ${formatRussianCount(changedCount, 'блок', 'блока', 'блоков')}.</p>`
+    ? html`<p>${changedCount} блоков скорректировано без изменения числового объёма.</p>`
     : html`<p>Числовая корректировка объёма не потребовалась.</p>`
 }

@@ -10,7 +10,6 @@ import {
   getDeviceWorkoutLinksForDate,
   getDeviceWorkoutsForDate,
 } from '../../../lib/device-health/day/device-health-day'
-import { formatWorkoutCount } from '../../../lib/device-health/workouts/workout-history'
 import { html, type Markup } from '../../../lib/markup'
 import { getReadinessEntryForDate } from '../../../lib/readiness/readiness-day'
 import { isCorrectable } from '../../../lib/training/day/block-facts'
@@ -134,7 +133,7 @@ export function renderAthleteExecutionWorkoutSync(
   return html`<section class="card is-line" data-athlete-execution-workout-sync>
     <div class="card-head">
       <h3>Тренировка с часов</h3>
-      ${!isEmpty && html`<p aria-hidden="true">Загружено: ${formatWorkoutCount(workouts.length)}</p>`}
+      ${!isEmpty && html`<p aria-hidden="true">Загружено: ${workouts.length}</p>`}
       <div class="for-readers">
         <p>${describeWorkouts(workouts.length)}</p>
         <p>План и отметки выполнения не меняются автоматически.</p>
@@ -157,7 +156,7 @@ function describeWorkouts(count: number): string {
   if (count === 0) return 'За выбранный день тренировки с часов ещё не загружены.'
   return count === 1
     ? 'За выбранный день загружена 1 тренировка. Её можно привязать к нужной сессии ниже.'
-    : `За выбранный день загружено: ${formatWorkoutCount(count)}. Их можно привязать к нужным сессиям ниже.`
+    : `За выбранный день загружено ${count} тренировок. Их можно привязать к нужным сессиям ниже.`
 }
 
 function renderEmptyDay(state: AppState, isRead: boolean): Markup {

@@ -1,5 +1,4 @@
 import { html, type Markup } from '../../../lib/markup'
-import { formatRussianCount } from '../../../lib/text'
 import { getAssignedPlanHistoryForAthlete } from '../../../lib/training/plans/plan-selectors'
 import { getConfirmedPlanIds } from '../../../storage/plan-history'
 import type { HistoryCoverage } from '../../../types/snapshot'
@@ -32,7 +31,7 @@ function describeHistory(
 ): string {
   if (!isOnline) {
     const savedCount = getAssignedPlanHistoryForAthlete({ data }, session.user?.athleteId).length
-    return `На телефоне: ${savedCount} ${formatRussianCount(savedCount, 'архивный день', 'архивных дня', 'архивных дней')}. Для загрузки остальных нужен интернет.`
+    return `На телефоне: ${savedCount} архивных дней. Для загрузки остальных нужен интернет.`
   }
   if (!coverage) {
     return `История загружается по ${MOBILE_PLAN_HISTORY_PAGE_SIZE} дней. Можно сразу выбрать нужную дату.`

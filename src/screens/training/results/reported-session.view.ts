@@ -2,7 +2,7 @@ import { formatAthleteSessionDiaryForCoach } from '../../../lib/diary/diary-text
 import { html, type Markup } from '../../../lib/markup'
 import { readSessionFact, type SessionFact } from '../../../lib/training/day/block-facts'
 import { getExecutionDayStatusLabel } from '../../../lib/training/day/execution-status'
-import { formatRowCount, isSessionLevelPlanUnit } from '../../../lib/training/plans/plan-rows'
+import { isSessionLevelPlanUnit } from '../../../lib/training/plans/plan-rows'
 import { getExecutionSessionStoredNote } from '../../../lib/training/report/session-notes'
 import type { HasSnapshot } from '../../../types/snapshot'
 import type { AssignedPlan, AssignedSession } from '../../../types/training'
@@ -41,7 +41,7 @@ export function renderExecutionUnifiedSession(
   const leftOut = blocks.filter(fact => fact.status === null).map(({ item }) => item.block.name)
   return html`<div class="stack is-${status}">
     <div class="card-head">
-      <p>${formatRowCount(session.blocks.length)} · сохраняется как одна сессия</p>
+      <p>${session.blocks.length} строк плана сохраняются как одна сессия</p>
       <span class="chip is-${status}">${getExecutionDayStatusLabel(status)}</span>
     </div>
     ${renderUnifiedSessionPlanTable(session, plan.day.notes)}

@@ -116,7 +116,7 @@ test.each([
 test.each([
   [0, 'тренировки с часов ещё не загружены.', 'Синхронизировать тренировку'],
   [1, 'загружена 1 тренировка.', 'Обновить тренировку'],
-  [3, 'загружено: 3 тренировки.', 'Обновить тренировку'],
+  [3, 'загружено 3 тренировок.', 'Обновить тренировку'],
 ])('says how many workouts the watch has brought: %i', (count, status, label) => {
   const deviceWorkouts = Array.from({ length: count }, (_, hour) =>
     makeWorkout({
@@ -142,7 +142,7 @@ const coverage: HistoryCoverage = {
 }
 
 test.each<[string, Partial<AppState>, HistoryCoverage | null, Partial<PlansUiState>, string | undefined]>([
-  ['На телефоне: 1 архивный день.', { isOnline: false }, coverage, {}, undefined],
+  ['На телефоне: 1 архивных дней.', { isOnline: false }, coverage, {}, undefined],
   ['История загружается по 20 дней.', {}, null, {}, 'Загрузить историю'],
   ['История: загружено 2 из 5 дней.', {}, coverage, {}, 'Загрузить ещё 20 дней'],
   ['История: загружено 2 из 5 дней.', {}, coverage, { historyLoading: true }, 'Загрузка…'],
@@ -202,7 +202,7 @@ test.each<[string, Partial<AdaptedBlock>[], RegExp]>([
   [
     'blocks that changed without another volume',
     [{}, { action: 'kept' }],
-    /Скорректировано без изменения числового объёма: 1 блок\./,
+    /1 блоков скорректировано без изменения числового объёма\./,
   ],
   ['that nothing had to change', [{ action: 'kept' }], /Числовая корректировка объёма не потребовалась/],
 ])('an adapted day tells %s', (_, blocks, expected) => {

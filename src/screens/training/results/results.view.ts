@@ -9,7 +9,7 @@ import {
   getMatchingAdaptedPlan,
 } from '../../../lib/training/plans/plan-adaptation'
 import { getExecutionDateOptions, type PlanDateOption } from '../../../lib/training/plans/plan-date-options'
-import { formatSessionCount, formatWorkCount } from '../../../lib/training/plans/plan-rows'
+import { countExercises, formatSessionCount } from '../../../lib/training/plans/plan-rows'
 import {
   getAllAssignedPlansForAthlete,
   getAthleteExecutionPlans,
@@ -97,7 +97,7 @@ export function renderExecutionForm(state: AppState, plans: readonly AssignedPla
   return html`
     <header class="card-head section-head">
       <h3>Дни по плану</h3>
-      <p>Режим просмотра · ${formatDate(selectedDayDate)} · ${formatSessionCount(sessions.length)} · ${formatWorkCount(blocks)}.</p>
+      <p>Режим просмотра · ${formatDate(selectedDayDate)} · ${formatSessionCount(sessions.length)} · ${countExercises(blocks)} упражнений.</p>
     </header>
     ${renderExecutionDateFilter(getExecutionDateOptions(groups), selectedDayDate)}
     <div class="stack">${

@@ -2,7 +2,6 @@ import { formatDate, todayValue } from '../../../lib/dates'
 import { html, type Markup } from '../../../lib/markup'
 import { numberInput } from '../../../lib/number-fields'
 import { getCoachContextAthlete, isCoachRole } from '../../../lib/selection'
-import { formatRussianCount } from '../../../lib/text'
 import { areStartsRead, isTeamRead } from '../../../lib/training/day-coverage'
 import {
   COMPETITION_RESULT_LIMITS,
@@ -41,7 +40,7 @@ export function renderCalendarScreen(
   const isRead = areStartsRead(state, athleteId)
   const counts =
     isRead || competitions.length > 0
-      ? describeCounts(competitions.length, plans.length)
+      ? `${competitions.length} соревнований · ${plans.length} планов старта`
       : describeUnread(state)
   return html`
     ${athlete && renderCoachAthleteSwitchHeader(state, athlete)}
@@ -54,11 +53,6 @@ export function renderCalendarScreen(
             .map(competition => renderCompetition(competition, plans, isCoach))}</div>`
     }
     ${isCoach && renderCompetitionResultForm(plans, state.isBusy)}`
-}
-
-function describeCounts(competitions: number, plans: number): string {
-  const named = formatRussianCount(competitions, 'соревнование', 'соревнования', 'соревнований')
-  return `${competitions} ${named} · ${plans} ${formatRussianCount(plans, 'план', 'плана', 'планов')} старта`
 }
 
 export function renderCompetitionResultForm(

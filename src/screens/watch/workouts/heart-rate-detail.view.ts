@@ -9,11 +9,14 @@ import {
   type DeviceWorkoutGraphSeries,
   measureWorkoutSeries,
 } from '../../../lib/device-health/charts/workout-graph-series'
-import type { HeartRateZone } from '../../../lib/device-health/workouts/heart-rate-zones'
+import {
+  getEstimatedHeartRateMax,
+  type HeartRateZone,
+} from '../../../lib/device-health/workouts/heart-rate-zones'
 import { getDeviceWorkoutSummaryHeartRateStats } from '../../../lib/device-health/workouts/workout-summary-heart-rate'
 import { html, type Markup } from '../../../lib/markup'
 import { rememberVariants } from '../../../lib/remember'
-import { formatNumber, formatRussianCount } from '../../../lib/text'
+import { formatNumber } from '../../../lib/text'
 import type { DeviceWorkout } from '../../../types/device-health'
 import { getLongestBridge, getPlaceOnAxis, getTimeAxis, renderTimeLabels, type TimeAxis } from './time-axis'
 import { renderDeviceWorkoutSeriesGraph } from './workout-graphs.view'
@@ -89,7 +92,7 @@ function buildDeviceWorkoutHeartRateDetailChart(
     ...buildAdaptiveHeartRateScale(lowest, highest),
     // Points of one and the same moment still need a width to stand on.
     axis: getTimeAxis(workout, first, last) ?? { start: first, end: first + 1 },
-    zones: getDeviceWorkoutHeartRateZonesForRender(workout, series, highest),
+    zones: getDeviceWorkoutHeartRateZonesForRender(workout, series, getEstimatedHeartRateMax(highest)),
   }
 }
 
@@ -98,7 +101,7 @@ function renderDetail(
   { source }: DeviceWorkoutGraphSeries,
 ): Markup {
   const { count, drawn, lowest, mean, highest } = chart
-  const counts = `${countPoints(count)} ЧСС · на графике ${drawn.length} ${formatRussianCount(drawn.length, 'ключевая точка', 'ключевые точки', 'ключевых точек')}`
+  const counts = `${formatNumber(count)} точек ЧСС · на графике ${drawn.length} ключевых точек`
   return html`<div class="device-workout-series heartRate is-approved-detail">
     <header class="card-head">
       <p class="kicker">${SOURCES[source ?? 'day-window']}</p>
@@ -136,10 +139,6 @@ function renderFigures(min: number | null, avg: number | null, max: number | nul
     ([label, value]) =>
       html`<div class="tile"><span>${label}</span> <strong>${value === null ? '-' : Math.round(value)}</strong></div>`,
   )}</div>`
-}
-
-function countPoints(count: number): string {
-  return `${formatNumber(count)} ${formatRussianCount(count, 'точка', 'точки', 'точек')}`
 }
 
 /** In a box of 100 by 100 that the page stretches: 8 is the top of the scale, 92 its foot. */

@@ -8,6 +8,7 @@ import {
   type DeviceWorkoutGraphSeries,
   measureWorkoutSeries,
 } from '../../../lib/device-health/charts/workout-graph-series'
+import { getEstimatedHeartRateMax } from '../../../lib/device-health/workouts/heart-rate-zones'
 import type { WatchWorkoutDetailContext } from '../../../lib/device-health/workouts/workout-metrics'
 import { html, type Markup } from '../../../lib/markup'
 import type { DeviceWorkout } from '../../../types/device-health'
@@ -58,7 +59,7 @@ export function renderDeviceWorkoutSeriesGraph(
       isHeartRate
         ? html`<div class="device-workout-heart-rate-layout">
           ${column}
-          ${renderZonePanel(getDeviceWorkoutHeartRateZonesForRender(workout, series, highest))}
+          ${renderZonePanel(getDeviceWorkoutHeartRateZonesForRender(workout, series, getEstimatedHeartRateMax(highest)))}
         </div>`
         : column
     }

@@ -3,7 +3,6 @@ import { formatDeviceWorkoutDurationMs } from '../../../lib/device-health/clock-
 import {
   buildDeviceWorkoutHeartRateZones,
   getDeviceWorkoutRawHeartRateZones,
-  getEstimatedHeartRateMax,
   type HeartRateZone,
 } from '../../../lib/device-health/workouts/heart-rate-zones'
 import { html, type Markup } from '../../../lib/markup'
@@ -14,18 +13,14 @@ import { getLongestBridge, getTimeAxis } from './time-axis'
 export function getDeviceWorkoutHeartRateZonesForRender(
   workout: DeviceWorkout,
   series: DeviceWorkoutGraphSeries,
-  highestRate: number,
+  estimatedMax: number,
 ): HeartRateZone[] {
   const counted = getDeviceWorkoutRawHeartRateZones(workout)
   const { everyPoint, samples, source } = series
   const axis = getTimeAxis(workout, samples[0]?.sampledAt ?? 0, samples.at(-1)?.sampledAt ?? 0)
   return counted.length > 0 || source !== 'workout' || !axis
     ? counted
-    : buildDeviceWorkoutHeartRateZones(
-        everyPoint,
-        getEstimatedHeartRateMax(highestRate),
-        getLongestBridge(axis),
-      )
+    : buildDeviceWorkoutHeartRateZones(everyPoint, estimatedMax, getLongestBridge(axis))
 }
 
 export function renderDeviceWorkoutZoneRows(
