@@ -30,6 +30,9 @@ describe('a report of three blocks', () => {
     const queue = app.stored<PendingSyncAction[]>(QUEUE) ?? []
     expect(queue.map(({ attempts }) => attempts)).toEqual([1, 1])
     expect(queue[0]?.idempotencyKey).toBe(requests[1]?.headers.get('Idempotency-Key'))
+    expect(Object.keys(queue[0]?.body ?? {}).join(' ')).toBe(
+      'assignedBlockId assignedPlanId expectedSessionStatusRevision completed durationMinutes notes repsCompleted rpe setsCompleted weightKg exercises',
+    )
     expect(app.text('.status-message')).toBe(
       'Часть тренировки сохранена: 1. Остальное добавлено в офлайн-очередь.',
     )

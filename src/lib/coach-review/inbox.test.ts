@@ -23,7 +23,6 @@ const read = (input: Partial<Parameters<typeof buildCoachDiaryInboxSignals>[0]>)
     assignedPlans: [plan],
     athletes: [],
     coachDiaryEntries: [],
-    deviceWorkoutLinks: [],
     executionResults: [],
     ...input,
   })
@@ -119,7 +118,7 @@ test('a report is closed when the athlete has read the answer of every coach', (
       ],
     })
   expect(readStatus(['first'])).toMatchObject([
-    { status: 'responded', answers: [{ entry: { id: 'second' } }, { isRead: true }] },
+    { status: 'responded', responseEntry: { id: 'second' }, answers: [{ isRead: false }, { isRead: true }] },
   ])
   expect(readStatus(['second', 'first'])).toMatchObject([{ status: 'acknowledged', priority: 'review' }])
 })
@@ -140,6 +139,14 @@ test.each<[string, AthleteSessionDiaryInput, readRestriction: unknown, status: s
   expect(read({ executionResults, pendingResponses })[0]?.status === 'needs_response').toBe(
     status === 'needs_response',
   )
+})
+
+test('an answer on its way closes its report, also when nothing else is known of it', () => {
+  const executionResults = [report('run', 10, hurt('worsened'))]
+  const pendingResponseSourceExecutionResultIds = new Set(['report_of_run'])
+  expect(read({ executionResults, pendingResponseSourceExecutionResultIds })).toMatchObject([
+    { status: 'response_queued' },
+  ])
 })
 
 test('an answer in the queue counts for its own coach, unless the server has refused it', () => {

@@ -47,6 +47,9 @@ export interface CoachDiaryInboxSignal {
   status: CoachDiaryInboxStatus
   /** Newest first: two coaches may have answered the same report. */
   answers: CoachAnswer[]
+  /** The newest answer, and what it says. */
+  responseEntry: CoachDiaryEntry | null
+  response: CoachDiaryResponse | null
 }
 
 export interface CoachAnswer {
@@ -57,14 +60,16 @@ export interface CoachAnswer {
 }
 
 interface InboxInput
-  extends Pick<
-    MobileDataSnapshot,
-    'athletes' | 'coachDiaryEntries' | 'deviceWorkoutLinks' | 'executionResults'
-  > {
+  extends Pick<MobileDataSnapshot, 'athletes' | 'coachDiaryEntries' | 'executionResults'>,
+    Partial<Pick<MobileDataSnapshot, 'deviceWorkoutLinks'>> {
   assignedPlans: readonly AssignedPlan[]
-  /** The answers that wait in the queue. */
-  pendingResponses?: readonly CoachDiaryResponse[]
+  /** The reports whose answer waits in the queue. */
+  pendingResponseSourceExecutionResultIds?: ReadonlySet<string>
+  /** Those answers themselves, which say what pain their coach had read. */
+  pendingResponses?: readonly PendingAnswer[]
 }
+
+type PendingAnswer = Pick<CoachDiaryResponse, 'readRestriction' | 'sourceExecutionResultId'>
 
 export type InboxState = HasSnapshot & { queue: readonly PendingSyncAction[]; session: MobileSession }
 
@@ -88,13 +93,16 @@ export function buildCoachDiaryInboxSignals(input: InboxInput): CoachDiaryInboxS
   const answers = groupBy(input.coachDiaryEntries.filter(readResponse), entry =>
     describeDay(entry, entry.entryDate),
   )
+  const pendingIds = [...(input.pendingResponseSourceExecutionResultIds ?? [])]
+  const pendingResponses =
+    input.pendingResponses ?? pendingIds.map(sourceExecutionResultId => ({ sourceExecutionResultId }))
   return groupReports(input)
     .flatMap(group =>
       finalizeSignal(
         group,
         readCorrection(input, group),
         answers.get(describeDay(group, group.trainingDate)) ?? [],
-        input.pendingResponses ?? [],
+        pendingResponses,
       ),
     )
     .sort(compareSignals)
@@ -168,7 +176,7 @@ const sessionsByBlock = remember(({ day }: AssignedPlan) => {
 /** Few reports are ever corrected; for the others their diary says all. */
 function readCorrection(data: InboxInput, { plan, results, sessionId }: ReportGroup): SessionFact | null {
   if (!results.some(({ latestCorrection }) => latestCorrection)) return null
-  const fact = readSessionFact({ data }, plan, sessionId)
+  const fact = readSessionFact({ data: { deviceWorkoutLinks: [], ...data } }, plan, sessionId)
   return fact.isCorrected ? fact : null
 }
 
@@ -176,7 +184,7 @@ function finalizeSignal(
   group: ReportGroup,
   correction: SessionFact | null,
   answersOfDay: readonly CoachDiaryEntry[],
-  pendingResponses: readonly CoachDiaryResponse[],
+  pendingResponses: readonly PendingAnswer[],
 ): CoachDiaryInboxSignal | [] {
   const { blockIds } = group
   const reports = listReports(group.results)
@@ -200,7 +208,7 @@ function finalizeSignal(
   )
 
   const readStatus = (): CoachDiaryInboxStatus => {
-    const isAnswer = (response: CoachDiaryResponse) => hasReadPain(response, diary)
+    const isAnswer = (response: PendingAnswer) => hasReadPain(response, diary)
     if (answers.some(({ response }) => isAnswer(response))) {
       return answers.every(({ isRead }) => isRead) ? 'acknowledged' : 'responded'
     }
@@ -229,6 +237,8 @@ function finalizeSignal(
     priority: resolvePriority(diary, manualReviewReasons),
     status: readStatus(),
     answers,
+    responseEntry: answers[0]?.entry ?? null,
+    response: answers[0]?.response ?? null,
   }
 }
 

@@ -56,13 +56,13 @@ const { data } = stateOf({
   ],
 })
 
-it('puts the newest first, and names the sessions that each message is about', () => {
+it('puts the unread first, then the newest, and names the sessions that each message is about', () => {
   const items = getAthleteCoachMessageItems({ data, queue: [], session: signIn('athlete') })
   expect(items.map(({ entry, sessionLabel, unread }) => [entry.id, sessionLabel, unread])).toEqual([
-    ['comment', 'Тренировка', false],
-    ['read', 'Утро', false],
     ['newer', 'Неделя', true],
     ['older', 'Утро · Вечер', true],
+    ['comment', 'Тренировка', false],
+    ['read', 'Утро', false],
   ])
   expect(getAthleteUnreadCoachMessageCount({ data, queue: [], session: signIn('athlete') })).toBe(3)
   expect(getAthleteUnreadCoachMessageCount({ data, queue: [], session: signIn('coach') })).toBe(0)

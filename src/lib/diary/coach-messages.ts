@@ -3,10 +3,10 @@ import type { MobileSession } from '../../types/session'
 import type { HasSnapshot, MobileDataSnapshot } from '../../types/snapshot'
 import type { PendingSyncAction } from '../../types/sync'
 import type { AssignedPlan, CoachDiaryEntry } from '../../types/training'
-import { compareText } from '../compare-text'
 import { remember } from '../remember'
 import { getAllAssignedPlansForAthlete } from '../training/plans/plan-selectors'
 import { getPlanSessionsWithHistory } from '../training/plans/session-cancellation'
+import { compareNewestFirst } from '../training/training-records'
 import { isCoachDiaryResponseAcknowledged, parseCoachDiaryResponse } from './coach-diary-response'
 
 /** What the coach has written about a day of the athlete. */
@@ -28,7 +28,7 @@ export interface MessagesState extends HasSnapshot {
   queue: PendingSyncAction[]
 }
 
-/** The signed-in athlete's messages, the newest first. */
+/** The signed-in athlete's messages: the unread before the others, and the newest before the older. */
 export function getAthleteCoachMessageItems(state: MessagesState): AthleteCoachMessageItem[] {
   const { user } = state.session
   if (user?.role !== 'athlete' || !user.athleteId) return []
@@ -48,7 +48,10 @@ const listMessageItems = remember((data: MobileDataSnapshot) =>
   remember((queue: PendingSyncAction[]) =>
     data.coachDiaryEntries
       .map(entry => toMessageItem({ data, queue }, entry))
-      .sort((left, right) => compareText(right.entry.updatedAt, left.entry.updatedAt)),
+      .sort(
+        (left, right) =>
+          Number(right.unread) - Number(left.unread) || compareNewestFirst(left.entry, right.entry),
+      ),
   ),
 )
 

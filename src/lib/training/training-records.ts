@@ -90,7 +90,7 @@ const resultsByBlock = remember((results: readonly ExecutionResult[]) => {
   return byPlan
 })
 
-function compareNewestFirst(left: CoachDiaryEntry, right: CoachDiaryEntry): number {
+export function compareNewestFirst(left: CoachDiaryEntry, right: CoachDiaryEntry): number {
   return compareText(right.updatedAt, left.updatedAt)
 }
 

@@ -43,15 +43,21 @@ describe('what a coach can link a workout to', () => {
     expect(readTargets(rows)).toEqual(expected)
   })
 
-  it('each of two sessions that bear the same name', () => {
-    expect(readTargets([rowOf(0), { ...rowOf(1), sessionId: 'evening' }])).toEqual(['0', '1'])
+  it.each([
+    ['that bear the same name', { sessionId: 'morning' }, { sessionId: 'evening' }],
+    ['that are known by their names alone', {}, { sessionName: 'Кросс' }],
+  ])('each of two sessions %s', (_, first, second) => {
+    const rows = [
+      { ...rowOf(0), ...first },
+      { ...rowOf(1), ...second },
+    ]
+    expect(readTargets(rows)).toEqual(['0', '1'])
   })
 
   const rowOf = (index: number) => ({
     assignedPlanId: 'plan',
     assignedBlockId: String(index),
     name: `row ${index}`,
-    sessionId: 'morning',
     sessionName: 'На ковре',
   })
   const readTargets = (rows: Parameters<typeof getCoachDeviceWorkoutLinkGroups>[0]) =>

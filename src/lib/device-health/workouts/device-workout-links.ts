@@ -21,10 +21,10 @@ type LinkableRow = Pick<
   | 'name'
   | 'notes'
   | 'rowKind'
-  | 'sessionId'
   | 'sessionName'
   | 'sessionDeviceLinkMode'
->
+> &
+  Partial<Pick<CoachDayBlockRow, 'sessionId'>>
 
 export interface DeviceWorkoutLinkTarget<Row extends LinkableRow = CoachDayBlockRow> {
   id: string
@@ -83,7 +83,7 @@ export function getDeviceWorkoutLinkedExerciseIdsByBlock(
 export function getCoachDeviceWorkoutLinkGroups<Row extends LinkableRow>(
   blocks: readonly Row[],
 ): DeviceWorkoutLinkTarget<Row>[] {
-  const sessions = groupBy(blocks, row => `${row.assignedPlanId}:${row.sessionId}`)
+  const sessions = groupBy(blocks, row => `${row.assignedPlanId}:${row.sessionId ?? row.sessionName}`)
   return [...sessions].flatMap(([id, rows]) => {
     const linkable = rows.filter(isDeviceWorkoutLinkablePlanBlock)
     const [first] = rows

@@ -1,5 +1,5 @@
 import type { AssignedExercise } from '../../../types/training'
-import type { CoachDayBlockRow, CoachDayExerciseRow, LoadSource } from '../../../types/training-day'
+import type { CoachDayBlockRow, CoachDayExerciseRow } from '../../../types/training-day'
 import type { CopyLanguage } from '../../copy-language'
 import {
   formatBlockTarget,
@@ -42,12 +42,9 @@ export function toCoachDayBlockRow(fact: BlockFact, language: CopyLanguage): Coa
   }
 }
 
-const SOURCE_LABELS: Record<LoadSource, string> = {
-  correction: 'Корректировка тренера',
-  athlete: 'отмечено спортсменом',
-  mark: 'отмечено спортсменом',
-  device: 'подтверждено устройством',
-  none: 'нет отметки или данных устройства',
+export function getMobileExecutionSourceLabel(hasManualMark: boolean, hasDeviceLink: boolean): string {
+  if (hasManualMark) return 'отмечено спортсменом'
+  return hasDeviceLink ? 'подтверждено устройством' : 'нет отметки или данных устройства'
 }
 
 function toExerciseRow(
@@ -63,7 +60,10 @@ function toExerciseRow(
     actualDetails: formatExerciseFact(fact, exercise.id),
     status,
     statusLabel: getExecutionDayStatusLabel(status).toLowerCase(),
-    sourceLabel: SOURCE_LABELS[fact.source],
+    // Of a block that nobody has reported, only a device can say that an exercise was done.
+    sourceLabel: fact.result?.latestCorrection
+      ? 'Корректировка тренера'
+      : getMobileExecutionSourceLabel(fact.result !== null, status === 'completed'),
   }
 }
 

@@ -292,6 +292,19 @@ test('the day record keeps of a cancelled session what was done', () => {
   ])
 })
 
+test('each exercise names its own source', () => {
+  const plan = planOf([blockOf('a', { exercises: fourExercises.slice(0, 2) })])
+  const readSources = (results: Partial<ExecutionResult>[]) => {
+    const data = { assignedPlans: [plan], executionResults: results.map(fields => resultOf('a', fields)) }
+    const state = stateOf({ ...data, deviceWorkoutLinks: [linkOf('a', 'a')] })
+    const [row] = getCoachDayCleanSummary(state, 'athlete', DAY).blocks
+    return row?.exercises.map(({ sourceLabel }) => sourceLabel)
+  }
+  expect(readSources([])).toEqual(['подтверждено устройством', 'нет отметки или данных устройства'])
+  expect(readSources([{ completed: true }])).toEqual(['отмечено спортсменом', 'отмечено спортсменом'])
+  expect(readSources([{ latestCorrection: { actorName: 'Тренер' } }])?.[0]).toBe('Корректировка тренера')
+})
+
 const entryOf = (id: string, notes: string): CoachDiaryEntry => ({
   id,
   athleteId: 'athlete',

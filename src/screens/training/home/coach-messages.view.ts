@@ -15,6 +15,7 @@ import {
   type SessionStatusNotice,
 } from '../../../lib/training/plans/session-cancellation'
 import { sessionCancellationCopy } from '../../../lib/training/plans/session-cancellation.copy'
+import { compareNewestFirst } from '../../../lib/training/training-records'
 import { lockWhileBusy } from '../../common/busy-controls'
 import { renderPrescriptionChanges } from '../../common/prescription-changes.view'
 import type { AppState } from '../../common/state'
@@ -29,6 +30,8 @@ export function renderAthleteCoachMessagesScreen(state: MessagesScreenState): Ma
   const items = getAthleteCoachMessageItems(state)
   const isLeading = ({ entry, unread }: AthleteCoachMessageItem): boolean =>
     unread || state.confirmedMessageIds.includes(entry.id)
+  // One that has just been confirmed stays between the others.
+  const leading = items.filter(isLeading).sort((left, right) => compareNewestFirst(left.entry, right.entry))
   const notices = getSessionStatusNotices(
     [...assignedPlans, ...assignedPlanHistory],
     state.session.user?.athleteId,
@@ -49,7 +52,7 @@ export function renderAthleteCoachMessagesScreen(state: MessagesScreenState): Ma
       <div class="tile"><strong>${format(items.length + changeCount)}</strong> <span>всего сообщений</span></div>
     </section>
     <section class="message-group" aria-label="Сообщения тренера">
-      ${items.filter(isLeading).map(renderAthleteCoachMessageCard)}
+      ${leading.map(renderAthleteCoachMessageCard)}
       ${renderPrescriptionChanges(state)}
       ${renderSessionStatusNotices(notices)}
       ${items.filter(item => !isLeading(item)).map(renderAthleteCoachMessageCard)}

@@ -30,7 +30,6 @@ function readBlock(form: HTMLFormElement): ExecutionPayload {
     completed:
       exercises.length > 0 ? exercises.every(({ completed }) => completed) : readCheckbox(form, 'completed'),
     ...readBlockFigures(form),
-    notes: '',
     ...(exercises.length > 0 && { exercises }),
   }
 }
@@ -43,7 +42,6 @@ function readExercises(form: HTMLFormElement): ExecutionExercisePayload[] {
       assignedExerciseId: id,
       completed: readCheckbox(form, `exerciseCompleted:${id}`),
       ...readExerciseFigures(form, 'exercise', id),
-      notes: '',
     }
   })
 }

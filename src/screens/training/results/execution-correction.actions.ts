@@ -141,7 +141,6 @@ function readExercises(form: HTMLFormElement, reported: ExecutionResult): Execut
       assignedExerciseId: id,
       completed: readCheckbox(form, `correctionExerciseCompleted:${id}`),
       ...readExerciseFigures(form, 'correctionExercise', id),
-      notes: readString(form, `correctionExerciseNotes:${id}`),
     }
     return withoutRefutedFigures(exercise, getExerciseResult(reported, id))
   })
