@@ -31,7 +31,7 @@ it.each<[string, (app: TestApp) => Promise<void>]>([
   await app.fill('[data-nutrition-date]', '2026-03-11')
   expect(app.text(MENU)).toContain('Меню на 11')
   expect(app.text('.status-message')).toContain('Показано сохранённое меню от 11 мар')
-  expect(app.text('.status-error')).toBe('')
+  expect(app.text('.status-error')).toContain('Нет соединения с сервером')
 })
 
 it("today's menu is one tap away from a day that is not on the phone", async () => {

@@ -68,10 +68,7 @@ export class DayReadActions {
         operation.end()
         return null
       }
-      const message = this.describeStoredDay()
-      // The page says by itself that the phone is offline.
-      const isExplained = message !== null && !app.state.isOnline
-      operation.end({ message, ...(!isExplained && { error: toFriendlyError(error) }) })
+      operation.end({ error: toFriendlyError(error), message: this.describeStoredDay() })
       return false
     }
   }
