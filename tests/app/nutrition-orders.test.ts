@@ -131,21 +131,22 @@ it('a menu that the kitchen has is changed, confirmed anew and sent again', asyn
   expect(app.text('.status-message')).toBe('Рацион отправлен в столовую.')
 })
 
-it('a menu that the kitchen has is confirmed anew where the catalog does not hold a dish, and says how many are left', async () => {
+it('a menu that the kitchen has begins its next version with no box ticked, and says how many dishes are left', async () => {
   const app = await openAthlete('artyom')
   await app.press('[data-nutrition-edit]')
-  const count = (state: string) =>
-    document.querySelectorAll(`${EDITOR} [data-nutrition-item-field=recipeConfirmed]${state}`).length
-  const left = count(':not(:checked)')
-  expect([left > 1, count(':checked') > 1]).toEqual([true, true])
-  await app.press('[data-nutrition-item-field=recipeConfirmed]:not(:checked)')
-  await app.press('[data-nutrition-item-field=allergensConfirmed]:not(:checked)')
+  const boxes = [
+    ...document.querySelectorAll<HTMLInputElement>(`${EDITOR} [data-nutrition-item-field$=Confirmed]`),
+  ]
+  expect(boxes.length).toBeGreaterThan(2)
+  expect(boxes.filter(({ checked, disabled }) => checked || disabled)).toEqual([])
+  await app.press('[data-nutrition-item-field=recipeConfirmed]')
+  await app.press('[data-nutrition-item-field=allergensConfirmed]')
   for (const part of ['restrictions', 'recipes', 'allergens']) {
     await app.press(`[data-nutrition-confirmation=${part}]`)
   }
   await app.press(SAVE)
   expect(app.find('[data-nutrition-send]')).toMatchObject({ disabled: true })
-  expect(app.text('[data-nutrition-unconfirmed]')).toContain(`блюд: ${left - 1}.`)
+  expect(app.text('[data-nutrition-unconfirmed]')).toContain(`блюд: ${boxes.length / 2 - 1}.`)
 })
 
 it('a saved menu does not go to the kitchen without what was typed since', async () => {

@@ -134,21 +134,6 @@ it('an order without the restriction of another day is named, and no kitchen get
   expect(app.text(gaps)).toContain('11.03, 14.03')
 })
 
-it('whoever changes a menu that the kitchen has looks again at what a later menu forbids', async () => {
-  const app = await startApp({ as: 'coach' })
-  await forbid(SATURDAY, ['egg_free'], 'canteen-olimp', 'athlete-artyom')
-  await openDay(app, 'artyom')
-  await app.press('[data-nutrition-edit]')
-  const list = (field: string) => [
-    ...document.querySelectorAll<HTMLInputElement>(`${EDITOR} [data-nutrition-item-field=${field}]`),
-  ]
-  const confirmed = list('recipeConfirmed').map(({ checked }) => checked)
-  const withEgg = list('allergens').map(({ value }) => value.includes('яйц'))
-  expect(withEgg).toContain(true)
-  expect(confirmed).toContain(true)
-  expect(confirmed.filter((isConfirmed, index) => isConfirmed && withEgg[index])).toEqual([])
-})
-
 it('a coach who cannot check the restrictions any more is told so before the menu leaves', async () => {
   const app = await startApp({ as: 'coach' })
   const ask = vi.fn(() => true)

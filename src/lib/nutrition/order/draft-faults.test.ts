@@ -26,12 +26,8 @@ it.each<[string, object, RegExp | null]>([
   ['an unknown restriction', { kitchenRestrictionCodes: ['halal'] }, /неподдерживаемое/],
   ['a repeated restriction', { kitchenRestrictionCodes: ['soy_free', 'soy_free'] }, /повторяющееся/],
   ['31 notes', { restrictionNotes: 'а\n'.repeat(31) }, /не более 30, каждая — до 500/],
-  ['an unsafe note', { restrictionNotes: 'Сауна' }, /^Личная заметка тренера\. .*небезопасное/],
-  [
-    'an honest note that reads like one',
-    withDish({ note: 'Исключить молоко, чай на воде' }),
-    /^Обед, «Гречка»\. Текст/,
-  ],
+  ['an unsafe note', { restrictionNotes: 'Сауна' }, /^Текст .*небезопасное/],
+  ['an honest note that reads like one', withDish({ note: 'Исключить молоко, чай на воде' }), /^Текст/],
   ['no meals', { meals: [] }, /от 1 до 12/],
   ['two meals of one id', { meals: [meal, { ...meal, items: [] }] }, /У каждого приёма .* идентификатор/],
   ['a meal at 24:00', withMeal({ serviceTime: '24:00' }), /название, время/],
@@ -46,7 +42,7 @@ it.each<[string, object, RegExp | null]>([
   ['no version of the recipe', withDish({ recipeVersion: ' ' }), /источник и версию/],
   ['a long note', withDish({ note: 'а'.repeat(501) }), /не длиннее 500/],
   ['31 allergens', withDish({ allergens: 'а,'.repeat(31) }), /не более 30 аллергенов/],
-  ['a forbidden dish', withDish({ name: 'Пшеничная каша' }), /^Обед, «Пшеничная каша»\. Блюдо конфликтует/],
+  ['a forbidden dish', withDish({ name: 'Пшеничная каша' }), /^Блюдо конфликтует/],
   ['a forbidden allergen', withDish({ allergens: 'мёд, рыба' }), /Блюдо конфликтует/],
 ])('%s', (_name, change, fault) => {
   const message = validateNutritionCoachDraftForSave({ ...draft, ...change })

@@ -48,13 +48,7 @@ export function findNutritionDraftFault(draft: NutritionCoachDraft): NutritionDr
 }
 
 export function validateNutritionCoachDraftForSave(draft: NutritionCoachDraft): string | null {
-  const fault = findNutritionDraftFault(draft)
-  return fault && describeNutritionDraftFault(fault)
-}
-
-/** "Обед, «Уха». Блюдо конфликтует с …" */
-export function describeNutritionDraftFault({ place, text }: NutritionDraftFault): string {
-  return place?.name ? `${place.name}. ${text}` : text
+  return findNutritionDraftFault(draft)?.text ?? null
 }
 
 function findFaultOfDraft(draft: NutritionCoachDraft): NutritionDraftFault | null {

@@ -1,6 +1,11 @@
 import { checkNumberFields } from '../../../lib/number-fields'
-import type { NutritionDraftPlace } from '../../../lib/nutrition/order/draft-faults'
+import type { NutritionDraftFault, NutritionDraftPlace } from '../../../lib/nutrition/order/draft-faults'
 import { leadIntoMiddle } from '../../common/lead-to'
+
+/** "Обед, «Уха». Блюдо конфликтует с …" */
+export function describeNutritionDraftFault({ place, text }: NutritionDraftFault): string {
+  return place?.name ? `${place.name}. ${text}` : text
+}
 
 /**
  * After a refusal: the field that it speaks of may stand several screens away from the button that was pressed. A dish

@@ -2,32 +2,21 @@ import { getMatchingNutritionDay, getNutritionCoachOrderById } from '../../../li
 import { isPersonalNutritionId } from '../../../lib/nutrition/day/personal-plan'
 import { NUTRITION_DRAFT_STORAGE_ERROR, NUTRITION_UNSAVED_CHANGES } from '../../../lib/nutrition/messages'
 import { createNutritionMutationId, renewNutritionIntent } from '../../../lib/nutrition/mutations'
-import { confirmUnchangedDishes } from '../../../lib/nutrition/order/catalog-choice'
 import { readNutritionDraft, replaceNutritionDraft } from '../../../lib/nutrition/order/draft-conflicts'
-import {
-  describeNutritionDraftFault,
-  findNutritionDraftFault,
-} from '../../../lib/nutrition/order/draft-faults'
+import { findNutritionDraftFault } from '../../../lib/nutrition/order/draft-faults'
 import { createNutritionCoachDraftFromOrder } from '../../../lib/nutrition/order/order-draft'
 import {
   type NutritionOrderUpsertInput,
   nutritionCoachDraftToUpsertInput,
   toNutritionRevisionInput,
 } from '../../../lib/nutrition/order/order-input'
-import {
-  findRestrictionsWeek,
-  listCodes,
-  listMarksInForce,
-  matchKnownRestrictions,
-} from '../../../lib/nutrition/safety/known-restrictions'
 import { getPublishedNutritionDailyTargetVersionId } from '../../../lib/nutrition/targets/daily-targets'
 import { addsNothingToNutritionMenu } from '../../../lib/nutrition/week/week-days'
 import { isCoachRole } from '../../../lib/selection'
-import type { NutritionOrder } from '../../../types/nutrition'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { MobileApp } from '../../app/mobile-app'
 import { letBeSeen } from '../../common/lead-to'
-import { leadToFaultyField } from './faulty-field'
+import { describeNutritionDraftFault, leadToFaultyField } from './faulty-field'
 
 const OUTDATED = 'Рацион уже изменён. Обновите данные.'
 
@@ -114,7 +103,7 @@ export class OrderActions {
       this.refuse(OUTDATED)
       return
     }
-    const draft = readNutritionDraft(nutritionDrafts, orderId) ?? this.beginNextVersion(order)
+    const draft = readNutritionDraft(nutritionDrafts, orderId) ?? createNutritionCoachDraftFromOrder(order)
     this.app.update({
       error: null,
       message: 'Изменения будут сохранены как новая версия и потребуют нового принятия столовой.',
@@ -129,27 +118,11 @@ export class OrderActions {
     const { app } = this
     const draft = readNutritionDraft(app.state.nutritionDrafts, draftKey)
     const order = getNutritionCoachOrderById(app.state.data.nutrition, draftKey)?.order
-    const isUntouched = !draft || (order && addsNothingToNutritionMenu(draft, this.beginNextVersion(order)))
+    const isUntouched =
+      !draft || (order && addsNothingToNutritionMenu(draft, createNutritionCoachDraftFromOrder(order)))
     if (!isUntouched && !confirm('Отменить правку рациона и потерять введённое?')) return
     app.update({ nutritionDrafts: replaceNutritionDraft(app.state.nutritionDrafts, draftKey, null) })
     app.nutrition.draftStore.persistNutritionDrafts(true)
-  }
-
-  /**
-   * Whoever changes one dish looks at that one, and at those of which there is something new to know: another version of
-   * the recipe, or what a later menu of the athlete forbids.
-   */
-  private beginNextVersion(order: NutritionOrder): NutritionCoachDraft {
-    const draft = createNutritionCoachDraftFromOrder(order)
-    const { catalogs, week } = this.app.nutrition.nutritionUi
-    const recipes = catalogs.get(order.canteenId)
-    const known = matchKnownRestrictions(week.restrictions, findRestrictionsWeek(draft, null))
-    const isKnown = known?.state === 'read' || known?.state === 'none'
-    if (!isKnown || recipes?.source !== 'network') return draft
-    const { kitchenRestrictionCodes } = draft
-    const inForce = listCodes(listMarksInForce(known, draft.serviceDate))
-    const restricted = { ...draft, kitchenRestrictionCodes: [...kitchenRestrictionCodes, ...inForce] }
-    return { ...confirmUnchangedDishes(restricted, recipes.catalog), kitchenRestrictionCodes }
   }
 
   private async send(

@@ -3,7 +3,6 @@ import { formatShortDate } from '../../../lib/dates'
 import { toFriendlyError } from '../../../lib/friendly-error'
 import { renewNutritionIntent } from '../../../lib/nutrition/mutations'
 import {
-  describeNutritionDraftFault,
   findNutritionDraftFault,
   findUnsafePlace,
   type NutritionDraftFault,
@@ -22,7 +21,7 @@ import type { MobileApp } from '../../app/mobile-app'
 import { leadIntoMiddle } from '../../common/lead-to'
 import { isOnline } from '../../common/online'
 import { beginOperation, type UserOperation } from '../../common/user-operation'
-import { leadToFaultyField } from '../order/faulty-field'
+import { describeNutritionDraftFault, leadToFaultyField } from '../order/faulty-field'
 
 const LONGEST_NAME = 100
 const NOT_CLEARED =
