@@ -33,12 +33,25 @@ it('a refused new menu takes the place of no other that is typed for the same or
   })
 })
 
-it('a menu that goes on over another coach’s keeps the restrictions of both, and is confirmed anew', () => {
-  const typed = { ...createDraft('new'), kitchenRestrictionCodes: ['egg_free', 'soy_free'] }
-  expect(continueNutritionDraftOver({ ...typed, restrictionsConfirmed: true }, ORDER)).toEqual({
-    ...typed,
-    baseVersion: 2,
-    kitchenRestrictionCodes: ['egg_free', 'soy_free', 'fish_free'],
-    sourceOrderId: 'o1',
-  })
-})
+it.each([
+  ['has forbidden something', ['egg_free', 'soy_free'], ['egg_free', 'soy_free', 'fish_free'], false],
+  ['has forbidden nothing new', ['soy_free', 'fish_free'], ['soy_free', 'fish_free'], true],
+])(
+  'a menu goes on over that of a coach who %s, with the restrictions of both',
+  (_name, own, codes, isLookedAt) => {
+    const draft = createDraft('new')
+    const tick = (allergensConfirmed: boolean) =>
+      draft.meals.map(meal => ({
+        ...meal,
+        items: meal.items.map(item => ({ ...item, allergensConfirmed, recipeConfirmed: allergensConfirmed })),
+      }))
+    const typed = { ...draft, kitchenRestrictionCodes: own, meals: tick(true), restrictionsConfirmed: true }
+    expect(continueNutritionDraftOver(typed, ORDER)).toEqual({
+      ...draft,
+      baseVersion: 2,
+      kitchenRestrictionCodes: codes,
+      meals: tick(isLookedAt),
+      sourceOrderId: 'o1',
+    })
+  },
+)

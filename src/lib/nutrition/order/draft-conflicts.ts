@@ -2,6 +2,7 @@ import type { NutritionDay, NutritionOrder } from '../../../types/nutrition'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import { isCoachRole } from '../../selection'
 import { getCurrentNutritionOrderVersion } from '../day/day-rules'
+import { addRestrictions } from '../safety/known-restrictions'
 import { isSameNutritionMenu } from '../week/week-days'
 import { withdrawOfMenu } from './draft-confirmations'
 import { createNutritionCoachDraftFromOrder } from './order-draft'
@@ -63,8 +64,8 @@ export function forgetArrivedNutritionDrafts(drafts: Drafts, day: NutritionDay |
 }
 
 /**
- * The draft as the version after the order's present one. Nothing in it counts as confirmed, and no restriction goes
- * that the other coach has written in meanwhile.
+ * The draft as the version after the order's present one, to be confirmed anew as a whole. No restriction goes that the
+ * other coach has written in meanwhile, and no dish stays ticked that was looked at without it.
  */
 export function continueNutritionDraftOver(
   draft: NutritionCoachDraft,
@@ -73,11 +74,10 @@ export function continueNutritionDraftOver(
   const current = getCurrentNutritionOrderVersion(order)
   const codes = current ? readNutritionOrderVersion(current).kitchenRestrictionCodes : []
   return {
-    ...withdrawOfMenu(draft, ['allergens', 'recipes', 'restrictions']),
+    ...addRestrictions(withdrawOfMenu(draft, ['allergens', 'recipes', 'restrictions']), codes),
     baseVersion: order.currentVersion,
     conflictServerVersion: null,
     hasVersionConflict: false,
-    kitchenRestrictionCodes: [...new Set([...draft.kitchenRestrictionCodes, ...codes])],
     pendingMutationFingerprint: null,
     pendingMutationId: null,
     sourceOrderId: order.id,
