@@ -46,14 +46,14 @@ it.each<[string, Partial<KnownRestrictions>, ReturnType<typeof type>[], RegExp[]
     'an unsaved menu',
     {},
     [type('friday', FRIDAY, 'fish_free')],
-    [/«Без рыбы», в этом рационе — нет.*Всё равно/],
+    [/«Без рыбы» \(13\.03\), в этом рационе — нет.*Всё равно/],
     0,
   ],
   [
     'two unsaved menus at once',
     {},
     [type('friday', FRIDAY, 'fish_free'), type('saturday', '2026-03-14', 'egg_free')],
-    [/«Без рыбы; Без яиц», в этом рационе — нет\. В нём есть «Треска»\. Всё равно/],
+    [/«Без рыбы» \(13\.03\), «Без яиц» \(14\.03\), в этом рационе — нет\. В нём есть «Треска»\. Всё равно/],
     0,
   ],
   [

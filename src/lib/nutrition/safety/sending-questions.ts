@@ -58,7 +58,7 @@ export function listSendingQuestions(
   const news = listForbiddenNews(version, missing, catalog)
   const questions = [
     ...(planned.length > 0 ? [askOfPlanner(findMissing(version, markRestrictions(planned)))] : []),
-    ...(isUnread || toCheck.length > 0 ? [askToSend(toCheck, isUnread)] : []),
+    ...(isUnread || toCheck.length > 0 ? [askToSend(toCheck, isUnread, day)] : []),
     ...(news.length > 0 ? [askOfRecipes(news)] : []),
     ...missing.filter(canEnd).map(one => askForEnd(one, day)),
   ]
@@ -117,10 +117,10 @@ function askOfPlanner(added: readonly Missing[]): Question {
 }
 
 /** A "yes" may mean that nothing of it is in this menu: it says nothing about the next one. */
-function askToSend(missing: readonly Missing[], isUnread: boolean): Question {
+function askToSend(missing: readonly Missing[], isUnread: boolean, day: string): Question {
   const unread = isUnread && 'ограничения из других меню спортсмена проверить не удалось.'
-  const codes = describe(missing.map(({ code }) => code))
-  const lacks = codes && `У спортсмена отмечено «${codes}», в этом рационе — нет.`
+  const codes = missing.map(({ code, marks }) => `«${describe([code])}» (${nameDay(marks, day)})`).join(', ')
+  const lacks = codes && `У спортсмена отмечено ${codes}, в этом рационе — нет.`
   const dishes = [...new Set(missing.flatMap(one => one.dishes || []))].join(', ')
   const found = dishes && `В нём есть ${dishes}.`
   return { text: [unread, lacks, found, 'Всё равно отправить в столовую?'].filter(Boolean).join(' ') }
@@ -148,10 +148,8 @@ function askOfRecipes(changed: readonly string[]): Question {
 
 /** One restriction at a time: an allergy must not end with a diet. */
 function askForEnd({ code, dishes, marks }: Missing, day: string): Question {
-  const dates = marks.map(({ date }) => date).sort()
-  const isPast = dates.every(date => date < day)
-  const shown = isPast ? dates.at(-1) : dates.find(date => date > day)
-  const place = isPast ? `последний раз — ${formatShortDate(shown)}` : `отмечено ${formatShortDate(shown)}`
+  const isPast = marks.every(({ date }) => date < day)
+  const place = `${isPast ? 'последний раз —' : 'отмечено'} ${nameDay(marks, day)}`
   const question = isPast
     ? 'Ограничение закончилось? «ОК» — закончилось'
     : 'Ограничение действует только в отмеченные дни? «ОК» — только в них'
@@ -160,6 +158,12 @@ function askForEnd({ code, dishes, marks }: Missing, day: string): Question {
     answers: marks.flatMap(mark => nameAnswer(mark, day) ?? []),
     text: `в рационе ${found}не отмечено «${describe([code])}» (${place}). ${question}, отправить в столовую.`,
   }
+}
+
+/** Where a restriction stands: on the next day that has it, or on the last one. */
+function nameDay(marks: readonly RestrictionMark[], day: string): string {
+  const dates = marks.map(({ date }) => date).sort()
+  return formatShortDate(dates.find(date => date >= day) ?? dates.at(-1))
 }
 
 function describe(codes: readonly string[]): string {
