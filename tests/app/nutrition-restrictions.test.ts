@@ -35,6 +35,25 @@ it('a new menu begins with what the athlete could not have at another kitchen, a
   expect(box(app, 'fish_free').checked).toBe(false)
 })
 
+it('an allergy outlives the weeks at a competition, and asks no more of the server for an athlete who has menus', async () => {
+  const app = await startApp({ as: 'coach' })
+  const countReads = (athleteId: string) =>
+    app.server.seen(READ).filter(({ query }) => query.get('athleteId') === athleteId).length
+  await forbid('2026-01-08', ['fish_free'])
+  await openDay(app, 'artyom')
+  await openDay(app, 'timur')
+  expect(['athlete-artyom', 'athlete-timur'].map(countReads)).toEqual([3, 11])
+  await app.press('[data-nutrition-view=week]')
+  expect([box(app, 'fish_free').checked, app.has(HINT)]).toEqual([true, false])
+  await app.fill('[data-nutrition-template-select]', 'template-olimp-1')
+  await app.press('[data-nutrition-template-apply]')
+  const cod = [...document.querySelectorAll<HTMLInputElement>(NAME)].find(({ value }) =>
+    value.startsWith('Треска'),
+  )
+  const boxes = cod?.closest('[data-nutrition-draft-item]')?.querySelectorAll('[type=checkbox]:not(:checked)')
+  expect(boxes).toHaveLength(2)
+})
+
 it('a restriction that comes while a menu is written stops it on its way to the server', async () => {
   const app = await startApp({ as: 'coach' })
   await openDay(app, 'timur')

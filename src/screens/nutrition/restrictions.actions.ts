@@ -11,6 +11,7 @@ import {
   type KnownRestrictions,
   listAddedRestrictions,
   listAskedWeeks,
+  listEarlierWeeks,
   listMenusBeside,
   markRestrictions,
   matchKnownRestrictions,
@@ -123,16 +124,19 @@ export class RestrictionActions {
     const canteens = this.listCanteens()
     const isListWhole = canteenId === undefined || canteens.has(canteenId)
     if (canteenId !== undefined) canteens.add(canteenId)
-    const asked = listAskedWeeks(week).flatMap(startDate =>
-      [...canteens].map(id => ({ ...week, canteenId: id, startDate })),
-    )
-    const weeks = await Promise.all(
-      asked.map(async identity => {
-        const answer = await api.loadNutritionWeek(identity).catch(() => null)
-        return readNutritionWeek(answer?.nutritionWeek, identity)
-      }),
-    )
-    const read = collectRestrictions(isListWhole ? weeks : [...weeks, null])
+    const readWeeks = async (startDates: readonly string[]) => {
+      const asked = startDates.flatMap(startDate =>
+        [...canteens].map(async id => {
+          const identity = { ...week, canteenId: id, startDate }
+          const answer = await api.loadNutritionWeek(identity).catch(() => null)
+          return readNutritionWeek(answer?.nutritionWeek, identity)
+        }),
+      )
+      const weeks = await Promise.all(asked)
+      return collectRestrictions(isListWhole ? weeks : [...weeks, null])
+    }
+    const around = await readWeeks(listAskedWeeks(week))
+    const read = around.state === 'none' ? await readWeeks(listEarlierWeeks(week)) : around
     const typed = markRestrictions(listMenusBeside(null, app.nutrition.week.listDaysOfClosedWeeks(), week))
     const answers = loadRestrictionAnswers(this.getOwner())
     const known = { ...week, ...keepKnown({ ...read, marks: [...read.marks, ...typed] }, before), answers }

@@ -16,7 +16,10 @@ import { getNutritionWeekStart, isNutritionWeekDraftKey } from '../week/week'
 /** Whose menus of which seven days are asked. */
 export type RestrictionsWeek = Pick<NutritionWeekIdentity, 'athleteId' | 'startDate'>
 
-/** What the menus of an athlete forbid the kitchens: those of the week, of the one before it and of the next. */
+/**
+ * What the menus of an athlete forbid the kitchens: those of the week, of the one before it and of the next. Where they
+ * hold none, the last ones before them count.
+ */
 export interface KnownRestrictions extends RestrictionsWeek {
   marks: readonly RestrictionMark[]
   /** Days with a menu that allows what another one forbids: its kitchen knows nothing of it. */
@@ -41,7 +44,12 @@ const DAYS_OF_WEEK = 7
 
 /** What is written on Sunday holds on Monday too. */
 export function listAskedWeeks({ startDate }: RestrictionsWeek): string[] {
-  return [startDate, addDays(startDate, -DAYS_OF_WEEK), addDays(startDate, DAYS_OF_WEEK)]
+  return [0, -1, 1].map(weeks => addDays(startDate, weeks * DAYS_OF_WEEK))
+}
+
+/** For an athlete without a menu in those: nobody grows out of an allergy at a competition. */
+export function listEarlierWeeks({ startDate }: RestrictionsWeek): string[] {
+  return [-2, -3, -4, -5, -6, -7, -8, -9].map(weeks => addDays(startDate, weeks * DAYS_OF_WEEK))
 }
 
 /** A week of the planner asks its own seven days, a single day those from Monday to Sunday. */
