@@ -117,6 +117,17 @@ it('a template leaves the coach only the dishes that somebody has to look at', a
   expect(await fill()).toContain(name)
 })
 
+it('a template leaves the coach each dish that may harm anybody, for an athlete of whom no menu is known', async () => {
+  const app = await startApp({ as: 'coach' })
+  await openTimur(app)
+  await app.press('[data-nutrition-view=week]')
+  await app.fill('[data-nutrition-template-select]', 'template-olimp-1')
+  await app.press('[data-nutrition-template-apply]')
+  const dishes = listDishesToCheck(app)
+  expect(dishes).toEqual(expect.arrayContaining(['Омлет из трёх яиц', 'Уха']))
+  expect(dishes).not.toContain('Гречка')
+})
+
 /** Those of the catalog, in all weeks that stand on the phone. */
 function listDishesToCheck(app: TestApp): string[] {
   const key = 'kaldrin.mobile.nutritionWeeks.v1.user-trener'

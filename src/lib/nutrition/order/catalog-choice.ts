@@ -8,7 +8,7 @@ import { compareNames } from '../../compare-text'
 import { remember } from '../../remember'
 import { NUTRITION_RECIPE_CALCULATION_VERSION } from '../nutrients'
 import { getNutritionRecipeVerificationIssues } from '../recipes/recipe-rules'
-import { getNutritionRestrictionWarnings } from '../safety/restriction-warnings'
+import { getNutritionRestrictionWarnings, isKnownAllergen } from '../safety/restriction-warnings'
 import { containsUnsafeNutritionText } from '../safety/unsafe-text'
 import { withdrawOfMenu } from './draft-confirmations'
 
@@ -66,11 +66,13 @@ export function chooseCatalogRecipe(
 
 /**
  * A copied dish is confirmed like one that the coach has just chosen, if there is nothing new to look at: the catalog has
- * it word for word, nobody has written another version since, and nothing in it warns for this athlete.
+ * it word for word, nobody has written another version since, and nothing in it warns for an athlete with these
+ * restrictions, or may do so in a word that is in no list.
  */
 export function confirmUnchangedDishes(
   draft: NutritionCoachDraft,
   catalog: Pick<NutritionRecipeCatalog, 'recipes'>,
+  restrictionCodes: readonly string[],
 ): NutritionCoachDraft {
   const choices = new Map(getVerifiedNutritionRecipeVersions(catalog).map(one => [one.version.id, one]))
   const needsNoLook = (item: NutritionCoachDraftItem): boolean => {
@@ -81,7 +83,9 @@ export function confirmUnchangedDishes(
     return (
       Object.entries(describeTexts(choice)).every(
         ([field, text]) => item[field as keyof typeof item] === text,
-      ) && getNutritionRestrictionWarnings(draft.kitchenRestrictionCodes, name, allergens).length === 0
+      ) &&
+      getNutritionRestrictionWarnings(restrictionCodes, name, allergens).length === 0 &&
+      (restrictionCodes.length === 0 || allergens.every(isKnownAllergen))
     )
   }
   const confirm = (item: NutritionCoachDraftItem): NutritionCoachDraftItem =>

@@ -2,6 +2,7 @@ import type { NutritionMeal } from '../../../types/nutrition'
 import {
   isNutritionKitchenRestrictionCode,
   mapNutritionRestrictions,
+  NUTRITION_KITCHEN_RESTRICTION_CODES,
   NUTRITION_KITCHEN_RESTRICTION_LABELS,
   type NutritionKitchenRestrictionCode,
 } from '../vocabulary'
@@ -10,7 +11,7 @@ import { NUTRITION_RESTRICTION_FREE_CLAIM_PATTERNS } from './restriction-words'
 import { normalizeNutritionSafetyText } from './safety-text'
 
 const FISH =
-  'треск… лосос… семг… сьомг… форел… пъстърв… тунец тунц… сельд… селед… шуба шубой форшмак… скумбри… скумри… ставрид… минта… путассу мойв… корюшк… судак… щук… щуч… карп карпа шаран… сазан… лещ леща налим… хамс… тюльк… вобл… окун… хек… палтус… камбал… горбуш… кета кеты кету кижуч… нерк… наваг… пикш… осетр… стерляд… севрюг… белуг… угорь угря муксун… омул… хариус… голец гольца сиг сига пангасиус… кефал… зубатк… терпуг… мерлуз… барабул… ципур… лаврак… паламуд… балык… сардин… сайр… килек кильк… анчоус… шпрот… дорад… сибас… тилапи… сом сома икра икры икрой уха уху ухи ухе ухой сурими крабов… суши ролл роллы сашими cod salmon trout tuna herring mackerel pike perch hake haddock pollock tilapia catfish bass eel halibut sardine… anchov… sushi caviar surimi'
+  'морепродукт… мимоз… треск… лосос… семг… сьомг… форел… пъстърв… тунец тунц… сельд… селед… шуба шубой форшмак… скумбри… скумри… ставрид… минта… путассу мойв… корюшк… судак… щук… щуч… карп карпа шаран… сазан… лещ леща налим… хамс… тюльк… вобл… окун… хек… палтус… камбал… горбуш… кета кеты кету кижуч… нерк… наваг… пикш… осетр… стерляд… севрюг… белуг… угорь угря муксун… омул… хариус… голец гольца сиг сига пангасиус… кефал… зубатк… терпуг… мерлуз… барабул… ципур… лаврак… паламуд… балык… сардин… сайр… килек кильк… анчоус… шпрот… дорад… сибас… тилапи… сом сома икра икры икрой уха уху ухи ухе ухой сурими крабов… суши ролл роллы сашими cod salmon trout tuna herring mackerel pike perch hake haddock pollock tilapia catfish bass eel halibut sardine… anchov… sushi caviar surimi'
 const VEGETABLE = '(?:кабачков|баклажан|овощ|гриб|свек|морков|тыкв)'
 /** Celery, and what is made of marrows: they are called like fish. */
 const NO_FISH = new RegExp(
@@ -22,23 +23,23 @@ const SHELLFISH =
 const PORK =
   'свин… буженин… шпик… корейк… карбонад… грудинк… окорок… рульк… колбас… сосис… сардел… салями хамон… пепперони шкварк… шпикач… фарш… пельмен… паштет… желатин… холодец холодц… sausage… salami pepperoni gelatin…'
 const MILK =
-  'творог… творож… сулугуни бешамел… сыр сыра сыры сыре сыром сырн… брынз… кефир… йогурт… сметан… сливк… сливоч… ряженк… простокваш… айран… сгущен… сгущенк… сыворот… моцарел… пармезан… рикотт… маскарпоне фета фетой мороженое мороженым пломбир… какао латте капучино сирене кашкавал… извара cheese… cream butter yogurt… yoghurt… kefir whey'
+  'кисломолоч… творог… творож… сулугуни бешамел… сыр сыра сыры сыре сыром сырн… брынз… кефир… йогурт… сметан… сливк… сливоч… ряженк… простокваш… айран… сгущен… сгущенк… сыворот… моцарел… пармезан… рикотт… маскарпоне фета фетой мороженое мороженым пломбир… какао латте капучино сирене кашкавал… извара cheese… cream butter yogurt… yoghurt… kefir whey'
 
 /**
  * Food that mostly holds what its name does not say: "треск…" stands for every word that begins so. The list may
  * grow freely: it refuses nothing.
  */
 const LIKELY_INGREDIENTS: Record<NutritionKitchenRestrictionCode, string> = {
-  dairy_free: MILK,
+  dairy_free: `лактоз… ${MILK}`,
   egg_free:
-    'майонез… оливье эклер… безе меренг… бисквит… глазунь… сырник… блин… олад… запеканк… суфле кляр… mayonnaise meringue pancake…',
+    'меланж… желток желтк… майонез… оливье эклер… безе меренг… бисквит… глазунь… сырник… блин… олад… запеканк… суфле кляр… mayonnaise meringue pancake…',
   fish_free: FISH,
   gluten_free:
-    'ржан… хлеб… пицц… бургер… сэндвич… бутерброд… шаурм… лазань… хинкал… манты вафл… кекс… торт торта булк… булоч… батон… лаваш… тост тосты гренк… сухар… панировк… макарон… паста пасты пасту пастой спагетти лапш… вермишел… пельмен… вареник… манн… булгур… кускус… перлов… ячнев… овсян… геркулес… мюсли полб… спельт… солод… квас… мука муки муке печенье печенья пирог… пирож… блин… олад… бисквит… сырник… bread… pasta noodle… spaghetti oat oats oatmeal couscous bulgur semolina flour malt spelt',
+    'злак… клейковин… овес овса овсу овсом овсе ржан… хлеб… пицц… бургер… сэндвич… бутерброд… шаурм… лазань… хинкал… манты вафл… кекс… торт торта булк… булоч… батон… лаваш… тост тосты гренк… сухар… панировк… макарон… паста пасты пасту пастой спагетти лапш… вермишел… пельмен… вареник… манн… булгур… кускус… перлов… ячнев… овсян… геркулес… мюсли полб… спельт… солод… квас… мука муки муке печенье печенья пирог… пирож… блин… олад… бисквит… сырник… bread… pasta noodle… spaghetti oat oats oatmeal couscous bulgur semolina flour malt spelt',
   lactose_free: `молок… молоч… мляко milk dairy ${MILK}`,
-  peanut_free: 'козинак… сатай нуга нугой satay',
+  peanut_free: 'орех… козинак… сатай нуга нугой satay',
   pork_free: PORK,
-  sesame_free: 'тахин… халв… хумус… козинак… tahini halva hummus',
+  sesame_free: 'сезам… тахин… халв… хумус… козинак… tahini halva hummus',
   shellfish_free: SHELLFISH,
   soy_free: 'сою соей тофу мисо темпе эдамаме лецитин… tofu miso tempeh edamame lecithin',
   tree_nut_free:
@@ -73,6 +74,16 @@ export function getNutritionRestrictionWarnings(
   })
 }
 
+/**
+ * Whether some list has it: of another one nobody can say whom it harms. One entry may name several. The list of meat does
+ * not count, "куриный белок" is an egg.
+ */
+export function isKnownAllergen(allergen: string): boolean {
+  const lists = NUTRITION_KITCHEN_RESTRICTION_CODES.filter(code => code !== 'vegetarian')
+  const names = allergen.split(/[^\p{L}\p{N}\s-]+|\sи\s/u).filter(name => name.trim())
+  return names.every(name => getNutritionRestrictionWarnings(lists, name).length > 0)
+}
+
 /** The same for all dishes of a meal. */
 export function listNutritionMealWarnings(
   { items }: Pick<NutritionMeal, 'items'>,
@@ -88,6 +99,7 @@ function isLikelyToHold(text: string, code: NutritionKitchenRestrictionCode): bo
   const { words, beginnings } = LIKELY_WORDS[code]
   return withoutFreeFood(plain, code)
     .replace(NO_FISH, ' ')
+    .replace(LEFT_OUT, ' ')
     .split(NOT_IN_WORDS)
     .some(word => words.has(word) || beginnings.some(beginning => word.startsWith(beginning)))
 }
@@ -107,3 +119,5 @@ function withoutFreeFood(text: string, code: NutritionKitchenRestrictionCode): s
 }
 
 const NOT_IN_WORDS = /[^\p{L}\p{N}]+/u
+/** "Салат без орехов" holds no peanuts either. */
+const LEFT_OUT = /без (?:лактоз|злак|овса|клейковин|меланж|желтк|морепродукт|орех|сезам)\p{L}*/gu

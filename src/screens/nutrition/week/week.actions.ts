@@ -1,6 +1,7 @@
 import { formatShortDate } from '../../../lib/dates'
 import { confirmUnchangedDishes } from '../../../lib/nutrition/order/catalog-choice'
 import { matchKnownRestrictions } from '../../../lib/nutrition/safety/known-restrictions'
+import { NUTRITION_KITCHEN_RESTRICTION_CODES } from '../../../lib/nutrition/vocabulary'
 import { nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week/week'
 import { isNutritionWeekDayLocked, type OpenNutritionWeek } from '../../../lib/nutrition/week/week-days'
 import { rememberNutritionWeekDay } from '../../../lib/nutrition/week/week-workspace'
@@ -155,14 +156,19 @@ export class WeekActions {
     app.update(isStored ? { error: null, message } : { message: null })
   }
 
-  /** Not before the athlete's restrictions are known, nor by a catalog that was read before the week was opened. */
+  /**
+   * Not before the athlete's restrictions are known, nor by a catalog that was read before the week was opened. Of whom
+   * there is no other menu, nobody has said what they may eat.
+   */
   private confirmUnchanged(draft: NutritionCoachDraft): NutritionCoachDraft {
     const { catalogs, week } = this.app.nutrition.nutritionUi
     const recipes = catalogs.get(draft.canteenId)
     const { state = 'reading' } =
       (week.workspace && matchKnownRestrictions(week.restrictions, week.workspace)) ?? {}
     const isKnown = state === 'read' || state === 'none'
-    return isKnown && recipes?.source === 'network' ? confirmUnchangedDishes(draft, recipes.catalog) : draft
+    if (!isKnown || recipes?.source !== 'network') return draft
+    const codes = state === 'none' ? NUTRITION_KITCHEN_RESTRICTION_CODES : draft.kitchenRestrictionCodes
+    return confirmUnchangedDishes(draft, recipes.catalog, codes)
   }
 
   /** At once, also for a page that dies the next moment; only many full weeks wait until the typing pauses. */
