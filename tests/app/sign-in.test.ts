@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest'
+import { createPendingAction } from '../../src/sync/pending-action'
 import { startApp, type TestApp } from './harness'
 
 const ATHLETE = 'artyom@kaldrin.example'
@@ -72,6 +73,19 @@ describe('signing out', () => {
       'Не сохранено на сервере: причина отмены или возврата тренировки. При выходе это удалится с телефона. Выйти?',
     )
     expect(app.has('.bottom-nav')).toBe(true)
+  })
+
+  it('leaves word of the records that only their author can send, from this phone', async () => {
+    const kinds = ['readiness', 'execution', 'device-health'] as const
+    const queue = kinds.map(kind => createPendingAction(kind, {}, 'user-artyom', 'athlete'))
+    const stored = { 'kaldrin.mobile.syncQueue': queue }
+    const app = await startApp({ as: 'athlete', healthConsent: 'granted', isOffline: true, stored })
+    expect(app.text('.queue-panel')).toContain('Отправка записей: 3')
+    await app.press('[data-logout]')
+    expect(app.text('.status-message')).toBe('Вы вышли из приложения')
+    expect(app.text('main .note')).toBe(
+      'Не отправлено с этого телефона: 2 записи. Для отправки автор должен войти здесь.',
+    )
   })
 
   it('ends the session on the server also when a browser has only its cookie left', async () => {

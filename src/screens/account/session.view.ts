@@ -1,4 +1,6 @@
 import { html, type Markup } from '../../lib/markup'
+import { formatRussianCount } from '../../lib/text'
+import { isHealthDataSyncAction } from '../../privacy/health-data-consent'
 import { KALDRIN_SUPPORT_EMAIL } from '../../settings'
 import { lockWhileBusy } from '../common/busy-controls'
 import type { AppState } from '../common/state'
@@ -16,6 +18,7 @@ export function renderLogin(state: AppState): Markup {
         <p>Введите данные для входа.</p>
       </header>
       ${renderStatus(state)}
+      ${renderWaitingRecords(state)}
       <form data-keep="sign-in" data-login-form>
         <label>Логин
           <input type="email" name="email" autocomplete="username" required>
@@ -41,6 +44,14 @@ export function renderLogin(state: AppState): Markup {
       }
     </section>
   </main>`
+}
+
+/** What people have left here when they signed out: it is on no other device. */
+function renderWaitingRecords({ queue }: AppState): Markup | null {
+  const count = queue.filter(({ kind }) => !isHealthDataSyncAction(kind)).length
+  if (count === 0) return null
+  const records = formatRussianCount(count, 'запись', 'записи', 'записей')
+  return html`<p class="note">Не отправлено с этого телефона: ${count} ${records}. Для отправки автор должен войти здесь.</p>`
 }
 
 /** How canteen staff get their account: with a one-time code of a coach. */
