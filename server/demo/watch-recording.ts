@@ -128,7 +128,7 @@ function countZones(samples: readonly DeviceWorkoutSample[], highest: number): R
     heartRateBpm === null ? [] : [{ sampledAt: Date.parse(sampleTime), value: heartRateBpm }],
   )
   const highestOfAll = getEstimatedHeartRateMax(highest)
-  const zones = buildDeviceWorkoutHeartRateZones(toPointRows(points), highestOfAll, 60_000)
+  const zones = buildDeviceWorkoutHeartRateZones({ everyPoint: toPointRows(points) }, highestOfAll, 60_000)
   const [extreme = 0, anaerobic = 0, aerobic = 0, fatBurn = 0, warmUp = 0] = zones.map(
     ({ durationMs }) => durationMs / 1000,
   )

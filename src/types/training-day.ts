@@ -85,6 +85,7 @@ export interface CoachDaySummary {
   deviceConfirmedLoad: number
   actualLoad: number
   actualLoadIsEstimated: boolean
+  hasCoachCorrection: boolean
   loadSource: LoadSource
   latestDiaryEntry: CoachDiaryEntry | null
 }

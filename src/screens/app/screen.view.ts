@@ -26,7 +26,7 @@ interface ScreenInput {
 }
 
 const SCREENS: Record<ScreenId, (input: ScreenInput) => Markup> = {
-  dashboard: renderDashboardScreen,
+  dashboard: ({ state, athleteId }) => renderDashboardScreen(state, athleteId),
   athletes: ({ state }) => renderAthletesScreen(state),
   inbox: ({ state }) => renderCoachDiaryInboxScreen(state),
   plans: ({ state, athleteId, plansUi }) => renderPlansScreen(state, athleteId, plansUi),
@@ -41,7 +41,7 @@ const SCREENS: Record<ScreenId, (input: ScreenInput) => Markup> = {
 }
 
 /** What everyone sees first: a coach the team, an athlete their own day. */
-function renderDashboardScreen({ state, athleteId }: ScreenInput): Markup {
+function renderDashboardScreen(state: AppState, athleteId: string | null): Markup {
   return isCoachRole(state.session.user?.role)
     ? renderCoachTeamDashboardScreen(state, state.selectedDayDate)
     : renderAthleteHomeScreen(state, athleteId)

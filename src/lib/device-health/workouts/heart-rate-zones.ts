@@ -1,6 +1,6 @@
 /** The time that a workout spent in each of five heart-rate zones, the hardest first. */
 import type { DeviceWorkout } from '../../../types/device-health'
-import type { PointRows } from '../charts/graph-samples'
+import type { DeviceWorkoutGraphSeries } from '../charts/workout-graph-series'
 import { isDeviceHealthRawRecord, readPositiveDeviceHealthRawNumber } from '../device-health-values'
 import { readWatchWorkoutSummaryRawPayload } from './watch-workout-values'
 
@@ -56,7 +56,7 @@ export function getDeviceWorkoutRawHeartRateZones(workout: DeviceWorkout): Heart
 
 /** Each point counts until the next one, but not for longer than a pulse is taken to last: a sensor may be lost. */
 export function buildDeviceWorkoutHeartRateZones(
-  { times, values }: PointRows,
+  { everyPoint: { times, values } }: Pick<DeviceWorkoutGraphSeries, 'everyPoint'>,
   estimatedMax: number,
   longestMs = Number.POSITIVE_INFINITY,
 ): HeartRateZone[] {

@@ -133,16 +133,11 @@ export function getWatchWorkoutChips(workout: DeviceWorkout): string[] {
   const chips = [
     isGiven(durationMinutes) && formatDeviceWorkoutDuration(durationMinutes),
     isGiven(distance) && formatDistanceMeters(distance),
-    isGiven(steps) && formatStepCount(steps),
+    isGiven(steps) && `${formatNumber(Math.round(steps))} шагов`,
     isGiven(averageHeartRateBpm) && `Пульс ${formatLoadValue(averageHeartRateBpm)}`,
     isGiven(calories) && formatCalories(calories),
   ]
   return chips.filter(chip => chip !== false).slice(0, 3)
-}
-
-function formatStepCount(steps: number): string {
-  const count = Math.round(steps)
-  return `${formatNumber(count)} ${formatRussianCount(count, 'шаг', 'шага', 'шагов')}`
 }
 
 function sumUp(figures: readonly (number | null | undefined)[]): number {

@@ -51,6 +51,7 @@ export function getCoachDaySummary(
     missedExerciseCount: exercises.missedCount,
     manualActualLoad: sumLoads(facts, fact => fact.reportedLoad),
     deviceConfirmedLoad: sumLoads(facts, fact => fact.confirmedLoad),
+    hasCoachCorrection: sums.loadSource === 'correction',
     latestDiaryEntry: getCoachDiaryEntriesForAthleteDate(state, athleteId, date)[0] ?? null,
   }
 }

@@ -96,7 +96,7 @@ const planDays: Case<ExecutionDaySummary>[] = [
 ]
 
 test.each(planDays)('sums up a plan day with %s', (_, plan, data, expected) => {
-  expect(getExecutionDaySummary(stateOf({ assignedPlans: [plan], ...data }), plan, [])).toMatchObject(
+  expect(getExecutionDaySummary(stateOf({ assignedPlans: [plan], ...data }), { plan }, [])).toMatchObject(
     expected,
   )
 })

@@ -1,6 +1,6 @@
 import type { HasSnapshot } from '../../../types/snapshot'
-import type { AssignedPlan, CoachDiaryEntry, TrainingExternalLoad } from '../../../types/training'
-import type { ExecutionDaySummary, LoadSource } from '../../../types/training-day'
+import type { CoachDiaryEntry, TrainingExternalLoad } from '../../../types/training'
+import type { ExecutionDaySummary, ExecutionPlanGroup, LoadSource } from '../../../types/training-day'
 import { readinessLocale } from '../../copy-language'
 import { getReadinessEntryForDate } from '../../readiness/readiness-day'
 import { sessionCancellationCopy } from '../plans/session-cancellation.copy'
@@ -27,7 +27,7 @@ const SOURCE_LABELS: Record<LoadSource, string> = {
 /** One plan day; what was reported before a session was cancelled still counts as done. */
 export function getExecutionDaySummary(
   state: HasSnapshot,
-  plan: AssignedPlan,
+  { plan }: Pick<ExecutionPlanGroup, 'plan'>,
   diaryEntries: readonly CoachDiaryEntry[],
 ): ExecutionDaySummary {
   const facts = readBlockFacts(state, plan)

@@ -51,6 +51,7 @@ const emptyDay: CoachDaySummary = {
   deviceConfirmedLoad: 0,
   actualLoad: 0,
   actualLoadIsEstimated: false,
+  hasCoachCorrection: false,
   loadSource: 'none',
   latestDiaryEntry: null,
 }

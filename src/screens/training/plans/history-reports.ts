@@ -57,7 +57,7 @@ function isReported({ state }: MobileApp, { athleteId, day }: AssignedPlan): boo
 }
 
 function isLeftOpen({ state }: MobileApp, plan: AssignedPlan): boolean {
-  return !isPastOutcomeKnown(state, plan, getExecutionDaySummary(state, plan, []))
+  return !isPastOutcomeKnown(state, plan, getExecutionDaySummary(state, { plan }, []))
 }
 
 /** What a watch has confirmed of a day; its measurements stay on the server. */

@@ -121,7 +121,7 @@ export function renderHistoricalPlanDetail(
   plan: AssignedPlan,
   plansUi: PlansUiState,
 ): Markup {
-  const summary = getExecutionDaySummary(state, plan, [])
+  const summary = getExecutionDaySummary(state, { plan }, [])
   const isKnown = isPastOutcomeKnown(state, plan, summary)
   const load = hasWork(summary)
     ? `${formatLoadValue(summary.actualLoad)} / ${formatLoadValue(summary.plannedLoad)}`
@@ -179,7 +179,7 @@ export function formatHistoricalDayCountLabel(count: number): string {
 
 /** How the day went by its reports; the plan's own status only says that the day is over. */
 export function describeHistoricalPlan(state: HasSnapshot, plan: AssignedPlan): string {
-  const summary = getExecutionDaySummary(state, plan, [])
+  const summary = getExecutionDaySummary(state, { plan }, [])
   const isTold = hasWork(summary) && isPastOutcomeKnown(state, plan, summary)
   return isTold ? summary.statusLabel : 'Прошедшее назначение'
 }

@@ -14,13 +14,13 @@ export function readSessionCard(card: HTMLElement): SessionCardInput {
     isAnswered:
       readPressed(card, 'data-diary-completion').length > 0 ||
       findCompletionBoxes(card).some(({ checked }) => checked),
-    blocks: [...forms].map(readBlock),
+    blocks: [...forms].map(readExecutionPayload),
     diary: readAthleteSessionDiaryFromElement(card),
     diaryRevision: parseCapturedSessionStatusRevision(editor?.dataset['diarySessionStatusRevision']),
   }
 }
 
-function readBlock(form: HTMLFormElement): ExecutionPayload {
+function readExecutionPayload(form: HTMLFormElement): ExecutionPayload {
   const exercises = readExercises(form)
   const revision = parseCapturedSessionStatusRevision(readString(form, 'expectedSessionStatusRevision'))
   return {

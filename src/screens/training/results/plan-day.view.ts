@@ -52,7 +52,7 @@ export function renderExecutionPlanGroup(
   const assigned = getAssignedPlanById(state, plan.id) ?? plan
   const reported = options.isHistorical ? state : withQueuedReportsOfPlan(state, assigned)
   const entries = getCoachDiaryEntriesForPlan(state, plan.id)
-  const summary = getExecutionDaySummary(reported, assigned, entries)
+  const summary = getExecutionDaySummary(reported, { plan: assigned }, entries)
   const { athleteId } = plan
   const outcome = { athleteId, date: plan.day.dayDate, plans: [plan], summary }
   const day: PlanDay = {

@@ -1,6 +1,6 @@
 import { formatAthleteSessionDiaryForCoach } from '../../../lib/diary/diary-texts'
 import { html, type Markup } from '../../../lib/markup'
-import { readSessionFact, type SessionFact } from '../../../lib/training/day/block-facts'
+import { readSessionFact } from '../../../lib/training/day/block-facts'
 import { getExecutionDayStatusLabel } from '../../../lib/training/day/execution-status'
 import { isSessionLevelPlanUnit } from '../../../lib/training/plans/plan-rows'
 import { getExecutionSessionStoredNote } from '../../../lib/training/report/session-notes'
@@ -17,15 +17,14 @@ export function renderReportedSession(
   plan: AssignedPlan,
   session: AssignedSession,
 ): Markup {
-  const fact = readSessionFact(state, plan, session.id)
   return html`<section class="card" data-execution-session>
     <h4>${renderTrainingTextWithAbbreviationHints(session.name)}</h4>
     ${
       isSessionLevelPlanUnit(session)
-        ? renderExecutionUnifiedSession(plan, fact)
+        ? renderExecutionUnifiedSession(state, plan, session)
         : html`<table class="plan-table">
             <thead><tr><th scope="col">Блок</th><th scope="col">Объём</th></tr></thead>
-            ${fact.blocks.map(renderExecutionBlockReadonly)}
+            ${readSessionFact(state, plan, session.id).blocks.map(renderExecutionBlockReadonly)}
           </table>`
     }
     ${getExecutionSessionStoredNote(state, plan.id, session) && renderExecutionSessionNoteField(state, plan, session)}
@@ -34,9 +33,11 @@ export function renderReportedSession(
 
 /** A session that is trained and reported as one unit. */
 export function renderExecutionUnifiedSession(
+  state: HasSnapshot,
   plan: AssignedPlan,
-  { blocks, session, status }: SessionFact,
+  session: AssignedSession,
 ): Markup {
+  const { blocks, status } = readSessionFact(state, plan, session.id)
   const note = blocks.map(({ result }) => result?.notes.trim()).find(Boolean)
   const leftOut = blocks.filter(fact => fact.status === null).map(({ item }) => item.block.name)
   return html`<div class="stack is-${status}">

@@ -10,7 +10,7 @@ import {
   getWatchWorkoutDetailContext,
 } from '../../../lib/device-health/workouts/workout-context'
 import { html, type Markup } from '../../../lib/markup'
-import { formatNumber, formatRussianCount } from '../../../lib/text'
+import { formatNumber } from '../../../lib/text'
 import type { DeviceWorkout } from '../../../types/device-health'
 import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
@@ -91,9 +91,8 @@ function renderSamplesNote(
       <button class="secondary-action" type="button" data-device-workout-reload="${id}">Повторить</button>
     </section>`
   }
-  const points = formatRussianCount(sampleCount, 'точки', 'точек', 'точек')
   return html`<section class="watch-workout-data-note">
     <strong>Загружаю точки тренировки</strong>
-    <p>Краткие данные уже показаны. График пульса появится после загрузки ${formatNumber(sampleCount)} ${points} с сервера.</p>
+    <p>Краткие данные уже показаны. График пульса появится после загрузки ${formatNumber(sampleCount)} точек с сервера.</p>
   </section>`
 }

@@ -16,11 +16,11 @@ export function getDeviceWorkoutHeartRateZonesForRender(
   estimatedMax: number,
 ): HeartRateZone[] {
   const counted = getDeviceWorkoutRawHeartRateZones(workout)
-  const { everyPoint, samples, source } = series
+  const { samples, source } = series
   const axis = getTimeAxis(workout, samples[0]?.sampledAt ?? 0, samples.at(-1)?.sampledAt ?? 0)
   return counted.length > 0 || source !== 'workout' || !axis
     ? counted
-    : buildDeviceWorkoutHeartRateZones(everyPoint, estimatedMax, getLongestBridge(axis))
+    : buildDeviceWorkoutHeartRateZones(series, estimatedMax, getLongestBridge(axis))
 }
 
 export function renderDeviceWorkoutZoneRows(
