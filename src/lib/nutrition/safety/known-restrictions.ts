@@ -16,10 +16,7 @@ import { getNutritionWeekStart, isNutritionWeekDraftKey } from '../week/week'
 /** Whose menus of which seven days are asked. */
 export type RestrictionsWeek = Pick<NutritionWeekIdentity, 'athleteId' | 'startDate'>
 
-/**
- * What the menus of an athlete forbid the kitchens: those of the week, of the one before it and of the next. Where they
- * hold none, the last ones before them count.
- */
+/** What the menus of an athlete forbid the kitchens: those of the week, of the one before it and of the next. */
 export interface KnownRestrictions extends RestrictionsWeek {
   marks: readonly RestrictionMark[]
   /** Days with a menu that allows what another one forbids: its kitchen knows nothing of it. */
@@ -47,7 +44,7 @@ export function listAskedWeeks({ startDate }: RestrictionsWeek): string[] {
   return [0, -1, 1].map(weeks => addDays(startDate, weeks * DAYS_OF_WEEK))
 }
 
-/** For an athlete without a menu in those: nobody grows out of an allergy at a competition. */
+/** Asked when those hold no menu: nobody loses an allergy at a competition. */
 export function listEarlierWeeks({ startDate }: RestrictionsWeek): string[] {
   return [-2, -3, -4, -5, -6, -7, -8, -9].map(weeks => addDays(startDate, weeks * DAYS_OF_WEEK))
 }

@@ -74,10 +74,7 @@ export function getNutritionRestrictionWarnings(
   })
 }
 
-/**
- * Whether some list has it: of another one nobody can say whom it harms. One entry may name several. The list of meat does
- * not count, "куриный белок" is an egg.
- */
+/** No list of allergens has every word. That of meat is none: "куриный белок" is an egg. */
 export function isKnownAllergen(allergen: string): boolean {
   const lists = NUTRITION_KITCHEN_RESTRICTION_CODES.filter(code => code !== 'vegetarian')
   const names = allergen.split(/[^\p{L}\p{N}\s-]+|\sи\s/u).filter(name => name.trim())

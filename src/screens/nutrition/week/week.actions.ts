@@ -156,10 +156,7 @@ export class WeekActions {
     app.update(isStored ? { error: null, message } : { message: null })
   }
 
-  /**
-   * Not before the athlete's restrictions are known, nor by a catalog that was read before the week was opened. Of whom
-   * there is no other menu, nobody has said what they may eat.
-   */
+  /** Not before the athlete's restrictions are known, nor by a catalog that was read before the week was opened. */
   private confirmUnchanged(draft: NutritionCoachDraft): NutritionCoachDraft {
     const { catalogs, week } = this.app.nutrition.nutritionUi
     const recipes = catalogs.get(draft.canteenId)
@@ -167,6 +164,7 @@ export class WeekActions {
       (week.workspace && matchKnownRestrictions(week.restrictions, week.workspace)) ?? {}
     const isKnown = state === 'read' || state === 'none'
     if (!isKnown || recipes?.source !== 'network') return draft
+    // Nobody has said yet what an athlete without a menu may eat.
     const codes = state === 'none' ? NUTRITION_KITCHEN_RESTRICTION_CODES : draft.kitchenRestrictionCodes
     return confirmUnchangedDishes(draft, recipes.catalog, codes)
   }
