@@ -28,12 +28,12 @@ export function getStandingStops(state: MessagesState, today = todayValue()): At
   )
 }
 
-/** Whether a stop speaks against the plan of today: one that was confirmed does so as well. */
+/** Whether a stop speaks against the plan of today. */
 export function isContactStopped(state: MessagesState, today = todayValue()): boolean {
   return listStops(state, today, STOP_DAYS).length > 0 || getStandingStops(state, today).length > 0
 }
 
-/** The stops of the last days that were not taken back, newest first. */
+/** The stops of the last days that were not taken back, confirmed or not. */
 function listStops(state: MessagesState, today: string, days: number): AthleteCoachMessageItem[] {
   const items = getAthleteCoachMessageItems(state)
   return items.filter(stop => {
