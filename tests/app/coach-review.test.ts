@@ -124,7 +124,7 @@ it('says in plain words why there is a draft of the phone instead of a review', 
 })
 
 it.each([
-  ['execution', 'Пока неизвестно, как прошёл этот день. Повторите, когда он загрузится.', 0],
+  ['execution', 'День загружен не полностью. Повторите, когда он загрузится.', 0],
   ['readiness', '', 1],
 ])(
   'after a failed read of an athlete’s %s a review is made only of what is known',

@@ -63,7 +63,7 @@ export class CoachReviewActions {
     }
     const day = getCoachDayCleanSummary(app.state, athleteId, entryDate, 'ru')
     if (!isOutcomeKnown(app.state, day) || !isDayRead(app.state, athleteId, entryDate, 'execution')) {
-      return app.update({ error: 'Пока неизвестно, как прошёл этот день. Повторите, когда он загрузится.' })
+      return app.update({ error: 'День загружен не полностью. Повторите, когда он загрузится.' })
     }
 
     const draft = buildOfflineCoachDayAiReview(day)
