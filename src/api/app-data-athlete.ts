@@ -3,7 +3,6 @@ import type { AssignedPlan, ExecutionResult } from '../types/training'
 import { readList } from './answers'
 import {
   type AppDataReading,
-  adaptedPlanPath,
   loadDeviceWorkouts,
   type RoleFields,
   readTogether,
@@ -35,7 +34,6 @@ export async function loadAthleteFields(reading: AppDataReading): Promise<RoleFi
     ]),
     readinessEntry: supplementaryRecord(reading, 'readinessEntry', '/readiness/today', 'entry'),
     readinessHistory: supplementaryList(reading, 'readinessHistory', '/readiness/recent', 'entries'),
-    adaptedPlan: supplementaryRecord(reading, 'adaptedPlan', adaptedPlanPath('/adapted-plan'), 'adaptedPlan'),
     results: client.read(withQuery('/execution', { scope: 'all', entryDate }), answer =>
       readList<ExecutionResult>(answer, 'results'),
     ),

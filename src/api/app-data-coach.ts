@@ -5,14 +5,12 @@ import type { AssignedPlan, ExecutionResult } from '../types/training'
 import { readList } from './answers'
 import {
   type AppDataReading,
-  adaptedPlanPath,
   type LoadedWorkouts,
   loadDeviceWorkouts,
   type RoleFields,
   readTogether,
   startCommonReads,
   supplementaryList,
-  supplementaryRecord,
 } from './app-data-reads'
 import { shouldRequestReadinessDate } from './asked-days'
 import { path, withQuery } from './paths'
@@ -24,19 +22,10 @@ export async function loadCoachFields(reading: AppDataReading): Promise<RoleFiel
     athletes: supplementaryList(reading, 'athletes', '/coach/athletes', 'athletes'),
     coachAiReviews: supplementaryList(reading, 'coachAiReviews', '/coach/ai-day-reviews', 'reviews'),
     coachDiaryEntries: supplementaryList(reading, 'coachDiaryEntries', '/coach/diary', 'entries'),
-    adaptedPlan: reading.athleteId
-      ? supplementaryRecord(
-          reading,
-          'adaptedPlan',
-          adaptedPlanPath(path`/coach/athletes/${reading.athleteId}/adapted-plan`),
-          'adaptedPlan',
-        )
-      : Promise.resolve(null),
   })
 
-  const athleteIds = reading.athleteId
-    ? [reading.athleteId]
-    : resolveCoachDataAthleteIds(fields.assignedPlans, fields.athletes)
+  const { assignedPlans, athletes } = fields
+  const athleteIds = resolveCoachDataAthleteIds(assignedPlans, athletes, reading.athleteId, true)
   const { workouts, ...athleteFields } = await readTogether({
     executionResults: loadCoachExecutionResults(reading, athleteIds),
     readinessHistory: loadCoachReadinessEntries(reading, athleteIds),
@@ -53,12 +42,18 @@ export async function loadCoachFields(reading: AppDataReading): Promise<RoleFiel
   }
 }
 
-/** A plan may belong to someone whom the roster lacks, and an athlete may have no plan. */
+/**
+ * The chosen athlete alone, where he is one of the coach's or the choice is `forced`. A plan may belong to someone whom the
+ * roster lacks, and an athlete may have no plan.
+ */
 export function resolveCoachDataAthleteIds(
   plans: readonly AssignedPlan[],
   athletes: readonly CoachAthlete[],
+  chosenId: string | null = null,
+  isForced = false,
 ): string[] {
-  return [...new Set([...plans, ...athletes].map(({ athleteId }) => athleteId))].filter(Boolean)
+  const ids = [...new Set([...plans, ...athletes].map(({ athleteId }) => athleteId))].filter(Boolean)
+  return chosenId && (isForced || ids.includes(chosenId)) ? [chosenId] : ids
 }
 
 async function loadPerAthlete<Item>(

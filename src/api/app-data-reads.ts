@@ -3,11 +3,11 @@ import type { DeviceWorkout, DeviceWorkoutLink } from '../types/device-health'
 import type { NutritionDay } from '../types/nutrition'
 import type { UserRole } from '../types/session'
 import type { AppDataLoadResult, MobileDataSnapshot, SnapshotField } from '../types/snapshot'
-import type { AssignedPlan } from '../types/training'
-import { readActivePlans } from './active-plans'
+import type { AdaptedPlan, AssignedPlan } from '../types/training'
+import { readMissingPlans } from './active-plans'
 import { readList, readOptionalList, readPlans, readRecord } from './answers'
 import type { MobileApiClient } from './client'
-import { withQuery } from './paths'
+import { adaptedPlanPath, withQuery } from './paths'
 import { isAccessRefusal } from './request'
 
 /** One reading of all data under way. */
@@ -20,8 +20,8 @@ export interface AppDataReading {
   athleteId: string | null
   /** Parts whose reads failed. */
   unavailableFields: Set<SnapshotField>
-  /** On the server's clock, once the plans have been read. */
-  isTodayOver?: boolean
+  /** The plans have shown that the server's today is not the phone's. */
+  isTodayElsewhere?: boolean
 }
 
 /** What is read for each role in its own way. */
@@ -92,18 +92,15 @@ export function supplementaryRecord<Field extends 'adaptedPlan' | 'readinessEntr
   return supplementary(reading, field, null, read)
 }
 
-/** The adaptation is that of today, on the phone's calendar. */
-export function adaptedPlanPath(path: string): string {
-  return withQuery(path, { entryDate: todayValue() })
-}
-
 /** The reads that an athlete and a coach have in common, started at once. */
 export function startCommonReads(reading: AppDataReading) {
   const { client, role, nutritionDate, athleteId } = reading
   const chosenAthleteId = role === 'athlete' ? null : athleteId
   const query = { athleteId: chosenAthleteId }
+  const assignedPlans = loadAssignedPlans(reading)
   return {
-    assignedPlans: loadAssignedPlans(reading),
+    assignedPlans,
+    adaptedPlan: loadAdaptedPlan(reading, assignedPlans),
     competitions: supplementaryList(
       reading,
       'competitions',
@@ -125,9 +122,40 @@ export function startCommonReads(reading: AppDataReading) {
 
 async function loadAssignedPlans(reading: AppDataReading): Promise<AssignedPlan[]> {
   const { athleteId, client } = reading
-  const { plans, isTodayOver } = await readActivePlans(path => client.read(path, readPlans), { athleteId })
-  reading.isTodayOver = isTodayOver
-  return athleteId ? plans.filter(plan => plan.athleteId === athleteId) : plans
+  const read = (path: string) => client.read(path, readPlans)
+  const plans = await read(withQuery('/plans/assigned', { athleteId }))
+  if (!athleteId) return plans
+  const missing = await supplementary(reading, 'assignedPlans', [], readMissingPlans(read, athleteId, plans))
+  const today = todayValue()
+  reading.isTodayElsewhere = missing.length > 0 || plans.some(({ day }) => day.dayDate < today)
+  return [...plans, ...missing].filter(plan => plan.athleteId === athleteId)
+}
+
+/**
+ * Where the server has another today than the phone, it is asked for the phone's. Not every server answers that, and what
+ * it says of its own day leaves the phone the adaptation that it has.
+ */
+async function loadAdaptedPlan(
+  reading: AppDataReading,
+  plansRead: Promise<unknown>,
+): Promise<AdaptedPlan | null> {
+  const { athleteId, client, role, unavailableFields } = reading
+  if (role !== 'athlete' && !athleteId) return null
+  const url = adaptedPlanPath(role, athleteId)
+  const adaptedPlan = await supplementaryRecord(reading, 'adaptedPlan', url, 'adaptedPlan')
+  await plansRead
+  const entryDate = todayValue()
+  const isTodayKnown = !unavailableFields.has('assignedPlans')
+  if (adaptedPlan?.dayDate === entryDate || (isTodayKnown && !reading.isTodayElsewhere)) return adaptedPlan
+  const ofToday = reading.isTodayElsewhere
+    ? await client
+        .request(withQuery(url, { entryDate }))
+        .then(answer => readRecord<AdaptedPlan>(answer, 'adaptedPlan'))
+        .catch(() => null)
+    : null
+  if (ofToday?.dayDate === entryDate) return ofToday
+  unavailableFields.add('adaptedPlan')
+  return null
 }
 
 /** Null is the server's word that the day has no meals; a missing value says nothing. */

@@ -27,7 +27,7 @@ const ATHLETE_ANSWERS = {
   [`GET /device-health/workouts?entryDate=${DAY}&includeSamples=false`]: { workouts: [] },
   'GET /readiness/today': { entry: null },
   'GET /readiness/recent': { entries: [] },
-  [`GET /adapted-plan?entryDate=${DAY}`]: { adaptedPlan: null },
+  'GET /adapted-plan': { adaptedPlan: null },
   [`GET /execution?scope=all&entryDate=${DAY}`]: { results: [] },
   [`GET /nutrition/day?date=${DAY}`]: { nutrition: null },
 }
@@ -97,6 +97,7 @@ test.each<[string, number, string]>([
   ['GET /plans/assigned-changes', 401, 'fails'],
   ['GET /plans/assigned-changes', 500, 'changes unavailable'],
   [`GET /nutrition/day?date=${DAY}`, 401, 'nutrition unavailable'],
+  [`GET /plans/assigned?scope=all&athleteId=a1&entryDate=${DAY}`, 500, 'assignedPlans,adaptedPlan'],
   ['GET /device-health/workouts?includeSamples=false', 500, 'deviceWorkouts,deviceWorkoutLinks'],
 ])('%s answering %i: %s', async (name, status, consequence) => {
   answerRequests({ ...ATHLETE_ANSWERS, [name]: status })
@@ -182,7 +183,7 @@ test('a coach on the overview gets the data of everyone with a plan or in the te
 test('a chosen athlete is the only one asked for, even without a plan and outside the team', async () => {
   const answers = {
     ...coachAnswers(['a3'], '?athleteId=a3'),
-    [`GET /coach/athletes/a3/adapted-plan?entryDate=${DAY}`]: { adaptedPlan: null },
+    'GET /coach/athletes/a3/adapted-plan': { adaptedPlan: null },
   }
   const requests = answerRequests(answers)
   expect(await client.loadAppData('admin', DAY, 'a3')).toMatchObject({

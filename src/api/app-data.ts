@@ -9,6 +9,11 @@ import type { MobileApiClient } from './client'
 import { withQuery } from './paths'
 import { isAccessRefusal, MobileApiError } from './request'
 
+export interface AppDataOptions {
+  /** The day of the meals, when it is another one. */
+  nutritionDate?: string
+}
+
 /**
  * Everything that a role sees on a day. A part whose read failed is named in the result, so that the phone
  * keeps what it has stored of it. The history of plans is not among it: it is read page by page.
@@ -18,7 +23,7 @@ export async function loadAppData(
   role: UserRole,
   entryDate: string,
   athleteId: string | null,
-  nutritionDate = entryDate,
+  { nutritionDate = entryDate }: AppDataOptions = {},
 ): Promise<AppDataLoadResult> {
   if (role === 'canteen') return loadCanteenData(client, nutritionDate)
   const reading: AppDataReading = {
@@ -34,8 +39,6 @@ export async function loadAppData(
   prescriptionChanges.catch(() => undefined)
 
   const fields = await (role === 'athlete' ? loadAthleteFields(reading) : loadCoachFields(reading))
-  // Some servers adapt the plan of their own day alone: "none" is then no word about the phone's today.
-  if (reading.isTodayOver && !fields.adaptedPlan) reading.unavailableFields.add('adaptedPlan')
   return {
     ...fields,
     ...(await prescriptionChanges),

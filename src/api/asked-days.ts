@@ -19,6 +19,6 @@ export function selectResultsOfDay(
 }
 
 /** Nobody has answered the questions of a morning to come, and the server refuses to be asked for them. */
-export function shouldRequestReadinessDate(entryDate: string): boolean {
-  return entryDate !== '' && entryDate <= todayValue()
+export function shouldRequestReadinessDate(entryDate: string, now = new Date()): boolean {
+  return entryDate !== '' && entryDate <= todayValue(now)
 }

@@ -1,3 +1,4 @@
+import { todayValue } from '../lib/dates'
 import type { ClientErrorReport } from '../types/client-error'
 import type { CoachAiReview, CoachDayAiPayload } from '../types/coach-review'
 import type {
@@ -28,7 +29,7 @@ import type {
   ExecutionResult,
   ExercisePrescription,
 } from '../types/training'
-import { loadAppData } from './app-data'
+import { type AppDataOptions, loadAppData } from './app-data'
 import { NutritionOperations } from './nutrition-operations'
 import { path, withQuery } from './paths'
 import { type HistoryPageOptions, loadAssignedPlanHistoryPage } from './plan-history'
@@ -90,11 +91,11 @@ export class MobileApiClient extends NutritionOperations {
   /** Everything the role sees on a day: of the chosen athlete, or of the whole team. */
   loadAppData(
     role: UserRole,
-    entryDate: string,
+    entryDate: string | null,
     athleteId: string | null,
-    nutritionDate?: string,
+    options?: AppDataOptions,
   ): Promise<AppDataLoadResult> {
-    return loadAppData(this, role, entryDate, athleteId, nutritionDate)
+    return loadAppData(this, role, entryDate ?? todayValue(), athleteId, options)
   }
 
   /** One athlete's training on a day, domain by domain. */

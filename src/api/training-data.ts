@@ -14,11 +14,11 @@ import type {
   ExecutionResult,
   PrescriptionChange,
 } from '../types/training'
-import { readActivePlans } from './active-plans'
+import { readMissingPlans } from './active-plans'
 import { readList, readPlans, readRecord } from './answers'
 import { selectResultsOfDay, shouldRequestReadinessDate } from './asked-days'
 import type { MobileApiClient } from './client'
-import { path, withQuery } from './paths'
+import { adaptedPlanPath, path, withQuery } from './paths'
 import { expectAthlete, isAccessRefusal, MobileApiError } from './request'
 
 export const DEFAULT_DOMAINS: readonly TrainingDomain[] = [
@@ -36,15 +36,7 @@ export interface TrainingDataOptions {
   domains?: readonly TrainingDomain[]
   /** The stored plans, current and past: they tell the day of a result that carries none. */
   knownPlans?: readonly AssignedPlan[]
-  /** The same for each athlete of a team whose day is read. */
-  team?: TeamAnswers
   signal?: AbortSignal
-}
-
-/** What one answer tells a coach of a day for all athletes: the first of their reads asks for it. */
-export interface TeamAnswers {
-  plans?: Promise<AssignedPlan[]>
-  diary?: Promise<CoachDiaryEntry[]>
 }
 
 type LoadedDomains = TrainingDataLoadResult['domains']
@@ -52,7 +44,6 @@ type LoadedDomains = TrainingDataLoadResult['domains']
 interface FocusedRead {
   scope: TrainingDataScope
   isCoach: boolean
-  team: TeamAnswers | undefined
   get: <Value>(path: string, take: (answer: unknown) => Value) => Promise<Value>
   /** For what older servers have not, and no page waits for. */
   ask: (path: string) => Promise<unknown>
@@ -73,7 +64,6 @@ export async function loadTrainingData(
   const focus: FocusedRead = {
     scope,
     isCoach,
-    team: options.team,
     get: (path, take) => client.read(path, take, { headers, signal }),
     ask: path => client.request(path, { headers, signal }),
   }
@@ -107,18 +97,15 @@ export async function loadTrainingData(
 }
 
 const DOMAIN_READS: Record<TrainingDomain, (focus: FocusedRead) => Promise<LoadedDomains>> = {
-  plans: async ({ scope, get, team }) => {
+  plans: async ({ scope, get }) => {
     const { athleteId, entryDate, planMode } = scope
     const read = (url: string) => get(url, readPlans)
-    const readDay = (whose: string | null) =>
-      read(withQuery('/plans/assigned', { scope: 'all', athleteId: whose, entryDate }))
-    if (team && planMode === 'day') team.plans ??= readDay(null)
-    const plans =
-      planMode === 'day'
-        ? await (team?.plans ?? readDay(athleteId))
-        : (await readActivePlans(read, { scope: 'active', athleteId })).plans
+    const isDay = planMode === 'day'
+    const query = { scope: isDay ? 'all' : 'active', athleteId, entryDate: isDay ? entryDate : null }
+    const plans = await read(withQuery('/plans/assigned', query))
+    if (!isDay) plans.push(...(await readMissingPlans(read, athleteId, plans)))
     const isInScope = (plan: AssignedPlan) =>
-      plan.athleteId === athleteId && (planMode === 'active' || plan.day.dayDate === entryDate)
+      plan.athleteId === athleteId && (!isDay || plan.day.dayDate === entryDate)
     return { plans: plans.filter(isInScope) }
   },
 
@@ -131,14 +118,10 @@ const DOMAIN_READS: Record<TrainingDomain, (focus: FocusedRead) => Promise<Loade
     return { execution: results.filter(result => result.athleteId === athleteId) }
   },
 
-  diary: async ({ scope, isCoach, get, team }) => {
+  diary: async ({ scope, isCoach, get }) => {
     const { athleteId, entryDate } = scope
-    const readDay = (whose: string | null) =>
-      get(withQuery(isCoach ? '/coach/diary' : '/diary', { athleteId: whose, entryDate }), answer =>
-        readList<CoachDiaryEntry>(answer, 'entries'),
-      )
-    if (team) team.diary ??= readDay(null)
-    const entries = await (team?.diary ?? readDay(athleteId))
+    const url = withQuery(isCoach ? '/coach/diary' : '/diary', { athleteId, entryDate })
+    const entries = await get(url, answer => readList<CoachDiaryEntry>(answer, 'entries'))
     return { diary: selectDay(scope, entries) }
   },
 
@@ -164,8 +147,7 @@ const DOMAIN_READS: Record<TrainingDomain, (focus: FocusedRead) => Promise<Loade
 
   adaptedPlan: async ({ scope, isCoach, ask }) => {
     const { athleteId, entryDate } = scope
-    const url = isCoach ? path`/coach/athletes/${athleteId}/adapted-plan` : '/adapted-plan'
-    const answer = await ask(withQuery(url, { entryDate }))
+    const answer = await ask(adaptedPlanPath(isCoach ? 'coach' : 'athlete', athleteId))
     // Older servers adapt no plans, which is no failure.
     if (isRecord(answer) && !('adaptedPlan' in answer)) return {}
     const adaptedPlan = readRecord<AdaptedPlan>(answer, 'adaptedPlan')

@@ -23,8 +23,11 @@ export interface ConnectionStatus {
   isConfirmed: boolean
 }
 
-/** They say nothing about the data, nor about the sign-in that the page shows. */
-const UNOBSERVED_PATHS: ReadonlySet<string> = new Set(['/auth/login', '/auth/logout', '/client-errors'])
+/**
+ * They say nothing about the data, nor about the sign-in that the page shows. The adaptation of a certain day is told by
+ * some servers alone.
+ */
+const UNOBSERVED_PATHS = /^\/auth\/log(in|out)$|^\/client-errors$|\/adapted-plan\?/
 
 export function createMobileConnectionState(verified = false): MobileConnectionState {
   return { session: verified ? 'verified' : 'unverified', failedReads: [] }
@@ -35,7 +38,7 @@ export function observeMobileConnection(
   state: MobileConnectionState,
   { path, method, statusCode }: RequestOutcome,
 ): MobileConnectionState {
-  if (UNOBSERVED_PATHS.has(path) || state.session === 'expired') return state
+  if (UNOBSERVED_PATHS.test(path) || state.session === 'expired') return state
   if (statusCode === 401) return { ...state, session: 'expired' }
   if (method !== 'GET') return state
 

@@ -32,6 +32,7 @@ export function mergeScopedBootstrapData(
 ): MobileDataSnapshot {
   if (!scope) return { ...current, ...loaded }
   const read = { ...current, ...withoutFailedFields(loaded, scope) }
+  if (!scope.athleteId) read.assignedPlans = [...read.assignedPlans, ...findPlansOfToday(current, read)]
   const merged: MobileDataSnapshot = {
     ...read,
     ...mergeDays(current, read, scope),
@@ -65,6 +66,19 @@ export function findAskedAthletes(
 function withoutFailedFields(loaded: LoadedFields, scope: DataLoadScope): Partial<LoadedFields> {
   const failed = new Set<string>(scope.unavailableFields)
   return Object.fromEntries(Object.entries(loaded).filter(([field]) => !failed.has(field)))
+}
+
+/**
+ * The list of a whole team begins with the server's today, which may not be the phone's: a plan of today goes with the
+ * reads of its athlete's day alone, or with the athlete.
+ */
+function findPlansOfToday({ assignedPlans }: MobileDataSnapshot, read: MobileDataSnapshot): AssignedPlan[] {
+  const today = todayValue()
+  const team = new Set(read.athletes.map(({ athleteId }) => athleteId))
+  const knownIds = new Set(read.assignedPlans.map(({ id }) => id))
+  return assignedPlans.filter(
+    plan => plan.day.dayDate === today && team.has(plan.athleteId) && !knownIds.has(plan.id),
+  )
 }
 
 /** Plans of past days, and of today, that the server no longer lists as active. */

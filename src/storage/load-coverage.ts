@@ -5,6 +5,7 @@ import { findAskedAthletes, type LoadedFields } from './app-data'
 
 /** What must have come for a part of the day to count as read. */
 const FIELDS: Partial<Record<DayPart, readonly SnapshotField[]>> = {
+  plans: ['assignedPlans'],
   execution: ['executionResults'],
   diary: ['coachDiaryEntries'],
   readiness: ['readinessHistory', 'readinessEntry'],
@@ -19,6 +20,7 @@ const STARTS: readonly SnapshotField[] = ['competitions', 'competitionPlans']
  * alone. An old check-in need not be among them. A coach reads the chosen day and the latest check-ins.
  */
 function listDays(part: DayPart, entryDate: string, isAthlete: boolean | undefined): string[] {
+  if (part === 'plans') return ['active']
   if (!isAthlete) return part === 'readiness' ? [entryDate, todayValue()] : [entryDate]
   if (part === 'execution') return [entryDate]
   return part === 'readiness' ? [todayValue()] : [entryDate, todayValue()]
@@ -37,7 +39,6 @@ export function describeLoadCoverage(
   )
   const hasStarts = !STARTS.some(field => unavailableFields.includes(field))
   const keys = [...findAskedAthletes(loaded, scope)].flatMap(athleteId => [
-    getDayKey(athleteId, 'plans', 'active'),
     ...(hasStarts ? [getStartsKey(athleteId)] : []),
     ...parts.flatMap(part =>
       listDays(part, entryDate, isAthlete).map(day => getDayKey(athleteId, part, day)),

@@ -1,4 +1,4 @@
-import { onTestFinished, vi } from 'vitest'
+import { expect, onTestFinished, vi } from 'vitest'
 import { type PhonePlatform, SimulatedPhone } from '../../phone/phone'
 import type { MobileUser } from '../../src/types/session'
 import { type DemoSession, type DemoUser, type HealthConsent, openDemoSession } from '../demo-session'
@@ -22,6 +22,8 @@ export interface StartOptions {
   now?: string
   /** Where the server stands; the phone is where the test's own `TZ` is. */
   serverZone?: string
+  /** The server also answers what no list of its requests holds: how the plan of a certain day was adapted. */
+  adaptsEveryDay?: boolean
   /** Records that the application finds in its storage. */
   stored?: Record<string, unknown>
   isOffline?: boolean
@@ -34,7 +36,10 @@ export async function startApp(options: StartOptions = {}): Promise<TestApp> {
     toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'],
   })
   const app = new TestApp(options)
-  onTestFinished(() => app.close())
+  onTestFinished(async () => {
+    await app.close()
+    expect(app.server.unlisted).toEqual([])
+  })
   await app.open()
   return app
 }
@@ -65,6 +70,7 @@ export class TestApp {
     this.#openSession = as => openDemoSession(server, as)
     this.server = new ServerLine(request => server.fetch(request))
     this.server.isConnected = !options.isOffline
+    if (options.serverZone) this.server.adaptationOfDay = options.adaptsEveryDay ? 'is told' : 'is refused'
     this.phone = options.phone ? new SimulatedPhone(options.phone, new WebStorage()) : null
     const session = options.as ? openDemoSession(server, options.as, options.healthConsent) : null
     this.user = session?.user ?? null

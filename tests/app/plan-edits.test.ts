@@ -13,7 +13,7 @@ it('calls a session off, unless another coach was faster', async () => {
   const app = await openFirstSession()
   const card = app.find('[data-mobile-plan-session]').dataset
   const path = `/plans/assigned/${card['assignedPlanId']}/sessions/${card['mobilePlanSession']}/status`
-  await changeAsOtherCoach(path, { status: 'cancelled', expectedRevision: 0 })
+  await app.elsewhere('coach', `PATCH ${path}`, { status: 'cancelled', expectedRevision: 0 })
   await app.press(`${STATUS_FORM} .danger-action`)
   expect(app.text('[data-status-error]')).toBe(sessionCancellationCopy.en.stale)
   expect(app.text('[data-mobile-plan-session]')).toContain('Отменена · ')
@@ -147,7 +147,7 @@ it('names a refused field of an exercise, and gives back what was prescribed', a
   const app = await openFirstSession()
   const { assignedPlanId = '' } = app.find('[data-mobile-plan-session]').dataset
   const { value: exerciseId } = app.find<HTMLInputElement>(`${EDITOR} [name=assignedExerciseId]`)
-  await changeAsOtherCoach(`/plans/assigned/${assignedPlanId}/exercises/${exerciseId}`, {
+  await app.elsewhere('coach', `PATCH /plans/assigned/${assignedPlanId}/exercises/${exerciseId}`, {
     targetWeightKg: 62.3,
   })
   await app.press('[data-refresh]')
@@ -165,7 +165,9 @@ it('does not overwrite a prescription that has changed under the hands of the co
   await app.fill(`${EDITOR} [name=notes]`, 'Без рывка')
   const { assignedPlanId = '' } = app.find('[data-mobile-plan-session]').dataset
   const { value: exerciseId } = app.find<HTMLInputElement>(`${EDITOR} [name=assignedExerciseId]`)
-  await changeAsOtherCoach(`/plans/assigned/${assignedPlanId}/exercises/${exerciseId}`, { targetSets: 3 })
+  await app.elsewhere('coach', `PATCH /plans/assigned/${assignedPlanId}/exercises/${exerciseId}`, {
+    targetSets: 3,
+  })
   await app.press('[data-refresh]')
   expect(app.text('[data-plan-exercise]')).toContain('3 подх.')
 
@@ -181,11 +183,11 @@ it('does not bring back a weight that was lowered on another device while a note
   const { assignedPlanId = '' } = app.find('[data-mobile-plan-session]').dataset
   const { value: exerciseId } = app.find<HTMLInputElement>(`${EDITOR} [name=assignedExerciseId]`)
   const path = `/plans/assigned/${assignedPlanId}/exercises/${exerciseId}`
-  await changeAsOtherCoach(path, { targetWeightKg: 80 })
+  await app.elsewhere('coach', `PATCH ${path}`, { targetWeightKg: 80 })
   await app.fill(`${EDITOR} [name=notes]`, 'Без рывка')
   await app.press(`${EDITOR} .primary-action`)
   expect(app.text('[data-status-error]')).toMatch(/^Задание изменилось после начала редактирования\./)
-  expect(app.server.seen(EXERCISE_CHANGE)).toHaveLength(1)
+  expect(app.server.seen(EXERCISE_CHANGE)).toHaveLength(0)
   expect(app.text('[data-plan-exercise]')).toContain('80')
 
   await app.press(`${EDITOR} [data-discard-form-draft]`)
@@ -201,7 +203,7 @@ it('changes no exercise of a session that another coach has called off meanwhile
   const app = await openFirstSession()
   const { assignedPlanId, mobilePlanSession } = app.find('[data-mobile-plan-session]').dataset
   const path = `/plans/assigned/${assignedPlanId}/sessions/${mobilePlanSession}/status`
-  await changeAsOtherCoach(path, { status: 'cancelled', expectedRevision: 0 })
+  await app.elsewhere('coach', `PATCH ${path}`, { status: 'cancelled', expectedRevision: 0 })
   await app.fill(`${EDITOR} [name=targetSets]`, '7')
   await app.press(`${EDITOR} .primary-action`)
   expect(app.text('[data-status-error]')).toMatch(/^Задание изменилось после начала редактирования\./)
@@ -216,9 +218,9 @@ it('takes back no change of another coach to the figures that he himself had ent
   await app.fill(`${EDITOR} [name=targetWeightKg]`, '60')
   await app.press(`${EDITOR} .primary-action`)
   const { body: lowered } = app.server.seen(EXERCISE_CHANGE)[0] ?? {}
-  await changeAsOtherCoach(path, { targetWeightKg: 80 })
+  await app.elsewhere('coach', `PATCH ${path}`, { targetWeightKg: 80 })
   await app.press('[data-refresh]')
-  await changeAsOtherCoach(path, lowered as object)
+  await app.elsewhere('coach', `PATCH ${path}`, lowered as object)
   const sent = app.server.seen(EXERCISE_CHANGE).length
   await app.fill(`${EDITOR} [name=notes]`, 'Без рывка')
   await app.press(`${EDITOR} .primary-action`)
@@ -259,13 +261,6 @@ async function openFirstSession(): Promise<TestApp> {
   app.find<HTMLDetailsElement>('[data-mobile-plan-session]').open = true
   await app.settled()
   return app
-}
-
-async function changeAsOtherCoach(path: string, body: object): Promise<void> {
-  const headers = { 'X-Kaldrin-Mobile': '1' }
-  const init = { method: 'PATCH', headers, body: JSON.stringify(body) }
-  const answer = await fetch(`${location.origin}/api/v1${path}`, init)
-  expect(answer.status).toBe(200)
 }
 
 it('reads the days of the history that were left while they were read', async () => {

@@ -60,13 +60,13 @@ describe('withdrawing the consent', () => {
       createWrite('a', 'device-health', user?.id),
       createWrite('b', 'device-workouts', user?.id),
     ])
-    const answer = app.server.hold('POST /health')
+    const answer = app.server.hold('POST /readiness')
     await app.goOnline()
     await app.press('[data-health-consent-revoke]')
     answer.release()
     await app.settled()
 
-    expect(app.server.seen('POST /health')).toHaveLength(1)
+    expect(app.server.seen('POST /readiness')).toHaveLength(1)
     expect(app.stored(QUEUE)).toEqual([])
   })
 
@@ -178,5 +178,5 @@ function readConsent(app: TestApp, userId = app.user?.id): HealthDataConsent | n
 }
 
 function createWrite(id: string, kind: string, ownerUserId?: string): object {
-  return { id, kind, ownerUserId, ownerUserRole: 'athlete', endpoint: '/health', method: 'POST', body: {} }
+  return { id, kind, ownerUserId, ownerUserRole: 'athlete', endpoint: '/readiness', method: 'POST', body: {} }
 }

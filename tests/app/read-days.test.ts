@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest'
+import type { MobileDataSnapshot } from '../../src/types/snapshot'
 import { GOOD_MORNING } from '../records'
 import { startApp, type TestApp } from './harness'
 
@@ -21,6 +22,24 @@ it('a coach who has looked at yesterday finds today as it was read, without a ne
   await app.close()
   await app.open()
   expect(app.text(ILYA)).toBe(today)
+})
+
+it('a new phone shows the team on its day off, and keeps its plans of today whatever the list of a team lacks', async () => {
+  const app = await startApp({ as: 'coach' })
+  const open = async (now: string) => {
+    await app.pickUpPhoneOf('coach', now)
+    await app.wait(70_000)
+    return app.text('.screen-head')
+  }
+  const { assignedPlans } = (await app.elsewhere('coach', 'GET /plans/assigned')) as MobileDataSnapshot
+  expect(await open('2026-03-11T09:00:00')).toContain('планы 12/12')
+  const ofLaterDays = assignedPlans.filter(({ day }) => day.dayDate > '2026-03-11')
+  app.server.answer('GET /plans/assigned', { assignedPlans: ofLaterDays })
+  await app.press('[data-refresh]')
+  expect(app.text('.screen-head')).toContain('планы 12/12')
+
+  app.storage.removeItem('kaldrin.mobile.snapshot')
+  expect(await open('2026-03-16T08:00:00')).toContain('готовность 0/12 · планы 0/12')
 })
 
 it('stores the copy of a team once a minute while nothing happens', async () => {

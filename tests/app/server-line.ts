@@ -1,3 +1,5 @@
+import { isAdaptationOfDay, isListed, isNamed } from '../listed-requests'
+
 type Answering = (answer: () => Promise<Response>, request: SeenRequest) => Promise<Response>
 
 export interface SeenRequest {
@@ -19,6 +21,10 @@ export interface HeldAnswer {
  */
 export class ServerLine {
   readonly requests: SeenRequest[] = []
+  /** What the page has asked beyond that which every server answers. */
+  readonly unlisted: string[] = []
+  /** What becomes of the one question beyond that has its reason, as `isAdaptationOfDay` says. */
+  adaptationOfDay: 'is not asked' | 'is refused' | 'is told' = 'is not asked'
   isConnected = true
   /** What the server has asked the page to send along. */
   cookie = ''
@@ -74,6 +80,7 @@ export class ServerLine {
 
     const seen = await readRequest(request)
     this.requests.push(seen)
+    if (!this.#isAnswered(seen)) return new Response(null, { status: 400 })
     const index = this.#exceptions.findIndex(exception => isNamed(seen.name, exception.name))
     const [exception] = index < 0 ? [] : this.#exceptions.splice(index, 1)
 
@@ -85,6 +92,16 @@ export class ServerLine {
     } finally {
       this.underWay.delete(seen)
     }
+  }
+
+  #isAnswered(request: SeenRequest): boolean {
+    const isElsewhere = !request.name.includes(' /')
+    if (isElsewhere || isListed(request)) return true
+    if (isAdaptationOfDay(request) && this.adaptationOfDay !== 'is not asked') {
+      return this.adaptationOfDay === 'is told'
+    }
+    this.unlisted.push(`${request.name}?${request.query}`)
+    return false
   }
 
   #exceptNext(name: string, treat: Answering): void {
@@ -113,14 +130,6 @@ async function readRequest(request: Request): Promise<SeenRequest> {
     headers: request.headers,
     body: text ? JSON.parse(text) : null,
   }
-}
-
-function isNamed(name: string, wanted: string): boolean {
-  const parts = name.split('/')
-  const wantedParts = wanted.split('/')
-  return (
-    parts.length === wantedParts.length && wantedParts.every((part, i) => part === '*' || part === parts[i])
-  )
 }
 
 function failWhenAborted(signal: AbortSignal): Promise<never> {

@@ -50,10 +50,10 @@ it('offers the points of a workout again when they have not come, and says when 
 it('fetches the points that an open workout has got since', async () => {
   const app = await openWatch()
   await app.press('[data-watch-workouts-open]')
-  const address = `${location.origin}/api/v1/device-health/workouts`
-  const { workouts } = await app.server.fetch(address).then(answer => answer.json())
-  const ofOpen = workouts.find(({ id }: DeviceWorkout) => id === app.find(OPEN).dataset['watchWorkoutOpen'])
-  const samples = ofOpen.samples.slice(1)
+  const answer = await app.elsewhere('athlete', 'GET /device-health/workouts')
+  const { workouts } = answer as { workouts: DeviceWorkout[] }
+  const ofOpen = workouts.find(({ id }) => id === app.find(OPEN).dataset['watchWorkoutOpen'])
+  const samples = ofOpen?.samples?.slice(1) ?? []
   app.server.answer(POINTS, { workouts: [{ ...ofOpen, samples, sampleCount: samples.length }] })
   await app.press(OPEN)
   expect(app.has(NOTE)).toBe(false)

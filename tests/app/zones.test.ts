@@ -18,31 +18,35 @@ const TIRED = { ...GOOD_MORNING, sleepHours: 6, generalFeeling: 3, fatigueLevel:
 afterEach(() => void vi.unstubAllEnvs())
 
 /** An athlete whose phone shows the given time, far from the server. */
-function startIn(zone: string, now: string): Promise<TestApp> {
+function startIn(zone: string, now: string, adaptsEveryDay = false): Promise<TestApp> {
   vi.stubEnv('TZ', zone)
-  return startApp({ as: 'athlete', now, serverZone: MOSCOW })
+  return startApp({ as: 'athlete', now, serverZone: MOSCOW, adaptsEveryDay })
 }
 
 describe('in New York, once it is midnight for the server', () => {
-  it('leaves the day its training, its reduced load and its report', async () => {
-    const app = await startIn('America/New_York', '2026-03-11T15:58:00')
-    await app.elsewhere('athlete', 'POST /readiness', { ...TIRED, entryDate: '2026-03-11' })
-    await app.press('[data-refresh]')
-    await app.press('[data-screen=results]')
-    expect(app.has(ADAPTATION)).toBe(true)
+  it.each([
+    ['tells', true],
+    ['does not tell', false],
+  ])(
+    'leaves the day its training, reduced load and report, where the server %s how it was adapted',
+    async (_, tells) => {
+      const app = await startIn('America/New_York', '2026-03-11T15:58:00', tells)
+      await app.elsewhere('athlete', 'POST /readiness', { ...TIRED, entryDate: '2026-03-11' })
+      await app.press('[data-refresh]')
+      await app.press('[data-screen=results]')
+      expect(app.has(ADAPTATION)).toBe(true)
 
-    await app.wait(HOUR + 5 * 60_000)
-    await app.press('[data-athlete-history-more]')
-    // Some servers know the adaptation of their own day alone.
-    app.server.answer('GET /adapted-plan', { adaptedPlan: null })
-    await app.press('[data-refresh]')
-    expect(app.has(ADAPTATION)).toBe(true)
-    expect(app.text(CARD)).not.toContain('Архив')
-    await app.press(`${CARD} > summary`)
-    await app.press('[data-diary-completion="completed"]')
-    await app.press('[data-execution-save-session]')
-    expect(app.text('[data-status-message]')).toBe('Сохранено выполнение тренировки.')
-  })
+      await app.wait(HOUR + 5 * 60_000)
+      await app.press('[data-athlete-history-more]')
+      await app.press('[data-refresh]')
+      expect(app.has(ADAPTATION)).toBe(true)
+      expect(app.text(CARD)).not.toContain('Архив')
+      await app.press(`${CARD} > summary`)
+      await app.press('[data-diary-completion="completed"]')
+      await app.press('[data-execution-save-session]')
+      expect(app.text('[data-status-message]')).toBe('Сохранено выполнение тренировки.')
+    },
+  )
   it('takes off what the coach has taken off', async () => {
     const app = await startIn('America/New_York', '2026-03-11T17:30:00')
     await app.press('[data-screen=results]')
@@ -90,13 +94,21 @@ it('leaves a coach in New York the report that waits for an answer', async () =>
   expect(app.text('[data-coach-inbox-signal]')).toContain('Нужен ответ')
 })
 
-it('reduces the load of an early morning in Vladivostok, where the server still has yesterday', async () => {
-  const app = await startIn('Asia/Vladivostok', '2026-03-11T06:20:00')
-  await app.elsewhere('athlete', 'POST /readiness', { ...TIRED, entryDate: '2026-03-11' })
-  await app.press('[data-refresh]')
-  await app.press('[data-screen=results]')
-  expect(app.has(ADAPTATION)).toBe(true)
-})
+it.each([
+  ['reduces', 'tells', true],
+  ['leaves', 'does not tell', false],
+])(
+  '%s the load of an early morning in Vladivostok where the server, which still has yesterday, %s more',
+  async (_, __, tells) => {
+    const app = await startIn('Asia/Vladivostok', '2026-03-11T06:20:00', tells)
+    await app.elsewhere('athlete', 'POST /readiness', { ...TIRED, entryDate: '2026-03-11' })
+    await app.press('[data-refresh]')
+    await app.press('[data-screen=results]')
+    expect(app.has(ADAPTATION)).toBe(tells)
+    expect(app.text(CARD)).toContain('Не заполнено')
+    expect(app.text('[data-connection-primary]')).not.toContain('Не все')
+  },
+)
 
 describe.each(['ios', 'android'] as const)('after a flight from Moscow to Vladivostok, on %s', platform => {
   /** An athlete without a watch so far, after the last training of the day. */

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { ATHLETE, COACH, openSignedInApp, type SignedInApp, settle } from '../../../tests/signed-in-app'
-import { todayValue } from '../../lib/dates'
+import { addDays, todayValue } from '../../lib/dates'
 import { html, setMarkup } from '../../lib/markup'
 import type { SyncFlushResult } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
@@ -76,8 +76,8 @@ describe('the live tick', () => {
     const ofToday = (name: string) =>
       coach.server.seen(name).filter(({ query }) => query.get('entryDate') === todayValue())
     expect(ofToday(REPORTS)).toHaveLength(TEAM.length)
-    const answersOfTeam = ofToday('GET /coach/diary').filter(({ query }) => !query.has('athleteId'))
-    expect(answersOfTeam).toHaveLength(1)
+    const answered = ofToday('GET /coach/diary').map(({ query }) => query.get('athleteId'))
+    expect(new Set(answered)).toEqual(new Set(TEAM.map(({ athleteId }) => athleteId)))
   })
 
   it('draws the team once for a report that comes in', async () => {
@@ -95,6 +95,26 @@ describe('the live tick', () => {
     await letPass(2 * TICK_MS)
     expect(app.state.data.coachDiaryEntries).toHaveLength(1)
     expect(render).toHaveBeenCalledTimes(1)
+  })
+
+  it('hears of yesterday’s pains on a slow line while the coach goes from view to view', async () => {
+    const athletes = Array.from({ length: 30 }, (_, index) => ({ athleteId: `a${index}`, fullName: '' }))
+    const { fetch } = coach.server
+    const answerAfterSecond = (...request: Parameters<typeof fetch>) =>
+      new Promise<Response>(resolve => setTimeout(() => resolve(fetch(...request)), 1_000))
+    vi.stubGlobal('fetch', answerAfterSecond)
+    app.update({ data: { ...app.state.data, athletes } })
+    for (const selectedScreen of ['inbox', 'athletes', 'dashboard', 'inbox', 'athletes'] as const) {
+      app.update({ selectedScreen })
+      for (let second = 0; second < 15; second += 1) {
+        vi.advanceTimersByTime(1_000)
+        await settle(coach.server)
+      }
+    }
+    const ofYesterday = coach.server
+      .seen(REPORTS)
+      .filter(({ query }) => query.get('entryDate') === addDays(todayValue(), -1))
+    expect(new Set(ofYesterday.map(({ name }) => name)).size).toBe(athletes.length)
   })
 
   it('starts a full refresh once a minute', async () => {

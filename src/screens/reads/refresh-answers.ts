@@ -26,7 +26,7 @@ export async function loadForUser(
   const isCoach = isCoachRole(user.role)
   const { nutritionDate, selectedDayDate } = selection
   const load = (athleteId: string | null) =>
-    api.loadAppData(user.role, selectedDayDate, athleteId, nutritionDate)
+    api.loadAppData(user.role, selectedDayDate, athleteId, { nutritionDate })
   const chosen = isCoach ? findChosenAthlete(selection) : null
   const [data, coachAiStatus, accountDeletionRequest] = await Promise.all([
     load(isCoach ? chosen : user.athleteId).catch(async (error: unknown) => {

@@ -1,4 +1,4 @@
-import { DEFAULT_DOMAINS, type TeamAnswers } from '../../api/training-data'
+import { DEFAULT_DOMAINS } from '../../api/training-data'
 import { todayValue } from '../../lib/dates'
 import { getActiveAthleteId, isCoachRole } from '../../lib/selection'
 import { getTrainingDomainKey, isDayRead } from '../../lib/training/day-coverage'
@@ -32,7 +32,6 @@ interface TrainingReadOptions {
   planMode?: TrainingPlanMode
   domains?: readonly TrainingDomain[]
   force?: boolean
-  team?: TeamAnswers | undefined
   /** The caller stores and shows at once what many reads have brought: each copy takes a phone a tenth of a second. */
   isOneOfMany?: boolean
 }
@@ -43,7 +42,6 @@ interface ReadRun {
   user: MobileUser
   scope: TrainingDataScope
   isForced: boolean
-  team: TeamAnswers | undefined
   isOneOfMany: boolean
   /** `assignedSessionMutationGeneration` at the start. */
   mutation: number
@@ -105,7 +103,6 @@ export class TrainingReadActions {
         planMode: options.planMode ?? (selectedDayDate < todayValue() ? 'day' : 'active'),
       },
       isForced: options.force ?? false,
-      team: options.team,
       isOneOfMany: options.isOneOfMany ?? false,
       mutation,
       appliedBefore: app.trainingApplyGeneration,
@@ -179,7 +176,6 @@ export class TrainingReadActions {
       ...scope,
       domains: [domain],
       knownPlans: getKnownPlans(app.state.data),
-      ...(run.team && { team: run.team }),
     })
     const loaded = answer.domains[domain]
     const isNewest = this.trainingReadVersions.get(identity) === version && !isOvertaken()
