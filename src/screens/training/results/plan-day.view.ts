@@ -1,9 +1,5 @@
 import { readinessLocale } from '../../../lib/copy-language'
 import { formatDate, formatDayRelativeLabel } from '../../../lib/dates'
-import {
-  getDeviceWorkoutLinksForDate,
-  getDeviceWorkoutsForDate,
-} from '../../../lib/device-health/day/device-health-day'
 import { parseCoachDiaryResponse } from '../../../lib/diary/coach-diary-response'
 import { html, type Markup } from '../../../lib/markup'
 import { isCoachRole } from '../../../lib/selection'
@@ -45,7 +41,7 @@ export function renderExecutionPlanGroup(
   group: ExecutionPlanGroup,
   isOpen: boolean,
   canSubmitExecution: boolean,
-  options: Partial<SessionCardOptions> = {},
+  options: SessionCardOptions = {},
 ): Markup {
   const { blockItems, plan } = group
   // Today's plan may be shown as it was adapted; it is counted as it was assigned, like on every other screen.
@@ -63,18 +59,11 @@ export function renderExecutionPlanGroup(
     isKnown: isOutcomeKnown(state, outcome),
     isCancelled: blockItems.length === 0 && Boolean(plan.day.cancelledSessions?.length),
   }
-  const { dayDate, notes } = plan.day
-  const cardOptions: SessionCardOptions = {
-    isHistorical: options.isHistorical ?? false,
-    deviceWorkouts: options.deviceWorkouts ?? getDeviceWorkoutsForDate(state, plan.athleteId, dayDate),
-    deviceWorkoutLinks:
-      options.deviceWorkoutLinks ?? getDeviceWorkoutLinksForDate(state, plan.athleteId, dayDate),
-  }
-  const parts = canSubmitExecution ? renderAthleteDay(state, day, cardOptions) : renderCoachDay(state, day)
+  const parts = canSubmitExecution ? renderAthleteDay(state, day, options) : renderCoachDay(state, day)
   return html`<details class="plan-day" ${isOpen && 'open'} data-execution-plan-group>
     <summary>${parts.head}</summary>
     <div class="stack">
-      ${renderAssignedPlanDayNotes(notes)}
+      ${renderAssignedPlanDayNotes(plan.day.notes)}
       ${parts.sessions}
       ${renderCancelledPlanSessions(state, plan)}
       ${isCoachRole(state.session.user?.role) && renderCoachDiaryForm(group, day.entries)}

@@ -1,3 +1,7 @@
+import {
+  getDeviceWorkoutLinksForDate,
+  getDeviceWorkoutsForDate,
+} from '../../../lib/device-health/day/device-health-day'
 import { html, type Markup } from '../../../lib/markup'
 import { readSessionFact } from '../../../lib/training/day/block-facts'
 import { getExecutionDayStatusLabel } from '../../../lib/training/day/execution-status'
@@ -30,9 +34,9 @@ export type SessionCardState = Pick<
 > &
   ReadsState
 
-export interface SessionCardOptions extends DayWorkouts {
+export interface SessionCardOptions extends Partial<DayWorkouts> {
   /** A day gone by, or a plan that counts no more: what the server holds, and nothing to change. */
-  isHistorical: boolean
+  isHistorical?: boolean
 }
 
 /** One session that an athlete reports. Only the open card is built, and one at most is open. */
@@ -40,7 +44,7 @@ export function renderAthleteExecutionSession(
   state: SessionCardState,
   plan: AssignedPlan,
   session: AssignedSession,
-  options: SessionCardOptions,
+  options: SessionCardOptions = {},
 ): Markup {
   const key = athleteExecutionSessionKey(state, plan, session)
   const report = getSessionReportState(state, plan, session)
@@ -86,8 +90,15 @@ function renderContent(
   const isHistorical = card.isHistorical && !isRefused && !hasSessionDraft(state, plan, session)
   const isEdited = state.executionEditSessionKey === key
   const isLocked = isHistorical || isWaiting || (report.isSaved && !isEdited)
-  // The queued reports may be shown in place of the server's; the form is begun over what the server has.
-  const options = { ...card, isLocked, knownVersion: getReportVersion(state, plan, session) }
+  const { athleteId, day } = plan
+  const options = {
+    deviceWorkouts: card.deviceWorkouts ?? getDeviceWorkoutsForDate(state, athleteId, day.dayDate),
+    deviceWorkoutLinks:
+      card.deviceWorkoutLinks ?? getDeviceWorkoutLinksForDate(state, athleteId, day.dayDate),
+    isLocked,
+    // The queued reports may be shown in place of the server's; the form is begun over what the server has.
+    knownVersion: getReportVersion(state, plan, session),
+  }
   const isOutdated = report.queued.length === 0 && isDraftOutdated(state, plan, session)
   // Whoever has reported the session anew, on another device perhaps, sees that report first.
   const isQueueShown = isWaiting || (isRefused && !report.isSaved)
