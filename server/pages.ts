@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import { fileURLToPath } from 'node:url'
+import { join } from 'node:path'
 import { serveStatic } from '@hono/node-server/serve-static'
 import { Hono } from 'hono'
 
@@ -55,5 +55,5 @@ function publicPage(title: string, paragraphs: string[]): string {
 }
 
 function builtFolder(name: string): string {
-  return fileURLToPath(new URL(`../${name}`, import.meta.url))
+  return join(import.meta.dirname, '..', name)
 }

@@ -49,13 +49,9 @@ afterAll(() => {
   vi.unstubAllGlobals()
 })
 
-it(
-  `delivers every write once, whatever happens (${SCHEDULES} schedules from seed ${FIRST_SEED})`,
-  async () => {
-    await runSchedules(SCHEDULES, { createSchedule, describeStep, run })
-  },
-  5000 + SCHEDULES * 300,
-)
+it(`delivers every write once, whatever happens (${SCHEDULES} schedules from seed ${FIRST_SEED})`, async () => {
+  await runSchedules(SCHEDULES, { createSchedule, describeStep, run })
+})
 
 /** What is wrong once everything works again. */
 async function run(steps: readonly Step[]): Promise<string[]> {

@@ -39,7 +39,9 @@ it('keeps the journal on the page alone, through every render and until the athl
   answer.release()
   await app.settled()
   expect(app.text()).not.toContain('bleeding')
-  expect(JSON.stringify(app.storage)).not.toMatch(/menstrual|painLevel":5|2026-03-09/)
+  const records = Array.from(app.storage, (_, index) => app.storage.getItem(app.storage.key(index) ?? ''))
+  expect(records.length).toBeGreaterThan(0)
+  expect(records.join()).not.toMatch(/menstrual|painLevel":5|2026-03-09/)
 })
 
 it.each([

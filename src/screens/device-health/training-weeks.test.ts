@@ -31,7 +31,6 @@ it.each(PHONES)(
     const run = (steps: readonly Step[]) => live(steps, ...phone)
     await runSchedules(WEEKS, { createSchedule: createWeek, describeStep, run })
   },
-  60_000 * WEEKS,
 )
 
 /** What is wrong after such a week, and a day on which everything works again. */

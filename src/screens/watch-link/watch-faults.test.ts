@@ -20,7 +20,7 @@ it.each(Object.entries(KNOWN_SCHEDULES))('loses no file over %s', async (_name, 
 
 it(`loses no file of a watch, whatever happens (${SCHEDULES} schedules from seed ${FIRST_SEED})`, async () => {
   await runSchedules(SCHEDULES, { createSchedule, describeStep, run })
-}, 120_000)
+})
 
 /** What is wrong after these steps, and once everything works again. */
 async function run(steps: readonly Step[]): Promise<string[]> {
