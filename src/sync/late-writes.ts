@@ -2,7 +2,7 @@ import type { MobileApiClient } from '../api/client'
 import { MobileApiError } from '../api/request'
 import { parseAthleteSessionDiary } from '../lib/diary/athlete-session-diary'
 import { parseCoachDiaryResponse } from '../lib/diary/coach-diary-response'
-import { isSentAnyway, writeRestriction } from '../lib/diary/read-pain'
+import { isContactStop, writeRestriction } from '../lib/diary/read-pain'
 import { loadQueue } from '../storage/local-store'
 import type { KnownRecord, PendingSyncAction, ServerRecord } from '../types/sync'
 import type { CoachDiaryPayload, ExecutionResult } from '../types/training'
@@ -30,7 +30,7 @@ export async function findObstacle(
   now: number,
 ): Promise<ProcessedAction | null> {
   const answer = parseCoachDiaryResponse(action.body['notes'])
-  if (answer && isSentAnyway(answer)) return null
+  if (isContactStop(answer)) return null
   try {
     const records = await days.readRecords(action, known)
     const queue = loadQueue()
@@ -77,7 +77,7 @@ export async function askForUnreadReport(
   payload: CoachDiaryPayload,
 ): Promise<ExecutionResult | null> {
   const answer = parseCoachDiaryResponse(payload.notes)
-  if (!answer || isSentAnyway(answer)) return null
+  if (!answer || isContactStop(answer)) return null
   try {
     const executionResults = await new ServerDays(client).readReports(payload.athleteId, payload.entryDate)
     return findUnreadReport({ executionResults }, { ...payload })

@@ -1,5 +1,5 @@
 import { parseCoachDiaryResponse } from '../lib/diary/coach-diary-response'
-import { isSentAnyway } from '../lib/diary/read-pain'
+import { isContactStop } from '../lib/diary/read-pain'
 import { isSaidAgain } from '../lib/training/starts/result-parts'
 import { isHealthDataSyncAction } from '../privacy/health-data-consent'
 import type { PendingSyncAction, SyncActionKind } from '../types/sync'
@@ -40,7 +40,7 @@ export function getReplacedRecord(action: Identified): string | null {
 export function getConversation({ body, id, kind, known, ownerUserId }: PendingSyncAction): string {
   if (kind !== 'coach-diary' && !known?.sessionId) return id
   const answer = parseCoachDiaryResponse(body['notes'])
-  if (answer && isSentAnyway(answer)) return id
+  if (isContactStop(answer)) return id
   return [ownerUserId, kind, body['assignedPlanId'], known?.sessionId].join('|')
 }
 

@@ -1,11 +1,11 @@
 import { compareText } from '../lib/compare-text'
 import { isSameSessionNote } from '../lib/diary/athlete-session-diary'
 import { parseCoachDiaryResponse, serializeCoachDiaryResponse } from '../lib/diary/coach-diary-response'
-import { hasReadPain, isSentAnyway } from '../lib/diary/read-pain'
+import { hasReadPain, isContactStop } from '../lib/diary/read-pain'
 import { isRecord } from '../lib/guards'
 import { getReadinessEntryForDate } from '../lib/readiness/readiness-day'
 import { isSameCheckIn } from '../lib/readiness/readiness-form'
-import { getPlanSessionsWithHistory } from '../lib/training/plans/session-cancellation'
+import { findSessionOfBlock } from '../lib/training/plans/session-cancellation'
 import { listReports } from '../lib/training/report/session-notes'
 import { getAssignedPlanById, getExecutionResultForBlock } from '../lib/training/training-records'
 import type { MobileSession } from '../types/session'
@@ -82,12 +82,8 @@ function findPlace(
     return parseCoachDiaryResponse(body['notes']) ? { athleteId: String(body['athleteId']), day } : null
   }
   const plan = kind === 'execution' ? getAssignedPlanById(state, String(body['assignedPlanId'])) : null
-  const session =
-    plan &&
-    getPlanSessionsWithHistory(plan).find(({ blocks }) =>
-      blocks.some(({ id }) => id === body['assignedBlockId']),
-    )
-  return session ? { athleteId: plan.athleteId, day: plan.day.dayDate, sessionId: session.id } : null
+  const session = findSessionOfBlock(plan, body['assignedBlockId'])
+  return plan && session ? { athleteId: plan.athleteId, day: plan.day.dayDate, sessionId: session.id } : null
 }
 
 export function findRecord(data: DayRecords, { kind, body }: Write, athleteId: string): ServerRecord {
@@ -122,7 +118,7 @@ export function findUnreadReport(
   { assignedBlockIds, assignedPlanId, notes }: Body,
 ): ExecutionResult | null {
   const answer = parseCoachDiaryResponse(notes)
-  if (!answer || isSentAnyway(answer)) return null
+  if (!answer || isContactStop(answer)) return null
   const isOfSession = (result: ExecutionResult) =>
     result.id === answer.sourceExecutionResultId ||
     (result.assignedPlanId === assignedPlanId &&

@@ -11,7 +11,7 @@ import {
   getAthleteCoachMessageItems,
   type MessagesState,
 } from './coach-messages'
-import { hasReadReport } from './read-pain'
+import { hasReadReport, isContactStop } from './read-pain'
 
 /** Whoever has not read it by then has been told in the hall. */
 const UNREAD_STOP_DAYS = 7
@@ -38,7 +38,7 @@ function listStops(state: MessagesState, today: string, days: number): AthleteCo
   const items = getAthleteCoachMessageItems(state)
   return items.filter(stop => {
     const { entry, response } = stop
-    if (response?.decision !== 'stop_contact_work') return false
+    if (!isContactStop(response)) return false
     const age = countDaysBetween(findDayOfWriting(entry) ?? entry.entryDate, today) ?? 0
     return age < days && !isTakenBack(stop, getNewestDiary(findReports(state, entry)), items)
   })

@@ -23,8 +23,8 @@ export function hasReadReport(
 }
 
 /** It only takes load off: neither what the report says by then nor a colleague's answer holds it back. */
-export function isSentAnyway({ decision }: Pick<CoachDiaryResponse, 'decision'>): boolean {
-  return decision === 'stop_contact_work'
+export function isContactStop(answer: { decision: unknown } | null | undefined): boolean {
+  return answer?.decision === 'stop_contact_work'
 }
 
 const CHOICES: readonly (keyof AthleteDiaryRestriction)[] = ['bodyArea', 'side', 'change', 'impact']

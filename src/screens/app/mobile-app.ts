@@ -169,7 +169,7 @@ export class MobileApp {
     return this.pageOwner.isSignedIn() && saveSnapshot(data, this.state.session.user?.id)
   }
 
-  /** For points that the phone's copy leaves out anyway: storing the rest again would hold up the page. */
+  /** For what the phone's copy leaves out anyway, or what is stored at the end of many reads: each copy holds up the page. */
   changeDataInMemory(change: (data: MobileDataSnapshot) => MobileDataSnapshot): void {
     this.setQuietly({ data: change(this.state.data) })
   }

@@ -1,6 +1,6 @@
 import { formatDate } from '../../lib/dates'
 import { endSentence } from '../../lib/text'
-import { getPlanSessionsWithHistory } from '../../lib/training/plans/session-cancellation'
+import { findSessionOfBlock } from '../../lib/training/plans/session-cancellation'
 import { getAssignedPlanById } from '../../lib/training/training-records'
 import type { HasSnapshot, MobileDataSnapshot } from '../../types/snapshot'
 import type { MobileApp } from '../app/mobile-app'
@@ -63,9 +63,7 @@ export function describeSubject(state: HasSnapshot, planId: string, blockId?: st
   const plan = getAssignedPlanById(state, planId)
   if (!plan) return ''
   const athlete = state.data.athletes.find(({ athleteId }) => athleteId === plan.athleteId)
-  const session = getPlanSessionsWithHistory(plan).find(({ blocks }) =>
-    blocks.some(({ id }) => id === blockId),
-  )
+  const session = findSessionOfBlock(plan, blockId)
   return endSentence(
     [athlete?.fullName, formatDate(plan.day.dayDate), session?.name].filter(Boolean).join(', '),
   )

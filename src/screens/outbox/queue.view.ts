@@ -1,6 +1,6 @@
 import { formatDateTime } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
-import { getPlanSessionsWithHistory } from '../../lib/training/plans/session-cancellation'
+import { findSessionOfBlock } from '../../lib/training/plans/session-cancellation'
 import { getAssignedPlanById } from '../../lib/training/training-records'
 import { getQueueItemsForOwner } from '../../sync/queue-owner'
 import { getWritesAskedTogether } from '../../sync/related-writes'
@@ -83,8 +83,7 @@ function nameRecord(
 ): ShownRecord {
   const { assignedBlockId, assignedPlanId } = values
   const plan = length > 1 ? getAssignedPlanById(state, String(assignedPlanId)) : null
-  const sessions = plan ? getPlanSessionsWithHistory(plan) : []
-  const block = sessions.flatMap(({ blocks }) => blocks).find(({ id }) => id === assignedBlockId)
+  const block = findSessionOfBlock(plan, assignedBlockId)?.blocks.find(({ id }) => id === assignedBlockId)
   return { name: block?.name ?? null, values }
 }
 

@@ -77,7 +77,7 @@ export class TrainingReadActions {
   ): void {
     this.app.trainingApplyGeneration += 1
     if (isOneOfMany) {
-      this.app.setQuietly({ data: snapshot })
+      this.app.changeDataInMemory(() => snapshot)
       return
     }
     this.app.changeData(() => snapshot)
@@ -239,9 +239,11 @@ export class TrainingReadActions {
     const { app } = this
     const isKnown = () => isDayRead(app.state, scope.athleteId, scope.entryDate, domain)
     if (isKnown()) return
-    const { data } = app.state
-    const trainingCoverage = { ...data.trainingCoverage, [getTrainingDomainKey(scope, domain)]: loadedAt }
-    app.setQuietly({ data: { ...data, trainingCoverage } })
+    const key = getTrainingDomainKey(scope, domain)
+    app.changeDataInMemory(data => ({
+      ...data,
+      trainingCoverage: { ...data.trainingCoverage, [key]: loadedAt },
+    }))
     if (!isOneOfMany && isKnown()) app.renderInBackground()
   }
 }

@@ -22,6 +22,15 @@ export function getPlanSessionsWithHistory(plan: AssignedPlan): AssignedSession[
   return [...sessions.values()]
 }
 
+/** The session that holds one of the blocks, called off or not. */
+export function findSessionOfBlock(
+  plan: AssignedPlan | null | undefined,
+  ...blockIds: readonly unknown[]
+): AssignedSession | undefined {
+  const sessions = plan ? getPlanSessionsWithHistory(plan) : []
+  return sessions.find(({ blocks }) => blocks?.some(({ id }) => blockIds.includes(id)))
+}
+
 /** The same plan with each session in the one list that its status names, a restored one at its old place. */
 export const normalizeAssignedSessionProjection = remember((plan: AssignedPlan): AssignedPlan => {
   const all = getPlanSessionsWithHistory(plan).sort((left, right) => left.orderIndex - right.orderIndex)
@@ -100,10 +109,9 @@ export function getExecutionSessionStatusRevision(
   planId: string,
   blockId: string,
 ): number | null {
-  const plan = plans.find(candidate => candidate.id === planId)
-  if (!plan) return null
-  const session = getPlanSessionsWithHistory(plan).find(candidate =>
-    candidate.blocks?.some(block => block.id === blockId),
+  const session = findSessionOfBlock(
+    plans.find(({ id }) => id === planId),
+    blockId,
   )
   return session ? getStatusRevision(session) : null
 }

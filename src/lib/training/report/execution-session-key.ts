@@ -1,6 +1,7 @@
 import type { MobileSession } from '../../../types/session'
 import type { HasSnapshot } from '../../../types/snapshot'
 import type { AssignedPlan, AssignedSession } from '../../../types/training'
+import { findSessionOfBlock } from '../plans/session-cancellation'
 import { getAssignedPlanById } from '../training-records'
 
 /** Names one session card for good: it never opens a card of another account, athlete or day. */
@@ -19,6 +20,6 @@ export function findExecutionSessionKey(
   blockIds: readonly unknown[],
 ): string | null {
   const plan = getAssignedPlanById(state, planId)
-  const session = plan?.day.sessions.find(({ blocks }) => blocks.some(({ id }) => blockIds.includes(id)))
+  const session = findSessionOfBlock(plan, ...blockIds)
   return plan && session ? athleteExecutionSessionKey(state, plan, session) : null
 }

@@ -3,7 +3,7 @@ import type { ExecutionAcknowledgement, PendingSyncAction } from '../../../types
 import type { AssignedPlan, ExecutionResult } from '../../../types/training'
 import { isSameSessionNote, parseAthleteSessionDiary } from '../../diary/athlete-session-diary'
 import { keepDifferent } from '../../lists'
-import { getPlanSessionsWithHistory } from '../plans/session-cancellation'
+import { findSessionOfBlock } from '../plans/session-cancellation'
 import { getExecutionResultForBlock } from '../training-records'
 import { holdsSentReport } from './execution-draft-match'
 
@@ -34,8 +34,7 @@ export function captureExecutionQueueDrafts(
   return ownReports.flatMap(action => {
     const { assignedPlanId, assignedBlockId } = action.body
     const plan = plans.find(({ id }) => id === assignedPlanId)
-    const sessions = plan ? getPlanSessionsWithHistory(plan) : []
-    const session = sessions.find(({ blocks }) => blocks.some(({ id }) => id === assignedBlockId))
+    const session = findSessionOfBlock(plan, assignedBlockId)
     if (!plan || !session) return []
 
     const diaryScope: FormDraftScope = {

@@ -58,16 +58,12 @@ export function renderAthleteHomeScreen(state: HomeState, athleteId: string | nu
       <p>${formatDate(today)}${nextStart && ` · старт через ${daysUntil(nextStart.competitionStartDate)} дн.`}</p>
     </header>
     ${renderStandingStops(state)}
-    ${athleteId && renderAthleteHomeCard(state, athleteId, today, findWaitingReadiness(state, today) !== null)}
+    ${athleteId && renderAthleteHomeCard(state, athleteId, today)}
     ${nextStart && renderAthleteNextStartCard(nextStart)}`
 }
 
-export function renderAthleteHomeCard(
-  state: HomeState,
-  athleteId: string,
-  date: string,
-  isReadinessWaiting = false,
-): Markup {
+export function renderAthleteHomeCard(state: HomeState, athleteId: string, date: string): Markup {
+  const isReadinessWaiting = findWaitingReadiness(state, date) !== null
   const dayData = readOwnDay(state, athleteId, date)
   const { plans, summary } = dayData
   const readinessEntry = getCountedReadiness(dayData, isReadinessWaiting)
@@ -92,13 +88,11 @@ export function renderAthleteHomeCard(
     ${
       (isReadinessRead || readinessEntry || isReadinessWaiting) &&
       (isPlanRead || !canRead(state)) &&
-      renderAthleteTodayReadinessOverview(
-        dayData,
-        getRecentReadinessEntriesForAthlete(state, athleteId),
+      renderAthleteTodayReadinessOverview(dayData, getRecentReadinessEntriesForAthlete(state, athleteId), {
         isReadinessWaiting,
-        isKnown,
-        isContactStopped(state, date),
-      )
+        isOutcomeKnown: isKnown,
+        isContactStopped: isContactStopped(state, date),
+      })
     }
     ${renderCoachWord(state, athleteId, date)}
     <div class="actions">
@@ -112,9 +106,7 @@ export function renderAthleteHomeCard(
 export function renderAthleteTodayReadinessOverview(
   dayData: Pick<CoachDayData, 'readinessEntry' | 'summary'>,
   readinessEntries: readonly ReadinessEntry[],
-  isReadinessWaiting = false,
-  isKnown = true,
-  isStopped = false,
+  { isReadinessWaiting = false, isOutcomeKnown = true, isContactStopped = false } = {},
 ): Markup {
   const { summary } = dayData
   const readinessEntry = getCountedReadiness(dayData, isReadinessWaiting)
@@ -128,7 +120,7 @@ export function renderAthleteTodayReadinessOverview(
       ${renderReadinessTrendDots(readinessEntries)}
     </div>`
   // "As planned" would speak against the coach, who knows of the pain.
-  const isOverruled = isStopped && readinessEntry && !takesLoadOff(readinessEntry.status)
+  const isOverruled = isContactStopped && readinessEntry && !takesLoadOff(readinessEntry.status)
   const advice =
     !isOverruled && html`<p class="readiness-advice">${formatAthleteTodayRecommendation(readinessEntry)}</p>`
   return html`
@@ -149,7 +141,7 @@ export function renderAthleteTodayReadinessOverview(
         }
       </div>
       ${
-        isKnown &&
+        isOutcomeKnown &&
         html`<div class="tile">
           <span>Выполнение</span>
           <strong>${formatCompletion(summary.completion)}</strong>

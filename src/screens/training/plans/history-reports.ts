@@ -75,20 +75,17 @@ async function readLinks(
     .catch(() => null)
   const isOvertaken = mutation !== app.assignedSessionMutationGeneration || !isLeftOpen(app, plan)
   if (!links || !isCurrent() || isOvertaken) return
-  const { data } = app.state
   const isOfDay = (link: DeviceWorkoutLink) =>
     link.athleteId === athleteId && link.workout.entryDate === dayDate
   const ofDay = links.filter(isOfDay).map(compactDeviceWorkoutLinkForRuntime)
-  app.setQuietly({
-    data: {
-      ...data,
-      deviceWorkoutLinks: replacePartition(data.deviceWorkoutLinks, ofDay, readId, isOfDay),
-      trainingCoverage: {
-        ...data.trainingCoverage,
-        [getDayKey(athleteId, 'links', dayDate)]: new Date().toISOString(),
-      },
+  app.changeDataInMemory(data => ({
+    ...data,
+    deviceWorkoutLinks: replacePartition(data.deviceWorkoutLinks, ofDay, readId, isOfDay),
+    trainingCoverage: {
+      ...data.trainingCoverage,
+      [getDayKey(athleteId, 'links', dayDate)]: new Date().toISOString(),
     },
-  })
+  }))
 }
 
 /** In their place: the list may have been scrolled, and a day of it opened. */

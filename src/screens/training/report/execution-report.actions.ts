@@ -1,6 +1,7 @@
 import { isRefusal } from '../../../api/request'
 import { toFriendlyError } from '../../../lib/friendly-error'
 import { canSubmitSyncAction, getSyncActionRestrictionMessage } from '../../../lib/permissions'
+import { findSessionOfBlock } from '../../../lib/training/plans/session-cancellation'
 import { getQueuedReports } from '../../../lib/training/report/queued-reports'
 import { createReportPayloads, type SessionCardInput } from '../../../lib/training/report/report-payloads'
 import { getAssignedPlanById, upsertExecutionResult } from '../../../lib/training/training-records'
@@ -113,7 +114,7 @@ export class ExecutionReportActions {
     const sessions = new Set<AssignedSession>()
     for (const { assignedBlockId, assignedPlanId } of reports) {
       const plan = getAssignedPlanById(state, assignedPlanId)
-      const session = plan?.day.sessions.find(({ blocks }) => blocks.some(({ id }) => id === assignedBlockId))
+      const session = findSessionOfBlock(plan, assignedBlockId)
       if (!plan || !session || sessions.has(session)) continue
       sessions.add(session)
       renewReportVersion(state, plan, session)

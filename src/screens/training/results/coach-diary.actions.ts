@@ -9,7 +9,7 @@ import {
   parseCoachDiaryResponse,
   serializeCoachDiaryResponse,
 } from '../../../lib/diary/coach-diary-response'
-import { parseRestriction } from '../../../lib/diary/read-pain'
+import { isContactStop, parseRestriction } from '../../../lib/diary/read-pain'
 import { readString, readStringList } from '../../../lib/forms'
 import { toFriendlyError } from '../../../lib/friendly-error'
 import { readReportedDiary } from '../../../lib/training/report/session-notes'
@@ -192,8 +192,9 @@ function writeResponse(form: HTMLFormElement, message: string): string {
   const sourceExecutionResultId = readString(form, 'sourceExecutionResultId')
   const decision = readString(form, 'decision')
   // Advice was meant for what the report said when it was begun; a stop answers what stands there now.
-  const isStop = decision === 'stop_contact_work'
-  const known = isStop ? (form.dataset['shownRestriction'] ?? '') : readString(form, 'knownVersion')
+  const known = isContactStop({ decision })
+    ? (form.dataset['shownRestriction'] ?? '')
+    : readString(form, 'knownVersion')
   const readRestriction = parseRestriction(known)
   return serializeCoachDiaryResponse({ sourceExecutionResultId, decision, message, readRestriction })
 }
