@@ -7,13 +7,7 @@ import { loadQueue } from '../storage/local-store'
 import type { KnownRecord, PendingSyncAction, ServerRecord } from '../types/sync'
 import type { CoachDiaryPayload, ExecutionResult } from '../types/training'
 import { getReplacedRecord, getWritesAskedTogether } from './related-writes'
-import {
-  type DayRecords,
-  findNewerRecord,
-  findRecord,
-  findUnreadReport,
-  isSameReport,
-} from './replaced-records'
+import { findNewerRecord, findRecord, findUnreadReport, isSameReport } from './replaced-records'
 import { holdForUser, type ProcessedAction, sendAction, settleFailure } from './send-action'
 import { ServerDays } from './server-days'
 
@@ -36,8 +30,9 @@ export async function findObstacle(
     const queue = loadQueue()
     const asked = getWritesAskedTogether(queue, action)
     const newer = asked.map(write => findNewerRecord(records, write, findOlderWrites(queue, write)))
-    if (!newer.some(Boolean) || bringsNewPain(action, records, asked, newer)) return null
-    return holdForUser(action, findRecord(records, action, known.athleteId))
+    const record = findRecord(records, action, known.athleteId)
+    const isHeld = newer.some(Boolean) && !bringsNewPain(action, record, asked, newer)
+    return isHeld ? holdForUser(action, record) : null
   } catch (error) {
     return isUnasked(error) ? null : settleFailure(action, error, now)
   }
@@ -48,20 +43,16 @@ export async function findObstacle(
  * it goes with the blocks that he has left alone, and where there are none with the last one.
  */
 function bringsNewPain(
-  { body: { notes }, id }: PendingSyncAction,
-  { executionResults }: DayRecords,
+  { body, id }: PendingSyncAction,
+  { result }: ServerRecord,
   asked: readonly PendingSyncAction[],
   newer: readonly (ServerRecord | null)[],
 ): boolean {
-  const pain = readPain(notes)
-  // A block of this very report may have arrived, and the page have gone before it heard of that.
-  const isHeard = executionResults.some(
-    result => readPain(result.notes) === pain && !asked.some(({ body }) => isSameReport(body, result)),
-  )
-  const isCorrection = newer.every(record => !record || record.result?.latestCorrection)
-  if (!pain || isHeard || !isCorrection) return false
-  const untouched = asked.filter((_, index) => !newer[index])
-  const bearers = untouched.length > 0 ? untouched : asked.slice(-1)
+  const pain = readPain(body['notes'])
+  const isHeard = result && readPain(result.notes) === pain && !isSameReport(body, result)
+  if (!pain || isHeard) return false
+  const areCorrected = newer.every(record => record?.result?.latestCorrection)
+  const bearers = areCorrected ? asked.slice(-1) : asked.filter((_, index) => !newer[index])
   return bearers.some(write => write.id === id)
 }
 

@@ -152,7 +152,6 @@ export function isSameReport(body: Body, result: ExecutionResult): boolean {
   const rows = Array.isArray(body['exercises']) ? body['exercises'].filter(isRecord) : []
   const saved = new Map((result.exerciseResults ?? []).map(row => [row.assignedExerciseId, row]))
   return (
-    body['assignedBlockId'] === result.assignedBlockId &&
     isSameSessionNote(String(body['notes']), result.notes) &&
     hasSameFigures(body, result) &&
     rows.every(row => hasSameFigures(row, saved.get(String(row['assignedExerciseId']))))

@@ -7,6 +7,7 @@ const QUEUE = 'kaldrin.mobile.syncQueue'
 const DAY = '2026-03-11'
 const CARD = '[data-execution-session-key]'
 const SAVE = '[data-execution-save-session]'
+const EVENING = '[data-execution-session-id$="-2"]'
 const CORRECTION = '[data-coach-execution-correction-form]'
 
 it('brings a new pain to the coach who has corrected the report before, and leaves his figures to a decision', async () => {
@@ -34,8 +35,9 @@ it('brings a new pain to the coach who has corrected the report before, and leav
   expect(app.text('[data-status-message]')).toBe(
     'Синхронизировано: 2. На сервере данные новее, нужно ваше решение: 1',
   )
+  // The pain has arrived: what is held are the figures of one block.
   expect(app.text('.queue-entry')).toMatch(
-    /Шея или голова.*Сейчас на сервере.*Время, мин 25.*Исправил тренер/,
+    /записи Разминка Выполнено Да Сейчас на сервере Разминка .*Время, мин 25 Исправил тренер: \S+ \S+ \S+ Тренировка или/,
   )
   const sentCount = app.server.seen('POST /execution').length
   await app.wait(130_000)
@@ -64,7 +66,12 @@ it.each([
   ['no block when its athlete has reported anew elsewhere', { corrected: 0, isNew: true, sent: 0 }],
 ])('sends %s, also when the page goes in between', async (_case, { corrected, isNew, sent }) => {
   const app = await startApp({ as: 'athlete' })
+  // That it has hurt in the morning says nothing of the evening.
   await openCard(app)
+  await app.press('[data-diary-completion=completed]')
+  await typePain(app)
+  await app.press(SAVE)
+  await openCard(app, EVENING)
   await app.press('[data-diary-completion=completed]')
   if (!isNew) await typePain(app)
   await app.press(SAVE)
@@ -74,17 +81,21 @@ it.each([
   await app.fill('[data-execution-session-notes]', 'К вечеру')
   await app.press(SAVE)
   await app.wait(1000)
-  const reports = await readReports(app)
+  const reports = await readEvening(app)
   for (const report of reports.slice(0, corrected)) await correct(app, report)
-  if (corrected === 0) await app.elsewhere('athlete', 'POST /execution', { ...reports[0], notes: 'Утром' })
-  const before = (await readReports(app)).map(({ updatedAt }) => updatedAt)
+  if (corrected === 0) {
+    for (const report of reports) {
+      await app.elsewhere('athlete', 'POST /execution', { ...report, notes: 'С планшета' })
+    }
+  }
+  const before = (await readEvening(app)).map(({ updatedAt }) => updatedAt)
   await app.wait(1000)
 
   app.server.hold('POST /execution')
   await app.goOnline()
   await app.close()
   await app.open()
-  const after = await readReports(app)
+  const after = await readEvening(app)
   expect(after.filter(({ notes }) => notes.includes('К вечеру'))).toHaveLength(sent)
   expect(after.filter(({ updatedAt }) => before.includes(updatedAt))).toHaveLength(after.length - sent)
   expect(after.filter(({ corrections }) => corrections?.length)).toHaveLength(corrected)
@@ -102,10 +113,10 @@ async function correct(app: TestApp, report: ExecutionResult): Promise<void> {
   })
 }
 
-async function openCard(app: TestApp): Promise<void> {
+async function openCard(app: TestApp, card = CARD): Promise<void> {
   Object.defineProperty(navigator, 'language', { value: 'ru-RU', configurable: true })
   await app.press('[data-screen=results]')
-  await app.press(`${CARD} > summary`)
+  await app.press(`${card} > summary`)
 }
 
 /** The neck, and training stopped. */
@@ -116,8 +127,8 @@ async function typePain(app: TestApp): Promise<void> {
   await app.fill('[data-diary-select=impact]', 'stopped_session')
 }
 
-/** Of the card's session. */
-async function readReports(app: TestApp): Promise<ExecutionResult[]> {
+async function readEvening(app: TestApp): Promise<ExecutionResult[]> {
   const answer = await app.elsewhere('athlete', `GET /execution?scope=all&entryDate=${DAY}`)
-  return (answer as { results: ExecutionResult[] }).results
+  const { results } = answer as { results: ExecutionResult[] }
+  return results.filter(({ assignedBlockId }) => assignedBlockId.includes(`${DAY}-2-`))
 }

@@ -1,6 +1,8 @@
 import { formatDateTime } from '../../lib/dates'
+import { isSameSessionNote } from '../../lib/diary/athlete-session-diary'
 import { html, type Markup } from '../../lib/markup'
 import { findSessionOfBlock } from '../../lib/training/plans/session-cancellation'
+import { getExecutionSessionStoredNote } from '../../lib/training/report/session-notes'
 import { getAssignedPlanById } from '../../lib/training/training-records'
 import { getQueueItemsForOwner } from '../../sync/queue-owner'
 import { getWritesAskedTogether } from '../../sync/related-writes'
@@ -47,20 +49,19 @@ function renderEntry(state: AppState, action: PendingSyncAction): Markup {
   const writes = isInvalid ? getWritesAskedTogether(state.queue, action) : [action]
   const newer = writes.flatMap(write => findNewerOnServer(state, write))
   const isOpen = newer.length > 0
+  const isDiaryHeld = !hasDiaryArrived(state, action)
+  const toShown = (values: Record<string, unknown>) =>
+    nameRecord(state, isDiaryHeld ? values : { ...values, notes: null })
   return html`<article class="queue-entry${isInvalid && ' is-invalid'}">
     <div class="card-head"><strong>${label}</strong> <p>${formatDateTime(createdAt)}</p></div>
     <span class="chip${tone}">${formatQueueItemStatus(action)}</span>
     ${renderRecords(
       'Данные неотправленной записи',
-      writes.map(({ body }) => nameRecord(state, writes, body)),
+      writes.map(({ body }) => toShown(body)),
       // Both stand open beside each other, whatever was closed before.
       { key: `${isOpen ? 'held' : 'queued'} ${id}`, isOpen },
     )}
-    ${renderRecords(
-      'Сейчас на сервере',
-      newer.map(record => nameRecord(state, newer, record)),
-      { key: `newer ${id}`, isOpen },
-    )}
+    ${renderRecords('Сейчас на сервере', newer.map(toShown), { key: `newer ${id}`, isOpen })}
     ${lastError && html`<p class="muted">${queueRecoveryHint(action)}</p>`}
     <div class="actions">${renderActions(state, action)}</div>
   </article>`
@@ -75,14 +76,18 @@ function findNewerOnServer({ data }: AppState, action: PendingSyncAction): Recor
   return record ? [{ ...record }] : []
 }
 
-/** Several blocks are told apart by their names. */
-function nameRecord(
-  state: AppState,
-  { length }: readonly unknown[],
-  values: Record<string, unknown>,
-): ShownRecord {
+/** The blocks of a report bear one diary: its coach has read it with those that have arrived. */
+function hasDiaryArrived(state: AppState, { body }: PendingSyncAction): boolean {
+  const plan = getAssignedPlanById(state, String(body['assignedPlanId']))
+  const session = findSessionOfBlock(plan, body['assignedBlockId'])
+  if (!plan || !session) return false
+  return isSameSessionNote(getExecutionSessionStoredNote(state, plan.id, session), String(body['notes']))
+}
+
+/** Blocks are told apart by their names. */
+function nameRecord(state: AppState, values: Record<string, unknown>): ShownRecord {
   const { assignedBlockId, assignedPlanId } = values
-  const plan = length > 1 ? getAssignedPlanById(state, String(assignedPlanId)) : null
+  const plan = getAssignedPlanById(state, String(assignedPlanId))
   const block = findSessionOfBlock(plan, assignedBlockId)?.blocks.find(({ id }) => id === assignedBlockId)
   return { name: block?.name ?? null, values }
 }
