@@ -88,6 +88,26 @@ describe('signing out', () => {
     )
   })
 
+  it.each([
+    ['athlete', '[data-execution-session-key]', ['summary', '[data-diary-completion=missed]'], '3 записи'],
+    ['coach', '[data-coach-diary-form]', [], '1 запись'],
+  ] as const)(
+    'keeps for its %s what was still on its way, and fails later',
+    async (role, form, presses, records) => {
+      const app = await startApp({ as: role })
+      await app.press('[data-screen=results]')
+      for (const press of presses) await app.press(`${form} ${press}`)
+      await app.fill(`${form} textarea`, 'Сегодня без ковра')
+      const answers = ['POST /execution', 'POST /coach/diary'].map(name => app.server.hold(name, 503))
+      await app.press(`${form} .primary-action`)
+      await app.press('[data-logout]')
+      expect(app.has('main .note')).toBe(false)
+      for (const answer of answers) answer.release()
+      await app.settled()
+      expect(app.text('main .note')).toContain(`Не отправлено с этого телефона: ${records}.`)
+    },
+  )
+
   it('ends the session on the server also when a browser has only its cookie left', async () => {
     const app = await startApp({ as: 'athlete' })
     await app.press('[data-logout]')

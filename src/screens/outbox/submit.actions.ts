@@ -108,8 +108,8 @@ export class SubmitActions {
   private settleFailure(write: Write, error: unknown): SubmitOutcome {
     const { action } = write
     if (!write.isWanted()) {
-      // Nothing else holds it once its coach has signed out; the queue keeps it for them.
-      if (action.kind === 'competition-result' && !isRefusal(error)) tryToStore(() => enqueueAction(action))
+      // Whoever has signed out takes it for sent: the queue keeps it for them, and tells them of a refusal.
+      if (!isHealthDataSyncAction(action.kind)) tryToStore(() => enqueueAction(action))
       return this.drop(write)
     }
     if (isRefusal(error)) {

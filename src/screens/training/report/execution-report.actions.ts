@@ -5,6 +5,7 @@ import { findSessionOfBlock } from '../../../lib/training/plans/session-cancella
 import { getQueuedReports } from '../../../lib/training/report/queued-reports'
 import { createReportPayloads, type SessionCardInput } from '../../../lib/training/report/report-payloads'
 import { getAssignedPlanById, upsertExecutionResult } from '../../../lib/training/training-records'
+import { tryToStore } from '../../../storage/json-records'
 import { loadQueue } from '../../../storage/local-store'
 import { isExecutionResult } from '../../../storage/sound-snapshot'
 import { writeDirectly } from '../../../sync/direct-write'
@@ -149,17 +150,19 @@ export class ExecutionReportActions {
         app.assignedSessionMutationGeneration += 1
         const { body, idempotencyKey } = action
         const answer = await writeDirectly(action, () => endInTime(api.submitExecution(body, idempotencyKey)))
-        if (!isCurrent()) return
-        app.assignedSessionMutationGeneration += 1
         const result = readExecutionResult(answer, body)
         unsent.shift()
+        if (!isCurrent()) throw new Error('Its athlete has signed out')
+        app.assignedSessionMutationGeneration += 1
         report.confirmed.push(result)
         if (this.saveExecutionResultsSnapshot([result])) report.drafts.clearBlock(result.assignedBlockId)
         else isCopied = false
       }
     } catch (error) {
-      if (isCurrent()) await this.settleFailure(report, unsent, error)
-      return
+      if (isCurrent()) return this.settleFailure(report, unsent, error)
+      // Its athlete takes it for sent: the queue keeps it for them, and the sign-in page says so.
+      tryToStore(() => enqueueActions(unsent))
+      return app.updateInBackground({ queue: loadQueue() })
     }
     if (isCopied) this.settleSuccess(report)
     else report.operation.end({}, { error: NOT_COPIED })
