@@ -70,12 +70,23 @@ test('a pain says nothing of sleep and pulse, and comes behind the first rule of
   expect(hurt).toEqual({ ...well, rules: [...(well?.rules ?? []), expect.stringContaining(NECK)] })
 })
 
-test('after a red morning the rules recommend nothing from the plan', () => {
-  const readiness = { score: 30, status: 'red', flags: 'Есть температура' }
-  const { tomorrowActions } = reviewDay({ ...reviewByRules(false).dayPayload, readiness })
-  expect(tomorrowActions).toHaveLength(4)
-  expect(tomorrowActions.join(' ')).not.toMatch(/план|клинч|Вернуться к нагрузке/)
-})
+test.each([false, true])(
+  'after a red morning the rules recommend nothing but rest, with a pain: %s',
+  hasPain => {
+    const readiness = { score: 30, status: 'red', statusLabel: 'Красная зона', flags: 'Есть температура' }
+    const review = reviewByRules(hasPain)
+    const dayPayload = { ...buildCoachDayAiPayload(readDay(hasPain)), readiness }
+    const { tomorrowActions } = reviewDay(dayPayload)
+    const { tomorrowItems } = buildCoachAiReviewUi(
+      { ...review, dayPayload, tomorrowActions },
+      dayPayload,
+      false,
+    )
+    expect(tomorrowItems.map(({ text }) => text)).toEqual(tomorrowActions)
+    expect(tomorrowActions[0]).toBe('Оставить только отдых, пока тренер не увидит спортсмена.')
+    expect(tomorrowActions.join(' ')).not.toMatch(/план|клинч|Вернуться к нагрузке/)
+  },
+)
 
 test('the card begins with the pain, and leaves out the advice of a review that did not know of it', () => {
   const draw = (review: CoachAiReview) => String(renderCoachAiReviewCard(readDay(true), review, [], false))

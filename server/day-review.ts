@@ -1,4 +1,4 @@
-import { ADVICE_WITH_PAIN } from '../src/lib/coach-review/reported-pain'
+import { adviseWithPain, REST_ONLY } from '../src/lib/coach-review/reported-pain'
 import { readReviewedDay } from '../src/lib/coach-review/reviewed-day'
 import { formatLoadValue } from '../src/lib/training/day/execution-texts'
 import type { CoachAiReview } from '../src/types/coach-review'
@@ -39,7 +39,7 @@ export function reviewDay(dayPayload: Record<string, unknown>): Review {
   ]
   const actions = [
     isRed
-      ? 'Оставить только отдых, пока тренер не увидит спортсмена.'
+      ? REST_ONLY
       : context?.technicalFocus[0]
         ? `Оставить в плане: ${context.technicalFocus[0]}.`
         : 'Оставить следующий день по плану.',
@@ -58,7 +58,7 @@ export function reviewDay(dayPayload: Record<string, unknown>): Review {
   return {
     observation: [describeWork(day), describeRecovery(readiness)].filter(Boolean).join(' '),
     riskNotes: risks.filter(text => typeof text === 'string'),
-    tomorrowActions: pains.length > 0 ? [...ADVICE_WITH_PAIN] : actions,
+    tomorrowActions: pains.length > 0 ? adviseWithPain(status) : actions,
   }
 }
 

@@ -25,10 +25,14 @@ export function findReportedPains(rules: readonly string[]): string[] {
   return rule ? rule.slice(RULE.length).split(BETWEEN_PAINS) : []
 }
 
+export const REST_ONLY = 'Оставить только отдых, пока тренер не увидит спортсмена.'
+
 /** What can be said without having spoken to the athlete. Each stands under its own heading in the card. */
-export const ADVICE_WITH_PAIN: readonly string[] = [
-  'Оставить только работу, которая не нагружает это место.',
-  'Проверить боль и подвижность до разминки.',
-  'Не добавлять контакт, броски и объём.',
-  'Вернуться к полной нагрузке после разговора со спортсменом.',
-]
+export function adviseWithPain(readinessStatus: unknown): string[] {
+  return [
+    readinessStatus === 'red' ? REST_ONLY : 'Оставить только работу, которая не нагружает это место.',
+    'Проверить боль и подвижность до разминки.',
+    'Не добавлять контакт, броски и объём.',
+    'Вернуться к полной нагрузке после разговора со спортсменом.',
+  ]
+}

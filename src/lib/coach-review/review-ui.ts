@@ -1,7 +1,7 @@
 import type { CoachAiReview, CoachDayAiPayload } from '../../types/coach-review'
 import { formatLoadValue } from '../training/day/execution-texts'
 import { formatCoachAiContactIntensity } from './analysis-texts'
-import { ADVICE_WITH_PAIN } from './reported-pain'
+import { adviseWithPain } from './reported-pain'
 import {
   buildCoachAiReviewConfidence,
   buildCoachAiReviewDecision,
@@ -39,7 +39,7 @@ export function buildCoachAiReviewUi(
   isStale: boolean,
 ): CoachAiReviewUi {
   const confidence = buildCoachAiReviewConfidence(review)
-  const hasPain = readReviewedDay(review).pains.length > 0
+  const { pains, readinessStatus } = readReviewedDay(review)
   return {
     blockRows: buildCoachAiReviewBlockRows(review),
     confidence,
@@ -50,7 +50,7 @@ export function buildCoachAiReviewUi(
     staleReason: isStale ? buildCoachAiReviewStaleReason(review, currentPayload) : '',
     // Nobody can tell whether a model's own advice loads the place that hurts.
     tomorrowItems: buildCoachAiReviewTomorrowItems(
-      hasPain ? { ...review, tomorrowActions: ADVICE_WITH_PAIN } : review,
+      pains.length > 0 ? { ...review, tomorrowActions: adviseWithPain(readinessStatus) } : review,
     ),
   }
 }
