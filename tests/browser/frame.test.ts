@@ -101,6 +101,12 @@ test('with text at 200 % no name is torn, and the open tab stays in the bar', as
   const names = '.top-bar-name, [data-connection-primary], h2, .card-head h3'
   expect(await page.evaluate(findTornWords, names)).toEqual([])
   expect((await measure(page.locator('.bottom-nav [aria-current=page]'))).right).toBeLessThanOrEqual(360)
+
+  // Of yesterday the coach has all: that card is folded, with its figure.
+  await page.getByLabel('Единый день').selectOption('2026-03-10')
+  await page.locator('.day-support > summary').waitFor()
+  await settled(page)
+  expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(360)
 })
 
 test('with text at 200 % a message is read in whole words, and the menu leads to every action', async () => {

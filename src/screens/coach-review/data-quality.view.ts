@@ -7,7 +7,13 @@ import { renderBullets } from '../common/bullets.view'
 export function renderCoachDayDataQualityCard(dayData: CoachDayData): Markup {
   const { actions, available, missing, signals, status, statusLabel } = buildCoachDayDataQuality(dayData)
   const day = `${dayData.athleteId} ${dayData.date}`
-  const figure = `${available.length}/${signals.length}`
+  const head = html`<header class="card-head">
+    <div>
+      <p class="kicker">Качество данных</p>
+      <h3>${statusLabel}</h3>
+    </div>
+    <strong class="card-figure">${available.length}/${signals.length}</strong>
+  </header>`
   const content = html`<span class="meter" style="--value: ${(100 * available.length) / signals.length}"></span>
     <p><strong>Что есть</strong> ${available.join(', ') || 'пока ничего'}</p>
     ${
@@ -20,22 +26,12 @@ export function renderCoachDayDataQualityCard(dayData: CoachDayData): Markup {
           <p>${renderMissing('данных достаточно')}</p>
           <p>Можно формировать разбор дня.</p>`
     }`
-  if (status === 'complete') {
-    return html`<details class="card day-support is-complete" data-keep="data quality ${day}">
-      <summary><h3>Качество данных: ${statusLabel.toLowerCase()}</h3> <span class="figure">${figure}</span></summary>
-      <div class="stack">${content}</div>
-    </details>`
-  }
-  return html`<section class="card day-support is-${status}">
-    <header class="card-head">
-      <div>
-        <p class="kicker">Качество данных</p>
-        <h3>${statusLabel}</h3>
-      </div>
-      <strong class="card-figure">${figure}</strong>
-    </header>
-    ${content}
-  </section>`
+  return status === 'complete'
+    ? html`<details class="card day-support is-complete" data-keep="data quality ${day}">
+        <summary>${head}</summary>
+        <div class="stack">${content}</div>
+      </details>`
+    : html`<section class="card day-support is-${status}">${head}${content}</section>`
 }
 
 function renderMissing(text: string): Markup {
