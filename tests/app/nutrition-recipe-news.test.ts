@@ -98,14 +98,8 @@ it('a template leaves the coach only the dishes that somebody has to look at', a
   vi.stubGlobal('confirm', () => true)
   await planSalad(app)
   await openTimur(app)
-  const fill = async () => {
-    await app.press('[data-nutrition-view=week]')
-    await app.fill('[data-nutrition-template-select]', 'template-olimp-1')
-    await app.press('[data-nutrition-template-apply]')
-    return listDishesToCheck(app)
-  }
   const fish = ['Треска, запечённая с овощами', 'Уха']
-  expect(await fill()).toEqual(fish)
+  expect(await fillWeek(app)).toEqual(fish)
   // What the catalog says of a dish cannot be changed: another one is to be chosen.
   await app.press('[data-nutrition-week-save]')
   expect(document.activeElement?.matches('[data-nutrition-catalog-recipe]')).toBe(true)
@@ -114,19 +108,32 @@ it('a template leaves the coach only the dishes that somebody has to look at', a
   expect(listDishesToCheck(app)).toEqual(fish)
   // Nobody has verified the next version yet, and its cook may cook by it all the same.
   const { name } = await writeNextVersion(app, null)
-  expect(await fill()).toContain(name)
+  expect(await fillWeek(app)).toContain(name)
 })
 
-it('a template leaves the coach each dish that may harm anybody, for an athlete of whom no menu is known', async () => {
+it('a template leaves the coach what no list knows, for an athlete who has had no menu, and nothing else', async () => {
   const app = await startApp({ as: 'coach' })
+  vi.stubGlobal('confirm', () => true)
+  const { allergens, id, name, recipeId, version } = await addAllergen(app, 'горчица')
+  const recipe = { recipeReference: `catalog:${recipeId}`, recipeVersion: `v${version}` }
+  const dish = { ...DISH, ...recipe, allergens, catalogRecipeVersionId: id, name }
+  const days = [{ dayOffset: 0, menu: { meals: [{ ...LUNCH, items: [dish] }] } }]
+  const input = { name: 'С горчицей', canteenId: 'canteen-olimp', days }
+  const answer = await app.elsewhere('coach', 'POST /nutrition/weekly-templates', input)
+  const { template } = answer as { template: { id: string } }
   await openTimur(app)
-  await app.press('[data-nutrition-view=week]')
-  await app.fill('[data-nutrition-template-select]', 'template-olimp-1')
-  await app.press('[data-nutrition-template-apply]')
-  const dishes = listDishesToCheck(app)
-  expect(dishes).toEqual(expect.arrayContaining(['Омлет из трёх яиц', 'Уха']))
-  expect(dishes).not.toContain('Гречка')
+  expect(await fillWeek(app, template.id)).toEqual([name])
+  // The usual week has the version before.
+  expect(await fillWeek(app)).toEqual([name])
 })
+
+/** Gives back which dishes are left to look at. */
+async function fillWeek(app: TestApp, template = 'template-olimp-1'): Promise<string[]> {
+  await app.press('[data-nutrition-view=week]')
+  await app.fill('[data-nutrition-template-select]', template)
+  await app.press('[data-nutrition-template-apply]')
+  return listDishesToCheck(app)
+}
 
 /** Those of the catalog, in all weeks that stand on the phone. */
 function listDishesToCheck(app: TestApp): string[] {
@@ -167,10 +174,11 @@ async function planSalad(app: TestApp, others: object[] = []): Promise<Nutrition
   return order
 }
 
-async function addAllergen(app: TestApp, allergen: string | null): Promise<void> {
-  const { id, recipeId, version } = await writeNextVersion(app, allergen)
-  const place = `POST ${CATALOG}/${recipeId}/versions/${id}/verify`
-  await app.elsewhere('coach', place, { expectedVersion: version })
+async function addAllergen(app: TestApp, allergen: string | null): Promise<NutritionRecipeVersion> {
+  const next = await writeNextVersion(app, allergen)
+  const place = `POST ${CATALOG}/${next.recipeId}/versions/${next.id}/verify`
+  await app.elsewhere('coach', place, { expectedVersion: next.version })
+  return next
 }
 
 async function writeNextVersion(app: TestApp, allergen: string | null): Promise<NutritionRecipeVersion> {

@@ -66,14 +66,16 @@ export function chooseCatalogRecipe(
 
 /**
  * A copied dish is confirmed like one that the coach has just chosen, if there is nothing new to look at: the catalog has
- * it word for word, nobody has written another version since, and nothing in it warns for an athlete with these
- * restrictions, or may do so in a word that is in no list.
+ * it word for word, nobody has written another version since, and nothing in it warns for this athlete. Who may not have
+ * everything, or has had no menu yet, gets nothing unseen that declares what no list knows.
  */
 export function confirmUnchangedDishes(
   draft: NutritionCoachDraft,
   catalog: Pick<NutritionRecipeCatalog, 'recipes'>,
-  restrictionCodes: readonly string[],
+  hasHadMenus: boolean,
 ): NutritionCoachDraft {
+  const { kitchenRestrictionCodes } = draft
+  const mayHaveAll = hasHadMenus && kitchenRestrictionCodes.length === 0
   const choices = new Map(getVerifiedNutritionRecipeVersions(catalog).map(one => [one.version.id, one]))
   const needsNoLook = (item: NutritionCoachDraftItem): boolean => {
     const choice = choices.get(item.catalogRecipeVersionId ?? '')
@@ -84,8 +86,8 @@ export function confirmUnchangedDishes(
       Object.entries(describeTexts(choice)).every(
         ([field, text]) => item[field as keyof typeof item] === text,
       ) &&
-      getNutritionRestrictionWarnings(restrictionCodes, name, allergens).length === 0 &&
-      (restrictionCodes.length === 0 || allergens.every(isKnownAllergen))
+      getNutritionRestrictionWarnings(kitchenRestrictionCodes, name, allergens).length === 0 &&
+      (mayHaveAll || allergens.every(isKnownAllergen))
     )
   }
   const confirm = (item: NutritionCoachDraftItem): NutritionCoachDraftItem =>

@@ -13,9 +13,13 @@ import { normalizeNutritionSafetyText } from './safety-text'
 const FISH =
   'морепродукт… мимоз… треск… лосос… семг… сьомг… форел… пъстърв… тунец тунц… сельд… селед… шуба шубой форшмак… скумбри… скумри… ставрид… минта… путассу мойв… корюшк… судак… щук… щуч… карп карпа шаран… сазан… лещ леща налим… хамс… тюльк… вобл… окун… хек… палтус… камбал… горбуш… кета кеты кету кижуч… нерк… наваг… пикш… осетр… стерляд… севрюг… белуг… угорь угря муксун… омул… хариус… голец гольца сиг сига пангасиус… кефал… зубатк… терпуг… мерлуз… барабул… ципур… лаврак… паламуд… балык… сардин… сайр… килек кильк… анчоус… шпрот… дорад… сибас… тилапи… сом сома икра икры икрой уха уху ухи ухе ухой сурими крабов… суши ролл роллы сашими cod salmon trout tuna herring mackerel pike perch hake haddock pollock tilapia catfish bass eel halibut sardine… anchov… sushi caviar surimi'
 const VEGETABLE = '(?:кабачков|баклажан|овощ|гриб|свек|морков|тыкв)'
-/** Celery, and what is made of marrows: they are called like fish. */
-const NO_FISH = new RegExp(
-  `сельдере\\p{L}*|икр\\p{L}+ (?:из ${VEGETABLE}\\p{L}*|${VEGETABLE}\\p{L}*(?:ая|ой|ую))|${VEGETABLE}\\p{L}*(?:ая икра|ой икр(?:ы|е|ой)|ую икру)`,
+/** Celery and what is made of marrows are called like fish, other nuts like peanuts; "без орехов" holds none. */
+const NOT_MEANT = new RegExp(
+  [
+    `сельдере\\p{L}*|икр\\p{L}+ (?:из ${VEGETABLE}\\p{L}*|${VEGETABLE}\\p{L}*(?:ая|ой|ую))|${VEGETABLE}\\p{L}*(?:ая икра|ой икр(?:ы|е|ой)|ую икру)`,
+    '(?:грецк|кедров|кокосов|лесн|мускатн)\\p{L}* орех\\p{L}*',
+    'без (?:лактоз|злак|овса|клейковин|меланж|желтк|морепродукт|орех|сезам)\\p{L}*',
+  ].join('|'),
   'gu',
 )
 const SHELLFISH =
@@ -95,8 +99,7 @@ function isLikelyToHold(text: string, code: NutritionKitchenRestrictionCode): bo
   const plain = normalizeNutritionSafetyText(text).replaceAll('ё', 'е')
   const { words, beginnings } = LIKELY_WORDS[code]
   return withoutFreeFood(plain, code)
-    .replace(NO_FISH, ' ')
-    .replace(LEFT_OUT, ' ')
+    .replace(NOT_MEANT, ' ')
     .split(NOT_IN_WORDS)
     .some(word => words.has(word) || beginnings.some(beginning => word.startsWith(beginning)))
 }
@@ -116,5 +119,3 @@ function withoutFreeFood(text: string, code: NutritionKitchenRestrictionCode): s
 }
 
 const NOT_IN_WORDS = /[^\p{L}\p{N}]+/u
-/** "Салат без орехов" holds no peanuts either. */
-const LEFT_OUT = /без (?:лактоз|злак|овса|клейковин|меланж|желтк|морепродукт|орех|сезам)\p{L}*/gu

@@ -1,7 +1,6 @@
 import { formatShortDate } from '../../../lib/dates'
 import { confirmUnchangedDishes } from '../../../lib/nutrition/order/catalog-choice'
 import { matchKnownRestrictions } from '../../../lib/nutrition/safety/known-restrictions'
-import { NUTRITION_KITCHEN_RESTRICTION_CODES } from '../../../lib/nutrition/vocabulary'
 import { nutritionWeekDates, nutritionWeekKey } from '../../../lib/nutrition/week/week'
 import { isNutritionWeekDayLocked, type OpenNutritionWeek } from '../../../lib/nutrition/week/week-days'
 import { rememberNutritionWeekDay } from '../../../lib/nutrition/week/week-workspace'
@@ -164,9 +163,7 @@ export class WeekActions {
       (week.workspace && matchKnownRestrictions(week.restrictions, week.workspace)) ?? {}
     const isKnown = state === 'read' || state === 'none'
     if (!isKnown || recipes?.source !== 'network') return draft
-    // Nobody has said yet what an athlete without a menu may eat.
-    const codes = state === 'none' ? NUTRITION_KITCHEN_RESTRICTION_CODES : draft.kitchenRestrictionCodes
-    return confirmUnchangedDishes(draft, recipes.catalog, codes)
+    return confirmUnchangedDishes(draft, recipes.catalog, state === 'read')
   }
 
   /** At once, also for a page that dies the next moment; only many full weeks wait until the typing pauses. */
