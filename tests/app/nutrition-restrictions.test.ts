@@ -54,6 +54,31 @@ it('an allergy outlives the weeks at a competition, and asks no more of the serv
   expect(boxes).toHaveLength(2)
 })
 
+it.each([
+  ['has been read', () => {}],
+  [
+    'could not be read until then',
+    (app: TestApp) => {
+      for (const _ of [1, 2, 3]) app.server.hold(READ).release()
+      app.server.refuse(READ, 500)
+    },
+  ],
+])('the first menu after a competition hides no allergy that %s', async (_name, disturb) => {
+  const app = await startApp({ as: 'coach' })
+  const ask = vi.fn(() => false)
+  vi.stubGlobal('confirm', ask)
+  await forbid('2026-01-08', ['fish_free'])
+  await app.press('[data-screen=nutrition]')
+  disturb(app)
+  await app.fill('[data-athlete-select]', 'athlete-timur')
+  await forbid(WEDNESDAY, [])
+  await app.press('[data-refresh]')
+  await app.press('[data-nutrition-send]')
+  expect(ask.mock.calls).toEqual([[expect.stringContaining('«Без рыбы» (последний раз — 08.01)')]])
+  await app.fill('[data-nutrition-date]', '2026-03-12')
+  expect(box(app, 'fish_free').checked).toBe(true)
+})
+
 it('a restriction that comes while a menu is written stops it on its way to the server', async () => {
   const app = await startApp({ as: 'coach' })
   await openDay(app, 'timur')

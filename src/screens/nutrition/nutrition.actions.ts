@@ -112,6 +112,7 @@ export class NutritionActions {
   leaveFormerUser(): void {
     this.nutritionRecipeCatalogSequence += 1
     this.nutritionRecipePortionSequence += 1
+    this.restrictions.leaveFormerUser()
     this.draftStore.leaveFormerUser()
     this.typedForms.leaveFormerUser()
     this.nutritionUi = createInitialNutritionUiState()

@@ -18,10 +18,12 @@ import {
   type RestrictionsWeek,
 } from '../../lib/nutrition/safety/known-restrictions'
 import { describeNewRestrictions, listSendingQuestions } from '../../lib/nutrition/safety/sending-questions'
+import { getNutritionWeekStart } from '../../lib/nutrition/week/week'
 import { readNutritionWeek } from '../../lib/nutrition/week/week-answers'
 import { addRestrictionAnswers, loadRestrictionAnswers } from '../../storage/nutrition/restriction-answers'
 import type { NutritionOrder } from '../../types/nutrition'
 import type { NutritionCoachDraft } from '../../types/nutrition-draft'
+import type { NutritionWeek } from '../../types/nutrition-week'
 import type { MobileApp } from '../app/mobile-app'
 import { isOnline } from '../common/online'
 
@@ -29,11 +31,17 @@ import { isOnline } from '../common/online'
 export class RestrictionActions {
   /** A menu has been saved since they were read. */
   private isStale = false
+  /** The menus before a pause, by athlete and week: the first new one must not hide them. */
+  private readonly earlier = new Map<string, readonly (NutritionWeek | null)[]>()
 
   constructor(private readonly app: MobileApp) {}
 
   expire(): void {
     this.isStale = true
+  }
+
+  leaveFormerUser(): void {
+    this.earlier.clear()
   }
 
   /** After each render: whatever has brought an athlete's menus to the page. */
@@ -133,10 +141,16 @@ export class RestrictionActions {
         }),
       )
       const weeks = await Promise.all(asked)
-      return collectRestrictions(isListWhole ? weeks : [...weeks, null])
+      return isListWhole ? weeks : [...weeks, null]
     }
     const around = await readWeeks(listAskedWeeks(week))
-    const read = around.state === 'none' ? await readWeeks(listEarlierWeeks(week)) : around
+    const place = `${week.athleteId} ${getNutritionWeekStart(week.startDate)}`
+    let earlier = this.earlier.get(place)
+    if (earlier?.includes(null) ?? collectRestrictions(around).state === 'none') {
+      earlier = await readWeeks(listEarlierWeeks(week))
+      if (isCurrent()) this.earlier.set(place, earlier)
+    }
+    const read = collectRestrictions([...around, ...(earlier ?? [])])
     const typed = markRestrictions(listMenusBeside(null, app.nutrition.week.listDaysOfClosedWeeks(), week))
     const answers = loadRestrictionAnswers(this.getOwner())
     const known = { ...week, ...keepKnown({ ...read, marks: [...read.marks, ...typed] }, before), answers }
