@@ -1,4 +1,4 @@
-import { formatShortDate } from '../../lib/dates'
+import { addDays, formatShortDate } from '../../lib/dates'
 import { keepDifferent } from '../../lib/lists'
 import { listNutritionCanteens } from '../../lib/nutrition/day/personal-plan'
 import { getNutritionKitchenRestrictionLabel } from '../../lib/nutrition/formats'
@@ -10,8 +10,6 @@ import {
   hasBegunHere,
   type KnownRestrictions,
   listAddedRestrictions,
-  listAskedWeeks,
-  listEarlierWeeks,
   listMenusBeside,
   markRestrictions,
   matchKnownRestrictions,
@@ -26,6 +24,12 @@ import type { NutritionCoachDraft } from '../../types/nutrition-draft'
 import type { NutritionWeek } from '../../types/nutrition-week'
 import type { MobileApp } from '../app/mobile-app'
 import { isOnline } from '../common/online'
+
+const DAYS_OF_WEEK = 7
+/** What is written on Sunday holds on Monday too. */
+const WEEKS_AROUND = [0, -1, 1]
+/** Asked when those hold no menu: nobody loses an allergy at a competition. */
+const WEEKS_BEFORE = [-2, -3, -4, -5, -6, -7, -8, -9]
 
 /** Reads what an athlete's menus forbid the kitchens: no menu may begin, or leave for the kitchen, without it. */
 export class RestrictionActions {
@@ -132,9 +136,10 @@ export class RestrictionActions {
     const canteens = this.listCanteens()
     const isListWhole = canteenId === undefined || canteens.has(canteenId)
     if (canteenId !== undefined) canteens.add(canteenId)
-    const readWeeks = async (startDates: readonly string[]) => {
-      const asked = startDates.flatMap(startDate =>
+    const readWeeks = async (offsets: readonly number[]) => {
+      const asked = offsets.flatMap(offset =>
         [...canteens].map(async id => {
+          const startDate = addDays(week.startDate, offset * DAYS_OF_WEEK)
           const identity = { ...week, canteenId: id, startDate }
           const answer = await api.loadNutritionWeek(identity).catch(() => null)
           return readNutritionWeek(answer?.nutritionWeek, identity)
@@ -143,14 +148,14 @@ export class RestrictionActions {
       const weeks = await Promise.all(asked)
       return isListWhole ? weeks : [...weeks, null]
     }
-    const around = await readWeeks(listAskedWeeks(week))
+    const around = await readWeeks(WEEKS_AROUND)
     const place = `${week.athleteId} ${getNutritionWeekStart(week.startDate)}`
-    let earlier = this.earlier.get(place)
-    if (earlier?.includes(null) ?? collectRestrictions(around).state === 'none') {
-      earlier = await readWeeks(listEarlierWeeks(week))
+    let earlier = this.earlier.get(place) ?? []
+    if (collectRestrictions(around).state === 'none' || earlier.includes(null)) {
+      earlier = await readWeeks(WEEKS_BEFORE)
       if (isCurrent()) this.earlier.set(place, earlier)
     }
-    const read = collectRestrictions([...around, ...(earlier ?? [])])
+    const read = collectRestrictions([...around, ...earlier])
     const typed = markRestrictions(listMenusBeside(null, app.nutrition.week.listDaysOfClosedWeeks(), week))
     const answers = loadRestrictionAnswers(this.getOwner())
     const known = { ...week, ...keepKnown({ ...read, marks: [...read.marks, ...typed] }, before), answers }

@@ -39,16 +39,6 @@ export interface RestrictionMark {
 
 const DAYS_OF_WEEK = 7
 
-/** What is written on Sunday holds on Monday too. */
-export function listAskedWeeks({ startDate }: RestrictionsWeek): string[] {
-  return [0, -1, 1].map(weeks => addDays(startDate, weeks * DAYS_OF_WEEK))
-}
-
-/** Asked when those hold no menu: nobody loses an allergy at a competition. */
-export function listEarlierWeeks({ startDate }: RestrictionsWeek): string[] {
-  return [-2, -3, -4, -5, -6, -7, -8, -9].map(weeks => addDays(startDate, weeks * DAYS_OF_WEEK))
-}
-
 /** A week of the planner asks its own seven days, a single day those from Monday to Sunday. */
 export function findRestrictionsWeek(
   { athleteId, key, serviceDate }: Pick<NutritionCoachDraft, 'athleteId' | 'key' | 'serviceDate'>,
