@@ -15,7 +15,7 @@ import {
 } from '../../../lib/device-health/workouts/heart-rate-zones'
 import { getDeviceWorkoutSummaryHeartRateStats } from '../../../lib/device-health/workouts/workout-summary-heart-rate'
 import { html, type Markup } from '../../../lib/markup'
-import { rememberVariants } from '../../../lib/remember'
+import { remember } from '../../../lib/remember'
 import { formatNumber } from '../../../lib/text'
 import type { DeviceWorkout } from '../../../types/device-health'
 import { getLongestBridge, getPlaceOnAxis, getTimeAxis, renderTimeLabels, type TimeAxis } from './time-axis'
@@ -44,37 +44,22 @@ interface DeviceWorkoutHeartRateDetailChart {
 
 const SOURCES = { workout: 'ТОЧКИ ТРЕНИРОВКИ', 'day-window': 'ОКНО ТРЕНИРОВКИ' }
 
-/** What an unchanged workout has drawn once is not drawn again. */
-const deviceWorkoutHeartRateDetailHtmlCache = rememberVariants<DeviceWorkout, Markup>(6)
-
 /** The main graph of a workout's own screen. */
 export function renderDeviceWorkoutSeriesDetailGraph(
   series: DeviceWorkoutGraphSeries,
   workout: DeviceWorkout,
 ): Markup {
-  if (series.key !== 'heartRate') return renderDeviceWorkoutSeriesGraph(series, workout)
-  return deviceWorkoutHeartRateDetailHtmlCache(workout, getDeviceWorkoutSeriesCacheKey(series), () =>
-    renderDetail(buildDeviceWorkoutHeartRateDetailChart(series, workout), series),
-  )
+  return series.key === 'heartRate'
+    ? deviceWorkoutHeartRateDetailHtmlCache(workout)(series)
+    : renderDeviceWorkoutSeriesGraph(series, workout)
 }
 
-function getDeviceWorkoutSeriesCacheKey({
-  key,
-  source,
-  samples,
-  everyPoint,
-}: DeviceWorkoutGraphSeries): string {
-  const [first, last] = [samples[0], samples.at(-1)]
-  return [
-    key,
-    source,
-    everyPoint.values.length,
-    first?.sampledAt,
-    first?.value,
-    last?.sampledAt,
-    last?.value,
-  ].join('|')
-}
+/** What an unchanged workout has drawn once is not drawn again: its series are the same records then. */
+const deviceWorkoutHeartRateDetailHtmlCache = remember((workout: DeviceWorkout) =>
+  remember((series: DeviceWorkoutGraphSeries) =>
+    renderDetail(buildDeviceWorkoutHeartRateDetailChart(series, workout), series),
+  ),
+)
 
 function buildDeviceWorkoutHeartRateDetailChart(
   series: DeviceWorkoutGraphSeries,
