@@ -1,8 +1,8 @@
 import { compareText } from '../../../lib/compare-text'
 import { readinessLocale } from '../../../lib/copy-language'
 import { formatDate } from '../../../lib/dates'
+import { formatWorkoutCount } from '../../../lib/device-health/workouts/workout-history'
 import { html, type Markup } from '../../../lib/markup'
-import { formatRussianCount } from '../../../lib/text'
 import { formatWorkCount, isSessionLevelPlanUnit } from '../../../lib/training/plans/plan-rows'
 import { getPlanSessionsWithHistory } from '../../../lib/training/plans/session-cancellation'
 import { sessionCancellationCopy } from '../../../lib/training/plans/session-cancellation.copy'
@@ -46,8 +46,7 @@ export function renderPlanCard(state: PlanCardState, plan: AssignedPlan, plansUi
 export function formatPlanTrainingSummary(plan: AssignedPlan): string {
   const sessions = getPlanSessionsWithHistory(plan)
   const cancelledCount = sessions.filter(isCancelled).length
-  const word = formatRussianCount(sessions.length, 'тренировка', 'тренировки', 'тренировок')
-  return `${sessions.length} ${word}${cancelledCount > 0 ? ` · отменено: ${cancelledCount}` : ''}`
+  return `${formatWorkoutCount(sessions.length)}${cancelledCount > 0 ? ` · отменено: ${cancelledCount}` : ''}`
 }
 
 /** The sessions of a day, of which one at most is open; only that one is drawn in full. */
