@@ -28,28 +28,28 @@ type Findings = Pick<
 export function buildCoachDayAiAnalysisContext(dayData: CoachDayData): CoachDayAiAnalysisContext {
   const blocks = dayData.blocks.filter(isMobileLoadBearingPlanBlock).map(buildCoachDayAiAnalysisBlock)
   const contacts = blocks.filter(({ contactIntensity }) => contactIntensity !== 'none')
-  const findings: Findings = {
+  const context: CoachDayAiAnalysisContext = {
     blocks,
-    energySystems: [...new Set(blocks.map(block => block.energySystem))],
-    localLoadZones: uniqueCoachAiStrings(blocks.flatMap(block => block.localZones)),
-    phase: buildCoachDayAiPhaseLabel(dayData),
-    recoverySignals: buildCoachDayAiRecoverySignals(dayData),
-    weightCutSignals: buildCoachDayAiWeightCutSignals(dayData),
-  }
-  return {
-    ...findings,
     contactFocus: uniqueCoachAiStrings(
       contacts.map(
         ({ blockName, contactIntensity }) =>
           `${blockName}: ${formatCoachAiContactIntensity(contactIntensity)}`,
       ),
     ),
+    energySystems: [...new Set(blocks.map(block => block.energySystem))],
     frameworkVersion: FRAMEWORK_VERSION,
-    keyQuestions: buildCoachDayAiKeyQuestions(findings),
+    keyQuestions: [],
+    localLoadZones: uniqueCoachAiStrings(blocks.flatMap(block => block.localZones)),
+    phase: buildCoachDayAiPhaseLabel(dayData),
     primaryIntents: [...new Set(blocks.map(block => block.intent))],
-    rules: [...buildCoachDayAiRules(findings), ...writePainRule(dayData)],
+    recoverySignals: buildCoachDayAiRecoverySignals(dayData),
+    rules: [],
     technicalFocus: uniqueCoachAiStrings(blocks.flatMap(block => block.technicalFocus)),
+    weightCutSignals: buildCoachDayAiWeightCutSignals(dayData),
   }
+  context.keyQuestions = buildCoachDayAiKeyQuestions(context)
+  context.rules = [...buildCoachDayAiRules(context), ...writePainRule(dayData)]
+  return context
 }
 
 export function buildCoachDayAiPhaseLabel({ plans }: Pick<CoachDayData, 'plans'>): string {

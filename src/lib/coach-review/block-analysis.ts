@@ -35,18 +35,19 @@ const INTERVAL = /(?:30|20|40)\s*сек/
 export function buildCoachDayAiAnalysisBlock(block: CoachDayBlockRow): CoachDayAiAnalysisBlock {
   const text = readBlockText(block)
   const intent = inferCoachAiTrainingIntent(block, text)
+  const technicalFocus = inferCoachAiTechnicalFocus(text, intent)
   const reading = {
     contactIntensity: inferCoachAiContactIntensity(text, intent),
     energySystem: inferCoachAiEnergySystem(block, text, intent),
     intent,
     localZones: inferCoachAiLocalZones(text),
-    technicalFocus: inferCoachAiTechnicalFocus(text, intent),
   }
   return {
     blockName: block.name,
     ...reading,
-    rationale: buildCoachAiBlockRationale({ block, ...reading }),
+    rationale: buildCoachAiBlockRationale({ block, technicalFocus, ...reading }),
     sessionName: block.sessionName,
+    technicalFocus,
   }
 }
 

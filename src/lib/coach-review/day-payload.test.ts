@@ -77,6 +77,9 @@ test('a hard day before a start brings its questions and rules', () => {
     'Не конфликтуют ли весогонка, сон и контактная/гликолитическая нагрузка?',
   ])
   expect(analysisContext.rules).toHaveLength(5)
+  for (const record of [analysisContext, ...analysisContext.blocks]) {
+    expect(Object.keys(record)).toEqual(Object.keys(record).sort())
+  }
 })
 
 test('a linked workout speaks for itself without a summary of the day, and without its samples', () => {

@@ -45,11 +45,11 @@ export interface CoachDiaryInboxSignal {
   manualReviewReasons: DiaryReviewReason[]
   priority: CoachDiaryInboxPriority
   status: CoachDiaryInboxStatus
-  /** Newest first: two coaches may have answered the same report. */
-  answers: CoachAnswer[]
   /** The newest answer, and what it says. */
   responseEntry: CoachDiaryEntry | null
   response: CoachDiaryResponse | null
+  /** All of them, newest first: two coaches may have answered the same report. */
+  answers?: CoachAnswer[]
 }
 
 export interface CoachAnswer {
@@ -236,9 +236,9 @@ function finalizeSignal(
     manualReviewReasons,
     priority: resolvePriority(diary, manualReviewReasons),
     status: readStatus(),
-    answers,
     responseEntry: answers[0]?.entry ?? null,
     response: answers[0]?.response ?? null,
+    answers,
   }
 }
 

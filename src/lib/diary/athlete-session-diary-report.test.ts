@@ -58,7 +58,7 @@ test.each([
 
 test('a report without a captured revision names none', () => {
   const { exercises: _, ...block } = report
-  const laid = applyAthleteSessionDiaryToExecutionPayload(block, createAthleteSessionDiary({}), 12.5, null)
+  const laid = applyAthleteSessionDiaryToExecutionPayload(block, createAthleteSessionDiary({}), 12.5)
   expect(laid).toMatchObject({ durationMinutes: 12.5, rpe: 5 })
   expect(laid).not.toHaveProperty('expectedSessionStatusRevision')
   expect(laid).not.toHaveProperty('exercises')

@@ -19,7 +19,7 @@ export function applyAthleteSessionDiaryToExecutionPayload(
   payload: ExecutionPayload,
   diary: AthleteSessionDiary,
   allocatedDurationMinutes: number | null,
-  diaryExpectedRevision: number | null,
+  diaryExpectedRevision: number | null = null,
 ): ExecutionPayload {
   const isPartial = diary.completion === 'partial'
   const isDone = diary.completion === 'completed' || diary.completion === 'modified'

@@ -19,12 +19,14 @@ export function renderCoachInboxDecisionArea(
   isBusy: boolean,
   draft: CoachDiaryResponseDraft | null,
 ): Markup {
+  const { response, responseEntry: entry, status } = signal
   const isOfSession = draft !== null && signal.executionResultIds.includes(draft.sourceExecutionResultId)
   const begun = isOfSession ? draft : null
-  const isOpen = signal.status === 'needs_response' || signal.status === 'informational'
+  const isOpen = status === 'needs_response' || status === 'informational'
   const form = (isOpen || begun?.message) && renderResponseForm(signal, isBusy, begun)
-  const answers = signal.answers.map(answer => renderAnswer(answer, signal.diary))
-  const decisions = html`${signal.status === 'response_queued' && QUEUED}${answers}`
+  const newest = entry && response ? [{ entry, response, isRead: status === 'acknowledged' }] : []
+  const answers = (signal.answers ?? newest).map(answer => renderAnswer(answer, signal.diary))
+  const decisions = html`${status === 'response_queued' && QUEUED}${answers}`
   // Answers to what the report said before stand below the form, or they would pass for the present ones.
   return isOpen ? html`${form}${decisions}` : html`${decisions}${form}`
 }

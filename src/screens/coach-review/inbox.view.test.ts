@@ -2,10 +2,12 @@
 import { expect, it } from 'vitest'
 import { blockOf, diaryEntryOf, planOf, resultOf, sessionOf } from '../../../tests/records'
 import { COACH, openSignedInApp } from '../../../tests/signed-in-app'
+import { type CoachDiaryInboxSignal, getCoachDiaryInboxSignals } from '../../lib/coach-review/inbox'
 import { serializeAthleteSessionDiary } from '../../lib/diary/athlete-session-diary'
 import { serializeCoachDiaryResponse } from '../../lib/diary/coach-diary-response'
 import { createEmptySnapshot } from '../../storage/snapshot'
 import type { ReadinessEntry } from '../../types/readiness'
+import { renderCoachInboxDecisionArea } from './inbox-decision.view'
 
 const DAY = '2026-03-11'
 const FORM = '[data-coach-inbox-response-form]'
@@ -65,6 +67,9 @@ it('shows the answers of both coaches to one report', () => {
   app.render()
   expect(app.root.textContent).toMatch(/Остановить контактную работу.*Асель.*Без изменений.*Мурад/s)
   expect(app.root.querySelector(FORM)).toBeNull()
+
+  const { answers: _, ...signal } = getCoachDiaryInboxSignals(app.state)[0] as CoachDiaryInboxSignal
+  expect(renderCoachInboxDecisionArea(signal, false, null).toString()).toContain('Асель')
 })
 
 function openReport(readinessHistory: ReadinessEntry[] = []) {

@@ -19,7 +19,7 @@ export function renderPrescriptionChanges(state: ChangesState, athleteId?: strin
   const isFolded = (change: PrescriptionChange): boolean =>
     state.session.user?.role === 'athlete' &&
     !isAwaited(state, change) &&
-    !state.confirmedMessageIds.includes(change.id)
+    !state.confirmedMessageIds?.includes(change.id)
   const folded = changes.filter(isFolded)
   return html`<section class="message-group" aria-label="Изменения задания тренером">
     <h3 class="section-head">Изменения задания</h3>

@@ -86,7 +86,7 @@ export interface ViewState {
   coachDiaryInboxSignalId: string | null
   coachDiaryResponseDraft: CoachDiaryResponseDraft | null
   /** What an athlete has confirmed since the messages were opened: it keeps its place under the finger. */
-  confirmedMessageIds: readonly string[]
+  confirmedMessageIds?: readonly string[]
   directWatchDiagnostic: DirectWatchDiagnosticState
   executionDateFilter: string | null
   executionEditDate: string | null

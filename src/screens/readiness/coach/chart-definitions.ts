@@ -6,7 +6,7 @@ export interface CoachReadinessChartDefinition {
   field: Exclude<keyof ReadinessEntry, 'athleteId' | 'entryDate' | 'status' | 'explanation' | 'assessment'>
   label: string
   detail: string
-  unit?: string
+  unit: string
   decimals: 0 | 1
   lowerIsBetter?: boolean
   /** Colours the card. */
@@ -40,6 +40,7 @@ export const COACH_READINESS_CHART_DEFINITIONS: Record<
     field: 'score',
     label: 'Готовность',
     detail: 'общая оценка',
+    unit: '',
     decimals: 0,
     lineClass: 'is-readiness',
     axis: { min: 0, max: 100 },

@@ -14,7 +14,7 @@ export class CoachMessageActions {
 
   /** Call it before a message is confirmed: sinking then, it would leave the next one to a second tap. */
   keepPlace(messageId: string): void {
-    const { confirmedMessageIds } = this.app.state
+    const { confirmedMessageIds = [] } = this.app.state
     this.app.setQuietly({ confirmedMessageIds: [...confirmedMessageIds, messageId] })
   }
 

@@ -28,8 +28,8 @@ type MessagesScreenState = Pick<AppState, 'confirmedMessageIds' | 'data' | 'isBu
 export function renderAthleteCoachMessagesScreen(state: MessagesScreenState): Markup {
   const { assignedPlanHistory, assignedPlans, prescriptionChanges = [] } = state.data
   const items = getAthleteCoachMessageItems(state)
-  const isLeading = ({ entry, unread }: AthleteCoachMessageItem): boolean =>
-    unread || state.confirmedMessageIds.includes(entry.id)
+  const isLeading = ({ entry, unread }: AthleteCoachMessageItem) =>
+    unread || state.confirmedMessageIds?.includes(entry.id)
   // One that has just been confirmed stays between the others.
   const leading = items.filter(isLeading).sort((left, right) => compareNewestFirst(left.entry, right.entry))
   const notices = getSessionStatusNotices(
