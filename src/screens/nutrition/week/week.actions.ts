@@ -159,11 +159,10 @@ export class WeekActions {
   private confirmUnchanged(draft: NutritionCoachDraft): NutritionCoachDraft {
     const { catalogs, week } = this.app.nutrition.nutritionUi
     const recipes = catalogs.get(draft.canteenId)
-    const { state = 'reading' } =
-      (week.workspace && matchKnownRestrictions(week.restrictions, week.workspace)) ?? {}
-    const isKnown = state === 'read' || state === 'none'
+    const known = week.workspace && matchKnownRestrictions(week.restrictions, week.workspace)
+    const isKnown = known?.state === 'read' || known?.state === 'none'
     if (!isKnown || recipes?.source !== 'network') return draft
-    return confirmUnchangedDishes(draft, recipes.catalog, state === 'read')
+    return confirmUnchangedDishes(draft, recipes.catalog, known.state === 'read')
   }
 
   /** At once, also for a page that dies the next moment; only many full weeks wait until the typing pauses. */
