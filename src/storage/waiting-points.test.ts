@@ -54,6 +54,11 @@ it('leaves out the places that an earlier version has kept of a run', () => {
   expect(JSON.stringify(readWaiting())).not.toMatch(/43\.238|76\.945/)
 })
 
+it('sends a forgotten recording of an earlier version, which no server takes whole, with a point a minute', () => {
+  enqueueActions([wait([makeWorkout({ samples: makeWorkoutSamples(13 * 3600) })])])
+  expect(readWaiting()[0]?.samples).toHaveLength(13 * 60)
+})
+
 it('sends points of another form as they are', () => {
   const odd = makeWorkout({
     samples: makeWorkoutSamples(2).map(point => ({ ...point, sampleTime: '17:30' })),

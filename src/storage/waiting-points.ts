@@ -3,7 +3,7 @@
  * stored in columns, a few characters a point. The phone's health store still has them: on a full phone they go before
  * anything that cannot be read again, and the day is read once more when the server has the rest.
  */
-import { leaveOutWay } from '../lib/device-health/workouts/private-way'
+import { getSentPoints } from '../lib/device-health/workouts/sent-points'
 import { isRecord } from '../lib/guards'
 import type { DeviceWorkout, DeviceWorkoutSample } from '../types/device-health'
 
@@ -41,7 +41,7 @@ export function packQueuedPoints<Action>(action: Action): Action {
 export function unpackQueuedPoints<Action>(action: Action): Action {
   return changeWorkouts(action, workout =>
     isRecord(workout['samples'])
-      ? { ...workout, samples: leaveOutWay(unpackPoints(workout['samples'])) }
+      ? { ...workout, samples: getSentPoints(unpackPoints(workout['samples'])) }
       : workout,
   )
 }

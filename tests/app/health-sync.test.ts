@@ -367,16 +367,30 @@ it('sends nothing that was read before the consent was taken back, even when it 
   expect(app.text('.status-error')).toBe('Телефон занят.')
 })
 
-/** A training of two hours with a pulse for every second. */
-function createLongWorkout(date: string, startsAt: string) {
+/** A training with a pulse for every second. */
+function createLongWorkout(date: string, startsAt: string, hours = 2) {
   const start = Date.parse(`${date}T${startsAt}:00`)
   const toTime = (second: number) => new Date(start + second * 1000).toISOString()
-  const samples = Array.from({ length: 7200 }, (_, second) => ({
+  const samples = Array.from({ length: hours * 3600 }, (_, second) => ({
     sampleTime: toTime(second),
     heartRateBpm: 100 + (second % 70),
   }))
-  return { workoutType: 'wrestling', startTime: toTime(0), endTime: toTime(7200), samples }
+  return { workoutType: 'wrestling', startTime: toTime(0), endTime: toTime(hours * 3600), samples }
 }
+
+it('sends the trainings of a day on which somebody has forgotten to stop the watch', async () => {
+  const { app, store } = await openResults()
+  const workouts = [createLongWorkout('2026-03-10', '06:00'), createLongWorkout('2026-03-10', '09:00', 14)]
+  Object.assign(store, {
+    readDailyWorkouts: async ({ entryDate }: { entryDate: string }) => ({
+      workouts: entryDate === '2026-03-10' ? workouts : [],
+    }),
+  })
+  await app.press(SYNC)
+  const answer = await app.elsewhere('nikita@kaldrin.example', 'GET /device-health/workouts')
+  const held = (answer as DeviceWorkoutsPayload).workouts.map(({ samples }) => samples.length)
+  expect(new Set(held)).toEqual(new Set([7200, 14 * 60]))
+})
 
 it('keeps four evenings without a network on a small phone, with all that was typed and all that was measured', async () => {
   const days = ['2026-03-11', '2026-03-12', '2026-03-13', '2026-03-14']

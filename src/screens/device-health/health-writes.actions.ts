@@ -11,7 +11,7 @@ import {
   upsertDeviceWorkouts,
 } from '../../lib/device-health/merge/device-health-upserts'
 import { putWorkoutTotalsRight } from '../../lib/device-health/workouts/device-workout-display'
-import { leaveOutWay } from '../../lib/device-health/workouts/private-way'
+import { getSentPoints } from '../../lib/device-health/workouts/sent-points'
 import { areDeviceWorkoutSamplesMissing } from '../../lib/device-health/workouts/workout-context'
 import { toFriendlyError } from '../../lib/friendly-error'
 import { isCoachRole } from '../../lib/selection'
@@ -75,7 +75,7 @@ export class HealthWriteActions {
   ): Promise<SubmitOutcome> {
     const { api, isCurrent, ownerId } = this.captureAthlete(options)
     const joined = joinWaitingWorkouts(payload, ownerId)
-    const workouts = joined.workouts.map(workout => ({ ...workout, samples: leaveOutWay(workout.samples) }))
+    const workouts = joined.workouts.map(workout => ({ ...workout, samples: getSentPoints(workout.samples) }))
     const body = { ...joined, workouts }
     const send = async (idempotencyKey: string): Promise<void> => {
       const answer = await api.submitDeviceWorkouts(body, idempotencyKey)

@@ -73,7 +73,7 @@ function countWholeness({ rawPayload }: WorkoutRecord): number {
 }
 
 /** The record with the other's value wherever its own is null. */
-function fillGaps<Filled extends object>(record: Filled, other: object): Filled {
+export function fillGaps<Filled extends object>(record: Filled, other: object): Filled {
   const filled = Object.entries(record).map(([name, value]) => {
     const known: unknown = Reflect.get(other, name)
     return [name, isRecord(value) && isRecord(known) ? fillGaps(value, known) : (value ?? known ?? null)]
