@@ -72,13 +72,11 @@ function decide(
   const ended = [...refusals, ...(revokedAt ? [{ from: revokedAt, until: null }] : [])]
     .map(({ from, until }) => ({ from, until: until ?? moment }))
     .filter(({ from, until }) => Date.parse(until) - Date.parse(from) > MISTAKE_MS)
-  return {
-    ...createDefaultHealthDataConsent(),
-    ...decision,
-    phone,
-    refusals: ended.length > 0 ? ended : undefined,
-  }
+  return { ...createDefaultHealthDataConsent(), ...decision, phone, refusals: orNothing(ended) }
 }
+
+/** What has nothing to say is not written. */
+const orNothing = <Item>(items: Item[]): Item[] | undefined => (items.length > 0 ? items : undefined)
 
 /** New terms ask anew, and change neither whose the phone is nor what was kept back. */
 export function normalizeHealthDataConsent(value: unknown): HealthDataConsent {
@@ -88,7 +86,7 @@ export function normalizeHealthDataConsent(value: unknown): HealthDataConsent {
   const kept = {
     revokedAt: normalizeIsoString(value['revokedAt']),
     phone: isOneOf(PHONES, phone) ? phone : undefined,
-    refusals: readRefusals(value['refusals']),
+    refusals: orNothing(readRefusals(value['refusals'])),
   }
   if (version !== HEALTH_DATA_CONSENT_VERSION || !isOneOf(DECISIONS, status)) return { ...initial, ...kept }
   const grantedAt = normalizeIsoString(value['grantedAt'])
@@ -96,13 +94,12 @@ export function normalizeHealthDataConsent(value: unknown): HealthDataConsent {
   return { ...initial, status, grantedAt, declinedAt, ...kept }
 }
 
-function readRefusals(value: unknown): HealthDataRefusal[] | undefined {
+function readRefusals(value: unknown): HealthDataRefusal[] {
   const records = Array.isArray(value) ? value.filter(isRecord) : []
-  const refusals = records.flatMap(record => {
+  return records.flatMap(record => {
     const from = normalizeIsoString(record['from'])
     return from ? [{ from, until: normalizeIsoString(record['until']) }] : []
   })
-  return refusals.length > 0 ? refusals : undefined
 }
 
 /**

@@ -3,6 +3,7 @@ import type { RecordedDay } from '../../phone/health-days'
 import { getLocalDayBounds } from '../../src/lib/dates'
 import type { DeviceWorkout } from '../../src/types/device-health'
 import type { MobileDataSnapshot } from '../../src/types/snapshot'
+import { fileAsWritten } from '../filing-server'
 import { GOOD_MORNING } from '../records'
 import { startApp, type TestApp } from './harness'
 
@@ -110,7 +111,12 @@ it.each([
   },
 )
 
-describe.each(['ios', 'android'] as const)('after a flight from Moscow to Vladivostok, on %s', platform => {
+describe.each([
+  ['ios', 'the server knows on which day a training stands'],
+  ['ios', 'the server files it as it is written'],
+  ['android', 'the server knows on which day a training stands'],
+  ['android', 'the server files it as it is written'],
+] as const)('after a flight from Moscow to Vladivostok, on %s, when %s', (platform, server) => {
   /** An athlete without a watch so far, after the last training of the day. */
   async function startInMoscow(isOffline = false): Promise<TestApp> {
     vi.spyOn(console, 'info').mockReturnValue()
@@ -122,6 +128,9 @@ describe.each(['ios', 'android'] as const)('after a flight from Moscow to Vladiv
       now: '2026-03-11T21:00:00',
     })
     keepTrainings(app)
+    if (server === 'the server files it as it is written') {
+      Object.assign(app.server, { server: fileAsWritten(Reflect.get(app.server, 'server')) })
+    }
     await app.press('[data-screen=results]')
     if (isOffline) await app.goOffline()
     await app.press(SYNC)
@@ -136,15 +145,19 @@ describe.each(['ios', 'android'] as const)('after a flight from Moscow to Vladiv
     await app.press(SYNC)
   }
 
-  /** How many trainings each day counts. */
-  const countTrainings = (app: TestApp) =>
-    app
-      .stored<MobileDataSnapshot>('kaldrin.mobile.snapshot')
-      ?.deviceHealthSummaries.map(({ entryDate, workout }) => [entryDate, workout?.count])
+  /** How many trainings each day counts, and has. */
+  const countTrainings = (app: TestApp) => {
+    const data = app.stored<MobileDataSnapshot>('kaldrin.mobile.snapshot')
+    return data?.deviceHealthSummaries.map(({ entryDate, workout }) => [
+      entryDate,
+      workout?.count ?? 0,
+      data.deviceWorkouts.filter(training => training.entryDate === entryDate).length,
+    ])
+  }
   const OF_THEIR_DAYS = [
-    ['2026-03-12', undefined],
-    ['2026-03-11', 2],
-    ['2026-03-10', 1],
+    ['2026-03-12', 0, 0],
+    ['2026-03-11', 2, 2],
+    ['2026-03-10', 1, 1],
   ]
 
   it('leaves last evening’s training on its day, with what it has confirmed', async () => {

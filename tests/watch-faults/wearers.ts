@@ -142,7 +142,9 @@ export class WatchWearers {
     await this.take({ does: 'confirm', what: 'of all' })
     // Nobody could sign in on a full phone.
     if (!this.#phone.app.state.session.user) await this.#signIn(this.#name)
-    await this.take({ does: 'consent', isGranted: true })
+    // The days without a consent would stay on the watch: here they are given as well.
+    this.#phone.grantConsent(this.#wearers[this.#name].user)
+    await this.#phone.restart()
     await this.#link()
     await this.#readEverything()
     // A training waits on the watch for the minutes of its time. The last are closed late in the evening at home.

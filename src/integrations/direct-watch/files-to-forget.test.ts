@@ -92,10 +92,18 @@ it('waits for no day of which a file has nothing but minutes without a reading',
   expect(findForgettable()).toEqual(['minutes'])
 })
 
-it('takes a day for sent only with its workouts', () => {
-  const day = read(FOURTH, totals(FOURTH), run)
-  markDirectWatchRawCacheDelivered('summary', day.summary)
-  expect(findForgettable()).toEqual([])
+it('takes a day for sent only with all of its workouts, which may go in writes of their own', () => {
+  const walk = makeWatchFile(
+    { ...RUN_SUMMARY, idHex: 'eeff001102-summary', timestamp: `${FOURTH}T09:00:00Z` },
+    { activityCalories: 100, activityWorkoutDurationMinutes: 20 },
+  )
+  const { summary, workouts } = read(FOURTH, totals(FOURTH), run, walk)
+  markDirectWatchRawCacheDelivered('summary', summary)
+  for (const workout of workouts.workouts) {
+    expect(findForgettable()).toEqual([])
+    markDirectWatchRawCacheDelivered('workouts', { ...workouts, workouts: [workout] })
+  }
+  expect(findForgettable()).toHaveLength(3)
 })
 
 it('keeps what was whole in a reading that was never sent and damaged in the one that was', () => {

@@ -54,10 +54,9 @@ function collectHeldFiles(entries: readonly DirectWatchRawCacheEntry[]) {
   return [...newest.values()].filter(({ file }) => !file.isForgotten)
 }
 
-/** The server has the day as this reading has made it. */
+/** The server has the day as this reading has made it, wherever each of its workouts stands. */
 export function isDelivered({ deliveredWrites, summary }: DirectWatchRawCacheEntry): boolean {
-  const hasWorkouts = summary.workoutCount > 0
-  return deliveredWrites.includes('summary') && (!hasWorkouts || deliveredWrites.includes('workouts'))
+  return deliveredWrites.includes('summary') && deliveredWrites.length > summary.workoutCount
 }
 
 function isOnServer(file: DirectWatchRawCacheFile, delivered: readonly DirectWatchRawCacheEntry[]): boolean {

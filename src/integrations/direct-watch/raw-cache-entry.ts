@@ -1,4 +1,3 @@
-import { isGiven } from '../../lib/guards'
 import type { DeviceHealthSampleMetric } from '../../types/device-health'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import {
@@ -19,11 +18,7 @@ import {
   normalizeStringList,
 } from './values'
 
-const DIRECT_WATCH_WRITE_KINDS = ['summary', 'workouts'] as const
-/** Which of a day's two writes the server has accepted. */
-export type DirectWatchWriteKind = (typeof DIRECT_WATCH_WRITE_KINDS)[number]
-
-const normalizeWriteKind = normalizeOneOf(DIRECT_WATCH_WRITE_KINDS)
+export type DirectWatchWriteKind = 'summary' | 'workouts'
 
 /** One reading of one day from one watch. */
 export const normalizeDirectWatchRawCacheEntry = describeRecord(
@@ -53,8 +48,8 @@ export const normalizeDirectWatchRawCacheEntry = describeRecord(
     queuedAt: normalizeString,
     /** The moments that its writes bear: those of another reading of the same files say nothing of this one. */
     syncedAt: normalizeStringList,
-    deliveredWrites: (value: unknown) =>
-      Array.isArray(value) ? value.map(normalizeWriteKind).filter(isGiven) : [],
+    /** What of the day the server has accepted: its summary, and each of its workouts by the id at its source. */
+    deliveredWrites: normalizeStringList,
   },
   {
     ackFileIds: [],

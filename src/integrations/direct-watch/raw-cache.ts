@@ -64,14 +64,18 @@ function updateDirectWatchRawCacheEntry(
 /** Called for each write that the server has accepted, sent at once or from the queue, with its body. */
 export function markDirectWatchRawCacheDelivered(kind: DirectWatchWriteKind, body: unknown): void {
   const workouts = isRecord(body) && Array.isArray(body['workouts']) ? body['workouts'] : []
-  const record: unknown = kind === 'summary' ? body : workouts[0]
-  if (!isRecord(record) || !isRecord(record['rawPayload'])) return
-  const syncedAt = normalizeString(record['syncedAt']) ?? ''
-  updateDirectWatchRawCacheEntry(
-    normalizeString(record['rawPayload']['directWatchRawCacheId']),
-    ({ deliveredWrites, syncedAt: ownMoments }) =>
-      ownMoments.includes(syncedAt) ? { deliveredWrites: [...new Set([...deliveredWrites, kind])] } : {},
-  )
+  const records: unknown[] = kind === 'summary' ? [body] : workouts
+  for (const { rawPayload, sourceWorkoutId, syncedAt } of records.filter(isRecord)) {
+    if (!isRecord(rawPayload)) continue
+    const name = normalizeString(sourceWorkoutId) ?? kind
+    updateDirectWatchRawCacheEntry(
+      normalizeString(rawPayload['directWatchRawCacheId']),
+      ({ deliveredWrites, syncedAt: ownMoments }) =>
+        ownMoments.includes(normalizeString(syncedAt) ?? '')
+          ? { deliveredWrites: [...new Set([...deliveredWrites, name])] }
+          : {},
+    )
+  }
 }
 
 export function markDirectWatchRawCacheQueued(cacheId: string | null | undefined): void {

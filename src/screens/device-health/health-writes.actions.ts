@@ -14,6 +14,7 @@ import { putWorkoutTotalsRight } from '../../lib/device-health/workouts/device-w
 import { getSentPoints } from '../../lib/device-health/workouts/sent-points'
 import { areDeviceWorkoutSamplesMissing } from '../../lib/device-health/workouts/workout-context'
 import { toFriendlyError } from '../../lib/friendly-error'
+import { groupBy } from '../../lib/lists'
 import { isCoachRole } from '../../lib/selection'
 import { keepSound } from '../../storage/sound-fields'
 import { isSample, isSummary, isWorkout, isWorkoutLink } from '../../storage/sound-snapshot'
@@ -31,7 +32,7 @@ import type { SubmitOutcome } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
 import type { SignedInUser } from '../common/sign-in'
 import type { SubmitOptions } from '../outbox/submit.actions'
-import { joinWaitingDay, joinWaitingWorkouts } from './waiting-writes'
+import { createDayFinder, joinWaitingDay, joinWaitingWorkouts } from './waiting-writes'
 
 /** The points of one metric, as the server has them after a write. */
 interface MetricSamples {
@@ -69,13 +70,27 @@ export class HealthWriteActions {
     return app.outbox.submitOrQueue('device-health', body, send, options)
   }
 
+  /** A write for each day on which trainings of the reading stand: last evening's may be read again after a landing. */
+  submitTrainings(reading: DeviceWorkoutsPayload, options: SubmitOptions): Promise<SubmitOutcome[]> {
+    const days = groupBy(reading.workouts, createDayFinder(this.app.state))
+    return Promise.all(
+      [...days].map(([entryDate, workouts]) =>
+        this.submitDeviceWorkoutsPayload({ ...reading, entryDate, workouts }, options),
+      ),
+    )
+  }
+
   submitDeviceWorkoutsPayload(
     payload: DeviceWorkoutsPayload,
     options: SubmitOptions = {},
   ): Promise<SubmitOutcome> {
     const { api, isCurrent, ownerId } = this.captureAthlete(options)
     const joined = joinWaitingWorkouts(payload, ownerId)
-    const workouts = joined.workouts.map(workout => ({ ...workout, samples: getSentPoints(workout.samples) }))
+    const workouts = joined.workouts.map(workout => ({
+      ...workout,
+      entryDate: payload.entryDate,
+      samples: getSentPoints(workout.samples),
+    }))
     const body = { ...joined, workouts }
     const send = async (idempotencyKey: string): Promise<void> => {
       const answer = await api.submitDeviceWorkouts(body, idempotencyKey)

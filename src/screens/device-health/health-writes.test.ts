@@ -8,6 +8,7 @@ import type {
   DeviceHealthPayload,
   DeviceHealthSample,
   DeviceHealthSampleMetric,
+  DeviceWorkout,
   SleepSummary,
 } from '../../types/device-health'
 
@@ -132,6 +133,45 @@ it.each(['direct-watch', 'health-connect'])(
     expect(app.state.queue).toEqual([])
   },
 )
+
+it('sends a training of the watch under the day on which the health store has filed it after a landing', async () => {
+  const evening = { startTime: `${DAY}T15:00:00.000Z`, endTime: `${DAY}T16:00:00.000Z` }
+  const filed = makeWorkout({ ...evening, athleteId: 'anna', entryDate: '2026-03-12' })
+  const data = { ...createEmptySnapshot(), deviceWorkouts: [filed] }
+  const { app, records, server } = openSignedInApp(ATHLETE, { ...consented, data })
+  records['/device-health/workouts'] = {}
+  const provider = 'direct-watch'
+  const workouts = [
+    makeWorkout({ entryDate: DAY, provider, sourceWorkoutId: 'morning' }),
+    makeWorkout({ entryDate: DAY, provider, sourceWorkoutId: 'evening', ...evening }),
+  ]
+  app.healthWrites.submitTrainings({ entryDate: DAY, provider, workouts }, { silent: true })
+  await settle(server)
+  expect(server.seen('POST /device-health/workouts').map(({ body }) => body)).toMatchObject([
+    { entryDate: DAY, workouts: [{ entryDate: DAY, sourceWorkoutId: 'morning' }] },
+    { entryDate: '2026-03-12', workouts: [{ entryDate: '2026-03-12', sourceWorkoutId: 'evening' }] },
+  ])
+})
+
+it('keeps the morning of a day that waits when its evening is read again with the day of a landing', async () => {
+  const { app, records, server } = openSignedInApp(ATHLETE, consented)
+  const provider = 'health-connect'
+  const evening = { sourceWorkoutId: 'evening', startTime: `${DAY}T15:00:00Z`, endTime: `${DAY}T16:00:00Z` }
+  const submit = async (entryDate: string, ...trainings: Partial<DeviceWorkout>[]) => {
+    const workouts = trainings.map(training => makeWorkout({ ...training, entryDate, provider }))
+    const end = app.healthWrites.submitTrainings({ entryDate, provider, workouts }, { silent: true })
+    await settle(server)
+    return end
+  }
+  const morning = { startTime: `${DAY}T08:00:00Z`, endTime: `${DAY}T09:00:00Z` }
+  expect(await submit(DAY, { ...morning, sourceWorkoutId: 'morning' }, evening)).toEqual(['queued'])
+  records['/device-health/workouts'] = {}
+  expect(await submit('2026-03-12', evening)).toEqual(['submitted'])
+  expect(server.seen('POST /device-health/workouts').at(-1)?.body).toMatchObject({
+    entryDate: DAY,
+    workouts: [{ sourceWorkoutId: 'evening' }, { sourceWorkoutId: 'morning' }],
+  })
+})
 
 it('gives each open workout its points, whichever answer comes first', async () => {
   const samples = makeWorkoutSamples(2)

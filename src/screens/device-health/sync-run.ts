@@ -3,14 +3,13 @@ import { noteUnreadWorkouts } from '../../lib/device-health/day/unread-workouts'
 import { countOwnTrainings } from '../../lib/device-health/workouts/filed-day'
 import type {
   DeviceHealthPayload,
-  DeviceWorkout,
   DeviceWorkoutsPayload,
   HealthSyncProvider,
 } from '../../types/device-health'
 import type { SubmitOutcome } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
 import { DeviceReading, type ReadingEnd } from '../common/device-reading'
-import { listWaitingWorkouts } from './waiting-writes'
+import { createDayFinder } from './waiting-writes'
 
 export interface DeviceHealthSyncResult {
   outcome: HealthSyncOutcome
@@ -50,24 +49,13 @@ export class SyncRun extends DeviceReading {
   async submit(day: DeviceHealthPayload, workouts: DeviceWorkoutsPayload | null): Promise<SubmitOutcome[]> {
     const { healthWrites } = this.app
     const options = { silent: true, isCurrent: this.isCurrent }
-    const outcomes: SubmitOutcome[] = []
-    if (workouts?.workouts.length) {
-      outcomes.push(await healthWrites.submitDeviceWorkoutsPayload(workouts, options))
-    }
-    const ownDay = this.countOwn(day, workouts?.workouts ?? [])
+    const outcomes = workouts ? await healthWrites.submitTrainings(workouts, options) : []
+    // Once the workouts are sent, the phone knows on which day the server has each of them, or will have it.
+    const ownDay = countOwnTrainings(day, workouts?.workouts ?? [], createDayFinder(this.app.state))
     const isWhole = workouts && !outcomes.includes('skipped')
     const sent = isWhole ? ownDay : noteUnreadWorkouts(ownDay)
     outcomes.push(await healthWrites.submitDeviceHealthPayload(sent, options))
     return outcomes
-  }
-
-  /** Once the workouts are sent, the phone knows on which day the server has each of them, or will have it. */
-  private countOwn(day: DeviceHealthPayload, workouts: readonly DeviceWorkout[]): DeviceHealthPayload {
-    const { data, session } = this.app.state
-    const { athleteId, id } = session.user ?? {}
-    const toOwn = (workout: DeviceWorkout) => ({ ...workout, athleteId: athleteId ?? '' })
-    const filed = [...data.deviceWorkouts, ...listWaitingWorkouts(id).map(toOwn)]
-    return countOwnTrainings(day, workouts.map(toOwn), filed)
   }
 
   /** A server that has just not answered would be waited for once more. */

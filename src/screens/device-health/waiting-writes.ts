@@ -4,6 +4,7 @@
  */
 import { getLocalDayBounds } from '../../lib/dates'
 import { mergeDeviceHealthSummaryForStorage } from '../../lib/device-health/merge/device-health-merge'
+import { findFiledDay } from '../../lib/device-health/workouts/filed-day'
 import { joinWorkouts } from '../../lib/device-health/workouts/one-training'
 import { loadQueue } from '../../storage/local-store'
 import { isHeldByWatch } from '../../storage/queued-action'
@@ -12,6 +13,7 @@ import { isSample, isWorkout } from '../../storage/sound-snapshot'
 import { unpackQueuedPoints } from '../../storage/waiting-points'
 import { listWaitingWrites } from '../../sync/related-writes'
 import type { DeviceHealthPayload, DeviceWorkout, DeviceWorkoutsPayload } from '../../types/device-health'
+import type { AppState } from '../common/state'
 
 export function joinWaitingDay(
   reading: DeviceHealthPayload,
@@ -31,8 +33,8 @@ export function joinWaitingDay(
 }
 
 /**
- * A health store gives every workout of the day each time, and what its owner has deleted there is gone. Of a day that was
- * read in another time zone it gives another part.
+ * A health store gives every workout of the day that is read, and what its owner has deleted there is gone. The same day has
+ * other workouts in another time zone, and some of them stand on the day before.
  */
 export function joinWaitingWorkouts(
   reading: DeviceWorkoutsPayload,
@@ -40,8 +42,9 @@ export function joinWaitingWorkouts(
 ): DeviceWorkoutsPayload {
   const [waiting] = listWaitingWrites(loadQueue(), 'device-workouts', reading, ownerId)
   if (!waiting) return reading
+  const readDay = reading.workouts[0]?.entryDate ?? reading.entryDate
   const former = keepSound({ ...reading, ...unpackQueuedPoints(waiting).body }.workouts, isWorkout).filter(
-    workout => isHeldByWatch(waiting) || !touchesDay(workout, reading.entryDate),
+    workout => isHeldByWatch(waiting) || !touchesDay(workout, readDay),
   )
   const known = new Map(former.map(workout => [workout.sourceWorkoutId, workout]))
   const joined = reading.workouts.map(workout => {
@@ -56,11 +59,15 @@ function touchesDay({ endTime, startTime }: DeviceWorkout, date: string): boolea
   return day !== null && Date.parse(startTime) < day.end && Date.parse(endTime) > day.start
 }
 
-/** What of these days' trainings the server has yet to hear of, the oldest write first. */
-export function listWaitingWorkouts(ownerId: string | undefined): DeviceWorkout[] {
-  return loadQueue()
-    .filter(({ kind, ownerUserId }) => kind === 'device-workouts' && ownerUserId === ownerId)
+/** Finds the day under which the phone has a training already, on the server or waiting for it, the oldest write first. */
+export function createDayFinder({ data, session }: Pick<AppState, 'data' | 'session'>) {
+  const athleteId = session.user?.athleteId ?? ''
+  const toOwn = (workout: DeviceWorkout) => ({ ...workout, athleteId })
+  const waiting = loadQueue()
+    .filter(({ kind, ownerUserId }) => kind === 'device-workouts' && ownerUserId === session.user?.id)
     .flatMap(({ body }) => keepSound(Array.isArray(body['workouts']) ? body['workouts'] : [], isWorkout))
+  const known = [...data.deviceWorkouts, ...waiting.map(toOwn)]
+  return (workout: DeviceWorkout): string => findFiledDay(known, toOwn(workout))
 }
 
 function addMissing<Item>(

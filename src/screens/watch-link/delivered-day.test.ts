@@ -1,3 +1,4 @@
+// @vitest-environment happy-dom
 import { expect, it } from 'vitest'
 import { makeSummary, makeWorkout, stateOf } from '../../../tests/records'
 import { ATHLETE } from '../../../tests/signed-in-app'

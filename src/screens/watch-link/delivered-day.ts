@@ -4,6 +4,7 @@ import { countOwnTrainings } from '../../lib/device-health/workouts/filed-day'
 import { joinWorkouts, sumUpWorkouts } from '../../lib/device-health/workouts/one-training'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import type { AppState } from '../common/state'
+import { createDayFinder } from '../device-health/waiting-writes'
 
 /**
  * The watch has forgotten whatever of the day was delivered before, so a later reading holds only a part of it: the
@@ -20,7 +21,6 @@ export function joinDeliveredDay(
   const former = new Map(
     state.data.deviceWorkouts
       .filter(workout => workout.athleteId === athleteId && workout.provider === summary.provider)
-      .filter(({ entryDate }) => entryDate === summary.entryDate)
       .map(workout => [workout.sourceWorkoutId, workout]),
   )
   const joined = workouts.workouts.map(workout => {
@@ -28,9 +28,10 @@ export function joinDeliveredDay(
     former.delete(workout.sourceWorkoutId)
     return held ? joinWorkouts(held, workout) : workout
   })
-  const whole = [...former.values(), ...joined].map(workout => ({ ...workout, athleteId: athleteId ?? '' }))
+  const ofDay = [...former.values()].filter(({ entryDate }) => entryDate === summary.entryDate)
+  const whole = [...ofDay, ...joined]
   return {
-    summary: countOwnTrainings({ ...day, workout: sumUpWorkouts(whole) }, whole, state.data.deviceWorkouts),
+    summary: countOwnTrainings({ ...day, workout: sumUpWorkouts(whole) }, whole, createDayFinder(state)),
     workouts: { ...workouts, workouts: joined },
   }
 }

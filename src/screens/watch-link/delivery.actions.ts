@@ -67,10 +67,10 @@ export class WatchDeliveryActions {
     const { healthWrites, state } = this.app
     const options = { silent: true, isCurrent }
     const { summary, workouts } = joinDeliveredDay(state, payload)
-    const outcomes = [await healthWrites.submitDeviceHealthPayload(summary, options)]
-    if (workouts.workouts.length > 0) {
-      outcomes.push(await healthWrites.submitDeviceWorkoutsPayload(workouts, options))
-    }
+    const outcomes = [
+      await healthWrites.submitDeviceHealthPayload(summary, options),
+      ...(await healthWrites.submitTrainings(workouts, options)),
+    ]
     if (outcomes.includes('skipped')) return 'skipped'
     if (!outcomes.includes('queued')) return 'submitted'
     markDirectWatchRawCacheQueued(payload.rawCacheId)

@@ -22,8 +22,8 @@ export function findFiledDay(known: readonly WorkoutRecord[], workout: WorkoutRe
 export function countOwnTrainings(
   day: DeviceHealthPayload,
   workouts: readonly DeviceWorkout[],
-  known: readonly DeviceWorkout[],
+  findDay: (workout: DeviceWorkout) => string,
 ): DeviceHealthPayload {
-  const own = workouts.filter(workout => findFiledDay(known, workout) === day.entryDate)
+  const own = workouts.filter(workout => findDay(workout) === day.entryDate)
   return own.length === workouts.length ? day : { ...day, workout: sumUpWorkouts(own) }
 }

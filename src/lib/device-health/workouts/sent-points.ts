@@ -2,16 +2,10 @@ import { isRecord } from '../../guards'
 import { groupBy } from '../../lists'
 import { fillGaps } from './one-training'
 
-/**
- * With a point for every second that is six hours: no training lasts as long. The rest of the day has to fit into the same
- * write as a recording that somebody has forgotten to stop.
- */
+/** Six hours with a point a second. No training lasts as long, and the others of its day go with it in one write. */
 const MOST_POINTS = 21_600
 
-/**
- * The points of a workout as they leave the phone: with distance, speed and pulse, and without the places. Of a forgotten
- * recording one a minute goes, as a linked watch has them.
- */
+/** As they leave the phone: without the places, and one a minute of a recording that somebody has forgotten to stop. */
 export function getSentPoints<Point extends { sampleTime?: unknown }>(points: readonly Point[]): Point[] {
   if (points.length <= MOST_POINTS) return points.map(leaveOutPlace)
   const minutes = groupBy(points, ({ sampleTime }) => String(sampleTime).slice(0, '2026-03-11T17:30'.length))
