@@ -6,7 +6,7 @@ import { tryToStore } from '../../storage/json-records'
 import { saveSelectedAthleteId } from '../../storage/local-store'
 import { getHistoryCoverage } from '../../storage/plan-history'
 import { leadTo } from '../common/lead-to'
-import type { AppState, ScreenId } from '../common/state'
+import { type AppState, CLOSED_WATCH_VIEWS, type ScreenId } from '../common/state'
 import { getScreensForRole } from '../common/tabs'
 import type { MobileApp } from './mobile-app'
 import { focusScreenStart } from './screen-start'
@@ -36,10 +36,7 @@ const CLOSED_DETAILS: Partial<AppState> = {
   message: null,
   readinessEditMode: false,
   readinessSelectedDate: undefined,
-  watchDetailMetric: null,
-  watchSettingsOpen: false,
-  watchWorkoutDetailId: null,
-  watchWorkoutHistoryOpen: false,
+  ...CLOSED_WATCH_VIEWS,
 }
 
 /**

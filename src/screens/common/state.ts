@@ -132,6 +132,14 @@ export function createAppState(
   }
 }
 
+/** Nothing lies over the watch tab. */
+export const CLOSED_WATCH_VIEWS = {
+  watchDetailMetric: null,
+  watchSettingsOpen: false,
+  watchWorkoutDetailId: null,
+  watchWorkoutHistoryOpen: false,
+}
+
 export function createViewState(): ViewState {
   return {
     accountDeletionConfirmationOpen: false,
@@ -163,11 +171,8 @@ export function createViewState(): ViewState {
     readinessDateChosenOn: undefined,
     selectedDayDate: todayValue(),
     unloadedWorkoutIds: [],
-    watchDetailMetric: null,
+    ...CLOSED_WATCH_VIEWS,
     watchDetailPeriod: 'day',
-    watchSettingsOpen: false,
-    watchWorkoutDetailId: null,
-    watchWorkoutHistoryOpen: false,
     watchWorkoutHistoryPeriod: 'day',
   }
 }

@@ -1,6 +1,7 @@
 import { todayValue } from '../../lib/dates'
 import { onEach } from '../../lib/hooks'
 import type { MobileApp } from '../app/mobile-app'
+import { CLOSED_WATCH_VIEWS } from '../common/state'
 
 export function bindDeviceHealthHooks(app: MobileApp, root: HTMLElement): void {
   onEach(root, 'data-device-health-sync', 'click', ({ dataset }) =>
@@ -17,12 +18,6 @@ export function bindDeviceHealthHooks(app: MobileApp, root: HTMLElement): void {
 
 function openCoachWorkout(app: MobileApp, workoutId: string | undefined): void {
   if (!workoutId) return
-  app.update({
-    coachDeviceWorkoutDetailId: workoutId,
-    watchDetailMetric: null,
-    watchSettingsOpen: false,
-    watchWorkoutDetailId: null,
-    watchWorkoutHistoryOpen: false,
-  })
+  app.update({ ...CLOSED_WATCH_VIEWS, coachDeviceWorkoutDetailId: workoutId })
   app.healthWrites.hydrateDeviceWorkoutSamples(workoutId)
 }

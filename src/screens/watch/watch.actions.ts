@@ -1,5 +1,6 @@
 import type { WatchPeriod } from '../../lib/device-health/day/watch-periods'
 import type { MobileApp } from '../app/mobile-app'
+import { CLOSED_WATCH_VIEWS } from '../common/state'
 
 /** Moves about in the watch tab, whose views lie one on top of the other. */
 export class WatchActions {
@@ -7,11 +8,9 @@ export class WatchActions {
 
   openWatchDetail(metric: string): void {
     this.app.updateWatchState({
+      ...CLOSED_WATCH_VIEWS,
       watchDetailMetric: metric || null,
       watchDetailPeriod: 'day',
-      watchSettingsOpen: false,
-      watchWorkoutDetailId: null,
-      watchWorkoutHistoryOpen: false,
     })
   }
 
@@ -20,12 +19,7 @@ export class WatchActions {
   }
 
   openWatchSettings(): void {
-    this.app.updateWatchState({
-      watchDetailMetric: null,
-      watchSettingsOpen: true,
-      watchWorkoutDetailId: null,
-      watchWorkoutHistoryOpen: false,
-    })
+    this.app.updateWatchState({ ...CLOSED_WATCH_VIEWS, watchSettingsOpen: true })
   }
 
   closeWatchSettings(): void {
@@ -33,12 +27,7 @@ export class WatchActions {
   }
 
   openWatchWorkoutHistory(): void {
-    this.app.updateWatchState({
-      watchDetailMetric: null,
-      watchSettingsOpen: false,
-      watchWorkoutDetailId: null,
-      watchWorkoutHistoryOpen: true,
-    })
+    this.app.updateWatchState({ ...CLOSED_WATCH_VIEWS, watchWorkoutHistoryOpen: true })
   }
 
   closeWatchWorkoutHistory(): void {

@@ -5,10 +5,10 @@ import { isGiven } from '../../guards'
 import { formatLoadValue } from '../../training/day/execution-texts'
 import { formatDeviceWorkoutDuration, formatDistanceMeters } from '../device-health-values'
 import {
+  getShownWatchWorkoutDistanceMeters,
   getTrustedWatchWorkoutActiveCalories,
-  getTrustedWatchWorkoutDistanceMeters,
 } from './watch-workout-values'
-import { isDeviceWorkoutMetricRelevant, normalizeDeviceWorkoutType } from './workout-profiles'
+import { normalizeDeviceWorkoutType } from './workout-profiles'
 
 /** For every word that has a profile. */
 const TYPE_LABELS = new Map([
@@ -69,8 +69,7 @@ export function formatDeviceWorkoutTypeLabel({ workoutType }: Pick<DeviceWorkout
 /** "42 мин · 5.1 км · ср. пульс 141 · макс 172 · 390 ккал"; empty when no figure is known. */
 export function formatDeviceWorkoutSummary(workout: DeviceWorkout): string {
   const { averageHeartRateBpm, durationMinutes, maxHeartRateBpm } = workout
-  const isDistanceRelevant = isDeviceWorkoutMetricRelevant(workout.workoutType, 'distance')
-  const distance = isDistanceRelevant ? getTrustedWatchWorkoutDistanceMeters(workout) : null
+  const distance = getShownWatchWorkoutDistanceMeters(workout)
   const calories = getTrustedWatchWorkoutActiveCalories(workout)
   const parts = [
     durationMinutes != null && formatDeviceWorkoutDuration(durationMinutes),

@@ -18,8 +18,8 @@ import {
   readPositiveDeviceHealthRawNumber,
 } from '../device-health-values'
 import {
+  getShownWatchWorkoutDistanceMeters,
   getTrustedWatchWorkoutActiveCalories,
-  getTrustedWatchWorkoutDistanceMeters,
   getTrustedWatchWorkoutSteps,
 } from './watch-workout-values'
 import { getDeviceWorkoutMetricExpectation, isDeviceWorkoutMetricRelevant } from './workout-profiles'
@@ -128,8 +128,7 @@ function deriveDistance(
   steps: number | null,
 ): Pick<WatchWorkoutMetrics, 'distanceMeters' | 'distanceDetail' | 'distancePrefix'> {
   const expectation = getDeviceWorkoutMetricExpectation(workout.workoutType, 'distance')
-  const distanceMeters =
-    expectation === 'not-required' ? null : (getTrustedWatchWorkoutDistanceMeters(workout) ?? null)
+  const distanceMeters = getShownWatchWorkoutDistanceMeters(workout) ?? null
   if (distanceMeters !== null) return { distanceMeters, distanceDetail: 'с часов', distancePrefix: '' }
   if (expectation !== 'expected') return { distanceMeters: null, distanceDetail: null, distancePrefix: '' }
   return isPositiveNumber(steps)

@@ -52,8 +52,8 @@ export function daysUntil(dateValue: string | null | undefined): string {
 }
 
 export function formatCompetitionDistance(dateValue: string | null | undefined): string {
-  const days = Number(daysUntil(dateValue))
-  if (Number.isNaN(days)) return 'дата не определена'
+  const days = countDaysBetween(todayValue(), dateValue)
+  if (days === null) return 'дата не определена'
   if (days === 0) return 'сегодня'
   return days > 0 ? `через ${days} дн.` : `прошло ${-days} дн.`
 }
