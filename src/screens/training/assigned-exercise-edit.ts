@@ -1,5 +1,6 @@
 import { remember } from '../../lib/remember'
 import { isCoachRole } from '../../lib/selection'
+import { getPlanDraftScope } from '../../lib/training/draft-scope'
 import { getAssignedPlanById } from '../../lib/training/training-records'
 import { loadFormDraft } from '../../storage/form-drafts'
 import type { FormDraftScope } from '../../types/form-draft'
@@ -38,19 +39,11 @@ export function hasExerciseDraft(
 }
 
 function getDraftScope(
-  { apiBaseUrl, user }: MobileSession,
-  { athleteId, day, id }: AssignedPlan,
-  exercise: AssignedExercise,
+  session: MobileSession,
+  plan: AssignedPlan,
+  { id: exerciseId }: AssignedExercise,
 ): FormDraftScope {
-  return {
-    apiBaseUrl,
-    ownerUserId: user?.id ?? '',
-    athleteId,
-    kind: 'assigned-exercise',
-    day: day.dayDate,
-    assignedPlanId: id,
-    exerciseId: exercise.id,
-  }
+  return { ...getPlanDraftScope(session, plan, 'assigned-exercise'), exerciseId }
 }
 
 /** The identity of a form stands in hidden fields; a field that a user could type into does not count. */

@@ -60,10 +60,9 @@ function renderDoneBox(name: string, isDone: boolean, label: Markup, explanation
 }
 
 function renderFields(actual: ActualFigures | null, nameField: (field: ActualField) => string): Markup {
-  const fields = ACTUAL_FIELDS.map(field => {
-    const { figure, label, max, min, step } = field
-    return renderNumberField({ name: nameField(field), label, value: actual?.[figure], min, max, step })
-  })
+  const fields = ACTUAL_FIELDS.map(field =>
+    renderNumberField({ ...field, name: nameField(field), value: actual?.[field.figure] }),
+  )
   return html`<div class="fields is-figures">${fields}</div>`
 }
 

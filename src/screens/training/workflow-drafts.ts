@@ -2,6 +2,7 @@ import { serializeAthleteSessionDiary } from '../../lib/diary/athlete-session-di
 import { serializeCoachDiaryResponse } from '../../lib/diary/coach-diary-response'
 import { parseRestriction } from '../../lib/diary/read-pain'
 import { readString } from '../../lib/forms'
+import { getPlanDraftScope } from '../../lib/training/draft-scope'
 import { getAssignedPlanById } from '../../lib/training/training-records'
 import { bindFormDraft } from '../../storage/form-draft-binding'
 import {
@@ -80,14 +81,7 @@ export function getSessionDiaryDraftScope(
   plan: AssignedPlan,
   sessionId: string,
 ): FormDraftScope {
-  return {
-    ...getOwner(state),
-    athleteId: plan.athleteId,
-    kind: 'session-diary',
-    day: plan.day.dayDate,
-    assignedPlanId: plan.id,
-    sessionId,
-  }
+  return { ...getPlanDraftScope(state.session, plan, 'session-diary'), sessionId }
 }
 
 /** The draft of one block of the session whose diary this is. */
@@ -170,14 +164,7 @@ function getCorrectionDraftScope(state: State, form: HTMLFormElement): FormDraft
   const result = state.data.executionResults.find(({ id }) => id === resultId)
   const plan = result && getAssignedPlanById(state, result.assignedPlanId)
   if (!plan) return null
-  return {
-    ...getOwner(state),
-    athleteId: plan.athleteId,
-    kind: 'execution-correction',
-    day: plan.day.dayDate,
-    assignedPlanId: plan.id,
-    sessionId: resultId,
-  }
+  return { ...getPlanDraftScope(state.session, plan, 'execution-correction'), sessionId: resultId }
 }
 
 function getOwner({

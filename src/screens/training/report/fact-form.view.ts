@@ -60,15 +60,12 @@ export function renderExecutionExerciseRow(
   commonNotes: CommonNotes,
 ): Markup {
   const isDone = exerciseResult ? exerciseResult.completed : isCompletedWithoutExerciseRows(blockResult)
-  const fields = ACTUAL_FIELDS.map(({ exercisePart, figure, label, max, min, step, target }) =>
+  const fields = ACTUAL_FIELDS.map(field =>
     renderNumberField({
-      name: `exercise${exercisePart}:${exercise.id}`,
-      label,
-      value: exerciseResult?.[figure],
-      min,
-      max,
-      step,
-      placeholder: exercise[target],
+      ...field,
+      name: `exercise${field.exercisePart}:${exercise.id}`,
+      value: exerciseResult?.[field.figure],
+      placeholder: exercise[field.target],
       isDisabled: isLocked,
     }),
   )
@@ -94,17 +91,10 @@ export function renderExecutionBlockFallbackRow(
 }
 
 export function renderBlockFallbackFields(result: ExecutionResult | null, isDisabled: boolean): Markup {
-  const fields = ACTUAL_FIELDS.map(({ blockLabel, figure, max, min, step }) =>
-    renderNumberField({
-      name: figure,
-      label: blockLabel,
-      value: result?.[figure],
-      min,
-      max,
-      step,
-      isDisabled,
-    }),
-  )
+  const fields = ACTUAL_FIELDS.map(field => {
+    const { blockLabel: label, figure: name } = field
+    return renderNumberField({ ...field, name, label, value: result?.[name], isDisabled })
+  })
   return html`<div class="fields is-figures has-words">${fields}</div>`
 }
 
