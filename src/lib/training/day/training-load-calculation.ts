@@ -6,7 +6,7 @@ import type {
   TrainingExternalLoad,
   TrainingLoadEstimate,
 } from '../../../types/training'
-import { isGiven } from '../../guards'
+import { isFiniteNumber, isGiven } from '../../guards'
 
 /** What one prescribed exercise asked for and what was reported of it. */
 export interface TrainingExerciseActual extends ActualFigures, PrescriptionTargets {
@@ -217,8 +217,4 @@ function sumFinite(values: (number | null)[]): number | null {
 
 function sum(values: number[]): number {
   return values.reduce((total, value) => total + value, 0)
-}
-
-function isFiniteNumber(value: number | null): value is number {
-  return Number.isFinite(value)
 }
