@@ -23,24 +23,18 @@ const STOP_DAYS = 2
  * in the report that was answered: nothing is asked of him before this phone has read that.
  */
 export function getStandingStops(state: MessagesState, today = todayValue()): AthleteCoachMessageItem[] {
-  return listStops(state, today, UNREAD_STOP_DAYS).filter(
-    ({ entry, unread }) => unread && findReports(state, entry).length > 0,
-  )
+  return listStops(state, today).filter(({ entry, unread }) => unread && findReports(state, entry).length > 0)
 }
 
-/** Whether a stop speaks against the plan of today. */
-export function isContactStopped(state: MessagesState, today = todayValue()): boolean {
-  return listStops(state, today, STOP_DAYS).length > 0 || getStandingStops(state, today).length > 0
-}
-
-/** The stops of the last days that were not taken back, confirmed or not. */
-function listStops(state: MessagesState, today: string, days: number): AthleteCoachMessageItem[] {
+/** The stops that speak against the plan of today, confirmed or not: they were not taken back. */
+export function listStops(state: MessagesState, today = todayValue()): AthleteCoachMessageItem[] {
   const items = getAthleteCoachMessageItems(state)
   return items.filter(stop => {
-    const { entry, response } = stop
+    const { entry, response, unread } = stop
     if (!isContactStop(response)) return false
     const age = countDaysBetween(findDayOfWriting(entry) ?? entry.entryDate, today) ?? 0
-    return age < days && !isTakenBack(stop, getNewestDiary(findReports(state, entry)), items)
+    const isOver = age >= (unread ? UNREAD_STOP_DAYS : STOP_DAYS)
+    return !isOver && !isTakenBack(stop, getNewestDiary(findReports(state, entry)), items)
   })
 }
 

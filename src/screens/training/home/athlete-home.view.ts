@@ -1,7 +1,7 @@
 import { readinessLocale } from '../../../lib/copy-language'
 import { formatDate, formatDayRelativeLabel, todayValue } from '../../../lib/dates'
 import { getCoachDiaryDisplayText } from '../../../lib/diary/coach-diary-response'
-import { getNewestCoachWord, getStandingStops, isContactStopped } from '../../../lib/diary/coach-words'
+import { getNewestCoachWord, getStandingStops, listStops } from '../../../lib/diary/coach-words'
 import { COACH_DIARY_RESPONSE_DECISION_LABELS } from '../../../lib/diary/diary-labels'
 import { html, type Markup } from '../../../lib/markup'
 import { readinessCopy } from '../../../lib/readiness/readiness.copy'
@@ -91,7 +91,7 @@ export function renderAthleteHomeCard(state: HomeState, athleteId: string, date:
       renderAthleteTodayReadinessOverview(dayData, getRecentReadinessEntriesForAthlete(state, athleteId), {
         isReadinessWaiting,
         isOutcomeKnown: isKnown,
-        isContactStopped: isContactStopped(state, date),
+        isContactStopped: listStops(state, date).length > 0,
       })
     }
     ${renderCoachWord(state, athleteId, date)}
