@@ -28,6 +28,11 @@ export function formatRussianCount(count: number, one: string, few: string, many
   return many
 }
 
+/** "5 231 шаг". */
+export function formatCount(count: number, ...words: [one: string, few: string, many: string]): string {
+  return `${formatNumber(count)} ${formatRussianCount(count, ...words)}`
+}
+
 /** The first words of a text that is too long for its place. */
 export function beginText(text: string, longest: number): string {
   if (text.length <= longest) return text

@@ -6,7 +6,7 @@ import type {
 import type { DirectWatchConfig } from '../../types/device-health'
 import { formatDateTime } from '../dates'
 import { formatDeviceWorkoutDuration } from '../device-health/device-health-values'
-import { endSentence, formatRussianCount } from '../text'
+import { endSentence, formatCount } from '../text'
 import { getLatestIsoTimestamp, isIsoTimestampStale } from '../timestamp-utils'
 import {
   type DirectWatchPowerWarning,
@@ -169,7 +169,7 @@ function getHeadline(facts: LinkFacts): string {
 }
 
 function describeUnreadDays(config: DirectWatchConfig, count: number): string {
-  const days = `${count} ${formatRussianCount(count, 'день', 'дня', 'дней')}`
+  const days = formatCount(count, 'день', 'дня', 'дней')
   const { buttonLabel } = getDirectWatchHistorySyncProgress(config)
   return `На часах остались записи ещё за ${days}. Чтобы забрать их, нажмите в настройке «${buttonLabel}».`
 }

@@ -1,5 +1,5 @@
 import { html, type Markup } from '../../lib/markup'
-import { formatRussianCount } from '../../lib/text'
+import { formatCount } from '../../lib/text'
 import { isHealthDataSyncAction } from '../../privacy/health-data-consent'
 import { KALDRIN_SUPPORT_EMAIL } from '../../settings'
 import { lockWhileBusy } from '../common/busy-controls'
@@ -50,8 +50,8 @@ export function renderLogin(state: AppState): Markup {
 function renderWaitingRecords({ queue }: AppState): Markup | null {
   const count = queue.filter(({ kind }) => !isHealthDataSyncAction(kind)).length
   if (count === 0) return null
-  const records = formatRussianCount(count, 'запись', 'записи', 'записей')
-  return html`<p class="note">Не отправлено с этого телефона: ${count} ${records}. Для отправки автор должен войти здесь.</p>`
+  const records = formatCount(count, 'запись', 'записи', 'записей')
+  return html`<p class="note">Не отправлено с этого телефона: ${records}. Для отправки автор должен войти здесь.</p>`
 }
 
 /** How canteen staff get their account: with a one-time code of a coach. */

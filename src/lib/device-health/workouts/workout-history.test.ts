@@ -46,7 +46,7 @@ it('tells of each day of a period what its workouts come to', () => {
 })
 
 it.each<[workoutType: string, fields: Partial<DeviceWorkout>, chips: string[]]>([
-  ['running', {}, ['1 ч', '5 км', '21 шагов']],
+  ['running', {}, ['1 ч', '5 км', '21 шаг']],
   ['strength', {}, ['1 ч', 'Пульс 140', '300 ккал']],
   [
     'running',

@@ -5,7 +5,7 @@ import { formatDate } from '../../dates'
 import { isGiven } from '../../guards'
 import { groupBy } from '../../lists'
 import { rememberVariants } from '../../remember'
-import { formatNumber, formatRussianCount, isPositiveNumber } from '../../text'
+import { formatCount, formatNumber, isPositiveNumber } from '../../text'
 import { formatLoadValue } from '../../training/day/execution-texts'
 import { getWatchDetailPeriodDates, type WatchPeriod } from '../day/watch-periods'
 import { formatDeviceWorkoutDuration, formatDistanceMeters } from '../device-health-values'
@@ -85,7 +85,7 @@ export function summarizeWatchWorkoutHistoryGroups(
 
 /** "2 тренировки" */
 export function formatWorkoutCount(count: number): string {
-  return `${count} ${formatRussianCount(count, 'тренировка', 'тренировки', 'тренировок')}`
+  return formatCount(count, 'тренировка', 'тренировки', 'тренировок')
 }
 
 /** "2 тренировки · 1.5 ч · 640 ккал · 5.2 км" */
@@ -133,7 +133,7 @@ export function getWatchWorkoutChips(workout: DeviceWorkout): string[] {
   const chips = [
     isGiven(durationMinutes) && formatDeviceWorkoutDuration(durationMinutes),
     isGiven(distance) && formatDistanceMeters(distance),
-    isGiven(steps) && `${formatNumber(Math.round(steps))} шагов`,
+    isGiven(steps) && formatCount(Math.round(steps), 'шаг', 'шага', 'шагов'),
     isGiven(averageHeartRateBpm) && `Пульс ${formatLoadValue(averageHeartRateBpm)}`,
     isGiven(calories) && formatCalories(calories),
   ]

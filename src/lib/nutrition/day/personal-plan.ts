@@ -1,6 +1,6 @@
 import type { NutritionCanteen, NutritionMeal } from '../../../types/nutrition'
 import { isRecord } from '../../guards'
-import { formatRussianCount } from '../../text'
+import { formatCount } from '../../text'
 
 const PERSONAL_ID_PREFIX = 'athlete-plan:'
 
@@ -87,5 +87,5 @@ export function publishedPersonalNutrition(
 
 /** "2 приёма" */
 export function formatPersonalNutritionMealCount(count: number): string {
-  return `${count} ${formatRussianCount(count, 'приём', 'приёма', 'приёмов')}`
+  return formatCount(count, 'приём', 'приёма', 'приёмов')
 }

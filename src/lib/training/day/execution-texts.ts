@@ -5,7 +5,7 @@ import type {
   ExecutionDisplayCompletion,
   LoadSource,
 } from '../../../types/training-day'
-import { formatRussianCount, isPositiveNumber } from '../../text'
+import { formatCount, formatRussianCount, isPositiveNumber } from '../../text'
 import { getExerciseResult } from '../training-records'
 import type { BlockFact } from './block-facts'
 import { getExecutionDayStatusLabel } from './execution-status'
@@ -134,7 +134,7 @@ export function describeRest({
   uncountedOpenCount: count,
 }: ExecutionDisplayCompletion): string | null {
   if (count === 0 || completedCount < totalCount) return null
-  return `ещё ${count} ${formatRussianCount(count, 'блок не выполнен', 'блока не выполнены', 'блоков не выполнены')}`
+  return `ещё ${formatCount(count, 'блок не выполнен', 'блока не выполнены', 'блоков не выполнены')}`
 }
 
 export function formatAssignedDayCountLabel(count: number): string {

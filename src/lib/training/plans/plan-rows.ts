@@ -1,5 +1,5 @@
 import type { AssignedBlock, AssignedExercise, AssignedSession } from '../../../types/training'
-import { formatRussianCount } from '../../text'
+import { formatCount } from '../../text'
 import { formatAssignedPlanBlockVolume, formatAssignedPlanExerciseVolume } from './assigned-plan-display'
 
 const ROW_KINDS_WITHOUT_TRAINING = new Set(['instruction', 'control', 'note', 'recovery'])
@@ -80,13 +80,13 @@ export function formatAssignedPlanDisplayVolume(block: AssignedBlock): string {
 /** "9 упражнений"; work without exercises is told by its blocks, as it is counted: "2 блока". */
 export function formatWorkCount(blocks: readonly AssignedBlock[]): string {
   const count = countExercises(blocks)
-  if (count > 0) return `${count} ${formatRussianCount(count, 'упражнение', 'упражнения', 'упражнений')}`
+  if (count > 0) return formatCount(count, 'упражнение', 'упражнения', 'упражнений')
   if (blocks.length === 0) return 'нет заданий'
-  return `${blocks.length} ${formatRussianCount(blocks.length, 'блок', 'блока', 'блоков')}`
+  return formatCount(blocks.length, 'блок', 'блока', 'блоков')
 }
 
 export function formatSessionCount(count: number): string {
-  return `${count} ${formatRussianCount(count, 'сессия', 'сессии', 'сессий')}`
+  return formatCount(count, 'сессия', 'сессии', 'сессий')
 }
 
 function getRowKind(block: RowKind): string {

@@ -1,7 +1,7 @@
 import { html, type Markup } from '../../../lib/markup'
 import { getNutritionMealKindLabel } from '../../../lib/nutrition/formats'
 import { ZELMOR_TREVOSSA_DISH_EXAMPLES } from '../../../lib/nutrition/order/zelmor-catalog'
-import { formatRussianCount } from '../../../lib/text'
+import { formatCount } from '../../../lib/text'
 import {
   MOBILE_NUTRITION_MAX_MEAL_LABEL_LENGTH,
   MOBILE_NUTRITION_MAX_TEXT_LENGTH,
@@ -36,7 +36,7 @@ export function renderNutritionCoachMealFields(
   kitchenRestrictionCodes: readonly string[],
 ): Markup {
   return html`<header class="card-head">
-      <h4>${getNutritionMealKindLabel(kind)} <small class="muted">${items.length} ${formatRussianCount(items.length, 'блюдо', 'блюда', 'блюд')}</small></h4>
+      <h4>${getNutritionMealKindLabel(kind)} <small class="muted">${formatCount(items.length, 'блюдо', 'блюда', 'блюд')}</small></h4>
       <button class="text-action is-danger" type="button" data-nutrition-remove-meal="${id}" ${!canRemoveMeal && 'disabled'}>Удалить приём</button>
     </header>
     <div class="fields has-figure">

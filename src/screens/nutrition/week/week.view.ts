@@ -11,7 +11,7 @@ import {
   getNutritionWeekOrder,
   isNutritionWeekDayUndecided,
 } from '../../../lib/nutrition/week/week-days'
-import { formatRussianCount } from '../../../lib/text'
+import { formatCount } from '../../../lib/text'
 import type { NutritionCanteen } from '../../../types/nutrition'
 import type { NutritionWeekWorkspace } from '../../../types/nutrition-week'
 import { renderAthleteSelectOptions } from '../../common/athlete-select.view'
@@ -133,7 +133,7 @@ function renderOtherKitchens(
 function describeDay(week: NutritionWeekUi, date: string): string {
   const draft = getNutritionWeekDayDraft(week, date)
   const count = draft ? countNamedDishes(draft) : 0
-  return `${count} ${formatRussianCount(count, 'блюдо', 'блюда', 'блюд')} · ${describeState(week, date)}`
+  return `${formatCount(count, 'блюдо', 'блюда', 'блюд')} · ${describeState(week, date)}`
 }
 
 function describeState({ response, workspace }: NutritionWeekUi, date: string): string {

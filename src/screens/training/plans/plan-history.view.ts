@@ -3,7 +3,7 @@ import { formatDate } from '../../../lib/dates'
 import { groupBy } from '../../../lib/lists'
 import { html, type Markup } from '../../../lib/markup'
 import { getActiveAthleteId } from '../../../lib/selection'
-import { formatRussianCount } from '../../../lib/text'
+import { formatCount } from '../../../lib/text'
 import { getExecutionDaySummary } from '../../../lib/training/day/execution-day-summary'
 import { formatExecutionDisplayBreakdown, formatLoadValue } from '../../../lib/training/day/execution-texts'
 import { isPastOutcomeKnown } from '../../../lib/training/day-coverage'
@@ -174,7 +174,7 @@ export function formatAssignedPlanHistoryMonth(month: string): string {
 }
 
 export function formatHistoricalDayCountLabel(count: number): string {
-  return `${count} ${formatRussianCount(count, 'день', 'дня', 'дней')} в истории`
+  return `${formatCount(count, 'день', 'дня', 'дней')} в истории`
 }
 
 /** How the day went by its reports; the plan's own status only says that the day is over. */

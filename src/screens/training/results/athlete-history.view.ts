@@ -1,4 +1,5 @@
 import { html, type Markup } from '../../../lib/markup'
+import { formatCount } from '../../../lib/text'
 import { getAssignedPlanHistoryForAthlete } from '../../../lib/training/plans/plan-selectors'
 import { getConfirmedPlanIds } from '../../../storage/plan-history'
 import type { HistoryCoverage } from '../../../types/snapshot'
@@ -31,7 +32,7 @@ function describeHistory(
 ): string {
   if (!isOnline) {
     const savedCount = getAssignedPlanHistoryForAthlete({ data }, session.user?.athleteId).length
-    return `На телефоне: ${savedCount} архивных дней. Для загрузки остальных нужен интернет.`
+    return `На телефоне: ${formatCount(savedCount, 'архивный день', 'архивных дня', 'архивных дней')}. Для загрузки остальных нужен интернет.`
   }
   if (!coverage) {
     return `История загружается по ${MOBILE_PLAN_HISTORY_PAGE_SIZE} дней. Можно сразу выбрать нужную дату.`

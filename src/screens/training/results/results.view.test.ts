@@ -142,7 +142,7 @@ const coverage: HistoryCoverage = {
 }
 
 test.each<[string, Partial<AppState>, HistoryCoverage | null, Partial<PlansUiState>, string | undefined]>([
-  ['На телефоне: 1 архивных дней.', { isOnline: false }, coverage, {}, undefined],
+  ['На телефоне: 1 архивный день.', { isOnline: false }, coverage, {}, undefined],
   ['История загружается по 20 дней.', {}, null, {}, 'Загрузить историю'],
   ['История: загружено 2 из 5 дней.', {}, coverage, {}, 'Загрузить ещё 20 дней'],
   ['История: загружено 2 из 5 дней.', {}, coverage, { historyLoading: true }, 'Загрузка…'],

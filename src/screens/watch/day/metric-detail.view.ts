@@ -25,7 +25,7 @@ import {
 } from '../../../lib/device-health/day/watch-periods'
 import { isGiven } from '../../../lib/guards'
 import { html, type Markup } from '../../../lib/markup'
-import { formatNumber } from '../../../lib/text'
+import { formatCount } from '../../../lib/text'
 import { formatCalendarDayCountLabel } from '../../../lib/training/day/execution-texts'
 import type { DeviceHealthDailySummary, DeviceHealthSample } from '../../../types/device-health'
 import type { AppState } from '../../common/state'
@@ -99,7 +99,7 @@ function formatWatchMetricDetailSubtitle({ metric, period, samples, summary, tre
     return `Данные: ${count}/${trend.length} ${formatCalendarDayCountLabel(trend.length)}. Пустые дни показаны серым.`
   }
   if (metric === 'pulse' && samples.length > 0) {
-    return `${formatNumber(samples.length)} точек за день · ${formatReadinessDeviceHealthSyncLabel(summary)}`
+    return `${formatCount(samples.length, 'точка', 'точки', 'точек')} за день · ${formatReadinessDeviceHealthSyncLabel(summary)}`
   }
   return formatWatchMetricDayDetail(metric, summary)
 }

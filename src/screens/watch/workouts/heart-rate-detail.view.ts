@@ -16,7 +16,7 @@ import {
 import { getDeviceWorkoutSummaryHeartRateStats } from '../../../lib/device-health/workouts/workout-summary-heart-rate'
 import { html, type Markup } from '../../../lib/markup'
 import { remember } from '../../../lib/remember'
-import { formatNumber } from '../../../lib/text'
+import { formatCount } from '../../../lib/text'
 import type { DeviceWorkout } from '../../../types/device-health'
 import { getLongestBridge, getPlaceOnAxis, getTimeAxis, renderTimeLabels, type TimeAxis } from './time-axis'
 import { renderDeviceWorkoutSeriesGraph } from './workout-graphs.view'
@@ -86,7 +86,7 @@ function renderDetail(
   { source }: DeviceWorkoutGraphSeries,
 ): Markup {
   const { count, drawn, lowest, mean, highest } = chart
-  const counts = `${formatNumber(count)} точек ЧСС · на графике ${drawn.length} ключевых точек`
+  const counts = `${formatCount(count, 'точка', 'точки', 'точек')} ЧСС · на графике ${formatCount(drawn.length, 'ключевая точка', 'ключевые точки', 'ключевых точек')}`
   return html`<div class="device-workout-series heartRate is-approved-detail">
     <header class="card-head">
       <p class="kicker">${SOURCES[source ?? 'day-window']}</p>

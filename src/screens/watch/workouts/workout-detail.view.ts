@@ -10,7 +10,7 @@ import {
   getWatchWorkoutDetailContext,
 } from '../../../lib/device-health/workouts/workout-context'
 import { html, type Markup } from '../../../lib/markup'
-import { formatNumber } from '../../../lib/text'
+import { formatCount } from '../../../lib/text'
 import type { DeviceWorkout } from '../../../types/device-health'
 import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
@@ -93,6 +93,6 @@ function renderSamplesNote(
   }
   return html`<section class="watch-workout-data-note">
     <strong>Загружаю точки тренировки</strong>
-    <p>Краткие данные уже показаны. График пульса появится после загрузки ${formatNumber(sampleCount)} точек с сервера.</p>
+    <p>Краткие данные уже показаны. График пульса появится после загрузки ${formatCount(sampleCount, 'точки', 'точек', 'точек')} с сервера.</p>
   </section>`
 }
