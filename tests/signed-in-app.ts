@@ -1,4 +1,4 @@
-import { onTestFinished, vi } from 'vitest'
+import { expect, onTestFinished, vi } from 'vitest'
 import { createMobileConnectionState } from '../src/lib/connection-status'
 import { MobileApp } from '../src/screens/app/mobile-app'
 import { loadStoredState } from '../src/screens/app/stored-state'
@@ -44,6 +44,7 @@ export function openSignedInApp(user: MobileUser, state: Partial<AppState> = {})
   vi.stubGlobal('fetch', server.fetch)
   onTestFinished(() => {
     vi.unstubAllGlobals()
+    expect(server.unlisted).toEqual([])
   })
 
   const session = { apiBaseUrl: `${location.origin}/api/v1`, sessionToken: 'token', user }

@@ -69,7 +69,7 @@ test('a coach reads the same below the athlete, each domain once', async () => {
     [`GET /coach/athletes/a1/execution?scope=all&entryDate=${DAY}`]: {
       results: [resultOf('b1', { athleteId: 'a1', assignedPlanId: 'unknown' })],
     },
-    [`GET /coach/athletes/a1/adapted-plan?entryDate=${DAY}`]: {
+    'GET /coach/athletes/a1/adapted-plan': {
       adaptedPlan: { athleteId: 'a1', dayDate: '2026-03-10' },
     },
   })

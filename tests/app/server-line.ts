@@ -1,14 +1,6 @@
-import { isAdaptationOfDay, isListed, isNamed } from '../listed-requests'
+import { isAdaptationOfDay, isListed, isNamed, readRequest, type SeenRequest } from '../listed-requests'
 
 type Answering = (answer: () => Promise<Response>, request: SeenRequest) => Promise<Response>
-
-export interface SeenRequest {
-  /** For example `POST /execution`: the method and the path behind the server's address. */
-  name: string
-  query: URLSearchParams
-  headers: Headers
-  body: unknown
-}
 
 export interface HeldAnswer {
   /** Lets the answer go; the page sees it after the next `settled`. */
@@ -22,7 +14,7 @@ export interface HeldAnswer {
 export class ServerLine {
   readonly requests: SeenRequest[] = []
   /** What the page has asked beyond that which every server answers. */
-  readonly unlisted: string[] = []
+  readonly unlisted: SeenRequest[] = []
   /** What becomes of the one question beyond that has its reason, as `isAdaptationOfDay` says. */
   adaptationOfDay: 'is not asked' | 'is refused' | 'is told' = 'is not asked'
   isConnected = true
@@ -100,7 +92,7 @@ export class ServerLine {
     if (isAdaptationOfDay(request) && this.adaptationOfDay !== 'is not asked') {
       return this.adaptationOfDay === 'is told'
     }
-    this.unlisted.push(`${request.name}?${request.query}`)
+    this.unlisted.push(request)
     return false
   }
 
@@ -117,18 +109,6 @@ export class ServerLine {
     const [cookie] = response.headers.getSetCookie()
     if (cookie) this.cookie = cookie.split(';')[0] ?? ''
     return response
-  }
-}
-
-async function readRequest(request: Request): Promise<SeenRequest> {
-  const { pathname, searchParams, origin } = new URL(request.url)
-  const path = origin === location.origin ? pathname.replace('/api/v1', '') : origin + pathname
-  const text = await request.clone().text()
-  return {
-    name: `${request.method} ${path}`,
-    query: searchParams,
-    headers: request.headers,
-    body: text ? JSON.parse(text) : null,
   }
 }
 

@@ -1,3 +1,4 @@
+import { isListed, readRequest } from '../listed-requests'
 import type { LineState } from './schedule'
 
 /** A request on its way to the server, or an answer on its way back. */
@@ -32,7 +33,10 @@ export class FaultyLine {
       else if (status) this.#post('phone', 1, () => resolve(refusal(Number(status))))
       else {
         this.#post('server', state === 'is slow' ? 4 : 1, async () => {
-          const response = await this.server(new Request(address, { ...init, signal: null }))
+          const request = new Request(address, { ...init, signal: null })
+          if (!isListed(await readRequest(request)))
+            throw new Error(`Not every server answers ${request.url}`)
+          const response = await this.server(request)
           const body = state === 'stalls in the answer' ? new ReadableStream() : await response.text()
           const answer = new Response(body, { status: response.status })
           this.#post('phone', 1, () => (state === 'loses answers' ? lose() : resolve(answer)))
