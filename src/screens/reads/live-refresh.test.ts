@@ -33,6 +33,12 @@ async function letPass(milliseconds: number): Promise<void> {
   }
 }
 
+/** Whose reports of a day have been asked for. */
+function listHeard(day: string): string[] {
+  const ofDay = coach.server.seen(REPORTS).filter(({ query }) => query.get('entryDate') === day)
+  return [...new Set(ofDay.map(({ name }) => name))]
+}
+
 describe('the live tick', () => {
   const firstButton = () => app.root.querySelector('button') as HTMLButtonElement
   const cases: [string, () => void, () => void][] = [
@@ -97,24 +103,52 @@ describe('the live tick', () => {
     expect(render).toHaveBeenCalledTimes(1)
   })
 
-  it('hears of yesterday’s pains on a slow line while the coach goes from view to view', async () => {
-    const athletes = Array.from({ length: 30 }, (_, index) => ({ athleteId: `a${index}`, fullName: '' }))
-    const { fetch } = coach.server
-    const answerAfterSecond = (...request: Parameters<typeof fetch>) =>
-      new Promise<Response>(resolve => setTimeout(() => resolve(fetch(...request)), 1_000))
-    vi.stubGlobal('fetch', answerAfterSecond)
-    app.update({ data: { ...app.state.data, athletes } })
-    for (const selectedScreen of ['inbox', 'athletes', 'dashboard', 'inbox', 'athletes'] as const) {
-      app.update({ selectedScreen })
-      for (let second = 0; second < 15; second += 1) {
-        vi.advanceTimersByTime(1_000)
-        await settle(coach.server)
+  it.each([
+    [
+      'yesterday',
+      'goes from view to view',
+      ['inbox', 'athletes', 'dashboard', 'inbox', 'athletes'],
+      1_000,
+      1,
+    ],
+    [
+      'the last days',
+      'stays with tomorrow',
+      Array.from({ length: 16 }, () => 'dashboard' as const),
+      3_000,
+      3,
+    ],
+  ] as const)(
+    'hears of the pains of %s on a slow line while the coach %s',
+    async (_, does, screens, takes, days) => {
+      const athletes = Array.from({ length: 30 }, (_, index) => ({ athleteId: `a${index}`, fullName: '' }))
+      const { fetch } = coach.server
+      const answerSlowly = (...request: Parameters<typeof fetch>) =>
+        new Promise<Response>(resolve => setTimeout(() => resolve(fetch(...request)), takes))
+      vi.stubGlobal('fetch', answerSlowly)
+      const selectedDayDate = addDays(todayValue(), does === 'stays with tomorrow' ? 1 : 0)
+      app.update({ data: { ...app.state.data, athletes }, selectedDayDate })
+      for (const selectedScreen of screens) {
+        app.update({ selectedScreen })
+        for (let second = 0; second < 15; second += 1) {
+          vi.advanceTimersByTime(1_000)
+          await settle(coach.server)
+        }
       }
-    }
-    const ofYesterday = coach.server
-      .seen(REPORTS)
-      .filter(({ query }) => query.get('entryDate') === addDays(todayValue(), -1))
-    expect(new Set(ofYesterday.map(({ name }) => name)).size).toBe(athletes.length)
+      for (let day = 1; day <= days; day += 1) expect(listHeard(addDays(todayValue(), -day))).toHaveLength(30)
+    },
+  )
+
+  it('reads a day again once it is over', async () => {
+    const day = todayValue()
+    vi.setSystemTime(new Date(`${day}T23:59:30`))
+    app.update({ data: { ...app.state.data, athletes: TEAM } })
+    await letPass(25_000)
+    expect(listHeard(day)).toHaveLength(TEAM.length)
+    coach.server.requests.length = 0
+    await letPass(20_000)
+    expect(todayValue()).not.toBe(day)
+    expect(listHeard(day)).toHaveLength(TEAM.length)
   })
 
   it('starts a full refresh once a minute', async () => {

@@ -1,7 +1,6 @@
 import { addDays, todayValue } from '../../lib/dates'
 import { hasActiveEditableControl } from '../../lib/forms'
 import { isCoachRole } from '../../lib/selection'
-import type { CoachAthlete } from '../../types/coach-review'
 import type { TrainingDomain } from '../../types/snapshot'
 import type { MobileApp } from '../app/mobile-app'
 import { readEach, storeOnce } from '../common/many-reads'
@@ -15,22 +14,23 @@ const MOST_READS = 3
 /** A report of the evening, or one that has waited for a network, comes when nobody looks at its day. */
 const PAST_DAYS = 3
 const PAST_DAYS_INTERVAL_MS = 30 * 60_000
-/** What an inbox is made of: a report without its plan is not shown. */
-const REPORTS: readonly TrainingDomain[] = ['plans', 'execution', 'diary']
-/** What else than reports an athlete sends in the course of the shown day. */
+/** What an athlete sends in the course of a day. */
 const NEWS: readonly TrainingDomain[] = ['execution', 'readiness', 'diary']
-/** No other read of the team names the plans that were taken off. */
-const PLANS: readonly TrainingDomain[] = ['plans']
+
+interface AthleteDay {
+  athleteId: string
+  entryDate: string
+}
 
 /** The training of a coach's team, for as long as the coach stays with the same view of it. */
 export class TeamReads {
   private isReading = false
-  /** When each athlete's day was last asked for: whatever breaks a pass off, the next one goes on where it ended. */
+  /** When the parts of each athlete's day were last asked for: what breaks a pass off loses none of what it has read. */
   private readonly readAt = new Map<string, number>()
 
   constructor(private readonly app: MobileApp) {}
 
-  /** The shown day, and one of the other days whose time has come: that comes first once the shown one has been read. */
+  /** The shown day, and what is due of the others: that comes first once the shown one has been read. */
   async read(): Promise<void> {
     const { app } = this
     const { data, selectedAthleteId, selectedDayDate, selectedScreen, session } = app.state
@@ -62,27 +62,22 @@ export class TeamReads {
 
     // The chosen athlete's day is read by itself.
     const others = data.athletes.filter(({ athleteId }) => athleteId !== selectedAthleteId)
-    const readShownDay = async () => {
-      await this.readDay(selectedDayDate, data.athletes, PLANS, isWanted)
-      await this.readDay(selectedDayDate, others, NEWS, isWanted, draw)
-      draw()
-    }
-    const readOtherDay = async () => {
+    const shownDay = others.map(({ athleteId }) => ({ athleteId, entryDate: selectedDayDate }))
+    const readShownDay = () => this.readDays(this.takeTurns(shownDay), isWanted, draw)
+    const readOtherDays = async () => {
       const applied = app.trainingApplyGeneration
-      await this.readOtherDay(isWanted)
+      await this.readDays(this.findDueDays(), isWanted)
       if (app.trainingApplyGeneration !== applied) draw()
       // That a day was read without anything new is seen on its own page alone.
       shown = app.state.data
     }
-    const isShownRead = others.every(athlete =>
-      this.readAt.has(this.nameRead(selectedDayDate, athlete, NEWS)),
-    )
+    const isShownRead = shownDay.every(day => this.whenRead(day, 'plans') > 0)
 
     this.isReading = true
     try {
       await storeOnce(app, async () => {
         if (!isShownRead) await readShownDay()
-        await readOtherDay()
+        await readOtherDays()
         if (isShownRead) await readShownDay()
       })
     } finally {
@@ -92,57 +87,54 @@ export class TeamReads {
     if (owner.isCurrent() && !isSameView()) this.read()
   }
 
-  /** Today, while a coach has stayed with another day, and the last days. */
-  private async readOtherDay(isWanted: () => boolean): Promise<void> {
+  /** Of today, while a coach has stayed with another day, and of the last days. No more at a time than one day holds. */
+  private findDueDays(): AthleteDay[] {
     const { data, selectedDayDate } = this.app.state
-    const { athletes } = data
     const today = todayValue()
-    const days = Array.from({ length: PAST_DAYS + 1 }, (_, index) => addDays(today, -index))
-    // The shown day has its own reads.
-    const others = today === selectedDayDate ? days.slice(1) : days
-    const isDue = (day: string) => athletes.some(athlete => this.isDue(day, athlete, REPORTS))
-    const due = others.find(isDue)
-    if (due) await this.readDay(due, athletes, REPORTS, isWanted)
+    const due = Array.from({ length: PAST_DAYS + 1 }, (_, index) => addDays(today, -index))
+      .filter(entryDate => entryDate !== selectedDayDate)
+      .flatMap(entryDate => data.athletes.map(({ athleteId }) => ({ athleteId, entryDate })))
+      .filter(day => this.isDue(day))
+    return this.takeTurns(due).slice(0, data.athletes.length)
   }
 
-  /** Those who were read longest ago come first. */
-  private async readDay(
-    entryDate: string,
-    athletes: readonly CoachAthlete[],
-    domains: readonly TrainingDomain[],
+  /** What is known of a day gone by is good for longer, unless a read of it has failed. */
+  private isDue(day: AthleteDay): boolean {
+    const { athleteId, entryDate } = day
+    const { failedReads } = this.app.state.connection
+    const hasFailed = failedReads.some(path => path.includes(entryDate) && path.includes(athleteId))
+    const isSoon = entryDate === todayValue() || hasFailed
+    const interval = isSoon ? FULL_DATA_REFRESH_INTERVAL_MS : PAST_DAYS_INTERVAL_MS
+    return !isWithinLast(interval, this.whenRead(day, 'plans'))
+  }
+
+  /** Those that were read longest ago come first. */
+  private takeTurns(days: readonly AthleteDay[]): AthleteDay[] {
+    return [...days].sort((one, other) => this.whenRead(one, 'execution') - this.whenRead(other, 'execution'))
+  }
+
+  private readDays(
+    days: readonly AthleteDay[],
     isWanted: () => boolean,
     afterEach = () => {},
   ): Promise<void> {
-    const name = (athlete: CoachAthlete) => this.nameRead(entryDate, athlete, domains)
-    const waiting = athletes
-      .filter(athlete => this.isDue(entryDate, athlete, domains))
-      .sort((one, other) => (this.readAt.get(name(one)) ?? 0) - (this.readAt.get(name(other)) ?? 0))
-    await readEach(waiting, MOST_READS, isWanted, async athlete => {
-      const { athleteId } = athlete
-      await this.app.reads.refreshTrainingData({
-        athleteId,
-        entryDate,
-        domains,
-        isOneOfMany: true,
-        planMode: 'day',
-      })
+    return readEach(days, MOST_READS, isWanted, async day => {
+      // No other read of the team names the plans that were taken off; once a minute is enough.
+      const arePlansKnown = isWithinLast(FULL_DATA_REFRESH_INTERVAL_MS, this.whenRead(day, 'plans'))
+      const domains: readonly TrainingDomain[] = arePlansKnown ? NEWS : ['plans', ...NEWS]
+      await this.app.reads.refreshTrainingData({ ...day, domains, isOneOfMany: true, planMode: 'day' })
       if (!isWanted()) return
-      this.readAt.set(name(athlete), Date.now())
+      for (const domain of domains) this.readAt.set(this.nameRead(day, domain), Date.now())
       afterEach()
     })
   }
 
-  /** The news of the shown day always are; what is known of a day gone by is good for longer. */
-  private isDue(day: string, athlete: CoachAthlete, domains: readonly TrainingDomain[]): boolean {
-    if (domains === NEWS) return true
-    const { failedReads } = this.app.state.connection
-    const hasFailed = failedReads.some(path => path.includes(day) && path.includes(athlete.athleteId))
-    const isSoon = domains === PLANS || day === todayValue() || hasFailed
-    const interval = isSoon ? FULL_DATA_REFRESH_INTERVAL_MS : PAST_DAYS_INTERVAL_MS
-    return !isWithinLast(interval, this.readAt.get(this.nameRead(day, athlete, domains)) ?? 0)
+  private whenRead(day: AthleteDay, domain: TrainingDomain): number {
+    return this.readAt.get(this.nameRead(day, domain)) ?? 0
   }
 
-  private nameRead(day: string, { athleteId }: CoachAthlete, domains: readonly TrainingDomain[]): string {
-    return [this.app.sessionGeneration, day, athleteId, ...domains].join()
+  /** What was read of a day before it was over says little of it afterwards. */
+  private nameRead({ athleteId, entryDate }: AthleteDay, domain: TrainingDomain): string {
+    return [this.app.sessionGeneration, todayValue(), entryDate, athleteId, domain].join()
   }
 }
