@@ -1,7 +1,7 @@
 import { onTestFinished, vi } from 'vitest'
 
 /** A JSON answer, a status alone, or whatever else a server may do. */
-type Answer = object | number | (() => Response | Promise<Response>)
+type Answer = object | number | ((request: Request) => Response | Promise<Response>)
 
 /**
  * Answers the requests of one test by method and path, query included, and keeps them. What is not listed
@@ -13,7 +13,7 @@ export function answerRequests(answers: Record<string, Answer>): Request[] {
     const request = new Request(url, init)
     if (request.signal.aborted) return Promise.reject(request.signal.reason)
     requests.push(request)
-    return respond(answers[nameRequest(request)] ?? 500)
+    return respond(request, answers[nameRequest(request)] ?? 500)
   })
   onTestFinished(() => {
     vi.unstubAllGlobals()
@@ -26,7 +26,7 @@ export function nameRequest({ method, url }: Request): string {
   return `${method} ${url.replace(/^.*\/api\/v1/, '')}`
 }
 
-function respond(answer: Answer): Response | Promise<Response> {
-  if (typeof answer === 'function') return answer()
+function respond(request: Request, answer: Answer): Response | Promise<Response> {
+  if (typeof answer === 'function') return answer(request)
   return typeof answer === 'number' ? new Response(null, { status: answer }) : Response.json(answer)
 }

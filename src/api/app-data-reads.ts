@@ -121,19 +121,21 @@ export function startCommonReads(reading: AppDataReading) {
 }
 
 async function loadAssignedPlans(reading: AppDataReading): Promise<AssignedPlan[]> {
-  const { athleteId, client } = reading
+  const { athleteId, client, unavailableFields } = reading
   const read = (path: string) => client.read(path, readPlans)
   const plans = await read(withQuery('/plans/assigned', { athleteId }))
   if (!athleteId) return plans
   const missing = await supplementary(reading, 'assignedPlans', [], readMissingPlans(read, athleteId, plans))
+  // Nobody knows then which day the server takes for today.
+  if (unavailableFields.has('assignedPlans')) unavailableFields.add('adaptedPlan')
   const today = todayValue()
   reading.isTodayElsewhere = missing.length > 0 || plans.some(({ day }) => day.dayDate < today)
   return [...plans, ...missing].filter(plan => plan.athleteId === athleteId)
 }
 
 /**
- * Where the server has another today than the phone, it is asked for the phone's. Not every server answers that, and what
- * it says of its own day leaves the phone the adaptation that it has.
+ * Where the server has another today than the phone, it is asked for the phone's. Not every server answers that, so nothing
+ * waits for it long; what a server says of its own day leaves the phone the adaptation that it has.
  */
 async function loadAdaptedPlan(
   reading: AppDataReading,
@@ -145,14 +147,11 @@ async function loadAdaptedPlan(
   const adaptedPlan = await supplementaryRecord(reading, 'adaptedPlan', url, 'adaptedPlan')
   await plansRead
   const entryDate = todayValue()
-  const isTodayKnown = !unavailableFields.has('assignedPlans')
-  if (adaptedPlan?.dayDate === entryDate || (isTodayKnown && !reading.isTodayElsewhere)) return adaptedPlan
-  const ofToday = reading.isTodayElsewhere
-    ? await client
-        .request(withQuery(url, { entryDate }))
-        .then(answer => readRecord<AdaptedPlan>(answer, 'adaptedPlan'))
-        .catch(() => null)
-    : null
+  if (!reading.isTodayElsewhere || adaptedPlan?.dayDate === entryDate) return adaptedPlan
+  const ofToday = await client
+    .request(withQuery(url, { entryDate }), { timeoutMs: 5_000 })
+    .then(answer => readRecord<AdaptedPlan>(answer, 'adaptedPlan'))
+    .catch(() => null)
   if (ofToday?.dayDate === entryDate) return ofToday
   unavailableFields.add('adaptedPlan')
   return null

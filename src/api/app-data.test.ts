@@ -113,6 +113,36 @@ test.each<[string, number, string]>([
   expect(outcome).toBe(consequence)
 })
 
+const keepSilent = ({ signal }: Request) =>
+  new Promise<Response>((_, reject) => signal.addEventListener('abort', reject))
+
+/** The list begins with the server's today, which is the phone's tomorrow. */
+test.each<[string, Parameters<typeof answerRequests>[0][string], boolean]>([
+  ['tells', { adaptedPlan: { dayDate: DAY } }, true],
+  ['tells of its own day', { adaptedPlan: { dayDate: '2026-03-12' } }, false],
+  ['knows of none', { adaptedPlan: null }, false],
+  ['refuses to tell', 401, false],
+  ['does not answer', keepSilent, false],
+])(
+  'a server with another today that %s how the plan of the phone’s was adapted',
+  async (_, answer, tells) => {
+    vi.useFakeTimers({ now: new Date(`${DAY}T20:00:00`) })
+    const ofToday = planOf([], { athleteId: 'a1' })
+    answerRequests({
+      ...ATHLETE_ANSWERS,
+      [`GET /plans/assigned?scope=all&athleteId=a1&entryDate=${DAY}`]: { assignedPlans: [ofToday] },
+      [`GET /adapted-plan?entryDate=${DAY}`]: answer,
+    })
+    const load = client.loadAppData('athlete', DAY, 'a1')
+    await vi.advanceTimersByTimeAsync(5_000)
+    expect(await load).toMatchObject({
+      adaptedPlan: tells ? { dayDate: DAY } : null,
+      assignedPlans: [ofToday],
+      loadScope: { unavailableFields: tells ? [] : ['adaptedPlan'] },
+    })
+  },
+)
+
 test('of two reads that fail only the one that ends the load is heard of', async () => {
   const unhandled: unknown[] = []
   const listen = (reason: unknown) => unhandled.push(reason)

@@ -32,7 +32,7 @@ export function mergeScopedBootstrapData(
 ): MobileDataSnapshot {
   if (!scope) return { ...current, ...loaded }
   const read = { ...current, ...withoutFailedFields(loaded, scope) }
-  if (!scope.athleteId) read.assignedPlans = [...read.assignedPlans, ...findPlansOfToday(current, read)]
+  if (!scope.athleteId) read.assignedPlans = mergePlansOfTeam(current, read)
   const merged: MobileDataSnapshot = {
     ...read,
     ...mergeDays(current, read, scope),
@@ -72,13 +72,11 @@ function withoutFailedFields(loaded: LoadedFields, scope: DataLoadScope): Partia
  * The list of a whole team begins with the server's today, which may not be the phone's: a plan of today goes with the
  * reads of its athlete's day alone, or with the athlete.
  */
-function findPlansOfToday({ assignedPlans }: MobileDataSnapshot, read: MobileDataSnapshot): AssignedPlan[] {
+function mergePlansOfTeam(current: MobileDataSnapshot, read: MobileDataSnapshot): AssignedPlan[] {
   const today = todayValue()
   const team = new Set(read.athletes.map(({ athleteId }) => athleteId))
-  const knownIds = new Set(read.assignedPlans.map(({ id }) => id))
-  return assignedPlans.filter(
-    plan => plan.day.dayDate === today && team.has(plan.athleteId) && !knownIds.has(plan.id),
-  )
+  const isCovered = (plan: AssignedPlan) => plan.day.dayDate !== today || !team.has(plan.athleteId)
+  return replacePartition(current.assignedPlans, read.assignedPlans, readId, isCovered)
 }
 
 /** Plans of past days, and of today, that the server no longer lists as active. */
