@@ -60,11 +60,12 @@ it('brings a new pain to the coach who has corrected the report before, and leav
 })
 
 it.each([
-  ['two of three blocks when a coach has corrected one', { corrected: 1, isNew: true, sent: 2 }],
-  ['one block when he has corrected them all', { corrected: 3, isNew: true, sent: 1 }],
-  ['no block when he knows of the pain', { corrected: 1, isNew: false, sent: 0 }],
-  ['no block when its athlete has reported anew elsewhere', { corrected: 0, isNew: true, sent: 0 }],
-])('sends %s, also when the page goes in between', async (_case, { corrected, isNew, sent }) => {
+  ['two of three blocks when a coach has corrected one', { corrected: 1, anew: 0, isNew: true, sent: 2 }],
+  ['one block when he has corrected them all', { corrected: 3, anew: 0, isNew: true, sent: 1 }],
+  ['no block when he knows of the pain', { corrected: 1, anew: 0, isNew: false, sent: 0 }],
+  ['no block when its athlete has reported anew elsewhere', { corrected: 0, anew: 3, isNew: true, sent: 0 }],
+  ['two of three blocks when only one has come from there', { corrected: 0, anew: 1, isNew: true, sent: 2 }],
+])('sends %s, also when the page goes in between', async (_case, { anew, corrected, isNew, sent }) => {
   const app = await startApp({ as: 'athlete' })
   // That it has hurt in the morning says nothing of the evening.
   await openCard(app)
@@ -83,10 +84,8 @@ it.each([
   await app.wait(1000)
   const reports = await readEvening(app)
   for (const report of reports.slice(0, corrected)) await correct(app, report)
-  if (corrected === 0) {
-    for (const report of reports) {
-      await app.elsewhere('athlete', 'POST /execution', { ...report, notes: 'С планшета' })
-    }
+  for (const report of reports.slice(0, anew)) {
+    await app.elsewhere('athlete', 'POST /execution', { ...report, notes: 'С планшета' })
   }
   const before = (await readEvening(app)).map(({ updatedAt }) => updatedAt)
   await app.wait(1000)
