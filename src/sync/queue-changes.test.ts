@@ -331,6 +331,21 @@ describe('the newest value of a record', () => {
     expect((await flush(clientWith(accept))).queue).toEqual([])
   })
 
+  it('leaves a refused day of trainings until each of them is sent', async () => {
+    const day = (...ids: string[]) =>
+      write('device-workouts', {
+        entryDate: '2026-03-11',
+        provider: 'apple-health',
+        workouts: ids.map(sourceWorkoutId => ({ sourceWorkoutId })),
+      })
+    const refused = { ...day('morning', 'evening'), status: 'invalid' as const }
+    enqueueAction(refused)
+    await writeDirectly(day('evening'), async () => 'accepted')
+    expect(loadQueue()).toMatchObject([{ id: refused.id }])
+    await writeDirectly(day('evening', 'morning'), async () => 'accepted')
+    expect(loadQueue()).toEqual([])
+  })
+
   it('of a start goes with the parts that an older version has queued, and leaves what was refused and not said anew', async () => {
     const part = (body: object) =>
       write('competition-result', { competitionPlanId: 'cup', ...body }, 'u1', 'coach')

@@ -1,5 +1,6 @@
 import { parseCoachDiaryResponse } from '../lib/diary/coach-diary-response'
 import { isContactStop } from '../lib/diary/read-pain'
+import { isRecord } from '../lib/guards'
 import { isSaidAgain } from '../lib/training/starts/result-parts'
 import { isHealthDataSyncAction } from '../privacy/health-data-consent'
 import type { PendingSyncAction, SyncActionKind } from '../types/sync'
@@ -56,14 +57,26 @@ export function getTurn(action: PendingSyncAction): string {
 export function isOutdone(queued: PendingSyncAction, accepted: PendingSyncAction): boolean {
   const record = getReplacedRecord(accepted)
   if (record !== null) {
-    const isPart = accepted.kind === 'competition-result'
-    return getReplacedRecord(queued) === record && (!isPart || isSaidAgain(queued.body, accepted.body))
+    return getReplacedRecord(queued) === record && isAllSaidAgain(queued, accepted)
   }
   return (
     queued.status === 'invalid' &&
     queued.ownerUserId === accepted.ownerUserId &&
     isSameAnswer(queued, accepted)
   )
+}
+
+/** A start is told of in parts, and after a flight a health store gives one training of a refused day alone. */
+function isAllSaidAgain({ body, kind, status }: PendingSyncAction, accepted: PendingSyncAction): boolean {
+  if (kind === 'competition-result') return isSaidAgain(body, accepted.body)
+  const sent = listTrainingIds(accepted.body)
+  return status !== 'invalid' || listTrainingIds(body).every(id => sent.includes(id))
+}
+
+function listTrainingIds({ workouts }: PendingSyncAction['body']): unknown[] {
+  return Array.isArray(workouts)
+    ? workouts.filter(isRecord).map(({ sourceWorkoutId }) => sourceWorkoutId)
+    : []
 }
 
 function isSameAnswer(first: PendingSyncAction, second: PendingSyncAction): boolean {
