@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { WebStorage } from '../../tests/app/web-storage'
 import type { PendingSyncAction } from '../types/sync'
 import {
+  createDefaultHealthDataConsent,
   declineHealthDataConsent,
   grantHealthDataConsent,
   isHealthDataConsentGranted,
@@ -72,13 +73,12 @@ it('is withdrawn and stored with the fields that it always had', () => {
     rawExternalAiAllowed: false,
   }
   const revoked = revokeHealthDataConsent({ ...agreed, status: 'granted' }, '2026-03-12T08:00:00.000Z')
+  expect(revoked).toStrictEqual({ ...agreed, status: 'revoked', revokedAt: '2026-03-12T08:00:00.000Z' })
   const storage = new WebStorage()
   saveHealthDataConsent('u1', revoked, storage)
-  expect(JSON.parse(storage.getItem(storage.key(0) ?? '') ?? '')).toStrictEqual({
-    ...agreed,
-    status: 'revoked',
-    revokedAt: '2026-03-12T08:00:00.000Z',
-  })
+  expect(JSON.parse(storage.getItem(storage.key(0) ?? '') ?? '')).toStrictEqual(revoked)
+  const ofOtherTerms = normalizeHealthDataConsent({ ...revoked, version: '2025-01-01.v1' })
+  expect(ofOtherTerms).toMatchObject(createDefaultHealthDataConsent())
 })
 
 it('keeps the days back since the first of two withdrawals, also under new terms', () => {

@@ -4,7 +4,7 @@ import { isOneOf, isRecord } from '../lib/guards'
 import { normalizeIsoString } from '../lib/timestamp-utils'
 import { type KeyValueStore, listKeys, readJson, writeJson } from '../storage/json-records'
 import { isHeldByWatch } from '../storage/queued-action'
-import type { HealthDataConsent, HealthDataRefusal, UserRole } from '../types/session'
+import type { HealthDataConsent, HealthDataPhone, HealthDataRefusal, UserRole } from '../types/session'
 import type { PendingSyncAction, SyncActionKind } from '../types/sync'
 import { getHealthDataConsentCopy } from './consent.copy'
 
@@ -38,60 +38,73 @@ export function createDefaultHealthDataConsent(): HealthDataConsent {
   }
 }
 
-/** Whoever goes on without one at the first start keeps nothing back: they may ask for the history of their watch later. */
+/**
+ * Each decision takes over from the `former` one whose the phone is, and when a consent was withdrawn. Whoever goes on
+ * without one at the first start keeps nothing back: they may ask for the history of their watch later.
+ */
 export function grantHealthDataConsent(
   moment = new Date().toISOString(),
   former = createDefaultHealthDataConsent(),
 ): HealthDataConsent {
-  return decide({ status: 'granted', grantedAt: moment }, former, moment)
+  const refusals = listRefusals(former)
+    .map(({ from, until }) => ({ from, until: until ?? moment }))
+    .filter(({ from, until }) => Date.parse(until) - Date.parse(from) > MISTAKE_MS)
+  return describe({ status: 'granted', grantedAt: moment }, former.phone, refusals)
 }
 
 export function declineHealthDataConsent(
   moment = new Date().toISOString(),
   former = createDefaultHealthDataConsent(),
 ): HealthDataConsent {
-  const declined = decide({ status: 'declined', declinedAt: moment }, former, moment)
-  if (!former.phone) return declined
-  // Whose the phone is was settled with a consent: to new terms a "no" ends it.
-  return { ...declined, refusals: [...(declined.refusals ?? []), { from: moment, until: null }] }
+  // Whose the phone is was settled with an earlier answer: a "no" to new terms ends it.
+  const ended = former.phone ? [{ from: moment, until: null }] : []
+  const refusals = [...listRefusals(former), ...ended]
+  return describe({ status: 'declined', declinedAt: moment }, former.phone, refusals)
 }
 
 export function revokeHealthDataConsent(
   former: HealthDataConsent,
   moment = new Date().toISOString(),
 ): HealthDataConsent {
-  return decide({ status: 'revoked', grantedAt: former.grantedAt, revokedAt: moment }, former, moment)
+  const { grantedAt, phone } = former
+  return describe({ status: 'revoked', grantedAt, revokedAt: moment }, phone, listRefusals(former))
 }
 
-/** Each decision takes over from the former one whose the phone is, and when a consent was withdrawn. */
-function decide(
-  decision: Partial<HealthDataConsent>,
-  { phone, refusals = [], revokedAt }: HealthDataConsent,
-  moment: string,
-): HealthDataConsent {
-  const ended = [...refusals, ...(revokedAt ? [{ from: revokedAt, until: null }] : [])]
-    .map(({ from, until }) => ({ from, until: until ?? moment }))
-    .filter(({ from, until }) => Date.parse(until) - Date.parse(from) > MISTAKE_MS)
-  return { ...createDefaultHealthDataConsent(), ...decision, phone, refusals: orNothing(ended) }
+/** The last withdrawal stands in a field of its own. */
+function listRefusals({
+  refusals = [],
+  revokedAt,
+}: Pick<HealthDataConsent, 'refusals' | 'revokedAt'>): HealthDataRefusal[] {
+  return revokedAt ? [...refusals, { from: revokedAt, until: null }] : refusals
 }
 
 /** What has nothing to say is not written. */
-const orNothing = <Item>(items: Item[]): Item[] | undefined => (items.length > 0 ? items : undefined)
+function describe(
+  decision: Partial<HealthDataConsent>,
+  phone: HealthDataPhone | undefined,
+  refusals: HealthDataRefusal[],
+): HealthDataConsent {
+  return {
+    ...createDefaultHealthDataConsent(),
+    ...decision,
+    ...(phone && { phone }),
+    ...(refusals.length > 0 && { refusals }),
+  }
+}
 
 /** New terms ask anew, and change neither whose the phone is nor what was kept back. */
 export function normalizeHealthDataConsent(value: unknown): HealthDataConsent {
-  const initial = createDefaultHealthDataConsent()
-  if (!isRecord(value)) return initial
-  const { phone, status, version } = value
-  const kept = {
-    revokedAt: normalizeIsoString(value['revokedAt']),
-    phone: isOneOf(PHONES, phone) ? phone : undefined,
-    refusals: orNothing(readRefusals(value['refusals'])),
+  if (!isRecord(value)) return createDefaultHealthDataConsent()
+  const { status, version } = value
+  const phone = isOneOf(PHONES, value['phone']) ? value['phone'] : undefined
+  const refusals = readRefusals(value['refusals'])
+  const revokedAt = normalizeIsoString(value['revokedAt'])
+  if (version !== HEALTH_DATA_CONSENT_VERSION || !isOneOf(DECISIONS, status)) {
+    return describe({}, phone, listRefusals({ refusals, revokedAt }))
   }
-  if (version !== HEALTH_DATA_CONSENT_VERSION || !isOneOf(DECISIONS, status)) return { ...initial, ...kept }
   const grantedAt = normalizeIsoString(value['grantedAt'])
   const declinedAt = normalizeIsoString(value['declinedAt'])
-  return { ...initial, status, grantedAt, declinedAt, ...kept }
+  return describe({ status, grantedAt, declinedAt, revokedAt }, phone, refusals)
 }
 
 function readRefusals(value: unknown): HealthDataRefusal[] {

@@ -35,10 +35,10 @@ export interface HealthDataConsent {
   revokedAt: string | null
   rawExternalAiAllowed: boolean
   purposes: string[]
-  /** Whose the phone's own health store is; missing in a browser, and before the first consent. */
-  phone?: HealthDataPhone | undefined
+  /** Whose the phone's own health store is; missing in a browser, and before the first answer. */
+  phone?: HealthDataPhone
   /** Days that were kept back before the last withdrawal, which stands in `revokedAt`. */
-  refusals?: HealthDataRefusal[] | undefined
+  refusals?: HealthDataRefusal[]
 }
 
 /** The first athlete who answers on a phone is taken for its owner, whoever agrees after them is asked. */

@@ -1,5 +1,9 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { grantHealthDataConsent } from '../../src/privacy/health-data-consent'
+import {
+  grantHealthDataConsent,
+  HEALTH_DATA_CONSENT_STORAGE_PREFIX,
+} from '../../src/privacy/health-data-consent'
+import { listKeys } from '../../src/storage/json-records'
 import { createPendingAction } from '../../src/sync/pending-action'
 import type { DeviceHealthDailySummary } from '../../src/types/device-health'
 import type { PendingSyncAction } from '../../src/types/sync'
@@ -138,6 +142,24 @@ describe.each(['ios', 'android'] as const)('a team-mate’s phone (%s)', phone =
     await app.press(GRANT)
     expect(app.text()).not.toContain(QUESTION)
     expect(app.text('.status-message')).toMatch(/Сохранено на сервере|Health Connect синхронизирован/)
+  })
+
+  it('stays its owner’s when both have refused, and refuse new terms', async () => {
+    const app = await startApp({ as: OWNER, phone, healthConsent: 'not asked', now: '2026-03-11T21:00:00' })
+    await app.press('[data-health-onboarding-skip]')
+    for (const key of listKeys(HEALTH_DATA_CONSENT_STORAGE_PREFIX, app.storage)) {
+      const stored = JSON.parse(app.storage.getItem(key) ?? '')
+      app.storage.setItem(key, JSON.stringify({ ...stored, version: '2025-01-01.v1' }))
+    }
+    for (const athlete of [VISITOR, OWNER]) {
+      await signIn(app, athlete)
+      await app.press('[data-health-onboarding-skip]')
+    }
+    await signIn(app, VISITOR)
+    await app.press('[data-open-privacy]')
+    await app.press(GRANT)
+    expect(app.text()).toContain(QUESTION)
+    expect(await readRecordedDays(app)).toEqual([])
   })
 
   it('is read for whoever has got it for good, also after a mistaken "no"', async () => {

@@ -216,10 +216,11 @@ export class ConsentActions {
    * The gate closes before anything else, so that nothing starts while the phone tidies up. Null when there is
    * no athlete, or when they have left before the end.
    */
-  private async withdraw(consent: HealthDataConsent): Promise<Withdrawal | null> {
+  private async withdraw(decision: HealthDataConsent): Promise<Withdrawal | null> {
     const { app } = this
     const { user } = app.state.session
     if (user?.role !== 'athlete') return null
+    const consent = settleHealthDataPhone(user.id, decision)
     const { isCurrent } = app.captureSignedInUser()
     app.updateInBackground({ healthDataConsent: consent })
     const { isStored, removedCount } = storeWithdrawal(user.id, consent)
