@@ -42,12 +42,15 @@ it('a new phone shows the team on its day off, and keeps its plans of today what
   expect(await open('2026-03-16T08:00:00')).toContain('готовность 0/12 · планы 0/12')
 })
 
-it('stores the copy of a team once a minute while nothing happens', async () => {
+it('stores the copy of a team and draws it once a minute while nothing happens', async () => {
   const app = await startApp({ as: 'coach', now: EVENING })
   await app.wait(60_000)
   const store = vi.spyOn(app.storage, 'setItem')
+  const draw = vi.fn()
+  new MutationObserver(draw).observe(app.find('#app'), { childList: true })
   await app.wait(180_000)
   expect(store.mock.calls.filter(([key]) => key === 'kaldrin.mobile.snapshot')).toHaveLength(3)
+  expect(draw).toHaveBeenCalledTimes(3)
 })
 
 it('says that nobody has reported, or has a plan, only when that day has been read', async () => {

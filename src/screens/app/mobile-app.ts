@@ -105,6 +105,8 @@ export class MobileApp {
   deferredTrainingRender = false
   /** The day on which the page was drawn. */
   renderedDay = ''
+  /** What the page was drawn from. */
+  renderedData: MobileDataSnapshot | null = null
   /** The plans view that is on the page. */
   renderedPlansUi: PlansUiState | null = null
   mountedLineCharts: MountedLineChart[] = []

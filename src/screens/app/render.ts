@@ -109,6 +109,7 @@ export class RenderCycle {
     this.shownError = state.error
     this.app.deferredTrainingRender = false
     this.app.renderedDay = todayValue()
+    this.app.renderedData = state.data
 
     bindEvents(this.app, page)
     this.mountMenstrualJournal()

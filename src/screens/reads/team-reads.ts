@@ -53,32 +53,23 @@ export class TeamReads {
       !hasActiveEditableControl()
 
     // What one of them has brought is drawn once, though the others are under way.
-    let shown = data
     const draw = () => {
-      if (app.state.data === shown || !isWanted()) return
-      shown = app.state.data
-      app.renderInBackground()
+      if (app.state.data !== app.renderedData && isWanted()) app.renderInBackground()
     }
 
     // The chosen athlete's day is read by itself.
     const others = data.athletes.filter(({ athleteId }) => athleteId !== selectedAthleteId)
     const shownDay = others.map(({ athleteId }) => ({ athleteId, entryDate: selectedDayDate }))
     const readShownDay = () => this.readDays(this.takeTurns(shownDay), isWanted, draw)
-    const readOtherDays = async () => {
-      const applied = app.trainingApplyGeneration
-      await this.readDays(this.findDueDays(), isWanted)
-      if (app.trainingApplyGeneration !== applied) draw()
-      // That a day was read without anything new is seen on its own page alone.
-      shown = app.state.data
-    }
     const isShownRead = shownDay.every(day => this.whenRead(day, 'plans') > 0)
 
     this.isReading = true
     try {
       await storeOnce(app, async () => {
         if (!isShownRead) await readShownDay()
-        await readOtherDays()
+        await this.readDays(this.findDueDays(), isWanted)
         if (isShownRead) await readShownDay()
+        draw()
       })
     } finally {
       this.isReading = false
