@@ -125,15 +125,23 @@ it('tries again by itself after the very first reading has failed', async () => 
   expect(app.text('.status-message')).toBe('')
 })
 
-it('takes up by itself the very first reading, with which the page has died', async () => {
-  const { app, store } = await openResults()
-  const reading = holdCall(store, 'readDailyWorkouts')
-  await app.press(SYNC)
-  await app.close()
-  reading.release()
-  await reopenAt(app, '2026-03-12T21:00:00')
-  expect(readUploadedDays(app)).toEqual(['2026-03-12'])
-})
+it.each(['at the next start', 'after a start without a network'])(
+  'takes up by itself the very first reading, with which the page has died, %s',
+  async start => {
+    const { app, store } = await openResults()
+    const reading = holdCall(store, 'readDailyWorkouts')
+    await app.press(SYNC)
+    await app.close()
+    reading.release()
+    if (start === 'after a start without a network') {
+      app.server.isConnected = false
+      await reopenAt(app, '2026-03-12T20:00:00')
+      app.server.isConnected = true
+    }
+    await reopenAt(app, '2026-03-12T21:00:00')
+    expect(readUploadedDays(app)).toEqual(['2026-03-12'])
+  },
+)
 
 it('keeps a reading whose answer was lost, and sends it again by itself', async () => {
   const { app, readRecord } = await openResults()

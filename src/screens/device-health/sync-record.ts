@@ -59,7 +59,10 @@ export function recordRefusal(
 ): void {
   const before = app.state.healthSyncReliability
   const after = applyHealthSyncReliabilityBlockedDecision(before, decision, trigger)
-  if (after !== before) enterRecord(app, after)
+  if (after === before) return
+  // An attempt that has ended with the page is still due.
+  const dueAt = before.status === 'checking' ? before.lastAttemptAt : null
+  enterRecord(app, { ...after, nextAutomaticAttemptAt: after.nextAutomaticAttemptAt ?? dueAt })
 }
 
 /** Notes the beginning of a run, and gives what notes its end. */
