@@ -141,6 +141,9 @@ export class TrainingWeek {
   async #withdraw(): Promise<void> {
     if (isOpen(this.#refusals.at(-1)) || this.#begunOn === null) return
     this.#refusals.push({ from: Date.now(), to: Number.POSITIVE_INFINITY })
+    // What waits is deleted, and a phone that has sent nothing yet begins anew.
+    const { deviceHealthSummaries } = this.#phone.app.state.data
+    if (!deviceHealthSummaries.some(({ entryDate }) => entryDate >= this.#monday)) this.#begunOn = null
     await this.#phone.finish(this.#phone.app.consent.revokeHealthDataAccess())
   }
 
@@ -148,6 +151,7 @@ export class TrainingWeek {
     const refusal = this.#refusals.at(-1)
     if (!refusal || !isOpen(refusal)) return
     refusal.to = Date.now()
+    this.#begunOn ??= todayValue()
     await this.#phone.finish(this.#phone.app.consent.grantHealthDataAccess())
   }
 
