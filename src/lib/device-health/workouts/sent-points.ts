@@ -9,7 +9,11 @@ const MOST_POINTS = 21_600
 export function getSentPoints<Point extends { sampleTime?: unknown }>(points: readonly Point[]): Point[] {
   if (points.length <= MOST_POINTS) return points.map(leaveOutPlace)
   const minutes = groupBy(points, ({ sampleTime }) => String(sampleTime).slice(0, '2026-03-11T17:30'.length))
-  return [...minutes.values()].map(ofMinute => leaveOutPlace(ofMinute.reduce(fillGaps)))
+  return [...minutes.values()].map((ofMinute, place) => {
+    // Each time another second: what is done anew every minute has its pulse in all of them.
+    const point = ofMinute[place % ofMinute.length] as Point
+    return leaveOutPlace(ofMinute.reduce(fillGaps, point))
+  })
 }
 
 /** The way of a run begins at the athlete's home, and nobody has agreed to show that. */
