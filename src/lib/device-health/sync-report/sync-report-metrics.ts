@@ -11,12 +11,13 @@ import type {
   HealthSyncMetricStatus,
   HealthSyncSourceKind,
 } from '../../../types/health-sync-report'
-import { isFiniteNumber, isGiven } from '../../guards'
+import { isGiven } from '../../guards'
 import {
   deviceHealthStepKeys,
   readDeviceHealthRawBoolean,
   readDeviceHealthRawText,
 } from '../device-health-values'
+import { describeRecords, findNamedMetrics, METRICS, readCount, readNumber } from './metric-records'
 
 /** A day as its provider gave it. */
 export interface ProviderDay {
@@ -29,49 +30,15 @@ export interface ProviderDay {
 
 export type MetricFindings = Omit<HealthSyncMetricObservation, 'reasonCode'>
 
-interface MetricKeys {
-  canonicalization: string
-  duplicates: string
-  /** The first that holds a text names the source. */
-  sources: readonly string[]
-}
-
-const KEYS: Record<HealthSyncMetric, MetricKeys> = {
-  sleep: {
-    canonicalization: 'sleepCanonicalizationVersion',
-    duplicates: 'sleepIgnoredAlternateRecordCount',
-    sources: ['sleepSelectedSource', 'sleepDataOrigins', 'dataOrigin'],
-  },
-  steps: {
-    canonicalization: 'stepsCanonicalizationVersion',
-    duplicates: 'stepsIgnoredAlternateRecordCount',
-    sources: ['stepsSource', 'stepsDataOrigins', 'dataOrigin'],
-  },
-  heart_rate: {
-    canonicalization: 'heartRateCanonicalizationVersion',
-    duplicates: 'heartRateIgnoredAlternateRecordCount',
-    sources: ['heartRateSelectedSource', 'heartRateDataOrigins', 'dataOrigin'],
-  },
-  resting_heart_rate: {
-    canonicalization: 'heartRateCanonicalizationVersion',
-    duplicates: 'heartRateIgnoredAlternateRecordCount',
-    sources: ['restingHeartRateSource', 'restingHeartRateDataOrigins', 'dataOrigin'],
-  },
-  oxygen_saturation: {
-    canonicalization: 'oxygenSaturationCanonicalizationVersion',
-    duplicates: 'oxygenSaturationIgnoredAlternateRecordCount',
-    sources: ['oxygenSaturationSelectedSource', 'oxygenSaturationDataOrigins', 'dataOrigin'],
-  },
-  workouts: {
-    canonicalization: 'workoutCanonicalizationVersion',
-    duplicates: 'appleHealthDuplicateWorkoutCount',
-    sources: ['workoutSelectedSource', 'exerciseDataOrigins', 'dataOrigin'],
-  },
-  workout_heart_rate: {
-    canonicalization: 'workoutHeartRateCanonicalizationVersion',
-    duplicates: 'appleHealthDuplicateWorkoutCount',
-    sources: ['workoutHeartRateSelectedSource', 'exerciseDataOrigins', 'dataOrigin'],
-  },
+/** The first that holds a text names the source. */
+const SOURCE_KEYS: Record<HealthSyncMetric, readonly string[]> = {
+  sleep: ['sleepSelectedSource', 'sleepDataOrigins', 'dataOrigin'],
+  steps: ['stepsSource', 'stepsDataOrigins', 'dataOrigin'],
+  heart_rate: ['heartRateSelectedSource', 'heartRateDataOrigins', 'dataOrigin'],
+  resting_heart_rate: ['restingHeartRateSource', 'restingHeartRateDataOrigins', 'dataOrigin'],
+  oxygen_saturation: ['oxygenSaturationSelectedSource', 'oxygenSaturationDataOrigins', 'dataOrigin'],
+  workouts: ['workoutSelectedSource', 'exerciseDataOrigins', 'dataOrigin'],
+  workout_heart_rate: ['workoutHeartRateSelectedSource', 'exerciseDataOrigins', 'dataOrigin'],
 }
 
 /** How many records stand behind the figure of a metric. A count of the provider's own comes first, also a 0. */
@@ -107,23 +74,15 @@ const COUNTERS: Record<HealthSyncMetric, (day: ProviderDay) => number> = {
     workouts.reduce((total, workout) => total + countHeartRates(workout), 0),
 }
 
-const METRICS = Object.keys(KEYS) as HealthSyncMetric[]
-
 export function buildProviderMetrics(day: ProviderDay): MetricFindings[] {
   const failures = getQueryFailureMetrics(day.raw)
   const isSourceKnown = hasKnownSource(day)
   return METRICS.map(metric => {
     const sampleCount = COUNTERS[metric](day)
     const queryFailed = failures.has(metric)
-    const { canonicalization, duplicates } = KEYS[metric]
     return {
-      canonicalized: (readNumber(day.raw, canonicalization) ?? 0) >= 1,
-      dataDate: sampleCount > 0 ? (day.summary?.entryDate ?? null) : null,
-      ignoredDuplicateCount: readCount(day.raw, duplicates) ?? 0,
-      lastSuccessfulSyncAt: sampleCount > 0 ? (day.summary?.syncedAt ?? null) : null,
-      metric,
+      ...describeRecords(day.summary, day.raw, metric, sampleCount),
       queryFailed,
-      sampleCount,
       sourceKind: sampleCount > 0 ? getMetricSourceKind(day, metric) : 'unknown',
       status: getStatus(queryFailed, sampleCount, day.isStale, isSourceKnown),
     }
@@ -160,31 +119,13 @@ function hasKnownSource({ provider, raw, summary }: ProviderDay): boolean {
   )
 }
 
-/** Providers tell of a failed read in words only, in Russian or in English; one text may name several metrics. */
 function getQueryFailureMetrics(raw: RawHealthPayload): Set<HealthSyncMetric> {
-  const texts = [raw['queryErrors'], raw['readFailedMetrics']]
-    .flatMap(list => (Array.isArray(list) ? list : []))
-    .filter(item => typeof item === 'string')
-    .map(item => item.toLowerCase())
-  return new Set(texts.flatMap(getFailedMetrics))
-}
-
-function getFailedMetrics(text: string): HealthSyncMetric[] {
-  const isWorkoutRate = /workout.*heart|heart.*workout|пульс.*трениров|трениров.*пульс/s.test(text)
-  const signs: [HealthSyncMetric, boolean][] = [
-    ['sleep', /sleep|сон/.test(text)],
-    ['steps', /step|шаг/.test(text)],
-    ['resting_heart_rate', /resting.?heart|пульс покоя/s.test(text)],
-    ['workout_heart_rate', isWorkoutRate],
-    ['heart_rate', !isWorkoutRate && /heart|пульс/.test(text)],
-    ['oxygen_saturation', /oxygen|spo2|сатурац/.test(text)],
-    ['workouts', !isWorkoutRate && /workout|exercise|трениров/.test(text)],
-  ]
-  return signs.filter(([, isNamed]) => isNamed).map(([metric]) => metric)
+  const errors = [raw['queryErrors'], raw['readFailedMetrics']]
+  return new Set(errors.flatMap(list => findNamedMetrics(list, /workout|exercise|трениров/)))
 }
 
 function getMetricSourceKind({ provider, raw }: ProviderDay, metric: HealthSyncMetric): HealthSyncSourceKind {
-  const source = KEYS[metric].sources.map(key => readDeviceHealthRawText(raw, key)).find(isGiven)
+  const source = SOURCE_KEYS[metric].map(key => readDeviceHealthRawText(raw, key)).find(isGiven)
   return normalizeSourceKind(source ?? null, provider, raw)
 }
 
@@ -201,15 +142,4 @@ export function normalizeSourceKind(
   if (readDeviceHealthRawBoolean(raw, 'hasHuaweiBridgeOrigin') === true) return 'health_sync_bridge'
   if (readDeviceHealthRawBoolean(raw, 'hasHuaweiHealthOrigin') === true) return 'huawei_health'
   return readDeviceHealthRawBoolean(raw, 'hasMiFitnessOrigin') === true ? 'mi_fitness' : provider
-}
-
-/** Unlike a figure for the screens, a number that is given as a text is none here. */
-function readNumber(raw: RawHealthPayload, key: string): number | null {
-  const value = raw[key]
-  return isFiniteNumber(value) ? value : null
-}
-
-function readCount(raw: RawHealthPayload, key: string): number | null {
-  const number = readNumber(raw, key)
-  return number === null ? null : Math.max(0, Math.trunc(number))
 }

@@ -13,12 +13,11 @@ import type {
 import type { HealthDataConsent } from '../../../types/session'
 import type { PendingSyncAction } from '../../../types/sync'
 import { compareText } from '../../compare-text'
-import { todayValue } from '../../dates'
 import { isGiven, isOneOf, isRecord } from '../../guards'
 import { buildAppleHealthSyncDiagnostics } from './apple-health-diagnostics'
+import { isStale } from './metric-records'
 import { buildProviderMetrics, type MetricFindings, normalizeSourceKind } from './sync-report-metrics'
 
-const STALE_AFTER_MS = 24 * 60 * 60_000
 const MOST_EVENTS = 8
 
 export interface HealthSyncObservabilityInput {
@@ -79,7 +78,7 @@ function findMetrics(
 ): MetricFindings[] {
   const raw = isRecord(summary?.rawPayload) ? summary.rawPayload : {}
   if (provider === 'apple_health') {
-    const { metrics } = buildAppleHealthSyncDiagnostics(summary, { now, staleAfterMs: STALE_AFTER_MS })
+    const { metrics } = buildAppleHealthSyncDiagnostics(summary, { now })
     return metrics.map(({ sourceRef, ...findings }) => ({
       ...findings,
       sourceKind: normalizeSourceKind(sourceRef, provider, raw),
@@ -96,12 +95,6 @@ function findMetrics(
     ),
     isStale: isStale(summary, now),
   })
-}
-
-/** Only today's reading grows old: nothing more comes for a day that is over. */
-function isStale(summary: DeviceHealthDailySummary | null, now: Date): boolean {
-  const age = now.getTime() - Date.parse(summary?.syncedAt ?? '')
-  return summary?.entryDate === todayValue(now) && age > STALE_AFTER_MS
 }
 
 const PROVIDERS = ['apple_health', 'health_connect', 'direct_watch', 'huawei_health'] as const
