@@ -43,8 +43,8 @@ const read = (day: string, ...files: DirectWatchDecryptedPacket[]) =>
   buildDirectWatchDailySyncPayloadFromProbe(day, WATCH, makeReading(files))
 
 function accept({ summary, workouts }: DirectWatchDailySyncPayload): void {
-  markDirectWatchRawCacheDelivered('summary', summary)
-  if (workouts.workouts.length > 0) markDirectWatchRawCacheDelivered('workouts', workouts)
+  markDirectWatchRawCacheDelivered(summary)
+  if (workouts.workouts.length > 0) markDirectWatchRawCacheDelivered(workouts)
 }
 
 const findForgettable = (deviceId = WATCH) =>
@@ -98,10 +98,10 @@ it('takes a day for sent only with all of its workouts, which may go in writes o
     { activityCalories: 100, activityWorkoutDurationMinutes: 20 },
   )
   const { summary, workouts } = read(FOURTH, totals(FOURTH), run, walk)
-  markDirectWatchRawCacheDelivered('summary', summary)
+  markDirectWatchRawCacheDelivered(summary)
   for (const workout of workouts.workouts) {
     expect(findForgettable()).toEqual([])
-    markDirectWatchRawCacheDelivered('workouts', { ...workouts, workouts: [workout] })
+    markDirectWatchRawCacheDelivered({ ...workouts, workouts: [workout] })
   }
   expect(findForgettable()).toHaveLength(3)
 })

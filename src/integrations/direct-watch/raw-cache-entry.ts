@@ -18,8 +18,6 @@ import {
   normalizeStringList,
 } from './values'
 
-export type DirectWatchWriteKind = 'summary' | 'workouts'
-
 /** One reading of one day from one watch. */
 export const normalizeDirectWatchRawCacheEntry = describeRecord(
   {

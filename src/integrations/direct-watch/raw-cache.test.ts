@@ -56,7 +56,7 @@ it('does not grow while a watch is read again and again without anything new', (
 it('keeps the files of six days, and of older ones only what the watch still has to forget', () => {
   const payloads = [1, 2, 3, 4, 5, 6, 7, 8].map(day => read(day, 'aa'))
   expect(loadHexes().flat()).toEqual(['aa', 'aa', 'aa', 'aa', 'aa', 'aa', null, null])
-  for (const { summary } of payloads) markDirectWatchRawCacheDelivered('summary', summary)
+  for (const { summary } of payloads) markDirectWatchRawCacheDelivered(summary)
   const ready = findDirectWatchFilesToForget(WATCH)
   expect(ready).toHaveLength(8)
   for (const { cacheId, fileIds } of ready) markDirectWatchRawCacheAcked(cacheId, fileIds)
@@ -75,7 +75,7 @@ it('gives up long files on a full phone, then itself', () => {
 
 it('makes room for the copy of the server’s data, and still knows what the watch may forget', () => {
   const { summary } = read(1, 'a'.repeat(5000))
-  markDirectWatchRawCacheDelivered('summary', summary)
+  markDirectWatchRawCacheDelivered(summary)
   storage.room = 6000
   const review = { source: 'server', observation: 'x'.repeat(4000) } as never
   expect(saveSnapshot({ ...createEmptySnapshot(), coachAiReviews: [review] }, 'u1')).toBe(true)
@@ -103,6 +103,6 @@ it.each([
   storage.setItem(DIRECT_WATCH_RAW_CACHE_KEY, text)
   expect(findDirectWatchFilesToForget(WATCH)).toEqual([])
   const { summary } = read(1, 'aa')
-  markDirectWatchRawCacheDelivered('summary', summary)
+  markDirectWatchRawCacheDelivered(summary)
   expect(findDirectWatchFilesToForget(WATCH)).toMatchObject([{ fileIds: ['1-0'] }])
 })

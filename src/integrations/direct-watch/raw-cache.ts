@@ -14,15 +14,12 @@ import { getDirectWatchFileKey } from './packets'
 import {
   createDirectWatchRawCacheEntry,
   type DirectWatchRawCacheEntry,
-  type DirectWatchWriteKind,
   normalizeDirectWatchRawCacheEntry,
   renewDirectWatchRawCacheEntry,
 } from './raw-cache-entry'
 import { dropLongFiles, dropOldEntries } from './raw-cache-room'
 import type { DirectWatchProbeResult } from './result-records'
 import { normalizeString } from './values'
-
-export type { DirectWatchAcknowledgement, DirectWatchWriteKind }
 
 const COMPACT_HEX_LENGTH = 2048
 
@@ -61,13 +58,12 @@ function updateDirectWatchRawCacheEntry(
   )
 }
 
-/** Called for each write that the server has accepted, sent at once or from the queue, with its body. */
-export function markDirectWatchRawCacheDelivered(kind: DirectWatchWriteKind, body: unknown): void {
-  const workouts = isRecord(body) && Array.isArray(body['workouts']) ? body['workouts'] : []
-  const records: unknown[] = kind === 'summary' ? [body] : workouts
+/** Called for each write that the server has accepted, sent at once or from the queue: a day, or trainings. */
+export function markDirectWatchRawCacheDelivered(body: object): void {
+  const records: unknown[] = 'workouts' in body && Array.isArray(body.workouts) ? body.workouts : [body]
   for (const { rawPayload, sourceWorkoutId, syncedAt } of records.filter(isRecord)) {
     if (!isRecord(rawPayload)) continue
-    const name = normalizeString(sourceWorkoutId) ?? kind
+    const name = normalizeString(sourceWorkoutId) ?? 'summary'
     updateDirectWatchRawCacheEntry(
       normalizeString(rawPayload['directWatchRawCacheId']),
       ({ deliveredWrites, syncedAt: ownMoments }) =>

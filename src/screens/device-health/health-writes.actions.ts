@@ -61,7 +61,7 @@ export class HealthWriteActions {
     const body = normalizeDeviceHealthPayloadForSubmit(joinWaitingDay(payload, ownerId), app.state.data)
     const send = async (idempotencyKey: string): Promise<void> => {
       const answer = await api.submitDeviceHealthSummary(body, idempotencyKey)
-      if (isCurrent()) markDirectWatchRawCacheDelivered('summary', body)
+      if (isCurrent()) markDirectWatchRawCacheDelivered(body)
       const [summary] = keepSound([answer?.summary], isSummary)
       if (!summary || !isCurrent()) return
       const samples = await readSamples(api, body)
@@ -95,7 +95,7 @@ export class HealthWriteActions {
     const send = async (idempotencyKey: string): Promise<void> => {
       const answer = await api.submitDeviceWorkouts(body, idempotencyKey)
       if (!isCurrent()) return
-      markDirectWatchRawCacheDelivered('workouts', body)
+      markDirectWatchRawCacheDelivered(body)
       this.app.changeData(data => joinWorkouts(data, answer))
     }
     return this.app.outbox.submitOrQueue('device-workouts', body, send, options)

@@ -144,9 +144,7 @@ export class FlushActions {
   /** What has been sent so far stands in the phone's copy before it leaves the queue, on the phone and on the page. */
   private enter(flush: Flush, answered: SyncFlushResult): void {
     const { app } = this
-    for (const { kind, body } of answered.healthWrites) {
-      markDirectWatchRawCacheDelivered(kind === 'device-workouts' ? 'workouts' : 'summary', body)
-    }
+    for (const { body } of answered.healthWrites) markDirectWatchRawCacheDelivered(body)
     // Only what the server has taken makes the reads before it out of date: a write that it keeps failing is sent
     // at every tick, and on a slow network no read would ever be new enough.
     if (answered.syncedCount > answered.healthSyncedCount) app.assignedSessionMutationGeneration += 1
