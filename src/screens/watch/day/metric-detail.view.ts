@@ -104,7 +104,8 @@ function formatWatchMetricDetailSubtitle({ metric, period, samples, summary, tre
   return formatWatchMetricDayDetail(metric, summary)
 }
 
-function formatWatchMetricDayDetail(
+/** What the figure of a day consists of, or why there is none. */
+export function formatWatchMetricDayDetail(
   metric: WatchDetailMetric,
   summary: DeviceHealthDailySummary | null,
 ): string {

@@ -1,17 +1,13 @@
 /** Today at a glance: the link to the watch, three rings, and a tile for every metric. */
 import { formatDate } from '../../../lib/dates'
 import {
-  formatDeviceHealthHeartRateDetail,
-  formatDeviceHealthOxygenDetail,
   formatDeviceHealthOxygenValue,
   formatDeviceHealthRestingHrValue,
-  formatDeviceHealthSleepDetail,
   formatWatchSleepGridValue,
   getDeviceRestingHeartRateValue,
 } from '../../../lib/device-health/day/device-health-texts'
 import {
   formatWatchOptionalNumber,
-  formatWatchStepsDetail,
   formatWatchStepsValue,
   getWatchSleepProgress,
 } from '../../../lib/device-health/day/watch-day-texts'
@@ -26,6 +22,7 @@ import type { DeviceHealthDailySummary, DeviceHealthSample } from '../../../type
 import { lockWhileReading } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
 import { describeWatchConnection } from './connection'
+import { formatWatchMetricDayDetail } from './metric-detail.view'
 import { renderWatchMetricPreview } from './metric-preview.view'
 
 type Summary = DeviceHealthDailySummary | null
@@ -67,11 +64,15 @@ export function renderWatchParametersCard(
         ${user?.role === 'athlete' && renderSyncButton(state, date)}
       </div>
     </section>
-    <div class="watch-tiles">${listTiles(find).map(
-      ({ detail, icon, kind, label, value }) =>
-        html`<button class="tile is-${kind} ${value === '-' && 'has-no-figure'}" type="button" data-keep="watch ${kind}" data-watch-detail="${kind}"><span class="icon" aria-hidden="true">${icon}</span> <span>${label}</span> <strong>${value}</strong> <small>${value === '-' && unread ? unread.toLowerCase() : detail}</small>
+    <div class="watch-tiles">${TILES.filter(tile => isTileShown(tile, find)).map(
+      ({ formatValue, icon, kind, label }) => {
+        const value = formatValue(find(kind))
+        const detail =
+          value === '-' && unread ? unread.toLowerCase() : formatWatchMetricDayDetail(kind, find(kind))
+        return html`<button class="tile is-${kind} ${value === '-' && 'has-no-figure'}" type="button" data-keep="watch ${kind}" data-watch-detail="${kind}"><span class="icon" aria-hidden="true">${icon}</span> <span>${label}</span> <strong>${value}</strong> <small>${detail}</small>
         ${renderWatchMetricPreview(kind, find(kind), samples)}
-      </button>`,
+      </button>`
+      },
     )}</div>`
 }
 
@@ -93,50 +94,24 @@ interface Tile {
   kind: WatchDetailMetric
   icon: string
   label: string
-  value: string
-  detail: string
+  formatValue: (summary: Summary) => string
 }
 
-function listTiles(find: FindSummary): Tile[] {
-  const stress = getWatchMetricNumericValue(find('stress'), 'stress')
-  const tiles: Tile[] = [
-    {
-      kind: 'pulse',
-      icon: '♥',
-      label: 'Пульс',
-      value: formatDeviceHealthRestingHrValue(find('pulse')),
-      detail: formatDeviceHealthHeartRateDetail(find('pulse')),
-    },
-    {
-      kind: 'sleep',
-      icon: '◔',
-      label: 'Сон',
-      value: formatWatchSleepGridValue(find('sleep')),
-      detail: formatDeviceHealthSleepDetail(find('sleep')),
-    },
-    {
-      kind: 'oxygen',
-      icon: 'O₂',
-      label: 'SpO₂',
-      value: formatDeviceHealthOxygenValue(find('oxygen')),
-      detail: formatDeviceHealthOxygenDetail(find('oxygen')),
-    },
-    {
-      kind: 'steps',
-      icon: '↥',
-      label: 'Шаги',
-      value: formatWatchStepsValue(find('steps')),
-      detail: formatWatchStepsDetail(find('steps')),
-    },
-    {
-      kind: 'stress',
-      icon: '−',
-      label: 'Стресс',
-      value: formatWatchOptionalNumber(stress),
-      detail: 'среднее значение за день',
-    },
-  ]
-  return tiles.filter(({ kind }) => kind !== 'stress' || stress !== null)
+const TILES: readonly Tile[] = [
+  { kind: 'pulse', icon: '♥', label: 'Пульс', formatValue: formatDeviceHealthRestingHrValue },
+  { kind: 'sleep', icon: '◔', label: 'Сон', formatValue: formatWatchSleepGridValue },
+  { kind: 'oxygen', icon: 'O₂', label: 'SpO₂', formatValue: formatDeviceHealthOxygenValue },
+  { kind: 'steps', icon: '↥', label: 'Шаги', formatValue: formatWatchStepsValue },
+  { kind: 'stress', icon: '−', label: 'Стресс', formatValue: formatStress },
+]
+
+function formatStress(summary: Summary): string {
+  return formatWatchOptionalNumber(getWatchMetricNumericValue(summary, 'stress'))
+}
+
+/** Not every watch measures stress. */
+function isTileShown({ kind }: Tile, find: FindSummary): boolean {
+  return kind !== 'stress' || getWatchMetricNumericValue(find(kind), kind) !== null
 }
 
 /** From the outside in. What was not measured leaves its ring empty. */
