@@ -331,17 +331,19 @@ describe('the newest value of a record', () => {
     expect((await flush(clientWith(accept))).queue).toEqual([])
   })
 
-  it('leaves a refused day of trainings until each of them is sent', async () => {
+  it.each([
+    ['leaves a refused day of a health store until each of its trainings is sent', 'apple-health', 1],
+    ['makes an end of one of a watch, which gives the others again', 'direct-watch', 0],
+  ])('%s', async (_, provider, left) => {
     const day = (...ids: string[]) =>
       write('device-workouts', {
         entryDate: '2026-03-11',
-        provider: 'apple-health',
+        provider,
         workouts: ids.map(sourceWorkoutId => ({ sourceWorkoutId })),
       })
-    const refused = { ...day('morning', 'evening'), status: 'invalid' as const }
-    enqueueAction(refused)
+    enqueueAction({ ...day('morning', 'evening'), status: 'invalid' })
     await writeDirectly(day('evening'), async () => 'accepted')
-    expect(loadQueue()).toMatchObject([{ id: refused.id }])
+    expect(loadQueue()).toHaveLength(left)
     await writeDirectly(day('evening', 'morning'), async () => 'accepted')
     expect(loadQueue()).toEqual([])
   })

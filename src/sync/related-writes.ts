@@ -3,6 +3,7 @@ import { isContactStop } from '../lib/diary/read-pain'
 import { isRecord } from '../lib/guards'
 import { isSaidAgain } from '../lib/training/starts/result-parts'
 import { isHealthDataSyncAction } from '../privacy/health-data-consent'
+import { isHeldByWatch } from '../storage/queued-action'
 import type { PendingSyncAction, SyncActionKind } from '../types/sync'
 
 type Identified = Pick<PendingSyncAction, 'kind' | 'ownerUserId' | 'body'>
@@ -67,10 +68,12 @@ export function isOutdone(queued: PendingSyncAction, accepted: PendingSyncAction
 }
 
 /** A start is told of in parts, and after a flight a health store gives one training of a refused day alone. */
-function isAllSaidAgain({ body, kind, status }: PendingSyncAction, accepted: PendingSyncAction): boolean {
-  if (kind === 'competition-result') return isSaidAgain(body, accepted.body)
+function isAllSaidAgain(queued: PendingSyncAction, accepted: PendingSyncAction): boolean {
+  if (accepted.kind === 'competition-result') return isSaidAgain(queued.body, accepted.body)
+  // What still waited has been joined to the newer write, and a watch gives again whatever the server lacks.
+  if (queued.status !== 'invalid' || isHeldByWatch(queued)) return true
   const sent = listTrainingIds(accepted.body)
-  return status !== 'invalid' || listTrainingIds(body).every(id => sent.includes(id))
+  return listTrainingIds(queued.body).every(id => sent.includes(id))
 }
 
 function listTrainingIds({ workouts }: PendingSyncAction['body']): unknown[] {
