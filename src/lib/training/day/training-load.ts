@@ -1,4 +1,9 @@
-import type { AssignedBlock, ExecutionResult, TrainingLoadEstimate } from '../../../types/training'
+import type {
+  ActualFigures,
+  AssignedBlock,
+  ExecutionResult,
+  TrainingLoadEstimate,
+} from '../../../types/training'
 import { getExerciseResult } from '../training-records'
 import {
   calculateTrainingActualLoad,
@@ -39,30 +44,22 @@ export function getExecutionBlockLoadCalculation(
   if (result?.loadCalculation) return result.loadCalculation
   const exercises = block.exercises ?? []
   return calculateTrainingActualLoad({
+    ...(result ?? NOTHING_REPORTED),
     plannedLoad,
     assignedExerciseCount: exercises.length,
-    completed: result?.completed ?? false,
-    setsCompleted: result?.setsCompleted ?? null,
-    repsCompleted: result?.repsCompleted ?? null,
-    weightKg: result?.weightKg ?? null,
-    durationMinutes: result?.durationMinutes ?? null,
-    rpe: result?.rpe ?? null,
-    exercises: exercises.map(exercise => {
-      const row = getExerciseResult(result, exercise.id)
-      return {
-        assignedExerciseId: exercise.id,
-        completed: row?.completed ?? false,
-        setsCompleted: row?.setsCompleted ?? null,
-        repsCompleted: row?.repsCompleted ?? null,
-        weightKg: row?.weightKg ?? null,
-        durationMinutes: row?.durationMinutes ?? null,
-        rpe: row?.rpe ?? null,
-        targetSets: exercise.targetSets,
-        targetReps: exercise.targetReps,
-        targetWeightKg: exercise.targetWeightKg,
-        targetDurationMinutes: exercise.targetDurationMinutes,
-        targetRpe: exercise.targetRpe,
-      }
-    }),
+    exercises: exercises.map(exercise => ({
+      ...exercise,
+      ...(getExerciseResult(result, exercise.id) ?? NOTHING_REPORTED),
+      assignedExerciseId: exercise.id,
+    })),
   })
+}
+
+const NOTHING_REPORTED: ActualFigures & { completed: boolean } = {
+  completed: false,
+  setsCompleted: null,
+  repsCompleted: null,
+  weightKg: null,
+  durationMinutes: null,
+  rpe: null,
 }

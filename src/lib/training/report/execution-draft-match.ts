@@ -1,5 +1,5 @@
 import type { FormDraftFields } from '../../../types/form-draft'
-import type { ExecutionExercisePayload, ExecutionPayload } from '../../../types/training'
+import type { ExecutionExercisePayload } from '../../../types/training'
 import { parseAthleteSessionDiary } from '../../diary/athlete-session-diary'
 import { parseNumber } from '../../forms'
 import { isRecord } from '../../guards'
@@ -18,15 +18,8 @@ const EXERCISE_CONTROLS = new Map<string, keyof ExecutionExercisePayload>([
   ['exerciseWeight', 'weightKg'],
 ])
 
-const BLOCK_CONTROLS: ReadonlySet<string> = new Set<keyof ExecutionPayload>([
-  'completed',
-  'durationMinutes',
-  'notes',
-  'repsCompleted',
-  'rpe',
-  'setsCompleted',
-  'weightKg',
-])
+/** Those of a block without exercises bear the names of the same figures. */
+const BLOCK_CONTROLS: ReadonlySet<string> = new Set(EXERCISE_CONTROLS.values())
 
 /** Whether every control of a block form still says what was sent. */
 export function holdsSentReport(draft: FormDraftFields, report: SentReport): boolean {
