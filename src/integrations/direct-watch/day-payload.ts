@@ -14,6 +14,7 @@ import { getDirectWatchSleepEntryDate, isDirectWatchActivityOfDay } from './entr
 import type { DirectWatchDecryptedPacket } from './packet-record'
 import {
   collectCompleteDirectWatchPackets,
+  digestDirectWatchFile,
   mergeDirectWatchPackets,
   pickLatestDirectWatchPacket,
 } from './packets'
@@ -123,7 +124,11 @@ export function buildDirectWatchRawPayload(
     minuteSampleCount: minutes.sampleCount,
     sleepStageCount: maxDirectWatchNumber(dayPackets.map(packet => packet.sleepStageCount)),
     sleepIsAwake: dayPackets.map(packet => packet.sleepIsAwake).find(isGiven) ?? null,
-    files: dayPackets.slice(0, RAW_PAYLOAD_FILES).map(digestFile),
+    files: dayPackets.slice(0, RAW_PAYLOAD_FILES).map(packet => ({
+      ...digestDirectWatchFile(packet),
+      sleepDurationMinutes: packet.sleepDurationMinutes ?? null,
+      sleepStageCount: packet.sleepStageCount ?? null,
+    })),
   }
 }
 
@@ -133,23 +138,4 @@ function getStepsSource(
 ): string | null {
   if (isGiven(daily?.activitySteps)) return 'daily-summary'
   return steps === null ? null : 'minute-details-partial'
-}
-
-function digestFile(packet: DirectWatchDecryptedPacket): RawHealthPayload {
-  const { activityFile } = packet
-  return {
-    crcValid: packet.activityFileCrcValid ?? null,
-    detailType: activityFile?.detailType ?? null,
-    idHex: activityFile?.idHex ?? null,
-    kind: packet.activityFileKind ?? activityFile?.kind ?? null,
-    parsed: packet.activityFileParsed ?? null,
-    payloadBytes: packet.activityFilePayloadBytes ?? null,
-    sampleCount: packet.activitySampleCount ?? null,
-    sleepDurationMinutes: packet.sleepDurationMinutes ?? null,
-    sleepStageCount: packet.sleepStageCount ?? null,
-    subtype: activityFile?.subtype ?? null,
-    timestamp: activityFile?.timestamp ?? null,
-    type: activityFile?.type ?? null,
-    version: activityFile?.version ?? null,
-  }
 }

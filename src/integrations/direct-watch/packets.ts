@@ -19,6 +19,24 @@ export const getDirectWatchFileKey = (idHex: string | null | undefined): string 
 export const getDirectWatchPacketKey = ({ activityFile }: DirectWatchDecryptedPacket): string =>
   getDirectWatchFileKey(activityFile?.idHex)
 
+/** A file as the phone's own records tell of it. */
+export function digestDirectWatchFile(packet: DirectWatchDecryptedPacket) {
+  const { activityFile } = packet
+  return {
+    crcValid: packet.activityFileCrcValid ?? null,
+    detailType: activityFile?.detailType ?? null,
+    idHex: activityFile?.idHex ?? null,
+    kind: packet.activityFileKind ?? activityFile?.kind ?? null,
+    parsed: packet.activityFileParsed ?? null,
+    payloadBytes: packet.activityFilePayloadBytes ?? null,
+    sampleCount: packet.activitySampleCount ?? null,
+    subtype: activityFile?.subtype ?? null,
+    timestamp: activityFile?.timestamp ?? null,
+    type: activityFile?.type ?? null,
+    version: activityFile?.version ?? null,
+  }
+}
+
 /** The files of a reading that arrived unharmed, each once. */
 export function collectCompleteDirectWatchPackets(
   probe: DirectWatchProbeResult,

@@ -2,6 +2,7 @@ import { getDirectWatchFedEntryDates, isDirectWatchPacketOfDay } from './entry-d
 import type { DirectWatchDecryptedPacket } from './packet-record'
 import {
   collectCompleteDirectWatchPackets,
+  digestDirectWatchFile,
   getDirectWatchFileKey,
   getDirectWatchPacketKey,
   hasDirectWatchActivityFile,
@@ -72,20 +73,10 @@ function describeFile(
   packet: DirectWatchDecryptedPacket,
   isWhole: boolean,
 ): DirectWatchRawCacheFile {
-  const { activityFile } = packet
   return {
-    crcValid: packet.activityFileCrcValid ?? null,
-    detailType: activityFile?.detailType ?? null,
+    ...digestDirectWatchFile(packet),
     idHex,
-    kind: packet.activityFileKind ?? activityFile?.kind ?? null,
-    parsed: packet.activityFileParsed ?? null,
-    payloadBytes: packet.activityFilePayloadBytes ?? null,
     rawHex: packet.activityFileRawHex ?? null,
-    sampleCount: packet.activitySampleCount ?? null,
-    subtype: activityFile?.subtype ?? null,
-    timestamp: activityFile?.timestamp ?? null,
-    type: activityFile?.type ?? null,
-    version: activityFile?.version ?? null,
     entryDates: getDirectWatchFedEntryDates(packet),
     isWhole,
     isForgotten: false,
