@@ -111,10 +111,7 @@ export class SessionActions {
     app.setQuietly({ nutritionInvitationAcceptanceDraft: { fullName, token } })
     const mistake = findMistake(token, fullName, password, readString(form, 'passwordConfirmation'))
     form.reset()
-    if (mistake) {
-      app.update({ error: mistake, message: null })
-      return
-    }
+    if (mistake) return app.refuse(mistake)
 
     const apiBaseUrl = this.chooseServer()
     const generation = app.sessionGeneration

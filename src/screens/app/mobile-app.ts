@@ -129,6 +129,11 @@ export class MobileApp {
     this.render()
   }
 
+  /** Says why what the user has asked for is not done. */
+  refuse(error: string | null): void {
+    this.update({ error, message: null })
+  }
+
   /**
    * For results that nobody waits for: timers, network events, silent reads. While the user presses or has
    * a control in use, only the status lines change; the page follows as soon as it is left alone.

@@ -50,7 +50,7 @@ export class NutritionWriteActions {
     if (isBusy) return null
     if (!isOnline(app.state)) {
       const error = 'Для изменения питания нужно подключение к серверу. Черновик сохранён на этом экране.'
-      app.update({ error, message: null })
+      app.refuse(error)
       return null
     }
     if (!session.user) {

@@ -31,10 +31,7 @@ export class ReadinessActions {
     if (app.state.isBusy) return
     checkNumberFields(form)
     const payload = parseReadinessDraft(readFormFields(form), todayValue())
-    if (!payload || !form.reportValidity()) {
-      app.update({ error: readinessCopy[readinessLocale()].invalid, message: null })
-      return
-    }
+    if (!payload || !form.reportValidity()) return app.refuse(readinessCopy[readinessLocale()].invalid)
 
     const athleteId = app.state.session.user?.athleteId ?? null
     const clearDraft = captureBoundFormDraft(form)

@@ -25,21 +25,21 @@ export class CanteenActions {
     if (app.state.isBusy) return
     const user = app.state.session.user
     if (!user || !isCoachRole(user.role)) {
-      return this.refuse('Создать столовую может только тренер или администратор.')
+      return app.refuse('Создать столовую может только тренер или администратор.')
     }
     const input = {
       name: readString(form, 'name'),
       timeZone: readString(form, 'timeZone') || DEFAULT_TIME_ZONE,
     }
-    if (!input.name) return this.refuse('Укажите название столовой.')
+    if (!input.name) return app.refuse('Укажите название столовой.')
     if (!isTimeZone(input.timeZone)) {
-      return this.refuse('Такого часового пояса нет. Укажите его в виде «Europe/Sofia».')
+      return app.refuse('Такого часового пояса нет. Укажите его в виде «Europe/Sofia».')
     }
 
     const known = loadNutritionCanteenCreateIntent(user.id)
     const intent = renewNutritionIntent(known, { input, mode: 'create-canteen' }, 'canteen')
     if (!saveNutritionCanteenCreateIntent(intent, user.id)) {
-      return this.refuse(
+      return app.refuse(
         'Не удалось безопасно сохранить ключ создания столовой на устройстве. Освободите место и повторите.',
       )
     }
@@ -60,20 +60,20 @@ export class CanteenActions {
   async createNutritionCanteenInvitation(form: HTMLFormElement): Promise<void> {
     const { app } = this
     if (!isCoachRole(app.state.session.user?.role)) {
-      return this.refuse('Создать приглашение может только тренер или администратор.')
+      return app.refuse('Создать приглашение может только тренер или администратор.')
     }
     const canteenId = readString(form, 'canteenId')
     const email = readString(form, 'email').toLowerCase()
     const expiresInHours = readNumber(form, 'expiresInHours', DEFAULT_HOURS)
     if (!canteenId || !EMAIL.test(email)) {
-      return this.refuse('Выберите столовую и укажите корректный email сотрудника.')
+      return app.refuse('Выберите столовую и укажите корректный email сотрудника.')
     }
     if (
       !Number.isInteger(expiresInHours) ||
       expiresInHours < 1 ||
       expiresInHours > LONGEST_INVITATION_HOURS
     ) {
-      return this.refuse('Срок действия приглашения должен быть от 1 до 168 часов.')
+      return app.refuse('Срок действия приглашения должен быть от 1 до 168 часов.')
     }
 
     const forget = captureKeptForm(app.root, form)
@@ -86,7 +86,7 @@ export class CanteenActions {
     )
     if (!receipt) return
     if (!isRecord(receipt.invitation) || typeof receipt.invitationToken !== 'string') {
-      return this.refuse('Сервер не прислал код приглашения. Создайте новое приглашение.')
+      return app.refuse('Сервер не прислал код приглашения. Создайте новое приглашение.')
     }
     forget()
     app.nutrition.typedForms.forget('canteen-invitation')
@@ -101,14 +101,14 @@ export class CanteenActions {
   async copyNutritionInvitation(): Promise<void> {
     const { app } = this
     const receipt = app.state.nutritionInvitationReceipt
-    if (!receipt) return this.refuse('Код приглашения уже скрыт. Создайте новый код при необходимости.')
+    if (!receipt) return app.refuse('Код приглашения уже скрыт. Создайте новый код при необходимости.')
     const isCopied = await copyText(receipt.invitationToken)
     if (app.state.nutritionInvitationReceipt !== receipt) return
     if (isCopied) {
       app.update({ error: null, message: 'Одноразовый код скопирован.' })
       return
     }
-    this.refuse('Автоматическое копирование недоступно. Код выделен — скопируйте его вручную.')
+    app.refuse('Автоматическое копирование недоступно. Код выделен — скопируйте его вручную.')
     const field = this.findCode()
     field?.focus()
     field?.select()
@@ -124,10 +124,6 @@ export class CanteenActions {
 
   private findCode(): HTMLInputElement | null {
     return this.app.root.querySelector('[data-nutrition-invitation-token]')
-  }
-
-  private refuse(error: string): void {
-    this.app.update({ error, message: null })
   }
 }
 

@@ -15,8 +15,7 @@ export class IntakeActions {
   ): Promise<void> {
     const { app } = this
     if (app.state.session.user?.role !== 'athlete') {
-      app.update({ error: 'Отметку о приёме пищи делает спортсмен.', message: null })
-      return
+      return app.refuse('Отметку о приёме пищи делает спортсмен.')
     }
     await app.nutrition.writes.runNutritionMutation(
       `${getNutritionIntakeStatusLabel(status)}. Отметка сохранена.`,

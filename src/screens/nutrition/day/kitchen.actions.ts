@@ -178,7 +178,7 @@ export class KitchenActions {
 
   private isCanteen(refusal: string): boolean {
     if (this.app.state.session.user?.role === 'canteen') return true
-    this.app.update({ error: refusal, message: null })
+    this.app.refuse(refusal)
     return false
   }
 }

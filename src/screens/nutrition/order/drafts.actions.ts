@@ -113,7 +113,7 @@ export class DraftActions {
     const choices = catalog ? getVerifiedNutritionRecipeVersions(catalog) : []
     const choice = choices.find(({ version }) => version.id === select.value) ?? null
     if (select.value && !choice) {
-      app.update({ error: 'Проверенная версия недоступна. Обновите каталог столовой.', message: null })
+      app.refuse('Проверенная версия недоступна. Обновите каталог столовой.')
       return
     }
 

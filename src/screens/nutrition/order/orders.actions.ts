@@ -28,17 +28,13 @@ export class OrderActions {
     const { app } = this
     if (app.state.isBusy) return
     if (!isCoachRole(app.state.session.user?.role)) {
-      this.refuse('Редактировать рацион может только тренер или администратор.')
-      return
+      return app.refuse('Редактировать рацион может только тренер или администратор.')
     }
     const typed = app.nutrition.drafts.rememberNutritionDraft(form)
-    if (!typed) {
-      this.refuse('Не удалось прочитать черновик рациона.')
-      return
-    }
+    if (!typed) return app.refuse('Не удалось прочитать черновик рациона.')
     const fault = findNutritionDraftFault(typed)
     if (fault) {
-      this.refuse(describeNutritionDraftFault(fault))
+      app.refuse(describeNutritionDraftFault(fault))
       leadToFaultyField(app.root, typed.key, fault.place)
       return
     }
@@ -51,8 +47,7 @@ export class OrderActions {
     app.setQuietly({ nutritionDrafts: replaceNutritionDraft(app.state.nutritionDrafts, draft.key, draft) })
     // The request must not leave before its key is on the phone: a repeat after a restart has to go out under it.
     if (!app.nutrition.draftStore.persistNutritionDrafts(true, draft.key)) {
-      this.refuse(NUTRITION_DRAFT_STORAGE_ERROR)
-      return
+      return app.refuse(NUTRITION_DRAFT_STORAGE_ERROR)
     }
     await this.send(draft, input, key)
   }
@@ -60,19 +55,12 @@ export class OrderActions {
   async sendNutritionOrder(orderId: string, expectedVersion: number): Promise<void> {
     const { data, nutritionDrafts, session } = this.app.state
     if (!isCoachRole(session.user?.role)) {
-      this.refuse('Отправить рацион может только тренер или администратор.')
-      return
+      return this.app.refuse('Отправить рацион может только тренер или администратор.')
     }
     // The kitchen would cook without what was typed last.
-    if (readNutritionDraft(nutritionDrafts, orderId)) {
-      this.refuse(NUTRITION_UNSAVED_CHANGES)
-      return
-    }
+    if (readNutritionDraft(nutritionDrafts, orderId)) return this.app.refuse(NUTRITION_UNSAVED_CHANGES)
     const order = getNutritionCoachOrderById(data.nutrition, orderId)?.order
-    if (!order) {
-      this.refuse(OUTDATED)
-      return
-    }
+    if (!order) return this.app.refuse(OUTDATED)
     let addition: string | null = null
     await this.app.nutrition.writes.runNutritionMutation(
       () => ['Рацион отправлен в столовую.', addition].filter(Boolean).join(' '),
@@ -100,7 +88,7 @@ export class OrderActions {
     const { data, nutritionDrafts } = this.app.state
     const order = getNutritionCoachOrderById(data.nutrition, orderId)?.order
     if (!order || isPersonalNutritionId(order.id)) {
-      this.refuse(OUTDATED)
+      this.app.refuse(OUTDATED)
       return
     }
     const draft = readNutritionDraft(nutritionDrafts, orderId) ?? createNutritionCoachDraftFromOrder(order)
@@ -178,10 +166,6 @@ export class OrderActions {
         dataset['nutritionAthleteId'] === athleteId && dataset['nutritionServiceDate'] === serviceDate,
     )
     locked?.querySelector('[role=alert]')?.scrollIntoView({ block: 'center', behavior: 'instant' })
-  }
-
-  private refuse(error: string | null): void {
-    this.app.update({ error, message: null })
   }
 }
 

@@ -27,10 +27,7 @@ export class PersonalWeekActions {
     const isCoach = isCoachRole(user.role)
     const whose = isCoach ? getCoachContextAthlete(app.state, athleteId ?? null)?.athleteId : user.athleteId
     const fault = whose ? findFaultOfWeekStart(startDate) : 'Сначала выберите спортсмена.'
-    if (!whose || fault) {
-      app.update({ error: fault, message: null })
-      return
-    }
+    if (!whose || fault) return app.refuse(fault)
 
     app.nutrition.personalNutritionWeekSequence += 1
     const sequence = app.nutrition.personalNutritionWeekSequence

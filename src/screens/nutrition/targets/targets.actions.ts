@@ -14,7 +14,7 @@ export class TargetActions {
   async saveNutritionDailyTarget(form: HTMLFormElement): Promise<void> {
     if (!this.mayChange()) return
     const capture = captureNutritionDailyTargetForm(form)
-    if (!capture.ok) return this.refuse(capture.error)
+    if (!capture.ok) return this.app.refuse(capture.error)
     const { input } = capture
     const { writes } = this.app.nutrition
     const { nutritionDailyTargetId: targetId, nutritionDailyTargetExpectedVersion } = form.dataset
@@ -28,7 +28,7 @@ export class TargetActions {
     }
 
     const expectedVersion = Number(nutritionDailyTargetExpectedVersion ?? 0)
-    if (!isVersion(expectedVersion)) return this.refuse('Версия суточной цели устарела. Обновите данные.')
+    if (!isVersion(expectedVersion)) return this.app.refuse('Версия суточной цели устарела. Обновите данные.')
     const { dayContext, privateCoachNote, referenceBodyMass, values } = input
     const body = { dayContext, expectedVersion, privateCoachNote, referenceBodyMass, values }
     const key = this.getDailyTargetMutationId(`revise:${targetId}:${expectedVersion}`, body)
@@ -46,7 +46,7 @@ export class TargetActions {
   ): Promise<void> {
     if (!this.mayChange()) return
     if (!targetId || !versionId || !isVersion(expectedVersion)) {
-      return this.refuse('Суточная цель уже изменилась. Обновите данные.')
+      return this.app.refuse('Суточная цель уже изменилась. Обновите данные.')
     }
     const body = { expectedVersion }
     const key = this.getDailyTargetMutationId(`${action}:${targetId}:${versionId}:${expectedVersion}`, body)
@@ -73,12 +73,8 @@ export class TargetActions {
 
   private mayChange(): boolean {
     if (isCoachRole(this.app.state.session.user?.role)) return true
-    this.refuse('Суточную цель может изменять только тренер или администратор.')
+    this.app.refuse('Суточную цель может изменять только тренер или администратор.')
     return false
-  }
-
-  private refuse(error: string): void {
-    this.app.update({ error, message: null })
   }
 }
 

@@ -50,7 +50,7 @@ export class WeekDayActions {
     const source = getNutritionWeekDayDraft(this.week, app.state.selectedDayDate)
     const destination = beginNutritionWeekDay(this.week, targetDate)
     if (!source || !destination || countNamedDishes(source) === 0) {
-      app.update({ error: 'Сначала заполните блюда выбранного дня.', message: null })
+      app.refuse('Сначала заполните блюда выбранного дня.')
       return
     }
     app.nutrition.week.applyNutritionWeekDays([copyDayWithRestrictions(source, destination)])
@@ -62,7 +62,7 @@ export class WeekDayActions {
     const { workspace } = week
     const template = week.templates.find(({ id }) => id === templateId)
     if (!workspace || template?.canteenId !== workspace.canteenId) {
-      app.update({ error: 'Выберите шаблон текущей столовой.', message: null })
+      app.refuse('Выберите шаблон текущей столовой.')
       return
     }
     const dates = nutritionWeekDates(workspace.startDate)
@@ -84,10 +84,7 @@ export class WeekDayActions {
     const sources = nutritionWeekDates(workspace.startDate).map(date =>
       getNutritionWeekDayDraft(this.week, date),
     )
-    if (!sources.some(isFilled)) {
-      app.update({ error: 'Сначала заполните хотя бы один день.', message: null })
-      return
-    }
+    if (!sources.some(isFilled)) return app.refuse('Сначала заполните хотя бы один день.')
 
     const next = { ...workspace, startDate: addDays(workspace.startDate, DAYS_OF_WEEK) }
     const owner = app.captureSignedInUser()

@@ -30,10 +30,7 @@ export class WeekOpeningActions {
     const fault = identity
       ? findFaultOfWeekStart(identity.startDate)
       : 'Сначала выберите спортсмена и подключите столовую.'
-    if (!identity || fault) {
-      app.update({ error: fault, message: null })
-      return
-    }
+    if (!identity || fault) return app.refuse(fault)
     const isSameWeek = week.workspace && nutritionWeekKey(week.workspace) === nutritionWeekKey(identity)
     const question =
       'Перейти к другой неделе? Не применённый текст импорта будет закрыт. Правки меню сохранены отдельно.'

@@ -37,9 +37,7 @@ export class WeekSaveActions {
     if (!workspace || !app.nutrition.nutritionUi.week.response) return
     const drafts = Object.values(workspace.drafts)
     if (drafts.length === 0) {
-      const error = `Нет изменённых дней для сохранения.${this.describeTypedTargets(workspace)}`
-      app.update({ error, message: null })
-      return
+      return app.refuse(`Нет изменённых дней для сохранения.${this.describeTypedTargets(workspace)}`)
     }
     const undecided = Object.keys(workspace.drafts).find(date =>
       isNutritionWeekDayUndecided(app.nutrition.nutritionUi.week, date),
@@ -47,7 +45,7 @@ export class WeekSaveActions {
     if (undecided) {
       app.nutrition.week.days.showDay(undecided)
       const error = `${formatShortDate(undecided)}: день изменился на сервере. Решите, что станет с вашими правками, и сохраните неделю ещё раз.`
-      app.update({ error, message: null })
+      app.refuse(error)
       leadIntoMiddle(app.root.querySelector<HTMLElement>('[data-nutrition-week-undecided] summary'))
       return
     }
@@ -92,8 +90,7 @@ export class WeekSaveActions {
   private refuseDay({ key, serviceDate }: NutritionCoachDraft, fault: NutritionDraftFault): void {
     const { app } = this
     app.nutrition.week.days.showDay(serviceDate)
-    const error = `${formatShortDate(serviceDate)}: ${describeNutritionDraftFault(fault)}`
-    app.update({ error, message: null })
+    app.refuse(`${formatShortDate(serviceDate)}: ${describeNutritionDraftFault(fault)}`)
     leadToFaultyField(app.root, key, fault.place)
   }
 
@@ -102,10 +99,7 @@ export class WeekSaveActions {
     const workspace = this.captureWeek()
     if (!workspace) return
     const name = typedName.trim()
-    if (!name || name.length > LONGEST_NAME) {
-      app.update({ error: 'Введите название шаблона, до 100 символов.', message: null })
-      return
-    }
+    if (!name || name.length > LONGEST_NAME) return app.refuse('Введите название шаблона, до 100 символов.')
     const { canteenId, startDate } = workspace
     const { week } = app.nutrition.nutritionUi
     const dates = nutritionWeekDates(startDate)
@@ -118,10 +112,7 @@ export class WeekSaveActions {
       this.refuseDay(draft, { text, place: findUnsafePlace({ ...draft, restrictionNotes: '' }) })
       return
     }
-    if (days.length === 0 || containsUnsafeNutritionText([name, days])) {
-      app.update({ error: text, message: null })
-      return
-    }
+    if (days.length === 0 || containsUnsafeNutritionText([name, days])) return app.refuse(text)
 
     const input = { name, canteenId, days }
     const intent = renewNutritionIntent(workspace.templateMutationIntent, input, 'template')

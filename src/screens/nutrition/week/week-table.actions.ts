@@ -24,7 +24,7 @@ export class WeekTableActions {
       app.nutrition.week.changeWeek({ importPreview: null, importText })
       app.update({ error: null })
     } catch (error) {
-      if (isSameWeek()) app.update({ error: toFriendlyError(error), message: null })
+      if (isSameWeek()) app.refuse(toFriendlyError(error))
     }
   }
 
@@ -56,7 +56,7 @@ export class WeekTableActions {
       })
       app.nutrition.week.applyNutritionWeekDays(drafts)
     } catch (error) {
-      app.update({ error: toFriendlyError(error), message: null })
+      app.refuse(toFriendlyError(error))
     }
   }
 }

@@ -138,8 +138,7 @@ export class WeekActions {
     const { response, workspace } = week
     if (!workspace || app.state.isBusy || week.saving || drafts.length === 0) return
     if (drafts.some(({ serviceDate }) => isNutritionWeekDayLocked(week, serviceDate))) {
-      const error = 'Отправленный или принятый рацион нельзя заменять из недели. Откройте нужный день.'
-      app.update({ error, message: null })
+      app.refuse('Отправленный или принятый рацион нельзя заменять из недели. Откройте нужный день.')
       return
     }
     const isTaken = ({ serviceDate }: NutritionCoachDraft): boolean =>
