@@ -170,10 +170,15 @@ export function isLocalNutritionPortion(value: unknown): value is string {
 function isItem(value: object): value is NutritionCoachDraftItem {
   const item = value as Unchecked<NutritionCoachDraftItem>
   return (
-    isLocalNutritionIdentifier(item.id) &&
+    isLocalNutritionIdentifier(item.id) && isLocalNutritionPortion(item.portionGrams) && isWrittenDish(item)
+  )
+}
+
+/** Whatever is typed or ticked of a dish, its portion apart. */
+export function isWrittenDish(item: Unchecked<NutritionCoachDraftItem>): boolean {
+  return (
     isLocalText(item.name, MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH) &&
     isLocalText(item.note, MOBILE_NUTRITION_MAX_TEXT_LENGTH) &&
-    isLocalNutritionPortion(item.portionGrams) &&
     isLocalText(item.recipeReference, MOBILE_NUTRITION_MAX_RECIPE_REFERENCE_LENGTH) &&
     isLocalText(item.recipeVersion, MOBILE_NUTRITION_MAX_RECIPE_VERSION_LENGTH) &&
     isLocalText(item.allergens, MOBILE_NUTRITION_MAX_ALLERGEN_INPUT_LENGTH) &&

@@ -6,15 +6,10 @@ import {
   nutritionWeeklyDraftKey,
 } from '../../lib/nutrition/week/week'
 import {
-  MOBILE_NUTRITION_MAX_ALLERGEN_INPUT_LENGTH,
-  MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH,
   MOBILE_NUTRITION_MAX_ITEMS_PER_MEAL,
   MOBILE_NUTRITION_MAX_MEAL_LABEL_LENGTH,
   MOBILE_NUTRITION_MAX_MEALS,
-  MOBILE_NUTRITION_MAX_RECIPE_REFERENCE_LENGTH,
-  MOBILE_NUTRITION_MAX_RECIPE_VERSION_LENGTH,
   MOBILE_NUTRITION_MAX_RESTRICTION_NOTES_INPUT_LENGTH,
-  MOBILE_NUTRITION_MAX_TEXT_LENGTH,
 } from '../../types/nutrition'
 import type {
   NutritionCoachDraft,
@@ -23,6 +18,7 @@ import type {
 } from '../../types/nutrition-draft'
 import type { NutritionWeekIdentity, NutritionWeekWorkspace } from '../../types/nutrition-week'
 import { areBooleans, isText } from '../sound-fields'
+import { isWrittenDish } from './draft-shapes'
 
 /**
  * What the phone keeps of a week and takes for one again. Half-written days are welcome: hours, grams and allergens
@@ -97,12 +93,7 @@ function isDish(value: unknown): boolean {
   const dish = value as Record<keyof NutritionCoachDraftItem, unknown>
   return (
     [dish.id, dish.portionGrams].every(isText) &&
-    isLocalText(dish.name, MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH) &&
-    isLocalText(dish.note, MOBILE_NUTRITION_MAX_TEXT_LENGTH) &&
-    isLocalText(dish.allergens, MOBILE_NUTRITION_MAX_ALLERGEN_INPUT_LENGTH) &&
-    isLocalText(dish.recipeReference, MOBILE_NUTRITION_MAX_RECIPE_REFERENCE_LENGTH) &&
-    isLocalText(dish.recipeVersion, MOBILE_NUTRITION_MAX_RECIPE_VERSION_LENGTH) &&
-    areBooleans(dish.allergensConfirmed, dish.recipeConfirmed) &&
+    isWrittenDish(dish) &&
     (dish.catalogRecipeSnapshot ?? null) === null &&
     isTextOrNull(dish.catalogRecipeVersionId ?? null)
   )

@@ -10,7 +10,7 @@ import { NUTRITION_RECIPE_CALCULATION_VERSION } from '../nutrients'
 import { getNutritionRecipeVerificationIssues } from '../recipes/recipe-rules'
 import { getNutritionRestrictionWarnings, isKnownAllergen } from '../safety/restriction-warnings'
 import { containsUnsafeNutritionText } from '../safety/unsafe-text'
-import { withdrawOfMenu } from './draft-confirmations'
+import { changeItems, withdrawOfMenu } from './draft-confirmations'
 
 /** A version of a recipe that a dish may be taken from. */
 interface NutritionCatalogChoice {
@@ -55,13 +55,9 @@ export function chooseCatalogRecipe(
   choice: NutritionCatalogChoice | null,
 ): NutritionCoachDraft {
   const changes = choice ? describeChoice(choice) : TYPED_BY_HAND
-  return {
-    ...withdrawOfMenu(draft, ['allergens', 'recipes']),
-    meals: draft.meals.map(meal => ({
-      ...meal,
-      items: meal.items.map(item => (item.id === itemId ? { ...item, ...changes } : item)),
-    })),
-  }
+  return changeItems(withdrawOfMenu(draft, ['allergens', 'recipes']), item =>
+    item.id === itemId ? { ...item, ...changes } : item,
+  )
 }
 
 /**
@@ -90,9 +86,7 @@ export function confirmUnchangedDishes(
       (mayHaveAll || allergens.every(isKnownAllergen))
     )
   }
-  const confirm = (item: NutritionCoachDraftItem): NutritionCoachDraftItem =>
-    needsNoLook(item) ? { ...item, ...CONFIRMED } : item
-  return { ...draft, meals: draft.meals.map(meal => ({ ...meal, items: meal.items.map(confirm) })) }
+  return changeItems(draft, item => (needsNoLook(item) ? { ...item, ...CONFIRMED } : item))
 }
 
 const CONFIRMED = { allergensConfirmed: true, recipeConfirmed: true }

@@ -38,7 +38,7 @@ export function withdrawNutritionConfirmations(draft: NutritionCoachDraft): Nutr
   return changeItems(ofMenu, item => ({ ...item, allergensConfirmed: false, recipeConfirmed: false }))
 }
 
-function changeItems(
+export function changeItems(
   draft: NutritionCoachDraft,
   change: (item: NutritionCoachDraftItem) => NutritionCoachDraftItem,
 ): NutritionCoachDraft {

@@ -11,7 +11,7 @@ export const isNutritionVersionReadyToSend = remember((version: NutritionOrderVe
   const { status, confirmations, menu, kitchenRestrictionCodes: codes } = readNutritionOrderVersion(version)
   return (
     status === 'draft' &&
-    isConfirmed(confirmations) &&
+    Object.values(confirmations).every(Boolean) &&
     menu.meals.length > 0 &&
     isNutritionRestrictionList(codes) &&
     menu.meals.every(meal => isMealReady(meal, codes)) &&
@@ -27,10 +27,6 @@ export function countUnconfirmedDishes(version: NutritionOrderVersion): number {
 
 function isDishConfirmed({ allergensConfirmed, recipeConfirmed }: NutritionMenuItem): boolean {
   return recipeConfirmed && allergensConfirmed
-}
-
-function isConfirmed(confirmations: NutritionOrderVersion['confirmations']): boolean {
-  return Object.values(confirmations).every(Boolean)
 }
 
 function isMealReady({ items, label, serviceTime }: NutritionMeal, codes: readonly string[]): boolean {

@@ -60,7 +60,7 @@ export function renderCoachNutritionDay(
     ${renderTarget(state, nutrition, athleteId)}
     ${unreadable.map(renderUnreadableNutritionOrder)}
     ${orders.map(order => renderCoachNutritionOrder(state, nutrition, order, nutritionUi))}
-    ${orders.length === 0 && (canteens.length > 0 ? renderNoOrder() : renderNoKitchen())}
+    ${orders.length === 0 && renderNoOrder(canteens.length > 0)}
     ${editors}
     ${(canteens.length > 0 || orders.length === 0) && canteenSetup}`
 }
@@ -81,15 +81,13 @@ function renderNoAthlete(state: AppState): Markup {
   )
 }
 
-function renderNoOrder(): Markup {
-  return renderEmpty('Рацион ещё не создан', 'Заполните блюда, граммы и данные проверенной рецептуры.')
-}
-
-function renderNoKitchen(): Markup {
-  return renderEmpty(
-    'Меню ещё не назначено',
-    'Личный план можно назначить на сайте KALDRIN без подключения столовой. Для просмотра другой даты откройте «Неделя».',
-  )
+function renderNoOrder(hasKitchen: boolean): Markup {
+  return hasKitchen
+    ? renderEmpty('Рацион ещё не создан', 'Заполните блюда, граммы и данные проверенной рецептуры.')
+    : renderEmpty(
+        'Меню ещё не назначено',
+        'Личный план можно назначить на сайте KALDRIN без подключения столовой. Для просмотра другой даты откройте «Неделя».',
+      )
 }
 
 /** The stored day of another athlete says nothing about this one. */

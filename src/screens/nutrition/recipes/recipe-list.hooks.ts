@@ -8,37 +8,36 @@ export function bindRecipeListHooks(app: MobileApp, root: HTMLElement): void {
   const { recipeEditor, recipePortions, recipeWrites } = app.nutrition
   onFirst(root, 'data-nutrition-recipe-list', 'click', (_, event) => toggleRecipeSection(app, event))
   for (const action of ['verify', 'retire'] as const) {
-    onEach(root, `data-nutrition-recipe-${action}`, 'click', button => {
-      const { recipeId, versionId } = readVersion(button)
-      if (recipeId && versionId) recipeWrites.transitionNutritionRecipe(action, recipeId, versionId)
-    })
+    onVersion(root, `data-nutrition-recipe-${action}`, 'click', (recipeId, versionId) =>
+      recipeWrites.transitionNutritionRecipe(action, recipeId, versionId),
+    )
   }
-  onEach(root, 'data-nutrition-recipe-revise', 'click', button => {
-    const { recipeId, versionId } = readVersion(button)
+  onVersion(root, 'data-nutrition-recipe-revise', 'click', (recipeId, versionId) => {
     const canteenId = getShownRecipeCanteenId(app.state, app.nutrition.nutritionUi)
-    if (canteenId && recipeId && versionId) recipeEditor.openNewVersion(canteenId, recipeId, versionId)
+    if (canteenId) recipeEditor.openNewVersion(canteenId, recipeId, versionId)
   })
-  onEach<HTMLInputElement>(root, 'data-nutrition-recipe-portion', 'input', field => {
-    const { recipeId, versionId } = readVersion(field)
-    if (recipeId && versionId) recipePortions.rememberPortion(recipeId, versionId, field.value)
-  })
-  onEach(root, 'data-nutrition-recipe-calculate', 'click', button => {
-    const { recipeId, versionId } = readVersion(button)
-    const field = button
-      .closest('[data-nutrition-recipe-version]')
-      ?.querySelector<HTMLInputElement>('[data-nutrition-recipe-portion]')
-    if (recipeId && versionId) {
-      recipePortions.calculateNutritionRecipePortion(recipeId, versionId, field?.value ?? '')
-    }
-  })
+  onVersion(root, 'data-nutrition-recipe-portion', 'input', (recipeId, versionId, portion) =>
+    recipePortions.rememberPortion(recipeId, versionId, portion),
+  )
+  onVersion(root, 'data-nutrition-recipe-calculate', 'click', (recipeId, versionId, portion) =>
+    recipePortions.calculateNutritionRecipePortion(recipeId, versionId, portion),
+  )
 }
 
-function readVersion(control: HTMLElement): { recipeId: string | undefined; versionId: string | undefined } {
-  const version = control.closest<HTMLElement>('[data-nutrition-recipe-version]')
-  return {
-    recipeId: version?.closest<HTMLElement>('[data-nutrition-recipe]')?.dataset['nutritionRecipe'],
-    versionId: version?.dataset['nutritionRecipeVersion'],
-  }
+/** For a control of one version: `portion` is what stands in the field of that version. */
+function onVersion(
+  root: HTMLElement,
+  hook: string,
+  event: 'click' | 'input',
+  handler: (recipeId: string, versionId: string, portion: string) => void,
+): void {
+  onEach(root, hook, event, control => {
+    const version = control.closest<HTMLElement>('[data-nutrition-recipe-version]')
+    const recipeId = version?.closest<HTMLElement>('[data-nutrition-recipe]')?.dataset['nutritionRecipe']
+    const versionId = version?.dataset['nutritionRecipeVersion']
+    const field = version?.querySelector<HTMLInputElement>('[data-nutrition-recipe-portion]')
+    if (recipeId && versionId) handler(recipeId, versionId, field?.value ?? '')
+  })
 }
 
 /** Opens or closes a recipe or one of its versions. */

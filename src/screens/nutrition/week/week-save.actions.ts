@@ -16,7 +16,7 @@ import { createNutritionWeekInput } from '../../../lib/nutrition/week/week-input
 import { createNutritionTemplateDays } from '../../../lib/nutrition/week/week-templates'
 import { settleSavedWeek } from '../../../lib/nutrition/week/week-workspace'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
-import type { NutritionWeeklyTemplate, NutritionWeekWorkspace } from '../../../types/nutrition-week'
+import type { NutritionWeekWorkspace } from '../../../types/nutrition-week'
 import type { MobileApp } from '../../app/mobile-app'
 import { leadIntoMiddle } from '../../common/lead-to'
 import { isOnline } from '../../common/online'
@@ -184,10 +184,10 @@ export class WeekSaveActions {
   private settleTemplate(operation: UserOperation, answer: unknown): void {
     const { nutrition } = this.app
     const { templates, workspace } = nutrition.nutritionUi.week
-    const template = isNutritionTemplate(answer) && answer.canteenId === workspace?.canteenId ? answer : null
+    const isOfCanteen = isNutritionTemplate(answer) && answer.canteenId === workspace?.canteenId
     nutrition.week.changeWeek({
       saving: false,
-      templates: template ? addTemplate(templates, template) : templates,
+      templates: isOfCanteen ? [...templates.filter(({ id }) => id !== answer.id), answer] : templates,
       workspace: workspace && { ...workspace, templateMutationIntent: null },
     })
     nutrition.week.persistNutritionWeek()
@@ -200,11 +200,4 @@ export class WeekSaveActions {
     this.app.nutrition.week.changeWeek({ saving: false })
     operation.end({ error, message: null })
   }
-}
-
-function addTemplate(
-  templates: readonly NutritionWeeklyTemplate[],
-  template: NutritionWeeklyTemplate,
-): NutritionWeeklyTemplate[] {
-  return [...templates.filter(({ id }) => id !== template.id), template]
 }
