@@ -1,4 +1,4 @@
-import type { MobileApp } from '../app/mobile-app'
+import { Door } from '../common/door'
 import { CanteenActions } from './canteens/canteens.actions'
 import { DayReadActions } from './day/day-read.actions'
 import { IntakeActions } from './day/intake.actions'
@@ -22,7 +22,7 @@ import { WeekActions } from './week/week.actions'
 import { NutritionWriteActions } from './write.actions'
 
 /** The door to everything about food. */
-export class NutritionActions {
+export class NutritionActions extends Door {
   /** Whoever changes it draws the page. */
   nutritionUi = createInitialNutritionUiState()
   /** Raised by every read of the day's meals: an earlier one that ends later is dropped. */
@@ -32,49 +32,26 @@ export class NutritionActions {
   nutritionWeekSequence = 0
   personalNutritionWeekSequence = 0
 
-  readonly sections: SectionActions
-  readonly restrictions: RestrictionActions
-  readonly day: DayReadActions
-  readonly writes: NutritionWriteActions
-  readonly orders: OrderActions
-  readonly drafts: DraftActions
-  readonly draftStore: DraftStoreActions
-  readonly conflicts: DraftConflictActions
-  readonly kitchen: KitchenActions
-  readonly intake: IntakeActions
-  readonly targets: TargetActions
-  readonly typedForms: TypedFormActions
-  readonly canteens: CanteenActions
-  readonly recipes: RecipeActions
-  readonly menuRecipes: MenuRecipeActions
-  readonly recipeWrites: RecipeWriteActions
-  readonly recipeEditor: RecipeEditorActions
-  readonly recipePortions: RecipePortionActions
-  readonly week: WeekActions
-  readonly personalWeek: PersonalWeekActions
-
-  constructor(private readonly app: MobileApp) {
-    this.sections = new SectionActions(app)
-    this.restrictions = new RestrictionActions(app)
-    this.day = new DayReadActions(app)
-    this.writes = new NutritionWriteActions(app)
-    this.orders = new OrderActions(app)
-    this.drafts = new DraftActions(app)
-    this.draftStore = new DraftStoreActions(app)
-    this.conflicts = new DraftConflictActions(app)
-    this.kitchen = new KitchenActions(app)
-    this.intake = new IntakeActions(app)
-    this.targets = new TargetActions(app)
-    this.typedForms = new TypedFormActions(app)
-    this.canteens = new CanteenActions(app)
-    this.recipes = new RecipeActions(app)
-    this.menuRecipes = new MenuRecipeActions(app)
-    this.recipeWrites = new RecipeWriteActions(app)
-    this.recipeEditor = new RecipeEditorActions(app)
-    this.recipePortions = new RecipePortionActions(app)
-    this.week = new WeekActions(app)
-    this.personalWeek = new PersonalWeekActions(app)
-  }
+  readonly sections = new SectionActions(this.app)
+  readonly restrictions = new RestrictionActions(this.app)
+  readonly day = new DayReadActions(this.app)
+  readonly writes = new NutritionWriteActions(this.app)
+  readonly orders = new OrderActions(this.app)
+  readonly drafts = new DraftActions(this.app)
+  readonly draftStore = new DraftStoreActions(this.app)
+  readonly conflicts = new DraftConflictActions(this.app)
+  readonly kitchen = new KitchenActions(this.app)
+  readonly intake = new IntakeActions(this.app)
+  readonly targets = new TargetActions(this.app)
+  readonly typedForms = new TypedFormActions(this.app)
+  readonly canteens = new CanteenActions(this.app)
+  readonly recipes = new RecipeActions(this.app)
+  readonly menuRecipes = new MenuRecipeActions(this.app)
+  readonly recipeWrites = new RecipeWriteActions(this.app)
+  readonly recipeEditor = new RecipeEditorActions(this.app)
+  readonly recipePortions = new RecipePortionActions(this.app)
+  readonly week = new WeekActions(this.app)
+  readonly personalWeek = new PersonalWeekActions(this.app)
 
   changeUi(patch: Partial<NutritionUiState>): void {
     this.nutritionUi = { ...this.nutritionUi, ...patch }

@@ -13,7 +13,7 @@ import {
 } from '../../../storage/nutrition/week-workspaces'
 import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
 import type { NutritionWeekIdentity, NutritionWeekWorkspace } from '../../../types/nutrition-week'
-import type { MobileApp } from '../../app/mobile-app'
+import { Door } from '../../common/door'
 import type { NutritionWeekUi } from '../nutrition-ui'
 import { describeChangedDays } from './changed-days'
 import { WeekDayActions } from './week-days.actions'
@@ -28,23 +28,16 @@ const TOO_MANY_WEEKS = 'На устройстве уже 20 незавершён
 const TYPING_PAUSE_MS = 1000
 
 /** The week that a coach plans for one athlete at one kitchen: what is typed of it lives on the phone until it is saved. */
-export class WeekActions {
-  readonly days: WeekDayActions
-  readonly saves: WeekSaveActions
-  readonly table: WeekTableActions
-  readonly opening: WeekOpeningActions
+export class WeekActions extends Door {
+  readonly days = new WeekDayActions(this.app)
+  readonly saves = new WeekSaveActions(this.app)
+  readonly table = new WeekTableActions(this.app)
+  readonly opening = new WeekOpeningActions(this.app)
   /** Why the phone holds an older copy of the open week; null when it does not. */
   storageError: string | null = null
   /** The open week as this page last read it from the phone or wrote it there. */
   private known: NutritionWeekWorkspace | null = null
   private typingPause = 0
-
-  constructor(private readonly app: MobileApp) {
-    this.days = new WeekDayActions(app)
-    this.saves = new WeekSaveActions(app)
-    this.table = new WeekTableActions(app)
-    this.opening = new WeekOpeningActions(app)
-  }
 
   /** Whoever changes it draws the page. */
   changeWeek(patch: Partial<NutritionWeekUi>): void {
