@@ -18,15 +18,12 @@ import {
 export const normalizeBluetoothState = normalizeOneOf(['bonded', 'bonding', 'not-bonded'])
 const normalizeDeviceType = normalizeOneOf(['le', 'dual', 'classic'])
 
-export const normalizePayloadPreview = describeRecord(
-  {
-    byteLength: normalizeNumber,
-    companyId: normalizeNumber,
-    previewHex: normalizeString,
-    uuid: normalizeString,
-  },
-  {},
-)
+export const normalizePayloadPreview = describeRecord({
+  byteLength: normalizeNumber,
+  companyId: normalizeNumber,
+  previewHex: normalizeString,
+  uuid: normalizeString,
+})
 
 export const normalizeDirectWatchDevice = describeRecord(
   {
@@ -117,20 +114,17 @@ export const normalizeDirectWatchPairing = describeRecord(
 export type DirectWatchPairing = ReturnType<typeof normalizeDirectWatchPairing>
 
 /** One raw notification of the watch. */
-export const normalizeDirectWatchSessionPacket = describeRecord(
-  {
-    byteLength: normalizeNumber,
-    characteristicUuid: normalizeString,
-    deviceId: normalizeString,
-    deviceName: normalizeString,
-    name: normalizeString,
-    packetIndex: normalizeNumber,
-    rawHex: normalizeString,
-    receivedAt: normalizeString,
-    serviceUuid: normalizeString,
-  },
-  {},
-)
+export const normalizeDirectWatchSessionPacket = describeRecord({
+  byteLength: normalizeNumber,
+  characteristicUuid: normalizeString,
+  deviceId: normalizeString,
+  deviceName: normalizeString,
+  name: normalizeString,
+  packetIndex: normalizeNumber,
+  rawHex: normalizeString,
+  receivedAt: normalizeString,
+  serviceUuid: normalizeString,
+})
 export type DirectWatchSessionPacket = ReturnType<typeof normalizeDirectWatchSessionPacket>
 
 export const normalizeDirectWatchSubscribedCharacteristic = describeRecord(

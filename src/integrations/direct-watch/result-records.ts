@@ -15,28 +15,25 @@ import {
 /** What a reading of the watch answers, in the one form that the rest of the application reads. */
 
 /** One file that was asked for. */
-export const normalizeDirectWatchActivityFileProbeRequest = describeRecord(
-  {
-    activityFile: normalizeRecordOrNull(normalizeDirectWatchActivityFile),
-    chunkNumber: normalizeNumber,
-    chunkTotal: normalizeNumber,
-    crcValid: normalizeNullableBoolean,
-    detailType: normalizeNumber,
-    durationMs: normalizeNumber,
-    error: normalizeString,
-    idHex: normalizeString,
-    kind: normalizeString,
-    payloadBytes: normalizeNumber,
-    parsed: normalizeNullableBoolean,
-    sequenceNumber: normalizeNumber,
-    status: normalizeString,
-    subtype: normalizeNumber,
-    timestamp: normalizeString,
-    type: normalizeNumber,
-    version: normalizeNumber,
-  },
-  {},
-)
+export const normalizeDirectWatchActivityFileProbeRequest = describeRecord({
+  activityFile: normalizeRecordOrNull(normalizeDirectWatchActivityFile),
+  chunkNumber: normalizeNumber,
+  chunkTotal: normalizeNumber,
+  crcValid: normalizeNullableBoolean,
+  detailType: normalizeNumber,
+  durationMs: normalizeNumber,
+  error: normalizeString,
+  idHex: normalizeString,
+  kind: normalizeString,
+  payloadBytes: normalizeNumber,
+  parsed: normalizeNullableBoolean,
+  sequenceNumber: normalizeNumber,
+  status: normalizeString,
+  subtype: normalizeNumber,
+  timestamp: normalizeString,
+  type: normalizeNumber,
+  version: normalizeNumber,
+})
 export type DirectWatchActivityFileProbeRequest = ReturnType<
   typeof normalizeDirectWatchActivityFileProbeRequest
 >
@@ -110,12 +107,12 @@ const BACKGROUND_SYNC = {
 }
 
 /** One reading of the watch, and the answer to an acknowledgement of its files. */
-export const normalizeDirectWatchClassicProbe = describeRecord(PROBE, {})
+export const normalizeDirectWatchClassicProbe = describeRecord(PROBE)
 export type DirectWatchProbeResult = ReturnType<typeof normalizeDirectWatchClassicProbe>
 
-export const normalizeDirectWatchServiceSyncResult = describeRecord(SERVICE_SYNC, {})
+export const normalizeDirectWatchServiceSyncResult = describeRecord(SERVICE_SYNC)
 export type DirectWatchServiceSyncResult = ReturnType<typeof normalizeDirectWatchServiceSyncResult>
 
 /** What the phone has read of the watch by itself. */
-export const normalizeDirectWatchBackgroundSyncResult = describeRecord(BACKGROUND_SYNC, {})
+export const normalizeDirectWatchBackgroundSyncResult = describeRecord(BACKGROUND_SYNC)
 export type DirectWatchBackgroundSyncResult = ReturnType<typeof normalizeDirectWatchBackgroundSyncResult>

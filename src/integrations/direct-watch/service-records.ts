@@ -30,22 +30,19 @@ export type DirectWatchBackgroundSyncStatus = ReturnType<typeof normalizeDirectW
 
 /** How far the phone lets an application work in the background. */
 export const normalizeDirectWatchAndroidPowerStatus = normalizeRecordOrNull(
-  describeRecord(
-    {
-      androidSdk: normalizeNumber,
-      backgroundRestricted: normalizeNullableBoolean,
-      canScheduleExactAlarms: normalizeNullableBoolean,
-      exactAlarmRequired: normalizeNullableBoolean,
-      ignoringBatteryOptimizations: normalizeNullableBoolean,
-      isAggressiveBatteryVendor: normalizeNullableBoolean,
-      manufacturer: normalizeString,
-      model: normalizeString,
-      needsBatteryUnrestricted: normalizeNullableBoolean,
-      packageName: normalizeString,
-      powerSaveMode: normalizeNullableBoolean,
-    },
-    {},
-  ),
+  describeRecord({
+    androidSdk: normalizeNumber,
+    backgroundRestricted: normalizeNullableBoolean,
+    canScheduleExactAlarms: normalizeNullableBoolean,
+    exactAlarmRequired: normalizeNullableBoolean,
+    ignoringBatteryOptimizations: normalizeNullableBoolean,
+    isAggressiveBatteryVendor: normalizeNullableBoolean,
+    manufacturer: normalizeString,
+    model: normalizeString,
+    needsBatteryUnrestricted: normalizeNullableBoolean,
+    packageName: normalizeString,
+    powerSaveMode: normalizeNullableBoolean,
+  }),
 )
 export type DirectWatchAndroidPowerStatus = NonNullable<
   ReturnType<typeof normalizeDirectWatchAndroidPowerStatus>

@@ -60,10 +60,10 @@ type Fields<Of extends Shape> = { [Name in keyof Of]: ReturnType<Of[Name]> }
 type Read<Of extends Shape, Sure> = Partial<Fields<Of>> & Pick<Fields<Of>, keyof Of & keyof Sure>
 
 /** Reads a record field by field and drops every other field; `fallback` stands for whatever is no record. */
-export function describeRecord<const Of extends Shape, Sure extends Partial<Fields<Of>>>(
-  shape: Of,
-  fallback: Sure,
-): (value: unknown) => Read<Of, Sure> {
+export function describeRecord<
+  const Of extends Shape,
+  Sure extends Partial<Fields<Of>> = Record<never, never>,
+>(shape: Of, fallback?: Sure): (value: unknown) => Read<Of, Sure> {
   const readers = Object.entries(shape)
   return value => {
     if (!isRecord(value)) return { ...fallback } as Read<Of, Sure>
