@@ -9,11 +9,6 @@ import type { MobileApiClient } from './client'
 import { withQuery } from './paths'
 import { isAccessRefusal, MobileApiError } from './request'
 
-export interface AppDataOptions {
-  /** The day of the meals, when it is another one. */
-  nutritionDate?: string
-}
-
 /**
  * Everything that a role sees on a day. A part whose read failed is named in the result, so that the phone
  * keeps what it has stored of it. The history of plans is not among it: it is read page by page.
@@ -23,7 +18,7 @@ export async function loadAppData(
   role: UserRole,
   entryDate: string,
   athleteId: string | null,
-  { nutritionDate = entryDate }: AppDataOptions = {},
+  { nutritionDate = entryDate }: { nutritionDate?: string } = {},
 ): Promise<AppDataLoadResult> {
   if (role === 'canteen') return loadCanteenData(client, nutritionDate)
   const reading: AppDataReading = {

@@ -29,7 +29,7 @@ import type {
   ExecutionResult,
   ExercisePrescription,
 } from '../types/training'
-import { type AppDataOptions, loadAppData } from './app-data'
+import { loadAppData } from './app-data'
 import { NutritionOperations } from './nutrition-operations'
 import { path, withQuery } from './paths'
 import { type HistoryPageOptions, loadAssignedPlanHistoryPage } from './plan-history'
@@ -93,7 +93,7 @@ export class MobileApiClient extends NutritionOperations {
     role: UserRole,
     entryDate: string | null,
     athleteId: string | null,
-    options?: AppDataOptions,
+    options?: { nutritionDate?: string },
   ): Promise<AppDataLoadResult> {
     return loadAppData(this, role, entryDate ?? todayValue(), athleteId, options)
   }

@@ -5,6 +5,7 @@ import { addDays, todayValue } from '../../lib/dates'
 import { html, setMarkup } from '../../lib/markup'
 import type { SyncFlushResult } from '../../types/sync'
 import type { MobileApp } from '../app/mobile-app'
+import type { ScreenId } from '../common/state'
 
 const TICK_MS = 5_000
 const REPORTS = 'GET /coach/athletes/*/execution'
@@ -103,30 +104,15 @@ describe('the live tick', () => {
     expect(render).toHaveBeenCalledTimes(1)
   })
 
-  it.each([
-    [
-      'yesterday',
-      'goes from view to view',
-      ['inbox', 'athletes', 'dashboard', 'inbox', 'athletes'],
-      1_000,
-      1,
-    ],
-    [
-      'the last days',
-      'stays with tomorrow',
-      Array.from({ length: 16 }, () => 'dashboard' as const),
-      3_000,
-      3,
-    ],
-  ] as const)(
-    'hears of the pains of %s on a slow line while the coach %s',
-    async (_, does, screens, takes, days) => {
-      const athletes = Array.from({ length: 30 }, (_, index) => ({ athleteId: `a${index}`, fullName: '' }))
+  describe('on a slow line', () => {
+    const athletes = Array.from({ length: 30 }, (_, index) => ({ athleteId: `a${index}`, fullName: '' }))
+
+    /** The coach looks at a day of the team, at each screen for a quarter of a minute. */
+    async function look(selectedDayDate: string, screens: ScreenId[], answerTakes: number): Promise<void> {
       const { fetch } = coach.server
-      const answerSlowly = (...request: Parameters<typeof fetch>) =>
-        new Promise<Response>(resolve => setTimeout(() => resolve(fetch(...request)), takes))
-      vi.stubGlobal('fetch', answerSlowly)
-      const selectedDayDate = addDays(todayValue(), does === 'stays with tomorrow' ? 1 : 0)
+      const answerLate = (...request: Parameters<typeof fetch>) =>
+        new Promise<Response>(resolve => setTimeout(() => resolve(fetch(...request)), answerTakes))
+      vi.stubGlobal('fetch', answerLate)
       app.update({ data: { ...app.state.data, athletes }, selectedDayDate })
       for (const selectedScreen of screens) {
         app.update({ selectedScreen })
@@ -135,9 +121,19 @@ describe('the live tick', () => {
           await settle(coach.server)
         }
       }
-      for (let day = 1; day <= days; day += 1) expect(listHeard(addDays(todayValue(), -day))).toHaveLength(30)
-    },
-  )
+    }
+
+    it('hears of yesterday’s pains while the coach goes from view to view', async () => {
+      await look(todayValue(), ['inbox', 'athletes', 'dashboard', 'inbox', 'athletes'], 1_000)
+      expect(listHeard(addDays(todayValue(), -1))).toHaveLength(athletes.length)
+    })
+
+    it('hears of the pains of the last days while the coach stays with tomorrow', async () => {
+      await look(addDays(todayValue(), 1), Array(16).fill('dashboard'), 3_000)
+      const heard = [0, -1, -2, -3].map(days => listHeard(addDays(todayValue(), days)).length)
+      expect(heard).toEqual(Array(4).fill(athletes.length))
+    })
+  })
 
   it('reads a day again once it is over', async () => {
     const day = todayValue()
