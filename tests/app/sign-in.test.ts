@@ -108,6 +108,24 @@ describe('signing out', () => {
     },
   )
 
+  it.each(['first', 'last'])('leaves no draft of a report whose %s block arrives afterwards', async block => {
+    const app = await startApp({ as: 'athlete' })
+    await app.press('[data-screen=results]')
+    const card = '[data-execution-session-key]'
+    await app.press(`${card} summary`)
+    await app.press(`${card} [data-diary-completion=missed]`)
+    if (block === 'last') for (const _ of [1, 2]) app.server.hold('POST /execution').release()
+    const answer = app.server.hold('POST /execution')
+    await app.press(`${card} .primary-action`)
+    await app.press('[data-logout]')
+    answer.release()
+    await app.settled()
+    await signIn(app, ATHLETE)
+    await app.wait(5000)
+    await app.press('[data-screen=results]')
+    expect(app.text(card)).toContain('Отчёт сохранён')
+  })
+
   it('ends the session on the server also when a browser has only its cookie left', async () => {
     const app = await startApp({ as: 'athlete' })
     await app.press('[data-logout]')

@@ -152,7 +152,11 @@ export class ExecutionReportActions {
         const answer = await writeDirectly(action, () => endInTime(api.submitExecution(body, idempotencyKey)))
         const result = readExecutionResult(answer, body)
         unsent.shift()
-        if (!isCurrent()) throw new Error('Its athlete has signed out')
+        if (!isCurrent()) {
+          if (unsent.length > 0) report.drafts.clearBlock(result.assignedBlockId)
+          else report.drafts.clearAll()
+          throw new Error('Its athlete has signed out')
+        }
         app.assignedSessionMutationGeneration += 1
         report.confirmed.push(result)
         if (this.saveExecutionResultsSnapshot([result])) report.drafts.clearBlock(result.assignedBlockId)
