@@ -88,12 +88,20 @@ describe('signing out', () => {
     )
   })
 
+  const REPORT = [
+    '[data-execution-session-key]',
+    ['summary', '[data-diary-completion=missed]'],
+    '3 записи',
+  ] as const
+  const COMMENT = ['[data-coach-diary-form]', [], '1 запись'] as const
   it.each([
-    ['athlete', '[data-execution-session-key]', ['summary', '[data-diary-completion=missed]'], '3 записи'],
-    ['coach', '[data-coach-diary-form]', [], '1 запись'],
+    ['athlete', 'fails later', REPORT],
+    ['athlete', 'goes with the page', REPORT],
+    ['coach', 'fails later', COMMENT],
+    ['coach', 'goes with the page', COMMENT],
   ] as const)(
-    'keeps for its %s what was still on its way, and fails later',
-    async (role, form, presses, records) => {
+    'keeps for its %s what was still on its way, and %s',
+    async (role, end, [form, presses, records]) => {
       const app = await startApp({ as: role })
       await app.press('[data-screen=results]')
       for (const press of presses) await app.press(`${form} ${press}`)
@@ -102,8 +110,13 @@ describe('signing out', () => {
       await app.press(`${form} .primary-action`)
       await app.press('[data-logout]')
       expect(app.has('main .note')).toBe(false)
-      for (const answer of answers) answer.release()
-      await app.settled()
+      if (end === 'fails later') {
+        for (const answer of answers) answer.release()
+        await app.settled()
+      } else {
+        await app.close()
+        await app.open()
+      }
       expect(app.text('main .note')).toContain(`Не отправлено с этого телефона: ${records}.`)
     },
   )

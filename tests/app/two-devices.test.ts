@@ -132,7 +132,7 @@ it('does not take a report for a newer one whose answer came after the page had 
   await app.close()
   await app.open()
   await openCard(app)
-  expect(app.text('[open] > summary .chip')).toBe('Сохранено частично')
+  expect(app.text('[open] > summary .chip')).toBe('Отчёт сохранён')
   expect(app.text('[data-execution-session-content]')).not.toContain('более новый отчёт')
 })
 

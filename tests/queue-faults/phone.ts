@@ -79,6 +79,9 @@ export class FaultedPhone {
     })
     modules ??= await loadModules()
     this.#running.clear()
+    this.#app.queueInterruptedWrites()
+    const waiting = new Set(this.queue.map(({ id }) => id))
+    for (const write of this.writes) write.isPromised ||= waiting.has(write.actionId)
     this.#removeHealthDataWithoutConsent()
   }
 
@@ -136,7 +139,8 @@ export class FaultedPhone {
     }
     modules = null
     this.#storage.changesLeft = Number.POSITIVE_INFINITY
-    return this.start()
+    await this.start()
+    await this.#wait(1)
   }
 
   /** Everything works again, and everyone opens the application for a while. */

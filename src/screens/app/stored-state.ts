@@ -11,6 +11,7 @@ import { tryToStore } from '../../storage/json-records'
 import { loadQueue, loadSelectedAthleteId, loadSession, saveQueue } from '../../storage/local-store'
 import { normalizeMobileDataSnapshot } from '../../storage/snapshot'
 import { loadSnapshot, saveSnapshot } from '../../storage/stored-snapshot'
+import { queueInterruptedWrites } from '../../sync/direct-write'
 import type { HealthDataConsent } from '../../types/session'
 import type { MobileDataSnapshot } from '../../types/snapshot'
 import type { PendingSyncAction } from '../../types/sync'
@@ -59,6 +60,7 @@ function loadSoundSnapshot(userId: string | undefined): MobileDataSnapshot {
 
 /** Health data that its user has not agreed to send, or no longer agrees to, never waits for the network. */
 function loadAllowedQueue(userId: string | undefined, consent: HealthDataConsent): PendingSyncAction[] {
+  queueInterruptedWrites()
   const stored = loadQueue()
   if (!userId) return stored
   const { queue, removedCount } = removeQueuedHealthDataActions(stored, userId, consent)

@@ -149,7 +149,8 @@ export class ExecutionReportActions {
       for (const action of report.blocks) {
         app.assignedSessionMutationGeneration += 1
         const { body, idempotencyKey } = action
-        const answer = await writeDirectly(action, () => endInTime(api.submitExecution(body, idempotencyKey)))
+        const submit = () => endInTime(api.submitExecution(body, idempotencyKey))
+        const answer = await writeDirectly(action, submit, unsent)
         const result = readExecutionResult(answer, body)
         unsent.shift()
         if (!isCurrent()) {
