@@ -139,6 +139,27 @@ describe('signing out', () => {
     expect(app.text(card)).toContain('Отчёт сохранён')
   })
 
+  it.each([
+    ['arrives', undefined],
+    ['waits', 503],
+  ])(
+    'leaves no draft of a coach’s word that %s afterwards, or the athlete would get it twice',
+    async (_, refusal) => {
+      const app = await startApp({ as: 'coach' })
+      await app.press('[data-screen=results]')
+      const form = '[data-coach-diary-form]'
+      await app.fill(`${form} textarea`, 'Сегодня без ковра')
+      const answer = app.server.hold('POST /coach/diary', refusal)
+      await app.press(`${form} .primary-action`)
+      await app.press('[data-logout]')
+      answer.release()
+      await app.settled()
+      await signIn(app, COACH)
+      await app.press('[data-screen=results]')
+      expect(app.find(`${form} textarea`)).toMatchObject({ value: '' })
+    },
+  )
+
   it('ends the session on the server also when a browser has only its cookie left', async () => {
     const app = await startApp({ as: 'athlete' })
     await app.press('[data-logout]')

@@ -31,6 +31,8 @@ export interface SubmitOptions {
   silent?: boolean
   /** Of the button that has started it, where the kind of the write does not tell. */
   savingKey?: string
+  /** Forgets what was typed: the server or the queue has it, also when its author has signed out meanwhile. */
+  clearDraft?: () => void
   /** One more condition under which the caller still wants the result. */
   isCurrent?: () => boolean
 }
@@ -39,6 +41,7 @@ export interface SubmitOptions {
 interface Write {
   action: PendingSyncAction
   operation: UserOperation
+  clearDraft: () => void
   isSilent: boolean
   /** False when its result is of no use to anybody. */
   isWanted: () => boolean
@@ -60,7 +63,7 @@ export class SubmitActions {
     options: SubmitOptions = {},
   ): Promise<SubmitOutcome> {
     const { app } = this
-    const { silent = false, savingKey = kind } = options
+    const { clearDraft = () => {}, silent = false, savingKey = kind } = options
     const { selectedDayDate, session, isBusy } = app.state
     const owner = app.captureSignedInUser()
     const isCurrent = () => owner.isCurrent() && options.isCurrent?.() !== false
@@ -79,7 +82,7 @@ export class SubmitActions {
     const operation = beginOperation(app, `submitOrQueue ${kind}`, { isSilent: silent, patch: { savingKey } })
     // Health data whose consent is withdrawn on the way is neither sent any more nor kept.
     const isWanted = () => isCurrent() && (!isHealthData || app.consent.hasHealthDataConsent())
-    const write: Write = { action, operation, isSilent: silent, isWanted, selectedDayDate }
+    const write: Write = { action, operation, clearDraft, isSilent: silent, isWanted, selectedDayDate }
     if (!navigator.onLine) {
       return this.keep(write, action, 'Сохранено локально. Отправим при появлении интернета.')
     }
@@ -98,6 +101,7 @@ export class SubmitActions {
   }
 
   private settleSuccess(write: Write): SubmitOutcome {
+    write.clearDraft()
     if (!write.isWanted()) return this.drop(write)
     if (isTrainingWrite(write.action.kind)) this.app.assignedSessionMutationGeneration += 1
     write.operation.end({ queue: loadQueue() }, { message: 'Сохранено на сервере' })
@@ -109,7 +113,8 @@ export class SubmitActions {
     const { action } = write
     if (!write.isWanted()) {
       // Whoever has signed out takes it for sent: the queue keeps it for them, and tells them of a refusal.
-      if (!isHealthDataSyncAction(action.kind)) tryToStore(() => enqueueAction(action))
+      const isKept = !isHealthDataSyncAction(action.kind) && tryToStore(() => enqueueAction(action))
+      if (isKept) write.clearDraft()
       return this.drop(write)
     }
     if (isRefusal(error)) {
@@ -136,6 +141,7 @@ export class SubmitActions {
       write.operation.end(isSaid ? { error: QUEUE_NOT_STORED, message: null } : {})
       return 'skipped'
     }
+    write.clearDraft()
     write.operation.end({ queue }, { message })
     return 'queued'
   }

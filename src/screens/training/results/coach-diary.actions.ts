@@ -70,7 +70,7 @@ export class CoachDiaryActions {
       if (owner.isCurrent()) this.enterEntries([entry])
     }
     const savingKey = isResponseForm(form) ? 'coach-answer' : 'coach-diary'
-    const outcome = await app.outbox.submitOrQueue('coach-diary', payload, submit, { savingKey })
+    const outcome = await app.outbox.submitOrQueue('coach-diary', payload, submit, { clearDraft, savingKey })
     const { state } = app
     const isLeft = state.selectedAthleteId !== selectedAthleteId || state.selectedDayDate !== selectedDayDate
     if (outcome === 'skipped') {
@@ -81,7 +81,6 @@ export class CoachDiaryActions {
       return
     }
 
-    clearDraft()
     // An answer that was begun in the meantime stays.
     if (JSON.stringify(state.coachDiaryResponseDraft) === JSON.stringify(coachDiaryResponseDraft)) {
       app.setQuietly({ coachDiaryResponseDraft: null })

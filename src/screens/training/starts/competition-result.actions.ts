@@ -24,10 +24,10 @@ export class CompetitionResultActions {
     const clearDraft = captureBoundFormDraft(form)
     const { api, ownerId = null } = app.captureSignedInUser()
     const payload = withWaitingParts(loadQueue(), entered, ownerId)
-    const outcome = await app.outbox.submitOrQueue('competition-result', payload, async idempotencyKey => {
+    const submit = async (idempotencyKey: string) => {
       await api.submitCompetitionResult(payload, idempotencyKey)
-    })
-    if (outcome !== 'skipped') clearDraft()
+    }
+    await app.outbox.submitOrQueue('competition-result', payload, submit, { clearDraft })
   }
 }
 
