@@ -1,4 +1,3 @@
-import { isHealthDataSyncAction } from '../privacy/health-data-consent'
 import { listKeys, readJson, tryToStore, writeJson } from '../storage/json-records'
 import { loadQueue, removeFromQueue } from '../storage/local-store'
 import { readQueuedAction } from '../storage/queued-action'
@@ -23,8 +22,8 @@ export async function writeDirectly<Answer>(
 ): Promise<Answer> {
   const older = loadQueue().filter(queued => isOutdone(queued, action))
   const key = UNDER_WAY + action.id
-  // Health data can be read again.
-  if (!isHealthDataSyncAction(action.kind)) tryToStore(() => writeJson(key, unsent))
+  // The server is asked about these before they go again. A comment stays in its form, and would be sent twice.
+  if (action.known) tryToStore(() => writeJson(key, unsent))
   try {
     return await takeDirectTurn(getTurn(action), async () => {
       const answer = await send()

@@ -5,7 +5,7 @@ import { MobileApiError, type RequestOptions, TIME_OUT_MESSAGE } from '../api/re
 import { serializeCoachDiaryResponse } from '../lib/diary/coach-diary-response'
 import { loadQueue, saveQueue } from '../storage/local-store'
 import type { PendingSyncAction, SyncActionKind } from '../types/sync'
-import { writeDirectly } from './direct-write'
+import { queueInterruptedWrites, writeDirectly } from './direct-write'
 import { flushSyncQueue, type SyncFlushOptions } from './flush'
 import { createPendingAction } from './pending-action'
 import {
@@ -424,6 +424,18 @@ describe('the stored queue', () => {
         expect(client.seen, `${field}: ${value}`).toContain(intact.idempotencyKey)
       }
     }
+  })
+
+  it('holds a write once that failed after another tab had taken it for one of a page that had gone', async () => {
+    const known = { athleteId: 'a1', day: '2026-03-11', version: null }
+    const sent = { ...readiness(1), known }
+    const answer = heldAnswer()
+    const writing = writeDirectly(sent, answer.answer)
+    queueInterruptedWrites()
+    expect(loadQueue()).toEqual([sent])
+    answer.release(undefined)
+    await writing
+    expect(enqueueAction({ ...sent, attempts: 1 })).toEqual([{ ...sent, attempts: 1 }])
   })
 
   it('keeps an answered entry in one segment of its path', () => {

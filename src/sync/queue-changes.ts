@@ -11,14 +11,15 @@ export function enqueueAction(action: PendingSyncAction): PendingSyncAction[] {
 
 /**
  * The writes of one save go into the queue together: all of them or none. What was refused and is said anew goes, or
- * its user would be asked about both.
+ * its user would be asked about both. Another tab may have taken a write on its way for one of a page that has gone.
  */
 export function enqueueActions(actions: readonly PendingSyncAction[]): PendingSyncAction[] {
   const isSaidAnew = (queued: PendingSyncAction) =>
     queued.status === 'invalid' &&
     !isHealthDataSyncAction(queued.kind) &&
     actions.some(action => isOutdone(queued, action))
-  const kept = loadQueue().filter(queued => !isSaidAnew(queued))
+  const isThere = ({ id }: PendingSyncAction) => actions.some(action => action.id === id)
+  const kept = loadQueue().filter(queued => !isThere(queued) && !isSaidAnew(queued))
   const queue = actions.reduce<PendingSyncAction[]>(coalescePendingSyncActions, kept)
   const stored = saveQueue(queue)
   const isStored = (action: PendingSyncAction) => stored.some(({ id }) => id === action.id)

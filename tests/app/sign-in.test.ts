@@ -98,7 +98,6 @@ describe('signing out', () => {
     ['athlete', 'fails later', REPORT],
     ['athlete', 'goes with the page', REPORT],
     ['coach', 'fails later', COMMENT],
-    ['coach', 'goes with the page', COMMENT],
   ] as const)(
     'keeps for its %s what was still on its way, and %s',
     async (role, end, [form, presses, records]) => {

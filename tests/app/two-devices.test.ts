@@ -13,6 +13,7 @@ import { startApp, type TestApp } from './harness'
 
 const QUEUE = 'kaldrin.mobile.syncQueue'
 const ANSWER = '[data-coach-inbox-response-form]'
+const COMMENT = '[data-coach-diary-form]'
 const CORRECTION = '[data-coach-execution-correction-form]'
 const TODAY = '2026-03-11'
 const SAVE = '[data-execution-save-session]'
@@ -135,6 +136,33 @@ it('does not take a report for a newer one whose answer came after the page had 
   expect(app.text('[open] > summary .chip')).toBe('Отчёт сохранён')
   expect(app.text('[data-execution-session-content]')).not.toContain('более новый отчёт')
 })
+
+it.each([
+  [
+    'sends a stop',
+    '[data-coach-priority-athlete=athlete-ilya] [data-coach-priority-open]',
+    ANSWER,
+    ['[value=stop_contact_work]'],
+    2,
+    '',
+  ],
+  ['leaves a comment in its form', '[data-screen=results]', COMMENT, [], 1, 'Сегодня без ковра'],
+] as const)(
+  '%s at the next start, when the page has gone on the way',
+  async (_, opening, form, choices, sentCount, left) => {
+    const app = await startApp({ as: 'coach', now: '2026-03-11T20:30:00' })
+    await app.press(opening)
+    await app.fill(`${form} [name=notes]`, 'Сегодня без ковра')
+    for (const choice of choices) await app.press(`${form} ${choice}`)
+    app.server.hold('POST /coach/diary', 503)
+    await app.press(`${form} .primary-action`)
+    await app.close()
+    await app.open()
+    expect(app.server.seen('POST /coach/diary')).toHaveLength(sentCount)
+    await app.press('[data-screen=results]')
+    expect(app.find<HTMLTextAreaElement>(`${COMMENT} [name=notes]`).value).toBe(left)
+  },
+)
 
 it('does not correct a report that the athlete has put right meanwhile', async () => {
   const app = await startApp({ as: 'coach' })
