@@ -15,6 +15,8 @@ const EQUAL = { score: 100, restingHr: 58, bodyWeight: 100.4 }
 test.each<[count: number, figures: Partial<ReadinessEntry>]>([
   [30, {}],
   [1, {}],
+  [2, {}],
+  [7, {}],
   [20, EQUAL],
   [15, EQUAL],
 ])('no figure of a coach’s charts covers another: %i entries with %o', async (count, figures) => {

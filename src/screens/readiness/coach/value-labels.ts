@@ -16,8 +16,9 @@ const FIRST_X = 42
 const LAST_X = 282
 const TOP = 11
 const ABOVE_POINT = 8
-/** In a wide type; it leaves room for a decimal point. */
+/** In a wide type. */
 const DIGIT_WIDTH = 7
+const POINT_WIDTH = 3
 const LINE_HEIGHT = 10
 
 /** The figures above their points. None covers another or the axis; the newest comes first. */
@@ -45,7 +46,7 @@ function placeLabel({ text, x, y }: Place): ValueLabel {
 }
 
 function getBox({ anchor, text, x, y }: ValueLabel) {
-  const width = text.replace('.', '').length * DIGIT_WIDTH
+  const width = text.replace('.', '').length * DIGIT_WIDTH + (text.includes('.') ? POINT_WIDTH : 0)
   const left = { start: x, middle: x - width / 2, end: x - width }[anchor]
   return { left, right: left + width, y }
 }
