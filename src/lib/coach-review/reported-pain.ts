@@ -8,6 +8,8 @@ import { formatAthleteDiaryRestriction } from '../diary/diary-texts'
 const RULE =
   'Боль или ограничение важнее всех остальных данных: не советовать контакт, броски и нагрузку на это место, пока тренер не поговорил со спортсменом. Сообщено: '
 const BETWEEN_PAINS = '; '
+/** Reviews of earlier versions hold each pain among the recovery signals. */
+const FORMER_MARK = 'боль или ограничение: '
 
 /** As the coach reads them. */
 export function listReportedPains({ restrictions = [] }: Pick<CoachDayData, 'restrictions'>): string[] {
@@ -20,9 +22,11 @@ export function writePainRule(day: Pick<CoachDayData, 'restrictions'>): string[]
 }
 
 /** The same, of a day that was sent or stored. */
-export function findReportedPains(rules: readonly string[]): string[] {
-  const rule = rules.find(text => text.startsWith(RULE))
-  return rule ? rule.slice(RULE.length).split(BETWEEN_PAINS) : []
+export function findReportedPains(texts: readonly string[]): string[] {
+  return texts.flatMap(text => {
+    if (text.startsWith(RULE)) return text.slice(RULE.length).split(BETWEEN_PAINS)
+    return text.startsWith(FORMER_MARK) ? text.slice(FORMER_MARK.length) : []
+  })
 }
 
 export const REST_ONLY = 'Оставить только отдых, пока тренер не увидит спортсмена.'
