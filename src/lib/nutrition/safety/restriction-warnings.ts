@@ -11,44 +11,54 @@ import { NUTRITION_RESTRICTION_FREE_CLAIM_PATTERNS } from './restriction-words'
 import { normalizeNutritionSafetyText } from './safety-text'
 
 const FISH =
-  'морепродукт… мимоз… треск… лосос… семг… сьомг… форел… пъстърв… тунец тунц… сельд… селед… шуба шубой форшмак… скумбри… скумри… ставрид… минта… путассу мойв… корюшк… судак… щук… щуч… карп карпа шаран… сазан… лещ леща налим… хамс… тюльк… вобл… окун… хек… палтус… камбал… горбуш… кета кеты кету кижуч… нерк… наваг… пикш… осетр… стерляд… севрюг… белуг… угорь угря муксун… омул… хариус… голец гольца сиг сига пангасиус… кефал… зубатк… терпуг… мерлуз… барабул… ципур… лаврак… паламуд… балык… сардин… сайр… килек кильк… анчоус… шпрот… дорад… сибас… тилапи… сом сома икра икры икрой уха уху ухи ухе ухой сурими крабов… суши ролл роллы сашими cod salmon trout tuna herring mackerel pike perch hake haddock pollock tilapia catfish bass eel halibut sardine… anchov… sushi caviar surimi'
+  'морепродукт… мимоз… треск… лосос… семг… сьомг… форел… пъстърв… тунец тунц… сельд… селед… шуба шубой форшмак… скумбри… скумри… ставрид… минта… путассу мойв… корюшк… судак… щук… щуч… карп карпа шаран… сазан… лещ леща налим… хамс… тюльк… вобл… окун… хек… палтус… камбал… горбуш… кета кеты кету кижуч… нерк… наваг… пикш… осетр… стерляд… севрюг… белуг… угорь угря муксун… омул… хариус… голец гольца сиг сига пангасиус… кефал… зубатк… терпуг… мерлуз… барабул… ципур… лаврак… паламуд… балык… сардин… сайр… килек кильк… анчоус… шпрот… дорад… сибас… тилапи… сом сома икра икры икрой уха уху ухи ухе ухой сурими крабов… суши ролл роллы сашими моря морето дарове хайвер… цаца сафрид… херинг… калкан… seafood cod salmon trout tuna herring mackerel pike perch hake haddock pollock tilapia catfish bass eel halibut sardine… anchov… sprat… carp sturgeon flounder plaice sole bream seabass swordfish fishcake… roe sushi sashimi caviar surimi'
 const VEGETABLE = '(?:кабачков|баклажан|овощ|гриб|свек|морков|тыкв)'
-/** Celery and what is made of marrows are called like fish, other nuts like peanuts; "без орехов" holds none. */
+/** Celery, berries of the forest and what is made of marrows are called like fish; "без орехов" holds none. */
 const NOT_MEANT = new RegExp(
   [
     `сельдере\\p{L}*|икр\\p{L}+ (?:из ${VEGETABLE}\\p{L}*|${VEGETABLE}\\p{L}*(?:ая|ой|ую))|${VEGETABLE}\\p{L}*(?:ая икра|ой икр(?:ы|е|ой)|ую икру)`,
+    'горски дарове',
+    'без (?:лактоз|злак|овса|клейковин|меланж|желтк|морепродукт|морски дарове|млечн|орех|сезам|ядк)\\p{L}*',
+    '(?:lactose|nut|seafood)[- ]free',
+  ].join('|'),
+  'gu',
+)
+/** Nuts and kernels that are called like peanuts; "овесени ядки" are oats. */
+const OTHER_NUTS = new RegExp(
+  [
     '(?:грецк|кедров|кокосов|лесн|мускатн)\\p{L}* орех\\p{L}*',
-    'без (?:лактоз|злак|овса|клейковин|меланж|желтк|морепродукт|орех|сезам)\\p{L}*',
+    '(?:бадем|кедров|овес|слънчоглед|тиквен)\\p{L}* ядк\\p{L}*',
+    '(?:brazil|cashew|macadamia|pecan|pine|tiger|tree)[- ]nuts?',
   ].join('|'),
   'gu',
 )
 const SHELLFISH =
-  'кревет… краб… кальмар… миди… моллюск… осьминог… каракатиц… рапан… устриц… устричн… гребешк… гребешо… лангуст… омар омара омары рак раки раков раковые раковых скарид… калмар… октопод… shrimp… prawn… crab… squid… mussel… octopus oyster… clam… lobster… scallop…'
+  'кревет… краб… кальмар… миди… моллюск… осьминог… каракатиц… рапан… устриц… устричн… гребешк… гребешо… лангуст… омар омара омары рак раки раков раковые раковых скарид… калмар… октопод… моря морето мекотел… раци стрид… сепия сепии shrimp… prawn… crab… squid… mussel… octopus oyster… clam… lobster… scallop… mollusk… crustacea crayfish langoust… scampi calamari cuttlefish'
 const PORK =
-  'свин… буженин… шпик… корейк… карбонад… грудинк… окорок… рульк… колбас… сосис… сардел… салями хамон… пепперони шкварк… шпикач… фарш… пельмен… паштет… желатин… холодец холодц… sausage… salami pepperoni gelatin…'
+  'свин… буженин… шпик… корейк… карбонад… грудинк… окорок… рульк… колбас… сосис… сардел… салями хамон… пепперони шкварк… шпикач… фарш… пельмен… паштет… желатин… холодец холодц… салам… чоризо прошут… панчет… кайма кюфте… кебапче… карначе… луканк… суджук… надениц… кренвирш… пастет… sausage… salami pepperoni gelatin… chorizo frankfurter… mince'
 const MILK =
-  'кисломолоч… творог… творож… сулугуни бешамел… сыр сыра сыры сыре сыром сырн… брынз… кефир… йогурт… сметан… сливк… сливоч… ряженк… простокваш… айран… сгущен… сгущенк… сыворот… моцарел… пармезан… рикотт… маскарпоне фета фетой мороженое мороженым пломбир… какао латте капучино сирене кашкавал… извара cheese… cream butter yogurt… yoghurt… kefir whey'
+  'кисломолоч… творог… творож… сулугуни бешамел… сыр сыра сыры сыре сыром сырн… брынз… кефир… йогурт… сметан… сливк… сливоч… ряженк… простокваш… айран… сгущен… сгущенк… сыворот… моцарел… пармезан… рикотт… маскарпоне фета фетой мороженое мороженым пломбир… какао латте капучино сирене кашкавал… извара айрян сладолед… суроватк… краве cheese… cream butter buttermilk ghee yogurt… yoghurt… kefir whey mozzarella parmesan ricotta mascarpone feta milkshake… latte cappuccino'
 
 /**
  * Food that mostly holds what its name does not say: "треск…" stands for every word that begins so. The list may
  * grow freely: it refuses nothing.
  */
 const LIKELY_INGREDIENTS: Record<NutritionKitchenRestrictionCode, string> = {
-  dairy_free: `лактоз… ${MILK}`,
+  dairy_free: `лактоз… lactose casein… ${MILK}`,
   egg_free:
-    'меланж… желток желтк… майонез… оливье эклер… безе меренг… бисквит… глазунь… сырник… блин… олад… запеканк… суфле кляр… mayonnaise meringue pancake…',
+    'меланж… желток желтк… майонез… оливье эклер… безе меренг… бисквит… глазунь… сырник… блин… олад… запеканк… суфле кляр… жълтък… жълтъц… палачинк… yolk… albumen mayonnaise mayo meringue… pancake… omelets omelettes',
   fish_free: FISH,
   gluten_free:
-    'злак… клейковин… овес овса овсу овсом овсе ржан… хлеб… пицц… бургер… сэндвич… бутерброд… шаурм… лазань… хинкал… манты вафл… кекс… торт торта булк… булоч… батон… лаваш… тост тосты гренк… сухар… панировк… макарон… паста пасты пасту пастой спагетти лапш… вермишел… пельмен… вареник… манн… булгур… кускус… перлов… ячнев… овсян… геркулес… мюсли полб… спельт… солод… квас… мука муки муке печенье печенья пирог… пирож… блин… олад… бисквит… сырник… bread… pasta noodle… spaghetti oat oats oatmeal couscous bulgur semolina flour malt spelt',
-  lactose_free: `молок… молоч… мляко milk dairy ${MILK}`,
-  peanut_free: 'орех… козинак… сатай нуга нугой satay',
+    'злак… клейковин… овес овса овсу овсом овсе ржан… хлеб… пицц… бургер… сэндвич… бутерброд… шаурм… лазань… хинкал… манты вафл… кекс… торт торта булк… булоч… батон… лаваш… тост тосты гренк… сухар… панировк… макарон… паста пасты пасту пастой спагетти лапш… вермишел… пельмен… вареник… манн… булгур… кускус… перлов… ячнев… овсян… геркулес… мюсли гранол… полб… спельт… солод… квас… мука муки муке печенье печенья пирог… пирож… блин… олад… бисквит… сырник… отруби отрубей отрубями зерновые тесто теста тесте овесен… зърнени житн… жито хляб… брашн… тестен… питк… баниц… козунак… кифл… геврек… мекиц… палачинк… сандвич… пица пици лазаня дюнер… спагети фиде юфк… грис трици галет… малц спелта лимец bread… pasta noodle… spaghetti oat oats oatmeal couscous bulgur semolina flour malt spelt bran cereal… muesli granola macaroni vermicelli lasagn… dumpling… ravioli pizza… sandwich… burger burgers hamburger… cheeseburger… toast bagel… bun buns baguette… croissant… cake muffin… pancake… waffle… cookie… biscuit… cracker… crouton… pie pies pastry',
+  lactose_free: `молок… молоч… мляко млечн… milk dairy ${MILK}`,
+  peanut_free: 'орех… козинак… сатай нуга нугой ядк… nut nuts groundnut… satay nougat',
   pork_free: PORK,
-  sesame_free: 'сезам… тахин… халв… хумус… козинак… tahini halva hummus',
+  sesame_free: 'сезам… тахин… халв… хумус… козинак… тахан… tahini tahina halva halvah hummus houmous',
   shellfish_free: SHELLFISH,
-  soy_free: 'сою соей тофу мисо темпе эдамаме лецитин… tofu miso tempeh edamame lecithin',
+  soy_free: 'сою соей тофу мисо темпе эдамаме лецитин… едамаме soybean… tofu miso tempeh edamame lecithin',
   tree_nut_free:
-    'миндал… кешью фундук… фисташ… пекан… макадами… марципан… пралине грильяж… кедров… nut nuts pistachio… pecan… macadamia… marzipan praline',
-  vegetarian: `${FISH} ${SHELLFISH} ${PORK} курин… курят… цыпл… печень печени печенью язык языка бульон… котлет… тефтел… фрикадел… гуляш… бифштекс… стейк… шашлык… бефстроган… плов… steak… broth`,
+    'миндал… кешью фундук… фисташ… пекан… макадами… марципан… пралине грильяж… кедров… лешниц… шам шамфъстък… nut nuts pistachio… pecan… macadamia… marzipan praline',
+  vegetarian: `${FISH} ${SHELLFISH} ${PORK} курин… курят… цыпл… печень печени печенью язык языка бульон… котлет… тефтел… фрикадел… гуляш… бифштекс… стейк… шашлык… бефстроган… плов… птица птицы пиле пилета говежд… овнешк… патиц… дроб дробче… шкембе език пържол… стек шишче… гулаш… steak… broth poultry mutton rabbit liver tongue meatball… cutlet… goulash kebab…`,
 }
 
 const LIKELY_WORDS = mapNutritionRestrictions(code => {
@@ -98,8 +108,8 @@ export function listNutritionMealWarnings(
 function isLikelyToHold(text: string, code: NutritionKitchenRestrictionCode): boolean {
   const plain = normalizeNutritionSafetyText(text).replaceAll('ё', 'е')
   const { words, beginnings } = LIKELY_WORDS[code]
-  return withoutFreeFood(plain, code)
-    .replace(NOT_MEANT, ' ')
+  const food = withoutFreeFood(plain, code).replace(NOT_MEANT, ' ')
+  return (code === 'peanut_free' ? food.replace(OTHER_NUTS, ' ') : food)
     .split(NOT_IN_WORDS)
     .some(word => words.has(word) || beginnings.some(beginning => word.startsWith(beginning)))
 }
