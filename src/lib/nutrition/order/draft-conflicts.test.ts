@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { createOrderVersion } from '../../../../tests/order-version'
 import type { NutritionCoachDay, NutritionOrder } from '../../../types/nutrition'
 import { attachNutritionConflict, continueNutritionDraftOver } from './draft-conflicts'
-import { createDefaultNutritionCoachDraft } from './order-draft'
+import { createDefaultNutritionCoachDraft, toNutritionDraftItem } from './order-draft'
 
 const DAY = '2026-03-11'
 const ORDER: NutritionOrder = {
@@ -53,5 +53,36 @@ it.each([
       meals: tick(isLookedAt),
       sourceOrderId: 'o1',
     })
+  },
+)
+
+it.each([
+  ['gets what it lacks', 'soup', 'Суп', 'Молоко', null, 'Молоко, сельдерей', false],
+  ['has everything', 'soup', 'Суп', 'сельдерей, молоко, рыба', null, 'сельдерей, молоко, рыба', true],
+  ['is served twice', 'dinner', 'Каша', '', null, '', true],
+  ['was moved to another meal', 'new', 'каша', '', null, 'глютен', false],
+  ['has taken the place of another', 'soup', 'Рис', '', null, '', true],
+  ['is of the catalog', 'soup', 'Суп', '', 'soup-v1', '', true],
+])(
+  'a dish that %s: allergens that the other coach has declared, and the tick',
+  (_name, id, name, allergens, catalogRecipeVersionId, expected, isTicked) => {
+    const version = createOrderVersion()
+    const [meal] = version.menu.meals
+    const [dish] = meal?.items ?? []
+    if (!meal || !dish) throw new Error('The menu has no dish')
+    const items = [
+      { ...dish, id: 'soup', name: 'Суп', allergens: ['молоко', 'сельдерей'] },
+      { ...dish, id: 'breakfast', name: 'Каша', allergens: ['глютен'] },
+      { ...dish, id: 'dinner', name: 'Каша', allergens: [] },
+    ]
+    const order = { ...ORDER, versions: [{ ...version, menu: { meals: [{ ...meal, items }] } }] }
+    const typed = { ...toNutritionDraftItem(dish, true), id, name, allergens, catalogRecipeVersionId }
+    const draft = createDraft('o1')
+    const meals = draft.meals.map(one => ({ ...one, items: [typed] }))
+    const kitchenRestrictionCodes = version.kitchenRestrictionCodes
+    const next = continueNutritionDraftOver({ ...draft, kitchenRestrictionCodes, meals }, order)
+    expect(next.meals[0]?.items).toEqual([
+      { ...typed, allergens: expected, allergensConfirmed: isTicked, recipeConfirmed: true },
+    ])
   },
 )

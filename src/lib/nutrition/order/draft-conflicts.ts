@@ -1,10 +1,12 @@
-import type { NutritionDay, NutritionOrder } from '../../../types/nutrition'
-import type { NutritionCoachDraft } from '../../../types/nutrition-draft'
+import type { NutritionDay, NutritionMenuItem, NutritionOrder } from '../../../types/nutrition'
+import type { NutritionCoachDraft, NutritionCoachDraftItem } from '../../../types/nutrition-draft'
 import { isCoachRole } from '../../selection'
 import { getCurrentNutritionOrderVersion } from '../day/day-rules'
+import { splitNutritionDraftList } from '../draft-text'
 import { addRestrictions } from '../safety/known-restrictions'
+import { normalizeLocalComparableText } from '../shapes'
 import { isSameNutritionMenu } from '../week/week-days'
-import { withdrawOfMenu } from './draft-confirmations'
+import { changeItems, withdrawOfMenu } from './draft-confirmations'
 import { createNutritionCoachDraftFromOrder } from './order-draft'
 import { readNutritionOrderVersion } from './order-version'
 
@@ -64,17 +66,22 @@ export function forgetArrivedNutritionDrafts(drafts: Drafts, day: NutritionDay |
 }
 
 /**
- * The draft as the version after the order's present one, to be confirmed anew as a whole. No restriction goes that the
- * other coach has written in meanwhile, and no dish stays ticked that was looked at without it.
+ * The draft as the version after the order's present one, to be confirmed anew as a whole. No restriction and no
+ * allergen goes that the other coach has written in meanwhile, and no dish stays ticked that was looked at without it.
  */
 export function continueNutritionDraftOver(
   draft: NutritionCoachDraft,
   order: NutritionOrder,
 ): NutritionCoachDraft {
   const current = getCurrentNutritionOrderVersion(order)
-  const codes = current ? readNutritionOrderVersion(current).kitchenRestrictionCodes : []
+  const version = current && readNutritionOrderVersion(current)
+  const dishes = version?.menu.meals.flatMap(({ items }) => items) ?? []
+  const menu = changeItems(draft, item => takeOverAllergens(item, dishes))
   return {
-    ...addRestrictions(withdrawOfMenu(draft, ['allergens', 'recipes', 'restrictions']), codes),
+    ...addRestrictions(
+      withdrawOfMenu(menu, ['allergens', 'recipes', 'restrictions']),
+      version?.kitchenRestrictionCodes ?? [],
+    ),
     baseVersion: order.currentVersion,
     conflictServerVersion: null,
     hasVersionConflict: false,
@@ -82,6 +89,27 @@ export function continueNutritionDraftOver(
     pendingMutationId: null,
     sourceOrderId: order.id,
   }
+}
+
+/**
+ * A dish is known by its name: whoever cooks something else writes it into the same row. The row decides between two of
+ * one name. What was taken from the catalog has the allergens of its recipe.
+ */
+function takeOverAllergens(
+  item: NutritionCoachDraftItem,
+  dishes: readonly NutritionMenuItem[],
+): NutritionCoachDraftItem {
+  if (item.catalogRecipeVersionId) return item
+  const name = normalizeLocalComparableText(item.name)
+  const namesakes = dishes.filter(dish => normalizeLocalComparableText(dish.name) === name)
+  const same = namesakes.filter(({ id }) => id === item.id)
+  const own = splitNutritionDraftList(item.allergens, ',')
+  const known = new Set(own.map(normalizeLocalComparableText))
+  const added = (same.length > 0 ? same : namesakes)
+    .flatMap(({ allergens }) => splitNutritionDraftList(allergens.join(), ','))
+    .filter(allergen => !known.has(normalizeLocalComparableText(allergen)))
+  if (added.length === 0) return item
+  return { ...item, allergens: [...own, ...new Set(added)].join(', '), allergensConfirmed: false }
 }
 
 /** The drafts with another in the place of one, or without that one. */
