@@ -54,6 +54,16 @@ it('an allergy outlives the weeks at a competition, and asks no more of the serv
   expect(boxes).toHaveLength(2)
 })
 
+it('after a pause a menu begins as in the week that followed the last one: what had ended before stays so', async () => {
+  const app = await startApp({ as: 'coach' })
+  await forbid('2026-02-10', ['fish_free'])
+  await forbid('2026-02-17', ['soy_free'])
+  await forbid('2026-02-24', ['egg_free'])
+  await openDay(app, 'timur')
+  const codes = ['fish_free', 'soy_free', 'egg_free']
+  expect(codes.filter(code => box(app, code).checked)).toEqual(['soy_free', 'egg_free'])
+})
+
 it.each([
   ['has been read', () => {}],
   [

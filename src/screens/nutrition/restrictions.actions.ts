@@ -152,7 +152,7 @@ export class RestrictionActions {
     const place = `${week.athleteId} ${getNutritionWeekStart(week.startDate)}`
     let earlier = this.earlier.get(place) ?? []
     if (collectRestrictions(around).state === 'none' || earlier.includes(null)) {
-      earlier = await readWeeks(WEEKS_BEFORE)
+      earlier = keepLastWeeks(await readWeeks(WEEKS_BEFORE))
       if (isCurrent()) this.earlier.set(place, earlier)
     }
     const read = collectRestrictions([...around, ...earlier])
@@ -185,6 +185,16 @@ export class RestrictionActions {
   private findKnown(week: RestrictionsWeek): KnownRestrictions | null {
     return matchKnownRestrictions(this.app.nutrition.nutritionUi.week.restrictions, week)
   }
+}
+
+/**
+ * Of the weeks before a pause, the newest first: the last one with a menu and the one before it, as without the pause.
+ * What had ended earlier stays so.
+ */
+function keepLastWeeks(weeks: readonly (NutritionWeek | null)[]): readonly (NutritionWeek | null)[] {
+  const last = weeks.find(week => week?.days.some(({ order }) => order))
+  const first = last && addDays(last.startDate, -DAYS_OF_WEEK)
+  return first ? weeks.filter(week => !week || week.startDate >= first) : weeks
 }
 
 /** A read that fails takes nothing back. */
