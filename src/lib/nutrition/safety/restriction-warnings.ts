@@ -11,14 +11,13 @@ import { NUTRITION_RESTRICTION_FREE_CLAIM_PATTERNS } from './restriction-words'
 import { normalizeNutritionSafetyText } from './safety-text'
 
 const FISH =
-  'морепродукт… мимоз… треск… лосос… семг… сьомг… форел… пъстърв… тунец тунц… сельд… селед… шуба шубой форшмак… скумбри… скумри… ставрид… минта… путассу мойв… корюшк… судак… щук… щуч… карп карпа шаран… сазан… лещ леща налим… хамс… тюльк… вобл… окун… хек… палтус… камбал… горбуш… кета кеты кету кижуч… нерк… наваг… пикш… осетр… стерляд… севрюг… белуг… угорь угря муксун… омул… хариус… голец гольца сиг сига пангасиус… кефал… зубатк… терпуг… мерлуз… барабул… ципур… лаврак… паламуд… балык… сардин… сайр… килек кильк… анчоус… шпрот… дорад… сибас… тилапи… сом сома икра икры икрой уха уху ухи ухе ухой сурими крабов… суши ролл роллы сашими моря морето дарове хайвер… цаца сафрид… херинг… калкан… seafood cod salmon trout tuna herring mackerel pike perch hake haddock pollock tilapia catfish bass eel halibut sardine… anchov… sprat… carp sturgeon flounder plaice sole bream seabass swordfish fishcake… roe sushi sashimi caviar surimi'
+  'морепродукт… мимоз… треск… лосос… семг… сьомг… форел… пъстърв… тунец тунц… сельд… селед… шуба шубой форшмак… скумбри… скумри… ставрид… минта… путассу мойв… корюшк… судак… щук… щуч… карп карпа шаран… сазан… лещ леща налим… хамс… тюльк… вобл… окун… хек… палтус… камбал… горбуш… кета кеты кету кижуч… нерк… наваг… пикш… осетр… стерляд… севрюг… белуг… угорь угря муксун… омул… хариус… голец гольца сиг сига пангасиус… кефал… зубатк… терпуг… мерлуз… барабул… ципур… лаврак… паламуд… балык… сардин… сайр… килек кильк… анчоус… шпрот… дорад… сибас… тилапи… сом сома икра икры икрой уха уху ухи ухе ухой сурими крабов… суши ролл роллы сашими моря морето морски хайвер… цаца сафрид… херинг… калкан… seafood cod salmon trout tuna herring mackerel pike perch hake haddock pollock tilapia catfish bass eel halibut sardine… anchov… sprat… carp sturgeon flounder plaice sole bream seabass swordfish fishcake… roe sushi sashimi caviar surimi'
 const VEGETABLE = '(?:кабачков|баклажан|овощ|гриб|свек|морков|тыкв)'
-/** Celery, berries of the forest and what is made of marrows are called like fish; "без орехов" holds none. */
+/** Celery and what is made of marrows are called like fish; "без орехов" holds none. */
 const NOT_MEANT = new RegExp(
   [
     `сельдере\\p{L}*|икр\\p{L}+ (?:из ${VEGETABLE}\\p{L}*|${VEGETABLE}\\p{L}*(?:ая|ой|ую))|${VEGETABLE}\\p{L}*(?:ая икра|ой икр(?:ы|е|ой)|ую икру)`,
-    'горски дарове',
-    'без (?:лактоз|злак|овса|клейковин|меланж|желтк|морепродукт|морски дарове|млечн|орех|сезам|ядк)\\p{L}*',
+    'без (?:лактоз|злак|овса|клейковин|лешниц|меланж|желтк|морепродукт|морски дарове|млечн|орех|сезам|ядк)\\p{L}*',
     '(?:lactose|nut|seafood)[- ]free',
   ].join('|'),
   'gu',
@@ -35,9 +34,9 @@ const OTHER_NUTS = new RegExp(
 const SHELLFISH =
   'кревет… краб… кальмар… миди… моллюск… осьминог… каракатиц… рапан… устриц… устричн… гребешк… гребешо… лангуст… омар омара омары рак раки раков раковые раковых скарид… калмар… октопод… моря морето мекотел… раци стрид… сепия сепии shrimp… prawn… crab… squid… mussel… octopus oyster… clam… lobster… scallop… mollusk… crustacea crayfish langoust… scampi calamari cuttlefish'
 const PORK =
-  'свин… буженин… шпик… корейк… карбонад… грудинк… окорок… рульк… колбас… сосис… сардел… салями хамон… пепперони шкварк… шпикач… фарш… пельмен… паштет… желатин… холодец холодц… салам… чоризо прошут… панчет… кайма кюфте… кебапче… карначе… луканк… суджук… надениц… кренвирш… пастет… sausage… salami pepperoni gelatin… chorizo frankfurter… mince'
+  'свин… буженин… шпик… корейк… карбонад… грудинк… окорок… рульк… колбас… сосис… сардел… салями хамон… пепперони шкварк… шпикач… фарш… пельмен… паштет… желатин… холодец холодц… салам салама чоризо прошут… панчет… кайма кебапче… карначе… луканк… суджук… надениц… кренвирш… пастет… sausage… salami pepperoni gelatin… chorizo frankfurter… mince'
 const MILK =
-  'кисломолоч… творог… творож… сулугуни бешамел… сыр сыра сыры сыре сыром сырн… брынз… кефир… йогурт… сметан… сливк… сливоч… ряженк… простокваш… айран… сгущен… сгущенк… сыворот… моцарел… пармезан… рикотт… маскарпоне фета фетой мороженое мороженым пломбир… какао латте капучино сирене кашкавал… извара айрян сладолед… суроватк… краве cheese… cream butter buttermilk ghee yogurt… yoghurt… kefir whey mozzarella parmesan ricotta mascarpone feta milkshake… latte cappuccino'
+  'кисломолоч… творог… творож… сулугуни бешамел… сыр сыра сыры сыре сыром сырн… брынз… кефир… йогурт… сметан… сливк… сливоч… ряженк… простокваш… айран… сгущен… сгущенк… сыворот… моцарел… пармезан… рикотт… маскарпоне фета фетой мороженое мороженым пломбир… какао латте капучино сирене кашкавал… извара млечен айрян сладолед… суроватк… краве cheese… cream butter buttermilk ghee yogurt… yoghurt… kefir whey mozzarella parmesan ricotta mascarpone feta milkshake… latte cappuccino'
 
 /**
  * Food that mostly holds what its name does not say: "треск…" stands for every word that begins so. The list may
@@ -49,7 +48,7 @@ const LIKELY_INGREDIENTS: Record<NutritionKitchenRestrictionCode, string> = {
     'меланж… желток желтк… майонез… оливье эклер… безе меренг… бисквит… глазунь… сырник… блин… олад… запеканк… суфле кляр… жълтък… жълтъц… палачинк… yolk… albumen mayonnaise mayo meringue… pancake… omelets omelettes',
   fish_free: FISH,
   gluten_free:
-    'злак… клейковин… овес овса овсу овсом овсе ржан… хлеб… пицц… бургер… сэндвич… бутерброд… шаурм… лазань… хинкал… манты вафл… кекс… торт торта булк… булоч… батон… лаваш… тост тосты гренк… сухар… панировк… макарон… паста пасты пасту пастой спагетти лапш… вермишел… пельмен… вареник… манн… булгур… кускус… перлов… ячнев… овсян… геркулес… мюсли гранол… полб… спельт… солод… квас… мука муки муке печенье печенья пирог… пирож… блин… олад… бисквит… сырник… отруби отрубей отрубями зерновые тесто теста тесте овесен… зърнени житн… жито хляб… брашн… тестен… питк… баниц… козунак… кифл… геврек… мекиц… палачинк… сандвич… пица пици лазаня дюнер… спагети фиде юфк… грис трици галет… малц спелта лимец bread… pasta noodle… spaghetti oat oats oatmeal couscous bulgur semolina flour malt spelt bran cereal… muesli granola macaroni vermicelli lasagn… dumpling… ravioli pizza… sandwich… burger burgers hamburger… cheeseburger… toast bagel… bun buns baguette… croissant… cake muffin… pancake… waffle… cookie… biscuit… cracker… crouton… pie pies pastry',
+    'злак… клейковин… овес овса овсу овсом овсе ржан… хлеб… пицц… бургер… сэндвич… бутерброд… шаурм… лазань… хинкал… манты вафл… кекс… торт торта булк… булоч… батон… лаваш… тост тосты гренк… сухар… панировк… макарон… паста пасты пасту пастой спагетти лапш… вермишел… пельмен… вареник… манн… булгур… кускус… перлов… ячнев… овсян… геркулес… мюсли гранол… полб… спельт… солод… квас… мука муки муке печенье печенья пирог… пирож… блин… олад… бисквит… сырник… отруби отрубей отрубями зерновые тесто теста тесте овесен… зърнени житн… жито хляб… брашн… тестен… питк… баниц… баничк… козунак… кифл… геврек… мекиц… палачинк… сандвич… пица пици лазаня дюнер… спагети фиде юфк… грис трици галет… малц спелта лимец bread… pasta noodle… spaghetti oat oats oatmeal couscous bulgur semolina flour malt spelt bran cereal… muesli granola macaroni vermicelli lasagn… dumpling… ravioli pizza… sandwich… burger burgers hamburger… cheeseburger… toast bagel… bun buns baguette… croissant… cake muffin… pancake… waffle… cookie… biscuit… cracker… crouton… pie pies pastry',
   lactose_free: `молок… молоч… мляко млечн… milk dairy ${MILK}`,
   peanut_free: 'орех… козинак… сатай нуга нугой ядк… nut nuts groundnut… satay nougat',
   pork_free: PORK,
@@ -58,7 +57,7 @@ const LIKELY_INGREDIENTS: Record<NutritionKitchenRestrictionCode, string> = {
   soy_free: 'сою соей тофу мисо темпе эдамаме лецитин… едамаме soybean… tofu miso tempeh edamame lecithin',
   tree_nut_free:
     'миндал… кешью фундук… фисташ… пекан… макадами… марципан… пралине грильяж… кедров… лешниц… шам шамфъстък… nut nuts pistachio… pecan… macadamia… marzipan praline',
-  vegetarian: `${FISH} ${SHELLFISH} ${PORK} курин… курят… цыпл… печень печени печенью язык языка бульон… котлет… тефтел… фрикадел… гуляш… бифштекс… стейк… шашлык… бефстроган… плов… птица птицы пиле пилета говежд… овнешк… патиц… дроб дробче… шкембе език пържол… стек шишче… гулаш… steak… broth poultry mutton rabbit liver tongue meatball… cutlet… goulash kebab…`,
+  vegetarian: `${FISH} ${SHELLFISH} ${PORK} курин… курят… цыпл… печень печени печенью язык языка бульон… котлет… тефтел… фрикадел… гуляш… бифштекс… стейк… шашлык… бефстроган… плов… птица птицы пиле пилета говежд… овнешк… патиц… дроб дробче… шкембе кюфте… език пържол… стек шишче… гулаш… steak… broth poultry mutton rabbit liver tongue meatball… cutlet… goulash kebab…`,
 }
 
 const LIKELY_WORDS = mapNutritionRestrictions(code => {
