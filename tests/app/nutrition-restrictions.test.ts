@@ -54,7 +54,7 @@ it('an allergy outlives the weeks at a competition, and asks no more of the serv
   expect(boxes).toHaveLength(2)
 })
 
-it('after a pause a menu begins as in the week that followed the last one: what had ended before stays so', async () => {
+it('after a pause a menu begins as in the last week that had one: what had ended before stays so', async () => {
   const app = await startApp({ as: 'coach' })
   await forbid('2026-02-10', ['fish_free'])
   await forbid('2026-02-17', ['soy_free'])

@@ -188,7 +188,7 @@ export class RestrictionActions {
 }
 
 /**
- * Of the weeks before a pause, the newest first: the last one with a menu and the one before it, as without the pause.
+ * Of the weeks before a pause, the newest first: the last one with a menu and the one before it, as counted in that week.
  * What had ended earlier stays so.
  */
 function keepLastWeeks(weeks: readonly (NutritionWeek | null)[]): readonly (NutritionWeek | null)[] {
