@@ -1,4 +1,5 @@
 import { formatMobileChartTime } from '../../../lib/dates'
+import type { WatchTimedPoint } from '../../../lib/device-health/charts/graph-samples'
 import { getDeviceWorkoutGraphTime } from '../../../lib/device-health/workouts/workout-time'
 import { html, type Markup } from '../../../lib/markup'
 import type { DeviceWorkout } from '../../../types/device-health'
@@ -19,10 +20,15 @@ export function getTimeAxis(workout: DeviceWorkout, firstPoint: number, lastPoin
 
 /**
  * How long a pulse is taken to last. A sensor that has lost it for minutes leaves a gap; the points of a long workout stand
- * further apart.
+ * further apart, and so do those of a watch that measures every few minutes.
  */
-export function getLongestBridge({ start, end }: TimeAxis): number {
-  return Math.max(3 * 60_000, (end - start) / 50)
+export function getLongestBridge({ start, end }: TimeAxis, points: readonly WatchTimedPoint[]): number {
+  const steps = points
+    .map(({ sampledAt }, place) => sampledAt - (points[place - 1]?.sampledAt ?? sampledAt))
+    .filter(step => step > 0)
+    .sort((left, right) => left - right)
+  const usualStep = steps[Math.floor((steps.length - 1) / 2)] ?? 0
+  return Math.max(3 * 60_000, (end - start) / 50, Math.min(20 * 60_000, 2 * usualStep))
 }
 
 /** In per cent of the axis. */

@@ -36,15 +36,21 @@ it('tells average and zones of every second, not of the peaks that are drawn', (
   expect(drawInFull(long)[0]).toBe(markup)
 })
 
-it('counts a pulse for no longer than its line bridges, when the sensor is lost for half an hour', () => {
-  const samples = [0, 1, 32, 33].map(minute => ({
+it.each([
+  ['the watch is off for a quarter of an hour', [0, 1, 16, 17], 2, '00:05:00'],
+  ['it measures every five minutes', [0, 5, 10, 15, 20, 25, 30], 1, '00:30:00'],
+  ['two sources have measured each of these points', [0, 0, 5, 5, 10, 10], 1, '00:10:00'],
+  ['it measures every ten, and is off for half an hour', [0, 10, 20, 50, 60], 2, '00:50:00'],
+  ['it measures twice an hour', [0, 30, 60], 3, '00:40:00'],
+])('counts a pulse for no longer than its line bridges, when %s', (_, minutes, lines, counted) => {
+  const samples = minutes.map(minute => ({
     ...(makeWorkoutSamples(1)[0] as DeviceWorkoutSample),
-    heartRateBpm: minute === 1 ? 178 : 110,
-    sampleTime: new Date(Date.UTC(2025, 2, 10, 10, minute)).toISOString(),
+    heartRateBpm: 110,
+    sampleTime: new Date(Date.UTC(2025, 2, 10, 10) + minute * 60_000).toISOString(),
   }))
   const [markup] = drawInFull(makeWorkout({ samples })) as [Markup]
-  expect(toFragment(markup).querySelectorAll('polyline')).toHaveLength(2)
-  expect(readLines(markup, '.watch-heart-rate-approved-zone-row.z4')).toEqual(['4 60% 00:03:00'])
+  expect(toFragment(markup).querySelectorAll('polyline')).toHaveLength(lines)
+  expect(readLines(markup, '.watch-heart-rate-approved-zone-row.z2')).toEqual([`2 100% ${counted}`])
 })
 
 it('writes each value of the axis at its line', () => {

@@ -20,7 +20,7 @@ export function getDeviceWorkoutHeartRateZonesForRender(
   const axis = getTimeAxis(workout, samples[0]?.sampledAt ?? 0, samples.at(-1)?.sampledAt ?? 0)
   return counted.length > 0 || source !== 'workout' || !axis
     ? counted
-    : buildDeviceWorkoutHeartRateZones(series, estimatedMax, getLongestBridge(axis))
+    : buildDeviceWorkoutHeartRateZones(series, estimatedMax, getLongestBridge(axis, samples))
 }
 
 export function renderDeviceWorkoutZoneRows(
