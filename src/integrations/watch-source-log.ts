@@ -5,12 +5,16 @@
 import { getAutoDeviceHealthSyncErrorMessage } from '../lib/device-health/sync-report/health-sync-errors'
 import { getLatestDirectWatchConfigSyncAt } from '../lib/direct-watch/sync-time'
 import type { WatchSourceResolution } from '../types/device-health'
-import type { WatchCandidate, WatchSourceResolutionInput } from '../types/watch-source'
+import type { WatchCandidate, WatchSourceDetection, WatchSourceResolutionInput } from '../types/watch-source'
+
+interface Evidence extends Omit<WatchSourceResolutionInput, 'detection'> {
+  watchSourceDetection: WatchSourceDetection
+}
 
 export function logWatchSourceResolutionDecision(
   context: 'refresh' | 'sync',
   resolution: WatchSourceResolution,
-  { detection, directWatchConfig, directWatchSummary, healthConnectOrigins }: WatchSourceResolutionInput,
+  { directWatchConfig, directWatchSummary, healthConnectOrigins, watchSourceDetection: detection }: Evidence,
 ): void {
   const isConnected = (candidate: WatchCandidate): boolean => candidate.connectionState === 'connected'
   // biome-ignore lint/suspicious/noConsole: the choice depends on the phone, and only there can it be looked up.

@@ -23,7 +23,7 @@ export interface ExecutionDisplayCompletion {
   missedCount: number
   totalCount: number
   /** Blocks without exercises that are not done, where the exercises are counted. */
-  uncountedOpenCount: number
+  uncountedOpenCount?: number
 }
 
 /** Whose word the actual load goes by. "mark": nobody gave figures, it is worked out from what was ticked. */
@@ -89,6 +89,10 @@ export interface CoachDaySummary {
   loadSource: LoadSource
   latestDiaryEntry: CoachDiaryEntry | null
 }
+
+/** The same day, which may come without what only its blocks tell. */
+export type CoachDayFigures = Partial<CoachDaySummary> &
+  Omit<CoachDaySummary, 'answeredBlockCount' | 'completion' | 'loadSource'>
 
 export interface CoachDayExerciseRow {
   name: string

@@ -108,16 +108,15 @@ export function buildCoachDiaryInboxSignals(input: InboxInput): CoachDiaryInboxS
     .sort(compareSignals)
 }
 
-const STATUS_LABELS: Record<CoachDiaryInboxStatus, string> = {
+const STATUS_LABELS: Partial<Record<CoachDiaryInboxStatus, string>> = {
   needs_response: 'Нужен ответ',
   response_queued: 'Ожидает отправки',
   responded: 'Ждём спортсмена',
   acknowledged: 'Закрыто',
-  informational: 'Получен',
 }
 
 export function formatCoachDiaryInboxStatus(status: CoachDiaryInboxStatus): string {
-  return STATUS_LABELS[status]
+  return STATUS_LABELS[status] ?? 'Получен'
 }
 
 /** The reports of one session. */

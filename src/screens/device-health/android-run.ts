@@ -31,7 +31,7 @@ export async function runAndroidSync(run: SyncRun): Promise<SyncRunEnd> {
   const evidence = await gatherWatchSourceEvidence(app, entryDate)
   const plan = resolvePreferredWatchSource(evidence)
   if (run.isCurrent()) {
-    logWatchSourceResolutionDecision('sync', plan, evidence)
+    logWatchSourceResolutionDecision('sync', plan, { ...evidence, watchSourceDetection: evidence.detection })
     app.updateInBackground({ watchSourceResolution: plan })
   }
   const failures: HealthSourceFailure[] = []

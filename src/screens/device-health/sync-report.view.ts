@@ -67,7 +67,7 @@ export function renderHealthSyncObservabilityPanel(
         <ul class="rows">${metrics.map(metric => renderMetric(metric, report, locale))}</ul>
         ${decisive && html`<p class="note">${getHealthSyncMetricCopy(decisive, locale).action}</p>`}
       </div>
-      ${renderHealthSyncObservabilityEvents(report.events, locale)}
+      ${renderHealthSyncObservabilityEvents(report.events, provider, locale)}
       <p class="muted">${copy.privacyNote}</p>
     </div>
   </details>`
@@ -148,6 +148,7 @@ const TONES: Record<HealthSyncMetricStatus, 'error' | 'warning' | 'ready'> = {
 
 export function renderHealthSyncObservabilityEvents(
   events: readonly HealthSyncObservabilityEvent[],
+  provider: HealthSyncProvider,
   locale: CopyLanguage,
 ): Markup {
   const copy = getHealthSyncObservabilityCopy(locale)
@@ -156,7 +157,7 @@ export function renderHealthSyncObservabilityEvents(
     ${
       events.length === 0
         ? html`<p>${copy.noEvents}</p>`
-        : html`<ul class="rows">${events.map(event => renderEvent(event, locale))}</ul>`
+        : html`<ul class="rows">${events.map(event => renderEvent({ ...event, provider: event.provider ?? provider }, locale))}</ul>`
     }
   </details>`
 }

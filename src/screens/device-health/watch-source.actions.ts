@@ -85,7 +85,10 @@ export class WatchSourceActions {
     const evidence = await gatherWatchSourceEvidence(this.app, entryDate)
     if (sequence !== this.#sequence) return
     const watchSourceResolution = resolvePreferredWatchSource(evidence)
-    logWatchSourceResolutionDecision('refresh', watchSourceResolution, evidence)
+    logWatchSourceResolutionDecision('refresh', watchSourceResolution, {
+      ...evidence,
+      watchSourceDetection: evidence.detection,
+    })
     this.app.updateInBackground({ watchSourceResolution })
   }
 }

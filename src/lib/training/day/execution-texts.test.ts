@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ExerciseResult } from '../../../types/training'
-import type { CoachDaySummary } from '../../../types/training-day'
+import type { CoachDayFigures, CoachDaySummary } from '../../../types/training-day'
 import { serializeAthleteSessionDiary } from '../../diary/athlete-session-diary'
 import {
   formatExecutionCorrectionChanges,
@@ -14,6 +14,7 @@ import {
   formatCoachTodayPlanCount,
   formatCoachTodayPlanNames,
   formatExecutionBlockLoadDelta,
+  formatExecutionDisplayBreakdown,
   formatExecutionLoadDelta,
   formatExerciseActualDetails,
   formatLoadValue,
@@ -130,7 +131,7 @@ test.each<[Partial<CoachDaySummary>, string, string]>([
   ],
   [{ planCount: 1, actualLoad: 7, deviceConfirmedLoad: 7, loadSource: 'device' }, '+7 к плану', 'Устройство'],
   [
-    { planCount: 1, actualLoad: 7, manualActualLoad: 7, loadSource: 'correction' },
+    { planCount: 1, actualLoad: 7, manualActualLoad: 7, hasCoachCorrection: true, loadSource: 'correction' },
     '+7 к плану',
     'Корректировка тренера',
   ],
@@ -138,6 +139,8 @@ test.each<[Partial<CoachDaySummary>, string, string]>([
   const day = { ...emptyDay, ...changes }
   expect(formatCoachTodayLoadDelta(day)).toBe(delta)
   expect(formatCoachTodayLoadSource(day)).toBe(source)
+  const { loadSource, ...figures } = day
+  expect(formatCoachTodayLoadSource(figures), `without "${loadSource}"`).toBe(source)
 })
 
 test('the plan tiles of a coach day', () => {
@@ -151,11 +154,18 @@ test('the plan tiles of a coach day', () => {
 })
 
 test.each([
-  [0, 0, '0%'],
-  [3, 2, '67%'],
-  [8, 1, '13%'],
-])('of %s blocks %s answered', (blockCount, answeredBlockCount, text) => {
-  expect(formatCoachTodayLoadCompleteness({ answeredBlockCount, blockCount })).toBe(text)
+  [0, {}, '0%'],
+  [3, { partialBlockCount: 1 }, '67%'],
+  [8, {}, '13%'],
+  [4, { answeredBlockCount: 3 }, '75%'],
+])('of %s blocks one is done, and %j', (blockCount, known, text) => {
+  const day = { blockCount, completedBlockCount: 1, partialBlockCount: 0, ...known }
+  expect(formatCoachTodayLoadCompleteness(day as CoachDayFigures)).toBe(text)
+})
+
+test('a count without other blocks tells of none', () => {
+  const completion = { completedCount: 3, partialCount: 0, missedCount: 0, totalCount: 3 }
+  expect(formatExecutionDisplayBreakdown({ ...completion, unit: 'block' })).toBe('3 вып. · 0 част. · 0 нет')
 })
 
 test('the external load names what is known', () => {

@@ -1,5 +1,6 @@
 import type { ActualFigures, ExerciseResult, TrainingLoadEstimate } from '../../../types/training'
 import type {
+  CoachDayFigures,
   CoachDaySummary,
   ExecutionDaySummary,
   ExecutionDisplayCompletion,
@@ -133,7 +134,7 @@ export function describeRest({
   totalCount,
   uncountedOpenCount: count,
 }: ExecutionDisplayCompletion): string | null {
-  if (count === 0 || completedCount < totalCount) return null
+  if (!count || completedCount < totalCount) return null
   return `ещё ${formatCount(count, 'блок не выполнен', 'блока не выполнены', 'блоков не выполнены')}`
 }
 
@@ -170,24 +171,26 @@ export function formatCoachTodayLoadDelta(summary: CoachDaySummary): string {
   return summary.actualLoad > 0 ? 'факт совпадает с планом' : 'выполнение ещё не отмечено'
 }
 
-const LOAD_SOURCES: Record<LoadSource, string> = {
-  correction: 'Корректировка тренера',
-  athlete: 'Факт спортсмена',
-  device: 'Устройство',
-  mark: 'Расчёт по отметке',
-  none: 'Нет факта',
-}
+/** What comes first counts; a day that does not name its source is judged by its figures. */
+const LOAD_SOURCES: readonly [LoadSource, text: string, fits: (day: CoachDayFigures) => boolean][] = [
+  ['correction', 'Корректировка тренера', day => day.hasCoachCorrection],
+  ['athlete', 'Факт спортсмена', day => day.manualActualLoad > 0 && !day.actualLoadIsEstimated],
+  ['device', 'Устройство', day => day.deviceConfirmedLoad > 0],
+  ['mark', 'Расчёт по отметке', day => day.manualActualLoad > 0],
+]
 
-export function formatCoachTodayLoadSource({
-  loadSource,
-  manualActualLoad,
-}: Pick<CoachDaySummary, 'loadSource' | 'manualActualLoad'>): string {
-  return loadSource === 'device' && manualActualLoad > 0 ? 'Факт + устройство' : LOAD_SOURCES[loadSource]
+export function formatCoachTodayLoadSource(day: CoachDayFigures): string {
+  const { loadSource, manualActualLoad } = day
+  const [source, text] =
+    LOAD_SOURCES.find(([name, , fits]) => (loadSource ? name === loadSource : fits(day))) ?? []
+  return source === 'device' && manualActualLoad > 0 ? 'Факт + устройство' : (text ?? 'Нет факта')
 }
 
 export function formatCoachTodayLoadCompleteness({
-  answeredBlockCount,
   blockCount,
-}: Pick<CoachDaySummary, 'answeredBlockCount' | 'blockCount'>): string {
+  completedBlockCount,
+  partialBlockCount,
+  answeredBlockCount = completedBlockCount + partialBlockCount,
+}: CoachDayFigures): string {
   return blockCount === 0 ? '0%' : `${Math.round((100 * answeredBlockCount) / blockCount)}%`
 }

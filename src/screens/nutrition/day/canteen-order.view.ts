@@ -30,8 +30,8 @@ type KitchenState = Pick<AppState, 'isBusy' | 'isOnline'>
 export function renderCanteenNutritionOrder(
   state: KitchenState,
   order: NutritionCanteenOrderView,
-  added: readonly string[],
-  isServed: boolean,
+  added: readonly string[] = [],
+  isServed = false,
 ): Markup {
   const { isPublished, kitchenRestrictionCodes, meals, orderId, pendingUpdateVersion, status, version } =
     order

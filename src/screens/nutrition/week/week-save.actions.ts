@@ -94,11 +94,12 @@ export class WeekSaveActions {
     leadToFaultyField(app.root, key, fault.place)
   }
 
-  async saveNutritionWeekTemplate(typedName: string): Promise<void> {
+  async saveNutritionWeekTemplate(): Promise<void> {
     const { app } = this
+    const field = app.root.querySelector<HTMLInputElement>('[data-nutrition-template-name]')
     const workspace = this.captureWeek()
     if (!workspace) return
-    const name = typedName.trim()
+    const name = field?.value.trim()
     if (!name || name.length > LONGEST_NAME) return app.refuse('Введите название шаблона, до 100 символов.')
     const { canteenId, startDate } = workspace
     const { week } = app.nutrition.nutritionUi

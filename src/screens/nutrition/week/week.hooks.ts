@@ -36,9 +36,7 @@ export function bindWeekHooks(app: MobileApp, root: HTMLElement): void {
     week.changeWeek({ templateName: value }),
   )
   onChoice('data-nutrition-template-select', id => week.changeWeek({ selectedTemplateId: id }))
-  onPress('data-nutrition-template-save', () =>
-    week.saves.saveNutritionWeekTemplate(readChoice('data-nutrition-template-name')),
-  )
+  onPress('data-nutrition-template-save', () => week.saves.saveNutritionWeekTemplate())
   onPress('data-nutrition-template-apply', () =>
     week.days.applyTemplate(readChoice('data-nutrition-template-select')),
   )

@@ -24,7 +24,7 @@ import {
 import { findWaitingReadiness } from '../../../sync/waiting-readiness'
 import type { ReadinessEntry, ReadinessFactorRow } from '../../../types/readiness'
 import type { AssignedPlan, CompetitionPlan } from '../../../types/training'
-import type { CoachDayData, CoachDaySummary } from '../../../types/training-day'
+import type { CoachDayData, CoachDayFigures } from '../../../types/training-day'
 import type { AppState } from '../../common/state'
 import { canRead, describeDayStatus, type ReadsState } from '../../common/unread.view'
 import { renderReadinessFactorRow } from '../../readiness/readiness-factor-row.view'
@@ -104,11 +104,15 @@ export function renderAthleteHomeCard(state: HomeState, athleteId: string, date:
 
 /** How ready the athlete is, how much of the day is done, and what follows from it. */
 export function renderAthleteTodayReadinessOverview(
-  dayData: Pick<CoachDayData, 'readinessEntry' | 'summary'>,
+  dayData: Pick<CoachDayData, 'readinessEntry'> & { summary: CoachDayFigures },
   readinessEntries: readonly ReadinessEntry[],
   { isReadinessWaiting = false, isOutcomeKnown = true, isContactStopped = false } = {},
 ): Markup {
   const { summary } = dayData
+  const [completedCount, totalCount] =
+    summary.exerciseCount > 0
+      ? [summary.completedExerciseCount, summary.exerciseCount]
+      : [summary.completedBlockCount, summary.blockCount]
   const readinessEntry = getCountedReadiness(dayData, isReadinessWaiting)
   // What waits for the network is not missing: nothing asks for it again.
   const isMissing = !readinessEntry && !isReadinessWaiting
@@ -144,7 +148,7 @@ export function renderAthleteTodayReadinessOverview(
         isOutcomeKnown &&
         html`<div class="tile">
           <span>Выполнение</span>
-          <strong>${formatCompletion(summary.completion)}</strong>
+          <strong>${formatCompletion({ completedCount, totalCount })}</strong>
           <small>${summary.blockCount > 0 ? describeOutcome(summary) : 'нет тренировки'}</small>
         </div>`
       }
@@ -189,8 +193,8 @@ function renderCoachWord(state: HomeState, athleteId: string, date: string): Mar
   return html`<p class="quote">${isOfYesterday && 'Вчера: '}${decision}${getCoachDiaryDisplayText(entry.notes)}</p>`
 }
 
-function describeOutcome({ completion, statusLabel }: CoachDaySummary): string {
-  return [statusLabel.toLowerCase(), describeRest(completion)].filter(Boolean).join(' · ')
+function describeOutcome({ completion, statusLabel }: CoachDayFigures): string {
+  return [statusLabel.toLowerCase(), completion && describeRest(completion)].filter(Boolean).join(' · ')
 }
 
 export function renderAthleteNextStartCard({

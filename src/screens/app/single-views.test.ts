@@ -1,0 +1,53 @@
+// @vitest-environment happy-dom
+import { expect, it, vi } from 'vitest'
+import type { CoachDiaryInboxStatus } from '../../lib/coach-review/inbox'
+import { type Markup, toFragment } from '../../lib/markup'
+import type { HealthSyncObservabilityEvent } from '../../types/health-sync-report'
+import type { NutritionCanteenOrderView } from '../../types/nutrition'
+import type { CoachDayFigures } from '../../types/training-day'
+import { renderCoachDiaryInboxStatus } from '../coach-review/inbox-status.view'
+import { renderHealthSyncObservabilityEvents } from '../device-health/sync-report.view'
+import { renderCanteenNutritionOrder } from '../nutrition/day/canteen-order.view'
+import { renderAthleteTodayReadinessOverview } from '../training/home/athlete-home.view'
+
+const summary = {
+  statusLabel: 'Частично',
+  blockCount: 2,
+  completedBlockCount: 1,
+  exerciseCount: 0,
+} as CoachDayFigures
+const event = { attemptCount: 2, reasonCode: 'queued_retry' } as HealthSyncObservabilityEvent
+const order = {
+  athleteServiceCode: 'К-17',
+  kitchenRestrictionCodes: [] as string[],
+  meals: [] as NutritionCanteenOrderView['meals'],
+  serviceDate: '2026-03-11',
+  status: 'sent',
+  version: 3,
+} as NutritionCanteenOrderView
+
+it.each<[string, () => Markup, string]>([
+  [
+    'a day by its figures',
+    () => renderAthleteTodayReadinessOverview({ readinessEntry: null, summary }, []),
+    'Выполнение 1/2 частично',
+  ],
+  [
+    'an event with the source of its report',
+    () => renderHealthSyncObservabilityEvents([event], 'health_connect', 'ru'),
+    'Health Connect · ещё не было · попыток: 2',
+  ],
+  [
+    'an order that stands alone',
+    () => renderCanteenNutritionOrder({ isBusy: false, isOnline: true }, order),
+    'Принять версию 3',
+  ],
+  [
+    'a report whose status it does not know',
+    () => renderCoachDiaryInboxStatus('filed' as CoachDiaryInboxStatus),
+    'Получен',
+  ],
+])('shows %s', (_, draw, text) => {
+  vi.stubGlobal('navigator', { language: 'ru' })
+  expect(toFragment(draw()).textContent?.replace(/\s+/g, ' ')).toContain(text)
+})
