@@ -83,7 +83,7 @@ function buildDeviceWorkoutHeartRateDetailChart(
 
 function renderDetail(
   chart: DeviceWorkoutHeartRateDetailChart,
-  { samples, source }: DeviceWorkoutGraphSeries,
+  { source }: DeviceWorkoutGraphSeries,
 ): Markup {
   const { count, drawn, lowest, mean, highest } = chart
   const counts = `${formatCount(count, 'точка', 'точки', 'точек')} ЧСС · на графике ${formatCount(drawn.length, 'ключевая точка', 'ключевые точки', 'ключевых точек')}`
@@ -97,7 +97,7 @@ function renderDetail(
     ${renderFigures(lowest, mean, highest)}
     <div class="device-workout-chart-column">
       <p class="device-workout-axis-y" aria-hidden="true">${chart.axisValues.map(value => html`<span style="inset-block-start: ${getHeight(chart, value)}%">${value}</span> `)}</p>
-      ${renderDrawing(chart, samples)}
+      ${renderDrawing(chart)}
       ${renderTimeLabels(chart.axis)}
     </div>
     ${renderZonePanel(chart.zones, '', 'watch-heart-rate-approved-zone-row')}
@@ -131,10 +131,7 @@ function getHeight({ lower, upper }: DeviceWorkoutHeartRateDetailChart, value: n
   return (92 - ((value - lower) / Math.max(1, upper - lower)) * 84).toFixed(2)
 }
 
-function renderDrawing(
-  chart: DeviceWorkoutHeartRateDetailChart,
-  samples: readonly WatchTimedPoint[],
-): Markup {
+function renderDrawing(chart: DeviceWorkoutHeartRateDetailChart): Markup {
   const { drawn, mean, lower, upper, axis, axisValues, zones } = chart
   const x = (time: number) => getPlaceOnAxis(axis, time).toFixed(2)
   const y = (value: number) => getHeight(chart, value)
@@ -149,7 +146,7 @@ function renderDrawing(
     ${axisValues.map(value => html`<line class="grid" x1="0" y1="${y(value)}" x2="100" y2="${y(value)}"/>`)}
     <line class="average" x1="0" y1="${y(mean)}" x2="100" y2="${y(mean)}"/>
     <line class="coverage" x1="${x(drawn[0]?.sampledAt ?? 0)}" y1="97" x2="${x(drawn.at(-1)?.sampledAt ?? 0)}" y2="97"/>
-    ${splitAtGaps(drawn, getLongestBridge(axis, samples)).map(
+    ${splitAtGaps(drawn, getLongestBridge(axis, drawn)).map(
       run =>
         html`<polyline class="heart-rate" points="${run.map(({ sampledAt, value }) => `${x(sampledAt)},${y(value)}`).join(' ')}"/>`,
     )}
