@@ -7,22 +7,20 @@ import { getLatestDirectWatchConfigSyncAt } from '../lib/direct-watch/sync-time'
 import type { WatchSourceResolution } from '../types/device-health'
 import type { WatchCandidate, WatchSourceDetection, WatchSourceResolutionInput } from '../types/watch-source'
 
-interface Evidence extends Omit<WatchSourceResolutionInput, 'detection'> {
-  watchSourceDetection: WatchSourceDetection
-}
-
 export function logWatchSourceResolutionDecision(
   context: 'refresh' | 'sync',
   resolution: WatchSourceResolution,
-  { directWatchConfig, directWatchSummary, healthConnectOrigins, watchSourceDetection: detection }: Evidence,
+  input: Omit<WatchSourceResolutionInput, 'detection'> & { watchSourceDetection: WatchSourceDetection },
 ): void {
+  const { directWatchConfig, directWatchSummary, healthConnectOrigins } = input
+  const { watchCandidates } = input.watchSourceDetection
   const isConnected = (candidate: WatchCandidate): boolean => candidate.connectionState === 'connected'
   // biome-ignore lint/suspicious/noConsole: the choice depends on the phone, and only there can it be looked up.
   console.info('[watch-source] resolver decision', {
     context,
     ...resolution,
-    connectedCandidates: detection.watchCandidates.filter(isConnected).map(toWatchSourceCandidateLog),
-    pairedOnlyCandidates: detection.watchCandidates
+    connectedCandidates: watchCandidates.filter(isConnected).map(toWatchSourceCandidateLog),
+    pairedOnlyCandidates: watchCandidates
       .filter(candidate => !isConnected(candidate))
       .map(toWatchSourceCandidateLog),
     directWatch: {

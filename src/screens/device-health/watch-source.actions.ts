@@ -85,10 +85,8 @@ export class WatchSourceActions {
     const evidence = await gatherWatchSourceEvidence(this.app, entryDate)
     if (sequence !== this.#sequence) return
     const watchSourceResolution = resolvePreferredWatchSource(evidence)
-    logWatchSourceResolutionDecision('refresh', watchSourceResolution, {
-      ...evidence,
-      watchSourceDetection: evidence.detection,
-    })
+    const { detection: watchSourceDetection } = evidence
+    logWatchSourceResolutionDecision('refresh', watchSourceResolution, { ...evidence, watchSourceDetection })
     this.app.updateInBackground({ watchSourceResolution })
   }
 }

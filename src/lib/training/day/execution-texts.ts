@@ -171,19 +171,15 @@ export function formatCoachTodayLoadDelta(summary: CoachDaySummary): string {
   return summary.actualLoad > 0 ? 'факт совпадает с планом' : 'выполнение ещё не отмечено'
 }
 
-/** What comes first counts; a day that does not name its source is judged by its figures. */
-const LOAD_SOURCES: readonly [LoadSource, text: string, fits: (day: CoachDayFigures) => boolean][] = [
-  ['correction', 'Корректировка тренера', day => day.hasCoachCorrection],
-  ['athlete', 'Факт спортсмена', day => day.manualActualLoad > 0 && !day.actualLoadIsEstimated],
-  ['device', 'Устройство', day => day.deviceConfirmedLoad > 0],
-  ['mark', 'Расчёт по отметке', day => day.manualActualLoad > 0],
-]
-
+/** A day that does not name its source is judged by its figures. */
 export function formatCoachTodayLoadSource(day: CoachDayFigures): string {
   const { loadSource, manualActualLoad } = day
-  const [source, text] =
-    LOAD_SOURCES.find(([name, , fits]) => (loadSource ? name === loadSource : fits(day))) ?? []
-  return source === 'device' && manualActualLoad > 0 ? 'Факт + устройство' : (text ?? 'Нет факта')
+  const isFrom = (source: LoadSource, fits: boolean) => (loadSource ? loadSource === source : fits)
+  if (day.hasCoachCorrection) return 'Корректировка тренера'
+  if (isFrom('athlete', manualActualLoad > 0 && !day.actualLoadIsEstimated)) return 'Факт спортсмена'
+  if (isFrom('device', day.deviceConfirmedLoad > 0))
+    return manualActualLoad > 0 ? 'Факт + устройство' : 'Устройство'
+  return isFrom('mark', manualActualLoad > 0) ? 'Расчёт по отметке' : 'Нет факта'
 }
 
 export function formatCoachTodayLoadCompleteness({

@@ -96,10 +96,9 @@ export class WeekSaveActions {
 
   async saveNutritionWeekTemplate(): Promise<void> {
     const { app } = this
-    const field = app.root.querySelector<HTMLInputElement>('[data-nutrition-template-name]')
     const workspace = this.captureWeek()
     if (!workspace) return
-    const name = field?.value.trim()
+    const name = app.root.querySelector<HTMLInputElement>('[data-nutrition-template-name]')?.value.trim()
     if (!name || name.length > LONGEST_NAME) return app.refuse('Введите название шаблона, до 100 символов.')
     const { canteenId, startDate } = workspace
     const { week } = app.nutrition.nutritionUi

@@ -109,10 +109,8 @@ export function renderAthleteTodayReadinessOverview(
   { isReadinessWaiting = false, isOutcomeKnown = true, isContactStopped = false } = {},
 ): Markup {
   const { summary } = dayData
-  const [completedCount, totalCount] =
-    summary.exerciseCount > 0
-      ? [summary.completedExerciseCount, summary.exerciseCount]
-      : [summary.completedBlockCount, summary.blockCount]
+  const { blockCount, exerciseCount } = summary
+  const completedCount = exerciseCount > 0 ? summary.completedExerciseCount : summary.completedBlockCount
   const readinessEntry = getCountedReadiness(dayData, isReadinessWaiting)
   // What waits for the network is not missing: nothing asks for it again.
   const isMissing = !readinessEntry && !isReadinessWaiting
@@ -148,8 +146,8 @@ export function renderAthleteTodayReadinessOverview(
         isOutcomeKnown &&
         html`<div class="tile">
           <span>Выполнение</span>
-          <strong>${formatCompletion({ completedCount, totalCount })}</strong>
-          <small>${summary.blockCount > 0 ? describeOutcome(summary) : 'нет тренировки'}</small>
+          <strong>${formatCompletion({ completedCount, totalCount: exerciseCount || blockCount })}</strong>
+          <small>${blockCount > 0 ? describeOutcome(summary) : 'нет тренировки'}</small>
         </div>`
       }
     </div>
