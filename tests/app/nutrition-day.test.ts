@@ -32,6 +32,18 @@ it.each<[string, (app: TestApp) => Promise<void>]>([
   expect(app.text(MENU)).toContain('Меню на 11')
   expect(app.text('.status-message')).toContain('Показано сохранённое меню от 11 мар')
   expect(app.text('.status-error')).toContain('Нет соединения с сервером')
+  // The page says that the phone is offline, and the menu is read below.
+  await app.wait(10_000)
+  expect(app.has('.status-lines p')).toBe(false)
+})
+
+it('an order that was lost with the network is told of until the next press', async () => {
+  const app = await startApp({ as: 'canteen' })
+  app.server.lose('POST /nutrition/orders/*/accept')
+  await app.press('[data-nutrition-accept]')
+  await app.goOffline()
+  await app.wait(10_000)
+  expect(app.text('.status-error')).toContain('Нет соединения с сервером')
 })
 
 it("today's menu is one tap away from a day that is not on the phone", async () => {

@@ -162,6 +162,7 @@ export class MobileApp {
       this.state.busyWith = patch.busyWith ?? null
       this.root.dataset['busyWith'] = patch.busyWith ?? ''
     }
+    if ('error' in patch) this.statusLines.noteError(patch)
     if ('message' in patch) this.statusLines.beginStay()
     if ('nutritionDrafts' in patch) this.nutrition.draftStore.persistNutritionDrafts()
   }

@@ -1,4 +1,6 @@
+import { tellsOfNoReply } from '../../lib/friendly-error'
 import { setMarkup } from '../../lib/markup'
+import type { AppState } from '../common/state'
 import { getShownError, isSignInNeeded, renderError, renderMessage } from '../common/status.view'
 import type { MobileApp } from './mobile-app'
 
@@ -17,6 +19,8 @@ export class StatusLines {
   private departure: ReturnType<typeof setTimeout> | undefined
   /** Where the last control was pressed: a render takes the focus from it, and its place is under the thumb still. */
   private pressed: DOMRect | null = null
+  /** The error tells of a read, in whose place the phone shows what it has. */
+  private isOfRead = false
 
   constructor(private readonly app: MobileApp) {}
 
@@ -34,6 +38,11 @@ export class StatusLines {
     window.addEventListener('wheel', forgetPress, { passive: true })
     root.addEventListener('focusin', () => this.keepClear())
     window.addEventListener('scroll', () => this.keepClear(), { passive: true })
+  }
+
+  /** Call it whenever an error has been set. The one of a lost write comes without a message and has to be read. */
+  noteError({ error, message }: Partial<AppState>): void {
+    this.isOfRead = Boolean(error && message && tellsOfNoReply(error))
   }
 
   /** Call it whenever a message has been set. On the sign-in page it stands in the way of nothing and stays. */
@@ -77,12 +86,14 @@ export class StatusLines {
   }
 
   private stepBack(): void {
-    const { isBusy, isSyncing } = this.app.state
+    const { isBusy, isOnline, isSyncing } = this.app.state
     const isTouched = this.app.root.querySelector('[data-status-message]:is(:hover, :active)') !== null
     if (isBusy || isSyncing || isTouched || document.visibilityState === 'hidden') {
       this.beginStay()
     } else {
-      this.app.setQuietly({ message: null })
+      // The page says by itself that the phone is offline.
+      const isExplained = this.isOfRead && !isOnline
+      this.app.setQuietly({ message: null, ...(isExplained && { error: null }) })
       this.show()
     }
   }
