@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { blockOf, makeSummary, planOf, resultOf, stateOf } from '../../../tests/records'
+import { blockOf, makeSummary, planOf, resultOf, sessionOf, stateOf } from '../../../tests/records'
 import type { CoachAiReview } from '../../types/coach-review'
 import type { SleepSummary } from '../../types/device-health'
 import type { MobileDataSnapshot } from '../../types/snapshot'
@@ -8,6 +8,7 @@ import { buildCoachDayAiPayload } from './day-payload'
 import { buildCoachAiReviewConfidence, buildCoachAiReviewDecision } from './review-decision'
 import { buildCoachAiReviewStaleReason, isCoachAiReviewStale } from './review-staleness'
 import {
+  buildCoachAiReviewBlockRows,
   buildCoachAiReviewMethodItems,
   buildCoachAiReviewTomorrowItems,
   buildCoachAiReviewUi,
@@ -112,6 +113,21 @@ test('shows how each block was meant and done', () => {
     value: 'средний',
     detail: 'Схватки · средний',
   })
+})
+
+test('tells the evening’s warm-up from the morning’s, where the review names their sessions', () => {
+  const sessions = ['Утро', 'Вечер'].map(name =>
+    sessionOf([blockOf(name, { name: 'Разминка' })], { id: name, name }),
+  )
+  const payload = buildPayload({
+    assignedPlans: [planOf({ sessions })],
+    executionResults: [resultOf('Утро', { completed: true })],
+  })
+  const readFacts = (dayPayload: object) =>
+    buildCoachAiReviewBlockRows({ dayPayload }).map(({ fact }) => fact.split(' · ')[0])
+  expect(readFacts(payload)).toEqual(['выполнено', 'не выполнено'])
+  const withoutSessions = JSON.stringify(payload, (key, value) => (key === 'sessionName' ? undefined : value))
+  expect(readFacts(JSON.parse(withoutSessions))).toEqual(['выполнено', 'выполнено'])
 })
 
 const dayOf = (missingCount: number, fields: object = {}) => ({

@@ -93,15 +93,21 @@ export function buildCoachAiReviewBlockRows(review: Reviewed): CoachAiReviewBloc
   const blocks = context?.blocks ?? []
   return blocks.slice(0, SHOWN_BLOCKS).map(block => ({
     blockName: block.blockName,
-    fact: findCoachAiReviewPlanBlockStatus(review, block.blockName),
+    fact: findCoachAiReviewPlanBlockStatus(review, block.blockName, block.sessionName),
     local: block.localZones.slice(0, SHOWN_ZONES).join(', ') || 'не выделена',
     risk: pains.length > 0 ? 'сначала боль или ограничение' : buildCoachAiReviewBlockRisk(block),
     stimulus: `${formatCoachAiIntentLabel(block.intent)} · ${formatCoachAiEnergySystemLabel(block.energySystem)}`,
   }))
 }
 
-export function findCoachAiReviewPlanBlockStatus(review: Reviewed, blockName: string): string {
-  const block = readReviewedDay(review).planBlocks.find(({ name }) => name === blockName)
+/** Two sessions of a day may each begin with a warm-up. */
+export function findCoachAiReviewPlanBlockStatus(
+  review: Reviewed,
+  blockName: string,
+  sessionName = '',
+): string {
+  const namesakes = readReviewedDay(review).planBlocks.filter(({ name }) => name === blockName)
+  const block = namesakes.find(candidate => candidate.sessionName === sessionName) ?? namesakes[0]
   if (!block) return 'в контексте анализа'
   const status = STATUS_LABELS.get(block.status) ?? 'не выполнено'
   return `${status} · ${formatLoadValue(block.actualLoad)} / ${formatLoadValue(block.plannedLoad)}`

@@ -30,11 +30,12 @@ interface ReviewedContext
 }
 
 export interface ReviewedBlock
-  extends Record<'blockName' | 'contactIntensity' | 'energySystem' | 'intent', string>,
+  extends Record<'blockName' | 'contactIntensity' | 'energySystem' | 'intent' | 'sessionName', string>,
     Pick<CoachDayAiAnalysisBlock, 'localZones'> {}
 
 export interface ReviewedPlanBlock {
   name: string
+  sessionName: string
   status: string
   actualLoad: number | null
   plannedLoad: number | null
@@ -60,6 +61,7 @@ const readPayload = remember((payload: Record<string, unknown>): ReviewedDay => 
     },
     planBlocks: readRecords(readRecord(payload['plan'])['blocks']).map(block => ({
       name: readText(block['name']),
+      sessionName: readText(block['sessionName']),
       status: readText(block['status']),
       actualLoad: readNumber(block['actualLoad']),
       plannedLoad: readNumber(block['plannedLoad']),
@@ -75,6 +77,7 @@ function readContext(context: Record<string, unknown>): ReviewedContext {
       energySystem: readText(block['energySystem']),
       intent: readText(block['intent']),
       localZones: readTexts(block['localZones']),
+      sessionName: readText(block['sessionName']),
     })),
     energySystems: readTexts(context['energySystems']),
     frameworkVersion: readText(context['frameworkVersion']),
