@@ -42,6 +42,26 @@ it('a new phone shows the team on its day off, and keeps its plans of today what
   expect(await open('2026-03-16T08:00:00')).toContain('готовность 0/12 · планы 0/12')
 })
 
+it('asks for nothing of a day to come before it has begun', async () => {
+  const app = await startApp({ as: 'coach', now: '2026-03-11T23:57:00' })
+  const owed = /Попросите спортсмена отправить готовность|Не выполнено/
+  const readTeam = () => [
+    owed.test(app.text('main')),
+    app.has('[data-coach-priority-athlete].is-insufficient'),
+  ]
+  await app.press('[data-coach-day-shift="1"]')
+  expect(readTeam()).toEqual([false, false])
+  await app.press('[data-coach-priority-open]')
+  expect(app.text('main')).toContain('Предстоит')
+  expect(app.text('main')).not.toMatch(owed)
+
+  await app.wait(4 * 60_000)
+  expect(app.text('main')).toMatch(owed)
+  expect(app.text('main')).not.toContain('Предстоит')
+  await app.press('[data-screen=dashboard]')
+  expect(readTeam()).toEqual([true, true])
+})
+
 it('stores the copy of a team and draws it once a minute while nothing happens', async () => {
   const app = await startApp({ as: 'coach', now: EVENING })
   await app.wait(60_000)

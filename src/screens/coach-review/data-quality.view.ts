@@ -1,4 +1,5 @@
 import { buildCoachDayDataQuality } from '../../lib/coach-review/data-quality'
+import { todayValue } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
 import type { CoachDayData } from '../../types/training-day'
 import { renderBullets } from '../common/bullets.view'
@@ -6,6 +7,8 @@ import { renderBullets } from '../common/bullets.view'
 /** What is known of the day and what to ask the athlete for: out of the way where there is enough. */
 export function renderCoachDayDataQualityCard(dayData: CoachDayData): Markup {
   const { actions, available, missing, signals, status, statusLabel } = buildCoachDayDataQuality(dayData)
+  // Nobody can be asked yet for what a day to come lacks.
+  const isAsked = actions.length > 0 && dayData.date <= todayValue()
   const day = `${dayData.athleteId} ${dayData.date}`
   const head = html`<header class="card-head">
     <div>
@@ -17,14 +20,14 @@ export function renderCoachDayDataQualityCard(dayData: CoachDayData): Markup {
   const content = html`<span class="meter" style="--value: ${(100 * available.length) / signals.length}"></span>
     <p><strong>Что есть</strong> ${available.join(', ') || 'пока ничего'}</p>
     ${
-      actions.length > 0
+      isAsked
         ? html`<details data-keep="advice ${day}">
             <summary><span>${renderMissing(missing.join(', '))}</span></summary>
             ${renderBullets(actions)}
           </details>`
         : html`
-          <p>${renderMissing('данных достаточно')}</p>
-          <p>Можно формировать разбор дня.</p>`
+          <p>${renderMissing(missing.join(', ') || 'данных достаточно')}</p>
+          ${missing.length === 0 && html`<p>Можно формировать разбор дня.</p>`}`
     }`
   return status === 'complete'
     ? html`<details class="card day-support is-complete" data-keep="data quality ${day}">

@@ -4,7 +4,7 @@ import {
   getCoachDailyPriorities,
 } from '../../lib/coach-review/daily-priorities'
 import { buildCoachDayDataQuality } from '../../lib/coach-review/data-quality'
-import { formatDate } from '../../lib/dates'
+import { formatDate, todayValue } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
 import { formatReadinessStatus, getReadinessEntryForDate } from '../../lib/readiness/readiness-day'
 import { isCoachRole } from '../../lib/selection'
@@ -86,11 +86,12 @@ function renderPriority(state: AppState, priority: CoachDailyPriority): Markup {
   const { readinessEntry, summary } = dayData
   const isRead = (...parts: DayPart[]) => isDayRead(state, athleteId, date, ...parts)
   const isPlanKnown = dayData.plans.length > 0 || isRead('plans')
-  const isAllRead = isRead(...DAY_PARTS)
+  // Of a morning that has not come nobody owes anything.
+  const isJudged = date <= todayValue() && isRead(...DAY_PARTS)
   const { actions, status } = buildCoachDayDataQuality(dayData)
-  const advice = reasons.join(' ') || (isAllRead && actions.find(action => action !== COACH_COMMENT_ACTION))
+  const advice = reasons.join(' ') || (isJudged && actions.find(action => action !== COACH_COMMENT_ACTION))
   const action = responseSignalId ? 'Открыть отчёт' : 'Открыть день'
-  return html`<article class="card priority-row ${isAllRead && getOutline(status, readinessEntry)}" data-coach-priority-athlete="${athleteId}">
+  return html`<article class="card priority-row ${isJudged && getOutline(status, readinessEntry)}" data-coach-priority-athlete="${athleteId}">
     ${(readinessEntry || isRead('readiness')) && renderReadiness(readinessEntry)}
     <div class="priority-facts">
       <header class="card-head">

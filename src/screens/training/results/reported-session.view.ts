@@ -43,7 +43,7 @@ export function renderExecutionUnifiedSession(
   return html`<div class="stack is-${status}">
     <div class="card-head">
       <p>${session.blocks.length} строк плана сохраняются как одна сессия</p>
-      <span class="chip is-${status}">${getExecutionDayStatusLabel(status)}</span>
+      <span class="chip is-${status}">${getExecutionDayStatusLabel(status, plan.day.dayDate)}</span>
     </div>
     ${renderUnifiedSessionPlanTable(session, plan.day.notes)}
     ${leftOut.length > 0 && html`<p>Не входит в отчёт: ${leftOut.join(', ')}</p>`}
