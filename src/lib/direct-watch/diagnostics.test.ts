@@ -40,6 +40,11 @@ const SAVES_POWER = { manufacturer: 'Xiaomi', model: '13T', powerSaveMode: true 
 it.each<[headline: string, connection: string, link: Link]>([
   ['Для прямой синхронизации выберите часы', 'часы не выбраны', { config: { deviceId: null } }],
   ['Часы готовы к синхронизации.', 'не подключено', {}],
+  [
+    'Часы готовы к синхронизации.',
+    'не подключено',
+    { config: { unreadDays: 2, lastHistorySyncStatus: 'running' } },
+  ],
   ['Android может ограничивать фон', 'подключено', { service: { androidPower: SAVES_POWER } }],
   ['Часы подключены.', 'подключено', { service: { androidPower: SAVES_POWER, backgroundSync: synced(30) } }],
   ['погода давно не обновлялась', 'подключено', { service: { backgroundSync: synced(31) } }],

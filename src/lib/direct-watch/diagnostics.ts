@@ -153,7 +153,9 @@ function getHeadline(facts: LinkFacts): string {
   if (power?.tone === 'warning' && (isWeatherStale || isActivityStale)) {
     return 'Android может ограничивать фон часов. Проверьте режим батареи, автозапуск и Bluetooth.'
   }
-  if (canSync && config.unreadDays) return describeUnreadDays(config, config.unreadDays)
+  // The button that it names is locked while the history is read.
+  const isBeingRead = config.lastHistorySyncStatus === 'running'
+  if (canSync && config.unreadDays && !isBeingRead) return describeUnreadDays(config, config.unreadDays)
   if (isRunning) {
     if (isWeatherStale) {
       return 'Служба активна, но погода давно не обновлялась. Проверьте фон и энергосбережение Android.'
