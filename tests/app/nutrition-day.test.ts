@@ -35,6 +35,11 @@ it.each<[string, (app: TestApp) => Promise<void>]>([
   // The page says that the phone is offline, and the menu is read below.
   await app.wait(10_000)
   expect(app.has('.status-lines p')).toBe(false)
+  // A finger that leaves a field for a button still finds it there.
+  const button = app.find('[data-nutrition-view=plan-week]')
+  button.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+  await app.fill('[data-nutrition-date]', '2026-03-09')
+  expect(button.isConnected).toBe(true)
 })
 
 it('an order that was lost with the network is told of until the next press', async () => {

@@ -90,10 +90,11 @@ export class StatusLines {
     const isTouched = this.app.root.querySelector('[data-status-message]:is(:hover, :active)') !== null
     if (isBusy || isSyncing || isTouched || document.visibilityState === 'hidden') {
       this.beginStay()
-    } else {
+    } else if (this.isOfRead && !isOnline) {
       // The page says by itself that the phone is offline.
-      const isExplained = this.isOfRead && !isOnline
-      this.app.setQuietly({ message: null, ...(isExplained && { error: null }) })
+      this.app.updateInBackground({ error: null, message: null })
+    } else {
+      this.app.setQuietly({ message: null })
       this.show()
     }
   }
