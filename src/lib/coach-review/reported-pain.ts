@@ -6,7 +6,9 @@ import type { CoachDayData } from '../../types/training-day'
 import { formatAthleteDiaryRestriction } from '../diary/diary-texts'
 
 const RULE =
-  'Боль или ограничение важнее всех остальных данных: не советовать контакт, броски и нагрузку на это место, пока тренер не поговорил со спортсменом. Сообщено: '
+  'Боль или ограничение важнее всех остальных данных: не советовать контакт, броски и нагрузку на это место, пока тренер не поговорил со спортсменом.'
+/** By this alone the pain is found in stored reviews: the rule before it may be reworded, the mark never. */
+const MARK = ' Сообщено: '
 const BETWEEN_PAINS = '; '
 /** Reviews of earlier versions hold each pain among the recovery signals. */
 const FORMER_MARK = 'боль или ограничение: '
@@ -18,15 +20,16 @@ export function listReportedPains({ restrictions = [] }: Pick<CoachDayData, 'res
 
 export function writePainRule(day: Pick<CoachDayData, 'restrictions'>): string[] {
   const pains = listReportedPains(day)
-  return pains.length > 0 ? [RULE + pains.join(BETWEEN_PAINS)] : []
+  return pains.length > 0 ? [RULE + MARK + pains.join(BETWEEN_PAINS)] : []
 }
 
 /** The same, of a day that was sent or stored. */
-export function findReportedPains(texts: readonly string[]): string[] {
-  return texts.flatMap(text => {
-    if (text.startsWith(RULE)) return text.slice(RULE.length).split(BETWEEN_PAINS)
-    return text.startsWith(FORMER_MARK) ? text.slice(FORMER_MARK.length) : []
-  })
+export function findReportedPains(rules: readonly string[], recoverySignals: readonly string[]): string[] {
+  const formerPains = recoverySignals.filter(signal => signal.startsWith(FORMER_MARK))
+  return [
+    ...rules.flatMap(rule => rule.split(MARK)[1]?.split(BETWEEN_PAINS) ?? []),
+    ...formerPains.map(signal => signal.slice(FORMER_MARK.length)),
+  ]
 }
 
 export const REST_ONLY = 'Оставить только отдых, пока тренер не увидит спортсмена.'

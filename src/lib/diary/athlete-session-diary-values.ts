@@ -1,55 +1,20 @@
-import type {
-  DiaryBlocker,
-  DiaryBodyArea,
-  DiaryCompletion,
-  DiaryRestrictionChange,
-  DiaryRestrictionImpact,
-  DiarySide,
-  DiarySuccessAspect,
-} from '../../types/diary'
+import {
+  ATHLETE_DIARY_BLOCKER_LABELS,
+  ATHLETE_DIARY_BODY_AREA_LABELS,
+  ATHLETE_DIARY_COMPLETION_LABELS,
+  ATHLETE_DIARY_RESTRICTION_CHANGE_LABELS,
+  ATHLETE_DIARY_RESTRICTION_IMPACT_LABELS,
+  ATHLETE_DIARY_SIDE_LABELS,
+  ATHLETE_DIARY_SUCCESS_LABELS,
+} from './diary-labels'
 
-/** The order of each list is the order of the values in a written diary. */
+/** A diary may hold whatever has a label, in the order of the labels. */
+const listValues = <Value extends string>(labels: Record<Value, string>) => Object.keys(labels) as Value[]
 
-export const COMPLETION_VALUES: readonly DiaryCompletion[] = ['completed', 'modified', 'partial', 'missed']
-
-export const ATHLETE_SESSION_DIARY_SUCCESS_ASPECTS: readonly DiarySuccessAspect[] = [
-  'coach_task',
-  'movement_quality',
-  'strength_block',
-  'working_pace',
-]
-
-export const ATHLETE_SESSION_DIARY_BLOCKERS: readonly DiaryBlocker[] = [
-  'none',
-  'fatigue',
-  'pain_or_restriction',
-  'time_or_conditions',
-  'unclear_task',
-]
-
-export const ATHLETE_SESSION_DIARY_BODY_AREAS: readonly DiaryBodyArea[] = [
-  'ankle_or_foot',
-  'knee',
-  'hip',
-  'back',
-  'shoulder',
-  'elbow_or_wrist',
-  'neck_or_head',
-  'other',
-]
-
-export const ATHLETE_SESSION_DIARY_SIDES: readonly DiarySide[] = ['unspecified', 'left', 'right', 'both']
-
-export const ATHLETE_SESSION_DIARY_RESTRICTION_CHANGES: readonly DiaryRestrictionChange[] = [
-  'appeared',
-  'unchanged',
-  'improved',
-  'worsened',
-]
-
-export const ATHLETE_SESSION_DIARY_RESTRICTION_IMPACTS: readonly DiaryRestrictionImpact[] = [
-  'reduced_selected_work',
-  'reduced_session',
-  'avoided_contact_or_support',
-  'stopped_session',
-]
+export const COMPLETION_VALUES = listValues(ATHLETE_DIARY_COMPLETION_LABELS)
+export const ATHLETE_SESSION_DIARY_SUCCESS_ASPECTS = listValues(ATHLETE_DIARY_SUCCESS_LABELS)
+export const ATHLETE_SESSION_DIARY_BLOCKERS = listValues(ATHLETE_DIARY_BLOCKER_LABELS)
+export const ATHLETE_SESSION_DIARY_BODY_AREAS = listValues(ATHLETE_DIARY_BODY_AREA_LABELS)
+export const ATHLETE_SESSION_DIARY_SIDES = listValues(ATHLETE_DIARY_SIDE_LABELS)
+export const ATHLETE_SESSION_DIARY_RESTRICTION_CHANGES = listValues(ATHLETE_DIARY_RESTRICTION_CHANGE_LABELS)
+export const ATHLETE_SESSION_DIARY_RESTRICTION_IMPACTS = listValues(ATHLETE_DIARY_RESTRICTION_IMPACT_LABELS)

@@ -144,6 +144,7 @@ export class TrainingReadActions {
 
     // A read whose answer will be dropped, because another athlete has been chosen since, helps nobody.
     const running = this.trainingReads.get(key)
+    // Whoever forces it knows of a changed plan or morning, which the adaptation under way may have missed.
     const startsAnew = run.isForced && domain === 'adaptedPlan'
     if (running?.isWanted() && !startsAnew) return running.finished
 

@@ -77,26 +77,33 @@ it('reads an athlete anew who is chosen while the read for the team overview is 
   expect(app.state.data.coachDiaryEntries.map(entry => entry.id)).toEqual(['note'])
 })
 
-it('asks for a new adaptation when the plan has changed that the old one was made for', async () => {
-  const { app, server, records } = athlete
-  const adaptedPlan = {
-    assignedPlanId: 'plan',
-    athleteId: 'anna',
-    dayDate: TODAY,
-    explanation: [],
-    sessions: [],
-  }
-  records['/adapted-plan'] = { adaptedPlan }
-  await readPlans()
-  await app.reads.refreshTrainingData({ domains: ['adaptedPlan'] })
-  expect(app.state.data.adaptedPlan).toEqual(adaptedPlan)
+it.each(['has come', 'is still on its way'])(
+  'asks for a new adaptation when the plan has changed and the old one %s',
+  async former => {
+    const { app, server, records } = athlete
+    const adaptedPlan = {
+      assignedPlanId: 'plan',
+      athleteId: 'anna',
+      dayDate: TODAY,
+      explanation: [],
+      sessions: [],
+    }
+    records['/adapted-plan'] = { adaptedPlan }
+    await readPlans()
+    const answer = server.hold('GET /adapted-plan')
+    if (former === 'has come') answer.release()
+    app.reads.refreshTrainingData({ domains: ['adaptedPlan'] })
+    await settle(server)
+    expect(app.state.data.adaptedPlan).toEqual(former === 'has come' ? adaptedPlan : null)
 
-  records['/plans/assigned'] = { assignedPlans: [makePlan('plan', TODAY, { templateName: 'new' })] }
-  records['/adapted-plan'] = { adaptedPlan: { ...adaptedPlan, explanation: ['new'] } }
-  await readPlans(true)
-  await settle(server)
-  expect(app.state.data.adaptedPlan?.explanation).toEqual(['new'])
-})
+    records['/plans/assigned'] = { assignedPlans: [makePlan('plan', TODAY, { templateName: 'new' })] }
+    records['/adapted-plan'] = { adaptedPlan: { ...adaptedPlan, explanation: ['new'] } }
+    await readPlans(true)
+    answer.release()
+    await settle(server)
+    expect(app.state.data.adaptedPlan?.explanation).toEqual(['new'])
+  },
+)
 
 describe('the history of plans', () => {
   const LAST_WEEK = addDays(TODAY, -7)
