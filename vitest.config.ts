@@ -3,6 +3,7 @@ import { defineConfig } from 'vitest/config'
 /** The time limits are far above what any test takes: they end what hangs, also on a busy machine. */
 export default defineConfig({
   test: {
+    silent: 'passed-only',
     projects: [
       {
         // Node.js by default; a test that needs a page begins with `// @vitest-environment happy-dom`.

@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Database from 'libsql'
@@ -6,13 +6,18 @@ import { expect, it, onTestFinished } from 'vitest'
 import { openDatabase, openDataFile, removeDataFile } from './database'
 
 it.each([
-  ['something else', writeNotes, 'file is not a database'],
-  ['the data of another version', writeOtherVersion, 'another version of the server'],
-  ['data that is damaged in the middle', writeDamaged, 'it is damaged'],
-])('does not open %s and says why', (_case, write, reason) => {
-  const path = inNewFolder()
-  write(path)
-  expect(() => openDataFile(path)).toThrow(reason)
+  ['notes', writeNotes, 'cannot be read as data of this server', false],
+  ['the data of another program', writePhotos, 'cannot be read as data of this server', false],
+  ['the data of another version', writeOtherVersion, 'another version of the server', true],
+  ['data that is damaged in the middle', writeDamaged, 'it is damaged', true],
+])('does not open %s, says why, and resets only its own', (_case, write, reason, isOwn) => {
+  const [opened, reset] = [inNewFolder(), inNewFolder()]
+  write(opened)
+  expect(() => openDataFile(opened)).toThrow(reason)
+  write(reset)
+  if (isOwn) removeDataFile(reset)
+  else expect(() => removeDataFile(reset)).toThrow(reason)
+  expect(existsSync(reset)).toBe(!isOwn)
 })
 
 it('leaves the data to the server that has it open', () => {
@@ -32,10 +37,18 @@ function writeNotes(path: string): void {
   writeFileSync(path, 'Buy milk. '.repeat(500))
 }
 
+function writePhotos(path: string): void {
+  const database = new Database(path)
+  database.exec('CREATE TABLE photos (name)')
+  database.close()
+}
+
 function writeDamaged(path: string): void {
   const database = openDatabase(path)
   const insert = database.prepare('INSERT INTO records VALUES (?, ?, NULL, NULL, 1, ?)')
-  for (let id = 0; id < 500; id += 1) insert.run('note', String(id), 'Buy milk. '.repeat(50))
+  database.transaction(() => {
+    for (let id = 0; id < 500; id += 1) insert.run('note', String(id), 'Buy milk. '.repeat(50))
+  })()
   database.close()
   const bytes = readFileSync(path)
   bytes.fill(0xa5, bytes.length / 2, bytes.length / 2 + 8192)
@@ -43,7 +56,7 @@ function writeDamaged(path: string): void {
 }
 
 function writeOtherVersion(path: string): void {
-  const database = new Database(path)
+  const database = openDatabase(path)
   database.exec('PRAGMA user_version = 99')
   database.close()
 }

@@ -1,4 +1,4 @@
-import { accessSync, closeSync, constants, mkdirSync, openSync, rmSync } from 'node:fs'
+import { accessSync, closeSync, constants, existsSync, mkdirSync, openSync, rmSync } from 'node:fs'
 import { dirname } from 'node:path'
 import Database from 'libsql'
 
@@ -8,6 +8,9 @@ export type DatabaseFile = Database.Database
 export class DataFileError extends Error {
   override readonly name = 'DataFileError'
 }
+
+/** As a message names it: without the variable it would reset another file. */
+export const RESET = `\`npm run reset\`${process.env['KALDRIN_DATA'] ? ' with the same KALDRIN_DATA' : ''}`
 
 /** Raise it when stored records change their shape: nothing converts the data of a demo team. */
 const SCHEMA_VERSION = 3
@@ -49,6 +52,15 @@ const SCHEMA = `
   CREATE INDEX replies_by_time ON replies (answered_at);
 `
 
+/**
+ * An error for a file that has tables, but not those of every version of the server: its names are no JSON. A query with
+ * an answer would keep the file open, and some systems remove no open file.
+ */
+const REFUSE_OTHERS = `
+  SELECT json('table ' || name) FROM sqlite_master
+  WHERE (SELECT count(*) FROM sqlite_master WHERE name IN ('records', 'accounts', 'sessions', 'replies')) < 4
+`
+
 /** A database in memory; under an address of its own, several connections can share it. */
 export function openDatabase(address = ':memory:'): DatabaseFile {
   const database = new Database(address)
@@ -59,6 +71,7 @@ export function openDatabase(address = ':memory:'): DatabaseFile {
 /** The file stays locked until it is closed: a second server would give the accounts new passwords. */
 export function openDataFile(path: string): DatabaseFile {
   requireWritable(path)
+  requireOwn(path)
   try {
     const database = new Database(path)
     database.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL')
@@ -66,21 +79,29 @@ export function openDataFile(path: string): DatabaseFile {
     requireWhole(database)
     return database
   } catch (error) {
-    if (isLocked(error)) throw new DataFileError(`${path} is in use: a server is running with this data.`)
-    throw new DataFileError(`${path} cannot be used: ${getReason(error)}. \`npm run reset\` starts anew.`)
+    if (isLocked(error)) throw createLockedError(path)
+    throw new DataFileError(`${path} cannot be used: ${getReason(error)}. ${RESET} starts anew.`)
   }
 }
 
 /** The next server finds nothing and makes a new demo team. */
 export function removeDataFile(path: string): void {
+  if (existsSync(path)) requireOwn(path)
+  for (const suffix of ['', '-wal', '-shm']) rmSync(path + suffix, { force: true })
+}
+
+/** Neither a start nor a reset touches what somebody else has made; a file without any table is nobody's. */
+function requireOwn(path: string): void {
   try {
     const database = new Database(path)
-    database.exec('PRAGMA user_version')
+    database.exec(REFUSE_OTHERS)
     database.close()
   } catch (error) {
-    if (isLocked(error)) throw new DataFileError(`${path} is in use: stop the server, then reset the data.`)
+    if (isLocked(error)) throw createLockedError(path)
+    throw new DataFileError(
+      `${path} cannot be read as data of this server. Name another file in KALDRIN_DATA, or remove this one yourself.`,
+    )
   }
-  for (const suffix of ['', '-wal', '-shm']) rmSync(path + suffix, { force: true })
 }
 
 /** A damaged page would come to light only when a request needs it. */
@@ -111,6 +132,10 @@ function createTables(database: DatabaseFile): void {
     database.exec(SCHEMA)
     database.exec(`PRAGMA user_version = ${SCHEMA_VERSION}`)
   })()
+}
+
+function createLockedError(path: string): DataFileError {
+  return new DataFileError(`${path} is in use: a server is running with this data. Stop it first.`)
 }
 
 function isLocked(error: unknown): boolean {

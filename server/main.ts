@@ -3,7 +3,7 @@ import { createServer } from 'node:http'
 import { getRequestListener } from '@hono/node-server'
 import type { UserRole } from '../src/types/session'
 import { createServerApp, type ServerApp } from './app'
-import { DataFileError, removeDataFile } from './database'
+import { DataFileError, RESET, removeDataFile } from './database'
 
 export const port = Number(process.env['PORT'] || 8787)
 const dataFile = process.env['KALDRIN_DATA'] || 'data/kaldrin.db'
@@ -58,9 +58,7 @@ ${lines.join('\n')}
   Password for all: ${signIns[0]?.password}${chosenPassword ? '' : ' (made for this start)'}
 `)
   if (!isTeamOfToday())
-    console.log(
-      'The demo team has gone quiet: its last day is over. `npm run reset` brings it up to today.\n',
-    )
+    console.log(`The demo team has gone quiet: its last day is over. ${RESET} brings it up to today.\n`)
 }
 
 /** Easy to type on a phone: three syllables and four digits. */

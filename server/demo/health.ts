@@ -46,7 +46,8 @@ export function createSummary(
     workout: sumUpWorkouts(workouts),
     rawPayload: {
       steps,
-      calories: Math.round(1900 + athlete.weightClass * 6 + day.strain * 900),
+      // Those of the steps alone: by its steps a workout without calories gets its part of them.
+      calories: Math.round(steps * 0.045),
       // A phone's health store knows no stress.
       ...(watch === WATCHES.band && { stressAvg: getStress(day) }),
     },
