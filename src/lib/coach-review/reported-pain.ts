@@ -24,12 +24,12 @@ export function writePainRule(day: Pick<CoachDayData, 'restrictions'>): string[]
 }
 
 /** The same, of a day that was sent or stored. */
-export function findReportedPains(rules: readonly string[], recoverySignals: readonly string[]): string[] {
-  const formerPains = recoverySignals.filter(signal => signal.startsWith(FORMER_MARK))
-  return [
-    ...rules.flatMap(rule => rule.split(MARK)[1]?.split(BETWEEN_PAINS) ?? []),
-    ...formerPains.map(signal => signal.slice(FORMER_MARK.length)),
-  ]
+export function findReportedPains(texts: readonly string[]): string[] {
+  return texts.flatMap(text => {
+    const [, pains] = text.split(MARK)
+    if (pains) return pains.split(BETWEEN_PAINS)
+    return text.startsWith(FORMER_MARK) ? text.slice(FORMER_MARK.length) : []
+  })
 }
 
 export const REST_ONLY = 'Оставить только отдых, пока тренер не увидит спортсмена.'

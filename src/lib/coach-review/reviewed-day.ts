@@ -50,7 +50,7 @@ const readPayload = remember((payload: Record<string, unknown>): ReviewedDay => 
   const context = isRecord(payload['analysisContext']) ? payload['analysisContext'] : null
   return {
     context: context && readContext(context),
-    pains: findReportedPains(readTexts(context?.['rules']), readTexts(context?.['recoverySignals'])),
+    pains: findReportedPains([...readTexts(context?.['rules']), ...readTexts(context?.['recoverySignals'])]),
     missing: readTexts(readRecord(payload['dataQuality'])['missing']),
     executionStatus: readRecord(payload['execution'])['status'],
     readinessStatus: readRecord(payload['readiness'])['status'],
