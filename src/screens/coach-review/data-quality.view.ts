@@ -6,9 +6,10 @@ import { renderBullets } from '../common/bullets.view'
 
 /** What is known of the day and what to ask the athlete for: out of the way where there is enough. */
 export function renderCoachDayDataQualityCard(dayData: CoachDayData): Markup {
-  const { actions, available, missing, signals, status, statusLabel } = buildCoachDayDataQuality(dayData)
-  // Nobody can be asked yet for what a day to come lacks.
-  const isAsked = actions.length > 0 && dayData.date <= todayValue()
+  const { available, missing, signals, status, statusLabel } = buildCoachDayDataQuality(dayData)
+  // Of a day to come nothing but its plan can be there.
+  const isDue = (key: string) => key === 'plan' || dayData.date <= todayValue()
+  const actions = signals.filter(({ key, present }) => !present && isDue(key)).map(({ action }) => action)
   const day = `${dayData.athleteId} ${dayData.date}`
   const head = html`<header class="card-head">
     <div>
@@ -20,7 +21,7 @@ export function renderCoachDayDataQualityCard(dayData: CoachDayData): Markup {
   const content = html`<span class="meter" style="--value: ${(100 * available.length) / signals.length}"></span>
     <p><strong>Что есть</strong> ${available.join(', ') || 'пока ничего'}</p>
     ${
-      isAsked
+      actions.length > 0
         ? html`<details data-keep="advice ${day}">
             <summary><span>${renderMissing(missing.join(', '))}</span></summary>
             ${renderBullets(actions)}
