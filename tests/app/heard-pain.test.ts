@@ -93,11 +93,15 @@ it('shows the report of a plan that was taken off to the other coaches, who can 
   expect(app.text('[data-coach-priority-athlete=athlete-artyom]')).toMatch(/Нужен ответ/)
   expect(app.text('[data-coach-priority-athlete=athlete-artyom]')).not.toContain('Не получен отчёт')
 
-  await app.close()
-  app.storage.removeItem('kaldrin.mobile.snapshot')
-  await app.open()
-  await app.press('[data-screen=inbox]')
-  await app.wait(10_000)
+  for (const chosen of ['athlete-alina', 'athlete-artyom']) {
+    await app.close()
+    app.storage.removeItem('kaldrin.mobile.snapshot')
+    app.storage.setItem('kaldrin.mobile.selectedAthleteId', chosen)
+    await app.open()
+    await app.press('[data-screen=inbox]')
+    await app.wait(10_000)
+    expect([chosen, isShown()]).toEqual([chosen, true])
+  }
   await app.press(ROW)
   await app.fill('[data-coach-inbox-response-form] [name=notes]', 'К врачу')
   await app.press('[data-coach-inbox-response-form] [value=discuss_in_person]')

@@ -57,9 +57,7 @@ export class TeamReads {
       if (app.state.data !== app.renderedData && isWanted()) app.renderInBackground()
     }
 
-    // The chosen athlete's day is read by itself.
-    const others = data.athletes.filter(({ athleteId }) => athleteId !== selectedAthleteId)
-    const shownDay = others.map(({ athleteId }) => ({ athleteId, entryDate: selectedDayDate }))
+    const shownDay = data.athletes.map(({ athleteId }) => ({ athleteId, entryDate: selectedDayDate }))
     const readShownDay = () => this.readDays(this.takeTurns(shownDay), isWanted, draw)
     const isShownRead = shownDay.every(day => this.whenRead(day, 'plans') > 0)
 
@@ -110,9 +108,14 @@ export class TeamReads {
     afterEach = () => {},
   ): Promise<void> {
     return readEach(days, MOST_READS, isWanted, async day => {
-      // No other read of the team names the plans that were taken off; once a minute is enough.
+      // No other read names the plans that were taken off; once a minute is enough.
       const arePlansKnown = isWithinLast(FULL_DATA_REFRESH_INTERVAL_MS, this.whenRead(day, 'plans'))
-      const domains: readonly TrainingDomain[] = arePlansKnown ? NEWS : ['plans', ...NEWS]
+      const domains: TrainingDomain[] = arePlansKnown ? [] : ['plans']
+      // What the chosen athlete sends is read by itself.
+      const { selectedAthleteId, selectedDayDate } = this.app.state
+      const isOfChosen = day.athleteId === selectedAthleteId && day.entryDate === selectedDayDate
+      if (!isOfChosen) domains.push(...NEWS)
+      if (domains.length === 0) return
       await this.app.reads.refreshTrainingData({ ...day, domains, isOneOfMany: true, planMode: 'day' })
       if (!isWanted()) return
       for (const domain of domains) this.readAt.set(this.nameRead(day, domain), Date.now())
