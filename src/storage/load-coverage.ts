@@ -47,3 +47,17 @@ export function describeLoadCoverage(
   if (!isAthlete && !unavailableFields.includes('athletes')) keys.push(TEAM_KEY)
   return Object.fromEntries(keys.map(key => [key, loadedAt]))
 }
+
+/** The records of somebody who has left the team go. Should they be wanted again, they count as never read. */
+export function forgetLeavers(
+  { athletes, trainingCoverage = {} }: MobileDataSnapshot,
+  loaded: LoadedFields,
+  scope: DataLoadScope | undefined,
+): NonNullable<MobileDataSnapshot['trainingCoverage']> {
+  const team = new Set(loaded.athletes.map(({ athleteId }) => athleteId))
+  const left = athletes.filter(({ athleteId }) => !team.has(athleteId))
+  if (left.length === 0 || scope?.unavailableFields.includes('athletes')) return trainingCoverage
+  const starts = left.map(({ athleteId }) => JSON.stringify([athleteId]).replace(/]$/, ','))
+  const isKept = (key: string) => !starts.some(start => key.startsWith(start))
+  return Object.fromEntries(Object.entries(trainingCoverage).filter(([key]) => isKept(key)))
+}

@@ -12,7 +12,7 @@ import type { CoachAiReview } from '../types/coach-review'
 import type { DeviceHealthDailySummary, RawHealthPayload } from '../types/device-health'
 import type { AppDataLoadResult, MobileDataSnapshot } from '../types/snapshot'
 import { mergeScopedBootstrapData } from './app-data'
-import { describeLoadCoverage } from './load-coverage'
+import { describeLoadCoverage, forgetLeavers } from './load-coverage'
 import { compactNutritionSnapshotForStorage } from './nutrition/compact-nutrition'
 import { keepEntries, keepSoundRecords } from './sound-snapshot'
 import { keepPointsLeftOut } from './waiting-points'
@@ -55,7 +55,7 @@ export function mergeMobileAppDataLoadResult(
   return {
     ...mergeScopedBootstrapData(current, fields, loadScope),
     trainingCoverage: {
-      ...current.trainingCoverage,
+      ...forgetLeavers(current, fields, loadScope),
       ...describeLoadCoverage(fields, loadScope, savedAt),
     },
     nutrition: nutritionLoadState === 'unavailable' ? current.nutrition : nutrition,

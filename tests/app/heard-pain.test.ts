@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { serializeAthleteSessionDiary } from '../../src/lib/diary/athlete-session-diary'
+import type { MobileDataSnapshot } from '../../src/types/snapshot'
 import type { AssignedPlan } from '../../src/types/training'
 import { startApp, type TestApp } from './harness'
 
@@ -35,6 +36,38 @@ it('tells a coach in the morning how many pains of the last days wait, also thos
   expect(app.text('main')).toMatch(/Шея или голова.*Нужен ответ/)
 })
 
+it('hears of yesterday’s pain within two minutes on a new phone, where only its plan tells the day', async () => {
+  const app = await startApp({ as: 'coach' })
+  await app.close()
+  await reportPain(app, 'athlete')
+  leaveOutDays(app)
+  app.storage.removeItem('kaldrin.mobile.snapshot')
+  vi.setSystemTime('2026-03-12T07:00:00')
+  await app.open()
+  await app.wait(110_000)
+  expect(app.text(YESTERDAY)).toBe('Вчера о боли: 1')
+})
+
+it('hears of it within two minutes when its athlete is put back into the team', async () => {
+  const app = await startApp({ as: 'coach' })
+  await app.close()
+  await reportPain(app, 'athlete')
+  vi.setSystemTime('2026-03-12T07:00:00')
+  await app.open()
+  await app.wait(10_000)
+  const isOther = ({ athleteId }: { athleteId: string }) => athleteId !== 'athlete-artyom'
+  const { athletes } = (await app.elsewhere('coach', 'GET /coach/athletes')) as MobileDataSnapshot
+  const { assignedPlans } = (await app.elsewhere('coach', 'GET /plans/assigned')) as MobileDataSnapshot
+  app.server.answer('GET /coach/athletes', { athletes: athletes.filter(isOther) })
+  app.server.answer('GET /plans/assigned', { assignedPlans: assignedPlans.filter(isOther) })
+  await app.press('[data-refresh]')
+  expect(app.text(YESTERDAY)).toBe('Вчера')
+
+  await app.press('[data-refresh]')
+  await app.wait(110_000)
+  expect(app.text(YESTERDAY)).toBe('Вчера о боли: 1')
+})
+
 it('tells a coach who has stayed with yesterday of a pain of today', async () => {
   const app = await startApp({ as: 'coach' })
   await app.press(YESTERDAY)
@@ -60,6 +93,16 @@ it('shows a coach who chooses yesterday all of its reports, not the one that was
   await app.press(YESTERDAY)
   expect(app.text(ROW)).toContain('Нужен ответ')
 })
+
+/** Older servers send results so. */
+function leaveOutDays({ server }: TestApp): void {
+  const answer: (request: Request) => Promise<Response> = Reflect.get(server, 'server')
+  const answerWithoutDays = async (request: Request) => {
+    const response = await answer(request)
+    return new Response((await response.text()).replaceAll(/"trainingDate":"[^"]+",?/g, ''), response)
+  }
+  Object.assign(server, { server: answerWithoutDays })
+}
 
 /** The neck, and training stopped. */
 async function reportPain(app: TestApp, as: Parameters<TestApp['elsewhere']>[0], at?: string): Promise<void> {

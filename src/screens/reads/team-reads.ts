@@ -1,6 +1,7 @@
 import { addDays, todayValue } from '../../lib/dates'
 import { hasActiveEditableControl } from '../../lib/forms'
 import { isCoachRole } from '../../lib/selection'
+import { isDayRead } from '../../lib/training/day-coverage'
 import type { TrainingDomain } from '../../types/snapshot'
 import type { MobileApp } from '../app/mobile-app'
 import { readEach, storeOnce } from '../common/many-reads'
@@ -87,12 +88,13 @@ export class TeamReads {
     return this.takeTurns(due).slice(0, data.athletes.length)
   }
 
-  /** What is known of a day gone by is good for longer, unless a read of it has failed. */
+  /** What is known of a day gone by is good for longer, once its reports are there and unless a read of it has failed. */
   private isDue(day: AthleteDay): boolean {
     const { athleteId, entryDate } = day
     const { failedReads } = this.app.state.connection
     const hasFailed = failedReads.some(path => path.includes(entryDate) && path.includes(athleteId))
-    const isSoon = entryDate === todayValue() || hasFailed
+    const isRead = isDayRead(this.app.state, athleteId, entryDate, 'execution')
+    const isSoon = entryDate === todayValue() || hasFailed || !isRead
     const interval = isSoon ? FULL_DATA_REFRESH_INTERVAL_MS : PAST_DAYS_INTERVAL_MS
     return !isWithinLast(interval, this.whenRead(day, 'plans'))
   }
