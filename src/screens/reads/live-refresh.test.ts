@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { ATHLETE, COACH, openSignedInApp, type SignedInApp, settle } from '../../../tests/signed-in-app'
+import { MobileApiClient } from '../../api/client'
 import { addDays, todayValue } from '../../lib/dates'
 import { html, setMarkup } from '../../lib/markup'
 import type { SyncFlushResult } from '../../types/sync'
@@ -87,6 +88,16 @@ describe('the live tick', () => {
     expect(new Set(answered)).toEqual(new Set(TEAM.map(({ athleteId }) => athleteId)))
   })
 
+  it('leaves the line to a refresh of the whole team, for a minute', async () => {
+    app.update({ data: { ...app.state.data, athletes: TEAM } })
+    vi.spyOn(MobileApiClient.prototype, 'me').mockReturnValue(new Promise(() => {}))
+    app.refresh.refreshData(true)
+    await letPass(55_000)
+    expect(listHeard(todayValue())).toEqual(['GET /coach/athletes/a0/execution'])
+    await letPass(2 * TICK_MS)
+    expect(listHeard(todayValue())).toHaveLength(TEAM.length)
+  })
+
   it('draws the team once for a report that comes in', async () => {
     app.update({ data: { ...app.state.data, athletes: TEAM } })
     for (const { athleteId } of TEAM) {
@@ -129,7 +140,7 @@ describe('the live tick', () => {
     })
 
     it('hears of the pains of the last days while the coach stays with tomorrow', async () => {
-      await look(addDays(todayValue(), 1), Array(16).fill('dashboard'), 3_000)
+      await look(addDays(todayValue(), 1), Array(20).fill('dashboard'), 3_000)
       const heard = [0, -1, -2, -3].map(days => listHeard(addDays(todayValue(), days)).length)
       expect(heard).toEqual(Array(4).fill(athletes.length))
     })

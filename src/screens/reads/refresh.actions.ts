@@ -19,6 +19,7 @@ import type { AppState } from '../common/state'
 import { beginOperation } from '../common/user-operation'
 import { getPartitionsAppliedSince, reapplyHistory, reapplyPartitions } from './applied-training'
 import { loadForUser, type RefreshAnswers, type RefreshSelection } from './refresh-answers'
+import { FULL_DATA_REFRESH_INTERVAL_MS, isWithinLast } from './refresh-intervals'
 
 /** One full refresh, with what it found when it began. */
 interface Refresh {
@@ -48,6 +49,10 @@ export class RefreshActions {
   private hasAskedAgain = false
   /** The newest refresh that has come to its end. */
   private endedSequence = 0
+  /** Since when there has always been one under way. */
+  private busySince = 0
+  /** The day that the newest one reads for a whole team. */
+  private teamDay: string | null = null
   /** What the last failure has put into the status lines. */
   private said: Pick<AppState, 'error' | 'message'> = { error: null, message: null }
 
@@ -106,8 +111,17 @@ export class RefreshActions {
   askForTeam(): void {
     const { selectedDayDate, selectedScreen, session } = this.app.state
     const isTeamShown = selectedScreen === 'dashboard' && isCoachRole(session.user?.role)
-    if (!isTeamShown || this.endedSequence < this.dataRefreshSequence) return
+    if (!isTeamShown || this.isUnderWay()) return
     if (!isTeamDayRead(this.app.state, selectedDayDate, 'devices')) this.app.lastFullRefreshAt = 0
+  }
+
+  /**
+   * Whether the other reads of a team wait, or this one would run into its time limit. Nobody waits for answers that will
+   * be dropped, nor for more than a minute: on a poor line one refresh may follow the other without end.
+   */
+  needsLine(): boolean {
+    const isOfShownDay = this.teamDay === this.app.state.selectedDayDate
+    return isOfShownDay && this.isUnderWay() && isWithinLast(FULL_DATA_REFRESH_INTERVAL_MS, this.busySince)
   }
 
   /** Whether the error line tells of a failed refresh. */
@@ -119,6 +133,8 @@ export class RefreshActions {
     const { app } = this
     const { accountDeletionRequest, aiReviewByDay, selectedAthleteId, selectedDayDate, selectedScreen } =
       app.state
+    if (!this.isUnderWay()) this.busySince = Date.now()
+    this.teamDay = selectedScreen === 'dashboard' ? selectedDayDate : null
     this.dataRefreshSequence += 1
     app.nutrition.nutritionRefreshSequence += 1
     app.lastFullRefreshAt = Date.now()
@@ -254,6 +270,10 @@ export class RefreshActions {
   private replaceLostAdaptation({ user, load }: RefreshAnswers, data: MobileDataSnapshot): void {
     if (user.role !== 'athlete' || !user.athleteId || !load.adaptedPlan || data.adaptedPlan) return
     this.app.reads.rereadAdaptedPlan(user.athleteId, todayValue())
+  }
+
+  private isUnderWay(): boolean {
+    return this.endedSequence < this.dataRefreshSequence
   }
 
   private isLatest(refresh: Refresh): boolean {

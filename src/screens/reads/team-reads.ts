@@ -109,7 +109,8 @@ export class TeamReads {
     isWanted: () => boolean,
     afterEach = () => {},
   ): Promise<void> {
-    return readEach(days, MOST_READS, isWanted, async day => {
+    const mayAsk = () => isWanted() && !this.app.refresh.needsLine()
+    return readEach(days, MOST_READS, mayAsk, async day => {
       // No other read names the plans that were taken off; once a minute is enough.
       const arePlansKnown = isWithinLast(FULL_DATA_REFRESH_INTERVAL_MS, this.whenRead(day, 'plans'))
       const domains: TrainingDomain[] = arePlansKnown ? [] : ['plans']
