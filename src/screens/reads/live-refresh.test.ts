@@ -88,13 +88,18 @@ describe('the live tick', () => {
     expect(new Set(answered)).toEqual(new Set(TEAM.map(({ athleteId }) => athleteId)))
   })
 
-  it('leaves the line to a refresh of the whole team, for a minute', async () => {
+  const chooseAthlete = () => app.dayChoice.updateSelectedDayDate(null, 'inbox', 'a1')
+  it.each([
+    ['for a minute', 55_000, () => {}],
+    ['until an athlete is chosen', 20_000, chooseAthlete],
+  ])('leaves the line to a refresh of the whole team, %s', async (_end, milliseconds, end) => {
     app.update({ data: { ...app.state.data, athletes: TEAM } })
     vi.spyOn(MobileApiClient.prototype, 'me').mockReturnValue(new Promise(() => {}))
     app.refresh.refreshData(true)
-    await letPass(55_000)
+    await letPass(milliseconds)
     expect(listHeard(todayValue())).toEqual(['GET /coach/athletes/a0/execution'])
-    await letPass(2 * TICK_MS)
+    end()
+    await letPass(TICK_MS)
     expect(listHeard(todayValue())).toHaveLength(TEAM.length)
   })
 

@@ -51,8 +51,8 @@ export class RefreshActions {
   private endedSequence = 0
   /** Since when there has always been one under way. */
   private busySince = 0
-  /** The day that the newest one reads for a whole team. */
-  private teamDay: string | null = null
+  /** What the newest one reads. */
+  private selection: RefreshSelection | null = null
   /** What the last failure has put into the status lines. */
   private said: Pick<AppState, 'error' | 'message'> = { error: null, message: null }
 
@@ -120,8 +120,9 @@ export class RefreshActions {
    * be dropped, nor for more than a minute: on a poor line one refresh may follow the other without end.
    */
   needsLine(): boolean {
-    const isOfShownDay = this.teamDay === this.app.state.selectedDayDate
-    return isOfShownDay && this.isUnderWay() && isWithinLast(FULL_DATA_REFRESH_INTERVAL_MS, this.busySince)
+    const { selection } = this
+    const isOfTeam = selection?.selectedScreen === 'dashboard' && this.isStillChosen(selection)
+    return isOfTeam && this.isUnderWay() && isWithinLast(FULL_DATA_REFRESH_INTERVAL_MS, this.busySince)
   }
 
   /** Whether the error line tells of a failed refresh. */
@@ -134,7 +135,12 @@ export class RefreshActions {
     const { accountDeletionRequest, aiReviewByDay, selectedAthleteId, selectedDayDate, selectedScreen } =
       app.state
     if (!this.isUnderWay()) this.busySince = Date.now()
-    this.teamDay = selectedScreen === 'dashboard' ? selectedDayDate : null
+    this.selection = {
+      nutritionDate: selectedScreen === 'nutrition' ? selectedDayDate : todayValue(),
+      selectedAthleteId,
+      selectedDayDate,
+      selectedScreen,
+    }
     this.dataRefreshSequence += 1
     app.nutrition.nutritionRefreshSequence += 1
     app.lastFullRefreshAt = Date.now()
@@ -148,12 +154,7 @@ export class RefreshActions {
       owner: app.captureSignedInUser(),
       mutation: app.assignedSessionMutationGeneration,
       appliedBefore: app.trainingApplyGeneration,
-      selection: {
-        nutritionDate: selectedScreen === 'nutrition' ? selectedDayDate : todayValue(),
-        selectedAthleteId,
-        selectedDayDate,
-        selectedScreen,
-      },
+      selection: this.selection,
       accountDeletionRequest,
       aiReviewByDay,
     }
@@ -175,9 +176,7 @@ export class RefreshActions {
     const { state } = app
     const { user, load, coachAiStatus } = answers
     if (!this.isLatest(refresh)) return null
-    const isSameChoice =
-      refresh.selection.selectedAthleteId === state.selectedAthleteId &&
-      refresh.selection.selectedDayDate === state.selectedDayDate
+    const isSameChoice = this.isStillChosen(refresh.selection)
     if (!isSameChoice || refresh.mutation !== app.assignedSessionMutationGeneration) {
       // The next tick repeats it, or lists that only a full refresh brings would stay as they are for a minute.
       app.lastFullRefreshAt = 0
@@ -274,6 +273,11 @@ export class RefreshActions {
 
   private isUnderWay(): boolean {
     return this.endedSequence < this.dataRefreshSequence
+  }
+
+  private isStillChosen({ selectedAthleteId, selectedDayDate }: RefreshSelection): boolean {
+    const { state } = this.app
+    return selectedAthleteId === state.selectedAthleteId && selectedDayDate === state.selectedDayDate
   }
 
   private isLatest(refresh: Refresh): boolean {
