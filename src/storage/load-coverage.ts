@@ -49,15 +49,10 @@ export function describeLoadCoverage(
 }
 
 /** The records of somebody who has left the team go. Should they be wanted again, they count as never read. */
-export function forgetLeavers(
-  { athletes, trainingCoverage = {} }: MobileDataSnapshot,
-  loaded: LoadedFields,
-  scope: DataLoadScope | undefined,
-): NonNullable<MobileDataSnapshot['trainingCoverage']> {
-  const team = new Set(loaded.athletes.map(({ athleteId }) => athleteId))
-  const left = athletes.filter(({ athleteId }) => !team.has(athleteId))
-  if (left.length === 0 || scope?.unavailableFields.includes('athletes')) return trainingCoverage
+export function forgetLeavers(before: MobileDataSnapshot, after: MobileDataSnapshot): Record<string, string> {
+  const team = new Set(after.athletes.map(({ athleteId }) => athleteId))
+  const left = before.athletes.filter(({ athleteId }) => !team.has(athleteId))
   const starts = left.map(({ athleteId }) => JSON.stringify([athleteId]).replace(/]$/, ','))
-  const isKept = (key: string) => !starts.some(start => key.startsWith(start))
-  return Object.fromEntries(Object.entries(trainingCoverage).filter(([key]) => isKept(key)))
+  const isKept = ([key]: [string, string]) => !starts.some(start => key.startsWith(start))
+  return Object.fromEntries(Object.entries(before.trainingCoverage ?? {}).filter(isKept))
 }

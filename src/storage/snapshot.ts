@@ -52,10 +52,11 @@ export function mergeMobileAppDataLoadResult(
   savedAt: string,
 ): MobileDataSnapshot {
   const { nutrition, nutritionLoadState, loadScope, ...fields } = loaded
+  const merged = mergeScopedBootstrapData(current, fields, loadScope)
   return {
-    ...mergeScopedBootstrapData(current, fields, loadScope),
+    ...merged,
     trainingCoverage: {
-      ...forgetLeavers(current, fields, loadScope),
+      ...forgetLeavers(current, merged),
       ...describeLoadCoverage(fields, loadScope, savedAt),
     },
     nutrition: nutritionLoadState === 'unavailable' ? current.nutrition : nutrition,
