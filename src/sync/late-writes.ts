@@ -31,7 +31,8 @@ export async function findObstacle(
     const asked = getWritesAskedTogether(queue, action)
     const newer = asked.map(write => findNewerRecord(records, write, findOlderWrites(queue, write)))
     const record = findRecord(records, action, known.athleteId)
-    const isHeld = newer.some(Boolean) && !bringsNewPain(action, record, asked, newer)
+    const readSession = () => days.readReportsOfSession(action, known)
+    const isHeld = newer.some(Boolean) && !(await bringsNewPain(action, record, asked, newer, readSession))
     return isHeld ? holdForUser(action, record) : null
   } catch (error) {
     return isUnasked(error) ? null : settleFailure(action, error, now)
@@ -40,20 +41,23 @@ export async function findObstacle(
 
 /**
  * A coach who has corrected some of the report has not heard of a new pain. That waits for no decision about his figures:
- * it goes with the blocks that he has left alone, and where there are none with the last one.
+ * it goes with the blocks that he has left alone, and where there are none with the last one, unless another block of the
+ * session has told of it already.
  */
-function bringsNewPain(
+async function bringsNewPain(
   { body, id }: PendingSyncAction,
   { result }: ServerRecord,
   asked: readonly PendingSyncAction[],
   newer: readonly (ServerRecord | null)[],
-): boolean {
+  readSession: () => Promise<ExecutionResult[]>,
+): Promise<boolean> {
   const pain = readPain(body['notes'])
   const isHeard = result && readPain(result.notes) === pain && !isSameReport(body, result)
   if (!pain || isHeard) return false
   const areCorrected = newer.every(record => record?.result?.latestCorrection)
   const bearers = areCorrected ? asked.slice(-1) : asked.filter((_, index) => !newer[index])
-  return bearers.some(write => write.id === id)
+  if (!bearers.some(write => write.id === id)) return false
+  return !areCorrected || !(await readSession()).some(({ notes }) => readPain(notes) === pain)
 }
 
 const readPain = (notes: unknown): string =>

@@ -62,6 +62,13 @@ export class ServerDays {
     return sessions.find(({ id }) => id === sessionId) ?? null
   }
 
+  /** What the server has of the session that a report is about. */
+  async readReportsOfSession(action: PendingSyncAction, known: KnownRecord): Promise<ExecutionResult[]> {
+    const { executionResults } = await this.readRecords(action, known)
+    const session = await this.readSession(action, known)
+    return executionResults.filter(result => session?.blocks.some(({ id }) => id === result.assignedBlockId))
+  }
+
   async readPlans(athleteId: string, day: string): Promise<AssignedPlan[]> {
     return readPlans(await this.#read('/plans/assigned', { scope: 'all', athleteId, entryDate: day }))
   }

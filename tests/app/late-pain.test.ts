@@ -102,6 +102,29 @@ it.each([
   expect(held.map(({ status }) => status)).toEqual(Array(after.length - sent).fill('invalid'))
 })
 
+it('leaves a coach’s figures alone when he has read of the pain with the other blocks of the session', async () => {
+  const app = await startApp({ as: 'athlete' })
+  await openCard(app, EVENING)
+  await app.press('[data-diary-completion=completed]')
+  await app.press(SAVE)
+  await app.press('[data-execution-edit-session]')
+  await typePain(app)
+  for (const _ of [1, 2]) app.server.hold('POST /execution').release()
+  const last = app.server.hold('POST /execution', 503)
+  await app.press(SAVE)
+  await app.goOffline()
+  last.release()
+  await app.wait(1000)
+  const [waiting] = app.stored<PendingSyncAction[]>(QUEUE) ?? []
+  const findRest = async () =>
+    (await readEvening(app)).find(report => report.assignedBlockId === waiting?.body['assignedBlockId'])
+  await correct(app, (await findRest()) as ExecutionResult)
+
+  await app.goOnline()
+  expect(await findRest()).toMatchObject({ durationMinutes: 25, latestCorrection: {} })
+  expect(app.stored(QUEUE)).toMatchObject([{ id: waiting?.id, status: 'invalid' }])
+})
+
 /** The coach does it on a device of his own. */
 async function correct(app: TestApp, report: ExecutionResult): Promise<void> {
   await app.elsewhere('coach', `PATCH /coach/athletes/${report.athleteId}/execution/${report.id}`, {
