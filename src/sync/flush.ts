@@ -9,6 +9,7 @@ import { countDirectWrites, isBeingWrittenDirectly, wasWrittenDirectlySince } fr
 import { getConversation, getReplacedRecord, getTurn, isWaitingToReplace } from './related-writes'
 import { normalizePendingAction, settleUnsent } from './send-action'
 import { ServerDays } from './server-days'
+import { forgetAccepted } from './under-way'
 import { joinQueuedParts } from './waiting-parts'
 
 export interface SyncFlushOptions {
@@ -83,6 +84,7 @@ async function flushSyncQueueOnce(
     if (!isNextOfItsRecord(present, action) || wasWrittenDirectlySince(getTurn(action), directCount)) continue
     const outcome = obstacle ?? (await sendLateAction(client, joinQueuedParts(present, action), days, now))
     outcomes.add(outcome)
+    if (outcome.end === 'accepted') forgetAccepted(outcome.action)
     // The server has refused no write: it would do the same to all others. The next pass begins with them.
     if (outcome.end === 'failed') break
     // Writes that are one question to their user are held one after another, and none of them alone.
@@ -120,7 +122,7 @@ function putFailedLast(queue: readonly PendingSyncAction[]): PendingSyncAction[]
  * old value that had come after it.
  */
 function isNextOfItsRecord(queue: readonly PendingSyncAction[], action: PendingSyncAction): boolean {
-  const place = queue.findIndex(({ id }) => id === action.id)
+  const place = queue.findIndex(({ id, status }) => id === action.id && status !== 'invalid')
   if (place < 0 || isBeingWrittenDirectly(getTurn(action))) return false
   const record = getReplacedRecord(action)
   return record === null || !queue.slice(place + 1).some(queued => isWaitingToReplace(record, queued))

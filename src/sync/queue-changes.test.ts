@@ -15,6 +15,7 @@ import {
   enqueueActions,
   retryQueuedAction,
 } from './queue-changes'
+import { noteUnderWay } from './under-way'
 
 const NOW = Date.parse('2026-03-11T08:00:00Z')
 
@@ -160,6 +161,17 @@ describe('a pass', () => {
     expect(client.seen).toEqual([days[0]?.idempotencyKey])
   })
 
+  it('sends nothing that another tab has held for its user while the question was on its way', async () => {
+    const asked = { ...readiness(1), known: { athleteId: 'a1', day: '2026-03-11', version: null } }
+    enqueueAction(asked)
+    const held = heldAnswer()
+    const client = clientWith(held.answer, accept)
+    const pass = flush(client)
+    saveQueue([{ ...asked, status: 'invalid' }])
+    held.release({ entry: null })
+    expect(await pass).toMatchObject({ syncedCount: 0, queue: [{ status: 'invalid' }] })
+  })
+
   it('stops when its owner signs out, and keeps the outcome of the request under way', async () => {
     enqueueActions([readiness(1), readiness(1, '2026-03-12')])
     let isCurrent = true
@@ -300,6 +312,27 @@ describe('the newest value of a record', () => {
     expect(client.seen).toEqual([otherDay.idempotencyKey])
   })
 
+  it('stays in the queue when an older one arrives after it', async () => {
+    vi.useFakeTimers({ now: NOW })
+    const [older, newer] = [readiness(1), { ...readiness(2), createdAt: '2026-03-11T07:05:00.000Z' }]
+    enqueueAction(newer)
+    await writeDirectly({ ...older, createdAt: '2026-03-11T07:00:00.000Z' }, async () => 'accepted')
+    expect(loadQueue()).toEqual([newer])
+  })
+
+  it('is all that counts when a page has queued it, and an older one, while it was sent', async () => {
+    const [older, sent] = [readiness(1), readiness(2)]
+    noteUnderWay([{ ...older, createdAt: '2026-03-11T07:00:00.000Z' }])
+    await writeDirectly(
+      { ...sent, known: { athleteId: 'a1', day: '2026-03-11', version: null } },
+      async () => {
+        queueInterruptedWrites()
+        expect(loadQueue()).toHaveLength(2)
+      },
+    )
+    expect(loadQueue()).toEqual([])
+  })
+
   it('is not followed by an older one that the phone would not let go', async () => {
     const [older, otherDay] = [readiness(1), readiness(3, '2026-03-10')]
     enqueueAction(older)
@@ -436,6 +469,40 @@ describe('the stored queue', () => {
     answer.release(undefined)
     await writing
     expect(enqueueAction({ ...sent, attempts: 1 })).toEqual([{ ...sent, attempts: 1 }])
+  })
+
+  const madeAt = (time: string) => ({ createdAt: `2026-03-11T${time}:00.000Z` })
+  it.each<[string, number, Partial<PendingSyncAction>]>([
+    ['before a newer one', 0, {}],
+    ['before a newer one that was refused', 0, { status: 'invalid' }],
+    ['behind one of the same moment', 1, madeAt('07:00')],
+    ['behind one whose time cannot be read', 1, madeAt('')],
+    ['behind one that a wrong clock has dated', 1, madeAt('09:00')],
+    ['behind one of somebody else', 1, { ownerUserId: 'u2' }],
+    ['behind one of another day', 1, { body: { entryDate: '2026-03-10' } }],
+  ])('takes a write that was on its way %s', (_case, place, change) => {
+    vi.useFakeTimers({ now: NOW })
+    const late = { ...readiness(1), ...madeAt('07:00') }
+    enqueueAction({ ...readiness(2), ...madeAt('07:05'), ...change })
+    expect(enqueueAction(late).indexOf(late)).toBe(place)
+    expect(loadQueue()).toHaveLength(2)
+  })
+
+  it.each([
+    ['at once', (write: PendingSyncAction) => writeDirectly(write, async () => 'accepted')],
+    ['from the queue', (write: PendingSyncAction) => flush(clientWith(accept), void enqueueAction(write))],
+  ])('gets nothing from a page that has gone that is older than a write accepted %s', async (_, send) => {
+    vi.useFakeTimers({ now: NOW })
+    const [old, newest] = [
+      { ...readiness(1), ...madeAt('07:00') },
+      { ...readiness(3), ...madeAt('07:10') },
+    ]
+    const otherDay = { ...readiness(1, '2026-03-10'), ...madeAt('07:00') }
+    noteUnderWay([old, otherDay])
+    noteUnderWay([newest])
+    await send({ ...readiness(2), ...madeAt('07:05') })
+    queueInterruptedWrites()
+    expect(loadQueue()).toEqual([otherDay, newest])
   })
 
   it('keeps an answered entry in one segment of its path', () => {

@@ -2,7 +2,8 @@ import { canSubmitSyncAction } from '../lib/permissions'
 import { isHealthDataSyncAction } from '../privacy/health-data-consent'
 import { loadQueue, saveQueue } from '../storage/local-store'
 import type { PendingSyncAction } from '../types/sync'
-import { getHealthSyncQueueIdentity, getWritesAskedTogether, isOutdone } from './related-writes'
+import { getHealthSyncQueueIdentity, getWritesAskedTogether, isOutdone, isOvertaken } from './related-writes'
+import { forgetUnderWay } from './under-way'
 
 /** Puts a write into the stored queue and gives the new queue; throws when the phone does not take it. */
 export function enqueueAction(action: PendingSyncAction): PendingSyncAction[] {
@@ -11,7 +12,8 @@ export function enqueueAction(action: PendingSyncAction): PendingSyncAction[] {
 
 /**
  * The writes of one save go into the queue together: all of them or none. What was refused and is said anew goes, or
- * its user would be asked about both. Another tab may have taken a write on its way for one of a page that has gone.
+ * its user would be asked about both. Another tab may have taken a write on its way for one of a page that has gone. Such
+ * a write comes late: what its user has said since stays behind it, and counts.
  */
 export function enqueueActions(actions: readonly PendingSyncAction[]): PendingSyncAction[] {
   const isSaidAnew = (queued: PendingSyncAction) =>
@@ -19,9 +21,13 @@ export function enqueueActions(actions: readonly PendingSyncAction[]): PendingSy
     !isHealthDataSyncAction(queued.kind) &&
     actions.some(action => isOutdone(queued, action))
   const isThere = ({ id }: PendingSyncAction) => actions.some(action => action.id === id)
-  const kept = loadQueue().filter(queued => !isThere(queued) && !isSaidAnew(queued))
-  const queue = actions.reduce<PendingSyncAction[]>(coalescePendingSyncActions, kept)
+  const isNewer = (queued: PendingSyncAction) => actions.some(action => isOvertaken(action, queued))
+  const others = loadQueue().filter(queued => !isThere(queued))
+  const kept = others.filter(queued => !isNewer(queued) && !isSaidAnew(queued))
+  const added = actions.reduce<PendingSyncAction[]>(coalescePendingSyncActions, kept)
+  const queue = [...added, ...others.filter(isNewer)]
   const stored = saveQueue(queue)
+  forgetUnderWay(isThere)
   const isStored = (action: PendingSyncAction) => stored.some(({ id }) => id === action.id)
   const isLeftOut = actions.some(action => queue.includes(action) && !isStored(action))
   if (isLeftOut) throw new Error('На телефоне нет места для данных часов. Они остались на часах.')

@@ -67,6 +67,21 @@ export function isOutdone(queued: PendingSyncAction, accepted: PendingSyncAction
   )
 }
 
+/**
+ * Whether what somebody has typed outdoes a write that was made before, whichever comes first by now. A time to come was
+ * given by a wrong clock, and says nothing.
+ */
+export function isOvertaken(write: PendingSyncAction, by: PendingSyncAction): boolean {
+  const madeAt = Date.parse(by.createdAt)
+  const isNewer = madeAt > Date.parse(write.createdAt) && madeAt <= Date.now()
+  return isNewer && !isHealthDataSyncAction(by.kind) && isOutdone(write, by)
+}
+
+/** The server has a write: neither it nor an older one that it outdoes has to go again. */
+export function isSettledBy(write: PendingSyncAction, accepted: PendingSyncAction): boolean {
+  return write.id === accepted.id || isOvertaken(write, accepted)
+}
+
 /** A start is told of in parts, and after a flight a health store gives one training of a refused day alone. */
 function isAllSaidAgain(queued: PendingSyncAction, accepted: PendingSyncAction): boolean {
   if (accepted.kind === 'competition-result') return isSaidAgain(queued.body, accepted.body)

@@ -138,6 +138,30 @@ describe('signing out', () => {
     expect(app.text(card)).toContain('Отчёт сохранён')
   })
 
+  it('lets no report that fails afterwards take the place of a newer one', async () => {
+    const app = await startApp({ as: 'athlete' })
+    const card = '[data-execution-session-key]'
+    const report = async (comment: string) => {
+      await app.press('[data-screen=results]')
+      await app.press(`${card} summary`)
+      await app.press(`${card} [data-diary-completion=completed]`)
+      await app.fill(`${card} textarea`, comment)
+      await app.press(`${card} .primary-action`)
+    }
+    const old = app.server.hold('POST /execution', 503)
+    await report('Старое')
+    await app.press('[data-logout]')
+    await signIn(app, ATHLETE)
+    await app.goOffline()
+    await app.wait(1000)
+    await report('Новое')
+    old.release()
+    await app.settled()
+    await app.goOnline()
+    const answer = await app.elsewhere('athlete', 'GET /execution?scope=all&entryDate=2026-03-11')
+    expect(JSON.stringify(answer).match(/Старое|Новое/g)).toEqual(['Новое', 'Новое', 'Новое'])
+  })
+
   it.each([
     ['arrives', undefined],
     ['waits', 503],
