@@ -302,6 +302,21 @@ it('keeps no draft of a check-in that arrived while the phone closed the page', 
   expect(app.text(`${FORM} [data-readiness-edit]`)).toBe('Редактировать готовность')
 })
 
+it.each([
+  ['arrives', undefined],
+  ['waits', 503],
+])('keeps no draft of a check-in that %s after the sign-out', async (_, refusal) => {
+  const app = await openReadiness()
+  await answer(app)
+  const sent = app.server.hold(WRITE, refusal)
+  await app.press(SAVE)
+  await app.press('[data-logout]')
+  sent.release()
+  await app.settled()
+  const keys = Array.from({ length: app.storage.length }, (_, index) => app.storage.key(index))
+  expect(keys.filter(key => key?.includes('formDraft'))).toEqual([])
+})
+
 it('keeps no draft of a check-in that was opened again, left as it was and sent', async () => {
   const app = await openReadiness()
   await app.goOffline()

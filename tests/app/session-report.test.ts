@@ -1,10 +1,12 @@
 import { describe, expect, it, vi } from 'vitest'
 
 import { serializeAthleteSessionDiary } from '../../src/lib/diary/athlete-session-diary'
+import { listKeys } from '../../src/storage/json-records'
 import type { MobileDataSnapshot } from '../../src/types/snapshot'
 import type { PendingSyncAction } from '../../src/types/sync'
 import type { AssignedSession, ExecutionResult } from '../../src/types/training'
 import { startApp, type TestApp } from './harness'
+import { WebStorage } from './web-storage'
 
 const QUEUE = 'kaldrin.mobile.syncQueue'
 const SNAPSHOT = 'kaldrin.mobile.snapshot'
@@ -57,6 +59,50 @@ describe('a report of three blocks', () => {
     expect(app.find<HTMLTextAreaElement>(COMMENT).value).toBe('Хорошо, но колено')
     expect(app.has(SAVE)).toBe(true)
   })
+
+  it.each([
+    ['has sent it', () => null],
+    ['knows of a later version', (draft: object) => ({ ...draft, knownVersion: 'later' })],
+  ])('leaves nothing behind when another tab %s meanwhile', async (_, change) => {
+    const app = await openSession()
+    await app.press('[data-diary-completion="completed"]')
+    const first = app.server.hold('POST /execution')
+    await app.press(SAVE)
+    for (const key of listKeys('kaldrin.mobile.formDraft', app.storage)) {
+      const { fields, ...draft } = app.stored<{ fields: object }>(key) ?? {}
+      const changed = fields && change(fields)
+      if (changed) app.storage.setItem(key, JSON.stringify({ ...draft, fields: changed }))
+      else app.storage.removeItem(key)
+    }
+    first.release()
+    await app.settled()
+    expect(app.text('.status-message')).toBe('Сохранено выполнение тренировки.')
+  })
+
+  it.each([1, 3])(
+    'arrives whole, and is no draft any more, when the page goes after block %i',
+    async block => {
+      const app = await openSession()
+      await app.press('[data-diary-completion="completed"]')
+      const { server, storage } = app
+      let arrivedCount = 0
+      const setItem = vi.spyOn(storage, 'setItem').mockImplementation((key, value) => {
+        if (key === SNAPSHOT) arrivedCount += 1
+        if (arrivedCount < block) return WebStorage.prototype.setItem.call(storage, key, value)
+        // The phone ends the page before that has stored its copy of the answer.
+        server.isConnected = false
+        setItem.mockImplementation(() => {})
+        vi.spyOn(storage, 'removeItem').mockImplementation(() => {})
+      })
+      await app.press(SAVE)
+      await app.close()
+      vi.restoreAllMocks()
+      server.isConnected = true
+      await app.open()
+      await app.press('[data-screen="results"]')
+      expect(app.text('[data-execution-session-key] > summary .chip')).toBe('Отчёт сохранён')
+    },
+  )
 
   it('says where the words are that were typed while it went into the queue', async () => {
     const app = await openSession()

@@ -38,7 +38,7 @@ export class ReadinessActions {
     // Midnight may pass before the answer.
     const sentDay = chooseReadinessDate(payload.entryDate)
     const owner = app.captureSignedInUser()
-    const outcome = await app.outbox.submitOrQueue('readiness', payload, async idempotencyKey => {
+    const submit = async (idempotencyKey: string) => {
       const answer = await owner.api.submitReadiness(payload, idempotencyKey, athleteId)
       if (!owner.isCurrent()) return
       const entry = answer?.entry
@@ -59,9 +59,9 @@ export class ReadinessActions {
       this.renewDrafts([entry])
       this.dropSavedDrafts()
       this.lock(sentDay)
-    })
+    }
+    const outcome = await app.outbox.submitOrQueue('readiness', payload, submit, { clearDraft })
     if (outcome === 'queued') {
-      clearDraft()
       this.lock(sentDay)
       app.renderInBackground()
     }

@@ -191,6 +191,7 @@ export class RefreshActions {
     app.trainingResponses.clear()
     app.changeData(() => data)
     app.readiness.dropSavedDrafts()
+    app.executionReports.dropSavedDrafts()
     this.enteredFrom = refresh.beganAt
     app.connection.forgetMissedReads(refresh.beganAt)
     tryToStore(() => saveSelectedAthleteId(selectedAthleteId))

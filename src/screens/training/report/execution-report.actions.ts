@@ -4,7 +4,11 @@ import { canSubmitSyncAction, getSyncActionRestrictionMessage } from '../../../l
 import { findSessionOfBlock } from '../../../lib/training/plans/session-cancellation'
 import { getQueuedReports } from '../../../lib/training/report/queued-reports'
 import { createReportPayloads, type SessionCardInput } from '../../../lib/training/report/report-payloads'
-import { getAssignedPlanById, upsertExecutionResult } from '../../../lib/training/training-records'
+import {
+  getAssignedPlanById,
+  getKnownPlans,
+  upsertExecutionResult,
+} from '../../../lib/training/training-records'
 import { tryToStore } from '../../../storage/json-records'
 import { loadQueue } from '../../../storage/local-store'
 import { isExecutionResult } from '../../../storage/sound-snapshot'
@@ -24,8 +28,9 @@ import { beginOperation, type UserOperation } from '../../common/user-operation'
 import { getExecutionConflictText } from '../../outbox/queue-texts'
 import { ReportDrafts } from './report-drafts'
 import { reportSessionValidity } from './report-validity'
-import { renewReportVersion } from './report-version'
+import { dropSentDrafts, renewReportVersion } from './report-version'
 import { readSessionCard } from './session-card-reading'
+import { getSessionReportState } from './session-report-state'
 
 const NOT_ANSWERED = 'Выберите, как прошла тренировка. Пропуск отмечается только явно.'
 const ALREADY_QUEUED =
@@ -119,6 +124,21 @@ export class ExecutionReportActions {
       if (!plan || !session || sessions.has(session)) continue
       sessions.add(session)
       renewReportVersion(state, plan, session)
+    }
+  }
+
+  /**
+   * The page may have gone as a report was sent, and the phone's copy have lacked a part of it when the rest arrived. While
+   * another version is on its way, its drafts may be the newer ones.
+   */
+  dropSavedDrafts(): void {
+    const { state } = this.app
+    if (state.isBusy || state.session.user?.role !== 'athlete') return
+    for (const plan of getKnownPlans(state.data)) {
+      for (const session of plan.day.sessions) {
+        const { isSaved, status } = getSessionReportState(state, plan, session)
+        if (isSaved && status === 'draft') dropSentDrafts(state, plan, session)
+      }
     }
   }
 

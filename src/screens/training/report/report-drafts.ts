@@ -44,7 +44,9 @@ export class ReportDrafts {
 
   private clearUnchanged(draft: CapturedDraft): boolean {
     const { scope } = draft
-    if (readContent(scope) !== draft.content || (scope.blockId && this.isAnsweredAnew())) return false
+    const isChanged = readContent(scope) !== draft.content || (scope.blockId && this.isAnsweredAnew())
+    // Another tab may have sent it, and left nothing of it.
+    if (isChanged && loadFormDraft(scope)) return false
     if (scope.kind === 'session-diary') clearAthleteSessionDiaryDraft(scope)
     else clearFormDraft(scope)
     // What the athlete types from now on is newer, also when it is the same again.
@@ -61,8 +63,10 @@ export class ReportDrafts {
   }
 }
 
+/** What was typed: another tab may have noted since that it goes on from a later version. */
 function readContent(scope: FormDraftScope): string {
-  return JSON.stringify(loadFormDraft(scope))
+  const draft = loadFormDraft(scope)
+  return JSON.stringify(draft && { ...draft, knownVersion: undefined })
 }
 
 /** How the session went, as the draft of its diary says; undefined for the draft of a block. */

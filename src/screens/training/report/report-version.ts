@@ -2,8 +2,8 @@ import { isSameSessionNote } from '../../../lib/diary/athlete-session-diary'
 import { holdsSentReport } from '../../../lib/training/report/execution-draft-match'
 import { getExecutionResultForBlock, type HasExecutionResults } from '../../../lib/training/training-records'
 import { renewKnownVersion } from '../../../storage/form-draft-binding'
-import { loadFormDraft } from '../../../storage/form-drafts'
-import type { FormDraftFields } from '../../../types/form-draft'
+import { clearFormDraft, loadFormDraft } from '../../../storage/form-drafts'
+import type { FormDraftFields, FormDraftScope } from '../../../types/form-draft'
 import type { AssignedPlan, AssignedSession, ExecutionResult } from '../../../types/training'
 import type { AppState } from '../../common/state'
 import { getBlockDraftScope, getSessionDiaryDraftScope } from '../workflow-drafts'
@@ -26,14 +26,31 @@ export function isDraftOutdated(state: State, plan: AssignedPlan, session: Assig
   return getDraftScopes(state, plan, session).some(scope => {
     const draft = loadFormDraft(scope)
     if (typeof draft?.['knownVersion'] !== 'string' || draft['knownVersion'] === version) return false
-    const blockIds = scope.blockId ? [scope.blockId] : session.blocks.map(({ id }) => id)
-    const reports = blockIds.flatMap(id => getExecutionResultForBlock(state, plan.id, id) ?? [])
-    return !reports.every(report => isSentDraft(draft, report))
+    return !isSentDraft(state, plan, session, scope)
   })
 }
 
+/** Lets the drafts of a session go whose reports say all that they do; otherwise they belong together, and stay. */
+export function dropSentDrafts(state: State, plan: AssignedPlan, session: AssignedSession): void {
+  const scopes = getDraftScopes(state, plan, session)
+  const areSent = scopes.every(scope => isSentDraft(state, plan, session, scope))
+  if (areSent) for (const scope of scopes) clearFormDraft(scope)
+}
+
 /** The server may have taken the very draft, and the page have gone before it heard of that. */
-function isSentDraft(draft: FormDraftFields, report: ExecutionResult): boolean {
+function isSentDraft(
+  state: State,
+  plan: AssignedPlan,
+  { blocks }: AssignedSession,
+  scope: FormDraftScope,
+): boolean {
+  const draft = loadFormDraft(scope)
+  const blockIds = scope.blockId ? [scope.blockId] : blocks.map(({ id }) => id)
+  const reports = blockIds.flatMap(id => getExecutionResultForBlock(state, plan.id, id) ?? [])
+  return draft === null || reports.every(report => isSaidBy(report, draft))
+}
+
+function isSaidBy(report: ExecutionResult, draft: FormDraftFields): boolean {
   if (report.latestCorrection) return false
   const { diary, expectedSessionStatusRevision } = draft
   if (diary !== undefined) return isSameSessionNote(String(diary), report.notes)
