@@ -263,6 +263,16 @@ it('sends what the athlete has unticked in a report "По плану" as left ou
   expect(app.text('[data-diary-completion][aria-pressed=true]')).toBe('Выполнена частично')
 })
 
+it('keeps what is unticked in a saved report "С изменениями" while the day is read again', async () => {
+  const app = await openSession()
+  await app.press('[data-diary-completion="modified"]')
+  await app.press(SAVE)
+  await app.press('[data-execution-edit-session]')
+  await app.press('[name^=exerciseCompleted]')
+  await app.wait(70_000)
+  expect(app.has('[name^=exerciseCompleted]:not(:checked)')).toBe(true)
+})
+
 it('keeps the tick of a block without exercises when a part of the session was done', async () => {
   const app = await openSession()
   await app.press('[name=completed]')

@@ -30,7 +30,7 @@ import { ReportDrafts } from './report-drafts'
 import { reportSessionValidity } from './report-validity'
 import { dropSentDrafts, renewReportVersion } from './report-version'
 import { readSessionCard } from './session-card-reading'
-import { getSessionReportState } from './session-report-state'
+import { getSessionReportState, hasSessionDraft } from './session-report-state'
 
 const NOT_ANSWERED = 'Выберите, как прошла тренировка. Пропуск отмечается только явно.'
 const ALREADY_QUEUED =
@@ -129,13 +129,15 @@ export class ExecutionReportActions {
 
   /**
    * The page may have gone as a report was sent, and the phone's copy have lacked a part of it when the rest arrived. While
-   * another version is on its way, its drafts may be the newer ones.
+   * another version is written or on its way, its drafts may be the newer ones.
    */
   dropSavedDrafts(): void {
     const { state } = this.app
-    if (state.isBusy || state.session.user?.role !== 'athlete') return
+    const isWritten = state.isBusy || state.executionEditSessionKey !== null
+    if (isWritten || state.session.user?.role !== 'athlete') return
     for (const plan of getKnownPlans(state.data)) {
-      for (const session of plan.day.sessions) {
+      // To read the reports of a whole season takes long.
+      for (const session of plan.day.sessions.filter(item => hasSessionDraft(state, plan, item))) {
         const { isSaved, status } = getSessionReportState(state, plan, session)
         if (isSaved && status === 'draft') dropSentDrafts(state, plan, session)
       }
