@@ -4,7 +4,8 @@ import { serializeAthleteSessionDiary } from '../../src/lib/diary/athlete-sessio
 import { listKeys } from '../../src/storage/json-records'
 import type { MobileDataSnapshot } from '../../src/types/snapshot'
 import type { PendingSyncAction } from '../../src/types/sync'
-import type { AssignedSession, ExecutionResult } from '../../src/types/training'
+import type { AdaptedPlan, AssignedSession, ExecutionResult } from '../../src/types/training'
+import { GOOD_MORNING } from '../records'
 import { startApp, type TestApp } from './harness'
 import { WebStorage } from './web-storage'
 
@@ -295,6 +296,24 @@ it('counts no block that the readiness of the day has taken out of the session',
   await app.press('[data-execution-edit-session]')
   await app.fill(COMMENT, 'Легко')
   expect(app.text('[data-execution-session-key] > summary .chip')).toBe('Черновик на телефоне')
+})
+
+it('is no draft any more once it has arrived without a block that readiness has spared the athlete', async () => {
+  const app = await startApp({ as: 'athlete' })
+  const tired = { ...GOOD_MORNING, entryDate: '2026-03-11', fatigueLevel: 3, muscleSoreness: 3 }
+  await app.elsewhere('athlete', 'POST /readiness', tired)
+  const answer = (await app.elsewhere('athlete', 'GET /adapted-plan')) as { adaptedPlan: AdaptedPlan }
+  answer.adaptedPlan.sessions[0]?.blocks.pop()
+  for (let read = 0; read < 9; read += 1) app.server.answer('GET /adapted-plan', answer)
+  await app.wait(60_000)
+  await openCard(app)
+  await app.goOffline()
+  await app.press('[data-diary-completion="completed"]')
+  await app.press(SAVE)
+  expect(app.stored(QUEUE)).toHaveLength(2)
+  await app.goOnline()
+  await app.wait(60_000)
+  expect(app.text('[data-execution-session-key] > summary .chip')).toBe('Отчёт сохранён')
 })
 
 describe('without a network', () => {

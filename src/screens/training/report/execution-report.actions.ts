@@ -1,6 +1,10 @@
 import { isRefusal } from '../../../api/request'
 import { toFriendlyError } from '../../../lib/friendly-error'
 import { canSubmitSyncAction, getSyncActionRestrictionMessage } from '../../../lib/permissions'
+import {
+  applyMatchingAdaptedPlan,
+  getCurrentMobileAdaptation,
+} from '../../../lib/training/plans/plan-adaptation'
 import { findSessionOfBlock } from '../../../lib/training/plans/session-cancellation'
 import { getQueuedReports } from '../../../lib/training/report/queued-reports'
 import { createReportPayloads, type SessionCardInput } from '../../../lib/training/report/report-payloads'
@@ -135,7 +139,10 @@ export class ExecutionReportActions {
     const { state } = this.app
     const isWritten = state.isBusy || state.executionEditSessionKey !== null
     if (isWritten || state.session.user?.role !== 'athlete') return
-    for (const plan of getKnownPlans(state.data)) {
+    const adapted = getCurrentMobileAdaptation(state)
+    for (const assigned of getKnownPlans(state.data)) {
+      // Readiness may have spared the athlete a block, which no report will ever tell of.
+      const plan = applyMatchingAdaptedPlan(assigned, adapted)
       // To read the reports of a whole season takes long.
       for (const session of plan.day.sessions.filter(item => hasSessionDraft(state, plan, item))) {
         const { isSaved, status } = getSessionReportState(state, plan, session)
