@@ -136,7 +136,8 @@ export class ExecutionReportActions {
    * another version is written or on its way, its drafts may be the newer ones.
    */
   dropSavedDrafts(): void {
-    const { state } = this.app
+    // Another tab may have queued one.
+    const state = { ...this.app.state, queue: loadQueue() }
     const isWritten = state.isBusy || state.executionEditSessionKey !== null
     if (isWritten || state.session.user?.role !== 'athlete') return
     const adapted = getCurrentMobileAdaptation(state)
