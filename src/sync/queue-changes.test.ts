@@ -302,6 +302,21 @@ describe('a pass', () => {
   })
 })
 
+it('keeps an answer of a coach that is refused while the next one is on its way', async () => {
+  vi.useFakeTimers({ now: NOW })
+  const answer = (createdAt: string) => ({
+    ...write('coach-diary', { assignedPlanId: 'p1', assignedBlockIds: ['b1'] }, 'u1', 'coach'),
+    known: { athleteId: 'a1', day: '2026-03-11', version: null },
+    createdAt,
+  })
+  const first = answer('2026-03-11T07:00:00.000Z')
+  enqueueAction(first)
+  await writeDirectly(answer('2026-03-11T07:05:00.000Z'), async () =>
+    saveQueue([{ ...first, status: 'invalid' }]),
+  )
+  expect(loadQueue()).toHaveLength(1)
+})
+
 describe('the newest value of a record', () => {
   it('is not followed by an older one that waited in the queue', async () => {
     const [older, refused, otherDay] = [readiness(1), readiness(2), readiness(3, '2026-03-10')]
@@ -318,6 +333,18 @@ describe('the newest value of a record', () => {
     enqueueAction(newer)
     await writeDirectly({ ...older, createdAt: '2026-03-11T07:00:00.000Z' }, async () => 'accepted')
     expect(loadQueue()).toEqual([newer])
+  })
+
+  it('of a start counts when an older part that says more fails after it', async () => {
+    vi.useFakeTimers({ now: NOW })
+    const part = (body: object, createdAt: string) => ({
+      ...write('competition-result', { competitionPlanId: 'cup', ...body }),
+      createdAt,
+    })
+    const newer = part({ weightAtWeighIn: 71 }, '2026-03-11T07:05:00.000Z')
+    const older = part({ weightAtWeighIn: 70, finalPlace: 2 }, '2026-03-11T07:00:00.000Z')
+    enqueueAction(newer)
+    expect(enqueueAction(older)).toEqual([older, newer])
   })
 
   it('is all that counts when a page has queued it, and an older one, while it was sent', async () => {

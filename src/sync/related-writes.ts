@@ -68,18 +68,19 @@ export function isOutdone(queued: PendingSyncAction, accepted: PendingSyncAction
 }
 
 /**
- * Whether what somebody has typed outdoes a write that was made before, whichever comes first by now. A time to come was
- * given by a wrong clock, and says nothing.
+ * Whether what somebody has typed is newer than a write of the same record, whichever comes first by now. A time to come
+ * was given by a wrong clock, and says nothing.
  */
 export function isOvertaken(write: PendingSyncAction, by: PendingSyncAction): boolean {
   const madeAt = Date.parse(by.createdAt)
   const isNewer = madeAt > Date.parse(write.createdAt) && madeAt <= Date.now()
-  return isNewer && !isHealthDataSyncAction(by.kind) && isOutdone(write, by)
+  const record = isHealthDataSyncAction(by.kind) ? null : getReplacedRecord(by)
+  return isNewer && record !== null && getReplacedRecord(write) === record
 }
 
 /** The server has a write: neither it nor an older one that it outdoes has to go again. */
 export function isSettledBy(write: PendingSyncAction, accepted: PendingSyncAction): boolean {
-  return write.id === accepted.id || isOvertaken(write, accepted)
+  return write.id === accepted.id || (isOvertaken(write, accepted) && isOutdone(write, accepted))
 }
 
 /** A start is told of in parts, and after a flight a health store gives one training of a refused day alone. */
