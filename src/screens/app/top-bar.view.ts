@@ -1,6 +1,6 @@
 import { formatDateTime } from '../../lib/dates'
 import { html, type Markup } from '../../lib/markup'
-import { getRoleLabel } from '../../lib/text'
+import { formatAthleteInitials, getRoleLabel } from '../../lib/text'
 import { getPrivacyAccountCopy } from '../../privacy/privacy-account.copy'
 import { getInvalidQueueItems, getPendingQueueItems } from '../../sync/queue-owner'
 import type { CoachAthlete } from '../../types/coach-review'
@@ -10,15 +10,17 @@ import { renderMobileConnectionStatus } from './connection.view'
 
 const SYMBOL = html`<img src="./assets/kaldrin-qev-symbol.png" alt="">`
 
-/** The header of coaches and administrators. */
+/** Renders the header of coaches and administrators. */
 export function renderCoachUtilityMenu(state: AppState): Markup {
   const { savedAt } = state.data
   const saved = savedAt ? `сохранено ${formatDateTime(savedAt)}` : 'данные ещё не сохранены'
-  return html`<details class="coach-utility-menu" data-keep="menu ${state.selectedScreen}">
+  const name = state.session.user?.fullName || 'Тренер'
+  return html`<details class="top-bar coach-utility-menu" data-keep="menu ${state.selectedScreen}">
     <summary aria-label="Открыть меню тренера" title="Открыть меню тренера">
       ${SYMBOL}
-      <h1 class="top-bar-name">${state.session.user?.fullName || 'Тренер'}</h1>
+      <h1 class="top-bar-name">${name}</h1>
       ${renderMobileConnectionStatus(state)}
+      ${renderInitials(name)}
     </summary>
     <div class="top-bar-actions" role="group" aria-label="Действия тренера">
       <p class="muted">${saved} · ${describeQueue(state)}</p>
@@ -27,24 +29,31 @@ export function renderCoachUtilityMenu(state: AppState): Markup {
   </details>`
 }
 
-/** The header of athletes and the canteen. */
+/** Renders the header of athletes and the canteen. */
 export function renderAppTopBar(state: AppState, selectedAthlete: CoachAthlete | null): Markup {
   const { user } = state.session
   const { assignedPlans, nutrition } = state.data
+  const name = user?.fullName || 'KALDRIN QEV'
   const count =
     user?.role === 'canteen' ? `Заказов: ${nutrition?.orders.length ?? 0}` : `Планов: ${assignedPlans.length}`
-  return html`<details class="app-topbar" data-keep="menu ${state.selectedScreen}">
+  return html`<details class="top-bar app-topbar" data-keep="menu ${state.selectedScreen}">
     <summary aria-label="Открыть действия профиля" title="Открыть действия профиля">
       ${SYMBOL}
-      <h1 class="top-bar-name">${user?.fullName || 'KALDRIN QEV'}</h1>
+      <h1 class="top-bar-name">${name}</h1>
       <span class="top-bar-facts">
         <span>${getRoleLabel(user?.role)}</span>
-        ${renderMobileConnectionStatus(state)}
-        <span class="top-bar-line">${count}${selectedAthlete && ` · ${selectedAthlete.fullName}`}</span>
+        <span>${count}${selectedAthlete && ` · ${selectedAthlete.fullName}`}</span>
       </span>
+      ${renderMobileConnectionStatus(state)}
+      ${renderInitials(name)}
     </summary>
     <div class="top-bar-actions" role="group" aria-label="Действия приложения">${renderActions(state)}</div>
   </details>`
+}
+
+/** The closed header shows only these initials, and the connection line if something is wrong. */
+function renderInitials(name: string): Markup {
+  return html`<span class="initials" aria-hidden="true">${formatAthleteInitials(name)}</span>`
 }
 
 function renderActions(state: AppState): Markup {

@@ -45,7 +45,9 @@ export function renderCoachDayControl(
   const notice = `Это не сегодня · ${formatDayRelativeLabel(selectedDayDate)} · ${formatDate(selectedDayDate)}`
   return html`${athleteId === null && !isToday && html`<p class="note" data-other-day>${notice}</p>`}
   <section class="day-control" aria-label="Выбор дня спортсмена">
-    <label>День <input type="date" value="${selectedDayDate}" data-coach-day-date></label>
+    <label class="date-button"><span class="for-readers">День</span>
+      <input type="date" value="${selectedDayDate}" data-coach-day-date>
+    </label>
     <div class="segmented">${STEPS.map(
       ([shift, label]) =>
         html`<button class="${shift === 'today' && isToday && 'is-active'}" type="button" data-coach-day-shift="${shift}">${label}${renderPain(countPains(shift))}</button>`,

@@ -97,7 +97,7 @@ function renderHead({ date, entry, today, waiting }: ShownDay): Markup {
   const state = waiting ? READINESS_WAITS : index
   return html`<header class="screen-head">
     <h2>${copy.title}</h2>
-    <details class="head-words" data-keep="readiness words">
+    <details class="explanation" data-keep="readiness words">
       <summary><span>${date === today ? copy.today : copy.archive}: ${formatDate(date)}${state && html` · ${state}`}</span></summary>
       <div>
         ${!state && html`<p>${copy.hint}</p>`}
