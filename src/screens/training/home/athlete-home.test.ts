@@ -152,7 +152,9 @@ it('asks for nothing before the day has come', () => {
 
 it('counts the days to the next start', () => {
   const start = { competitionTitle: 'Кубок', competitionStartDate: TODAY }
-  expect(renderAthleteNextStartCard(start).toString()).toContain('11 мар. 2026 г. · через 0 дн.')
+  const root = document.createElement('div')
+  setMarkup(root, renderAthleteNextStartCard(start))
+  expect(readText(root)).toContain('11 мар. 2026 г. · через 0 дн.')
 })
 
 function readText(element: HTMLElement): string {

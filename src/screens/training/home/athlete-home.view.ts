@@ -25,6 +25,7 @@ import { findWaitingReadiness } from '../../../sync/waiting-readiness'
 import type { ReadinessEntry, ReadinessFactorRow } from '../../../types/readiness'
 import type { AssignedPlan, CompetitionPlan } from '../../../types/training'
 import type { CoachDayData, CoachDayFigures } from '../../../types/training-day'
+import { renderDateBadge, renderScoreRing } from '../../common/badges.view'
 import type { AppState } from '../../common/state'
 import { canRead, describeDayStatus, type ReadsState } from '../../common/unread.view'
 import { renderReadinessFactorRow } from '../../readiness/readiness-factor-row.view'
@@ -72,19 +73,20 @@ export function renderAthleteHomeCard(state: HomeState, athleteId: string, date:
   const isPlanRead = plans.length > 0 || isDayRead(state, athleteId, date, 'plans')
   // Without a network the questions of the morning are asked all the same.
   const isReadinessRead = !canRead(state) || isDayRead(state, athleteId, date, 'readiness')
-  return html`<article class="card readiness-card ${
+  const cancelled = summary.sessionCount > 0 && renderCancelledSessions(plans)
+  const isMissing = !readinessEntry && !isReadinessWaiting
+  return html`<article class="card home-card ${
     readinessEntry ? `readiness-${readinessEntry.status}` : 'is-missing-readiness'
   }">
-    <header class="card-head">
+    <header class="card-head ${isKnown && !cancelled && 'for-readers'}">
       <div>
         <p class="kicker">${formatDayRelativeLabel(date)}</p>
         <h3>${status}</h3>
         <p>${formatDate(date)}${isKnown && ` · выполнение ${formatCompletion(summary.completion)}`}</p>
-        ${summary.sessionCount > 0 && renderCancelledSessions(plans)}
+        ${cancelled}
       </div>
-      <strong class="card-figure">${readinessEntry?.score ?? '-'}</strong>
+      <strong class="card-figure for-readers">${readinessEntry?.score ?? '-'}</strong>
     </header>
-    ${readinessEntry && html`<span class="meter has-ticks" style="--value: ${readinessEntry.score}"></span>`}
     ${
       (isReadinessRead || readinessEntry || isReadinessWaiting) &&
       (isPlanRead || !canRead(state)) &&
@@ -96,8 +98,8 @@ export function renderAthleteHomeCard(state: HomeState, athleteId: string, date:
     }
     ${renderCoachWord(state, athleteId, date)}
     <div class="actions">
-      <button class="primary-action" type="button" data-screen="results">Открыть выполнение</button>
-      <button class="secondary-action" type="button" data-screen="readiness" ${!readinessEntry && !isReadinessWaiting && html`data-screen-part="[data-readiness-form] summary"`}>Заполнить готовность</button>
+      <button class="${isMissing ? 'secondary-action' : 'primary-action'}" type="button" data-screen="results">Открыть выполнение</button>
+      <button class="${isMissing ? 'primary-action' : 'secondary-action'}" type="button" data-screen="readiness" ${isMissing && html`data-screen-part="[data-readiness-form] summary"`}>Заполнить готовность</button>
     </div>
   </article>`
 }
@@ -111,6 +113,7 @@ export function renderAthleteTodayReadinessOverview(
   const { summary } = dayData
   const { blockCount, exerciseCount } = summary
   const completedCount = exerciseCount > 0 ? summary.completedExerciseCount : summary.completedBlockCount
+  const totalCount = exerciseCount || blockCount
   const readinessEntry = getCountedReadiness(dayData, isReadinessWaiting)
   // What waits for the network is not missing: nothing asks for it again.
   const isMissing = !readinessEntry && !isReadinessWaiting
@@ -128,12 +131,12 @@ export function renderAthleteTodayReadinessOverview(
   return html`
     <div class="readiness-overview">
       <div class="tile is-text">
-        <span>${readinessCopy[readinessLocale()].today}</span>
+        <span class="${readinessEntry && 'for-readers'}">${readinessCopy[readinessLocale()].today}</span>
         ${
           readinessEntry
             ? html`
-              <strong>${readinessEntry.score} · ${formatReadinessStatus(readinessEntry.status)}</strong>
-              <small>${formatReadinessFlags(readinessEntry)}</small>
+              <strong>${renderScoreRing(readinessEntry.score)} <span class="for-readers">·</span> <span>${formatReadinessStatus(readinessEntry.status)}</span></strong>
+              <small class="${advice && 'for-readers'}">${formatReadinessFlags(readinessEntry)}</small>
               ${isReadinessWaiting && html`<small>${NEWER_ANSWERS_WAIT}</small>`}`
             : isMissing
               ? html`
@@ -146,21 +149,19 @@ export function renderAthleteTodayReadinessOverview(
         isOutcomeKnown &&
         html`<div class="tile">
           <span>Выполнение</span>
-          <strong>${formatCompletion({ completedCount, totalCount: exerciseCount || blockCount })}</strong>
+          <strong>${formatCompletion({ completedCount, totalCount })}</strong>
+          ${totalCount > 0 && html`<span class="meter" style="--value: ${(completedCount / totalCount) * 100}"></span>`}
           <small>${blockCount > 0 ? describeOutcome(summary) : 'нет тренировки'}</small>
         </div>`
       }
     </div>
     ${
       isMissing
-        ? html`<details data-keep="missing readiness">
-          <summary><span>${MISSING_ENTRY.label} <span class="muted">${MISSING_ENTRY.value}</span></span></summary>
-          <div class="stack">
-            <p class="muted">${MISSING_ENTRY.detail}</p>
+        ? html`<div class="stack">
+            <p class="kicker">${MISSING_ENTRY.label} <span class="for-readers">${MISSING_ENTRY.value} ${MISSING_ENTRY.detail}</span></p>
             ${trend}
             ${advice}
-          </div>
-        </details>`
+          </div>`
         : html`
           ${trend}
           ${readinessEntry && html`<div>${(factors.length > 0 ? factors : [MISSING_ENTRY]).map(renderReadinessFactorRow)}</div> ${advice}`}`
@@ -199,11 +200,12 @@ export function renderAthleteNextStartCard({
   competitionStartDate,
   competitionTitle,
 }: Pick<CompetitionPlan, 'competitionStartDate' | 'competitionTitle'>): Markup {
-  return html`<article class="card">
+  return html`<article class="card has-badge">
+    ${renderDateBadge(competitionStartDate)}
     <header class="card-head">
       <p class="kicker">Следующий старт</p>
       <h3>${competitionTitle}</h3>
-      <p>${formatDate(competitionStartDate)} · через ${daysUntil(competitionStartDate)} дн.</p>
+      <p><span class="for-readers">${formatDate(competitionStartDate)} ·</span> <strong>через ${daysUntil(competitionStartDate)} дн.</strong></p>
     </header>
   </article>`
 }
