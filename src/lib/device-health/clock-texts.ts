@@ -1,17 +1,17 @@
-/** Lengths of time as a stopwatch shows them. */
+/** Formats durations and paces like a stopwatch. */
 
-/** "5:05" */
+/** Returns "5:05" for 305 seconds. */
 export function formatMinutesAndSeconds(seconds: number): string {
   const whole = Math.max(0, Math.round(seconds))
   return `${Math.floor(whole / 60)}:${twoDigits(whole % 60)}`
 }
 
-/** "5:30 /км" */
+/** Returns "5:30 /км" for 330 seconds per kilometer. */
 export function formatPaceSeconds(secondsPerKm: number): string {
   return `${formatMinutesAndSeconds(secondsPerKm)} /км`
 }
 
-/** "01:02:03" */
+/** Returns "01:02:03" for 3,723,000 milliseconds. */
 export function formatDeviceWorkoutDurationMs(value: number): string {
   const [hours, minutes, seconds] = splitDuration(value)
   return [hours, minutes, seconds].map(twoDigits).join(':')

@@ -1,6 +1,6 @@
 /**
- * What a device-health record says: the figures inside the open record of its provider, which kinds of
- * data a day carries, and the few texts that many screens share.
+ * Reads values from daily health summaries and their `rawPayload`, which holds the fields that only one
+ * provider has. Also formats durations and distances.
  */
 import type {
   DeviceHealthDailySummary,
@@ -13,10 +13,10 @@ import { isGiven, isRecord } from '../guards'
 type Raw = RawHealthPayload | null | undefined
 type Summary = DeviceHealthDailySummary | null | undefined
 
-/** The names that providers give to the steps of a day. */
+/** The `rawPayload` keys under which providers store the day's step count. */
 export const deviceHealthStepKeys = ['steps', 'stepCount', 'totalSteps'] as const
 
-/** Trimmed, and null when nothing but white space is there. */
+/** Returns the trimmed text, or null if it is missing, empty or not a string. */
 export function readDeviceHealthRawText(rawPayload: Raw, key: string): string | null {
   const value = rawPayload?.[key]
   return typeof value === 'string' ? value.trim() || null : null
@@ -26,23 +26,23 @@ export function readDeviceHealthRawNumber(rawPayload: Raw, key: string): number 
   return normalizeNumber(rawPayload?.[key])
 }
 
-/** Null for 0 as well, where a provider writes it for a figure that it has not measured. */
+/** Returns null for 0 too, because some providers write 0 for a value that they have not measured. */
 export function readPositiveDeviceHealthRawNumber(rawPayload: Raw, key: string): number | null {
   const value = readDeviceHealthRawNumber(rawPayload, key)
   return value !== null && value > 0 ? value : null
 }
 
-/** A whole number of at least 0; 0 for anything unreadable. */
+/** Returns a whole number of at least 0. A missing or unreadable value counts as 0. */
 export function readDeviceHealthRawCount(rawPayload: Raw, key: string): number {
   return Math.max(0, Math.trunc(readDeviceHealthRawNumber(rawPayload, key) ?? 0))
 }
 
-/** As the count, but null when the provider does not know the figure at all. */
+/** Like `readDeviceHealthRawCount`, but returns null if the payload doesn't contain the key. */
 export function readDeviceHealthRawOptionalCount(rawPayload: Raw, key: string): number | null {
   return rawPayload && Object.hasOwn(rawPayload, key) ? readDeviceHealthRawCount(rawPayload, key) : null
 }
 
-/** Null for anything but a boolean or its name. */
+/** Accepts booleans and the texts "true" and "false" in any letter case. Returns null for anything else. */
 export function readDeviceHealthRawBoolean(rawPayload: Raw, key: string): boolean | null {
   const value = rawPayload?.[key]
   const text = typeof value === 'string' ? value.toLowerCase() : value
@@ -50,7 +50,10 @@ export function readDeviceHealthRawBoolean(rawPayload: Raw, key: string): boolea
   return text === false || text === 'false' ? false : null
 }
 
-/** Providers send figures as numbers, as texts that hold one, and flags as booleans. */
+/**
+ * Converts numbers, numeric texts and booleans (true becomes 1) to a finite number. Returns null for anything
+ * else.
+ */
 export function normalizeNumber(value: unknown): number | null {
   if (typeof value === 'number') return Number.isFinite(value) ? value : null
   if (value === '' || (typeof value !== 'string' && typeof value !== 'boolean')) return null
@@ -62,7 +65,7 @@ export function isDeviceHealthRawRecord(value: unknown): value is RawHealthPaylo
   return isRecord(value)
 }
 
-/** The largest of the step counts that the provider gave under its different names. */
+/** Returns the highest step count that is stored under any of the `deviceHealthStepKeys`, or null. */
 export function readBestDeviceHealthStepCount(rawPayload: Raw): number | null {
   const counts = deviceHealthStepKeys
     .map(key => readDeviceHealthRawNumber(rawPayload, key))
@@ -103,14 +106,17 @@ export function hasDeviceWorkoutData(summary: Summary): boolean {
   return (summary?.workout?.count ?? 0) > 0
 }
 
-/** A day is worth showing only when some figure of it is above zero. */
+/** True if the day has data worth showing. A sleep score or the time awake alone is not enough. */
 export function hasDisplayableDeviceHealthSummary(
   summary: DeviceHealthDailySummary | DeviceHealthPayload,
 ): boolean {
   return hasAutoDeviceHealthPayloadData(summary, null)
 }
 
-/** Whether a source delivered anything for a day. A sleep score or the time awake alone says nothing. */
+/**
+ * True if a provider delivered data for the day: samples, workouts or a value above 0. A sleep score or the
+ * time awake alone doesn't count.
+ */
 export function hasAutoDeviceHealthPayloadData(
   payload: DeviceHealthDailySummary | DeviceHealthPayload,
   workoutsPayload: DeviceWorkoutsPayload | null,
@@ -159,18 +165,18 @@ export function getDeviceHealthProviderPriority(summary: Pick<DeviceHealthDailyS
   return PROVIDER_PRIORITIES.get(summary.provider) ?? 0
 }
 
-/** "8 ч", "7.5 ч" */
+/** Returns "8 ч" for 480 minutes and "7.5 ч" for 450. */
 export function formatDurationHours(minutes: number): string {
   const hours = minutes / 60
   return `${Number.isInteger(hours) ? hours : hours.toFixed(1)} ч`
 }
 
-/** "45 мин", from an hour on "1.5 ч". */
+/** Returns minutes below one hour ("45 мин") and hours from there on ("1.5 ч"). */
 export function formatDeviceWorkoutDuration(minutes: number): string {
   return minutes < 60 ? `${Math.max(1, Math.round(minutes))} мин` : formatDurationHours(minutes)
 }
 
-/** "850 м", from a kilometre on "5.2 км". */
+/** Returns meters below one kilometer ("850 м") and kilometers from there on ("5.2 км"). */
 export function formatDistanceMeters(meters: number): string {
   return meters < 1000 ? `${Math.round(meters)} м` : `${Number((meters / 1000).toFixed(1))} км`
 }

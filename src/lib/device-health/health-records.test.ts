@@ -5,14 +5,14 @@ import { normalizeDailySummary, normalizeDeviceWorkouts } from './health-records
 const STORE = { provider: 'apple-health', label: 'Apple Health' } as const
 const DAY = '2026-03-11'
 
-it('drops what cannot have been measured, and keeps the day', () => {
-  const answer = {
+it('replaces impossible values with null and keeps the rest of the day', () => {
+  const response = {
     heartRate: { averageBpm: 68, maxBpm: 1e12, restingBpm: -52 },
     oxygenSaturation: { averagePercent: 970, sampleCount: 1e9 },
     sleep: { durationMinutes: 442, endTime: '+012026-03-11T06:30:00Z' },
     rawPayload: { steps: -1 },
   }
-  const day = normalizeDailySummary(answer, DAY, STORE)
+  const day = normalizeDailySummary(response, DAY, STORE)
   expect(day).toMatchObject({
     heartRate: { averageBpm: 68, maxBpm: null, restingBpm: null },
     oxygenSaturation: { averagePercent: null, sampleCount: 0 },
@@ -21,7 +21,7 @@ it('drops what cannot have been measured, and keeps the day', () => {
   expect(getWatchStepCount(day)).toBeNull()
 })
 
-it('drops a workout that has no time, and a length of several days', () => {
+it('leaves out a workout without a valid start, and removes a duration of several days', () => {
   const time = { startTime: `${DAY}T17:30:00Z`, endTime: `${DAY}T18:55:00Z` }
   const workouts = [
     { ...time, durationMinutes: 5100 },

@@ -1,6 +1,7 @@
 /**
- * How an answer of the phone's health store becomes the records of a day. A plugin may leave out any value, or
- * give it as another kind; what cannot be read is null, and a workout without its times is no workout.
+ * Converts a response of the phone's health store (Apple Health or Health Connect) into the records of one
+ * day. Values that are missing, unreadable or impossible become null. Workouts without a valid start and end
+ * are left out.
  */
 import type {
   DeviceHealthDailySummary,
@@ -17,95 +18,106 @@ import { normalizeIsoString } from '../timestamp-utils'
 import { normalizeNumber } from './device-health-values'
 import { LONGEST_WORKOUT_MINUTES } from './workouts/one-training'
 
-/** Who is asked: the name that its records bear, and the one that a user reads when no device is named. */
+/** The health store from which the records were read. */
 export interface HealthStore {
   provider: 'apple-health' | 'health-connect'
+  /** The device name for records that don't name their device. */
   label: string
 }
 
-/** What nobody reaches was not measured: one such figure would have the whole day refused, each time anew. */
-const [MOST_BPM, MOST_HRV_MS, MOST_PERCENT] = [300, 1000, 100]
-const [MOST_WORKOUTS, MOST_OF_A_DAY] = [1000, 1_000_000]
+/**
+ * Upper limits of plausible values. Higher values become null: the server would reject the whole day because
+ * of them, at every attempt.
+ */
+const [MAX_BPM, MAX_HRV_MS, MAX_PERCENT] = [300, 1000, 100]
+const [MAX_WORKOUTS, MAX_DAILY_AMOUNT] = [1000, 1_000_000]
 
-/** Trimmed, and null when nothing but white space is there. */
+/** Returns the trimmed text, or null if it is empty or not a string. */
 export function normalizeNullableString(value: unknown): string | null {
   return typeof value === 'string' ? value.trim() || null : null
 }
 
-/** The answer about a day as its record. Whether it holds anything is for the caller to judge. */
+/**
+ * Converts a response into a daily summary. The summary may be empty: the caller checks whether it contains
+ * data.
+ */
 export function normalizeDailySummary(
-  answer: Record<string, unknown>,
+  response: Record<string, unknown>,
   entryDate: string,
   { provider, label }: HealthStore,
 ): DeviceHealthDailySummary {
   return {
     entryDate,
     provider,
-    sourceDevice: normalizeNullableString(answer['sourceDevice']) ?? label,
-    sleep: normalizeSleepSummary(answer['sleep']),
-    heartRate: normalizeHeartRateSummary(answer['heartRate']),
-    oxygenSaturation: normalizeOxygenSaturationSummary(answer['oxygenSaturation']),
-    workout: normalizeWorkoutSummary(answer['workout']),
-    rawPayload: isRecord(answer['rawPayload']) ? answer['rawPayload'] : null,
+    sourceDevice: normalizeNullableString(response['sourceDevice']) ?? label,
+    sleep: normalizeSleepSummary(response['sleep']),
+    heartRate: normalizeHeartRateSummary(response['heartRate']),
+    oxygenSaturation: normalizeOxygenSaturationSummary(response['oxygenSaturation']),
+    workout: normalizeWorkoutSummary(response['workout']),
+    rawPayload: isRecord(response['rawPayload']) ? response['rawPayload'] : null,
     syncedAt: new Date().toISOString(),
   }
 }
 
-/** A whole number of at least 0. */
-export function normalizeCount(value: unknown, most = MOST_OF_A_DAY): number {
-  return Math.trunc(normalizeFigure(value, most) ?? 0)
+/** Returns a whole number from 0 to `max`. Invalid values become 0. */
+export function normalizeCount(value: unknown, max = MAX_DAILY_AMOUNT): number {
+  return Math.trunc(normalizeAmount(value, max) ?? 0)
 }
 
-/** A figure of the heart or of the oxygen. Plugins write 0 where nothing was measured, which would spoil averages. */
-function normalizeReading(value: unknown, most: number): number | null {
-  const reading = normalizeFigure(value, most)
-  return isPositiveNumber(reading) ? reading : null
+/**
+ * Returns null for 0 too, because plugins write 0 if nothing was measured. Zeros would distort the averages.
+ */
+function normalizeMeasurement(value: unknown, max: number): number | null {
+  const amount = normalizeAmount(value, max)
+  return isPositiveNumber(amount) ? amount : null
 }
 
-/** Minutes, metres or calories. */
-function normalizeFigure(value: unknown, most = MOST_OF_A_DAY): number | null {
-  const figure = normalizeNumber(value)
-  return figure !== null && figure >= 0 && figure <= most ? figure : null
+/** Returns a number from 0 to `max`, or null. */
+function normalizeAmount(value: unknown, max = MAX_DAILY_AMOUNT): number | null {
+  const number = normalizeNumber(value)
+  return number !== null && number >= 0 && number <= max ? number : null
 }
 
-/** Some clocks are thousands of years off. */
-function normalizeMoment(value: unknown): string | null {
-  const moment = normalizeIsoString(value)
-  return moment && /^\d{4}-/.test(moment) ? moment : null
+/**
+ * Returns null for years with more than four digits, because some device clocks are thousands of years off.
+ */
+function normalizeTimestamp(value: unknown): string | null {
+  const timestamp = normalizeIsoString(value)
+  return timestamp && /^\d{4}-/.test(timestamp) ? timestamp : null
 }
 
 function normalizeSleepSummary(value: unknown): SleepSummary | null {
   if (!isRecord(value)) return null
   return {
-    awakeMinutes: normalizeFigure(value['awakeMinutes']),
-    deepMinutes: normalizeFigure(value['deepMinutes']),
-    durationMinutes: normalizeFigure(value['durationMinutes']),
-    endTime: normalizeMoment(value['endTime']),
-    lightMinutes: normalizeFigure(value['lightMinutes']),
-    remMinutes: normalizeFigure(value['remMinutes']),
-    score: normalizeFigure(value['score']),
-    startTime: normalizeMoment(value['startTime']),
+    awakeMinutes: normalizeAmount(value['awakeMinutes']),
+    deepMinutes: normalizeAmount(value['deepMinutes']),
+    durationMinutes: normalizeAmount(value['durationMinutes']),
+    endTime: normalizeTimestamp(value['endTime']),
+    lightMinutes: normalizeAmount(value['lightMinutes']),
+    remMinutes: normalizeAmount(value['remMinutes']),
+    score: normalizeAmount(value['score']),
+    startTime: normalizeTimestamp(value['startTime']),
   }
 }
 
 function normalizeHeartRateSummary(value: unknown): HeartRateSummary | null {
   if (!isRecord(value)) return null
   return {
-    averageBpm: normalizeReading(value['averageBpm'], MOST_BPM),
-    hrvRmssdMs: normalizeReading(value['hrvRmssdMs'], MOST_HRV_MS),
-    maxBpm: normalizeReading(value['maxBpm'], MOST_BPM),
-    minBpm: normalizeReading(value['minBpm'], MOST_BPM),
-    restingBpm: normalizeReading(value['restingBpm'], MOST_BPM),
+    averageBpm: normalizeMeasurement(value['averageBpm'], MAX_BPM),
+    hrvRmssdMs: normalizeMeasurement(value['hrvRmssdMs'], MAX_HRV_MS),
+    maxBpm: normalizeMeasurement(value['maxBpm'], MAX_BPM),
+    minBpm: normalizeMeasurement(value['minBpm'], MAX_BPM),
+    restingBpm: normalizeMeasurement(value['restingBpm'], MAX_BPM),
   }
 }
 
 function normalizeOxygenSaturationSummary(value: unknown): OxygenSaturationSummary | null {
   if (!isRecord(value)) return null
   return {
-    averagePercent: normalizeReading(value['averagePercent'], MOST_PERCENT),
-    latestPercent: normalizeReading(value['latestPercent'], MOST_PERCENT),
-    maxPercent: normalizeReading(value['maxPercent'], MOST_PERCENT),
-    minPercent: normalizeReading(value['minPercent'], MOST_PERCENT),
+    averagePercent: normalizeMeasurement(value['averagePercent'], MAX_PERCENT),
+    latestPercent: normalizeMeasurement(value['latestPercent'], MAX_PERCENT),
+    maxPercent: normalizeMeasurement(value['maxPercent'], MAX_PERCENT),
+    minPercent: normalizeMeasurement(value['minPercent'], MAX_PERCENT),
     sampleCount: normalizeCount(value['sampleCount']),
   }
 }
@@ -113,16 +125,16 @@ function normalizeOxygenSaturationSummary(value: unknown): OxygenSaturationSumma
 function normalizeWorkoutSummary(value: unknown): WorkoutSummary | null {
   if (!isRecord(value)) return null
   return {
-    activeCalories: normalizeFigure(value['activeCalories']),
-    averageHeartRateBpm: normalizeReading(value['averageHeartRateBpm'], MOST_BPM),
-    count: normalizeCount(value['count'], MOST_WORKOUTS),
-    maxHeartRateBpm: normalizeReading(value['maxHeartRateBpm'], MOST_BPM),
-    totalDistanceMeters: normalizeFigure(value['totalDistanceMeters']),
-    totalDurationMinutes: normalizeFigure(value['totalDurationMinutes']),
+    activeCalories: normalizeAmount(value['activeCalories']),
+    averageHeartRateBpm: normalizeMeasurement(value['averageHeartRateBpm'], MAX_BPM),
+    count: normalizeCount(value['count'], MAX_WORKOUTS),
+    maxHeartRateBpm: normalizeMeasurement(value['maxHeartRateBpm'], MAX_BPM),
+    totalDistanceMeters: normalizeAmount(value['totalDistanceMeters']),
+    totalDurationMinutes: normalizeAmount(value['totalDurationMinutes']),
   }
 }
 
-/** The workouts of an answer, in its order. */
+/** Returns the valid workouts in the order of the response. */
 export function normalizeDeviceWorkouts(
   value: unknown,
   entryDate: string,
@@ -138,26 +150,27 @@ function normalizeDeviceWorkout(
   { provider, label }: HealthStore,
 ): DeviceWorkout | null {
   if (!isRecord(value)) return null
-  const startTime = normalizeMoment(value['startTime'])
-  const endTime = normalizeMoment(value['endTime'])
+  const startTime = normalizeTimestamp(value['startTime'])
+  const endTime = normalizeTimestamp(value['endTime'])
   if (!startTime || !endTime) return null
 
   const workoutType = normalizeNullableString(value['workoutType']) ?? 'workout'
   const samples = Array.isArray(value['samples']) ? value['samples'] : []
   return {
-    activeCalories: normalizeFigure(value['activeCalories']),
-    averageHeartRateBpm: normalizeReading(value['averageHeartRateBpm'], MOST_BPM),
-    distanceMeters: normalizeFigure(value['distanceMeters']),
-    durationMinutes: normalizeFigure(value['durationMinutes'], LONGEST_WORKOUT_MINUTES),
+    activeCalories: normalizeAmount(value['activeCalories']),
+    averageHeartRateBpm: normalizeMeasurement(value['averageHeartRateBpm'], MAX_BPM),
+    distanceMeters: normalizeAmount(value['distanceMeters']),
+    durationMinutes: normalizeAmount(value['durationMinutes'], LONGEST_WORKOUT_MINUTES),
     endTime,
     entryDate,
-    maxHeartRateBpm: normalizeReading(value['maxHeartRateBpm'], MOST_BPM),
-    minHeartRateBpm: normalizeReading(value['minHeartRateBpm'], MOST_BPM),
+    maxHeartRateBpm: normalizeMeasurement(value['maxHeartRateBpm'], MAX_BPM),
+    minHeartRateBpm: normalizeMeasurement(value['minHeartRateBpm'], MAX_BPM),
     provider,
     rawPayload: isRecord(value['rawPayload']) ? value['rawPayload'] : null,
     samples: samples.map(normalizeDeviceWorkoutSample).filter(isGiven),
     sourceDevice: normalizeNullableString(value['sourceDevice']) ?? label,
-    // Two reads of the same workout must give the same id, or it is stored twice.
+    // Builds a missing id from values that are the same at every read. Otherwise each read would store the
+    // workout again.
     sourceWorkoutId:
       normalizeNullableString(value['sourceWorkoutId']) ??
       [provider, workoutType, startTime, endTime].join(':'),
@@ -168,15 +181,15 @@ function normalizeDeviceWorkout(
 }
 
 function normalizeDeviceWorkoutSample(value: unknown): DeviceWorkoutSample | null {
-  const sampleTime = isRecord(value) ? normalizeMoment(value['sampleTime']) : null
+  const sampleTime = isRecord(value) ? normalizeTimestamp(value['sampleTime']) : null
   if (!isRecord(value) || !sampleTime) return null
   return {
-    distanceMeters: normalizeFigure(value['distanceMeters']),
-    heartRateBpm: normalizeReading(value['heartRateBpm'], MOST_BPM),
-    oxygenSaturationPercent: normalizeReading(value['oxygenSaturationPercent'], MOST_PERCENT),
-    paceSecondsPerKm: normalizeFigure(value['paceSecondsPerKm']),
+    distanceMeters: normalizeAmount(value['distanceMeters']),
+    heartRateBpm: normalizeMeasurement(value['heartRateBpm'], MAX_BPM),
+    oxygenSaturationPercent: normalizeMeasurement(value['oxygenSaturationPercent'], MAX_PERCENT),
+    paceSecondsPerKm: normalizeAmount(value['paceSecondsPerKm']),
     rawPayload: isRecord(value['rawPayload']) ? value['rawPayload'] : null,
     sampleTime,
-    speedMetersPerSecond: normalizeFigure(value['speedMetersPerSecond']),
+    speedMetersPerSecond: normalizeAmount(value['speedMetersPerSecond']),
   }
 }

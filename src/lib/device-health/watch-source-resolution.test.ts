@@ -22,7 +22,7 @@ const daySyncedAt = (syncedAt: string, fields = {}) =>
     ...fields,
   })
 
-const nothing: WatchSourceResolutionInput = {
+const NO_SOURCES: WatchSourceResolutionInput = {
   detection: { reason: 'Поиск выключен.', watchCandidates: [] },
   directWatchAvailable: false,
   directWatchConfig: config,
@@ -30,14 +30,14 @@ const nothing: WatchSourceResolutionInput = {
   healthConnectAvailability: { available: false, reason: null },
   healthConnectOrigins: { available: false, reason: null, entryDate: '2026-03-11', origins: [] },
 }
-const store = { healthConnectAvailability: { available: true, reason: null } }
-const band = { directWatchAvailable: true }
-const phone = (watchCandidates: WatchCandidate[], apps = {}) => ({
+const healthConnect = { healthConnectAvailability: { available: true, reason: null } }
+const directWatch = { directWatchAvailable: true }
+const detecting = (watchCandidates: WatchCandidate[], apps = {}) => ({
   detection: { reason: null, watchCandidates, ...apps },
 })
-const records = (flags: object, ...packages: string[]) => ({
+const withOrigins = (flags: object, ...packages: string[]) => ({
   healthConnectOrigins: {
-    ...nothing.healthConnectOrigins,
+    ...NO_SOURCES.healthConnectOrigins,
     ...flags,
     origins: packages.map(packageName => ({
       packageName,
@@ -53,84 +53,84 @@ const BRIDGE = { installedHealthApps: [{ packageName: 'nl.appyhapps.healthsync',
 
 it.each<[string, Partial<WatchSourceResolutionInput>, string, string[], string]>([
   [
-    'a connected Huawei watch',
-    { ...store, ...band, ...phone([watch('huawei', 'connected')], HUAWEI) },
+    'reads Health Connect for a connected Huawei watch',
+    { ...healthConnect, ...directWatch, ...detecting([watch('huawei', 'connected')], HUAWEI) },
     'Источник: huawei watch через Health Connect',
     ['health-connect'],
     'high',
   ],
   [
-    'a connected Xiaomi watch, though the day has Huawei records',
+    'reads a connected Xiaomi watch directly, even if the day has Huawei records',
     {
-      ...store,
-      ...band,
-      ...phone([watch('zepp', 'connected')]),
-      ...records({ hasHuaweiHealthOrigin: true }),
+      ...healthConnect,
+      ...directWatch,
+      ...detecting([watch('zepp', 'connected')]),
+      ...withOrigins({ hasHuaweiHealthOrigin: true }),
     },
     'Источник: zepp watch через прямую синхронизацию',
     ['direct-watch', 'health-connect'],
     'high',
   ],
   [
-    'Huawei records before a watch that was read lately',
+    'prefers Huawei records to a watch that was read recently',
     {
-      ...store,
-      ...band,
+      ...healthConnect,
+      ...directWatch,
       directWatchSummary: daySyncedAt('2026-03-11T11:00:00Z'),
-      ...records({}, 'nodomain.freeyourgadget.gadgetbridge', 'nl.appyhapps.healthsync'),
+      ...withOrigins({}, 'nodomain.freeyourgadget.gadgetbridge', 'nl.appyhapps.healthsync'),
     },
     'Источник: Huawei через Health Sync',
     ['health-connect'],
     'medium',
   ],
   [
-    'Xiaomi records that cannot be read',
-    records({ hasMiFitnessOrigin: true }),
+    'reads nothing for Xiaomi records if Health Connect is not available',
+    withOrigins({ hasMiFitnessOrigin: true }),
     'Источник: Xiaomi/Zepp через Health Connect',
     [],
     'low',
   ],
   [
-    'a watch that was read within 36 hours',
-    { ...band, directWatchSummary: daySyncedAt('2026-03-10T00:00:00Z') },
+    'trusts a linked watch that was read within the last 36 hours',
+    { ...directWatch, directWatchSummary: daySyncedAt('2026-03-10T00:00:00Z') },
     'Источник: BAND-9 (A1) через прямую синхронизацию',
     ['direct-watch'],
     'medium',
   ],
   [
-    'a watch that was read 37 hours ago',
-    { ...band, directWatchSummary: daySyncedAt('2026-03-09T23:00:00Z') },
+    'has low confidence in a linked watch that was read 37 hours ago',
+    { ...directWatch, directWatchSummary: daySyncedAt('2026-03-09T23:00:00Z') },
     'Источник: Band 9 через прямую синхронизацию',
     ['direct-watch'],
     'low',
   ],
   [
-    'a watch whose day came from another one',
-    { ...band, directWatchSummary: daySyncedAt('2026-03-11T11:00:00Z', { sourceDevice: 'Ring' }) },
+    'has low confidence in a linked watch if the recent data came from another watch',
+    { ...directWatch, directWatchSummary: daySyncedAt('2026-03-11T11:00:00Z', { sourceDevice: 'Ring' }) },
     'Источник: Band 9 через прямую синхронизацию',
     ['direct-watch'],
     'low',
   ],
   [
-    'an installed bridge before a watch that says nothing',
-    { ...store, ...band, ...phone([watch('huawei')], { ...HUAWEI, ...BRIDGE }) },
+    'prefers an installed bridge app to a linked watch without recent data',
+    { ...healthConnect, ...directWatch, ...detecting([watch('huawei')], { ...HUAWEI, ...BRIDGE }) },
     'Источник: huawei watch через Health Connect',
     ['health-connect'],
     'medium',
   ],
   [
-    'a connected Huawei watch without Health Connect',
-    phone([watch('huawei', 'connected')], HUAWEI),
+    'reads nothing for a connected Huawei watch if Health Connect is not available',
+    detecting([watch('huawei', 'connected')], HUAWEI),
     'Источник: Huawei через Health Connect',
     [],
     'low',
   ],
-  ['nothing at all', {}, 'Источник будет выбран автоматически', [], 'low'],
-])('chooses by %s', (_, input, displayLabel, attempts, confidence) => {
-  const resolution = resolvePreferredWatchSource({ ...nothing, ...input }, NOW)
+  ['reads nothing if no source is known', {}, 'Источник будет выбран автоматически', [], 'low'],
+])('%s', (_, input, displayLabel, attempts, confidence) => {
+  const resolution = resolvePreferredWatchSource({ ...NO_SOURCES, ...input }, NOW)
   expect(resolution).toMatchObject({ displayLabel, attempts, confidence })
 })
 
-it('says why nothing was found', () => {
-  expect(resolvePreferredWatchSource(nothing, NOW).reason).toBe('Поиск выключен.')
+it('returns the reason of the failed detection if no source is known', () => {
+  expect(resolvePreferredWatchSource(NO_SOURCES, NOW).reason).toBe('Поиск выключен.')
 })

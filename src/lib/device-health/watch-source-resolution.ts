@@ -1,6 +1,7 @@
 /**
- * Which sources of an Android phone are read for a day, and in which order. The surest sign comes first: a watch that
- * is connected now, then who wrote the day's records, then what worked lately, then what is merely installed.
+ * Decides which sources an Android phone reads for a day, and in which order. The strongest evidence is
+ * checked first: a watch that is connected now, then the apps that wrote the day's records, then a recent
+ * sync, then installed apps.
  */
 import type { WatchSourceResolution } from '../../types/device-health'
 import type {
@@ -12,7 +13,7 @@ import type {
 import { getDirectWatchFreshEvidence } from '../direct-watch/evidence'
 
 const HUAWEI_HEALTH_PACKAGE = 'com.huawei.health'
-/** Applications that copy the data of a Huawei watch into Health Connect. */
+/** Bridge apps, which copy the data of a Huawei watch into Health Connect, with their names. */
 const HUAWEI_BRIDGE_PACKAGES = new Map([
   ['nl.appyhapps.healthsync', 'Health Sync'],
   ['nodomain.freeyourgadget.gadgetbridge', 'Gadgetbridge'],
@@ -41,7 +42,7 @@ export function resolvePreferredWatchSource(
     detection.hasHuaweiBridge || isInstalled(detection, [...HUAWEI_BRIDGE_PACKAGES.keys()])
   const hasMiApp = detection.hasMiFitness || isInstalled(detection, XIAOMI_HEALTH_PACKAGES)
 
-  const throughHealthConnect = (
+  const preferHealthConnect = (
     confidence: Confidence,
     displayLabel: string,
     reason: string,
@@ -52,7 +53,11 @@ export function resolvePreferredWatchSource(
     preferredProvider: 'health-connect',
     reason,
   })
-  const directly = (confidence: Confidence, name: string, reason: string): WatchSourceResolution => ({
+  const preferDirectWatch = (
+    confidence: Confidence,
+    name: string,
+    reason: string,
+  ): WatchSourceResolution => ({
     attempts: isHealthConnectUsable ? ['direct-watch', 'health-connect'] : ['direct-watch'],
     confidence,
     displayLabel: `Источник: ${name} через прямую синхронизацию`,
@@ -61,60 +66,65 @@ export function resolvePreferredWatchSource(
   })
 
   if (connectedHuawei && hasHuaweiApp && isHealthConnectUsable) {
-    const why = connectedHuawei.confidenceReason ?? 'Bluetooth показывает подключённые Huawei/Honor часы.'
-    return throughHealthConnect(
+    const explanation =
+      connectedHuawei.confidenceReason ?? 'Bluetooth показывает подключённые Huawei/Honor часы.'
+    return preferHealthConnect(
       'high',
       `Источник: ${connectedHuawei.deviceName ?? 'Huawei watch'} через Health Connect`,
-      `${why} Прямой Huawei SDK отключён для production; читаем Huawei через Health Connect bridge.`,
+      `${explanation} Прямой Huawei SDK отключён для production; читаем Huawei через Health Connect bridge.`,
     )
   }
   if (connectedXiaomi && directWatchAvailable) {
-    return directly(
+    return preferDirectWatch(
       'high',
       connectedXiaomi.deviceName ?? 'Xiaomi watch',
       connectedXiaomi.confidenceReason ??
         'Bluetooth показывает подключённые Xiaomi/Redmi/Zepp часы, прямой bridge настроен.',
     )
   }
-  const huaweiRecords = isHealthConnectUsable ? describeHuaweiRecords(healthConnectOrigins) : null
-  if (huaweiRecords) return throughHealthConnect('medium', huaweiRecords.displayLabel, huaweiRecords.reason)
+  const huaweiRecords = isHealthConnectUsable ? findHuaweiRecords(healthConnectOrigins) : null
+  if (huaweiRecords) return preferHealthConnect('medium', huaweiRecords.displayLabel, huaweiRecords.reason)
 
   if (healthConnectOrigins.hasMiFitnessOrigin) {
     const reason = 'Health Connect уже содержит данные из Xiaomi/Mi/Zepp источника.'
     return directWatchAvailable
-      ? directly('medium', directWatchConfig.deviceName ?? 'Xiaomi/Zepp часы', reason)
-      : throughHealthConnect('low', 'Источник: Xiaomi/Zepp через Health Connect', reason)
+      ? preferDirectWatch('medium', directWatchConfig.deviceName ?? 'Xiaomi/Zepp часы', reason)
+      : preferHealthConnect('low', 'Источник: Xiaomi/Zepp через Health Connect', reason)
   }
-  const freshWatch =
+  const recentlySyncedWatch =
     directWatchAvailable && getDirectWatchFreshEvidence(input.directWatchSummary, directWatchConfig, now)
-  if (freshWatch) {
-    return directly(
+  if (recentlySyncedWatch) {
+    return preferDirectWatch(
       'medium',
-      freshWatch,
+      recentlySyncedWatch,
       'Последняя прямая синхронизация уже вернула данные с выбранных часов. Android может не показывать BLE-часы как подключённые, поэтому paired-only Huawei не перебивает рабочий direct-watch источник.',
     )
   }
   const pairedName = pairedHuawei?.deviceName ?? 'Huawei watch'
   if (hasHuaweiApp && hasHuaweiBridge && isHealthConnectUsable) {
-    const why =
+    const explanation =
       'Свежей прямой Xiaomi/Redmi синхронизации нет, поэтому Huawei Health Connect bridge идёт первым.'
     return pairedHuawei
-      ? throughHealthConnect(
+      ? preferHealthConnect(
           'medium',
           `Источник: ${pairedName} через Health Connect`,
-          `${pairedName} есть в списке Bluetooth-устройств, Huawei Health и bridge-приложение установлены. ${why}`,
+          `${pairedName} есть в списке Bluetooth-устройств, Huawei Health и bridge-приложение установлены. ${explanation}`,
         )
-      : throughHealthConnect('low', HUAWEI_LABEL, `Huawei Health и bridge-приложение установлены. ${why}`)
+      : preferHealthConnect(
+          'low',
+          HUAWEI_LABEL,
+          `Huawei Health и bridge-приложение установлены. ${explanation}`,
+        )
   }
   if (directWatchAvailable) {
-    return directly(
+    return preferDirectWatch(
       'low',
       directWatchConfig.deviceName ?? 'часы',
       'Прямой bridge настроен. Bluetooth/Health Connect не подтвердили активные часы, поэтому история Huawei не перебивает прямую синхронизацию.',
     )
   }
   if (hasHuaweiApp && !hasMiApp) {
-    return throughHealthConnect(
+    return preferHealthConnect(
       'low',
       HUAWEI_LABEL,
       pairedHuawei
@@ -122,7 +132,7 @@ export function resolvePreferredWatchSource(
         : 'Huawei Health установлен, но Bluetooth/Health Connect не подтвердили активные часы. KALDRIN QEV будет читать Huawei-данные только через Health Connect bridge.',
     )
   }
-  return throughHealthConnect(
+  return preferHealthConnect(
     'low',
     'Источник будет выбран автоматически',
     detection.reason ?? 'Надёжный Bluetooth/Health Connect источник пока не определён.',
@@ -131,8 +141,8 @@ export function resolvePreferredWatchSource(
 
 const HUAWEI_LABEL = 'Источник: Huawei через Health Connect'
 
-/** Null when nothing from a Huawei watch is among the day's records. */
-function describeHuaweiRecords(
+/** Returns null if none of the day's records come from a Huawei watch. */
+function findHuaweiRecords(
   origins: HealthConnectDataOrigins,
 ): Pick<WatchSourceResolution, 'displayLabel' | 'reason'> | null {
   const bridge = getHuaweiBridgeOriginLabel(origins)

@@ -8,7 +8,7 @@ test.each([
   [35, 220, [240, 200, 160, 120, 80, 40]],
   [238, 238, [240, 230, 220, 210, 200, 190]],
   [231, 238, [240, 230, 220, 210, 200, 190]],
-])('a pulse from %i to %i is read at %j', (lowest, highest, axisValues) => {
+])('for heart rates from %i to %i, the axis shows %j', (lowest, highest, axisValues) => {
   expect(buildAdaptiveHeartRateScale(lowest, highest).axisValues).toEqual(axisValues)
 })
 
@@ -19,13 +19,16 @@ test.each([
   ['oxygen', 70, 79, [82, 76, 69]],
   ['stress', 38, 41, [50, 40, 30]],
   ['stress', 2, 5, [20, 10, 0]],
-] as const)('%s from %i to %i is read at %j', (metric, lowest, highest, axisValues) => {
+] as const)('for %s from %i to %i, the axis shows %j', (metric, lowest, highest, axisValues) => {
   expect(buildWatchSampleScale(metric, lowest, highest).axisValues).toEqual(axisValues)
 })
 
 test.each([
   ['spo2', 98, 98, [96, 100]],
   ['stress', 0, 100, [-8, 108]],
-] as const)('%s of a workout from %i to %i stands between %j', (key, lowest, highest, [lower, upper]) => {
-  expect(buildWorkoutScale(key, lowest, highest)).toEqual({ lower, upper })
-})
+] as const)(
+  'for %s from %i to %i in a workout, the axis covers %j',
+  (key, lowest, highest, [lower, upper]) => {
+    expect(buildWorkoutScale(key, lowest, highest)).toEqual({ lower, upper })
+  },
+)

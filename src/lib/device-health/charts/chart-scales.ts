@@ -1,4 +1,4 @@
-/** How far the value axis of a chart reaches: round numbers around what was measured. */
+/** Calculates the value axis of a chart: round numbers around the measured values. */
 
 export interface ChartScale {
   lower: number
@@ -7,45 +7,50 @@ export interface ChartScale {
   axisValues: number[]
 }
 
-/** For the pulse of a day or a workout. A calm hour is not blown up to fill the chart. */
+/**
+ * Returns the scale for the heart rate of a day or a workout. It covers at least 50 beats per minute, so that
+ * small changes don't fill the chart.
+ */
 export function buildAdaptiveHeartRateScale(minValue: number, maxValue: number): ChartScale {
   const span = Math.max(1, maxValue - minValue)
   let lower = Math.max(30, floorTo(10, minValue - Math.max(8, 0.18 * span)))
   let upper = Math.min(230, ceilTo(10, maxValue + Math.max(12, 0.24 * span)))
-  upper = Math.max(upper, getLeastUpper(maxValue))
+  upper = Math.max(upper, getMinUpperBound(maxValue))
   if (upper - lower < 50) upper = Math.min(230, lower + 50)
-  // A pulse at the very limit of what a watch reports would lie above the axis all day.
+  // Moves the axis up if all values are above it. This happens close to the highest heart rate that a watch
+  // reports.
   if (minValue > upper) [lower, upper] = [190, 240]
 
   const step = [10, 20, 30, 40].find(size => Math.floor((upper - lower) / size) < 6) ?? 50
   lower = Math.max(30, floorTo(step, lower))
   upper = Math.min(240, ceilTo(step, upper))
+  /** The values at the grid lines, from top to bottom. */
   const axisValues: number[] = []
   for (let value = upper; value >= lower; value -= step) axisValues.push(value)
   return { lower, upper, axisValues }
 }
 
-function getLeastUpper(maxValue: number): number {
+function getMinUpperBound(maxValue: number): number {
   if (maxValue <= 100) return 120
   if (maxValue <= 120) return 130
   return maxValue <= 150 ? 160 : 0
 }
 
-/** Within so much nothing has really changed: a steady value stands in the middle. */
-const LEAST_SPANS = { pace: 60, speed: 4, spo2: 4, stress: 20 }
+/** The smallest range of the axis. A nearly constant value appears as a flat line in the middle. */
+const MIN_SPANS = { pace: 60, speed: 4, spo2: 4, stress: 20 }
 
-/** For any other measure of a workout. */
+/** Returns the scale for any other metric of a workout. */
 export function buildWorkoutScale(
-  key: keyof typeof LEAST_SPANS,
+  key: keyof typeof MIN_SPANS,
   lowest: number,
   highest: number,
 ): Pick<ChartScale, 'lower' | 'upper'> {
   const span = highest - lowest
-  const margin = Math.max(span * 0.08, (LEAST_SPANS[key] - span) / 2)
+  const margin = Math.max(span * 0.08, (MIN_SPANS[key] - span) / 2)
   return { lower: lowest - margin, upper: highest + margin }
 }
 
-/** For SpO₂ or stress over a day, in per cent. */
+/** Returns the scale for the oxygen saturation or stress of a day. */
 export function buildWatchSampleScale(metric: 'oxygen' | 'stress', min: number, max: number): ChartScale {
   const scale = metric === 'oxygen' ? scaleOxygen(min, max) : scaleStress(min, max)
   const middle = Math.round((scale.lower + scale.upper) / 2)
@@ -56,7 +61,7 @@ function scaleOxygen(min: number, max: number): Pick<ChartScale, 'lower' | 'uppe
   let lower = Math.max(80, Math.floor(min - 1))
   let upper = Math.min(100, Math.ceil(max + 1))
   if (upper - lower < 4) [lower, upper] = [Math.max(80, lower - 2), Math.min(100, upper + 2)]
-  // The axis begins at 80 at the lowest, unless the whole day lies below it.
+  // Starts the axis at 80 % or above, unless all values of the day are lower.
   return max < lower ? { lower: Math.floor(min - 1), upper } : { lower, upper }
 }
 

@@ -7,7 +7,7 @@ const reduce = (values: number[], limit: number) =>
     limit,
   ).map(({ value }) => value)
 
-it('keeps the ends of a long list and every peak of it', () => {
+it('keeps the first and last value of a long list and all its peaks', () => {
   expect(reduce([5, 1, 9, 2, 3, 4, 8, 0, 7, 6], 4)).toEqual([5, 1, 9, 8, 0, 6])
   expect(reduce([7, 7, 7, 7, 7], 4)).toEqual([7, 7, 7])
   expect(reduce([1, 2, 3, 4], 4)).toEqual([1, 2, 3, 4])

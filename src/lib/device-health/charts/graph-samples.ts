@@ -1,13 +1,12 @@
 /**
- * Long lists of measured values: what they come to, and how few of them draw the same picture. A tap on a workout of
- * hours is answered by code that the browser has hardly run before, and there `for … of` takes several times as long as
- * counting places.
+ * Summarizes long lists of measured values, and reduces them to the points that a chart needs. The loops use
+ * an index, because `for … of` is several times slower in code that the browser has not optimized yet.
  */
 
 import { isFiniteNumber } from '../../guards'
 
 export interface WorkoutValueStats {
-  /** A whole number. */
+  /** Rounded to a whole number. */
   avg: number | null
   min: number | null
   max: number | null
@@ -20,10 +19,10 @@ export interface WatchTimedPoint {
 }
 
 /**
- * Points by time, each with a place in both rows. A workout may have a value a second for hours, and as many small
- * records take longer to make than all that is worked out of them.
+ * Measured values, sorted by time: `times[i]` belongs to `values[i]`. For the thousands of samples of a
+ * workout, two typed arrays are created much faster than an object for each sample.
  */
-export interface PointRows {
+export interface TimeSeries {
   /** In milliseconds. */
   times: Float64Array
   values: Float64Array
@@ -35,31 +34,31 @@ export interface ValueRange {
   mean: number
 }
 
-export function toPointRows(points: readonly WatchTimedPoint[]): PointRows {
+export function toPointRows(points: readonly WatchTimedPoint[]): TimeSeries {
   return {
     times: Float64Array.from(points, ({ sampledAt }) => sampledAt),
     values: Float64Array.from(points, ({ value }) => value),
   }
 }
 
-/** Skips what is no finite number; all three are null when nothing is left. */
+/** Ignores everything but finite numbers. All three results are null if no number is left. */
 export function summarizeWorkoutValues(values: readonly (number | null | undefined)[]): WorkoutValueStats {
-  const range = measureValues(values.filter(isFiniteNumber))
+  const range = getValueRange(values.filter(isFiniteNumber))
   return range
     ? { avg: Math.round(range.mean), min: range.lowest, max: range.highest }
     : { avg: null, min: null, max: null }
 }
 
 export const measureSamples = (samples: readonly { value: number }[]): ValueRange | null =>
-  measureValues(samples.map(({ value }) => value))
+  getValueRange(samples.map(({ value }) => value))
 
-export function measureValues(values: ArrayLike<number>): ValueRange | null {
+export function getValueRange(values: ArrayLike<number>): ValueRange | null {
   if (values.length === 0) return null
   let sum = 0
   let lowest = Number.POSITIVE_INFINITY
   let highest = Number.NEGATIVE_INFINITY
-  for (let place = 0; place < values.length; place += 1) {
-    const value = values[place] as number
+  for (let index = 0; index < values.length; index += 1) {
+    const value = values[index] as number
     sum += value
     if (value < lowest) lowest = value
     if (value > highest) highest = value
@@ -68,61 +67,64 @@ export function measureValues(values: ArrayLike<number>): ValueRange | null {
 }
 
 /**
- * At most `maxCount` points and two more. Of every stretch of the list the lowest and the highest stay, besides the
- * first and the last point of all, so that no peak is lost.
+ * Reduces the samples to at most `maxCount` + 2 for a chart. Keeps the first, the last, and the lowest and
+ * highest of each section, so that no peak is lost.
  */
 export function limitDeviceWorkoutSamples<Point extends { value: number }>(
   samples: readonly Point[],
   maxCount = 260,
 ): readonly Point[] {
   if (samples.length <= maxCount) return samples
-  const places = findPlacesToDraw(
+  const indexes = findIndexesToDraw(
     samples.map(({ value }) => value),
     maxCount,
   )
-  return places.map(place => samples[place] as Point)
+  return indexes.map(index => samples[index] as Point)
 }
 
-/** The same points out of rows. */
-export function pickPointsToDraw({ times, values }: PointRows, maxCount = 260): WatchTimedPoint[] {
-  const places = values.length <= maxCount ? [...values.keys()] : findPlacesToDraw(values, maxCount)
-  return places.map(place => ({ sampledAt: times[place] as number, value: values[place] as number }))
+/** Like `limitDeviceWorkoutSamples`, but for a time series. */
+export function pickPointsToDraw({ times, values }: TimeSeries, maxCount = 260): WatchTimedPoint[] {
+  const indexes = values.length <= maxCount ? [...values.keys()] : findIndexesToDraw(values, maxCount)
+  return indexes.map(index => ({ sampledAt: times[index] as number, value: values[index] as number }))
 }
 
-/** Points by time, parted wherever nothing was measured for longer than this: a line would invent what was between. */
+/**
+ * Splits the points wherever nothing was measured for longer than `maxGapMs`, because a line across the gap
+ * would show invented values. Expects points sorted by time.
+ */
 export function splitAtGaps<Point extends Pick<WatchTimedPoint, 'sampledAt'>>(
   points: readonly Point[],
-  longestMs: number,
+  maxGapMs: number,
 ): Point[][] {
-  const runs: Point[][] = []
+  const sections: Point[][] = []
   for (const point of points) {
-    const run = runs.at(-1)
-    const last = run?.at(-1)
-    if (run && last && point.sampledAt - last.sampledAt <= longestMs) run.push(point)
-    else runs.push([point])
+    const section = sections.at(-1)
+    const last = section?.at(-1)
+    if (section && last && point.sampledAt - last.sampledAt <= maxGapMs) section.push(point)
+    else sections.push([point])
   }
-  return runs
+  return sections
 }
 
-function findPlacesToDraw(values: ArrayLike<number>, maxCount: number): number[] {
-  const stretches = Math.max(1, Math.floor(maxCount / 2))
-  const kept = [0]
-  const keep = (place: number) => {
-    if (place > (kept.at(-1) ?? 0)) kept.push(place)
+function findIndexesToDraw(values: ArrayLike<number>, maxCount: number): number[] {
+  const sectionCount = Math.max(1, Math.floor(maxCount / 2))
+  const indexes = [0]
+  const addIndex = (index: number) => {
+    if (index > (indexes.at(-1) ?? 0)) indexes.push(index)
   }
-  for (let stretch = 0; stretch < stretches; stretch += 1) {
-    const start = Math.floor((stretch * values.length) / stretches)
-    const end = Math.floor(((stretch + 1) * values.length) / stretches)
-    const { lowest, highest } = findExtremes(values, start, end)
-    keep(Math.min(lowest, highest))
-    keep(Math.max(lowest, highest))
+  for (let section = 0; section < sectionCount; section += 1) {
+    const start = Math.floor((section * values.length) / sectionCount)
+    const end = Math.floor(((section + 1) * values.length) / sectionCount)
+    const { lowest, highest } = findExtremeIndexes(values, start, end)
+    addIndex(Math.min(lowest, highest))
+    addIndex(Math.max(lowest, highest))
   }
-  keep(values.length - 1)
-  return kept
+  addIndex(values.length - 1)
+  return indexes
 }
 
-/** Their places; of equal values the earliest. */
-function findExtremes(
+/** Returns the indexes of the lowest and highest value. Of equal values, the first one is used. */
+function findExtremeIndexes(
   values: ArrayLike<number>,
   start: number,
   end: number,
@@ -131,15 +133,15 @@ function findExtremes(
   let highest = start
   let low = Number.POSITIVE_INFINITY
   let high = Number.NEGATIVE_INFINITY
-  for (let place = start; place < end; place += 1) {
-    const value = values[place] as number
+  for (let index = start; index < end; index += 1) {
+    const value = values[index] as number
     if (value < low) {
       low = value
-      lowest = place
+      lowest = index
     }
     if (value > high) {
       high = value
-      highest = place
+      highest = index
     }
   }
   return { lowest, highest }

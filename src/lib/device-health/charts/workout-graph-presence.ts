@@ -1,4 +1,4 @@
-/** Whether a workout has anything to draw, without building it. */
+/** Checks if a workout has data for a chart, without building the chart. */
 import type { DeviceWorkout, DeviceWorkoutSample } from '../../../types/device-health'
 import { isGiven } from '../../guards'
 import { remember } from '../../remember'
@@ -6,7 +6,7 @@ import { getDeviceWorkoutRawHeartRateZones } from '../workouts/heart-rate-zones'
 import type { WatchWorkoutDetailContext } from '../workouts/workout-metrics'
 import { getDeviceWorkoutPaceSeconds, getWatchWorkoutWindowSamples } from './workout-graph-series'
 
-const MEASURES: ((sample: DeviceWorkoutSample) => number | null)[] = [
+const VALUE_READERS: ((sample: DeviceWorkoutSample) => number | null)[] = [
   sample => sample.heartRateBpm,
   getDeviceWorkoutPaceSeconds,
   sample => sample.speedMetersPerSecond,
@@ -17,7 +17,7 @@ export function hasDeviceWorkoutGraph(
   workout: DeviceWorkout,
   context?: WatchWorkoutDetailContext | null,
 ): boolean {
-  if (MEASURES.some(read => hasTwo(workout.samples, read))) return true
+  if (VALUE_READERS.some(read => hasTwoValues(workout.samples, read))) return true
   if (!context) return false
   const { heartRateSamples, oxygenSamples, stressSamples } = context
   return [heartRateSamples, oxygenSamples, stressSamples].some(
@@ -25,8 +25,8 @@ export function hasDeviceWorkoutGraph(
   )
 }
 
-/** One value draws no line. */
-function hasTwo(
+/** True if at least two samples have a value, because one value draws no line. */
+function hasTwoValues(
   samples: readonly DeviceWorkoutSample[],
   read: (sample: DeviceWorkoutSample) => number | null,
 ): boolean {
@@ -34,7 +34,10 @@ function hasTwo(
   return first >= 0 && samples.some((sample, index) => index > first && isGiven(read(sample)))
 }
 
-/** For long lists of workouts, whose samples may still be on the server. Three figures of the pulse are no graph. */
+/**
+ * A faster check for long lists of workouts. Also true if the samples are still on the server, or if the
+ * watch has sent only the time in each heart rate zone.
+ */
 export const hasDeviceWorkoutGraphSummary = remember((workout: DeviceWorkout) => {
   const { sampleCount = 0, samples } = workout
   const hasLine = samples.length > 0 ? hasDeviceWorkoutGraph(workout) : sampleCount > 1

@@ -12,7 +12,7 @@ const samplesOf = (values: Partial<DeviceWorkoutSample>[]): DeviceWorkoutSample[
     ...values[index],
   }))
 
-/** A value at each of the given minutes after ten, when the workout begins. */
+/** Samples at the given minutes after 10:00, when the workout starts. */
 const dayOf = (metric: DeviceHealthSample['metric'], ...minutes: number[]): DeviceHealthSample[] =>
   minutes.map(minute => ({
     metric,
@@ -29,25 +29,33 @@ const contextOf = (context: Partial<WatchWorkoutDetailContext>): WatchWorkoutDet
   ...context,
 })
 
-const pulse = [{ heartRateBpm: 120 }, { heartRateBpm: 130 }]
+const heartRates = [{ heartRateBpm: 120 }, { heartRateBpm: 130 }]
 const paced = (paceSecondsPerKm: number) => ({ paceSecondsPerKm, speedMetersPerSecond: 3 })
 
 test.each<[string, Partial<DeviceWorkout>, Partial<WatchWorkoutDetailContext>, string[]]>([
-  ['its own points', { samples: samplesOf(pulse), averageHeartRateBpm: 125 }, {}, ['Пульс 120 130']],
   [
-    'no rate beyond those that the watch names',
-    { samples: samplesOf([...pulse, { heartRateBpm: 170 }, { heartRateBpm: 38 }]), maxHeartRateBpm: 150 },
+    'the samples of the workout',
+    { samples: samplesOf(heartRates), averageHeartRateBpm: 125 },
     {},
     ['Пульс 120 130'],
   ],
   [
-    'the day around it in place of a single point',
+    'no heart rates outside the range that the watch reported',
+    {
+      samples: samplesOf([...heartRates, { heartRateBpm: 170 }, { heartRateBpm: 38 }]),
+      maxHeartRateBpm: 150,
+    },
+    {},
+    ['Пульс 120 130'],
+  ],
+  [
+    'samples of the day if the workout has only one sample',
     { samples: samplesOf([{ heartRateBpm: 120 }]), averageHeartRateBpm: 125 },
     { heartRateSamples: dayOf('heart_rate', 1, 2) },
     ['Пульс вокруг тренировки 90 90'],
   ],
   [
-    'the day around it from 15 minutes before until 5 after',
+    'samples of the day from 15 minutes before the workout until 5 minutes after it',
     {},
     {
       heartRateSamples: dayOf('heart_rate', -16, -15, 65, 66),
@@ -57,7 +65,7 @@ test.each<[string, Partial<DeviceWorkout>, Partial<WatchWorkoutDetailContext>, s
     ['Пульс вокруг тренировки 90 90', 'Стресс вокруг тренировки 90 90'],
   ],
   [
-    'the day in the order of its moments, without what the watch has not measured',
+    'samples of the day sorted by time, without zeros and invalid values',
     {},
     {
       oxygenSamples: dayOf('oxygen_saturation', 20, 10, 15, 16, 5).map((sample, index) => ({
@@ -68,7 +76,7 @@ test.each<[string, Partial<DeviceWorkout>, Partial<WatchWorkoutDetailContext>, s
     ['SpO2 вокруг тренировки 96 95 97'],
   ],
   [
-    'its own points without those that hold no number',
+    'only samples of the workout that contain a number',
     {
       samples: samplesOf([95, '96', {}, 97].map(value => ({ oxygenSaturationPercent: value as number }))),
     },
@@ -76,13 +84,13 @@ test.each<[string, Partial<DeviceWorkout>, Partial<WatchWorkoutDetailContext>, s
     ['SpO2 95 97'],
   ],
   [
-    'a pace without the stop at a traffic light',
+    'the pace without values that are implausibly slow or fast',
     { samples: samplesOf([300, 12_000, 310, 20].map(paced)) },
     {},
     ['Темп 300 310'],
   ],
   [
-    'the speed where no pace can be believed',
+    'the speed if no pace is plausible',
     { samples: samplesOf([12_000, 12_000].map(paced)) },
     {},
     ['Скорость 10.8 10.8'],
@@ -96,7 +104,7 @@ test.each<[string, Partial<DeviceWorkout>, Partial<WatchWorkoutDetailContext>, s
   ).toEqual(expected)
 })
 
-it('works the average out of every point, not of the peaks that are drawn', () => {
+it('calculates the average from all samples, not only from those in the chart', () => {
   const samples = samplesOf(
     Array.from({ length: 7200 }, (_, second) => ({ heartRateBpm: second % 9 === 0 ? 100 : 150 })),
   )
@@ -105,8 +113,8 @@ it('works the average out of every point, not of the peaks that are drawn', () =
   expect(series && summarizeWorkoutSeries(series)).toEqual({ avg: 144, min: 100, max: 150 })
 })
 
-it('builds a list again only when the day around the workout has changed', () => {
-  const workout = makeWorkout({ samples: samplesOf(pulse) })
+it('caches the series for the last 6 versions of the day', () => {
+  const workout = makeWorkout({ samples: samplesOf(heartRates) })
   const build = (...minutes: number[]) =>
     buildDeviceWorkoutGraphSeries(workout, contextOf({ stressSamples: dayOf('stress', ...minutes) }))
   const first = build(1)
@@ -115,22 +123,25 @@ it('builds a list again only when the day around the workout has changed', () =>
   expect(build(1)).not.toBe(first)
 })
 
-test.each<[string, Partial<DeviceWorkout>, inFull: boolean, atFirstSight: boolean]>([
-  ['a summary alone', { maxHeartRateBpm: 150 }, false, false],
-  ['one value of each kind', { samples: samplesOf([{ heartRateBpm: 120 }, paced(300)]) }, false, false],
-  ['two values of a kind', { samples: samplesOf([...pulse]) }, true, true],
-  ['samples that are still on the server', { sampleCount: 500 }, false, true],
+test.each<[hasGraph: boolean, hasGraphSummary: boolean, string, Partial<DeviceWorkout>]>([
+  [false, false, 'only a maximum heart rate', { maxHeartRateBpm: 150 }],
+  [false, false, 'one value of each metric', { samples: samplesOf([{ heartRateBpm: 120 }, paced(300)]) }],
+  [true, true, 'two heart rates', { samples: samplesOf([...heartRates]) }],
+  [false, true, 'samples that are still on the server', { sampleCount: 500 }],
   [
-    'zones that the watch has counted',
-    { rawPayload: { workoutSummary: { heartRateZonesSeconds: { aerobic: 600 } } } },
     false,
     true,
+    'heart rate zones from the watch',
+    { rawPayload: { workoutSummary: { heartRateZonesSeconds: { aerobic: 600 } } } },
   ],
-  ['nothing', {}, false, false],
-])('a workout with %s has a graph: %s, at first sight %s', (_, fields, inFull, atFirstSight) => {
-  const workout = makeWorkout(fields)
-  expect([hasDeviceWorkoutGraph(workout), hasDeviceWorkoutGraphSummary(workout)]).toEqual([
-    inFull,
-    atFirstSight,
-  ])
-})
+  [false, false, 'no data', {}],
+])(
+  'has a chart: %s, in the faster check: %s, for a workout with %s',
+  (hasGraph, hasGraphSummary, _, fields) => {
+    const workout = makeWorkout(fields)
+    expect([hasDeviceWorkoutGraph(workout), hasDeviceWorkoutGraphSummary(workout)]).toEqual([
+      hasGraph,
+      hasGraphSummary,
+    ])
+  },
+)

@@ -1,4 +1,7 @@
-/** What the graphs of a workout draw: its own points, else those of the day around it. */
+/**
+ * Builds the series for the charts of a workout from its own samples, or else from the samples of the day
+ * around it.
+ */
 import type { DeviceHealthSample, DeviceWorkout, DeviceWorkoutSample } from '../../../types/device-health'
 import { isFiniteNumber, isGiven } from '../../guards'
 import { remember, rememberVariants } from '../../remember'
@@ -14,9 +17,9 @@ import type { WatchWorkoutDetailContext } from '../workouts/workout-metrics'
 import { isDeviceWorkoutMetricRelevant } from '../workouts/workout-profiles'
 import { getDeviceWorkoutGraphTime } from '../workouts/workout-time'
 import {
-  measureValues,
-  type PointRows,
+  getValueRange,
   pickPointsToDraw,
+  type TimeSeries,
   toPointRows,
   type WatchTimedPoint,
   type WorkoutValueStats,
@@ -25,13 +28,13 @@ import {
 export interface DeviceWorkoutGraphSeries {
   key: 'heartRate' | 'pace' | 'speed' | 'spo2' | 'stress'
   label: string
-  /** Where the points come from. */
+  /** Tells the user where the samples come from. */
   detail?: string
   source?: 'workout' | 'day-window'
-  /** By time, and few enough to draw. */
+  /** The samples that the chart draws, sorted by time. */
   samples: readonly WatchTimedPoint[]
-  /** An average and the time in a zone are worked out of these. */
-  everyPoint: PointRows
+  /** All samples. Averages and heart rate zones are calculated from these. */
+  everyPoint: TimeSeries
   valueLabel: (value: number) => string
 }
 
@@ -40,8 +43,11 @@ type Context = WatchWorkoutDetailContext | null | undefined
 export const DEVICE_WORKOUT_SERIES_RENDER_LIMIT = 1600
 
 const MINUTE_MS = 60_000
-/** Standing at a traffic light is no pace, and a lost satellite is none either. */
-const [FASTEST_PACE, SLOWEST_PACE] = [60, 1800]
+/**
+ * Limits for a plausible pace. A slower one comes from standing still, a faster one from a wrong GPS
+ * position.
+ */
+const [MIN_PACE_SECONDS, MAX_PACE_SECONDS] = [60, 1800]
 
 const VALUE_LABELS: Record<DeviceWorkoutGraphSeries['key'], (value: number) => string> = {
   heartRate: value => `${Math.round(value)} уд/мин`,
@@ -51,12 +57,12 @@ const VALUE_LABELS: Record<DeviceWorkoutGraphSeries['key'], (value: number) => s
   stress: value => String(Math.round(value)),
 }
 
-const OWN = { detail: 'точки тренировки', source: 'workout' } as const
+const FROM_WORKOUT = { detail: 'точки тренировки', source: 'workout' } as const
 const FROM_DAY = { detail: 'дневные точки вокруг старта тренировки', source: 'day-window' } as const
 
 const deviceWorkoutGraphSeriesCache = rememberVariants<DeviceWorkout, DeviceWorkoutGraphSeries[]>(6)
 
-/** The same list again for as long as the workout and the day around it stay as they are. */
+/** Returns the same list as before if neither the workout nor the samples of the day have changed. */
 export function buildDeviceWorkoutGraphSeries(
   workout: DeviceWorkout,
   context?: Context,
@@ -71,79 +77,85 @@ function buildDeviceWorkoutGraphSeriesUncached(
   workout: DeviceWorkout,
   context: Context,
 ): DeviceWorkoutGraphSeries[] {
-  const own = collectOwnPoints(workout)
+  const recorded = collectWorkoutPoints(workout)
   const hasMetric = (metric: 'pace' | 'speed') => isDeviceWorkoutMetricRelevant(workout.workoutType, metric)
-  const findAround = (samples: readonly DeviceHealthSample[] = []) =>
+  const findDaySamples = (samples: readonly DeviceHealthSample[] = []) =>
     getWatchWorkoutWindowSamples(workout, samples)
   return [
-    createSeries('heartRate', 'Пульс', own.heartRate, OWN) ??
+    createSeries('heartRate', 'Пульс', recorded.heartRate, FROM_WORKOUT) ??
       createSeries(
         'heartRate',
         'Пульс вокруг тренировки',
-        toPointRows(filterWorkoutHeartRateGraphSamples(workout, findAround(context?.heartRateSamples))),
+        toPointRows(filterWorkoutHeartRateGraphSamples(workout, findDaySamples(context?.heartRateSamples))),
         FROM_DAY,
       ),
-    (hasMetric('pace') ? createSeries('pace', 'Темп', own.pace) : null) ??
-      (hasMetric('speed') ? createSeries('speed', 'Скорость', collectOwnSpeeds(workout)) : null),
-    createSeries('spo2', 'SpO2', own.spo2, OWN) ??
+    (hasMetric('pace') ? createSeries('pace', 'Темп', recorded.pace) : null) ??
+      (hasMetric('speed') ? createSeries('speed', 'Скорость', collectWorkoutSpeeds(workout)) : null),
+    createSeries('spo2', 'SpO2', recorded.spo2, FROM_WORKOUT) ??
       createSeries(
         'spo2',
         'SpO2 вокруг тренировки',
-        toPointRows(findAround(context?.oxygenSamples)),
+        toPointRows(findDaySamples(context?.oxygenSamples)),
         FROM_DAY,
       ),
     createSeries(
       'stress',
       'Стресс вокруг тренировки',
-      toPointRows(findAround(context?.stressSamples)),
+      toPointRows(findDaySamples(context?.stressSamples)),
       FROM_DAY,
     ),
   ].filter(isGiven)
 }
 
-/** One walk through all that the watch has measured in the workout. */
-function collectOwnPoints(
+/**
+ * Collects all metrics in one loop. If the samples turn out not to be sorted by time, sorts them and starts
+ * again.
+ */
+function collectWorkoutPoints(
   workout: DeviceWorkout,
   samples: readonly DeviceWorkoutSample[] = workout.samples,
-): Record<'heartRate' | 'pace' | 'spo2', PointRows> {
+): Record<'heartRate' | 'pace' | 'spo2', TimeSeries> {
   const { lower, upper } = getWorkoutHeartRateGraphBounds(workout)
-  const heartRate = new RowWriter(samples.length)
-  const pace = new RowWriter(samples.length)
-  const spo2 = new RowWriter(samples.length)
+  const heartRate = new TimeSeriesWriter(samples.length)
+  const pace = new TimeSeriesWriter(samples.length)
+  const spo2 = new TimeSeriesWriter(samples.length)
   let latest = Number.NEGATIVE_INFINITY
-  for (let place = 0; place < samples.length; place += 1) {
-    const sample = samples[place] as DeviceWorkoutSample
+  for (let index = 0; index < samples.length; index += 1) {
+    const sample = samples[index] as DeviceWorkoutSample
     const time = getDeviceWorkoutGraphTime(sample.sampleTime)
     if (time === null) continue
     if (time < latest) {
-      return collectOwnPoints(
+      return collectWorkoutPoints(
         workout,
         sortByTime(samples).map(timed => timed.sample),
       )
     }
     latest = time
     const { heartRateBpm, oxygenSaturationPercent, paceSecondsPerKm, speedMetersPerSecond } = sample
-    // Most samples of most sports hold a pulse and nothing else.
     if (isFiniteNumber(heartRateBpm) && heartRateBpm >= lower && heartRateBpm <= upper) {
       heartRate.add(time, heartRateBpm)
     }
     if (isFiniteNumber(oxygenSaturationPercent)) spo2.add(time, oxygenSaturationPercent)
+    // Saves time, because most samples contain only a heart rate.
     if (paceSecondsPerKm === null && speedMetersPerSecond === null) continue
-    const ownPace = readBelievablePace(sample)
-    if (ownPace !== null) pace.add(time, ownPace)
+    const plausiblePace = getPlausiblePace(sample)
+    if (plausiblePace !== null) pace.add(time, plausiblePace)
   }
   return { heartRate: heartRate.rows, pace: pace.rows, spo2: spo2.rows }
 }
 
-/** Without `#` fields: in the script for older web views each of them is a look-up, which takes longer than the rest. */
-class RowWriter {
+/**
+ * Collects a time series. Uses `private` instead of `#` fields, which the build for older web views turns
+ * into slow lookups.
+ */
+class TimeSeriesWriter {
   private count = 0
   private readonly times: Float64Array
   private readonly values: Float64Array
 
-  constructor(most: number) {
-    this.times = new Float64Array(most)
-    this.values = new Float64Array(most)
+  constructor(maxCount: number) {
+    this.times = new Float64Array(maxCount)
+    this.values = new Float64Array(maxCount)
   }
 
   add(time: number, value: number): void {
@@ -152,13 +164,13 @@ class RowWriter {
     this.count += 1
   }
 
-  get rows(): PointRows {
+  get rows(): TimeSeries {
     return { times: this.times.subarray(0, this.count), values: this.values.subarray(0, this.count) }
   }
 }
 
-/** In km/h; asked for only where no pace can be believed. */
-function collectOwnSpeeds({ samples }: DeviceWorkout): PointRows {
+/** Returns speeds in km/h, which are shown if there is no plausible pace. */
+function collectWorkoutSpeeds({ samples }: DeviceWorkout): TimeSeries {
   return toPointRows(
     sortByTime(samples).flatMap(({ sample: { speedMetersPerSecond: speed }, sampledAt }) =>
       isFiniteNumber(speed) ? { sampledAt, value: speed * 3.6 } : [],
@@ -174,11 +186,11 @@ function sortByTime(samples: readonly DeviceWorkoutSample[]) {
   return timed.sort((left, right) => left.sampledAt - right.sampledAt)
 }
 
-/** One point draws no line. */
+/** Returns null for fewer than two points, because they draw no line. */
 function createSeries(
   key: DeviceWorkoutGraphSeries['key'],
   label: string,
-  everyPoint: PointRows,
+  everyPoint: TimeSeries,
   origin: Pick<DeviceWorkoutGraphSeries, 'detail' | 'source'> = {},
 ): DeviceWorkoutGraphSeries | null {
   if (everyPoint.values.length < 2) return null
@@ -186,7 +198,7 @@ function createSeries(
   return { key, label, ...origin, samples, everyPoint, valueLabel: VALUE_LABELS[key] }
 }
 
-/** In seconds per kilometre. */
+/** Returns seconds per kilometer, calculated from the speed if the sample has no pace. */
 export function getDeviceWorkoutPaceSeconds({
   paceSecondsPerKm,
   speedMetersPerSecond,
@@ -195,12 +207,15 @@ export function getDeviceWorkoutPaceSeconds({
   return isGiven(speedMetersPerSecond) && speedMetersPerSecond > 0 ? 1000 / speedMetersPerSecond : null
 }
 
-function readBelievablePace(sample: DeviceWorkoutSample): number | null {
+function getPlausiblePace(sample: DeviceWorkoutSample): number | null {
   const pace = getDeviceWorkoutPaceSeconds(sample)
-  return pace !== null && pace >= FASTEST_PACE && pace <= SLOWEST_PACE ? pace : null
+  return pace !== null && pace >= MIN_PACE_SECONDS && pace <= MAX_PACE_SECONDS ? pace : null
 }
 
-/** A little beyond the lowest and the highest rate that the watch names for the workout. */
+/**
+ * Returns the range of plausible heart rates: a little wider than the minimum and maximum that the watch
+ * reported for the workout.
+ */
 export function getWorkoutHeartRateGraphBounds(workout: DeviceWorkout): { lower: number; upper: number } {
   const min = normalizeWorkoutHeartRateBpm(workout.minHeartRateBpm)
   const max = normalizeWorkoutHeartRateBpm(workout.maxHeartRateBpm)
@@ -210,7 +225,7 @@ export function getWorkoutHeartRateGraphBounds(workout: DeviceWorkout): { lower:
   }
 }
 
-/** Without what the sensor cannot have measured in this workout. */
+/** Removes heart rates that are implausible for this workout. */
 export function filterWorkoutHeartRateGraphSamples(
   workout: DeviceWorkout,
   samples: readonly WatchTimedPoint[],
@@ -222,8 +237,8 @@ export function filterWorkoutHeartRateGraphSamples(
 }
 
 /**
- * The day's samples from a quarter of an hour before the workout until shortly after it, by time. Watches send 0 for
- * what they have not measured.
+ * Returns the day's samples from 15 minutes before the workout until shortly after it, sorted by time. Leaves
+ * out zeros, which watches send for values that they have not measured.
  */
 export function getWatchWorkoutWindowSamples(
   workout: DeviceWorkout,
@@ -243,10 +258,10 @@ export function getWatchWorkoutWindowSamples(
   return points.sort((left, right) => left.sampledAt - right.sampledAt)
 }
 
-/** Lowest, highest and mean of all points. */
+/** Returns the lowest, highest and mean value of all samples. */
 export const measureWorkoutSeries = remember(
   ({ everyPoint }: DeviceWorkoutGraphSeries) =>
-    measureValues(everyPoint.values) ?? { lowest: 0, highest: 0, mean: 0 },
+    getValueRange(everyPoint.values) ?? { lowest: 0, highest: 0, mean: 0 },
 )
 
 export function summarizeWorkoutSeries(series: DeviceWorkoutGraphSeries): WorkoutValueStats {

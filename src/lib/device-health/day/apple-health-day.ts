@@ -1,4 +1,7 @@
-/** What a day from Apple Health says about itself, beside its figures. */
+/**
+ * Reads the metadata that the Apple Health plugin stores with a day: which apps wrote the data, and for which
+ * data duplicates were removed.
+ */
 import type { DeviceHealthDailySummary } from '../../../types/device-health'
 import { isGiven } from '../../guards'
 import { isPositiveNumber } from '../../text'
@@ -12,9 +15,10 @@ import {
 } from '../device-health-values'
 
 type Summary = Pick<DeviceHealthDailySummary, 'provider' | 'rawPayload'>
+/** The day of the summary, or any recent day. */
 type Scope = 'selected' | 'recent'
 
-/** The applications that copy the data of a watch into Apple Health. */
+/** Bridge apps: they copy the data of a watch into Apple Health. */
 export type AppleHealthWatchBridge = 'huawei_health' | 'health_sync'
 
 const BRIDGE_FLAGS: Record<Scope, Record<AppleHealthWatchBridge, string[]>> = {
@@ -28,7 +32,9 @@ const BRIDGE_FLAGS: Record<Scope, Record<AppleHealthWatchBridge, string[]>> = {
   },
 }
 
-/** Which of them wrote into the day, or lately into any day. */
+/**
+ * Returns the bridge app that wrote data for the selected day, or for any recent day, depending on `scope`.
+ */
 export function getAppleHealthWatchBridgeSource(
   summary: Summary,
   scope: Scope = 'selected',
@@ -38,11 +44,12 @@ export function getAppleHealthWatchBridgeSource(
   return hasFlag(summary, ...flags.health_sync) ? 'health_sync' : null
 }
 
+/** Returns "Huawei Health" if the bridge app is unknown. */
 export function formatAppleHealthWatchBridgeName(summary: Summary, scope: Scope): string {
   return getAppleHealthWatchBridgeSource(summary, scope) === 'health_sync' ? 'Health Sync' : 'Huawei Health'
 }
 
-/** The watch has been delivering lately, but nothing of this day yet. */
+/** True if a bridge app has written data recently, but none for this day yet. */
 export function isAppleHealthWatchBridgeDayPending(summary: Summary): boolean {
   const isRecent =
     hasFlag(summary, 'appleHealthRecentHasWatchBridgeOrigin') ||
@@ -53,7 +60,7 @@ export function isAppleHealthWatchBridgeDayPending(summary: Summary): boolean {
   return isRecent && !isOnDay
 }
 
-/** Whether the day was measured by a Huawei watch, as far as its flags or its names tell. */
+/** True if the day was measured by a Huawei watch, judging by the flags and source names of the summary. */
 export function isHuaweiAppleHealthSummary(summary: DeviceHealthDailySummary | null | undefined): boolean {
   if (summary?.provider !== 'apple-health') return false
   const { rawPayload, sourceDevice } = summary
@@ -74,7 +81,10 @@ export type CanonicalDimensions = Record<
   boolean
 >
 
-/** The parts of an Apple Health day that the phone has taken from one source only. */
+/**
+ * Returns which parts of an Apple Health day are canonical: the plugin has read them from one source only, so
+ * that they contain no duplicates.
+ */
 export function getAppleHealthCanonicalSummaryDimensions(summary: Summary): CanonicalDimensions {
   const raw = readAppleHealthRecord(summary)
   const isCanonical = (dimension: keyof CanonicalDimensions): boolean =>
@@ -88,10 +98,10 @@ export function getAppleHealthCanonicalSummaryDimensions(summary: Summary): Cano
   }
 }
 
-/** Whether the phone gave anything for the day; figures of 0 are nothing. */
+/** True if the day has a value above 0 or a time at which sleep started or ended. */
 export function hasMeaningfulAppleHealthData(summary: DeviceHealthDailySummary): boolean {
   const { sleep, heartRate, oxygenSaturation, workout, rawPayload } = summary
-  // The first name that the phone uses decides, also when it holds 0.
+  // Uses only the first step key that has a value, even if this value is 0.
   const steps = deviceHealthStepKeys.map(key => rawPayload?.[key]).find(isGiven)
   const figures = [sleep, heartRate, oxygenSaturation, workout].flatMap(part => Object.values(part ?? {}))
   return (
@@ -101,7 +111,7 @@ export function hasMeaningfulAppleHealthData(summary: DeviceHealthDailySummary):
   )
 }
 
-/** Only a plain "true" counts. */
+/** True if one of the flags is the boolean true. The text "true" doesn't count. */
 function hasFlag(summary: Summary, ...keys: string[]): boolean {
   const raw = readAppleHealthRecord(summary)
   return keys.some(key => raw?.[key] === true)

@@ -4,29 +4,29 @@ import { readDeviceHealthRawText } from '../device-health-values'
 type Day = Pick<DeviceHealthDailySummary, 'heartRate' | 'oxygenSaturation' | 'provider' | 'rawPayload'>
 
 /**
- * A watch sums its day up several times, and what it has summed up last holds: the morning's figures may arrive after
- * the evening's, and single minutes after both.
+ * Replaces the daily averages in `incoming` with the stored ones if the watch has calculated those later. The
+ * watch calculates them several times a day, and the results can arrive in any order.
  */
-export function keepLaterTotals<Reading extends Day>(reading: Reading, known: Day): Reading {
-  if (reading.provider !== 'direct-watch' || known.provider !== reading.provider) return reading
-  if (readTotalsTime(known) <= readTotalsTime(reading)) return reading
-  const { heartRate, oxygenSaturation, rawPayload } = known
+export function keepLaterTotals<Incoming extends Day>(incoming: Incoming, stored: Day): Incoming {
+  if (incoming.provider !== 'direct-watch' || stored.provider !== incoming.provider) return incoming
+  if (getTotalsTimestamp(stored) <= getTotalsTimestamp(incoming)) return incoming
+  const { heartRate, oxygenSaturation, rawPayload } = stored
   const { dailySummaryAt, stressAvg, stressMin, stressMax, restingHeartRateSource } = rawPayload ?? {}
   return {
-    ...reading,
-    heartRate: reading.heartRate && {
-      ...reading.heartRate,
+    ...incoming,
+    heartRate: incoming.heartRate && {
+      ...incoming.heartRate,
       ...(heartRate && { averageBpm: heartRate.averageBpm, restingBpm: heartRate.restingBpm }),
     },
-    oxygenSaturation: reading.oxygenSaturation && {
-      ...reading.oxygenSaturation,
+    oxygenSaturation: incoming.oxygenSaturation && {
+      ...incoming.oxygenSaturation,
       ...(oxygenSaturation && {
         averagePercent: oxygenSaturation.averagePercent,
         latestPercent: oxygenSaturation.latestPercent,
       }),
     },
     rawPayload: {
-      ...reading.rawPayload,
+      ...incoming.rawPayload,
       dailySummaryAt,
       stressAvg,
       stressMin,
@@ -36,8 +36,11 @@ export function keepLaterTotals<Reading extends Day>(reading: Reading, known: Da
   }
 }
 
-/** 0 for a day that the watch has not summed up; older records do not tell when it has. */
-function readTotalsTime({ rawPayload }: Day): number {
+/**
+ * Returns 0 if the watch has not calculated the averages of the day yet, and 1 if the record doesn't contain
+ * the time.
+ */
+function getTotalsTimestamp({ rawPayload }: Day): number {
   if (readDeviceHealthRawText(rawPayload, 'stepsSource') !== 'daily-summary') return 0
   return Date.parse(readDeviceHealthRawText(rawPayload, 'dailySummaryAt') ?? '') || 1
 }

@@ -12,49 +12,53 @@ import {
 } from './device-health-day'
 import { findWatchMetricSummary, getDeviceHealthSummariesForDates } from './watch-metrics'
 
-const holding = (deviceHealthSummaries: DeviceHealthDailySummary[], deviceWorkouts: DeviceWorkout[] = []) =>
+const stateWith = (deviceHealthSummaries: DeviceHealthDailySummary[], deviceWorkouts: DeviceWorkout[] = []) =>
   stateOf({ deviceHealthSummaries, deviceWorkouts })
 
-describe('the summary that stands for a day', () => {
+describe('the summary of a day', () => {
   const sleep = { durationMinutes: 420 } as DeviceHealthDailySummary['sleep']
   const heartRate = { restingBpm: 55 } as DeviceHealthDailySummary['heartRate']
   const phone = makeSummary({ sleep, heartRate, rawPayload: { steps: '5421' } })
   const watch = makeSummary({ provider: 'direct-watch', sleep })
 
   it.each([
-    ['has more kinds of data', [watch, phone], phone],
-    ['comes from the watch itself', [makeSummary({ sleep }), watch], watch],
+    ['is the one with more kinds of data', [watch, phone], phone],
     [
-      'was synced last',
+      'is the one of the linked watch if both have the same kinds of data',
+      [makeSummary({ sleep }), watch],
+      watch,
+    ],
+    [
+      'has the time of the latest sync',
       [watch, { ...watch, syncedAt: '2025-03-10T21:00:00Z' }],
       { syncedAt: '2025-03-10T21:00:00Z' },
     ],
   ])('%s', (_, summaries, expected) => {
-    expect(getDeviceHealthSummaryForDate(holding(summaries), 'anna', '2025-03-10')).toMatchObject(expected)
+    expect(getDeviceHealthSummaryForDate(stateWith(summaries), 'anna', '2025-03-10')).toMatchObject(expected)
   })
 
-  it('has something to show', () => {
+  it('is null if no provider has data worth showing', () => {
     const scoreOnly = { durationMinutes: null, score: 80 } as DeviceHealthDailySummary['sleep']
-    const state = holding([makeSummary({ sleep: scoreOnly }), makeSummary({ workout: null })])
+    const state = stateWith([makeSummary({ sleep: scoreOnly }), makeSummary({ workout: null })])
     expect(getDeviceHealthSummaryForDate(state, 'anna', '2025-03-10')).toBeNull()
   })
 
-  it('can be that of the watch alone', () => {
-    expect(getDirectWatchSummaryForDate(holding([phone, watch]), 'anna', '2025-03-10')).toEqual(watch)
-    expect(getDirectWatchSummaryForDate(holding([phone]), 'anna', '2025-03-10')).toBeNull()
+  it('can be limited to the linked watch', () => {
+    expect(getDirectWatchSummaryForDate(stateWith([phone, watch]), 'anna', '2025-03-10')).toEqual(watch)
+    expect(getDirectWatchSummaryForDate(stateWith([phone]), 'anna', '2025-03-10')).toBeNull()
   })
 })
 
-it('counts what it has of the watch, also before the summary of the day', () => {
+it('counts the workouts of the linked watch even before its summary of the day has arrived', () => {
   const sleep = { durationMinutes: 420 } as DeviceHealthDailySummary['sleep']
   const [phone, watch] = [makeSummary({ sleep }), makeSummary({ provider: 'direct-watch', sleep })]
   const run = makeWorkout({ provider: 'direct-watch', entryDate: '2025-03-10' })
   const count = (summaries: DeviceHealthDailySummary[], workouts: DeviceWorkout[]) =>
-    countHeldDirectWatchWorkouts(holding(summaries, workouts), 'anna', '2025-03-10')
+    countHeldDirectWatchWorkouts(stateWith(summaries, workouts), 'anna', '2025-03-10')
   expect([count([phone], []), count([watch], []), count([phone], [run])]).toEqual([null, 0, 1])
 })
 
-describe('a day that a health store and a watch have recorded', () => {
+describe('a day recorded by both a health store and a watch', () => {
   const at = (
     id: string,
     provider: string,
@@ -86,7 +90,7 @@ describe('a day that a health store and a watch have recorded', () => {
   })
   const state = stateOf({ deviceWorkouts: workouts, deviceHealthSummaries: [watch, store] })
 
-  it('has each training once, and the greater count of steps', () => {
+  it('shows one record for each workout, and the higher step count', () => {
     const shown = getDeviceWorkoutsForDate(state, 'anna', '2025-03-10')
     expect(shown.map(({ id }) => id)).toEqual(['morning', 'evening on the watch', 'right after it'])
     expect(getDeviceHealthSummaryForDate(state, 'anna', '2025-03-10')).toMatchObject({
@@ -98,7 +102,7 @@ describe('a day that a health store and a watch have recorded', () => {
     expect(findWatchMetricSummary(week, 'steps', '2025-03-10')?.provider).toBe(store.provider)
   })
 
-  it('shows the record that is tied to the plan, everywhere', () => {
+  it('shows the linked record of a workout in all lists', () => {
     const link = { ...linkOf('run'), athleteId: 'anna', deviceWorkoutId: 'evening', workout: workouts[1] }
     const linked = stateOf({ ...state.data, deviceWorkoutLinks: [link as DeviceWorkoutLink] })
     const ids = ['morning', 'evening', 'right after it']
@@ -107,15 +111,15 @@ describe('a day that a health store and a watch have recorded', () => {
     expect(day?.workouts.map(({ id }) => id)).toEqual(ids)
   })
 
-  it('keeps both records', () => {
+  it('stores the records of both providers', () => {
     expect(takeNewestDeviceWorkouts(workouts)).toHaveLength(4)
   })
 })
 
 it.each([
-  ['beside', ['linked', 'fuller']],
-  ['in place of', ['fuller']],
-])('offers the copy of a workout that is linked, with a fuller one %s it', (_, ids) => {
+  ['if a more complete copy is stored too', ['linked', 'fuller']],
+  ['if only a more complete copy is stored', ['fuller']],
+])('returns the linked copy of a workout %s', (_, ids) => {
   const linked = makeWorkout({ id: 'linked' })
   const deviceWorkouts = ids.map(id => makeWorkout({ id, sampleCount: id === 'fuller' ? 600 : 0 }))
   const link = { ...linkOf('run'), athleteId: 'anna', deviceWorkoutId: 'linked', workout: linked }
@@ -123,9 +127,9 @@ it.each([
   expect(getDeviceWorkoutsForDate(state, 'anna', linked.entryDate).map(({ id }) => id)).toEqual(['linked'])
 })
 
-it('lists the latest workouts up to a day', () => {
+it('returns the latest workouts up to the given date, newest first', () => {
   const days = ['08', '10', '07', '09', '11'].map(day => `2025-03-${day}`)
-  const state = holding(
+  const state = stateWith(
     [],
     days.map(entryDate => makeWorkout({ id: entryDate, entryDate })),
   )

@@ -1,6 +1,6 @@
 /**
- * What the phone holds of one athlete's day from watches and health apps. Several sources may describe the
- * same day or the same workout; these selectors decide which record is shown.
+ * Selects the health data and workouts that the screens show for one athlete and day. Several providers
+ * (Apple Health, Health Connect, a linked watch) may have recorded the same day or the same workout.
  */
 import type {
   DeviceHealthDailySummary,
@@ -24,7 +24,7 @@ import {
 } from '../device-health-values'
 import {
   dedupeDeviceWorkoutsForDisplay,
-  fillFromOtherRecords,
+  fillMissingValues,
   getDisplayDeviceWorkoutsForDateItems,
   isSameWorkout,
   putWorkoutTotalsRight,
@@ -34,8 +34,8 @@ import { normalizeDeviceHealthDailySummaryForStorage } from './device-health-sle
 type AthleteId = string | null | undefined
 
 /**
- * The best summary of the day, whatever its source. A second source may have begun in the afternoon, so the steps are
- * those of whoever has counted most, the trainings those of all together, and the last sync is that of any.
+ * Returns the best summary of the day, or null. Its step count, workout totals and sync time take all
+ * providers into account, because one of them may have recorded only a part of the day.
  */
 export function getDeviceHealthSummaryForDate(
   state: HasSnapshot,
@@ -57,7 +57,7 @@ export function getDeviceHealthSummaryForDate(
   return putWorkoutTotalsRight(day, records, linkedIds)
 }
 
-/** What the watch itself said of the day. */
+/** Returns the summary that was read directly from the linked watch, or null. */
 export function getDirectWatchSummaryForDate(
   state: HasSnapshot,
   athleteId: AthleteId,
@@ -66,19 +66,23 @@ export function getDirectWatchSummaryForDate(
   return getSummariesOfDay(state, athleteId, date).find(({ provider }) => provider === 'direct-watch') ?? null
 }
 
-/** How many workouts of the day the phone has from the watch; null while it has nothing of that day from it. */
+/**
+ * Returns how many workouts of the day were read directly from the watch, or null if the watch has delivered
+ * nothing for this day yet.
+ */
 export function countHeldDirectWatchWorkouts(
   state: HasSnapshot,
   athleteId: AthleteId,
   date: string,
 ): number | null {
   const { length } = state.data.deviceWorkouts.filter(
-    workout => workout.provider === 'direct-watch' && workout.entryDate === date && isOf(athleteId, workout),
+    workout =>
+      workout.provider === 'direct-watch' && workout.entryDate === date && belongsTo(athleteId, workout),
   )
   return length > 0 || getDirectWatchSummaryForDate(state, athleteId, date) ? length : null
 }
 
-/** The better summary first: more kinds of data, then the more direct source, then the later sync. */
+/** Sorts the better summary first: more kinds of data, then the more direct provider, then the later sync. */
 export function compareDeviceHealthSummaries(
   left: DeviceHealthDailySummary,
   right: DeviceHealthDailySummary,
@@ -90,7 +94,10 @@ export function compareDeviceHealthSummaries(
   )
 }
 
-/** How many kinds of data the day has; a resting heart rate counts beside the heart rate. */
+/**
+ * Returns the number of kinds of data in the summary. The resting heart rate counts separately from the heart
+ * rate.
+ */
 export function getDeviceHealthSummaryScore(summary: DeviceHealthDailySummary): number {
   const facts = [
     hasDeviceSleepData(summary),
@@ -103,7 +110,7 @@ export function getDeviceHealthSummaryScore(summary: DeviceHealthDailySummary): 
   return facts.filter(Boolean).length
 }
 
-/** In the order of their moments; those of every athlete when none is named. */
+/** Returns the samples sorted by time. Without an athlete id, returns those of all athletes. */
 export function getDeviceHealthSamplesForDate(
   state: HasSnapshot,
   athleteId: AthleteId,
@@ -111,11 +118,14 @@ export function getDeviceHealthSamplesForDate(
   metric: DeviceHealthSampleMetric,
 ): DeviceHealthSample[] {
   return state.data.deviceHealthSamples
-    .filter(sample => sample.entryDate === date && sample.metric === metric && isOf(athleteId, sample))
+    .filter(sample => sample.entryDate === date && sample.metric === metric && belongsTo(athleteId, sample))
     .sort((left, right) => compareText(left.sampledAt, right.sampledAt))
 }
 
-/** The latest workouts up to a day; those of every athlete when none is named. */
+/**
+ * Returns the latest workouts up to and including `maxDate`, newest first. Without an athlete id, returns
+ * those of all athletes.
+ */
 export function getRecentDeviceWorkouts(
   state: HasSnapshot,
   athleteId: AthleteId,
@@ -123,7 +133,7 @@ export function getRecentDeviceWorkouts(
   limit: number,
 ): DeviceWorkout[] {
   const workouts = state.data.deviceWorkouts.filter(
-    workout => workout.entryDate <= maxDate && isOf(athleteId, workout),
+    workout => workout.entryDate <= maxDate && belongsTo(athleteId, workout),
   )
   const linkedIds = new Set(state.data.deviceWorkoutLinks.map(({ deviceWorkoutId }) => deviceWorkoutId))
   return dedupeDeviceWorkoutsForDisplay(workouts, linkedIds)
@@ -132,8 +142,8 @@ export function getRecentDeviceWorkouts(
 }
 
 /**
- * What a part of the plan can be tied to. A workout that is tied to one already must be among the choices,
- * also when the phone holds only a fuller copy of it from another source.
+ * Returns the workouts of the day, sorted by start. If a workout has several records, returns the one that is
+ * linked to the training plan, so that a list of options contains the current selection.
  */
 export function getDeviceWorkoutsForDate(
   state: HasSnapshot,
@@ -144,44 +154,50 @@ export function getDeviceWorkoutsForDate(
   return getDisplayDeviceWorkoutsForDateItems(records, linkedIds)
 }
 
-/** Everything that any source has recorded on the day, and what of it is tied to the plan. */
+/** Returns the records of all providers. Includes linked workouts that are stored only inside their links. */
 function getWorkoutRecords(state: HasSnapshot, athleteId: AthleteId, date: string) {
   const workouts = state.data.deviceWorkouts.filter(
-    workout => workout.entryDate === date && isOf(athleteId, workout),
+    workout => workout.entryDate === date && belongsTo(athleteId, workout),
   )
   const linked = getDeviceWorkoutLinksForDate(state, athleteId, date).map(link => link.workout)
-  const heldIds = new Set(workouts.map(({ id }) => id))
-  const missing = linked.filter(({ id }) => !heldIds.has(id))
+  const storedIds = new Set(workouts.map(({ id }) => id))
+  const missing = linked.filter(({ id }) => !storedIds.has(id))
   return { linkedIds: new Set(linked.map(({ id }) => id)), records: [...workouts, ...missing] }
 }
 
-/** Of a linked workout the phone may hold only a fuller copy with an id of its own, or nothing but the link. */
+/**
+ * Returns the workout, or null. If the id is known only from a link, returns another record of the same
+ * workout, or else the copy inside the link.
+ */
 export function getDeviceWorkoutById(
   { data: { deviceWorkoutLinks, deviceWorkouts } }: HasSnapshot,
   athleteId: AthleteId,
   workoutId: string,
 ): DeviceWorkout | null {
-  const held = deviceWorkouts.find(workout => workout.id === workoutId && isOf(athleteId, workout))
-  if (held) return fillFromOtherRecords(held, deviceWorkouts)
+  const stored = deviceWorkouts.find(workout => workout.id === workoutId && belongsTo(athleteId, workout))
+  if (stored) return fillMissingValues(stored, deviceWorkouts)
   const linked = deviceWorkoutLinks.find(
-    link => link.workout.id === workoutId && isOf(athleteId, link),
+    link => link.workout.id === workoutId && belongsTo(athleteId, link),
   )?.workout
   return linked ? (deviceWorkouts.find(workout => isSameWorkout(workout, linked)) ?? linked) : null
 }
 
-/** Each with what other records of its workout know besides. */
+/**
+ * Returns the links sorted by the start of their workouts. Values that a workout lacks are filled in from
+ * other records of the same workout.
+ */
 export function getDeviceWorkoutLinksForDate(
   { data: { deviceWorkoutLinks, deviceWorkouts } }: HasSnapshot,
   athleteId: AthleteId,
   date: string,
 ): DeviceWorkoutLink[] {
   return deviceWorkoutLinks
-    .filter(link => link.workout.entryDate === date && isOf(athleteId, link))
-    .map(link => ({ ...link, workout: fillFromOtherRecords(link.workout, deviceWorkouts) }))
+    .filter(link => link.workout.entryDate === date && belongsTo(athleteId, link))
+    .map(link => ({ ...link, workout: fillMissingValues(link.workout, deviceWorkouts) }))
     .sort((left, right) => compareText(left.workout.startTime, right.workout.startTime))
 }
 
-/** Those that hold anything, the best first. */
+/** Returns the summaries that contain data, the best one first. */
 function getSummariesOfDay(
   state: HasSnapshot,
   athleteId: AthleteId,
@@ -195,6 +211,6 @@ function getSummariesOfDay(
     .sort(compareDeviceHealthSummaries)
 }
 
-function isOf(athleteId: AthleteId, record: { athleteId?: string }): boolean {
+function belongsTo(athleteId: AthleteId, record: { athleteId?: string }): boolean {
   return !athleteId || record.athleteId === athleteId
 }

@@ -1,34 +1,34 @@
 import type { DeviceHealthDailySummary, SleepSummary } from '../../../types/device-health'
 import { isPositiveNumber } from '../../text'
 
-/** From here on sleep counts as a night and not as a nap. */
+/** Shorter sleep counts as a nap, not as a night. */
 export const WATCH_SLEEP_MIN_MEANINGFUL_MINUTES = 120
-/** The minutes awake are rounded separately from the stages. */
+/** Allowed rounding difference between a reported duration and the sum of sleep stages and time awake. */
 const AWAKE_ROUNDING_MINUTES = 2
 
 type Sleep = SleepSummary | null | undefined
 
 /**
- * The best estimate of how long the athlete slept. Providers disagree on what a duration is: some count
- * the time awake in, some report a fragment of the night beside complete stages.
+ * Returns the best estimate of the minutes asleep. Providers define `durationMinutes` differently: some
+ * include the time awake, others report only a part of the night although the sleep stages are complete.
  */
 export function chooseDeviceHealthSleepDuration(sleep: SleepSummary): number | null {
-  const stated = isPositiveNumber(sleep.durationMinutes) ? sleep.durationMinutes : null
+  const reported = isPositiveNumber(sleep.durationMinutes) ? sleep.durationMinutes : null
   const awake = isPositiveNumber(sleep.awakeMinutes) ? sleep.awakeMinutes : null
   const stages = getDeviceHealthSleepStageTotalMinutes(sleep)
   const window = getDeviceHealthSleepWindowDurationMinutes(sleep)
 
   if (isNight(stages)) {
     const includesAwake =
-      stated !== null && awake !== null && Math.abs(stated - (stages + awake)) <= AWAKE_ROUNDING_MINUTES
-    if (includesAwake || !isNight(stated)) return stages
+      reported !== null && awake !== null && Math.abs(reported - (stages + awake)) <= AWAKE_ROUNDING_MINUTES
+    if (includesAwake || !isNight(reported)) return stages
   }
-  if (isNight(stated)) return stated
+  if (isNight(reported)) return reported
   if (isNight(window)) return window
-  return stated ?? stages ?? window
+  return reported ?? stages ?? window
 }
 
-/** The time awake is never part of it. */
+/** Returns the sum of the sleep stages without the time awake, or null. */
 export function getDeviceHealthSleepStageTotalMinutes(sleep: Sleep): number | null {
   const stages = [sleep?.deepMinutes, sleep?.lightMinutes, sleep?.remMinutes].filter(isPositiveNumber)
   return stages.length > 0 ? stages.reduce((total, minutes) => total + minutes, 0) : null
@@ -64,7 +64,7 @@ export function hasMeaningfulWatchSleep(sleep: Sleep): boolean {
   ].some(isNight)
 }
 
-/** The same record when its duration already is the best estimate. */
+/** Replaces `durationMinutes` with the best estimate. Returns the same object if nothing changes. */
 export function normalizeDeviceHealthSleepSummaryForStorage(sleep: SleepSummary): SleepSummary {
   const durationMinutes = chooseDeviceHealthSleepDuration(sleep)
   return durationMinutes === null || durationMinutes === sleep.durationMinutes

@@ -7,7 +7,10 @@ import {
   hasDeviceWorkoutData,
 } from '../device-health-values'
 
-/** Which of the day's key signals have arrived. The server reads these words too. */
+/**
+ * The kinds of data that a day contains and lacks. The texts are also sent to the server for the coach
+ * review.
+ */
 export interface DeviceHealthStatus {
   missing: string[]
   present: string[]
@@ -25,7 +28,7 @@ export function getDeviceHealthStatus(
       : ['пульс', hasDeviceHeartRateData(summary)],
     ['SpO2', hasDeviceOxygenSaturationData(summary)],
   ]
-  // A day without training lacks nothing.
+  // Workouts are never reported as missing, because a day without training is complete.
   if (hasDeviceWorkoutData(summary)) signals.push(['тренировки с устройства', true])
   else if (summary.workout) signals.push(['тренировки: 0', true])
 

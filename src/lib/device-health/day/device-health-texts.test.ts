@@ -39,7 +39,7 @@ const NO_WORKOUTS: WorkoutSummary = {
   totalDurationMinutes: null,
 }
 
-test('a day says what did not arrive', () => {
+test('says which data is missing if there is no summary', () => {
   expect([
     formatDeviceHealthSleepValue(null),
     formatDeviceHealthSleepDetail(null),
@@ -59,7 +59,7 @@ test.each<[Partial<SleepSummary>, string, string]>([
     'оценка 82 · глубокий 1.5 ч · REM 1 ч',
   ],
   [{ score: 0 }, 'оценка 0', 'оценка 0'],
-])('sleep of %o', (sleep, value, detail) => {
+])('formats the sleep %o as %s with the detail %s', (sleep, value, detail) => {
   const summary = makeSummary({ sleep: { ...NO_SLEEP, ...sleep } })
   expect(formatDeviceHealthSleepValue(summary)).toBe(value)
   expect(formatDeviceHealthSleepDetail(summary)).toBe(detail)
@@ -70,7 +70,7 @@ test.each([
   [59.6, '1 ч'],
   [0, '0 ч'],
   [null, 'оценка 80'],
-])('a tile tells %s minutes of sleep as %s', (durationMinutes, value) => {
+])('formats %s minutes of sleep on a tile as %s', (durationMinutes, value) => {
   const summary = makeSummary({ sleep: { ...NO_SLEEP, durationMinutes, score: 80 } })
   expect(formatWatchSleepGridValue(summary)).toBe(value)
 })
@@ -96,16 +96,19 @@ test.each<[string | null, Partial<HeartRateSummary>, string, string]>([
     '≈ по среднему пульсу · мин 50',
   ],
   ['estimated-from-sleep-heart-rate', { restingBpm: 50 }, '≈50', 'пульс покоя рассчитан'],
-])('resting rate from %s and %o', (restingHeartRateSource, heartRate, value, detail) => {
-  const summary = makeSummary({
-    heartRate: { ...NO_RATE, ...heartRate },
-    rawPayload: { restingHeartRateSource },
-  })
-  expect(formatDeviceHealthRestingHrValue(summary)).toBe(value)
-  expect(formatDeviceHealthHeartRateDetail(summary)).toBe(detail)
-})
+])(
+  'formats the resting heart rate with the source %s and the values %o as %s',
+  (restingHeartRateSource, heartRate, value, detail) => {
+    const summary = makeSummary({
+      heartRate: { ...NO_RATE, ...heartRate },
+      rawPayload: { restingHeartRateSource },
+    })
+    expect(formatDeviceHealthRestingHrValue(summary)).toBe(value)
+    expect(formatDeviceHealthHeartRateDetail(summary)).toBe(detail)
+  },
+)
 
-test('a rate taken from the night names its samples and hours', () => {
+test('shows the samples and hours of sleep from which the resting heart rate was calculated', () => {
   const summary = makeSummary({
     heartRate: { ...NO_RATE, restingBpm: 49 },
     rawPayload: {
@@ -118,7 +121,7 @@ test('a rate taken from the night names its samples and hours', () => {
   expect(formatDeviceHealthHeartRateDetail(summary)).toBe('средний за сон · 312 зам. · сон 23:10-06:40')
 })
 
-test('the workouts of a day', () => {
+test('formats the number, duration and distance of the workouts', () => {
   const workout = { ...NO_WORKOUTS, count: 2, totalDurationMinutes: 90, totalDistanceMeters: 5240 }
   expect(formatDeviceHealthWorkoutValue(makeSummary({ workout }))).toBe('2')
   expect(formatDeviceHealthWorkoutValue(makeSummary({ workout: {} as never }))).toBe('-')
@@ -128,7 +131,7 @@ test('the workouts of a day', () => {
   )
 })
 
-test('the oxygen of a day', () => {
+test('formats the average, range and sample count of the oxygen saturation', () => {
   const oxygenSaturation = {
     averagePercent: 97.25,
     latestPercent: null,
@@ -142,15 +145,17 @@ test('the oxygen of a day', () => {
 })
 
 test.each([
-  [null, 'Нет синхронизации', [], ['сон', 'пульс', 'SpO2']],
-  [makeSummary(), 'Данных мало', [], ['сон', 'пульс', 'SpO2']],
+  ['no summary', null, 'Нет синхронизации', [], ['сон', 'пульс', 'SpO2']],
+  ['an empty summary', makeSummary(), 'Данных мало', [], ['сон', 'пульс', 'SpO2']],
   [
+    'only a heart rate',
     makeSummary({ heartRate: { ...NO_RATE, minBpm: 48 }, workout: NO_WORKOUTS }),
     'Данные частичные',
     ['пульс', 'тренировки: 0'],
     ['сон', 'SpO2'],
   ],
   [
+    'all kinds of data',
     makeSummary({
       sleep: { ...NO_SLEEP, durationMinutes: 480 },
       heartRate: { ...NO_RATE, restingBpm: 52 },
@@ -167,6 +172,6 @@ test.each([
     ['сон', 'пульс покоя', 'SpO2', 'тренировки с устройства'],
     [],
   ],
-])('the state of a day, case %#', (summary, statusLabel, present, missing) => {
+])('lists the present and missing data of a day with %s', (_, summary, statusLabel, present, missing) => {
   expect(getDeviceHealthStatus(summary)).toEqual({ statusLabel, present, missing })
 })

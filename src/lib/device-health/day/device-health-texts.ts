@@ -1,4 +1,4 @@
-/** The words in which every screen speaks of one day of device health. */
+/** Formats the values of a daily health summary for the screens. */
 import type { DeviceHealthDailySummary, HeartRateSummary } from '../../../types/device-health'
 import { formatTimeRange } from '../../dates'
 import { isGiven } from '../../guards'
@@ -20,19 +20,19 @@ const ESTIMATED_RESTING_SOURCES: ReadonlySet<string | null> = new Set([
   'estimated-from-average-heart-rate',
 ])
 
-/** Whether the resting rate was worked out of other figures and not measured as such. */
+/** True if the resting heart rate was calculated from other heart rates and not measured. */
 export function isEstimatedRestingHrSource(source: string | null): boolean {
   return ESTIMATED_RESTING_SOURCES.has(source)
 }
 
-/** "7.4 ч" */
+/** Returns the duration ("7.4 ч"), or else the sleep score. */
 export function formatDeviceHealthSleepValue(summary: Summary): string {
   const { durationMinutes = null, score = null } = summary?.sleep ?? {}
   if (durationMinutes !== null) return formatDurationHours(durationMinutes)
   return score === null ? '-' : `оценка ${formatLoadValue(score)}`
 }
 
-/** "7 ч 05" */
+/** Like `formatDeviceHealthSleepValue`, but with hours and minutes: "7 ч 05". */
 export function formatWatchSleepGridValue(summary: Summary): string {
   const duration = summary?.sleep?.durationMinutes
   if (!isGiven(duration)) return formatDeviceHealthSleepValue(summary)
@@ -54,13 +54,13 @@ export function formatDeviceHealthSleepDetail(summary: Summary): string {
   )
 }
 
-/** The lowest rate stands in for a resting one that was not measured. */
+/** Returns the resting heart rate, or else the lowest one, or else the average. */
 export function getDeviceRestingHeartRateValue(summary: Summary): number | null {
   const rate = summary?.heartRate
   return rate?.restingBpm ?? rate?.minBpm ?? rate?.averageBpm ?? null
 }
 
-/** "52"; "≈48" when the figure is worked out of others. */
+/** Returns "52" for a measured resting heart rate and "≈48" for an estimate. */
 export function formatDeviceHealthRestingHrValue(summary: Summary): string {
   const value = getDeviceRestingHeartRateValue(summary)
   if (value === null) return '-'
@@ -69,7 +69,10 @@ export function formatDeviceHealthRestingHrValue(summary: Summary): string {
   return `${isMeasured ? '' : '≈'}${formatLoadValue(value)}`
 }
 
-/** How the resting rate came about, with the other rates of the day. */
+/**
+ * Describes how the resting heart rate was determined, in most cases followed by other heart rates of the
+ * day.
+ */
 export function formatDeviceHealthHeartRateDetail(summary: Summary): string {
   const rate = summary?.heartRate
   if (!rate) return 'пульс не пришёл'
@@ -95,7 +98,7 @@ export function formatDeviceHealthHeartRateDetail(summary: Summary): string {
   return others || (rate.restingBpm == null ? 'нет пульса покоя' : 'в покое')
 }
 
-/** The latest reading of the day. */
+/** Returns the latest value of the day, or else the average. */
 export function formatDeviceHealthOxygenValue(summary: Summary): string {
   const oxygen = summary?.oxygenSaturation
   const percent = oxygen?.latestPercent ?? oxygen?.averagePercent
@@ -115,7 +118,7 @@ export function formatDeviceHealthOxygenDetail(summary: Summary): string {
   )
 }
 
-/** How many workouts the day has. */
+/** Returns the number of workouts. */
 export function formatDeviceHealthWorkoutValue(summary: Summary): string {
   return String(summary?.workout?.count ?? '-')
 }
@@ -133,7 +136,7 @@ export function formatDeviceHealthWorkoutDetail(summary: Summary): string {
   )
 }
 
-/** "сон 23:10-06:40": the part of the night that the resting rate was taken from. */
+/** Returns the part of the night from which the resting heart rate was calculated: "сон 23:10-06:40". */
 export function formatDeviceHealthRawTimeRange(
   rawPayload: DeviceHealthDailySummary['rawPayload'],
 ): string | null {

@@ -6,38 +6,43 @@ const read = (entryDate: string, syncedAt: string) => ({
   syncedAt: new Date(syncedAt).toISOString(),
 })
 const NOON = new Date('2026-03-11T12:30')
-/** Read so long after its end that no watch delivers any more. */
-const LONG_AGO = read('2026-03-09', '2026-03-10T12:00')
+/** A day that was read after all its data had arrived. */
+const COMPLETE_DAY = read('2026-03-09', '2026-03-10T12:00')
 
 it.each([
   [
-    'nothing of a day that was read half a day after its end',
-    [LONG_AGO, read('2026-03-10', '2026-03-11T12:00')],
+    'does not return a day that was read 12 hours after its end',
+    [COMPLETE_DAY, read('2026-03-10', '2026-03-11T12:00')],
     [],
   ],
   [
-    'an evening that may have come after breakfast',
-    [LONG_AGO, read('2026-03-10', '2026-03-11T07:30')],
+    'returns a day that was read the next morning, because its evening may be missing',
+    [COMPLETE_DAY, read('2026-03-10', '2026-03-11T07:30')],
     ['2026-03-10'],
   ],
-  ['none twice within an hour', [LONG_AGO, read('2026-03-10', '2026-03-11T11:45')], []],
-  ['nothing before the first reading', [read('2026-03-11', '2026-03-11T12:00')], []],
   [
-    'days without any reading',
-    [read('2026-03-07', '2026-03-08T13:00'), read('2026-03-08', '2026-03-08T15:00'), LONG_AGO],
+    'does not return a day that was read within the last hour',
+    [COMPLETE_DAY, read('2026-03-10', '2026-03-11T11:45')],
+    [],
+  ],
+  ['does not return days before the first one that was read', [read('2026-03-11', '2026-03-11T12:00')], []],
+  [
+    'returns days that were never read, or read before they had ended',
+    [read('2026-03-07', '2026-03-08T13:00'), read('2026-03-08', '2026-03-08T15:00'), COMPLETE_DAY],
     ['2026-03-10', '2026-03-08'],
   ],
-])('asks for %s', (_, readings, days) => {
+])('%s', (_, readings, days) => {
   expect(findOpenDays(readings, new Set(), NOON)).toEqual(days)
 })
 
-it('asks again for a day of which something is missing', () => {
+it('returns a partly read day again after an hour', () => {
   const day = read('2026-03-10', '2026-03-11T12:00')
-  const ask = (now: string) => findOpenDays([LONG_AGO, day], new Set(['2026-03-10']), new Date(now))
-  expect([ask('2026-03-11T12:30'), ask('2026-03-11T13:00')]).toEqual([[], ['2026-03-10']])
+  const findDaysAt = (now: string) =>
+    findOpenDays([COMPLETE_DAY, day], new Set(['2026-03-10']), new Date(now))
+  expect([findDaysAt('2026-03-11T12:30'), findDaysAt('2026-03-11T13:00')]).toEqual([[], ['2026-03-10']])
 })
 
-it('asks for a week at most', () => {
+it('returns at most the last 7 days', () => {
   const days = findOpenDays([read('2026-01-10', '2026-01-10T15:00')], new Set(), NOON)
   expect([days.length, days.at(-1)]).toEqual([7, '2026-03-04'])
 })

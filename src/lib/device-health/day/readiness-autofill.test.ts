@@ -4,18 +4,28 @@ import type { HeartRateSummary, SleepSummary } from '../../../types/device-healt
 import { getDeviceRestingHrForReadiness, getDeviceSleepHoursForReadiness } from './readiness-autofill'
 
 it.each<[string, Partial<HeartRateSummary>, string | null, number | null]>([
-  ['a measured resting rate', { restingBpm: 52.4, minBpm: 44, averageBpm: 71 }, 'direct-watch-resting', 52],
-  ['the lowest rate', { minBpm: 48, averageBpm: 71 }, null, 48],
-  ['nothing but an average', { averageBpm: 88 }, 'health-connect-resting-record', null],
   [
-    'an average that passes for a resting rate',
+    'uses a measured resting heart rate',
+    { restingBpm: 52.4, minBpm: 44, averageBpm: 71 },
+    'direct-watch-resting',
+    52,
+  ],
+  ['uses the lowest heart rate if there is no resting one', { minBpm: 48, averageBpm: 71 }, null, 48],
+  ['ignores the average of the day', { averageBpm: 88 }, 'health-connect-resting-record', null],
+  [
+    'ignores an average that is stored as resting heart rate',
     { restingBpm: 88 },
     'estimated-from-average-heart-rate',
     null,
   ],
-  ['the same on the phone, without its source', { restingBpm: 88, averageBpm: 88 }, null, null],
-  ['an impossible rate, which nothing stands in for', { restingBpm: 29.6, minBpm: 48 }, null, null],
-])('fills in the pulse from %s', (_case, rates, restingHeartRateSource, expected) => {
+  [
+    'ignores a resting heart rate without a source that equals the average',
+    { restingBpm: 88, averageBpm: 88 },
+    null,
+    null,
+  ],
+  ['ignores an impossible value and does not replace it', { restingBpm: 29.6, minBpm: 48 }, null, null],
+])('fills in the resting heart rate: %s', (_case, rates, restingHeartRateSource, expected) => {
   const summary = makeSummary({
     heartRate: rates as HeartRateSummary,
     rawPayload: restingHeartRateSource === null ? null : { restingHeartRateSource },
@@ -32,10 +42,7 @@ it.each([
   [359, 5.9],
   [360, 6],
   [781, null],
-])(
-  '%i minutes of sleep are %s hours, never a night that only looks long enough',
-  (durationMinutes, hours) => {
-    const summary = makeSummary({ sleep: { durationMinutes } as SleepSummary })
-    expect(getDeviceSleepHoursForReadiness(summary)).toBe(hours)
-  },
-)
+])('fills in %i minutes of sleep as %s hours, without hiding a short night', (durationMinutes, hours) => {
+  const summary = makeSummary({ sleep: { durationMinutes } as SleepSummary })
+  expect(getDeviceSleepHoursForReadiness(summary)).toBe(hours)
+})

@@ -4,34 +4,43 @@ import { getDeviceRestingHeartRateValue } from './device-health-texts'
 
 type Summary = DeviceHealthDailySummary | null | undefined
 
-/** Nights below and above are gaps in the record, not sleep. */
-const SHORTEST_SLEEP = 2
-const LONGEST_SLEEP = 13
-/** Below these hours a night counts as short and as very short. */
-const SLEEP_THRESHOLDS = [4, 6]
+/** Sleep durations outside this range are ignored, because they come from gaps in the recording. */
+const MIN_SLEEP_HOURS = 2
+const MAX_SLEEP_HOURS = 13
+/** Less than 6 hours count as a short night, less than 4 as a very short one. */
+const SHORT_SLEEP_HOURS = [4, 6]
 
-const LOWEST_RESTING_BPM = 30
-const HIGHEST_RESTING_BPM = 140
+const MIN_RESTING_BPM = 30
+const MAX_RESTING_BPM = 140
 
-/** To the half hour, yet never up to a threshold: that would hide a night that was too short. */
+/**
+ * Returns the hours of sleep rounded to half an hour, or null. If rounding up would hide a short night (5.8
+ * hours would become 6), returns tenths of an hour instead.
+ */
 export function getDeviceSleepHoursForReadiness(summary: Summary): number | null {
   const minutes = summary?.sleep?.durationMinutes ?? null
   const hours = minutes === null ? Number.NaN : minutes / 60
-  if (minutes === null || !(hours >= SHORTEST_SLEEP && hours <= LONGEST_SLEEP)) return null
+  if (minutes === null || !(hours >= MIN_SLEEP_HOURS && hours <= MAX_SLEEP_HOURS)) return null
   const rounded = Math.round(hours * 2) / 2
-  const hidesShortNight = SLEEP_THRESHOLDS.some(threshold => hours < threshold && rounded >= threshold)
+  const hidesShortNight = SHORT_SLEEP_HOURS.some(threshold => hours < threshold && rounded >= threshold)
   return hidesShortNight ? Math.floor(minutes / 6) / 10 : rounded
 }
 
-/** The lowest rate of the day may stand in for a resting one; its average is far above and would raise an alarm. */
+/**
+ * Returns the resting heart rate, or else the lowest one of the day. Returns null if only the average is
+ * known: it is much higher and would raise a false alarm.
+ */
 export function getDeviceRestingHrForReadiness(summary: Summary): number | null {
-  const bpm = isAverageOfDay(summary) ? null : getDeviceRestingHeartRateValue(summary)
-  if (bpm === null || bpm < LOWEST_RESTING_BPM || bpm > HIGHEST_RESTING_BPM) return null
+  const bpm = hasOnlyDailyAverage(summary) ? null : getDeviceRestingHeartRateValue(summary)
+  if (bpm === null || bpm < MIN_RESTING_BPM || bpm > MAX_RESTING_BPM) return null
   return Math.round(bpm)
 }
 
-/** The copy on the phone has lost its source: there a resting rate that equals the average gives itself away. */
-function isAverageOfDay(summary: Summary): boolean {
+/**
+ * True if the value for the resting heart rate is really the average of the day. If the record doesn't
+ * contain the source of the value, a resting heart rate that equals the average counts as an average.
+ */
+function hasOnlyDailyAverage(summary: Summary): boolean {
   const { averageBpm = null, minBpm = null, restingBpm = null } = summary?.heartRate ?? {}
   if (restingBpm === null) return minBpm === null
   const source = readDeviceHealthRawText(summary?.rawPayload, 'restingHeartRateSource')

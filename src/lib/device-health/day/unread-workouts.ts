@@ -1,21 +1,24 @@
 import type { DeviceHealthDailySummary, DeviceHealthPayload } from '../../../types/device-health'
 
-/** As the list names them in which a day tells what could not be read of it. A later reading has a list of its own. */
-const WORKOUTS = 'Тренировки'
+/**
+ * The name of workouts in `readFailedMetrics`, the list of data that could not be read. Each read of a day
+ * creates a new list.
+ */
+const WORKOUTS_METRIC = 'Тренировки'
 
 type Day = Pick<DeviceHealthDailySummary | DeviceHealthPayload, 'rawPayload'>
 
-/** The day as it goes out without its trainings, which are still to be asked for. */
+/** Marks the day as incomplete, so that its workouts are read from the health store again later. */
 export function noteUnreadWorkouts<Reading extends Day>(day: Reading): Reading {
   return {
     ...day,
-    rawPayload: { ...day.rawPayload, readFailedMetrics: [...listFailures(day), WORKOUTS] },
+    rawPayload: { ...day.rawPayload, readFailedMetrics: [...listFailedMetrics(day), WORKOUTS_METRIC] },
   }
 }
 
-export const areWorkoutsUnread = (day: Day): boolean => listFailures(day).includes(WORKOUTS)
+export const areWorkoutsUnread = (day: Day): boolean => listFailedMetrics(day).includes(WORKOUTS_METRIC)
 
-function listFailures({ rawPayload }: Day): unknown[] {
+function listFailedMetrics({ rawPayload }: Day): unknown[] {
   const failures = rawPayload?.['readFailedMetrics']
   return Array.isArray(failures) ? failures : []
 }

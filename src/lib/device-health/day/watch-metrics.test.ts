@@ -21,7 +21,7 @@ const sleep = {
 const oxygenOf = (averagePercent: number) =>
   ({ averagePercent, latestPercent: 99, sampleCount: 3 }) as DeviceHealthDailySummary['oxygenSaturation']
 
-/** The figures above the chart, and the bars below it. */
+/** Returns the values above the chart and the bars of the chart. */
 function show(
   metric: WatchDetailMetric,
   period: WatchPeriod,
@@ -37,7 +37,7 @@ function show(
   }
 }
 
-it('takes each figure of a day from the best source that has it', () => {
+it('takes each metric of a day from the best provider that has it', () => {
   const watch = makeSummary({ provider: 'direct-watch', rawPayload: { steps: 11_480 } })
   const phone = makeSummary({
     sleep,
@@ -53,7 +53,7 @@ it('takes each figure of a day from the best source that has it', () => {
   expect(show('sleep', 'day', [watch, scored]).stats[0]).toMatch(/^Всего оценка 82/)
 })
 
-it('tells the highest value of a period, not its highest average', () => {
+it('shows the highest measured value of a period, not the highest daily average', () => {
   const heartRate = (averageBpm: number, maxBpm: number | null) =>
     ({ averageBpm, maxBpm }) as DeviceHealthDailySummary['heartRate']
   const days = [
@@ -63,7 +63,7 @@ it('tells the highest value of a period, not its highest average', () => {
   expect(show('pulse', 'week', days).stats).toContain('Макс 153')
 })
 
-it('counts the days that have data, and rounds what they come to', () => {
+it('counts the days with data and rounds their average', () => {
   const days = [TODAY, '2025-03-09', '2025-03-04'].map((entryDate, index) =>
     makeSummary({ entryDate, oxygenSaturation: oxygenOf(96 + Math.min(index, 1)) }),
   )

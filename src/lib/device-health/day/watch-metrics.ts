@@ -1,4 +1,4 @@
-/** One metric of the watch over a day, a week or a month. */
+/** Builds the trend and the statistics of one watch metric over a day, a week or a month. */
 import type { DeviceHealthDailySummary, DeviceHealthSampleMetric } from '../../../types/device-health'
 import type { HasSnapshot } from '../../../types/snapshot'
 import { compareText } from '../../compare-text'
@@ -23,10 +23,10 @@ export type WatchDetailMetric = 'pulse' | 'sleep' | 'oxygen' | 'steps' | 'stress
 
 interface MetricRules {
   title: string
-  /** The samples that a day of it is drawn from. */
+  /** The samples that the chart of a single day shows. */
   sampleMetric?: DeviceHealthSampleMetric
   read: (summary: DeviceHealthDailySummary) => number | null | undefined
-  /** The highest value of a day whose value is an average. */
+  /** Returns the highest value of the day. Needed if `read` returns an average. */
   readHighest?: (summary: DeviceHealthDailySummary) => number | null | undefined
   format: (value: number) => string
 }
@@ -37,11 +37,11 @@ export interface WatchMetricStat {
   detail?: string
 }
 
-/** One day of a week or a month. */
+/** One day of the trend. */
 export interface WatchMetricTrendPoint {
   date: string
   value: number | null
-  /** The most that was measured on the day. */
+  /** The highest value that was measured on this day. */
   highest: number | null
   displayValue: string
   label: string
@@ -88,7 +88,7 @@ const METRICS: Record<WatchDetailMetric, MetricRules> = {
   },
 }
 
-/** Pulse for whatever is no metric. */
+/** Returns "pulse" if the value is not a known metric. */
 export function toWatchDetailMetric(value: string | null): WatchDetailMetric {
   return value !== null && Object.hasOwn(METRICS, value) ? (value as WatchDetailMetric) : 'pulse'
 }
@@ -115,7 +115,7 @@ export function formatWatchMetricNumberValue(
   return isGiven(value) && Number.isFinite(value) ? METRICS[metric].format(value) : '-'
 }
 
-/** Every source's record of those days: by day, and the better one first, as a single day is chosen. */
+/** Returns the summaries of all providers, sorted by date. Within a day, the best summary comes first. */
 export function getDeviceHealthSummariesForDates(
   { data }: HasSnapshot,
   athleteId: string | null,
@@ -133,20 +133,25 @@ export function getDeviceHealthSummariesForDates(
     )
 }
 
-/** What tells of a metric on a day: the best source that has it, of steps the one with most, else the best one. */
+/**
+ * Returns the best summary of the day that has a value for the metric, or else the best one without. For
+ * steps, the highest count wins. Expects the order of `getDeviceHealthSummariesForDates`.
+ */
 export function findWatchMetricSummary(
   summaries: readonly DeviceHealthDailySummary[],
   metric: WatchDetailMetric,
   date: string,
 ): DeviceHealthDailySummary | null {
-  const ofDay = summaries.filter(summary => summary.entryDate === date)
-  const measured = ofDay.filter(summary => getWatchMetricNumericValue(summary, metric) !== null)
-  const [best] = metric === 'steps' ? measured.sort(compareStepCounts) : measured
+  const summariesOfDay = summaries.filter(summary => summary.entryDate === date)
+  const summariesWithValue = summariesOfDay.filter(
+    summary => getWatchMetricNumericValue(summary, metric) !== null,
+  )
+  const [best] = metric === 'steps' ? summariesWithValue.sort(compareStepCounts) : summariesWithValue
   return (
     best ??
-    // A night may have a score or stages and no length.
-    ofDay.find(summary => metric === 'sleep' && hasDeviceSleepData(summary)) ??
-    ofDay[0] ??
+    // Accepts a night without a duration if it has a score or sleep stages.
+    summariesOfDay.find(summary => metric === 'sleep' && hasDeviceSleepData(summary)) ??
+    summariesOfDay[0] ??
     null
   )
 }
@@ -169,7 +174,7 @@ export function buildWatchMetricTrend(
   })
 }
 
-/** The three figures above the chart. */
+/** Returns the three values above the chart. */
 export function buildWatchMetricStats(
   metric: WatchDetailMetric,
   period: WatchPeriod,
@@ -177,7 +182,7 @@ export function buildWatchMetricStats(
   trend: readonly WatchMetricTrendPoint[],
 ): WatchMetricStat[] {
   const format = (value: number | null | undefined) => formatWatchMetricNumberValue(metric, value)
-  if (period === 'day' && metric === 'sleep') return describeNight(summary)
+  if (period === 'day' && metric === 'sleep') return buildSleepStats(summary)
   if (period === 'day' && metric === 'pulse') {
     const { averageBpm, maxBpm, minBpm } = summary?.heartRate ?? {}
     return [
@@ -202,10 +207,10 @@ export function buildWatchMetricStats(
       { label: 'Макс', value: format(read('stressMax')) },
     ]
   }
-  return describePeriod(period, trend, format)
+  return buildPeriodStats(period, trend, format)
 }
 
-function describeNight(summary: DeviceHealthDailySummary | null): WatchMetricStat[] {
+function buildSleepStats(summary: DeviceHealthDailySummary | null): WatchMetricStat[] {
   const { deepMinutes, remMinutes } = summary?.sleep ?? {}
   return [
     { label: 'Всего', value: formatWatchSleepGridValue(summary), detail: formatWatchSleepWindow(summary) },
@@ -214,14 +219,14 @@ function describeNight(summary: DeviceHealthDailySummary | null): WatchMetricSta
   ]
 }
 
-function describePeriod(
+function buildPeriodStats(
   period: WatchPeriod,
   trend: readonly WatchMetricTrendPoint[],
   format: (value: number | null) => string,
 ): WatchMetricStat[] {
   const values = trend.map(({ value }) => value).filter(isGiven)
-  const peaks = trend.map(({ highest }) => highest).filter(isGiven)
-  const highest = peaks.length > 0 ? Math.max(...peaks) : null
+  const highestValues = trend.map(({ highest }) => highest).filter(isGiven)
+  const highest = highestValues.length > 0 ? Math.max(...highestValues) : null
   if (period !== 'day') {
     const mean = values.reduce((sum, value) => sum + value, 0) / values.length
     return [

@@ -1,4 +1,4 @@
-/** The stretches of time over which the watch screens show figures; each ends with the day of the screen. */
+/** The periods for which the watch screens show values. Each ends with the date that the screen shows. */
 import { addDays, formatDate, formatShortDate } from '../../dates'
 
 export type WatchPeriod = 'day' | 'week' | 'month'
@@ -19,13 +19,13 @@ export function formatWatchDetailPeriodTab(period: WatchPeriod): string {
   return PERIODS[period].tab
 }
 
-/** Oldest first. */
+/** Returns the dates of the period that ends with `date`, oldest first. */
 export function getWatchDetailPeriodDates(date: string, period: WatchPeriod): string[] {
   const { days } = PERIODS[period]
   return Array.from({ length: days }, (_, index) => addDays(date, index + 1 - days))
 }
 
-/** "05 мар. 2025 г.", "27.02 - 05.03" */
+/** Returns "05 мар. 2025 г." for a day and "27.02 - 05.03" for a longer period. */
 export function formatWatchDetailPeriodLabel(date: string, period: WatchPeriod): string {
   const [first] = getWatchDetailPeriodDates(date, period)
   return period === 'day' ? formatDate(date) : `${formatShortDate(first)} - ${formatShortDate(date)}`

@@ -25,37 +25,55 @@ function makeSleep(fields: Partial<SleepSummary>): SleepSummary {
   }
 }
 
-/** Sleep between two hours of the night to 10 March; 23 is the evening before. */
+/** Sleep in the night to 10 March. Hour 23 is the evening before. */
 function sleepFrom(startHour: number, endHour: number, durationMinutes: number | null): SleepSummary {
   const toTime = (hour: number) => new Date(Date.UTC(2025, 2, hour > 12 ? 9 : 10, hour)).toISOString()
   return makeSleep({ startTime: toTime(startHour), endTime: toTime(endHour), durationMinutes })
 }
 
-describe('the duration of a night', () => {
+describe('the estimated duration of sleep', () => {
   it.each([
     [
-      'leaves out the time awake',
+      'does not include the time awake',
       { durationMinutes: 480, deepMinutes: 100, lightMinutes: 250, remMinutes: 90, awakeMinutes: 40 },
       440,
     ],
-    ['trusts whole stages over a fragment', { durationMinutes: 60, lightMinutes: 400 }, 400],
-    ['takes the window when nothing else makes a night', sleepFrom(23, 6, 90), 420],
-    ['leaves a nap as stated', { durationMinutes: 100, deepMinutes: 80 }, 100],
-    ['is unknown from the time awake alone', { awakeMinutes: 20 }, null],
+    [
+      'is the sum of the sleep stages if the reported duration is much shorter',
+      { durationMinutes: 60, lightMinutes: 400 },
+      400,
+    ],
+    [
+      'is the time between start and end if the reported duration is too short for a night',
+      sleepFrom(23, 6, 90),
+      420,
+    ],
+    ['is the reported duration for a nap', { durationMinutes: 100, deepMinutes: 80 }, 100],
+    ['is null if only the time awake is known', { awakeMinutes: 20 }, null],
   ])('%s', (_, fields, expected) => {
     expect(chooseDeviceHealthSleepDuration(makeSleep(fields))).toBe(expected)
   })
 })
 
-describe('a later reading of a day', () => {
+describe('merging a new read of a day', () => {
   const night = sleepFrom(23, 6, 420)
   const canonical = { sleepCanonicalizationVersion: 1 }
 
   it.each([
-    ['does not replace the night by a nap', sleepFrom(1, 6, 300), 'health-connect', 420],
-    ['replaces it when it is only a little shorter', sleepFrom(0, 6, 395), 'health-connect', 395],
-    ['corrects the same night', sleepFrom(23, 6, 300), 'health-connect', 300],
-    ['replaces it when the phone has cleaned the reading', sleepFrom(1, 6, 300), 'apple-health', 300],
+    ['keeps the stored night if the new sleep is much shorter', sleepFrom(1, 6, 300), 'health-connect', 420],
+    [
+      'replaces the stored night if the new sleep is only a little shorter',
+      sleepFrom(0, 6, 395),
+      'health-connect',
+      395,
+    ],
+    [
+      'replaces the stored night if the new sleep has the same start and end',
+      sleepFrom(23, 6, 300),
+      'health-connect',
+      300,
+    ],
+    ['replaces the stored night if the new sleep is canonical', sleepFrom(1, 6, 300), 'apple-health', 300],
   ])('%s', (_, sleep, provider, expected) => {
     const merged = mergeDeviceHealthSummaryForStorage(
       makeSummary({ sleep: night }),
@@ -64,7 +82,7 @@ describe('a later reading of a day', () => {
     expect(merged.sleep?.durationMinutes).toBe(expected)
   })
 
-  it('keeps what it lacks and widens the extremes', () => {
+  it('keeps values that the new read lacks, the lowest minimum and the highest maximum', () => {
     const rate = (fields: Partial<HeartRateSummary>) => ({
       averageBpm: null,
       hrvRmssdMs: null,
@@ -81,7 +99,7 @@ describe('a later reading of a day', () => {
     expect(merged.heartRate).toEqual(rate({ minBpm: 48, maxBpm: 171, restingBpm: 55 }))
   })
 
-  it('replaces nothing by an empty night or a pulse of 0', () => {
+  it('does not replace stored values with empty sleep or a heart rate of 0', () => {
     const heartRate = { averageBpm: 70, hrvRmssdMs: null, maxBpm: 150, minBpm: 48, restingBpm: 52 }
     const nothing = { averageBpm: 0, hrvRmssdMs: null, maxBpm: 0, minBpm: 0, restingBpm: null }
     const merged = mergeDeviceHealthSummaryForStorage(
@@ -96,7 +114,7 @@ describe('a later reading of a day', () => {
     expect(merged).toMatchObject({ sleep: night, heartRate })
   })
 
-  it('tells of the resting rate that stays how it was found', () => {
+  it('keeps the source that belongs to the stored resting heart rate', () => {
     const reading = (restingBpm: number | null, restingHeartRateSource?: string) =>
       makeSummary({
         heartRate: { averageBpm: 70, hrvRmssdMs: null, maxBpm: null, minBpm: null, restingBpm },
@@ -111,7 +129,7 @@ describe('a later reading of a day', () => {
     expect(sourceAfter(estimated, reading(53))).toBeUndefined()
   })
 
-  it('has the averages that the watch has summed up last, whichever come first', () => {
+  it('keeps the averages that the watch calculated last, in any order of arrival', () => {
     const reading = (averageBpm: number, stepsSource: string, dailySummaryAt: string | null = null) =>
       makeSummary({
         provider: 'direct-watch',
@@ -132,25 +150,40 @@ describe('a later reading of a day', () => {
 
   const steps = (count: number) => ({ steps: count, stepCount: count, totalSteps: count })
   it.each<[string, RawHealthPayload | null, RawHealthPayload | null, RawHealthPayload | null]>([
-    ['fewer steps', { steps: 8000 }, { steps: 7500 }, { ...steps(8000), stepsSource: 'preserved-existing' }],
-    ['more steps', { steps: '7500' }, { stepCount: 8000 }, steps(8000)],
     [
-      'fewer steps from one source',
+      'keeps the stored step count if the new one is lower',
+      { steps: 8000 },
+      { steps: 7500 },
+      { ...steps(8000), stepsSource: 'preserved-existing' },
+    ],
+    ['uses the new step count if it is higher', { steps: '7500' }, { stepCount: 8000 }, steps(8000)],
+    [
+      'uses a lower new step count if it is canonical',
       { steps: 8000 },
       { steps: 7500, stepsCanonicalizationVersion: 1 },
       { ...steps(7500), stepsCanonicalizationVersion: 1 },
     ],
     [
-      'steps known to be partial',
+      'ignores a step count that covers only a part of the day',
       null,
       { steps: 900, stepsSource: 'minute-details-partial' },
       { stepsSource: 'minute-details-partial' },
     ],
-    ['a smaller total', { calories: 300 }, { calories: 200, source: '' }, { calories: 300, source: '' }],
-    ['a reading without the failures of the one before', { queryErrors: ['sleep'] }, { a: 1 }, { a: 1 }],
-    ['no answer after a failure', { queryErrors: ['sleep'] }, {}, { queryErrors: ['sleep'] }],
-    ['no facts at all', null, {}, null],
-  ])('merges %s', (_, existing, incoming, expected) => {
+    [
+      'keeps the larger total',
+      { calories: 300 },
+      { calories: 200, source: '' },
+      { calories: 300, source: '' },
+    ],
+    ['removes stored read errors after a successful read', { queryErrors: ['sleep'] }, { a: 1 }, { a: 1 }],
+    [
+      'keeps stored read errors if the new payload is empty',
+      { queryErrors: ['sleep'] },
+      {},
+      { queryErrors: ['sleep'] },
+    ],
+    ['returns null if both payloads are empty', null, {}, null],
+  ])('merges raw payloads: %s', (_, existing, incoming, expected) => {
     expect(mergeDeviceHealthRawPayloadForStorage(existing, incoming)).toEqual(expected)
   })
 })

@@ -1,6 +1,7 @@
 /**
- * How a later reading of a day joins what is kept of it: a figure that the new reading lacks stays, extremes
- * widen, and a part that the phone has cleaned of duplicate sources replaces the kept one outright.
+ * Merges a new read of a day into the stored summary. Keeps values that the new read lacks, and the lowest
+ * minimum and highest maximum. Canonical parts, which the phone has read from one source only, replace the
+ * stored ones.
  */
 import type {
   DeviceHealthDailySummary,
@@ -17,9 +18,9 @@ import {
 } from '../day/device-health-sleep'
 import { readDeviceHealthRawText } from '../device-health-values'
 import { mergeDeviceHealthRawPayloadForStorage } from './device-health-raw-merge'
-import { dropEmptyReadings } from './device-health-readings'
+import { removeEmptyMeasurements } from './device-health-readings'
 
-/** A night of another window must be this much shorter than the kept one to lose against it. */
+/** Sleep with other start and end times replaces the stored sleep unless it is shorter by more than this. */
 export const WATCH_SLEEP_SHORTER_TOLERANCE_MINUTES = 30
 
 type Maybe<Value> = Value | null | undefined
@@ -28,8 +29,8 @@ export function mergeDeviceHealthSummaryForStorage(
   existingDay: DeviceHealthDailySummary,
   incomingDay: DeviceHealthDailySummary,
 ): DeviceHealthDailySummary {
-  const existing = dropEmptyReadings(existingDay)
-  const incoming = keepLaterTotals(dropEmptyReadings(incomingDay), existing)
+  const existing = removeEmptyMeasurements(existingDay)
+  const incoming = keepLaterTotals(removeEmptyMeasurements(incomingDay), existing)
   const canonical = getAppleHealthCanonicalSummaryDimensions(incoming)
   const heartRate = mergeDeviceHealthHeartRateSummary(
     existing.heartRate,
@@ -52,7 +53,10 @@ export function mergeDeviceHealthSummaryForStorage(
   }
 }
 
-/** Where the resting rate comes from is told by the reading that gave it, or an estimate would pass for measured. */
+/**
+ * Takes `restingHeartRateSource` from the summary that provided the resting heart rate. Otherwise an estimate
+ * could pass for a measured value.
+ */
 function mergeRawPayloads(
   existing: DeviceHealthDailySummary,
   incoming: DeviceHealthDailySummary,
@@ -119,7 +123,10 @@ export function mergeDeviceHealthWorkoutSummary(
   }
 }
 
-/** A much shorter reading of another window is a nap or a fragment and does not replace the night. */
+/**
+ * Keeps the stored duration and times if the new sleep is much shorter and has other times, because it is
+ * then a nap or only a part of the night.
+ */
 export function mergeDeviceHealthSleepSummary(
   existingSleep: SleepSummary | null,
   incomingSleep: SleepSummary | null,

@@ -7,12 +7,15 @@ import {
   readDeviceHealthRawText,
 } from '../device-health-values'
 
-/** Totals that only grow through a day, so the larger reading is the later one. */
+/** Totals that only grow during a day, so that the larger value is the newer one. */
 const GROWING_TOTALS = ['calories', 'trainingLoadDay', 'trainingLoadWeek', 'vitality']
-/** What the last reading could not get; a reading without them got everything. */
+/** Lists of data that could not be read. If a new read has no such list, it has read everything. */
 const FAILURE_LISTS = ['queryErrors', 'readFailedMetrics']
 
-/** The provider's own facts of a day, the new reading over the kept one; null when there are none. */
+/**
+ * Merges the fields that only one provider has. New values replace stored ones, but step counts and totals
+ * don't become smaller. Returns null if there are no fields.
+ */
 export function mergeDeviceHealthRawPayloadForStorage(
   existing: unknown,
   incoming: unknown,
@@ -27,7 +30,7 @@ export function mergeDeviceHealthRawPayloadForStorage(
   return Object.keys(merged).length > 0 ? merged : null
 }
 
-/** Writes the larger number under the key of the merged record. */
+/** Writes the larger of the two numbers to `merged[key]`. */
 export function keepMaxDeviceHealthRawNumber(
   merged: RawHealthPayload,
   existing: RawHealthPayload,
@@ -40,7 +43,9 @@ export function keepMaxDeviceHealthRawNumber(
   if (values.length > 0) merged[key] = Math.max(...values)
 }
 
-/** Writes one step count under all the names that providers use, or removes them all. */
+/**
+ * Writes the best step count to all step keys of `merged`, or removes the keys if there is no reliable count.
+ */
 export function keepBestDeviceHealthRawSteps(
   merged: RawHealthPayload,
   existing: RawHealthPayload,
@@ -49,7 +54,7 @@ export function keepBestDeviceHealthRawSteps(
   const existingSteps = readBestDeviceHealthStepCount(existing)
   const incomingSteps = readBestDeviceHealthStepCount(incoming)
 
-  // Steps added up from the minutes that were read are known to be too few.
+  // A count that covers only some minutes of the day is too low and is ignored.
   if (incoming['stepsSource'] === 'minute-details-partial') {
     if (existingSteps === null) for (const key of deviceHealthStepKeys) delete merged[key]
     else keepExistingSteps(merged, existing, existingSteps)
@@ -57,17 +62,17 @@ export function keepBestDeviceHealthRawSteps(
   }
   const isCanonical = (readDeviceHealthRawNumber(incoming, 'stepsCanonicalizationVersion') ?? 0) >= 1
   if (incomingSteps !== null && (isCanonical || incomingSteps >= (existingSteps ?? incomingSteps))) {
-    writeSteps(merged, incomingSteps)
+    setSteps(merged, incomingSteps)
   } else if (existingSteps !== null) {
     keepExistingSteps(merged, existing, existingSteps)
   }
 }
 
 function keepExistingSteps(merged: RawHealthPayload, existing: RawHealthPayload, steps: number): void {
-  writeSteps(merged, steps)
+  setSteps(merged, steps)
   merged['stepsSource'] = readDeviceHealthRawText(existing, 'stepsSource') ?? 'preserved-existing'
 }
 
-function writeSteps(merged: RawHealthPayload, steps: number): void {
+function setSteps(merged: RawHealthPayload, steps: number): void {
   for (const key of deviceHealthStepKeys) merged[key] = steps
 }

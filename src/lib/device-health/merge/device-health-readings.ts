@@ -4,10 +4,11 @@ import { isPositiveNumber } from '../../text'
 type Day = Pick<DeviceHealthDailySummary, 'sleep' | 'heartRate' | 'oxygenSaturation'>
 
 /**
- * The day without what is no reading. By noon a phone may answer an empty night, and some watches give a pulse of 0
- * while they lie on the table; neither may take the place of what is known.
+ * Removes sleep without values, and zeros in heart rate and oxygen saturation, so that they don't replace
+ * stored values. By noon a phone may return an empty night, and some watches report a heart rate of 0 while
+ * nobody wears them.
  */
-export function dropEmptyReadings<Summary extends Day>(day: Summary): Summary {
+export function removeEmptyMeasurements<Summary extends Day>(day: Summary): Summary {
   const sleep = day.sleep
   const hasSleep = Object.values(sleep ?? {}).some(
     value => isPositiveNumber(value) || typeof value === 'string',
@@ -15,13 +16,13 @@ export function dropEmptyReadings<Summary extends Day>(day: Summary): Summary {
   return {
     ...day,
     sleep: hasSleep ? sleep : null,
-    heartRate: dropZeros(day.heartRate),
-    oxygenSaturation: dropZeros(day.oxygenSaturation),
+    heartRate: removeZeros(day.heartRate),
+    oxygenSaturation: removeZeros(day.oxygenSaturation),
   }
 }
 
-/** Null when nothing is left. The number of samples is a count and stays one. */
-function dropZeros<Part extends object>(part: Part | null): Part | null {
+/** Replaces zeros with null, except in `sampleCount`. Returns null if no value above 0 is left. */
+function removeZeros<Part extends object>(part: Part | null): Part | null {
   const figures = Object.entries(part ?? {})
   if (!figures.some(([, figure]) => isPositiveNumber(figure))) return null
   const kept = figures.map(([name, figure]) => [

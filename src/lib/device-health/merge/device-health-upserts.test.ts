@@ -13,9 +13,9 @@ import {
 } from './device-health-upserts'
 
 it.each([
-  ['the night that the phone holds', 420, 420],
-  ['no nap', 90, undefined],
-])('sends %s with a later reading whose sleep is empty', (_, durationMinutes, sent) => {
+  ['the stored night', 420, 420],
+  ['no stored nap', 90, undefined],
+])('sends %s if the new read contains no sleep', (_, durationMinutes, sent) => {
   const nothing = {
     awakeMinutes: null,
     deepMinutes: null,
@@ -33,7 +33,7 @@ it.each([
   expect(body.sleep?.durationMinutes).toBe(sent)
 })
 
-it('puts a summary into the place of its day and drops the oldest one', () => {
+it('sorts summaries by date, keeps the newest 120 and only one for each day', () => {
   const dayOf = (index: number) => new Date(Date.UTC(2025, 0, index)).toISOString().slice(0, 10)
   const stored = Array.from({ length: 120 }, (_, index) => makeSummary({ entryDate: dayOf(200 - index * 2) }))
   const listed = upsertDeviceHealthSummary(stored, makeSummary({ entryDate: dayOf(199) }))
@@ -46,7 +46,7 @@ it('puts a summary into the place of its day and drops the oldest one', () => {
   ).toEqual([again])
 })
 
-it('takes no point away when the answer holds fewer of them', () => {
+it('deletes no stored samples if the response contains fewer', () => {
   const pulse = (minute: number, value = 60): DeviceHealthSample => ({
     athleteId: 'anna',
     provider: 'direct-watch',
@@ -57,20 +57,20 @@ it('takes no point away when the answer holds fewer of them', () => {
     rawPayload: null,
   })
   const stored = [pulse(1), pulse(2), pulse(3)]
-  const answerWith = (...samples: DeviceHealthSample[]) =>
+  const replaceWith = (...samples: DeviceHealthSample[]) =>
     replaceDeviceHealthSamplesForDay(stored, samples, 'anna', '2025-03-10', 'heart_rate')
-  expect(answerWith(pulse(4), pulse(2, 99))).toEqual([pulse(1), pulse(2, 99), pulse(3), pulse(4)])
-  expect(answerWith(pulse(4), pulse(5), pulse(6))).toEqual([pulse(4), pulse(5), pulse(6)])
+  expect(replaceWith(pulse(4), pulse(2, 99))).toEqual([pulse(1), pulse(2, 99), pulse(3), pulse(4)])
+  expect(replaceWith(pulse(4), pulse(5), pulse(6))).toEqual([pulse(4), pulse(5), pulse(6)])
 })
 
-it('keeps the points of a workout when an answer comes without them', () => {
+it('keeps the loaded samples of a workout if the response contains none', () => {
   const samples = makeWorkoutSamples(3)
   expect(upsertDeviceWorkouts([makeWorkout({ samples })], [makeWorkout({ activeCalories: 400 })])).toEqual([
     makeWorkout({ samples, activeCalories: 400 }),
   ])
 })
 
-it('keeps every copy that a source has counted, so that the totals of the day are put right', () => {
+it('stores all copies of a workout, so that the totals of the day can be corrected', () => {
   const copy = makeWorkout({ id: 'copy', startTime: '2025-03-10T10:00:05Z', distanceMeters: 6040 })
   const deviceWorkouts = upsertDeviceWorkouts([], [makeWorkout({ distanceMeters: 6000 }), copy])
   const workout = sumUpWorkouts([copy, copy])
@@ -81,14 +81,14 @@ it('keeps every copy that a source has counted, so that the totals of the day ar
   })
 })
 
-it('reads a figure of a workout that came as a text, and drops what is none', () => {
+it('converts a number that was received as text, and replaces other text with null', () => {
   const odd = { distanceMeters: '5000', activeCalories: 'много' } as unknown as Partial<DeviceWorkout>
   expect(upsertDeviceWorkouts([], [makeWorkout(odd)])).toEqual([
     makeWorkout({ distanceMeters: 5000, activeCalories: null }),
   ])
 })
 
-it('replaces the link of the same target and leaves the whole block linked beside its exercise', () => {
+it('replaces the link of the same exercise and keeps the link of the whole block', () => {
   const link = (id: string, assignedExerciseId?: string) => ({
     id,
     athleteId: 'anna',
@@ -103,7 +103,7 @@ it('replaces the link of the same target and leaves the whole block linked besid
   expect(links[0]?.workout.samples).toEqual([])
 })
 
-it('thins out a day of 10,000 readings, and keeps all of its graphs from morning till night', () => {
+it('reduces a day of 10,000 samples, and keeps the first and last of each metric and the peak', () => {
   const readMetric = (metric: DeviceHealthSample['metric'], count: number) =>
     Array.from({ length: count }, (_, index) => ({
       athleteId: 'anna',

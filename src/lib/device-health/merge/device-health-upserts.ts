@@ -1,4 +1,7 @@
-/** How the server's answer to a write enters the lists of the snapshot, which stay ordered and bounded. */
+/**
+ * Adds health records to the lists of the local data, or replaces them there. The lists stay sorted and
+ * limited in length.
+ */
 import type {
   DeviceHealthDailySummary,
   DeviceHealthPayload,
@@ -20,18 +23,21 @@ import {
 } from '../day/device-health-sleep'
 import { normalizeNumber } from '../device-health-values'
 import { mergeDeviceHealthSummaryForStorage } from './device-health-merge'
-import { dropEmptyReadings } from './device-health-readings'
+import { removeEmptyMeasurements } from './device-health-readings'
 
-const MOST_SUMMARIES = 120
-const MOST_SAMPLES = 5000
-const MOST_WORKOUTS = 200
+const MAX_SUMMARIES = 120
+const MAX_SAMPLES = 5000
+const MAX_WORKOUTS_PER_ATHLETE = 200
 
-/** A later read of the day without its night sends the night that the phone already holds again. */
+/**
+ * Prepares a new read of a day for sending. If it contains no sleep, adds the night that is already stored
+ * for this day.
+ */
 export function normalizeDeviceHealthPayloadForSubmit(
   reading: DeviceHealthPayload,
   snapshot: MobileDataSnapshot,
 ): DeviceHealthPayload {
-  const payload = dropEmptyReadings(reading)
+  const payload = removeEmptyMeasurements(reading)
   if (payload.sleep) return normalizeDeviceHealthDailySummaryForStorage(payload)
   const stored = snapshot.deviceHealthSummaries.find(
     summary => summary.entryDate === payload.entryDate && summary.provider === payload.provider,
@@ -49,10 +55,13 @@ export function upsertDeviceHealthSummary(
   const stored = existing ? mergeDeviceHealthSummaryForStorage(existing, incoming) : incoming
   return [stored, ...items.filter(item => !isSameSummary(item, stored))]
     .sort((left, right) => compareText(right.entryDate, left.entryDate))
-    .slice(0, MOST_SUMMARIES)
+    .slice(0, MAX_SUMMARIES)
 }
 
-/** An answer with fewer points than the phone holds is joined to them and takes none away. */
+/**
+ * Replaces the stored samples of one metric and day. If there are fewer new samples than stored ones, merges
+ * them instead, so that none are lost.
+ */
 export function replaceDeviceHealthSamplesForDay(
   items: readonly DeviceHealthSample[],
   incoming: readonly DeviceHealthSample[],
@@ -62,12 +71,15 @@ export function replaceDeviceHealthSamplesForDay(
 ): DeviceHealthSample[] {
   const isReplaced = (sample: DeviceHealthSample): boolean =>
     sample.athleteId === athleteId && sample.entryDate === entryDate && sample.metric === metric
-  const isWhole = incoming.length >= items.filter(isReplaced).length
-  const kept = isWhole ? items.filter(sample => !isReplaced(sample)) : items
+  const isComplete = incoming.length >= items.filter(isReplaced).length
+  const kept = isComplete ? items.filter(sample => !isReplaced(sample)) : items
   return mergeDeviceHealthSamples(kept, incoming)
 }
 
-/** An incoming sample replaces the one of the same moment. */
+/**
+ * Adds the incoming samples, which replace stored ones of the same time. Removes the oldest samples if the
+ * list becomes too long.
+ */
 export function mergeDeviceHealthSamples(
   items: readonly DeviceHealthSample[],
   incoming: readonly DeviceHealthSample[],
@@ -75,7 +87,7 @@ export function mergeDeviceHealthSamples(
   const samples = new Map(
     [...items, ...incoming].map(sample => [getDeviceHealthSampleStorageKey(sample), sample]),
   )
-  return takeNewestDeviceHealthSamples([...samples.values()], MOST_SAMPLES)
+  return takeNewestDeviceHealthSamples([...samples.values()], MAX_SAMPLES)
 }
 
 export function getDeviceHealthSampleStorageKey(sample: DeviceHealthSample): string {
@@ -86,8 +98,8 @@ const getSeriesKey = ({ athleteId, metric, provider }: DeviceHealthSample): stri
   [metric, athleteId, provider].join(':')
 
 /**
- * Newest day first, within a day by metric and moment. A day with more values than there is room for is thinned out, each
- * metric by itself: all of its graphs stay whole, and none loses a peak.
+ * Returns at most `limit` samples, newest day first, then by metric and time. If a day doesn't fit
+ * completely, reduces all its metrics evenly and keeps their highest and lowest values.
  */
 export function takeNewestDeviceHealthSamples(
   samples: readonly DeviceHealthSample[],
@@ -97,14 +109,16 @@ export function takeNewestDeviceHealthSamples(
     compareText(right, left),
   )
   const kept: DeviceHealthSample[] = []
-  for (const [, ofDay] of days) {
-    const share = Math.min(1, (limit - kept.length) / ofDay.length)
-    const metrics = [...groupBy(ofDay, getSeriesKey)].sort(([left], [right]) => compareText(left, right))
-    for (const [, ofMetric] of metrics) {
-      const inOrder = [...ofMetric].sort((left, right) => compareText(left.sampledAt, right.sampledAt))
-      // Thinning keeps the two ends besides.
-      const most = Math.floor(inOrder.length * share) - (share < 1 ? 2 : 0)
-      if (most > 0) kept.push(...limitDeviceWorkoutSamples(inOrder, most))
+  for (const [, samplesOfDay] of days) {
+    const share = Math.min(1, (limit - kept.length) / samplesOfDay.length)
+    const metrics = [...groupBy(samplesOfDay, getSeriesKey)].sort(([left], [right]) =>
+      compareText(left, right),
+    )
+    for (const [, samplesOfMetric] of metrics) {
+      const sorted = [...samplesOfMetric].sort((left, right) => compareText(left.sampledAt, right.sampledAt))
+      // `limitDeviceWorkoutSamples` may return two samples more than its limit.
+      const maxCount = Math.floor(sorted.length * share) - (share < 1 ? 2 : 0)
+      if (maxCount > 0) kept.push(...limitDeviceWorkoutSamples(sorted, maxCount))
     }
     if (share < 1) break
   }
@@ -116,26 +130,31 @@ export function upsertDeviceWorkouts(
   incoming: readonly DeviceWorkout[],
 ): DeviceWorkout[] {
   const ids = new Set(incoming.map(workout => workout.id))
-  const sources = new Set(incoming.map(getSourceKey))
+  const sources = new Set(incoming.map(getWorkoutSourceKey))
   const kept = items.filter(
-    item => !(item.id !== undefined && ids.has(item.id)) && !sources.has(getSourceKey(item)),
+    item => !(item.id !== undefined && ids.has(item.id)) && !sources.has(getWorkoutSourceKey(item)),
   )
   return takeNewestDeviceWorkouts([...keepDeviceWorkoutSamples(items, incoming), ...kept])
 }
 
-/** Newest day and start first. A large team does not crowd out the past days of one athlete. */
+/**
+ * Returns the workouts newest first, up to a maximum for each athlete. With a common maximum, a large team
+ * would leave only a few days for each athlete.
+ */
 export function takeNewestDeviceWorkouts(workouts: readonly DeviceWorkout[]): DeviceWorkout[] {
   const byAthlete = groupBy(workouts, workout => workout.athleteId ?? '')
   return [...byAthlete.values()]
-    .flatMap(own => own.map(withSoundValues).sort(compareNewest).slice(0, MOST_WORKOUTS))
-    .sort(compareNewest)
+    .flatMap(workoutsOfAthlete =>
+      workoutsOfAthlete.map(withValidValues).sort(compareNewestFirst).slice(0, MAX_WORKOUTS_PER_ATHLETE),
+    )
+    .sort(compareNewestFirst)
 }
 
-function compareNewest(left: DeviceWorkout, right: DeviceWorkout): number {
+function compareNewestFirst(left: DeviceWorkout, right: DeviceWorkout): number {
   return compareText(right.entryDate, left.entryDate) || compareText(right.startTime, left.startTime)
 }
 
-const WORKOUT_FIGURES = [
+const NUMBER_FIELDS = [
   'activeCalories',
   'averageHeartRateBpm',
   'distanceMeters',
@@ -145,18 +164,23 @@ const WORKOUT_FIGURES = [
 ] as const
 
 /**
- * Every screen of a workout walks through its points and reckons with its figures, and an answer may lack the list or
- * hold anything in it, or give a figure as a text. A sound workout stays the same record.
+ * Converts numbers that were received as text, and removes invalid samples, because the screens calculate
+ * with these values. Returns the same object if everything is valid.
  */
-function withSoundValues(workout: DeviceWorkout): DeviceWorkout {
+function withValidValues(workout: DeviceWorkout): DeviceWorkout {
   const samples = Array.isArray(workout.samples) ? workout.samples : []
-  const odd = WORKOUT_FIGURES.filter(name => isGiven(workout[name]) && typeof workout[name] !== 'number')
-  if (samples === workout.samples && samples.every(isRecord) && odd.length === 0) return workout
-  const figures = Object.fromEntries(odd.map(name => [name, normalizeNumber(workout[name])]))
-  return { ...workout, ...figures, samples: samples.filter(isRecord) }
+  const invalidFields = NUMBER_FIELDS.filter(
+    name => isGiven(workout[name]) && typeof workout[name] !== 'number',
+  )
+  if (samples === workout.samples && samples.every(isRecord) && invalidFields.length === 0) return workout
+  const numbers = Object.fromEntries(invalidFields.map(name => [name, normalizeNumber(workout[name])]))
+  return { ...workout, ...numbers, samples: samples.filter(isRecord) }
 }
 
-/** Most answers leave the points of a workout out, which must not empty the graph that is open. */
+/**
+ * Copies samples that are already loaded to the incoming workouts without samples. Most responses leave them
+ * out, which would empty a chart that the user is looking at.
+ */
 export function keepDeviceWorkoutSamples(
   items: readonly DeviceWorkout[],
   incoming: readonly DeviceWorkout[],
@@ -164,7 +188,7 @@ export function keepDeviceWorkoutSamples(
   const loaded = new Map(items.filter(item => item.samples?.length).map(item => [item.id, item.samples]))
   return incoming.map(workout => {
     const samples = workout.id !== undefined && !workout.samples?.length && loaded.get(workout.id)
-    return withSoundValues(samples ? { ...workout, samples } : workout)
+    return withValidValues(samples ? { ...workout, samples } : workout)
   })
 }
 
@@ -173,8 +197,8 @@ export function upsertDeviceWorkoutLinks(
   incoming: readonly DeviceWorkoutLink[],
 ): DeviceWorkoutLink[] {
   const ids = new Set(incoming.map(link => link.id))
-  const targets = new Set(incoming.map(getTargetKey))
-  const kept = items.filter(item => !ids.has(item.id) && !targets.has(getTargetKey(item)))
+  const targets = new Set(incoming.map(getLinkTargetKey))
+  const kept = items.filter(item => !ids.has(item.id) && !targets.has(getLinkTargetKey(item)))
   return [...incoming.map(compactDeviceWorkoutLinkForRuntime), ...kept]
 }
 
@@ -187,12 +211,12 @@ function isSameSummary(left: DeviceHealthDailySummary, right: DeviceHealthDailyS
   )
 }
 
-function getSourceKey(workout: DeviceWorkout): string {
+function getWorkoutSourceKey(workout: DeviceWorkout): string {
   return JSON.stringify([workout.athleteId, workout.provider, workout.sourceWorkoutId])
 }
 
-/** A link of a whole block names no exercise: null and absent are the same. */
-function getTargetKey(link: DeviceWorkoutLink): string {
+/** A link to a whole block has no exercise id, which can be null or undefined. */
+function getLinkTargetKey(link: DeviceWorkoutLink): string {
   return JSON.stringify([
     link.athleteId,
     link.assignedBlockId,

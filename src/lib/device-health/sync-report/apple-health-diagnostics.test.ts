@@ -8,7 +8,7 @@ const now = new Date('2025-03-10T22:00:00')
 const dayWith = (rawPayload: RawHealthPayload, fields: Partial<DeviceHealthDailySummary> = {}) =>
   makeSummary({ provider: 'apple-health', sleep, rawPayload, syncedAt: now.toISOString(), ...fields })
 
-/** The seven statuses in their order. */
+/** Returns the statuses of the seven metrics in their fixed order. */
 const readStatuses = (summary: DeviceHealthDailySummary | null) =>
   buildAppleHealthSyncDiagnostics(summary, { now }).metrics.map(metric => metric.status)
 
@@ -19,47 +19,47 @@ const REFUSED = 'permission_required'
 
 it.each<[string, DeviceHealthDailySummary | null, string[]]>([
   ['no summary', null, Array(7).fill(NO_DATA)],
-  ['a night, and steps of 0', dayWith({ steps: 0 }), ['ready', 'ready', ...Array(5).fill(NO_DATA)]],
+  ['sleep and 0 steps', dayWith({ steps: 0 }), ['ready', 'ready', ...Array(5).fill(NO_DATA)]],
   [
-    'a night that the phone counts no records for',
+    'sleep, although the plugin has counted 0 records',
     dayWith({ sleepSelectedRecordCount: 0, steps: '90' }),
     Array(7).fill(NO_DATA),
   ],
   [
-    'permissions to be asked for',
+    'missing permissions',
     dayWith({ appleHealthAuthorizationRequestStatus: 'should_request' }),
     Array(7).fill(REFUSED),
   ],
   [
-    'a watch that has not delivered the day',
+    'a bridge app that has written no data for this day yet',
     dayWith({ appleHealthRecentHasWatchBridgeOrigin: true }),
     ['ready', ...Array(6).fill(PENDING)],
   ],
   [
-    'a failure without a name',
+    'a read error that names no metric',
     dayWith({ appleHealthQueryErrorsPresent: true }),
     ['ready', ...Array(6).fill(FAILED)],
   ],
   [
-    'a failed reading of the pulse in workouts',
+    'a read error for the heart rate in workouts',
     dayWith({ appleHealthQueryErrorsPresent: true, queryErrors: ['Workout heart rate query failed', 4] }),
     ['ready', NO_DATA, NO_DATA, NO_DATA, NO_DATA, NO_DATA, FAILED],
   ],
   [
-    'a failed reading of the resting pulse',
+    'a read error for the resting heart rate',
     dayWith({ queryErrors: ['Resting heart rate read failed'] }),
     ['ready', NO_DATA, FAILED, FAILED, NO_DATA, NO_DATA, NO_DATA],
   ],
   [
-    'a reading of this day from yesterday',
+    'data of today that was synced yesterday',
     dayWith({}, { syncedAt: new Date('2025-03-09T21:00:00').toISOString() }),
     ['stale', ...Array(6).fill(NO_DATA)],
   ],
-])('%s', (_, summary, statuses) => {
+])('returns the status of each metric for a day with %s', (_, summary, statuses) => {
   expect(readStatuses(summary)).toEqual(statuses)
 })
 
-it('carries what proves a metric', () => {
+it('returns the record count, source and duplicates of a metric', () => {
   const facts = {
     sleepSelectedRecordCount: 3.9,
     sleepSelectedSource: ' Watch ',

@@ -1,12 +1,19 @@
 /**
- * Whether each kind of data of an Apple Health day has really arrived, and why not. The facts were written by this
- * application's own plugin, so they are read strictly: a figure or a flag given as text is none.
+ * Determines for each metric of an Apple Health day if data has arrived, and why not. Ignores numbers and
+ * flags that are stored as text, because the app's own plugin never writes them like this.
  */
 import type { DeviceHealthDailySummary, RawHealthPayload } from '../../../types/device-health'
 import type { HealthSyncMetric, HealthSyncMetricObservation } from '../../../types/health-sync-report'
 import { isGiven } from '../../guards'
 import { isDeviceHealthRawRecord, readDeviceHealthRawText } from '../device-health-values'
-import { describeRecords, findNamedMetrics, isStale, METRICS, readCount, readNumber } from './metric-records'
+import {
+  buildRecordObservation,
+  findMetricsInErrors,
+  isStale,
+  METRICS,
+  readCount,
+  readNumber,
+} from './metric-records'
 
 export interface AppleHealthMetricDiagnostic
   extends Omit<HealthSyncMetricObservation, 'reasonCode' | 'sourceKind'> {
@@ -23,7 +30,9 @@ const SOURCE_KEYS: Record<HealthSyncMetric, string> = {
   workout_heart_rate: 'workoutHeartRateSelectedSource',
 }
 
-/** The count of the others follows from the day itself. */
+/**
+ * Fields in which the plugin stores the number of records. The other metrics are counted from the summary.
+ */
 const COUNT_KEYS: Partial<Record<HealthSyncMetric, string>> = {
   sleep: 'sleepSelectedRecordCount',
   steps: 'stepsSelectedRecordCount',
@@ -44,21 +53,21 @@ export function buildAppleHealthSyncDiagnostics(
   const raw = isDeviceHealthRawRecord(summary?.rawPayload) ? summary.rawPayload : {}
   const isAccessMissing =
     readDeviceHealthRawText(raw, 'appleHealthAuthorizationRequestStatus') === 'should_request'
-  const isOld = isStale(summary, now, staleAfterMs)
+  const isOutdated = isStale(summary, now, staleAfterMs)
   const failed = getQueryFailureMetrics(raw)
-  const isAnyFailed = raw['appleHealthQueryErrorsPresent'] === true && failed.size === 0
+  const hasUnnamedFailure = raw['appleHealthQueryErrorsPresent'] === true && failed.size === 0
 
   const metrics = METRICS.map((metric): AppleHealthMetricDiagnostic => {
     const sampleCount = getMetricSampleCount(metric, summary, raw)
-    const queryFailed = failed.has(metric) || (isAnyFailed && sampleCount === 0)
+    const queryFailed = failed.has(metric) || (hasUnnamedFailure && sampleCount === 0)
     const readStatus = (): AppleHealthMetricDiagnostic['status'] => {
       if (isAccessMissing) return 'permission_required'
       if (queryFailed) return 'partial_failure'
-      if (sampleCount > 0) return isOld ? 'stale' : 'ready'
+      if (sampleCount > 0) return isOutdated ? 'stale' : 'ready'
       return isBridgePending(raw) ? 'pending_source' : 'no_data'
     }
     return {
-      ...describeRecords(summary, raw, metric, sampleCount),
+      ...buildRecordObservation(summary, raw, metric, sampleCount),
       queryFailed,
       sourceRef: readDeviceHealthRawText(raw, SOURCE_KEYS[metric]),
       status: readStatus(),
@@ -67,7 +76,10 @@ export function buildAppleHealthSyncDiagnostics(
   return { metrics }
 }
 
-/** A watch application has been delivering lately, but nothing of this day. */
+/**
+ * True if a bridge app, which copies watch data into Apple Health, has written data recently, but none for
+ * this day.
+ */
 function isBridgePending(raw: RawHealthPayload): boolean {
   return (
     raw['appleHealthRecentHasWatchBridgeOrigin'] === true &&
@@ -76,7 +88,7 @@ function isBridgePending(raw: RawHealthPayload): boolean {
   )
 }
 
-/** The plugin's own count wins, even a 0 beside a figure. */
+/** Returns the plugin's own count if there is one, even if it is 0 although the summary has a value. */
 function getMetricSampleCount(
   metric: HealthSyncMetric,
   summary: DeviceHealthDailySummary | null | undefined,
@@ -105,7 +117,7 @@ function getMetricSampleCount(
 }
 
 function getQueryFailureMetrics(raw: RawHealthPayload): Set<HealthSyncMetric> {
-  const failed = new Set(findNamedMetrics(raw['queryErrors'], /workout|трениров/))
+  const failed = new Set(findMetricsInErrors(raw['queryErrors'], /workout|трениров/))
   if (raw['appleHealthWorkoutHeartRateQueryFailed'] === true) failed.add('workout_heart_rate')
   return failed
 }

@@ -15,13 +15,13 @@ it.each<[RawHealthPayload | null, string]>([
     { hasHuaweiBridge: true, hasHuaweiHealthOrigin: true, knownHealthSourceOrigins: 'Часы' },
     'Health Connect доступен, но поддержанные источники (Часы) не передали сон, пульс, тренировки или шаги за выбранный день.',
   ],
-])('an empty day of Health Connect with %j', (rawPayload, message) => {
+])('explains why Health Connect with %j has no data', (rawPayload, message) => {
   const check = () =>
     assertAutoDeviceHealthPayloadHasData('health-connect', makeSummary({ rawPayload }), null)
   expect(check).toThrow(message)
 })
 
-it('an empty day of the watch names the watch', () => {
+it('names the watch that has no data', () => {
   const check = (sourceDevice: string) => () =>
     assertAutoDeviceHealthPayloadHasData('direct-watch', makeSummary({ sourceDevice }), null)
   expect(check(' Band ')).toThrow(`Band подключились, но ${nothing}`)

@@ -1,4 +1,4 @@
-/** What the athlete reads when a source gave nothing for the day, or could not be read at all. */
+/** Error messages for the athlete if a source had no data for the day or could not be read. */
 import type {
   DeviceHealthDailySummary,
   DeviceHealthPayload,
@@ -27,7 +27,7 @@ export function getAutoDeviceHealthSyncErrorMessage(error: unknown): string {
   return readErrorText(error, 'источник недоступен')
 }
 
-/** Every source that failed, with its own reason. */
+/** Lists all sources that failed, with their reasons. */
 export function formatAutoDeviceHealthSyncError(failures: readonly HealthSourceFailure[]): string {
   if (failures.length === 0) return 'Данные часов недоступны.'
   const reasons = failures.map(
@@ -37,7 +37,7 @@ export function formatAutoDeviceHealthSyncError(failures: readonly HealthSourceF
   return `Не удалось автоматически синхронизировать часы. ${reasons.join(' · ')}`
 }
 
-/** An empty day is a failure of its source, so that the next one gets its turn. */
+/** Throws an error if the day is empty, so that the caller tries the next source. */
 export function assertAutoDeviceHealthPayloadHasData(
   source: HealthSource,
   payload: DayPayload,

@@ -1,4 +1,4 @@
-/** What the raw record of a day says of each kind of data in the same way, whichever source has written it. */
+/** Reads the metadata of each metric that all providers store in the same fields. */
 import type { DeviceHealthDailySummary, RawHealthPayload } from '../../../types/device-health'
 import type { HealthSyncMetric, HealthSyncMetricObservation } from '../../../types/health-sync-report'
 import { todayValue } from '../../dates'
@@ -6,7 +6,10 @@ import { isFiniteNumber } from '../../guards'
 
 type Summary = DeviceHealthDailySummary | null | undefined
 
-/** A version of 1 or more: the phone has taken the figure from one source only. */
+/**
+ * A version of 1 or more in these fields means that the metric is canonical: it was read from one source only
+ * and contains no duplicates.
+ */
 const CANONICALIZATION_KEYS: Record<HealthSyncMetric, string> = {
   sleep: 'sleepCanonicalizationVersion',
   steps: 'stepsCanonicalizationVersion',
@@ -27,10 +30,10 @@ const DUPLICATE_KEYS: Record<HealthSyncMetric, string> = {
   workout_heart_rate: 'appleHealthDuplicateWorkoutCount',
 }
 
-/** In the order in which they are shown. */
+/** All metrics in the order in which they are shown. */
 export const METRICS = Object.keys(DUPLICATE_KEYS) as HealthSyncMetric[]
 
-export function describeRecords(
+export function buildRecordObservation(
   summary: Summary,
   raw: RawHealthPayload,
   metric: HealthSyncMetric,
@@ -46,31 +49,37 @@ export function describeRecords(
   }
 }
 
-/** Only today's reading grows old: nothing more comes for a day that is over. */
+/**
+ * True if the summary of today is older than `staleAfterMs`. Summaries of past days never become stale,
+ * because no new data is expected for them.
+ */
 export function isStale(summary: Summary, now: Date, staleAfterMs = 24 * 60 * 60_000): boolean {
   return summary?.entryDate === todayValue(now) && now.getTime() - Date.parse(summary.syncedAt) > staleAfterMs
 }
 
-/** Sources tell of a failed read in words only, in Russian or in English; one text may name several metrics. */
-export function findNamedMetrics(errors: unknown, workoutWords: RegExp): HealthSyncMetric[] {
+/**
+ * Returns the metrics that the error messages of a provider mention. The messages are in Russian or English,
+ * and a message may mention several metrics.
+ */
+export function findMetricsInErrors(errors: unknown, workoutWords: RegExp): HealthSyncMetric[] {
   const texts = Array.isArray(errors) ? errors.filter(error => typeof error === 'string') : []
   return texts.flatMap(error => {
     const text = error.toLowerCase()
-    const isWorkoutRate = /workout.*heart|heart.*workout|пульс.*трениров|трениров.*пульс/s.test(text)
-    const signs: Record<HealthSyncMetric, boolean> = {
+    const isWorkoutHeartRate = /workout.*heart|heart.*workout|пульс.*трениров|трениров.*пульс/s.test(text)
+    const isMentioned: Record<HealthSyncMetric, boolean> = {
       sleep: /sleep|сон/.test(text),
       steps: /step|шаг/.test(text),
-      heart_rate: !isWorkoutRate && /heart|пульс/.test(text),
+      heart_rate: !isWorkoutHeartRate && /heart|пульс/.test(text),
       resting_heart_rate: /resting.?heart|пульс покоя/s.test(text),
       oxygen_saturation: /oxygen|spo2|сатурац/.test(text),
-      workouts: !isWorkoutRate && workoutWords.test(text),
-      workout_heart_rate: isWorkoutRate,
+      workouts: !isWorkoutHeartRate && workoutWords.test(text),
+      workout_heart_rate: isWorkoutHeartRate,
     }
-    return METRICS.filter(metric => signs[metric])
+    return METRICS.filter(metric => isMentioned[metric])
   })
 }
 
-/** Unlike a figure for the screens, a number that is given as a text is none here. */
+/** Returns null for a number that is stored as text, unlike `readDeviceHealthRawNumber`. */
 export function readNumber(raw: RawHealthPayload, key: string): number | null {
   const value = raw[key]
   return isFiniteNumber(value) ? value : null

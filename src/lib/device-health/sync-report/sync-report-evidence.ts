@@ -1,4 +1,4 @@
-/** The figures and moments of a report, in the language of the device. */
+/** Formats the counts and times of a sync report in the language of the device. */
 import type { HealthSyncMetricObservation } from '../../../types/health-sync-report'
 import type { CopyLanguage } from '../../copy-language'
 import { createMomentFormat } from '../../dates'
@@ -28,12 +28,12 @@ function createFormats(locale: string): Record<Format, (value: string) => string
 const NEVER: Record<CopyLanguage, string> = { ru: 'ещё не было', bg: 'още няма', en: 'not yet' }
 const UNREADABLE: Record<CopyLanguage, string> = { ru: 'неизвестно', bg: 'неизвестно', en: 'unknown' }
 
-/** "11.03, 08:05" */
+/** Returns "11.03, 08:05". */
 export function formatHealthSyncObservabilityTimestamp(value: string | null, locale: CopyLanguage): string {
   return value ? (format(value, 'moment', locale) ?? UNREADABLE[locale]) : NEVER[locale]
 }
 
-/** "3 из 7 категорий получено" */
+/** Returns "3 из 7 категорий получено". */
 export function formatHealthSyncObservabilityCount(
   readyCount: number,
   totalCount: number,
@@ -50,7 +50,7 @@ export function formatHealthSyncAttemptCount(attemptCount: number, locale: CopyL
   return `${label}: ${attemptCount}`
 }
 
-/** "1 запись · 25.07.2026 · синхр. 08:05 · канонический источник" */
+/** Returns "1 запись · 25.07.2026 · синхр. 08:05 · канонический источник". */
 export function formatAppleHealthDiagnosticEvidence(
   metric: Pick<
     HealthSyncMetricObservation,
@@ -62,7 +62,7 @@ export function formatAppleHealthDiagnosticEvidence(
   const time = lastSuccessfulSyncAt && format(lastSuccessfulSyncAt, 'time', locale)
   const parts = [
     `${sampleCount} ${getRecordWord(sampleCount, locale)}`,
-    // Without a time of its own the text would be a moment of another time zone.
+    // Adds a time, because a date without one is read as UTC and could be shown as the day before.
     dataDate && format(`${dataDate}T00:00:00`, 'day', locale),
     time && `${locale === 'en' ? 'synced' : 'синхр.'} ${time}`,
     ignoredDuplicateCount > 0
@@ -89,7 +89,7 @@ function getRecordWord(count: number, locale: CopyLanguage): string {
   return count === 1 ? 'record' : 'records'
 }
 
-/** Null for what is no moment. */
+/** Returns null for an invalid time. */
 function format(value: string, name: Format, locale: CopyLanguage): string | null {
   const text = FORMATS[locale][name](value)
   return text === '-' ? null : text

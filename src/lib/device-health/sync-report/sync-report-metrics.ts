@@ -1,4 +1,4 @@
-/** What a day from a watch or from Health Connect proves of each kind of data. */
+/** Determines the sync status of each metric for a day from a watch or from Health Connect. */
 import type {
   DeviceHealthDailySummary,
   DeviceWorkout,
@@ -17,9 +17,9 @@ import {
   readDeviceHealthRawBoolean,
   readDeviceHealthRawText,
 } from '../device-health-values'
-import { describeRecords, findNamedMetrics, METRICS, readCount, readNumber } from './metric-records'
+import { buildRecordObservation, findMetricsInErrors, METRICS, readCount, readNumber } from './metric-records'
 
-/** A day as its provider gave it. */
+/** The data that a provider has delivered for one day. */
 export interface ProviderDay {
   provider: HealthSyncProvider
   summary: DeviceHealthDailySummary | null
@@ -30,7 +30,7 @@ export interface ProviderDay {
 
 export type MetricFindings = Omit<HealthSyncMetricObservation, 'reasonCode'>
 
-/** The first that holds a text names the source. */
+/** Fields that may name the source of a metric. The first one that contains a text is used. */
 const SOURCE_KEYS: Record<HealthSyncMetric, readonly string[]> = {
   sleep: ['sleepSelectedSource', 'sleepDataOrigins', 'dataOrigin'],
   steps: ['stepsSource', 'stepsDataOrigins', 'dataOrigin'],
@@ -41,8 +41,11 @@ const SOURCE_KEYS: Record<HealthSyncMetric, readonly string[]> = {
   workout_heart_rate: ['workoutHeartRateSelectedSource', 'exerciseDataOrigins', 'dataOrigin'],
 }
 
-/** How many records stand behind the figure of a metric. A count of the provider's own comes first, also a 0. */
-const COUNTERS: Record<HealthSyncMetric, (day: ProviderDay) => number> = {
+/**
+ * Functions that count the records of each metric. If the provider has stored a count, they return it, even
+ * if it is 0.
+ */
+const SAMPLE_COUNTERS: Record<HealthSyncMetric, (day: ProviderDay) => number> = {
   sleep: ({ raw, summary }) =>
     readCount(raw, 'sleepRecordCount') ??
     readCount(raw, 'sleepStageCount') ??
@@ -71,17 +74,17 @@ const COUNTERS: Record<HealthSyncMetric, (day: ProviderDay) => number> = {
       workouts.length,
     ),
   workout_heart_rate: ({ workouts }) =>
-    workouts.reduce((total, workout) => total + countHeartRates(workout), 0),
+    workouts.reduce((total, workout) => total + countHeartRateSamples(workout), 0),
 }
 
 export function buildProviderMetrics(day: ProviderDay): MetricFindings[] {
   const failures = getQueryFailureMetrics(day.raw)
   const isSourceKnown = hasKnownSource(day)
   return METRICS.map(metric => {
-    const sampleCount = COUNTERS[metric](day)
+    const sampleCount = SAMPLE_COUNTERS[metric](day)
     const queryFailed = failures.has(metric)
     return {
-      ...describeRecords(day.summary, day.raw, metric, sampleCount),
+      ...buildRecordObservation(day.summary, day.raw, metric, sampleCount),
       queryFailed,
       sourceKind: sampleCount > 0 ? getMetricSourceKind(day, metric) : 'unknown',
       status: getStatus(queryFailed, sampleCount, day.isStale, isSourceKnown),
@@ -100,8 +103,8 @@ function getStatus(
   return isSourceKnown ? 'pending_source' : 'no_data'
 }
 
-/** The phone and the server keep most workouts without their points and tell only how many there were. */
-function countHeartRates({ averageHeartRateBpm, sampleCount, samples }: DeviceWorkout): number {
+/** Uses `sampleCount` if the samples are not loaded, which is the case for most workouts. */
+function countHeartRateSamples({ averageHeartRateBpm, sampleCount, samples }: DeviceWorkout): number {
   if (samples?.length) return samples.filter(sample => isGiven(sample.heartRateBpm)).length
   return isGiven(averageHeartRateBpm) ? (readCount({ sampleCount }, 'sampleCount') ?? 0) : 0
 }
@@ -121,7 +124,7 @@ function hasKnownSource({ provider, raw, summary }: ProviderDay): boolean {
 
 function getQueryFailureMetrics(raw: RawHealthPayload): Set<HealthSyncMetric> {
   const errors = [raw['queryErrors'], raw['readFailedMetrics']]
-  return new Set(errors.flatMap(list => findNamedMetrics(list, /workout|exercise|трениров/)))
+  return new Set(errors.flatMap(list => findMetricsInErrors(list, /workout|exercise|трениров/)))
 }
 
 function getMetricSourceKind({ provider, raw }: ProviderDay, metric: HealthSyncMetric): HealthSyncSourceKind {
@@ -129,7 +132,9 @@ function getMetricSourceKind({ provider, raw }: ProviderDay, metric: HealthSyncM
   return normalizeSourceKind(source ?? null, provider, raw)
 }
 
-/** The application that the source text names, else the one that the record's flags tell of, else the provider. */
+/**
+ * Returns the app that `source` names, or else the one that the flags in `raw` show, or else the provider.
+ */
 export function normalizeSourceKind(
   source: string | null,
   provider: HealthSyncProvider,

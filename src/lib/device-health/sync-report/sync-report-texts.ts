@@ -35,13 +35,13 @@ export function getHealthSyncProviderLabel(provider: HealthSyncProvider, locale:
   return syncReportCopy[locale].providers[provider]
 }
 
-/** The applications that are known to pass the data of a watch on to a phone's health store. */
+/** Bridge apps for each health store: they copy the data of a watch into it. */
 const BRIDGES = new Map<HealthSyncProvider, readonly HealthSyncSourceKind[]>([
   ['apple_health', ['health_sync_bridge', 'huawei_health']],
   ['health_connect', ['health_sync_bridge', 'huawei_health', 'mi_fitness']],
 ])
 
-/** "Health Sync → Apple Health" for what came by way of another application. */
+/** Returns "Health Sync → Apple Health" if the data came through a bridge app. */
 export function getHealthSyncSourceLabel(
   sourceKind: HealthSyncSourceKind,
   provider: HealthSyncProvider,

@@ -22,7 +22,7 @@ interface SyncReportTexts {
   panel: HealthSyncObservabilityCopy
   metrics: Record<HealthSyncMetric, string>
   statuses: Record<HealthSyncMetricStatus, string>
-  /** What to do next. */
+  /** What the user should do next. */
   actions: Record<HealthSyncMetricStatus, string>
   reasons: Record<HealthSyncMetricReason, string>
   providers: Record<HealthSyncProvider, string>

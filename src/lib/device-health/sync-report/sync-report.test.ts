@@ -30,27 +30,27 @@ function statusesOf(rawPayload: RawHealthPayload, fields: Partial<DeviceHealthDa
 
 it.each<[string, RawHealthPayload, Partial<Record<HealthSyncMetric, HealthSyncMetricStatus>>]>([
   [
-    'a count of the provider, also of 0, before a figure',
+    'uses the record count of the provider, even if it is 0 although there is a value',
     { stepsRecordCount: 0, steps: 900 },
     { steps: 'no_data' },
   ],
-  ['a known source that has not delivered', { hasKnownHealthSource: 'TRUE' }, { sleep: 'pending_source' }],
-  ['a flag in no known form', { hasKnownHealthSource: 1 }, { sleep: 'no_data' }],
+  ['waits for data from a known source', { hasKnownHealthSource: 'TRUE' }, { sleep: 'pending_source' }],
+  ['ignores a flag with an invalid value', { hasKnownHealthSource: 1 }, { sleep: 'no_data' }],
   [
-    'a failed read of the resting pulse',
+    'reports a read error for the resting heart rate',
     { queryErrors: ['Resting heart rate read failed', 5], heartRateRecordCount: 3 },
     { resting_heart_rate: 'partial_failure', heart_rate: 'partial_failure', workouts: 'no_data' },
   ],
   [
-    'a failed read of the pulse in training',
+    'reports a read error for the heart rate in workouts',
     { readFailedMetrics: ['Пульс тренировки'], heartRateRecordCount: 3 },
     { workout_heart_rate: 'partial_failure', heart_rate: 'ready', workouts: 'no_data' },
   ],
-])('knows %s', (_name, rawPayload, expected) => {
+])('%s', (_name, rawPayload, expected) => {
   expect(statusesOf(rawPayload)).toMatchObject(expected)
 })
 
-it('calls a reading of today stale after 24 hours, and none of a day that is over', () => {
+it('marks data of today as stale after 24 hours, but not that of past days', () => {
   const steps = { rawPayload: { steps: 5000 } }
   const statusOf = (day: Partial<DeviceHealthDailySummary>) => build({ ...steps, ...day }).metrics[1]?.status
   expect(statusOf({ syncedAt: hoursAgo(24) })).toBe('ready')
@@ -58,13 +58,13 @@ it('calls a reading of today stale after 24 hours, and none of a day that is ove
   expect(statusOf({ syncedAt: hoursAgo(200), entryDate: '2026-03-10' })).toBe('ready')
 })
 
-it('says that a permission is missing whatever has arrived', () => {
+it('reports a missing permission if the consent was revoked, even if data has arrived', () => {
   const report = build({ rawPayload: { steps: 5000 } }, { consentStatus: 'revoked' })
   expect(report).toMatchObject({ overallStatus: 'permission_required', readyCount: 0, totalCount: 7 })
   expect(report.latestSuccessfulSyncAt).toBe(hoursAgo(1))
 })
 
-it('counts the pulse of trainings, also of those that are kept without their points', () => {
+it('counts the heart rate samples of workouts even if the samples are not loaded', () => {
   const workouts = [
     makeWorkout({ samples: makeWorkoutSamples(3) }),
     makeWorkout({ samples: [], sampleCount: 240, averageHeartRateBpm: 140 }),
@@ -77,13 +77,13 @@ it('counts the pulse of trainings, also of those that are kept without their poi
   ])
 })
 
-it.each(['apple-health', 'health-connect'])('takes a count of %s in no known form for none', provider => {
+it.each(['apple-health', 'health-connect'])('treats an invalid record count from %s as 0', provider => {
   const damaged = { oxygenSaturation: { sampleCount: 'many' }, workout: { count: {} } }
   const { metrics } = build({ provider, ...(damaged as object) })
   expect(metrics.map(({ sampleCount }) => sampleCount)).toEqual([0, 0, 0, 0, 0, 0, 0])
 })
 
-it('tells the latest events and how many writes wait', () => {
+it('lists the latest 8 events and counts the queued writes', () => {
   const write = (hours: number, fields: Partial<PendingSyncAction> = {}) =>
     ({
       kind: 'device-health',
@@ -114,12 +114,12 @@ it.each([
   ['nl.appyhapps.healthsync', 'Health Sync → Health Connect'],
   ['com.xiaomi.wearable', 'Mi Fitness → Health Connect'],
   ['com.example', 'Источник подтверждён Health Connect'],
-])('names the application behind %s', (dataOrigin, label) => {
+])('names the app behind the data origin %s', (dataOrigin, label) => {
   const [sleep] = build({ rawPayload: { sleepRecordCount: 1, dataOrigin } }).metrics
   expect(getHealthSyncSourceLabel(sleep?.sourceKind ?? 'unknown', 'health_connect', 'ru')).toBe(label)
 })
 
-it('puts the evidence for a metric into one line', () => {
+it('describes the records of a metric in one line', () => {
   const evidence = {
     canonicalized: true,
     dataDate: '2026-07-25',

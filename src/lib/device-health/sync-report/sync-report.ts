@@ -1,4 +1,7 @@
-/** What was really synchronised for one day: statuses and counts, never a health value or an identifier. */
+/**
+ * Reports which data was synchronized for one day. The report contains only statuses and counts, no health
+ * values or identifiers.
+ */
 import type {
   DeviceHealthDailySummary,
   DeviceWorkout,
@@ -18,20 +21,20 @@ import { buildAppleHealthSyncDiagnostics } from './apple-health-diagnostics'
 import { isStale } from './metric-records'
 import { buildProviderMetrics, type MetricFindings, normalizeSourceKind } from './sync-report-metrics'
 
-const MOST_EVENTS = 8
+const MAX_EVENTS = 8
 
 export interface HealthSyncObservabilityInput {
   consentStatus: HealthDataConsent['status']
   now?: Date
-  /** Counts when the summary is absent or names none. */
+  /** Used if there is no summary or if it names no provider. */
   provider?: string | null
-  /** The signed-in athlete's own writes. */
+  /** The queued writes of the signed-in athlete. */
   queue?: readonly PendingSyncAction[]
   summary: DeviceHealthDailySummary | null
   workouts?: readonly DeviceWorkout[]
 }
 
-/** The first that any metric has is the status of the whole day. */
+/** Sorted by priority: the first status that any metric has is the status of the whole day. */
 const REASONS: Record<HealthSyncMetricStatus, HealthSyncMetricReason> = {
   permission_required: 'permission_required',
   partial_failure: 'read_failed',
@@ -47,7 +50,7 @@ export function buildHealthSyncObservabilityReport(
 ): HealthSyncObservabilityReport {
   const { consentStatus, now = new Date(), queue = [], summary } = input
   const provider = normalizeProvider(summary?.provider || input.provider)
-  const metrics = findMetrics(input, provider, now).map(findings => {
+  const metrics = buildMetrics(input, provider, now).map(findings => {
     const status = consentStatus === 'granted' ? findings.status : 'permission_required'
     return { ...findings, status, reasonCode: REASONS[status] }
   })
@@ -71,7 +74,7 @@ export function buildHealthSyncObservabilityReport(
   }
 }
 
-function findMetrics(
+function buildMetrics(
   { summary, workouts = [] }: HealthSyncObservabilityInput,
   provider: HealthSyncProvider,
   now: Date,
@@ -99,7 +102,7 @@ function findMetrics(
 
 const PROVIDERS = ['apple_health', 'health_connect', 'direct_watch', 'huawei_health'] as const
 
-/** Records write their provider with a hyphen, reports with an underscore. */
+/** Converts the spelling of records ("apple-health") to that of reports ("apple_health"). */
 export function normalizeProvider(provider: string | null | undefined): HealthSyncProvider {
   const name = provider?.replace('-', '_')
   return isOneOf(PROVIDERS, name) ? name : 'unknown'
@@ -110,7 +113,7 @@ function buildHealthSyncObservabilityEvents(
   healthWrites: readonly PendingSyncAction[],
   provider: HealthSyncProvider,
 ): HealthSyncObservabilityEvent[] {
-  const events = healthWrites.map(action => describeWrite(action, provider))
+  const events = healthWrites.map(action => buildWriteEvent(action, provider))
   if (summary?.syncedAt) {
     events.unshift({
       at: summary.syncedAt,
@@ -128,10 +131,10 @@ function buildHealthSyncObservabilityEvents(
         compareText(left.outcome, right.outcome) ||
         compareText(left.provider, right.provider),
     )
-    .slice(0, MOST_EVENTS)
+    .slice(0, MAX_EVENTS)
 }
 
-function describeWrite(
+function buildWriteEvent(
   { attempts, body, createdAt, status }: PendingSyncAction,
   provider: HealthSyncProvider,
 ): HealthSyncObservabilityEvent {

@@ -1,4 +1,7 @@
-/** The totals of an Apple Health day from its workouts, so that one which several applications hold counts once. */
+/**
+ * Calculates the workout totals of an Apple Health day. Copies that several apps have stored of a workout
+ * count as one.
+ */
 import type {
   DeviceHealthDailySummary,
   DeviceWorkout,
@@ -7,18 +10,21 @@ import type {
 } from '../../../types/device-health'
 import { addDays, normalizeDateValue } from '../../dates'
 import { readDeviceHealthRawText } from '../device-health-values'
-import {
-  dedupeAppleHealthWorkouts,
-  getMirroredWorkoutCount,
-  sortDistinctTexts,
-} from './apple-health-workouts'
+import { dedupeAppleHealthWorkouts, getMirroredWorkoutCount, sortUniqueTexts } from './apple-health-workouts'
 import { sumUpWorkouts } from './one-training'
 
-/** The day and the one before it: a watch may deliver an evening only in the morning. */
+/**
+ * Returns the day and the day before it, because a watch may deliver the data of an evening only the next
+ * morning.
+ */
 export function getAppleHealthReconciliationDates(entryDate: string): string[] {
   return normalizeDateValue(entryDate) ? [entryDate, addDays(entryDate, -1)] : [entryDate]
 }
 
+/**
+ * Replaces the workout totals of the summary with those of the workouts in `payload`, without duplicates.
+ * Returns the summary unchanged if `payload` contains no workouts from Apple Health.
+ */
 export function reconcileAppleHealthWorkoutSummary(
   summary: DeviceHealthDailySummary,
   payload: DeviceWorkoutsPayload | null,
@@ -32,14 +38,14 @@ export function reconcileAppleHealthWorkoutSummary(
     workout: sumUpWorkouts(workouts),
     rawPayload: {
       ...summary.rawPayload,
-      ...describeWorkouts(workouts),
+      ...buildWorkoutRawFields(workouts),
       appleHealthDuplicateWorkoutCount: rawCount - workouts.length,
       appleHealthRawWorkoutCount: rawCount,
     },
   }
 }
 
-function describeWorkouts(workouts: DeviceWorkout[]): RawHealthPayload {
+function buildWorkoutRawFields(workouts: DeviceWorkout[]): RawHealthPayload {
   const samples = workouts.flatMap(workout => workout.samples)
   const sources = workouts.map(
     ({ rawPayload, sourceDevice }) =>
@@ -59,8 +65,8 @@ function describeWorkouts(workouts: DeviceWorkout[]): RawHealthPayload {
     appleHealthWorkoutHeartRateSampleCount: samples.filter(sample => Number.isFinite(sample.heartRateBpm))
       .length,
     workoutHeartRateCanonicalizationVersion: 1,
-    workoutHeartRateSelectedSource: sortDistinctTexts(heartRateSources).join(', ') || null,
+    workoutHeartRateSelectedSource: sortUniqueTexts(heartRateSources).join(', ') || null,
     workoutCanonicalizationVersion: 1,
-    workoutSelectedSource: sortDistinctTexts(sources).join(', ') || null,
+    workoutSelectedSource: sortUniqueTexts(sources).join(', ') || null,
   }
 }

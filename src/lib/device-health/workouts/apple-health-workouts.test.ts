@@ -17,7 +17,7 @@ const run = (second: number, sourceBundleIdentifier: string, fields: Partial<Dev
     ...fields,
   })
 
-describe('copies of one run', () => {
+describe('copies of one run from several apps', () => {
   const copies = [run(0, 'com.huawei.health'), run(5, 'b.sync'), run(10, 'a.diary')]
   const orders = [
     [0, 1, 2],
@@ -28,7 +28,7 @@ describe('copies of one run', () => {
     [2, 1, 0],
   ]
 
-  it.each(orders)('become one in the order %i, %i, %i', (...order) => {
+  it.each(orders)('are merged into one workout in the order %i, %i, %i', (...order) => {
     const folded = dedupeAppleHealthWorkouts(order.flatMap(index => copies[index] ?? []))
     expect(folded.map(workout => workout.rawPayload)).toEqual([
       {
@@ -40,26 +40,29 @@ describe('copies of one run', () => {
     expect(dedupeAppleHealthWorkouts(folded)).toEqual(folded)
   })
 
-  it('become one when only the best of them lies near to both others', () => {
+  it('are merged if only the best copy starts close enough to both others', () => {
     const best = run(12, 'com.huawei.health', { activeCalories: 300 })
     expect(dedupeAppleHealthWorkouts([run(0, 'b.sync'), run(24, 'a.diary'), best])).toHaveLength(1)
   })
 
   it.each([
-    ['that one application wrote', run(0, 'B.Sync')],
-    ['of two days', run(0, 'a.diary', { entryDate: '2025-03-11', endTime: '2025-03-10T11:00:00Z' })],
-  ])('are not two runs %s', (_, other) => {
+    ['if they come from the same app', run(0, 'B.Sync')],
+    [
+      'if they have different dates',
+      run(0, 'a.diary', { entryDate: '2025-03-11', endTime: '2025-03-10T11:00:00Z' }),
+    ],
+  ])('are not merged %s', (_, other) => {
     expect(dedupeAppleHealthWorkouts([run(0, 'b.sync'), other])).toHaveLength(2)
   })
 })
 
-it('the copy with more in it stays', () => {
+it('keeps the copy with more values', () => {
   const withPulse = run(0, 'b.sync', { averageHeartRateBpm: 140, maxHeartRateBpm: 170, activeCalories: 300 })
   const [kept] = dedupeAppleHealthWorkouts([run(0, 'com.huawei.health'), withPulse])
   expect(kept?.id).toBe(withPulse.id)
 })
 
-it('sums up the workouts of a day', () => {
+it('calculates the workout totals of a day without copies', () => {
   const evening = { startTime: '2025-03-10T18:00:00Z', endTime: '2025-03-10T19:00:00Z', distanceMeters: null }
   const workouts = [
     run(0, 'b.sync', { averageHeartRateBpm: 150, maxHeartRateBpm: 170 }),
@@ -94,6 +97,6 @@ it('sums up the workouts of a day', () => {
 it.each([
   ['2026-03-01', ['2026-03-01', '2026-02-28']],
   ['2026-02-30', ['2026-02-30']],
-])('%s is read as %j', (day, days) => {
+])('for %s, returns the dates %j', (day, days) => {
   expect(getAppleHealthReconciliationDates(day)).toEqual(days)
 })

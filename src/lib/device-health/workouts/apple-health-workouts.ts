@@ -1,6 +1,6 @@
 /**
- * Apple Health holds a workout once from the watch's own application and again from every application that passes
- * it on. Here the copies become one.
+ * Removes duplicate workouts of Apple Health, which contains a workout from the watch's own app and a copy
+ * from each app that passes it on.
  */
 import type { DeviceWorkout } from '../../../types/device-health'
 import { isGiven } from '../../guards'
@@ -10,57 +10,60 @@ import { areMirroredAppleHealthWorkouts } from './mirrored-workouts'
 const COPY_SOURCES = 'appleHealthMirroredSourceBundleIdentifiers'
 const COPY_COUNT = 'appleHealthMirroredWorkoutCount'
 
-/** The most complete copy of each workout, in the order in which they began. */
+/** Returns the most complete copy of each workout, sorted by start. */
 export function dedupeAppleHealthWorkouts(workouts: readonly DeviceWorkout[]): DeviceWorkout[] {
-  const kept = foldCopies(workouts)
-  // The better copy may match a workout that the one in whose place it stands did not.
+  const kept = mergeWorkoutCopies(workouts)
+  // Repeats the search if copies were removed: a copy that was kept may match a workout that the removed one
+  // didn't match.
   return kept.length < workouts.length ? dedupeAppleHealthWorkouts(kept) : kept
 }
 
-function foldCopies(workouts: readonly DeviceWorkout[]): DeviceWorkout[] {
+function mergeWorkoutCopies(workouts: readonly DeviceWorkout[]): DeviceWorkout[] {
   const kept: DeviceWorkout[] = []
   for (const workout of workouts) {
-    const place = kept.findIndex(other => areMirroredAppleHealthWorkouts(other, workout))
-    const other = kept[place]
+    const index = kept.findIndex(other => areMirroredAppleHealthWorkouts(other, workout))
+    const other = kept[index]
     if (!other) {
       kept.push(withMirroredWorkoutMetadata(workout, [workout]))
       continue
     }
     const isBetter =
       getAppleHealthWorkoutPreferenceScore(workout) > getAppleHealthWorkoutPreferenceScore(other)
-    kept[place] = withMirroredWorkoutMetadata(isBetter ? workout : other, [other, workout])
+    kept[index] = withMirroredWorkoutMetadata(isBetter ? workout : other, [other, workout])
   }
   return kept.sort((left, right) => Date.parse(left.startTime) - Date.parse(right.startTime))
 }
 
-/** How many copies the workout stands for. */
+/** Returns the number of copies that were merged into this workout, including the workout itself. */
 export function getMirroredWorkoutCount({ rawPayload }: DeviceWorkout): number {
   const count = rawPayload?.[COPY_COUNT]
   return typeof count === 'number' && Number.isInteger(count) && count > 0 ? count : 1
 }
 
-/** Each text once, in character order. */
-export function sortDistinctTexts(texts: Iterable<string | null>): string[] {
+/** Returns the texts in alphabetical order, without duplicates and nulls. */
+export function sortUniqueTexts(texts: Iterable<string | null>): string[] {
   return [...new Set(texts)].filter(isGiven).sort()
 }
 
 function withMirroredWorkoutMetadata(preferred: DeviceWorkout, copies: DeviceWorkout[]): DeviceWorkout {
   const sources = copies.flatMap(({ rawPayload }) => {
-    const earlier = rawPayload?.[COPY_SOURCES]
-    const known = Array.isArray(earlier) ? earlier.filter(source => typeof source === 'string') : []
-    return [...known, readDeviceHealthRawText(rawPayload, 'sourceBundleIdentifier')]
+    const previous = rawPayload?.[COPY_SOURCES]
+    const previousSources = Array.isArray(previous)
+      ? previous.filter(source => typeof source === 'string')
+      : []
+    return [...previousSources, readDeviceHealthRawText(rawPayload, 'sourceBundleIdentifier')]
   })
   return {
     ...preferred,
     rawPayload: {
       ...preferred.rawPayload,
-      [COPY_SOURCES]: sortDistinctTexts(sources),
+      [COPY_SOURCES]: sortUniqueTexts(sources),
       [COPY_COUNT]: copies.reduce((total, copy) => total + getMirroredWorkoutCount(copy), 0),
     },
   }
 }
 
-/** A copy with its curve is worth more than any source; of equally complete ones the watch's own comes first. */
+/** Returns a higher score for copies with more samples or values, and for those of the watch's own app. */
 function getAppleHealthWorkoutPreferenceScore(workout: DeviceWorkout): number {
   const figures = [
     workout.durationMinutes,

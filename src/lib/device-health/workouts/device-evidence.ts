@@ -3,7 +3,7 @@ import type { AssignedBlock } from '../../../types/training'
 import { getSessionWorkoutBlocks } from '../../training/plans/plan-rows'
 import { getDeviceWorkoutLinkedExerciseIdsByBlock } from './device-workout-links'
 
-/** What the linked workouts of one date prove to be done, whatever plan their links name. */
+/** The blocks and exercises of one date that count as done because device workouts are linked to them. */
 export interface DeviceEvidence {
   wholeBlockIds: ReadonlySet<string>
   exerciseIdsByBlock: ReadonlyMap<string, ReadonlySet<string>>
@@ -17,10 +17,13 @@ export function readDeviceEvidence(links: readonly DeviceWorkoutLink[]): DeviceE
   }
 }
 
-/** Whether the devices saw all the work of a session: its talk, notes and cool-down then count as done too. */
+/**
+ * True if device workouts confirm all the work of a training session. Its talks, notes and cool-down then
+ * count as done too.
+ */
 export function isSessionDoneByDevice(evidence: DeviceEvidence, blocks: readonly AssignedBlock[]): boolean {
-  const trained = getSessionWorkoutBlocks(blocks)
-  return trained.length > 0 && trained.every(block => getShareDoneByDevice(evidence, block) === 1)
+  const workoutBlocks = getSessionWorkoutBlocks(blocks)
+  return workoutBlocks.length > 0 && workoutBlocks.every(block => getShareDoneByDevice(evidence, block) === 1)
 }
 
 export function isExerciseDoneByDevice(
@@ -34,7 +37,7 @@ export function isExerciseDoneByDevice(
   )
 }
 
-/** The part of a block that the device confirms, from 0 to 1. */
+/** Returns the share of the block that device workouts confirm, from 0 to 1. */
 export function getShareDoneByDevice(evidence: DeviceEvidence, { id, exercises }: AssignedBlock): number {
   if (evidence.wholeBlockIds.has(id)) return 1
   if (!exercises?.length) return 0

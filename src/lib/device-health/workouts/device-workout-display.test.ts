@@ -8,11 +8,11 @@ import {
   getTrustedWatchWorkoutSteps,
 } from './watch-workout-values'
 
-describe('one workout recorded twice', () => {
+describe('two copies of one workout', () => {
   it.each([
     ['the copy with samples', { sampleCount: 120 }, {}, 'first'],
     ['the later of equal copies', {}, {}, 'second'],
-  ])('shows %s in the place of the first', (_, first, second, expected) => {
+  ])('shows %s at the position of the first copy', (_, first, second, expected) => {
     const shown = dedupeDeviceWorkoutsForDisplay([
       makeWorkout({ id: 'first', ...first }),
       makeWorkout({ id: 'other', startTime: '2025-03-10T07:00:00Z' }),
@@ -23,20 +23,20 @@ describe('one workout recorded twice', () => {
 
   const fromWatchApp = { sourceBundleIdentifier: 'watch.app' }
   const fromBridge = { sourceBundleIdentifier: 'bridge.app' }
-  it.each<[string, Partial<DeviceWorkout>, boolean]>([
-    ['starts and ends almost together', {}, true],
-    ['comes from the same app', { rawPayload: fromWatchApp }, false],
-    ['starts 16 seconds later', { startTime: '2025-03-10T10:00:16Z' }, false],
-    ['ends a minute later', { endTime: '2025-03-10T11:01:00Z' }, false],
+  it.each<[isMerged: boolean, string, Partial<DeviceWorkout>]>([
+    [true, 'starts and ends almost together', {}],
+    [false, 'comes from the same app', { rawPayload: fromWatchApp }],
+    [false, 'starts 16 seconds later', { startTime: '2025-03-10T10:00:16Z' }],
+    [false, 'ends a minute later', { endTime: '2025-03-10T11:01:00Z' }],
     [
-      'ends a minute later after as many metres',
-      { endTime: '2025-03-10T11:01:00Z', distanceMeters: 5120 },
       true,
+      'ends a minute later with almost the same distance',
+      { endTime: '2025-03-10T11:01:00Z', distanceMeters: 5120 },
     ],
-    ['has gone 200 metres further', { distanceMeters: 5200 }, false],
-    ['took much longer', { durationMinutes: 67 }, false],
-    ['has no readable start', { startTime: 'ten' }, false],
-  ])('passed on between apps, when the copy %s: %s', (_, fields, isMirrored) => {
+    [false, 'is 200 meters longer', { distanceMeters: 5200 }],
+    [false, 'took much longer', { durationMinutes: 67 }],
+    [false, 'has no valid start', { startTime: 'ten' }],
+  ])('merges the copies of two apps: %s if the second copy %s', (isMerged, _, fields) => {
     const distanceMeters = fields.distanceMeters ? 5000 : null
     const original = makeWorkout({ provider: 'apple-health', rawPayload: fromWatchApp, distanceMeters })
     const copy = makeWorkout({
@@ -46,7 +46,7 @@ describe('one workout recorded twice', () => {
       startTime: '2025-03-10T10:00:10Z',
       ...fields,
     })
-    expect(dedupeDeviceWorkoutsForDisplay([original, copy])).toHaveLength(isMirrored ? 1 : 2)
+    expect(dedupeDeviceWorkoutsForDisplay([original, copy])).toHaveLength(isMerged ? 1 : 2)
   })
 })
 
@@ -66,7 +66,7 @@ const timed = (
     ...fields,
   })
 
-describe('a training that one source has in two parts', () => {
+describe('a workout that one provider has recorded in two parts', () => {
   const whole = timed('whole', 'health-connect', '17:30', '19:00', { sampleCount: 90 })
   const [first, second] = [
     timed('first', 'direct-watch', '17:31', '17:35', { sampleCount: 4 }),
@@ -74,12 +74,12 @@ describe('a training that one source has in two parts', () => {
   ]
   const both = ['first', 'second']
   it.each<[string, Partial<DeviceWorkout>, string[], string[]]>([
-    ['shows the fullest source', {}, [], ['whole']],
-    ['shows both parts when they tell more', { sampleCount: 0 }, [], both],
-    ['shows the linked record', { sampleCount: 0 }, ['whole'], ['whole']],
-    ['shows both parts when one is linked', {}, ['second'], both],
-    ['shows one source also when both are linked', {}, ['whole', 'first'], ['whole']],
-  ])('%s, in whatever order they came', (_, fields, linked, expected) => {
+    ['shows the most complete provider', {}, [], ['whole']],
+    ['shows both parts if they are more complete', { sampleCount: 0 }, [], both],
+    ['shows the linked record even if it is less complete', { sampleCount: 0 }, ['whole'], ['whole']],
+    ['shows both parts if one of them is linked', {}, ['second'], both],
+    ['shows only one provider even if records of both are linked', {}, ['whole', 'first'], ['whole']],
+  ])('%s, in any order of the records', (_, fields, linked, expected) => {
     const other = { ...whole, ...fields }
     for (const workouts of [
       [other, first, second],
@@ -93,16 +93,22 @@ describe('a training that one source has in two parts', () => {
 })
 
 it.each<[string, string, Partial<DeviceWorkout>, string[], string]>([
-  ['the training, and not a walk within it', '17:55', { sampleCount: 1200 }, [], 'training'],
-  ['the walk when it is tied to the plan', '17:55', { sampleCount: 1200 }, ['other'], 'other'],
   [
-    'the training within a recording that was stopped late',
+    'the training instead of a walk during the training, even if the walk has more samples',
+    '17:55',
+    { sampleCount: 1200 },
+    [],
+    'training',
+  ],
+  ['the walk if it is linked to the plan', '17:55', { sampleCount: 1200 }, ['other'], 'other'],
+  [
+    'the training instead of a recording that was stopped too late',
     '20:55',
     { averageHeartRateBpm: 90 },
     [],
     'training',
   ],
-])('shows %s, however closely either was measured', (_, end, fields, linked, expected) => {
+])('shows %s', (_, end, fields, linked, expected) => {
   const training = timed('training', 'direct-watch', '17:30', '18:55', {
     averageHeartRateBpm: 140,
     durationMinutes: 85,
@@ -113,15 +119,33 @@ it.each<[string, string, Partial<DeviceWorkout>, string[], string]>([
   expect(shown.map(({ id }) => id)).toEqual([expected])
 })
 
-describe('a training of which another source knows more', () => {
+describe('a linked workout that lacks values of another record', () => {
   const samples = makeWorkoutSamples(2)
   const tied = timed('tied', 'health-connect', '17:30', '18:55', { activeCalories: 0, maxHeartRateBpm: 150 })
   it.each<[string, string, string, Partial<DeviceWorkout>, Partial<DeviceWorkout>]>([
-    ['the calories of the whole', '17:34', '18:50', { activeCalories: 680 }, { activeCalories: 680 }],
-    ['none of a walk within it', '18:00', '18:20', { activeCalories: 90 }, { activeCalories: 0 }],
-    ['what it measured itself', '17:30', '18:55', { maxHeartRateBpm: 172 }, { maxHeartRateBpm: 150 }],
     [
-      'a line that it lacks, with the limits of its points',
+      'the calories of the other record if it covers the same time',
+      '17:34',
+      '18:50',
+      { activeCalories: 680 },
+      { activeCalories: 680 },
+    ],
+    [
+      'no calories of a walk during the workout',
+      '18:00',
+      '18:20',
+      { activeCalories: 90 },
+      { activeCalories: 0 },
+    ],
+    [
+      'its own value if both records have one',
+      '17:30',
+      '18:55',
+      { maxHeartRateBpm: 172 },
+      { maxHeartRateBpm: 150 },
+    ],
+    [
+      'the samples of the other record, together with its maximum heart rate',
       '17:30',
       '18:55',
       { maxHeartRateBpm: 172, samples },
@@ -135,7 +159,7 @@ describe('a training of which another source knows more', () => {
   })
 })
 
-it('puts the totals of a day right, downwards too, once all its trainings are known', () => {
+it('corrects the workout totals of a day, even to lower values, if all its workouts are known', () => {
   const totals = {
     activeCalories: null,
     averageHeartRateBpm: 1,
@@ -174,10 +198,10 @@ describe('a walk stored by the old watch reader', () => {
   })
   const current = { ...walk, sourceWorkoutId: 'direct-watch:workout-file:1' }
   it.each([
-    ['has its seconds for metres', walk, [2400, null, null]],
-    ['has its steps for calories', { ...walk, distanceMeters: 2000 }, [2000, 2400, null]],
+    ['has its distance in the calories if the distance contains seconds', walk, [2400, null, null]],
+    ['has no calories if they equal the steps', { ...walk, distanceMeters: 2000 }, [2000, 2400, null]],
     [
-      'is believed when the present reader made it',
+      'keeps all values if the current reader has created the record',
       { ...current, rawPayload: { ...walk.rawPayload, dataCompleteness: 'complete' } },
       [1830, 2400, 2400],
     ],

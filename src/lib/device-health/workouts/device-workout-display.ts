@@ -1,72 +1,84 @@
+/**
+ * Selects which records of a workout are shown. A workout can have several: copies that one provider has
+ * stored, and records of different providers.
+ */
 import type { DeviceHealthDailySummary, DeviceWorkout } from '../../../types/device-health'
 import { compareText } from '../../compare-text'
 import { isGiven } from '../../guards'
 import { groupBy } from '../../lists'
 import { remember } from '../../remember'
 import { isPositiveNumber } from '../../text'
-import { fillWorkout } from './filled-workout'
+import { fillWorkoutFromRecord } from './filled-workout'
 import { areMirroredWorkouts } from './mirrored-workouts'
-import { getWorkoutMinutes, isSameTraining, sumUpWorkouts } from './one-training'
+import { getWorkoutMinutes, isSameWorkoutOfOtherProvider, sumUpWorkouts } from './one-training'
 import {
   getShownWatchWorkoutDistanceMeters,
   getTrustedWatchWorkoutActiveCalories,
   getTrustedWatchWorkoutDistanceMeters,
 } from './watch-workout-values'
 
-/** The ids of workouts that are tied to the plan. */
+/** Ids of the workouts that are linked to the training plan. */
 type LinkedIds = ReadonlySet<string | undefined>
 const NO_LINKS: LinkedIds = new Set()
 
 /**
- * Each training once, as one source tells of it: the one whose record is tied to the plan, or else the fullest. Another
- * may have written it down in two parts. What the shown record lacks is filled from the others.
+ * Returns the records of only one provider for each workout: the linked ones, or else the most complete ones.
+ * Values that they lack are filled in from the other records.
  */
 export function dedupeDeviceWorkoutsForDisplay(
   workouts: readonly DeviceWorkout[],
   linkedIds = NO_LINKS,
 ): DeviceWorkout[] {
-  const records = dropWorkoutCopies(workouts, linkedIds)
-  const trainings = [...groupWorkoutsByDay(records).values()].flatMap(groupByTraining)
-  const shown = new Set(trainings.flatMap(training => chooseSource(training, linkedIds)))
-  return records.filter(workout => shown.has(workout)).map(workout => fillFromOtherRecords(workout, workouts))
+  const records = removeProviderCopies(workouts, linkedIds)
+  const groups = [...groupWorkoutsByDay(records).values()].flatMap(groupRecordsByWorkout)
+  const shown = new Set(groups.flatMap(group => selectBestProvider(group, linkedIds)))
+  return records.filter(workout => shown.has(workout)).map(workout => fillMissingValues(workout, workouts))
 }
 
-/** What the other records of the same training know besides. */
-export function fillFromOtherRecords(
-  workout: DeviceWorkout,
-  records: readonly DeviceWorkout[],
-): DeviceWorkout {
-  const ofDay = groupWorkoutsByDay(records).get(getDayKey(workout)) ?? []
-  const others = ofDay.filter(other => other !== workout && isSameWorkout(other, workout))
-  return others.reduce(fillWorkout, workout)
+/** Fills in the values that `workout` lacks from other records of the same workout. */
+export function fillMissingValues(workout: DeviceWorkout, records: readonly DeviceWorkout[]): DeviceWorkout {
+  const recordsOfDay = groupWorkoutsByDay(records).get(getDayKey(workout)) ?? []
+  const others = recordsOfDay.filter(other => other !== workout && isSameWorkout(other, workout))
+  return others.reduce(fillWorkoutFromRecord, workout)
 }
 
 const getDayKey = ({ athleteId, entryDate }: DeviceWorkout) => `${athleteId}|${entryDate}`
 
 const groupWorkoutsByDay = remember((workouts: readonly DeviceWorkout[]) => groupBy(workouts, getDayKey))
 
-function groupByTraining(workouts: readonly DeviceWorkout[]): DeviceWorkout[][] {
-  let trainings: DeviceWorkout[][] = []
+function groupRecordsByWorkout(workouts: readonly DeviceWorkout[]): DeviceWorkout[][] {
+  let groups: DeviceWorkout[][] = []
   for (const workout of workouts) {
-    const isOf = (training: DeviceWorkout[]) => training.some(other => isSameTraining(other, workout))
-    const joined = trainings.filter(isOf)
-    trainings = [...trainings.filter(training => !joined.includes(training)), [...joined.flat(), workout]]
+    const matches = (group: DeviceWorkout[]) =>
+      group.some(other => isSameWorkoutOfOtherProvider(other, workout))
+    const matchingGroups = groups.filter(matches)
+    groups = [...groups.filter(group => !matchingGroups.includes(group)), [...matchingGroups.flat(), workout]]
   }
-  return trainings
+  return groups
 }
 
-/** The longer record of two may be one that nobody has stopped in time. */
-const USUAL_MINUTES = 90
+/**
+ * Limits the duration that a provider is expected to have measured, because a longer recording may not have
+ * been stopped in time.
+ */
+const USUAL_WORKOUT_MINUTES = 90
 
-/** A walk that a phone has noted within a training does not stand for it, however closely it was measured. */
-function chooseSource(training: readonly DeviceWorkout[], linkedIds: LinkedIds): DeviceWorkout[] {
-  const sources = [...groupBy(training, ({ provider }) => provider).values()]
-  const whole = Math.min(USUAL_MINUTES, Math.max(...sources.map(countMeasuredMinutes)))
-  const isOfWhole = (source: DeviceWorkout[]) =>
-    hasLinked(source, linkedIds) || countMeasuredMinutes(source) >= whole / 2
-  return sources
-    .filter(isOfWhole)
-    .reduce((held, source) => (isBetter(source, held, linkedIds) ? source : held))
+/**
+ * Returns the records of the best provider. Ignores providers that have measured less than half of the
+ * workout, for example a phone that recorded only a walk during the training. Linked records are never
+ * ignored.
+ */
+function selectBestProvider(records: readonly DeviceWorkout[], linkedIds: LinkedIds): DeviceWorkout[] {
+  const recordsByProvider = [...groupBy(records, ({ provider }) => provider).values()]
+  const expectedMinutes = Math.min(
+    USUAL_WORKOUT_MINUTES,
+    Math.max(...recordsByProvider.map(countMeasuredMinutes)),
+  )
+  const coversWorkout = (candidate: DeviceWorkout[]) =>
+    hasLinkedRecord(candidate, linkedIds) || countMeasuredMinutes(candidate) >= expectedMinutes / 2
+  return recordsByProvider
+    .filter(coversWorkout)
+    .reduce((best, candidate) => (isPreferredOver(candidate, best, linkedIds) ? candidate : best))
 }
 
 const countMeasuredMinutes = (workouts: readonly DeviceWorkout[]): number =>
@@ -79,44 +91,44 @@ const countMeasuredMinutes = (workouts: readonly DeviceWorkout[]): number =>
     .reduce((total, minutes) => total + minutes, 0)
 
 /**
- * What one source has written down once, however often it has done so: the linked copy or else the most complete one,
- * at the place of the first. The records of two sources stay side by side.
+ * Removes copies that the same provider has stored of a workout. Keeps the linked copy, or else the most
+ * complete one, at the position of the first. Records of different providers stay.
  */
-function dropWorkoutCopies(workouts: readonly DeviceWorkout[], linkedIds: LinkedIds): DeviceWorkout[] {
-  const places: Place[] = []
-  const alike = new Map<string, Place[]>()
+function removeProviderCopies(workouts: readonly DeviceWorkout[], linkedIds: LinkedIds): DeviceWorkout[] {
+  const slots: Slot[] = []
+  const slotsByKey = new Map<string, Slot[]>()
   for (const workout of workouts) {
-    // Copies always share it, so a workout is compared with a handful and not with all.
+    // Copies always have the same key, so that a workout is compared with only a few others.
     const key = [workout.athleteId, workout.entryDate, workout.provider, workout.workoutType].join('|')
-    const candidates = alike.get(key) ?? []
-    const held = candidates.find(place => isCopyOfOneSource(place.workout, workout))
-    if (!held) {
-      const place = { workout }
-      places.push(place)
-      candidates.push(place)
-      alike.set(key, candidates)
-    } else if (isBetter([workout], [held.workout], linkedIds)) {
-      held.workout = workout
+    const candidates = slotsByKey.get(key) ?? []
+    const existing = candidates.find(slot => isSameProviderCopy(slot.workout, workout))
+    if (!existing) {
+      const slot = { workout }
+      slots.push(slot)
+      candidates.push(slot)
+      slotsByKey.set(key, candidates)
+    } else if (isPreferredOver([workout], [existing.workout], linkedIds)) {
+      existing.workout = workout
     }
   }
-  return places.map(place => place.workout)
+  return slots.map(slot => slot.workout)
 }
 
-interface Place {
+interface Slot {
   workout: DeviceWorkout
 }
 
 /**
- * The day with the totals of its trainings, also where they are lower than before, as soon as all that its own source
- * has counted are among the records.
+ * Recalculates the workout totals of the day from its records, even if the totals become lower. Returns the
+ * day unchanged while there are fewer records than the day's `workout.count`.
  */
 export function putWorkoutTotalsRight<Day extends Pick<DeviceHealthDailySummary, 'workout'>>(
   day: Day,
   records: readonly DeviceWorkout[],
   linkedIds = NO_LINKS,
 ): Day {
-  const isWhole = records.length > 0 && records.length >= (day.workout?.count ?? 0)
-  if (!isWhole) return day
+  const isComplete = records.length > 0 && records.length >= (day.workout?.count ?? 0)
+  if (!isComplete) return day
   const shown = dedupeDeviceWorkoutsForDisplay(records, linkedIds).map(workout => ({
     ...workout,
     activeCalories: getTrustedWatchWorkoutActiveCalories(workout),
@@ -125,7 +137,7 @@ export function putWorkoutTotalsRight<Day extends Pick<DeviceHealthDailySummary,
   return { ...day, workout: sumUpWorkouts(shown) }
 }
 
-/** Without duplicates, in the order in which they began. */
+/** Like `dedupeDeviceWorkoutsForDisplay`, but sorted by start. */
 export function getDisplayDeviceWorkoutsForDateItems(
   workouts: readonly DeviceWorkout[],
   linkedIds = NO_LINKS,
@@ -135,7 +147,7 @@ export function getDisplayDeviceWorkoutsForDateItems(
   )
 }
 
-/** Two records with the same key are one workout. */
+/** Returns a key that is the same for copies of a workout. */
 export const getDeviceWorkoutDisplayKey = remember((workout: DeviceWorkout) => {
   const start = Date.parse(workout.startTime)
   return [
@@ -161,28 +173,31 @@ export const getDeviceWorkoutCompletenessScore = remember((workout: DeviceWorkou
   )
 })
 
-/** Of equals the later. */
-function isBetter(
+/**
+ * True if `workouts` should be shown instead of `current`: linked records win, then more complete ones, then
+ * `workouts`.
+ */
+function isPreferredOver(
   workouts: readonly DeviceWorkout[],
-  held: readonly DeviceWorkout[],
+  current: readonly DeviceWorkout[],
   linkedIds: LinkedIds,
 ): boolean {
-  const isLinked = hasLinked(workouts, linkedIds)
-  if (isLinked !== hasLinked(held, linkedIds)) return isLinked
+  const isLinked = hasLinkedRecord(workouts, linkedIds)
+  if (isLinked !== hasLinkedRecord(current, linkedIds)) return isLinked
   const rate = (records: readonly DeviceWorkout[]) =>
     records.reduce((score, workout) => score + getDeviceWorkoutCompletenessScore(workout), 0)
-  return rate(workouts) >= rate(held)
+  return rate(workouts) >= rate(current)
 }
 
-const hasLinked = (workouts: readonly DeviceWorkout[], linkedIds: LinkedIds): boolean =>
+const hasLinkedRecord = (workouts: readonly DeviceWorkout[], linkedIds: LinkedIds): boolean =>
   workouts.some(({ id }) => linkedIds.has(id))
 
-/** Whether two records tell of one workout. */
+/** True if both records describe the same workout. */
 export function isSameWorkout(left: DeviceWorkout, right: DeviceWorkout): boolean {
-  return isCopyOfOneSource(left, right) || isSameTraining(left, right)
+  return isSameProviderCopy(left, right) || isSameWorkoutOfOtherProvider(left, right)
 }
 
-function isCopyOfOneSource(left: DeviceWorkout, right: DeviceWorkout): boolean {
+function isSameProviderCopy(left: DeviceWorkout, right: DeviceWorkout): boolean {
   return (
     getDeviceWorkoutDisplayKey(left) === getDeviceWorkoutDisplayKey(right) || areMirroredWorkouts(left, right)
   )

@@ -8,12 +8,22 @@ function link(assignedBlockId: string, deviceWorkoutId: string, assignedExercise
   return { ...linkOf(assignedBlockId, assignedExerciseId), deviceWorkoutId, workout }
 }
 
-describe('two blocks of one session', () => {
+describe('two blocks of a training session', () => {
   it.each([
-    ['both linked to one workout', [link('A', 'W1'), link('B', 'W1')], 'W1', 'fully'],
-    ['one of them linked', [link('A', 'W1'), link('B', 'W1', 'squat')], 'W1', 'partially'],
-    ['linked to different workouts', [link('A', 'W1'), link('B', 'W2')], undefined, 'partially, mixed'],
-    ['linked by exercise only', [link('A', 'W1', 'squat')], undefined, ''],
+    ['are fully linked if both have the same workout', [link('A', 'W1'), link('B', 'W1')], 'W1', 'fully'],
+    [
+      'are partially linked if one is linked only by an exercise',
+      [link('A', 'W1'), link('B', 'W1', 'squat')],
+      'W1',
+      'partially',
+    ],
+    [
+      'are partially linked if they have different workouts',
+      [link('A', 'W1'), link('B', 'W2')],
+      undefined,
+      'partially, mixed',
+    ],
+    ['are not linked if only an exercise is linked', [link('A', 'W1', 'squat')], undefined, ''],
   ])('%s', (_, links, workoutId, expected) => {
     const group = getDeviceWorkoutLinkGroupForBlocks(links, ['A', 'B'])
     const facts = [
@@ -26,14 +36,24 @@ describe('two blocks of one session', () => {
   })
 })
 
-describe('what a coach can link a workout to', () => {
+describe('the targets to which a coach can link a workout', () => {
   it.each([
-    ['nothing where the session forbids it', 'none', ['workout'], []],
-    ['each workout row where links go by block', 'block', ['workout', 'exercise', 'workout'], ['0', '2']],
-    ['no plain exercise where links go by block', 'block', ['exercise'], []],
-    ['all the work of a session', undefined, ['workout', 'exercise', 'recovery'], ['0,1']],
+    ['none if the session turns links off', 'none', ['workout'], []],
+    [
+      'each workout row if the session links by block',
+      'block',
+      ['workout', 'exercise', 'workout'],
+      ['0', '2'],
+    ],
+    ['no exercise row if the session links by block', 'block', ['exercise'], []],
+    [
+      'all workout and exercise rows of a session together',
+      undefined,
+      ['workout', 'exercise', 'recovery'],
+      ['0,1'],
+    ],
     ['the exercises of a session without workout rows', undefined, ['exercise', 'note', 'exercise'], ['0,2']],
-    ['nothing in a session of rest and notes', undefined, ['recovery', 'note'], []],
+    ['none in a session with only recovery and notes', undefined, ['recovery', 'note'], []],
   ])('%s', (_, mode, rowKinds, expected) => {
     const rows = rowKinds.map((rowKind, index) => ({
       ...rowOf(index),
@@ -44,8 +64,8 @@ describe('what a coach can link a workout to', () => {
   })
 
   it.each([
-    ['that bear the same name', { sessionId: 'morning' }, { sessionId: 'evening' }],
-    ['that are known by their names alone', {}, { sessionName: 'Кросс' }],
+    ['with the same name and different ids', { sessionId: 'morning' }, { sessionId: 'evening' }],
+    ['with different names and no ids', {}, { sessionName: 'Кросс' }],
   ])('each of two sessions %s', (_, first, second) => {
     const rows = [
       { ...rowOf(0), ...first },

@@ -1,10 +1,13 @@
-/** How device workouts are tied to the blocks of a plan, and what a coach can tie one to. */
+/**
+ * Handles the links between device workouts and the blocks of a training plan, and lists what a coach can
+ * link.
+ */
 import type { DeviceWorkout, DeviceWorkoutLink } from '../../../types/device-health'
 import type { CoachDayBlockRow } from '../../../types/training-day'
 import { groupBy } from '../../lists'
 import { getSessionWorkoutBlocks, isDeviceWorkoutLinkablePlanBlock } from '../../training/plans/plan-rows'
 
-/** The links of one thing that can be confirmed by a workout: a block, an exercise or a whole session. */
+/** The links of one target: a block, an exercise or a whole training session. */
 export interface DeviceWorkoutLinkGroup {
   links: DeviceWorkoutLink[]
   /** Null unless all links name the same workout. */
@@ -31,13 +34,13 @@ export interface DeviceWorkoutLinkTarget<Row extends LinkableRow = CoachDayBlock
   label: string
   description: string
   assignedPlanId: string
-  /** The blocks that a link will cover. */
+  /** The blocks that will be linked to the workout. */
   assignedBlockIds: string[]
   /** The rows shown with the target. */
   blocks: Row[]
 }
 
-/** Links to a single exercise of a block do not count. */
+/** Ignores links to a single exercise of a block. */
 export function getDeviceWorkoutLinkGroupForBlocks(
   links: readonly DeviceWorkoutLink[],
   assignedBlockIds: readonly string[],
@@ -79,7 +82,10 @@ export function getDeviceWorkoutLinkedExerciseIdsByBlock(
   return exerciseIds
 }
 
-/** One target per session, or per block where the session says so. */
+/**
+ * Returns one target for each training session. Depending on its `sessionDeviceLinkMode`, a session has one
+ * target for each block instead, or none.
+ */
 export function getCoachDeviceWorkoutLinkGroups<Row extends LinkableRow>(
   blocks: readonly Row[],
 ): DeviceWorkoutLinkTarget<Row>[] {

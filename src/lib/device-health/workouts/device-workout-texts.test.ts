@@ -16,7 +16,7 @@ test.each([
   ['workout-12', 'Тренировка'],
   ['', 'Тренировка с устройства'],
   ['Surfing', 'Surfing'],
-])('the type %j reads %s', (workoutType, label) => {
+])('shows the type %j as %s', (workoutType, label) => {
   expect(formatDeviceWorkoutTypeLabel({ workoutType })).toBe(label)
 })
 
@@ -33,11 +33,11 @@ test.each<[Partial<DeviceWorkout>, string]>([
   ],
   [{ durationMinutes: 0.3, workoutType: 'wrestling', distanceMeters: 900 }, '1 мин'],
   [{ durationMinutes: null }, ''],
-])('sums up the known figures that belong to the workout', (fields, summary) => {
+])('describes a workout with %o as "%s"', (fields, summary) => {
   expect(formatDeviceWorkoutSummary(makeWorkout(fields))).toBe(summary)
 })
 
-it('offers a workout that the watch has not ended yet by its start', () => {
+it('shows only the start of a workout whose duration the watch does not know yet', () => {
   const running = makeWorkout({ provider: 'direct-watch', durationMinutes: null })
   const { durationMinutes, ...withoutLength } = running
   for (const workout of [running, withoutLength as DeviceWorkout]) {
@@ -53,7 +53,7 @@ test.each([
   ['WORKOUT_12', 'generic', 'optional'],
   ['outdoor - run', 'generic', 'optional'],
   [null, 'generic', 'optional'],
-])('a workout of the type %j is %s, its distance %s', (type, profile, distance) => {
+])('gives the type %j the profile %s, in which the distance is %s', (type, profile, distance) => {
   expect(getDeviceWorkoutProfile(type).id).toBe(profile)
   expect(getDeviceWorkoutMetricExpectation(type, 'distance')).toBe(distance)
 })

@@ -1,4 +1,4 @@
-/** The words in which every screen speaks about one device workout. */
+/** Formats the type, time and values of a device workout. */
 import type { DeviceWorkout } from '../../../types/device-health'
 import { formatTime, formatTimeRange } from '../../dates'
 import { isGiven } from '../../guards'
@@ -10,7 +10,7 @@ import {
 } from './watch-workout-values'
 import { normalizeDeviceWorkoutType } from './workout-profiles'
 
-/** For every word that has a profile. */
+/** Labels for all types that have a profile in `workout-profiles.ts`. */
 const TYPE_LABELS = new Map([
   ['athletics', 'Лёгкая атлетика'],
   ['boxing', 'Бокс'],
@@ -58,15 +58,15 @@ const TYPE_LABELS = new Map([
   ['yoga', 'Йога'],
 ])
 
-/** A word without a label is shown as its provider wrote it. */
+/** Returns the provider's own text if the type has no label. */
 export function formatDeviceWorkoutTypeLabel({ workoutType }: Pick<DeviceWorkout, 'workoutType'>): string {
   const type = normalizeDeviceWorkoutType(workoutType) || 'workout'
-  // Providers number the sports that they have no word for.
+  // Providers use numbers for sports that they have no name for.
   if (/^(exercise|workout)-\d+$/.test(type)) return 'Тренировка'
   return TYPE_LABELS.get(type) ?? workoutType
 }
 
-/** "42 мин · 5.1 км · ср. пульс 141 · макс 172 · 390 ккал"; empty when no figure is known. */
+/** Returns "42 мин · 5.1 км · ср. пульс 141 · макс 172 · 390 ккал", or an empty text if no value is known. */
 export function formatDeviceWorkoutSummary(workout: DeviceWorkout): string {
   const { averageHeartRateBpm, durationMinutes, maxHeartRateBpm } = workout
   const distance = getShownWatchWorkoutDistanceMeters(workout)
@@ -81,7 +81,7 @@ export function formatDeviceWorkoutSummary(workout: DeviceWorkout): string {
   return parts.filter(Boolean).join(' · ')
 }
 
-/** "10:00-10:42"; the watch may not know yet when a workout ended. */
+/** Returns "10:00-10:42", or only the start if the watch doesn't know the duration yet. */
 export function formatDeviceWorkoutTimeLabel(workout: DeviceWorkout): string {
   const { durationMinutes, endTime, provider, startTime } = workout
   return provider === 'direct-watch' && !isGiven(durationMinutes)
@@ -93,7 +93,7 @@ export function formatDeviceWorkoutTitle(workout: DeviceWorkout): string {
   return `${formatDeviceWorkoutTypeLabel(workout)} · ${formatDeviceWorkoutTimeLabel(workout)}`
 }
 
-/** A workout as one choice among those of its day. */
+/** Returns the label of the workout in a select field, which lists the workouts of one day. */
 export function formatDeviceWorkoutOptionLabel(workout: DeviceWorkout): string {
   const figures = formatDeviceWorkoutSummary(workout) || formatDeviceWorkoutTypeLabel(workout)
   return `${formatDeviceWorkoutTimeLabel(workout)} · ${figures}`

@@ -1,29 +1,34 @@
 /**
- * A training stands on the day on which it was first filed. Whoever lands in another zone reads the last evening again,
- * as a part of the new day, and its plan and its report are on the old one.
+ * Keeps a workout on the date under which it was first stored. After a flight to another time zone, the
+ * health store returns the workout of the last evening again as part of the new day, but its plan and report
+ * belong to the old one.
  */
 import type { DeviceHealthPayload, DeviceWorkout } from '../../../types/device-health'
 import { areMirroredWorkouts } from './mirrored-workouts'
-import { isSameTraining, sumUpWorkouts, type WorkoutRecord } from './one-training'
+import { isSameWorkoutOfOtherProvider, sumUpWorkouts, type WorkoutRecord } from './one-training'
 
-/** Where the training stands already, whichever source has told of it; as it was read when nobody knows it. */
-export function findFiledDay(known: readonly WorkoutRecord[], workout: WorkoutRecord): string {
+/**
+ * Returns the date under which the workout is already stored, even if another provider has recorded it.
+ * Returns the workout's own date if it is not stored yet.
+ */
+export function findFiledDay(stored: readonly WorkoutRecord[], workout: WorkoutRecord): string {
   const isSameRecord = (other: WorkoutRecord) =>
     other.athleteId === workout.athleteId &&
     other.provider === workout.provider &&
     other.sourceWorkoutId === workout.sourceWorkoutId
-  const isSame = (other: WorkoutRecord) =>
-    isSameTraining(other, workout) || areMirroredWorkouts({ ...other, entryDate: workout.entryDate }, workout)
-  const held = known.find(isSameRecord) ?? known.find(isSame)
-  return held?.entryDate ?? workout.entryDate
+  const isSameWorkout = (other: WorkoutRecord) =>
+    isSameWorkoutOfOtherProvider(other, workout) ||
+    areMirroredWorkouts({ ...other, entryDate: workout.entryDate }, workout)
+  const match = stored.find(isSameRecord) ?? stored.find(isSameWorkout)
+  return match?.entryDate ?? workout.entryDate
 }
 
-/** The day without what stands on another one. */
+/** Recalculates the workout totals of the day without workouts that are stored under another date. */
 export function countOwnTrainings(
   day: DeviceHealthPayload,
   workouts: readonly DeviceWorkout[],
-  findDay: (workout: DeviceWorkout) => string,
+  findDate: (workout: DeviceWorkout) => string,
 ): DeviceHealthPayload {
-  const own = workouts.filter(workout => findDay(workout) === day.entryDate)
-  return own.length === workouts.length ? day : { ...day, workout: sumUpWorkouts(own) }
+  const workoutsOfDay = workouts.filter(workout => findDate(workout) === day.entryDate)
+  return workoutsOfDay.length === workouts.length ? day : { ...day, workout: sumUpWorkouts(workoutsOfDay) }
 }

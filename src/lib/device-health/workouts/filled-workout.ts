@@ -1,53 +1,62 @@
 /**
- * Of two records of a training one is shown. Where it is silent, the other is heard: a watch may lack the calories that
- * the phone's health store has, and the store the line of the pulse.
+ * Fills in the values that a workout record lacks from another record of the same workout. For example, a
+ * watch may lack the calories that the phone's health store has, and the health store may lack samples.
  */
 import type { DeviceWorkout } from '../../../types/device-health'
 import { remember } from '../../remember'
 import { isPositiveNumber } from '../../text'
-import { areBothWhole } from './one-training'
+import { coverSameTime } from './one-training'
 import {
   getTrustedWatchWorkoutActiveCalories,
   getTrustedWatchWorkoutDistanceMeters,
 } from './watch-workout-values'
 
-/** The same record again for the same two: what was worked out of it stays known. A part lends nothing to the whole. */
-export function fillWorkout(workout: DeviceWorkout, other: DeviceWorkout): DeviceWorkout {
-  return areBothWhole(workout, other) ? fillFrom(workout)(other) : workout
+/**
+ * Returns `workout` unchanged if one of the records covers only a part of the other. Returns the same object
+ * for the same two records, so that cached results for this object stay valid.
+ */
+export function fillWorkoutFromRecord(workout: DeviceWorkout, other: DeviceWorkout): DeviceWorkout {
+  return coverSameTime(workout, other) ? fillFrom(workout)(other) : workout
 }
 
 const fillFrom = remember((workout: DeviceWorkout) =>
   remember((other: DeviceWorkout): DeviceWorkout => {
-    // Its limits come with the line: they say which of its points can be believed.
-    const isLineLent = !hasLine(workout) && hasLine(other)
-    const [own, lent] = isLineLent ? [other, workout] : [workout, other]
+    // Takes the minimum and maximum heart rate from the record with the samples: samples outside this range
+    // are not shown.
+    const useOtherSamples = !hasSampleSeries(workout) && hasSampleSeries(other)
+    const [preferred, fallback] = useOtherSamples ? [other, workout] : [workout, other]
     return {
       ...workout,
-      activeCalories: choose(workout.activeCalories, getTrustedWatchWorkoutActiveCalories(other)),
-      averageHeartRateBpm: choose(own.averageHeartRateBpm, lent.averageHeartRateBpm),
-      distanceMeters: choose(workout.distanceMeters, getTrustedWatchWorkoutDistanceMeters(other)),
-      durationMinutes: choose(workout.durationMinutes, other.durationMinutes),
-      maxHeartRateBpm: choose(own.maxHeartRateBpm, lent.maxHeartRateBpm),
-      minHeartRateBpm: choose(own.minHeartRateBpm, lent.minHeartRateBpm),
+      activeCalories: preferPositive(workout.activeCalories, getTrustedWatchWorkoutActiveCalories(other)),
+      averageHeartRateBpm: preferPositive(preferred.averageHeartRateBpm, fallback.averageHeartRateBpm),
+      distanceMeters: preferPositive(workout.distanceMeters, getTrustedWatchWorkoutDistanceMeters(other)),
+      durationMinutes: preferPositive(workout.durationMinutes, other.durationMinutes),
+      maxHeartRateBpm: preferPositive(preferred.maxHeartRateBpm, fallback.maxHeartRateBpm),
+      minHeartRateBpm: preferPositive(preferred.minHeartRateBpm, fallback.minHeartRateBpm),
       rawPayload: fillRawPayload(workout, other),
-      ...(isLineLent && { sampleCount: other.sampleCount ?? 0, samples: other.samples }),
+      ...(useOtherSamples && { sampleCount: other.sampleCount ?? 0, samples: other.samples }),
     }
   }),
 )
 
-/** The points may still be on the server. */
-const hasLine = ({ sampleCount = 0, samples }: DeviceWorkout): boolean =>
+/** True if the workout has at least two samples, which may still be on the server. */
+const hasSampleSeries = ({ sampleCount = 0, samples }: DeviceWorkout): boolean =>
   Math.max(sampleCount, samples.length) > 1
 
-/** Sources write 0 for what they have not measured. */
-const choose = (own: number | null, lent: number | null): number | null =>
-  isPositiveNumber(own) ? own : (lent ?? own)
+/**
+ * Returns `other` if `own` is null or 0, because providers write 0 for values that they have not measured.
+ */
+const preferPositive = (own: number | null, other: number | null): number | null =>
+  isPositiveNumber(own) ? own : (other ?? own)
 
-/** Of the raw record only what the screens read: the rest says how its own source has come by it. */
+/**
+ * Fills in only the `rawPayload` fields that the screens show. The others describe how the provider recorded
+ * the workout.
+ */
 function fillRawPayload(workout: DeviceWorkout, other: DeviceWorkout): DeviceWorkout['rawPayload'] {
-  const lent = ['spo2Average', 'steps', 'workoutSummary'].flatMap(name => {
+  const fields = ['spo2Average', 'steps', 'workoutSummary'].flatMap(name => {
     const value = workout.rawPayload?.[name] ?? other.rawPayload?.[name]
     return value === undefined || value === null ? [] : [[name, value]]
   })
-  return lent.length > 0 ? { ...workout.rawPayload, ...Object.fromEntries(lent) } : workout.rawPayload
+  return fields.length > 0 ? { ...workout.rawPayload, ...Object.fromEntries(fields) } : workout.rawPayload
 }

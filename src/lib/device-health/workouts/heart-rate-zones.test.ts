@@ -11,19 +11,19 @@ import {
 test.each([
   [150, 180],
   [198, 220],
-])('a workout that reached %i speaks of a highest rate of %i', (reached, highest) => {
+])('for a highest heart rate of %i in a workout, estimates a maximum of %i', (reached, highest) => {
   expect(getEstimatedHeartRateMax(reached)).toBe(highest)
 })
 
-it('begins each zone at a tenth of the highest rate', () => {
+it('starts the zones at 60, 70, 80 and 90 % of the maximum heart rate', () => {
   const zones = [162, 161, 144, 126, 108, 107].map(value => getDeviceWorkoutHeartRateZone(value, 180))
   expect(zones).toEqual([5, 4, 4, 3, 2, 1])
 })
 
 it.each([
-  ['and no minutes in which the sensor was lost', 120_000, [60, 33], [120, 67]],
-  ['however late that comes', undefined, [60, 3], [1800, 97]],
-])('counts each point until the next one, %s', (_, longestMs, hardest, easiest) => {
+  ['but at most for the given time', 120_000, [60, 33], [120, 67]],
+  ['without a limit by default', undefined, [60, 3], [1800, 97]],
+])('counts each sample until the next one, %s', (_, longestMs, hardest, easiest) => {
   const at = (seconds: number, value: number) => ({ sampledAt: seconds * 1000, value })
   const points = [at(0, 170), at(60, 130), at(60, 100), at(1860, 170)]
   const zones = buildDeviceWorkoutHeartRateZones({ everyPoint: toPointRows(points) }, 180, longestMs)
@@ -42,7 +42,7 @@ test.each([
   [{ aerobic: '600', extreme: -5 }, [0, 0, 100, 0, 0]],
   [{ aerobic: 0 }, []],
   [[600], []],
-])('reads the zones of the watch from %j', (heartRateZonesSeconds, percents) => {
+])('reads the heart rate zones that the watch has stored as %j', (heartRateZonesSeconds, percents) => {
   const workout = makeWorkout({ rawPayload: { workoutSummary: { heartRateZonesSeconds } } })
   expect(getDeviceWorkoutRawHeartRateZones(workout).map(({ percent }) => percent)).toEqual(percents)
 })

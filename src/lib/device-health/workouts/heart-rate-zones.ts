@@ -1,4 +1,6 @@
-/** The time that a workout spent in each of five heart-rate zones, the hardest first. */
+/**
+ * Calculates how long a workout stayed in each of five heart rate zones. The hardest zone (5) comes first.
+ */
 import type { DeviceWorkout } from '../../../types/device-health'
 import type { DeviceWorkoutGraphSeries } from '../charts/workout-graph-series'
 import { isDeviceHealthRawRecord, readPositiveDeviceHealthRawNumber } from '../device-health-values'
@@ -6,17 +8,17 @@ import { readWatchWorkoutSummaryRawPayload } from './watch-workout-values'
 
 export interface HeartRateZone {
   zone: ZoneNumber
-  /** In beats per minute. */
+  /** Lower limit in beats per minute. */
   lower: number
   upper: number
   durationMs: number
-  /** Of the time in all zones, not rounded. */
+  /** Share of the time in all zones, not rounded. */
   percent: number
 }
 
 type ZoneNumber = 1 | 2 | 3 | 4 | 5
 
-/** Where each zone begins and ends, as a part of the highest heart rate. */
+/** The limits of each zone as a share of the maximum heart rate. */
 const ZONES: readonly [zone: ZoneNumber, from: number, until: number][] = [
   [5, 0.9, 1],
   [4, 0.8, 0.9],
@@ -25,19 +27,19 @@ const ZONES: readonly [zone: ZoneNumber, from: number, until: number][] = [
   [1, 0, 0.6],
 ]
 
-/** The highest rate of the athlete, judged by that of a workout. */
+/** Estimates the athlete's maximum heart rate from the highest heart rate of a workout. */
 export function getEstimatedHeartRateMax(maxWorkoutHeartRate: number): number {
   return Math.max(180, Math.round(maxWorkoutHeartRate / 0.9))
 }
 
 export function getDeviceWorkoutHeartRateZone(value: number, estimatedMax: number): ZoneNumber {
   const share = value / estimatedMax
-  let place = 0
-  while (share < (ZONES[place]?.[1] ?? 0)) place += 1
-  return ZONES[place]?.[0] ?? 1
+  let index = 0
+  while (share < (ZONES[index]?.[1] ?? 0)) index += 1
+  return ZONES[index]?.[0] ?? 1
 }
 
-/** What the watch itself counted; empty when it sent nothing. */
+/** Returns the times that the watch itself has counted, or an empty list. */
 export function getDeviceWorkoutRawHeartRateZones(workout: DeviceWorkout): HeartRateZone[] {
   const seconds = readWatchWorkoutSummaryRawPayload(workout)?.['heartRateZonesSeconds']
   if (!isDeviceHealthRawRecord(seconds)) return []
@@ -54,16 +56,19 @@ export function getDeviceWorkoutRawHeartRateZones(workout: DeviceWorkout): Heart
   return createZones(durations, getEstimatedHeartRateMax(highestRate))
 }
 
-/** Each point counts until the next one, but not for longer than a pulse is taken to last: a sensor may be lost. */
+/**
+ * Calculates the zones from the samples. Each sample counts until the next one, but at most for
+ * `maxSampleMs`, because the sensor may have lost contact.
+ */
 export function buildDeviceWorkoutHeartRateZones(
   { everyPoint: { times, values } }: Pick<DeviceWorkoutGraphSeries, 'everyPoint'>,
   estimatedMax: number,
-  longestMs = Number.POSITIVE_INFINITY,
+  maxSampleMs = Number.POSITIVE_INFINITY,
 ): HeartRateZone[] {
   const durations: Record<ZoneNumber, number> = { 1: 0, 2: 0, 3: 0, 4: 0, 5: 0 }
-  for (let place = 1; place < times.length; place += 1) {
-    const duration = Math.min(longestMs, (times[place] as number) - (times[place - 1] as number))
-    const zone = getDeviceWorkoutHeartRateZone(values[place - 1] as number, estimatedMax)
+  for (let index = 1; index < times.length; index += 1) {
+    const duration = Math.min(maxSampleMs, (times[index] as number) - (times[index - 1] as number))
+    const zone = getDeviceWorkoutHeartRateZone(values[index - 1] as number, estimatedMax)
     if (duration > 0) durations[zone] += duration
   }
   return createZones(durations, estimatedMax)

@@ -1,4 +1,4 @@
-/** Which heart rates of a workout can be believed. */
+/** Defines which heart rates are plausible during a workout. */
 
 export const WORKOUT_HEART_RATE_MIN_BPM = 35
 export const WORKOUT_HEART_RATE_MAX_BPM = 220

@@ -5,27 +5,29 @@ import { getWorkoutMinutes, type WorkoutRecord } from './one-training'
 const MINUTE_MS = 60_000
 
 /**
- * Whether two workouts are copies of one: a phone's health store holds a workout once from the watch's own app and
- * again from every app that passes it on. Not every record of Health Connect tells which app has written it.
+ * True if both records are copies of one workout. The phone's health store contains a workout from the
+ * watch's own app, and a copy from each app that passes it on.
  */
 export function areMirroredWorkouts(left: WorkoutRecord, right: WorkoutRecord): boolean {
-  const areOfHealthConnect = left.provider === 'health-connect' && right.provider === 'health-connect'
-  return areOfHealthConnect ? areSameKindAndCourse(left, right) : areMirroredAppleHealthWorkouts(left, right)
+  // Doesn't compare the apps in this case, because Health Connect doesn't always name the app that wrote a record.
+  const areFromHealthConnect = left.provider === 'health-connect' && right.provider === 'health-connect'
+  return areFromHealthConnect ? areNearlyIdentical(left, right) : areMirroredAppleHealthWorkouts(left, right)
 }
 
+/** True if two apps have stored the same workout. Similar workouts from one app are different ones. */
 export function areMirroredAppleHealthWorkouts(left: WorkoutRecord, right: WorkoutRecord): boolean {
   if (left.provider !== 'apple-health' || right.provider !== 'apple-health') return false
   if (getAppleHealthWorkoutSourceIdentity(left) === getAppleHealthWorkoutSourceIdentity(right)) return false
-  return areSameKindAndCourse(left, right)
+  return areNearlyIdentical(left, right)
 }
 
-function areSameKindAndCourse(left: WorkoutRecord, right: WorkoutRecord): boolean {
+function areNearlyIdentical(left: WorkoutRecord, right: WorkoutRecord): boolean {
   if (left.athleteId !== right.athleteId || left.entryDate !== right.entryDate) return false
   if (left.workoutType !== right.workoutType) return false
 
   const startsApart = Math.abs(Date.parse(left.startTime) - Date.parse(right.startTime))
   const endsApart = Math.abs(Date.parse(left.endTime) - Date.parse(right.endTime))
-  // An unreadable moment gives NaN, which fails every comparison.
+  // An invalid time gives NaN, which fails every comparison.
   if (!(startsApart <= 15_000 && endsApart <= 5 * MINUTE_MS)) return false
   if (!isClose(getWorkoutMinutes(left), getWorkoutMinutes(right), 5, 0.08)) return false
 
@@ -35,14 +37,17 @@ function areSameKindAndCourse(left: WorkoutRecord, right: WorkoutRecord): boolea
   return endsApart <= 30_000
 }
 
-/** The app that wrote the workout, as far as the record tells. */
+/**
+ * Returns the app or device that wrote the workout. If both are unknown, returns the workout's id, so that
+ * the source counts as different from all others.
+ */
 export function getAppleHealthWorkoutSourceIdentity(workout: WorkoutRecord): string {
   const source =
     readDeviceHealthRawText(workout.rawPayload, 'sourceBundleIdentifier') ?? workout.sourceDevice?.trim()
   return source ? source.toLowerCase() : workout.sourceWorkoutId
 }
 
-/** Within the fixed allowance, or within that share of the larger figure. */
+/** True if the values differ by at most `allowance`, or by at most `share` of the larger value. */
 function isClose(left: number, right: number, allowance: number, share: number): boolean {
   return Math.abs(left - right) <= Math.max(allowance, share * Math.max(left, right))
 }

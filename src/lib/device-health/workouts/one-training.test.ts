@@ -1,47 +1,51 @@
 import { describe, expect, it } from 'vitest'
 import { makeWorkout } from '../../../../tests/records'
 import type { DeviceWorkout, DeviceWorkoutSample, RawHealthPayload } from '../../../types/device-health'
-import { countTrainedMinutes, isSameTraining, joinWorkouts, sumUpWorkouts } from './one-training'
+import {
+  countWorkoutMinutes,
+  isSameWorkoutOfOtherProvider,
+  joinWorkouts,
+  sumUpWorkouts,
+} from './one-training'
 
 const at = (time: string) => `2025-03-10T${time}Z`
 
-describe('two sources have recorded one training', () => {
+describe('isSameWorkoutOfOtherProvider', () => {
   const watch = makeWorkout({ provider: 'direct-watch', startTime: at('17:30:00'), endTime: at('18:55:00') })
-  it.each<[string, Partial<DeviceWorkout>, boolean]>([
-    ['with the same times', {}, true],
+  it.each<[isSame: boolean, string, Partial<DeviceWorkout>]>([
+    [true, 'with the same times', {}],
     [
-      'when one was started later and stopped early',
+      true,
+      'of which one starts later and ends earlier',
       { startTime: at('17:34:00'), endTime: at('18:30:00') },
-      true,
     ],
-    ['when the end of one is not known', { endTime: at('17:31:00') }, true],
-    ['not when the other follows', { startTime: at('18:55:00'), endTime: at('19:30:00') }, false],
-    ['when it is only the second half', { startTime: at('18:15:00') }, true],
+    [true, 'of which one lasts only a minute', { endTime: at('17:31:00') }],
+    [false, 'that follow each other', { startTime: at('18:55:00'), endTime: at('19:30:00') }],
+    [true, 'of which one covers only the second half', { startTime: at('18:15:00') }],
+    [true, 'of which one has no duration', { startTime: at('18:00:00'), endTime: at('18:00:00') }],
     [
-      'when the other has noted nothing but a moment of it',
-      { startTime: at('18:00:00'), endTime: at('18:00:00') },
-      true,
-    ],
-    [
-      'not when the other goes on for longer than they share',
+      false,
+      'that overlap by less than half of the shorter one',
       { startTime: at('18:40:00'), endTime: at('19:30:00') },
-      false,
     ],
     [
-      'not when the other has been forgotten for ten hours',
-      { startTime: at('10:00:00'), endTime: at('20:18:00') },
       false,
+      'of which one was not stopped for ten hours',
+      { startTime: at('10:00:00'), endTime: at('20:18:00') },
     ],
-    ['when the other has run on for an hour', { endTime: at('20:00:00') }, true],
-    ['not when they are of one source', { provider: 'direct-watch' }, false],
-    ['not when another athlete has trained', { athleteId: 'other' }, false],
-    ['not when a moment cannot be read', { startTime: 'ten' }, false],
-  ])('%s: %s', (_, fields, isSame) => {
+    [true, 'of which one was stopped an hour too late', { endTime: at('20:00:00') }],
+    [false, 'from the same provider', { provider: 'direct-watch' }],
+    [false, 'of different athletes', { athleteId: 'other' }],
+    [false, 'of which one has an invalid time', { startTime: 'ten' }],
+  ])('returns %s for two records %s', (isSame, _, fields) => {
     const other = { ...watch, provider: 'health-connect', ...fields }
-    expect([isSameTraining(watch, other), isSameTraining(other, watch)]).toEqual([isSame, isSame])
+    expect([isSameWorkoutOfOtherProvider(watch, other), isSameWorkoutOfOtherProvider(other, watch)]).toEqual([
+      isSame,
+      isSame,
+    ])
   })
 
-  it('of many hours, when they share most of them', () => {
+  it('returns true for records of many hours if they overlap by most of the time', () => {
     const ride = { ...watch, startTime: at('10:00:00'), endTime: at('16:00:00') }
     const ofPhone = {
       ...ride,
@@ -49,7 +53,7 @@ describe('two sources have recorded one training', () => {
       startTime: at('11:30:00'),
       endTime: at('16:10:00'),
     }
-    expect(isSameTraining(ride, ofPhone)).toBe(true)
+    expect(isSameWorkoutOfOtherProvider(ride, ofPhone)).toBe(true)
   })
 })
 
@@ -64,7 +68,7 @@ const sample = (time: string, fields: Partial<DeviceWorkoutSample> = {}): Device
   ...fields,
 })
 
-describe('two records of a training', () => {
+describe('merging two records of a workout', () => {
   const ofFiles = (startTime: string | null, ...files: string[]): RawHealthPayload => ({
     files,
     steps: startTime && 900,
@@ -85,7 +89,7 @@ describe('two records of a training', () => {
     workoutType: 'freestyle',
   })
 
-  it('make the whole of it, whichever comes first', () => {
+  it('keeps the values of the more complete record, whichever comes first', () => {
     const figures = {
       activeCalories: 680,
       durationMinutes: 85,
@@ -100,38 +104,38 @@ describe('two records of a training', () => {
     expect(joinWorkouts(rest, whole)).toMatchObject(figures)
   })
 
-  it('follow the later one of equals, which may correct a figure downwards', () => {
+  it('uses the later of two equally complete records, even if it corrects a value to a lower one', () => {
     const corrected = { ...whole, activeCalories: null, durationMinutes: 70 }
     expect(joinWorkouts(whole, corrected)).toMatchObject({ activeCalories: 680, durationMinutes: 70 })
   })
 
   it.each<[string, DeviceWorkoutSample[], DeviceWorkoutSample[], (number | null)[]]>([
-    ['none in the later', [sample('18:00:00')], [], [140]],
+    ['keeps all if the later record has none', [sample('18:00:00')], [], [140]],
     [
-      'each a half',
+      'joins two halves of the workout',
       [sample('18:00:00'), sample('18:01:00')],
       [sample('18:02:00', { heartRateBpm: 150 }), sample('18:03:00')],
       [140, 140, 150, 140],
     ],
     [
-      'the pulse of another sensor in the same minutes',
+      'ignores another sensor in the same minutes',
       [sample('18:00:10', { heartRateBpm: 90 })],
       [sample('18:00:00'), sample('18:01:00')],
       [140, 140],
     ],
     [
-      'the way without the pulse',
+      'keeps the heart rate if the later sample contains only a distance',
       [sample('18:00:00')],
       [sample('18:00:00', { heartRateBpm: null, distanceMeters: 10 })],
       [140],
     ],
-  ])('have all points between them: %s', (_, samples, later, expected) => {
+  ])('merges the samples: %s', (_, samples, later, expected) => {
     const joined = joinWorkouts({ ...whole, samples }, { ...whole, samples: later })
     expect(joined.samples.map(({ heartRateBpm }) => heartRateBpm)).toEqual(expected)
   })
 })
 
-it('weighs the pulse of each training by its minutes, however many points it has', () => {
+it('weights the average heart rate by the duration of the workouts, not by their samples', () => {
   const measured = makeWorkout({ averageHeartRateBpm: 150, sampleCount: 720 })
   const summedUp = makeWorkout({ averageHeartRateBpm: 110, durationMinutes: null })
   expect(sumUpWorkouts([measured, summedUp])?.averageHeartRateBpm).toBe(130)
@@ -139,7 +143,7 @@ it('weighs the pulse of each training by its minutes, however many points it has
 
 it.each<[string, [start: string, end: string][], number]>([
   [
-    'a recording that nobody has stopped over two trainings',
+    'a recording that nobody has stopped overlaps two workouts',
     [
       ['10:00', '20:18'],
       ['17:30', '18:55'],
@@ -148,7 +152,7 @@ it.each<[string, [start: string, end: string][], number]>([
     618,
   ],
   [
-    'a walk that goes on after the training',
+    'a walk continues after the workout',
     [
       ['17:30', '18:30'],
       ['18:15', '18:45'],
@@ -156,22 +160,22 @@ it.each<[string, [start: string, end: string][], number]>([
     75,
   ],
   [
-    'one training right after the other',
+    'one workout follows another without overlap',
     [
       ['17:30', '18:30'],
       ['18:30', '19:00'],
     ],
     90,
   ],
-])('counts the minutes of a day once: %s', (_, times, minutes) => {
+])('does not count overlapping minutes again: %s', (_, times, minutes) => {
   const workouts = times.map(([start, end]) => ({
     startTime: at(`${start}:00`),
     endTime: at(`${end}:00`),
     durationMinutes: (Date.parse(at(`${end}:00`)) - Date.parse(at(`${start}:00`))) / 60_000,
   }))
-  expect(countTrainedMinutes(workouts)).toBe(minutes)
+  expect(countWorkoutMinutes(workouts)).toBe(minutes)
   expect(
-    countTrainedMinutes([
+    countWorkoutMinutes([
       ...workouts,
       { ...workouts[0], startTime: 'ten', endTime: 'eleven', durationMinutes: null },
     ]),

@@ -1,37 +1,49 @@
 /**
- * A training is one thing, whoever recorded it and however often it is read: a record adds to what is known of it and
- * takes nothing away, and the totals of a day are worked out from its trainings.
+ * Compares and merges workout records, and calculates totals. A record is what one provider (a watch or a
+ * health store) has stored of a workout, so that a workout can have several records.
  */
 import type { DeviceWorkout, DeviceWorkoutSample, WorkoutSummary } from '../../../types/device-health'
 import { isFiniteNumber, isGiven, isRecord } from '../../guards'
 import { isPositiveNumber } from '../../text'
 
 const MINUTE_MS = 60_000
-/** Whatever a damaged figure says. */
+/** Longer durations are treated as damaged data. */
 export const LONGEST_WORKOUT_MINUTES = 1440
-/** A longer record may be one that nobody has stopped, with the other trainings of the day in it. */
-const MANY_HOURS_MS = 4 * 60 * MINUTE_MS
+/**
+ * A longer record may be a recording that nobody has stopped. It then covers other workouts of the day too.
+ */
+const LONG_WORKOUT_MS = 4 * 60 * MINUTE_MS
 
-type Time = Pick<DeviceWorkout, 'athleteId' | 'provider' | 'startTime' | 'endTime'>
+type WorkoutTimes = Pick<DeviceWorkout, 'athleteId' | 'provider' | 'startTime' | 'endTime'>
 
 /**
- * Whether two sources have recorded the same training, as a whole or a part of it: nobody does two at a time. A record
- * of many hours shares most of them. Of one source, each record is a training of its own.
+ * True if the records come from two providers and overlap by half of the shorter one. If the longer one is
+ * very long, they must overlap by half of the longer one. Records of the same provider always count as
+ * different workouts.
  */
-export function isSameTraining(left: Time, right: Time): boolean {
+export function isSameWorkoutOfOtherProvider(left: WorkoutTimes, right: WorkoutTimes): boolean {
   if (left.athleteId !== right.athleteId || left.provider === right.provider) return false
   const { longer, shared, shorter } = compareTimes(left, right)
-  return shared >= (longer > MANY_HOURS_MS ? longer : shorter) / 2
+  return shared >= (longer > LONG_WORKOUT_MS ? longer : shorter) / 2
 }
 
-/** Whether each record of a training tells of nearly all of it, and not of a part. */
-export function areBothWhole(left: Time, right: Time): boolean {
+/**
+ * True if the records overlap by 80 % of the longer one, so that neither describes only a part of the
+ * workout.
+ */
+export function coverSameTime(left: WorkoutTimes, right: WorkoutTimes): boolean {
   const { longer, shared } = compareTimes(left, right)
   return shared >= longer * 0.8
 }
 
-/** In milliseconds. An unreadable moment gives NaN, which fails every comparison. */
-function compareTimes(left: Time, right: Time): Record<'longer' | 'shared' | 'shorter', number> {
+/**
+ * Returns both durations and the overlap in milliseconds. An invalid time gives NaN, which fails every
+ * comparison.
+ */
+function compareTimes(
+  left: WorkoutTimes,
+  right: WorkoutTimes,
+): Record<'longer' | 'shared' | 'shorter', number> {
   const starts = [left, right].map(({ startTime }) => Date.parse(startTime))
   const ends = [left, right].map(({ endTime }) => Date.parse(endTime))
   const lengths = ends.map((end, index) => end - (starts[index] ?? end))
@@ -45,98 +57,117 @@ function compareTimes(left: Time, right: Time): Record<'longer' | 'shared' | 'sh
 export type WorkoutRecord = Omit<DeviceWorkout, 'samples'>
 
 /**
- * What two records of one source make together: the later one, with what only the former knows. What is left of a
- * training whose files are half gone stands behind the whole of it, whichever comes first.
+ * Merges two records that one provider has delivered of the same workout. The later values win, unless the
+ * later record is less complete, for example because the watch has already deleted some of its files.
  */
 export function joinWorkoutRecords<Workout extends WorkoutRecord>(
-  known: WorkoutRecord,
+  stored: WorkoutRecord,
   incoming: Workout,
 ): Workout {
-  const isRest = countWholeness(incoming) < countWholeness(known)
-  const joined = { ...incoming, ...(isRest ? fillGaps(known, incoming) : fillGaps(incoming, known)) }
-  // When it was read, and into which files, is no part of the training.
+  const isLessComplete = scoreCompleteness(incoming) < scoreCompleteness(stored)
+  const merged = {
+    ...incoming,
+    ...(isLessComplete ? fillNullValues(stored, incoming) : fillNullValues(incoming, stored)),
+  }
+  // The sync time and the id of the raw data always come from the later record.
   const { syncedAt, rawPayload } = incoming
   const directWatchRawCacheId = rawPayload?.['directWatchRawCacheId'] ?? null
   return {
-    ...joined,
+    ...merged,
     syncedAt,
-    rawPayload: directWatchRawCacheId ? { ...joined.rawPayload, directWatchRawCacheId } : joined.rawPayload,
+    rawPayload: directWatchRawCacheId ? { ...merged.rawPayload, directWatchRawCacheId } : merged.rawPayload,
   }
 }
 
-/** A training that its watch has summed up goes before any number of its files. */
-function countWholeness({ rawPayload }: WorkoutRecord): number {
+/**
+ * Returns the number of watch files from which the record was built. Adds 1000 unless the watch's summary of
+ * the workout is incomplete.
+ */
+function scoreCompleteness({ rawPayload }: WorkoutRecord): number {
   const { files, workoutSummary } = rawPayload ?? {}
   const isSummedUp =
     !isRecord(workoutSummary) || isGiven(workoutSummary['startTime'] ?? workoutSummary['durationMinutes'])
   return (isSummedUp ? 1000 : 0) + (Array.isArray(files) ? files.length : 0)
 }
 
-/** The record with the other's value wherever its own is null. */
-export function fillGaps<Filled extends object>(record: Filled, other: object): Filled {
+/**
+ * Returns a copy of `record` in which null values are replaced with those of `other`, also in nested objects.
+ */
+export function fillNullValues<Filled extends object>(record: Filled, other: object): Filled {
   const filled = Object.entries(record).map(([name, value]) => {
-    const known: unknown = Reflect.get(other, name)
-    return [name, isRecord(value) && isRecord(known) ? fillGaps(value, known) : (value ?? known ?? null)]
+    const otherValue: unknown = Reflect.get(other, name)
+    return [
+      name,
+      isRecord(value) && isRecord(otherValue)
+        ? fillNullValues(value, otherValue)
+        : (value ?? otherValue ?? null),
+    ]
   })
   return Object.fromEntries(filled)
 }
 
-/** The fuller curve, and what the other has measured in minutes that it lacks. */
+/**
+ * Returns the longer list of samples, plus samples of the shorter one for the minutes that the longer one
+ * lacks.
+ */
 export function joinWorkoutSamples(
-  known: readonly DeviceWorkoutSample[],
+  stored: readonly DeviceWorkoutSample[],
   incoming: readonly DeviceWorkoutSample[],
 ): DeviceWorkoutSample[] {
-  const [fuller, other] = incoming.length < known.length ? [known, incoming] : [incoming, known]
-  if (other.length === 0) return [...fuller]
+  const [longer, shorter] = incoming.length < stored.length ? [stored, incoming] : [incoming, stored]
+  if (shorter.length === 0) return [...longer]
   const readMinute = ({ sampleTime }: DeviceWorkoutSample) => Math.floor(Date.parse(sampleTime) / MINUTE_MS)
-  const minutes = new Set(fuller.map(readMinute))
-  const others = new Map(other.map(sample => [Date.parse(sample.sampleTime), sample]))
-  const joined = fuller.map(sample => {
-    const same = others.get(Date.parse(sample.sampleTime))
-    return same ? fillGaps(sample, same) : sample
+  const minutes = new Set(longer.map(readMinute))
+  const shorterByTime = new Map(shorter.map(sample => [Date.parse(sample.sampleTime), sample]))
+  const merged = longer.map(sample => {
+    const match = shorterByTime.get(Date.parse(sample.sampleTime))
+    return match ? fillNullValues(sample, match) : sample
   })
-  return [...joined, ...other.filter(sample => !minutes.has(readMinute(sample)))].sort(
+  return [...merged, ...shorter.filter(sample => !minutes.has(readMinute(sample)))].sort(
     (left, right) => Date.parse(left.sampleTime) - Date.parse(right.sampleTime),
   )
 }
 
-export const joinWorkouts = (known: DeviceWorkout, incoming: DeviceWorkout): DeviceWorkout => ({
-  ...joinWorkoutRecords(known, incoming),
-  samples: joinWorkoutSamples(known.samples, incoming.samples),
+export const joinWorkouts = (stored: DeviceWorkout, incoming: DeviceWorkout): DeviceWorkout => ({
+  ...joinWorkoutRecords(stored, incoming),
+  samples: joinWorkoutSamples(stored.samples, incoming.samples),
 })
 
-type Length = Pick<DeviceWorkout, 'durationMinutes' | 'endTime' | 'startTime'>
+type WorkoutDuration = Pick<DeviceWorkout, 'durationMinutes' | 'endTime' | 'startTime'>
 
-/** What the source says, or else from start to end. */
-export const getWorkoutMinutes = ({ durationMinutes, endTime, startTime }: Length): number =>
+/** Returns the duration that the provider reported, or else the time between start and end. */
+export const getWorkoutMinutes = ({ durationMinutes, endTime, startTime }: WorkoutDuration): number =>
   durationMinutes ?? (Date.parse(endTime) - Date.parse(startTime)) / MINUTE_MS
 
-type Figures = Length &
+type WorkoutValues = WorkoutDuration &
   Pick<DeviceWorkout, 'activeCalories' | 'averageHeartRateBpm' | 'distanceMeters' | 'maxHeartRateBpm'>
 
-/** Null without a training; a figure that none of them has is null too. */
-export function sumUpWorkouts(workouts: readonly Figures[]): WorkoutSummary | null {
+/** Returns null for an empty list. A total is null if none of the workouts has the value. */
+export function sumUpWorkouts(workouts: readonly WorkoutValues[]): WorkoutSummary | null {
   if (workouts.length === 0) return null
   const highest = workouts.map(({ maxHeartRateBpm }) => maxHeartRateBpm).filter(isFiniteNumber)
   return {
     activeCalories: sum(workouts.map(({ activeCalories }) => activeCalories)),
-    averageHeartRateBpm: weighHeartRates(workouts),
+    averageHeartRateBpm: getAverageHeartRate(workouts),
     count: workouts.length,
     maxHeartRateBpm: highest.length > 0 ? Math.max(...highest) : null,
     totalDistanceMeters: sum(workouts.map(({ distanceMeters }) => distanceMeters)),
-    totalDurationMinutes: countTrainedMinutes(workouts),
+    totalDurationMinutes: countWorkoutMinutes(workouts),
   }
 }
 
-/** What two of them share counts once: a recording that nobody has stopped lies over the next training. */
-export function countTrainedMinutes(workouts: readonly Length[]): number | null {
-  let endOfLast = Number.NEGATIVE_INFINITY
+/**
+ * Adds up the durations without counting overlapping time again. A recording that nobody has stopped overlaps
+ * the next workout.
+ */
+export function countWorkoutMinutes(workouts: readonly WorkoutDuration[]): number | null {
+  let latestEnd = Number.NEGATIVE_INFINITY
   const minutes = [...workouts]
     .sort((left, right) => Date.parse(left.startTime) - Date.parse(right.startTime))
     .map(({ durationMinutes, endTime, startTime }) => {
       const [start, end] = [Date.parse(startTime), Date.parse(endTime)]
-      const shared = (Math.min(end, endOfLast) - start) / MINUTE_MS
-      if (end > endOfLast) endOfLast = end
+      const shared = (Math.min(end, latestEnd) - start) / MINUTE_MS
+      if (end > latestEnd) latestEnd = end
       return isPositiveNumber(durationMinutes) && isPositiveNumber(shared)
         ? Math.max(0, durationMinutes - shared)
         : durationMinutes
@@ -149,8 +180,8 @@ function sum(values: readonly (number | null)[]): number | null {
   return numbers.length > 0 ? numbers.reduce((total, number) => total + number, 0) : null
 }
 
-/** A long training counts for more than a short one. */
-function weighHeartRates(workouts: readonly Figures[]): number | null {
+/** Returns the average heart rate, weighted by the duration of the workouts. */
+function getAverageHeartRate(workouts: readonly WorkoutValues[]): number | null {
   let [total, weights] = [0, 0]
   for (const workout of workouts) {
     const { averageHeartRateBpm } = workout

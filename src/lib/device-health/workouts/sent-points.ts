@@ -1,25 +1,35 @@
 import { isRecord } from '../../guards'
 import { groupBy } from '../../lists'
-import { fillGaps } from './one-training'
+import { fillNullValues } from './one-training'
 
-/** Six hours with a point a second. No training lasts as long, and the others of its day go with it in one write. */
-const MOST_POINTS = 21_600
+/**
+ * Six hours with a sample each second. No real workout is longer, and all workouts of a day are sent in one
+ * request.
+ */
+const MAX_SAMPLES = 21_600
 
-/** As they leave the phone: without the places, and one a minute of a recording that somebody has forgotten to stop. */
-export function getSentPoints<Point extends { sampleTime?: unknown }>(points: readonly Point[]): Point[] {
-  if (points.length <= MOST_POINTS) return points.map(leaveOutPlace)
-  const minutes = groupBy(points, ({ sampleTime }) => String(sampleTime).slice(0, '2026-03-11T17:30'.length))
-  return [...minutes.values()].map((ofMinute, place) => {
-    // Each time another second: what is done anew every minute has its pulse in all of them.
-    const point = ofMinute[place % ofMinute.length] as Point
-    return leaveOutPlace(ofMinute.reduce(fillGaps, point))
+/**
+ * Prepares the samples of a workout for sending. Removes the GPS positions. Reduces a list that is too long
+ * to one sample per minute, because the athlete has forgotten to stop the recording.
+ */
+export function getSentPoints<Sample extends { sampleTime?: unknown }>(samples: readonly Sample[]): Sample[] {
+  if (samples.length <= MAX_SAMPLES) return samples.map(removeLocation)
+  const minutes = groupBy(samples, ({ sampleTime }) => String(sampleTime).slice(0, '2026-03-11T17:30'.length))
+  return [...minutes.values()].map((samplesOfMinute, index) => {
+    // Selects a different second in each minute. Otherwise an exercise that repeats every minute would always
+    // be measured in the same phase.
+    const selectedSample = samplesOfMinute[index % samplesOfMinute.length] as Sample
+    return removeLocation(samplesOfMinute.reduce(fillNullValues, selectedSample))
   })
 }
 
-/** The way of a run begins at the athlete's home, and nobody has agreed to show that. */
-function leaveOutPlace<Point extends object>(point: Point): Point {
-  const rawPayload = 'rawPayload' in point ? point.rawPayload : null
-  if (!isRecord(rawPayload) || !isRecord(rawPayload['gps'])) return point
+/**
+ * Removes the GPS position: runs start at the athlete's home, and the athlete has not agreed to share its
+ * location.
+ */
+function removeLocation<Sample extends object>(sample: Sample): Sample {
+  const rawPayload = 'rawPayload' in sample ? sample.rawPayload : null
+  if (!isRecord(rawPayload) || !isRecord(rawPayload['gps'])) return sample
   const gps = { ...rawPayload['gps'], latitude: null, longitude: null }
-  return { ...point, rawPayload: { ...rawPayload, gps } }
+  return { ...sample, rawPayload: { ...rawPayload, gps } }
 }

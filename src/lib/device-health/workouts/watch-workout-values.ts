@@ -1,6 +1,6 @@
 /**
- * Which figures of a stored workout can be believed. An older version of the watch reader put them into
- * the wrong fields, and its records are still in the database.
+ * Returns the values of a stored workout that can be trusted. An older version of the watch reader stored
+ * some values in the wrong fields, and its records are still in the database.
  */
 import type { DeviceWorkout, RawHealthPayload } from '../../../types/device-health'
 import {
@@ -10,14 +10,14 @@ import {
 } from '../device-health-values'
 import { isDeviceWorkoutMetricRelevant } from './workout-profiles'
 
-/** Begins the source id of every workout that the present reader built from the files of the watch. */
+/** The start of `sourceWorkoutId` in all workouts that the current watch reader has created. */
 const WORKOUT_FILE_PREFIX = 'direct-watch:workout-file:'
 
 export function getTrustedWatchWorkoutDistanceMeters(workout: DeviceWorkout): number | null {
   return isLegacyDirectWatchWorkoutParserShift(workout) ? workout.activeCalories : workout.distanceMeters
 }
 
-/** Null for a training that goes nowhere: some sources write down the way to the mat and back. */
+/** Returns null for sports without a distance, because some providers record the walk to the mat and back. */
 export function getShownWatchWorkoutDistanceMeters(workout: DeviceWorkout): number | null {
   return isDeviceWorkoutMetricRelevant(workout.workoutType, 'distance')
     ? getTrustedWatchWorkoutDistanceMeters(workout)
@@ -40,7 +40,10 @@ export function getTrustedWatchWorkoutActiveCalories(workout: DeviceWorkout): nu
     : calories
 }
 
-/** A walk whose distance field holds its seconds, and whose calories and steps both hold its distance. */
+/**
+ * True for a walk with values in the wrong fields: `distanceMeters` contains the duration in seconds, and
+ * `activeCalories` and `steps` both contain the distance.
+ */
 export function isLegacyDirectWatchWorkoutParserShift(workout: DeviceWorkout): boolean {
   if (workout.provider !== 'direct-watch') return false
   if (workout.sourceWorkoutId?.startsWith(WORKOUT_FILE_PREFIX)) return false
@@ -57,7 +60,7 @@ export function isLegacyDirectWatchWorkoutParserShift(workout: DeviceWorkout): b
   return looksLikeSeconds && isSameWholeNumber(steps, workout.activeCalories)
 }
 
-/** The watch's own summary of the workout. */
+/** Returns the watch's own summary of the workout, or null. */
 export function readWatchWorkoutSummaryRawPayload(
   workout: Pick<DeviceWorkout, 'rawPayload'>,
 ): RawHealthPayload | null {

@@ -5,13 +5,13 @@ import {
   buildDeviceWorkoutCompactCards,
   buildWatchWorkoutCards,
   buildWatchWorkoutExtendedMetricCards,
-  type WorkoutFigureCard,
+  type WorkoutValueCard,
 } from './workout-cards'
 
 const EMPTY_DAY = { heartRateSamples: [], oxygenSamples: [], stressSamples: [], summary: null }
-const describeCards = (cards: WorkoutFigureCard[]) => cards.map(({ label, value }) => `${label} ${value}`)
+const describeCards = (cards: WorkoutValueCard[]) => cards.map(({ label, value }) => `${label} ${value}`)
 
-/** Every figure at once, whatever the kind of workout. */
+/** Contains all values, including those that don't fit the type of the workout. */
 const FULL = {
   averageHeartRateBpm: 140,
   distanceMeters: 5000,
@@ -49,7 +49,7 @@ it.each<[workoutType: string, fields: Partial<DeviceWorkout>, cards: string[]]>(
     ],
   ],
   ['static', {}, ['Длительность 1 ч']],
-])('a workout of the type %s shows the figures of its kind', (workoutType, fields, cards) => {
+])('shows the cards that fit a workout of the type %s', (workoutType, fields, cards) => {
   const workout = makeWorkout({ workoutType, ...fields })
   expect(describeCards(buildWatchWorkoutCards(workout, EMPTY_DAY, []))).toEqual([
     expect.stringMatching(/^Старт \d\d:00$/),
@@ -57,7 +57,7 @@ it.each<[workoutType: string, fields: Partial<DeviceWorkout>, cards: string[]]>(
   ])
 })
 
-it('does not take the zeros of a watch for a calm workout', () => {
+it('hides the stress card if the watch sends only zeros', () => {
   const samples = makeWorkoutSamples(3).map((sample, index) => ({
     ...sample,
     rawPayload: { stress: 0, index },
@@ -66,7 +66,7 @@ it('does not take the zeros of a watch for a calm workout', () => {
   expect(labels).not.toContain('Стресс')
 })
 
-it('reads a walk of an old record by the figures that can be trusted', () => {
+it('shows only the trusted values of a walk that has its values in the wrong fields', () => {
   const walk = makeWorkout({
     provider: 'direct-watch',
     workoutType: 'walking',

@@ -1,4 +1,4 @@
-/** The figures of one workout, each with the rule whether its kind of workout shows it. */
+/** Builds the cards that show the values of a workout. Its type decides which cards are shown. */
 import type { DeviceWorkout } from '../../../types/device-health'
 import { formatTime } from '../../dates'
 import { isFiniteNumber, isGiven } from '../../guards'
@@ -24,33 +24,36 @@ import {
   deriveWatchWorkoutMetrics,
   deriveWatchWorkoutPaceSecondsPerKm,
   deriveWatchWorkoutSpeedKmh,
-  SCANNED_SAMPLES_LIMIT,
+  MAX_SCANNED_SAMPLES,
   type WatchWorkoutDetailContext,
 } from './workout-metrics'
 import { type DeviceWorkoutMetric, getDeviceWorkoutMetricExpectation } from './workout-profiles'
 import { getDeviceWorkoutSummaryHeartRateStats } from './workout-summary-heart-rate'
 
-export interface WorkoutFigureCard {
+export interface WorkoutValueCard {
   label: string
-  /** Null where nothing was measured. */
+  /** Null if nothing was measured. */
   value: string | null
   detail?: string | null
-  /** Without one, the figure belongs to every kind of workout that has it. */
+  /**
+   * Shows the card only for workout types with this metric. Without a metric, the card is shown whenever it
+   * has a value.
+   */
   metric?: DeviceWorkoutMetric
-  /** In place of a value. */
+  /** Shown instead of a missing value. */
   missing?: 'нет данных' | '-'
 }
 
-/** Everything that is known of a workout, as its own screen shows it. */
+/** Returns all cards for the detail screen of a workout. Some missing values are estimated. */
 export function buildWatchWorkoutCards(
   workout: DeviceWorkout,
   context: WatchWorkoutDetailContext,
   series: readonly DeviceWorkoutGraphSeries[],
-): WorkoutFigureCard[] {
+): WorkoutValueCard[] {
   const figures = deriveWatchWorkoutMetrics(workout, context)
   const { activeCalories, distanceMeters, durationMinutes, steps } = figures
   const missing = 'нет данных'
-  const cards: WorkoutFigureCard[] = [
+  const cards: WorkoutValueCard[] = [
     { label: 'Старт', value: formatTime(workout.startTime) },
     {
       label: 'Длительность',
@@ -68,7 +71,7 @@ export function buildWatchWorkoutCards(
     },
     {
       label: 'Калории',
-      value: format(activeCalories, calories => figures.activeCaloriesPrefix + roundAndGroup(calories)),
+      value: format(activeCalories, calories => figures.activeCaloriesPrefix + formatRounded(calories)),
       detail: figures.activeCaloriesDetail,
       metric: 'calories',
       missing,
@@ -80,17 +83,17 @@ export function buildWatchWorkoutCards(
       metric: 'distance',
       missing,
     },
-    ...buildBodyCards(workout, series),
+    ...buildVitalsCards(workout, series),
     ...buildWatchWorkoutExtendedMetricCards(workout),
   ]
   return cards.filter(card => isShown(workout, card))
 }
 
-/** What is certain of a workout, in a few words: nothing is worked out of anything. */
-export function buildDeviceWorkoutCompactCards(workout: DeviceWorkout): WorkoutFigureCard[] {
+/** Returns a shorter list of cards, without estimated values. */
+export function buildDeviceWorkoutCompactCards(workout: DeviceWorkout): WorkoutValueCard[] {
   const readSummary = (key: string) => readWatchWorkoutSummaryRawNumber(workout, key)
   const { averageHeartRateBpm, durationMinutes, maxHeartRateBpm } = workout
-  const cards: WorkoutFigureCard[] = [
+  const cards: WorkoutValueCard[] = [
     {
       label: 'Длительность',
       value: format(durationMinutes ?? readSummary('durationMinutes'), formatDeviceWorkoutDuration),
@@ -104,10 +107,10 @@ export function buildDeviceWorkoutCompactCards(workout: DeviceWorkout): WorkoutF
       ),
       metric: 'distance',
     },
-    { label: 'Шаги', value: format(getTrustedWatchWorkoutSteps(workout), roundAndGroup), metric: 'steps' },
+    { label: 'Шаги', value: format(getTrustedWatchWorkoutSteps(workout), formatRounded), metric: 'steps' },
     {
       label: 'Калории',
-      value: format(getTrustedWatchWorkoutActiveCalories(workout), roundAndGroup),
+      value: format(getTrustedWatchWorkoutActiveCalories(workout), formatRounded),
       metric: 'calories',
     },
     { label: 'Средний пульс', value: format(averageHeartRateBpm, formatLoadValue), metric: 'heartRate' },
@@ -116,21 +119,24 @@ export function buildDeviceWorkoutCompactCards(workout: DeviceWorkout): WorkoutF
   return cards.filter(card => isShown(workout, card))
 }
 
-/** What a workout of its kind should have is shown even when it is missing. */
-function isShown({ workoutType }: DeviceWorkout, { metric, value }: WorkoutFigureCard): boolean {
+/**
+ * True if workouts of this type should have the value, even if it is missing, or if they may have it and it
+ * is known.
+ */
+function isShown({ workoutType }: DeviceWorkout, { metric, value }: WorkoutValueCard): boolean {
   const expectation = metric ? getDeviceWorkoutMetricExpectation(workoutType, metric) : 'optional'
   return expectation === 'expected' || (expectation === 'optional' && value !== null)
 }
 
-function buildBodyCards(
+function buildVitalsCards(
   workout: DeviceWorkout,
   series: readonly DeviceWorkoutGraphSeries[],
-): WorkoutFigureCard[] {
+): WorkoutValueCard[] {
   const measured = series.find(({ key }) => key === 'heartRate')
   const heartRate = measured
     ? summarizeWorkoutSeries(measured)
     : getDeviceWorkoutSummaryHeartRateStats(workout)
-  const { oxygen, stress } = measureBody(workout, series)
+  const { oxygen, stress } = summarizeOxygenAndStress(workout, series)
   return [
     {
       label: 'Пульс',
@@ -143,36 +149,36 @@ function buildBodyCards(
       value: format(oxygen.avg, average => `${formatLoadValue(average)}%`),
       detail: format(formatRange(oxygen), range => `${range}%`),
     },
-    // A watch that does not measure stress sends zeros.
+    // Hides stress if all values are 0, because watches that don't measure stress send zeros.
     ...(isPositiveNumber(stress.max)
       ? [{ label: 'Стресс', value: format(stress.avg, formatLoadValue), detail: formatRange(stress) }]
       : []),
   ]
 }
 
-function measureBody(
+function summarizeOxygenAndStress(
   workout: DeviceWorkout,
   series: readonly DeviceWorkoutGraphSeries[],
 ): Record<'oxygen' | 'stress', WorkoutValueStats> {
-  const isScanned = series.length > 0 || workout.samples.length <= SCANNED_SAMPLES_LIMIT
-  const ofSamples = isScanned ? measureWorkoutSamples(workout) : null
+  const isScanned = series.length > 0 || workout.samples.length <= MAX_SCANNED_SAMPLES
+  const sampleStats = isScanned ? summarizeSamples(workout) : null
   const find = (key: DeviceWorkoutGraphSeries['key']) => {
-    const found = series.find(one => one.key === key)
+    const found = series.find(item => item.key === key)
     return found && summarizeWorkoutSeries(found)
   }
   const average = readDeviceHealthRawNumber(workout.rawPayload, 'spo2Average')
   return {
-    oxygen: find('spo2') ?? ofSamples?.oxygen ?? summarizeWorkoutValues([average]),
-    stress: find('stress') ?? ofSamples?.stress ?? summarizeWorkoutValues([]),
+    oxygen: find('spo2') ?? sampleStats?.oxygen ?? summarizeWorkoutValues([average]),
+    stress: find('stress') ?? sampleStats?.stress ?? summarizeWorkoutValues([]),
   }
 }
 
-/** What the points of a workout tell of its oxygen and stress; null where they hold none. */
-const measureWorkoutSamples = remember(({ samples }: DeviceWorkout) => {
+/** Summarizes the oxygen saturation and the stress of the samples. Each is null if no sample contains it. */
+const summarizeSamples = remember(({ samples }: DeviceWorkout) => {
   const oxygen: number[] = []
   const stress: number[] = []
-  for (let place = 0; place < samples.length; place += 1) {
-    const { oxygenSaturationPercent = null, rawPayload = null } = samples[place] ?? {}
+  for (let index = 0; index < samples.length; index += 1) {
+    const { oxygenSaturationPercent = null, rawPayload = null } = samples[index] ?? {}
     if (isFiniteNumber(oxygenSaturationPercent)) oxygen.push(oxygenSaturationPercent)
     const level = rawPayload && readDeviceHealthRawNumber(rawPayload, 'stress')
     if (level !== null) stress.push(level)
@@ -183,8 +189,11 @@ const measureWorkoutSamples = remember(({ samples }: DeviceWorkout) => {
   }
 })
 
-/** What only some kinds of sport have, from the watch's own summary. */
-export function buildWatchWorkoutExtendedMetricCards(workout: DeviceWorkout): WorkoutFigureCard[] {
+/**
+ * Returns the cards for values that only some sports have, mostly taken from the watch's own summary. Leaves
+ * out cards without a value.
+ */
+export function buildWatchWorkoutExtendedMetricCards(workout: DeviceWorkout): WorkoutValueCard[] {
   const read = (key: string) => readWatchWorkoutSummaryRawNumber(workout, key)
   const readPositive = (key: string) => format(read(key), value => (value > 0 ? value : null))
   const distance = isLegacyDirectWatchWorkoutParserShift(workout)
@@ -193,40 +202,40 @@ export function buildWatchWorkoutExtendedMetricCards(workout: DeviceWorkout): Wo
   const minutes = read('durationMinutes') ?? workout.durationMinutes
   const pace = read('paceAvgSecondsPerKm') ?? deriveWatchWorkoutPaceSecondsPerKm(distance, minutes)
   const speed = read('speedAvgKmh') ?? deriveWatchWorkoutSpeedKmh(distance, minutes)
-  const aerobic = format(readPositive('trainingEffectAerobic'), withOneDecimal)
-  const anaerobic = format(readPositive('trainingEffectAnaerobic'), withOneDecimal)
+  const aerobic = format(readPositive('trainingEffectAerobic'), formatOneDecimal)
+  const anaerobic = format(readPositive('trainingEffectAnaerobic'), formatOneDecimal)
   const effects = [aerobic && `аэр ${aerobic}`, anaerobic && `анаэр ${anaerobic}`]
-  const cards: WorkoutFigureCard[] = [
+  const cards: WorkoutValueCard[] = [
     { label: 'Темп', value: format(pace, formatPaceSeconds), metric: 'pace' },
-    { label: 'Скорость', value: format(speed, value => `${withOneDecimal(value)} км/ч`), metric: 'speed' },
+    { label: 'Скорость', value: format(speed, value => `${formatOneDecimal(value)} км/ч`), metric: 'speed' },
     {
       label: 'Каденс',
       value: format(read('cadenceAvg') ?? read('stepRateAvg'), value => `${Math.round(value)} spm`),
       metric: 'cadence',
     },
-    { label: 'Гребки', value: format(read('strokes'), roundAndGroup), metric: 'strokes' },
+    { label: 'Гребки', value: format(read('strokes'), formatRounded), metric: 'strokes' },
     {
       label: 'Частота гребков',
-      value: format(read('strokeRateAvg'), perMinute),
+      value: format(read('strokeRateAvg'), formatPerMinute),
       metric: 'strokeRate',
     },
-    { label: 'Прыжки', value: format(read('jumps'), roundAndGroup), metric: 'jumps' },
-    { label: 'Частота прыжков', value: format(read('jumpRateAvg'), perMinute), metric: 'cadence' },
-    { label: 'Дорожки', value: format(read('laps'), roundAndGroup), metric: 'laps' },
-    { label: 'SWOLF', value: format(read('swolfAvg'), roundAndGroup), metric: 'swolf' },
+    { label: 'Прыжки', value: format(read('jumps'), formatRounded), metric: 'jumps' },
+    { label: 'Частота прыжков', value: format(read('jumpRateAvg'), formatPerMinute), metric: 'cadence' },
+    { label: 'Дорожки', value: format(read('laps'), formatRounded), metric: 'laps' },
+    { label: 'SWOLF', value: format(read('swolfAvg'), formatRounded), metric: 'swolf' },
     {
       label: 'Набор',
       value: format(read('elevationGainMeters'), value => `${Math.round(value)} м`),
       metric: 'elevation',
     },
-    { label: 'Нагрузка', value: format(readPositive('workoutLoad'), roundAndGroup) },
+    { label: 'Нагрузка', value: format(readPositive('workoutLoad'), formatRounded) },
     { label: 'Эффект', value: aerobic ?? anaerobic, detail: effects.filter(Boolean).join(' · ') },
-    { label: 'VO2 max', value: format(readPositive('vo2Max'), roundAndGroup) },
+    { label: 'VO2 max', value: format(readPositive('vo2Max'), formatRounded) },
   ]
   return cards.filter(({ value }) => value !== null)
 }
 
-/** "86-159" */
+/** Returns "86-159", or null if a limit is missing. */
 function formatRange({ min, max }: WorkoutValueStats): string | null {
   return isGiven(min) && isGiven(max) ? `${formatLoadValue(min)}-${formatLoadValue(max)}` : null
 }
@@ -235,14 +244,14 @@ function format<Value, Result>(value: Value, write: (value: NonNullable<Value>) 
   return isGiven(value) ? write(value) : null
 }
 
-function roundAndGroup(value: number): string {
+function formatRounded(value: number): string {
   return formatNumber(Math.round(value))
 }
 
-function withOneDecimal(value: number): string {
+function formatOneDecimal(value: number): string {
   return value.toFixed(1)
 }
 
-function perMinute(value: number): string {
+function formatPerMinute(value: number): string {
   return `${Math.round(value)}/мин`
 }

@@ -1,4 +1,4 @@
-/** What the rest of the day adds to a workout, and whether its own points are here yet. */
+/** Collects the data of a day that can replace missing samples of a workout. */
 import type { DeviceHealthSampleMetric, DeviceWorkout } from '../../../types/device-health'
 import type { HasSnapshot } from '../../../types/snapshot'
 import { isGiven } from '../../guards'
@@ -6,25 +6,28 @@ import { getDeviceHealthSamplesForDate, getDeviceHealthSummaryForDate } from '..
 import type { WatchWorkoutDetailContext } from './workout-metrics'
 import { hasWorkoutSummaryHeartRate } from './workout-summary-heart-rate'
 
-/** The day's samples of what the workout has not measured itself. */
+/** Returns the summary of the day and its samples for metrics that the workout has not recorded itself. */
 export function getWatchWorkoutDetailContext(
   state: HasSnapshot,
   athleteId: string | null | undefined,
   workout: DeviceWorkout,
 ): WatchWorkoutDetailContext {
-  const carried = findCarriedMeasures(workout)
-  const readDay = (metric: DeviceHealthSampleMetric, isCarried: boolean) =>
-    isCarried ? [] : getDeviceHealthSamplesForDate(state, athleteId, workout.entryDate, metric)
+  const recorded = findRecordedMetrics(workout)
+  const readDay = (metric: DeviceHealthSampleMetric, isRecorded: boolean) =>
+    isRecorded ? [] : getDeviceHealthSamplesForDate(state, athleteId, workout.entryDate, metric)
   return {
-    heartRateSamples: readDay('heart_rate', carried.heartRate),
-    oxygenSamples: readDay('oxygen_saturation', carried.oxygen),
-    stressSamples: readDay('stress', carried.heartRate || carried.oxygen || carried.movement),
+    heartRateSamples: readDay('heart_rate', recorded.heartRate),
+    oxygenSamples: readDay('oxygen_saturation', recorded.oxygen),
+    stressSamples: readDay('stress', recorded.heartRate || recorded.oxygen || recorded.movement),
     summary: getDeviceHealthSummaryForDate(state, athleteId, workout.entryDate),
   }
 }
 
-/** One value draws no line, so two of a kind are asked for. */
-function findCarriedMeasures(workout: DeviceWorkout): Record<'heartRate' | 'oxygen' | 'movement', boolean> {
+/**
+ * True for the metrics of which the workout has at least two values, because a chart needs two to draw a
+ * line.
+ */
+function findRecordedMetrics(workout: DeviceWorkout): Record<'heartRate' | 'oxygen' | 'movement', boolean> {
   const counts = { heartRate: hasWorkoutSummaryHeartRate(workout) ? 2 : 0, oxygen: 0, movement: 0 }
   for (const sample of workout.samples) {
     if (isGiven(sample.heartRateBpm)) counts.heartRate += 1
@@ -35,7 +38,10 @@ function findCarriedMeasures(workout: DeviceWorkout): Record<'heartRate' | 'oxyg
   return { heartRate: counts.heartRate > 1, oxygen: counts.oxygen > 1, movement: counts.movement > 1 }
 }
 
-/** The phone keeps workouts without their points; the server sends them when the workout is opened. */
+/**
+ * True if the samples are still on the server. Workouts are stored without samples and load them when the
+ * user opens the workout.
+ */
 export function areDeviceWorkoutSamplesMissing({
   sampleCount,
   samples,

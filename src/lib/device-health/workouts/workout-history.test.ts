@@ -12,7 +12,7 @@ import {
 
 const TODAY = '2025-03-10'
 
-it('tells of each day of a period what its workouts come to', () => {
+it('groups the workouts of a week by date and adds up their values', () => {
   const evening = makeWorkout({ id: 'evening', startTime: `${TODAY}T18:00:00Z`, distanceMeters: 5200 })
   const morning = makeWorkout({
     id: 'morning',
@@ -38,7 +38,7 @@ it('tells of each day of a period what its workouts come to', () => {
     '2 тренировки · 2 ч · 640 ккал · 5.2 км',
     '1 тренировка · 1 ч',
   ])
-  // The coach reads the same of the day.
+  // The daily summary, which the coach sees, has the same totals.
   const day = getDeviceHealthSummaryForDate(state, 'anna', TODAY)
   expect(formatDeviceHealthWorkoutDetail(day)).toBe('2 ч · 5.2 км')
   expect(getWatchWorkoutHistoryGroups(state, 'anna', TODAY, 'week')).toBe(groups)
@@ -53,7 +53,7 @@ it.each<[workoutType: string, fields: Partial<DeviceWorkout>, chips: string[]]>(
     { durationMinutes: null, distanceMeters: 0, rawPayload: null },
     ['0 м', 'Пульс 140', '300 ккал'],
   ],
-])('a workout of the type %s with %o shows %j', (workoutType, fields, chips) => {
+])('for a workout of the type %s with %o, shows %j', (workoutType, fields, chips) => {
   const full = {
     distanceMeters: 5000,
     activeCalories: 300,

@@ -1,4 +1,4 @@
-/** The workouts of a day, a week or a month, day by day, and what they come to. */
+/** Groups the workouts of a day, a week or a month by date, and adds up their values. */
 import type { DeviceWorkout } from '../../../types/device-health'
 import type { HasSnapshot } from '../../../types/snapshot'
 import { formatDate } from '../../dates'
@@ -11,7 +11,7 @@ import { getWatchDetailPeriodDates, type WatchPeriod } from '../day/watch-period
 import { formatDeviceWorkoutDuration, formatDistanceMeters } from '../device-health-values'
 import { getDisplayDeviceWorkoutsForDateItems } from './device-workout-display'
 import { formatDeviceWorkoutTimeLabel, formatDeviceWorkoutTypeLabel } from './device-workout-texts'
-import { countTrainedMinutes } from './one-training'
+import { countWorkoutMinutes } from './one-training'
 import {
   getShownWatchWorkoutDistanceMeters,
   getTrustedWatchWorkoutActiveCalories,
@@ -27,17 +27,17 @@ export interface WatchWorkoutTotals {
 
 export interface WatchWorkoutHistoryGroup extends WatchWorkoutTotals {
   date: string
-  /** In the order in which they began. */
+  /** Sorted by start. */
   workouts: DeviceWorkout[]
 }
 
-/** For today and for a midnight that the screen has seen. */
-const KEPT_HISTORIES = 6
+/** Three periods for two dates: today, and yesterday if the app stays open past midnight. */
+const MAX_CACHED_HISTORIES = 6
 const watchWorkoutHistoryGroupsCache = rememberVariants<readonly DeviceWorkout[], WatchWorkoutHistoryGroup[]>(
-  KEPT_HISTORIES,
+  MAX_CACHED_HISTORIES,
 )
 
-/** The newest day first, without the days that have no workout. */
+/** Returns one group for each day with workouts, newest first. */
 export function getWatchWorkoutHistoryGroups(
   { data }: HasSnapshot,
   athleteId: string | null,
@@ -68,7 +68,7 @@ export function summarizeWatchWorkouts(workouts: readonly DeviceWorkout[]): Watc
   return {
     activeCalories: sumUp(workouts.map(getTrustedWatchWorkoutActiveCalories)),
     distanceMeters: sumUp(workouts.map(getShownWatchWorkoutDistanceMeters)),
-    durationMinutes: countTrainedMinutes(workouts) ?? 0,
+    durationMinutes: countWorkoutMinutes(workouts) ?? 0,
   }
 }
 
@@ -83,12 +83,12 @@ export function summarizeWatchWorkoutHistoryGroups(
   }
 }
 
-/** "2 тренировки" */
+/** Returns "2 тренировки" for 2. */
 export function formatWorkoutCount(count: number): string {
   return formatCount(count, 'тренировка', 'тренировки', 'тренировок')
 }
 
-/** "2 тренировки · 1.5 ч · 640 ккал · 5.2 км" */
+/** Returns "2 тренировки · 1.5 ч · 640 ккал · 5.2 км". */
 export function formatWatchWorkoutGroupSummary(group: WatchWorkoutHistoryGroup): string {
   const { activeCalories, distanceMeters, durationMinutes, workouts } = group
   const parts = [
@@ -104,13 +104,13 @@ export function formatCalories(calories: number): string {
   return `${formatNumber(Math.round(calories))} ккал`
 }
 
-/** With its date before it on every other day than the screen's. */
+/** Returns the time of the workout. Puts the date in front of it if the workout is not from `currentDate`. */
 export function formatWatchWorkoutListTimeLabel(workout: DeviceWorkout, currentDate: string): string {
   const time = formatDeviceWorkoutTimeLabel(workout)
   return workout.entryDate === currentDate ? time : `${formatDate(workout.entryDate)} · ${time}`
 }
 
-/** What the summary of today leads on to. */
+/** Returns the explanation below the summary of today's workouts. */
 export function formatWatchWorkoutSummaryHint(
   todayWorkouts: readonly DeviceWorkout[],
   latestWorkout: DeviceWorkout | undefined,
@@ -122,7 +122,7 @@ export function formatWatchWorkoutSummaryHint(
     : 'После синхронизации тренировки будут собраны по датам.'
 }
 
-/** The three figures that tell most of a workout of its type. */
+/** Returns up to three values, the most important ones for the type of the workout. */
 export function getWatchWorkoutChips(workout: DeviceWorkout): string[] {
   const { averageHeartRateBpm, durationMinutes, workoutType } = workout
   const distance = getShownWatchWorkoutDistanceMeters(workout)

@@ -20,8 +20,8 @@ const EMPTY_DAY: WatchWorkoutDetailContext = {
   summary: null,
 }
 
-/** The pulse at the given minutes after ten, when the workout begins. */
-const pulseAt = (...minutes: number[]): DeviceHealthSample[] =>
+/** Heart rate samples at the given minutes after 10:00, when the workout starts. */
+const heartRateAt = (...minutes: number[]): DeviceHealthSample[] =>
   minutes.map(minute => ({
     metric: 'heart_rate',
     sampledAt: new Date(Date.UTC(2025, 2, 10, 10, minute)).toISOString(),
@@ -31,21 +31,27 @@ const pulseAt = (...minutes: number[]): DeviceHealthSample[] =>
 
 const WITHOUT_LENGTH: Partial<DeviceWorkout> = { provider: 'direct-watch', durationMinutes: null }
 
-describe('the length of a workout', () => {
+describe('the duration of a workout', () => {
   it.each<[string, Partial<DeviceWorkout>, number[], WatchWorkoutMetrics['durationDetail'], number | null]>([
-    ['is the one that the watch gave', { samples: makeWorkoutSamples(600) }, [10], 'с часов', 60],
+    ['is the one that the watch reported', { samples: makeWorkoutSamples(600) }, [10], 'с часов', 60],
     [
-      'follows from its own points',
+      'is calculated from its own samples if the watch reported none',
       { ...WITHOUT_LENGTH, samples: makeWorkoutSamples(600).reverse() },
       [40],
       'по точкам пульса',
       10,
     ],
-    ['follows from the day around it', WITHOUT_LENGTH, [-5, 10, 90], 'по точкам пульса', 90],
-    ['stays open when the watch measures all day', WITHOUT_LENGTH, [10, 90, 91], 'только старт', null],
-    ['stays open without any point', WITHOUT_LENGTH, [-5], 'только старт', null],
+    [
+      'is calculated from the samples of the day if the workout has none',
+      WITHOUT_LENGTH,
+      [-5, 10, 90],
+      'по точкам пульса',
+      90,
+    ],
+    ['is unknown if the watch measures all day', WITHOUT_LENGTH, [10, 90, 91], 'только старт', null],
+    ['is unknown without samples after the start', WITHOUT_LENGTH, [-5], 'только старт', null],
   ])('%s', (_, fields, minutes, durationDetail, durationMinutes) => {
-    const day = { ...EMPTY_DAY, heartRateSamples: pulseAt(...minutes) }
+    const day = { ...EMPTY_DAY, heartRateSamples: heartRateAt(...minutes) }
     expect(deriveWatchWorkoutMetrics(makeWorkout(fields), day)).toMatchObject({
       durationDetail,
       durationMinutes,
@@ -53,7 +59,7 @@ describe('the length of a workout', () => {
   })
 })
 
-describe('missing figures', () => {
+describe('missing values', () => {
   const day = { ...EMPTY_DAY, summary: makeSummary({ rawPayload: { steps: 10_000, calories: 2000 } }) }
   const derive = (fields: Partial<DeviceWorkout>) => deriveWatchWorkoutMetrics(makeWorkout(fields), day)
 
@@ -68,7 +74,7 @@ describe('missing figures', () => {
     })
   })
 
-  it('stay missing where the sport has none', () => {
+  it('are not estimated for a sport without steps and distance', () => {
     const wrestling = { workoutType: 'wrestling', distanceMeters: 900, rawPayload: { steps: 2500 } }
     expect(derive(wrestling)).toMatchObject({
       steps: null,
@@ -87,11 +93,11 @@ test.each([
   [[5, 5, 5], 15],
   [[0, 0], null],
   [[], null],
-])('the readings %j come to %s steps', (values, steps) => {
+])('calculates from the step counts %j a total of %s', (values, steps) => {
   expect(inferWatchWorkoutStepsFromValues(values)).toBe(steps)
 })
 
-it('adds up the steps that a linked watch has counted minute by minute', () => {
+it('adds up the steps that a linked watch has counted for each minute', () => {
   const rawPayload = (steps: number) => ({ rawPayload: { source: 'direct-watch-workout-file', steps } })
   expect(inferWatchWorkoutSteps([150, 155, 165].map(rawPayload))).toBe(470)
 })
@@ -101,16 +107,23 @@ test.each([
   [100, 200, null, 0.03],
   [1000, 0.5, null, null],
   [null, 25, null, null],
-])('%s m in %s minutes are a pace of %s and %s km/h', (distance, minutes, pace, speed) => {
-  const seconds = deriveWatchWorkoutPaceSecondsPerKm(distance, minutes)
-  expect(seconds && formatMinutesAndSeconds(seconds)).toBe(pace)
-  expect(deriveWatchWorkoutSpeedKmh(distance, minutes)).toBe(speed)
-})
+])(
+  'for %s m in %s minutes, calculates a pace of %s and a speed of %s km/h',
+  (distance, minutes, pace, speed) => {
+    const seconds = deriveWatchWorkoutPaceSecondsPerKm(distance, minutes)
+    expect(seconds && formatMinutesAndSeconds(seconds)).toBe(pace)
+    expect(deriveWatchWorkoutSpeedKmh(distance, minutes)).toBe(speed)
+  },
+)
 
 it.each<[string, Partial<DeviceWorkout>, (number | null)[]]>([
-  ['the watch has listed', { rawPayload: { summaryHeartRateSamples: [150, 120, 175] } }, [120, 150, 175]],
-  ['can be believed', { averageHeartRateBpm: 20, maxHeartRateBpm: 170 }, [null, null, 170]],
-])('tells of the heart rate without its points what %s', (_, fields, figures) => {
+  [
+    'that the watch has listed',
+    { rawPayload: { summaryHeartRateSamples: [150, 120, 175] } },
+    [120, 150, 175],
+  ],
+  ['that are plausible', { averageHeartRateBpm: 20, maxHeartRateBpm: 170 }, [null, null, 170]],
+])('for a workout without samples, returns the heart rates %s', (_, fields, figures) => {
   const { min, avg, max } = getDeviceWorkoutSummaryHeartRateStats(makeWorkout(fields))
   expect([min, avg, max]).toEqual(figures)
 })

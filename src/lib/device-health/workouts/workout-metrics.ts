@@ -1,6 +1,7 @@
 /**
- * The figures of a workout as its screen shows them. Watches leave gaps: a length, steps, a distance or calories that
- * are missing are worked out of the workout's own points or of the day around it, and say so.
+ * Calculates the values for the detail screen of a workout. Estimates a missing duration, step count,
+ * distance or calorie count from the samples of the workout or of the day, and says so in the `…Detail`
+ * fields.
  */
 import type {
   DeviceHealthDailySummary,
@@ -25,7 +26,10 @@ import {
 import { getDeviceWorkoutMetricExpectation, isDeviceWorkoutMetricRelevant } from './workout-profiles'
 import { getDeviceWorkoutGraphTime } from './workout-time'
 
-/** The day around a workout. A kind of sample that the workout carries itself is left empty. */
+/**
+ * The data of the day on which the workout took place. A list of samples is empty if the workout has recorded
+ * this metric itself.
+ */
 export interface WatchWorkoutDetailContext {
   heartRateSamples: readonly DeviceHealthSample[]
   oxygenSamples: readonly DeviceHealthSample[]
@@ -39,27 +43,27 @@ export interface WatchWorkoutMetrics {
   steps: number | null
   stepsDetail: 'с часов' | 'по точкам тренировки' | 'по точкам после старта' | 'нет данных' | null
   activeCalories: number | null
-  activeCaloriesDetail: FigureDetail
+  activeCaloriesDetail: ValueOrigin
   activeCaloriesPrefix: '≈' | ''
   distanceMeters: number | null
-  distanceDetail: FigureDetail | null
+  distanceDetail: ValueOrigin | null
   distancePrefix: '≈' | ''
 }
 
-type FigureDetail = 'с часов' | 'примерно по шагам' | 'нет данных'
+type ValueOrigin = 'с часов' | 'примерно по шагам' | 'нет данных'
 
-/** A longer workout is not walked through at every render. */
-export const SCANNED_SAMPLES_LIMIT = 600
+/** Longer lists of samples are not evaluated, because that would slow down every render. */
+export const MAX_SCANNED_SAMPLES = 600
 const STRIDE_METERS = 0.75
 const MINUTE_MS = 60_000
-/** How far the day's samples are taken for the workout's when nobody knows its end. */
-const UNKNOWN_LENGTH_MS = 90 * MINUTE_MS
+/** Selects which samples of the day belong to a workout whose end is unknown. */
+const ASSUMED_DURATION_MS = 90 * MINUTE_MS
 
 export function deriveWatchWorkoutMetrics(
   workout: DeviceWorkout,
   context: WatchWorkoutDetailContext,
 ): WatchWorkoutMetrics {
-  const samples = workout.samples.length <= SCANNED_SAMPLES_LIMIT ? workout.samples : []
+  const samples = workout.samples.length <= MAX_SCANNED_SAMPLES ? workout.samples : []
   const areStepsExpected = getDeviceWorkoutMetricExpectation(workout.workoutType, 'steps') === 'expected'
   const watchSteps = getTrustedWatchWorkoutSteps(workout)
   const ownSteps = watchSteps ?? (areStepsExpected ? inferWatchWorkoutSteps(samples) : null)
@@ -68,7 +72,7 @@ export function deriveWatchWorkoutMetrics(
   const isDayNeeded = (areStepsExpected && ownSteps === null) || ownMinutes === null
   const daySamples = isDayNeeded ? getWatchWorkoutSamplesAfterStart(workout, context) : []
   const dayMinutes =
-    ownMinutes === null && !isMeasuredOn(workout, context)
+    ownMinutes === null && !hasSamplesAfterWindow(workout, context)
       ? inferWatchWorkoutDurationFromSamples(workout, daySamples)
       : null
   const durationMinutes = ownMinutes ?? dayMinutes
@@ -84,13 +88,13 @@ export function deriveWatchWorkoutMetrics(
         ? 'только старт'
         : 'по точкам пульса',
     steps,
-    stepsDetail: describeSteps(steps, watchSteps, ownSteps, areStepsExpected),
+    stepsDetail: describeStepsOrigin(steps, watchSteps, ownSteps, areStepsExpected),
     ...deriveCalories(workout, steps, context.summary),
     ...deriveDistance(workout, steps),
   }
 }
 
-function describeSteps(
+function describeStepsOrigin(
   steps: number | null,
   watchSteps: number | null,
   ownSteps: number | null,
@@ -101,7 +105,7 @@ function describeSteps(
   return ownSteps !== null ? 'по точкам тренировки' : 'по точкам после старта'
 }
 
-/** Without calories of its own a workout gets the part of the day's that its steps are of the day's steps. */
+/** If the workout has no calories, estimates them from those of the day, in proportion to the steps. */
 function deriveCalories(
   workout: DeviceWorkout,
   steps: number | null,
@@ -143,14 +147,14 @@ export function inferWatchWorkoutDurationFromWorkoutSamples({
   return times.length < 2 ? null : countMinutes(Math.min(...times), Math.max(...times))
 }
 
-/** The day's samples while the workout went on, each moment of a metric once. */
+/** Returns the day's samples between start and end of the workout, sorted by time and without duplicates. */
 export function getWatchWorkoutSamplesAfterStart(
   workout: DeviceWorkout,
   context: WatchWorkoutDetailContext,
 ): DeviceHealthSample[] {
   const start = getDeviceWorkoutGraphTime(workout.startTime)
   if (start === null) return []
-  const end = getEndOfWindow(workout, start)
+  const end = getWindowEnd(workout, start)
   const samples = new Map<string, DeviceHealthSample>()
   for (const sample of listDaySamples(context)) {
     const time = getDeviceWorkoutGraphTime(sample.sampledAt)
@@ -161,16 +165,19 @@ export function getWatchWorkoutSamplesAfterStart(
   return [...samples.values()].sort((left, right) => compareText(left.sampledAt, right.sampledAt))
 }
 
-function getEndOfWindow(workout: DeviceWorkout, start: number): number {
+function getWindowEnd(workout: DeviceWorkout, start: number): number {
   const end = isGiven(workout.durationMinutes) ? getDeviceWorkoutGraphTime(workout.endTime) : null
-  return end !== null && end > start ? end : start + UNKNOWN_LENGTH_MS
+  return end !== null && end > start ? end : start + ASSUMED_DURATION_MS
 }
 
-/** A watch that measures on after the window measures all day: its samples do not tell when a workout ended. */
-function isMeasuredOn(workout: DeviceWorkout, context: WatchWorkoutDetailContext): boolean {
+/**
+ * True if the day has samples after the assumed end of the workout. The watch then measures all day, so that
+ * its samples don't show when the workout ended.
+ */
+function hasSamplesAfterWindow(workout: DeviceWorkout, context: WatchWorkoutDetailContext): boolean {
   const start = getDeviceWorkoutGraphTime(workout.startTime)
   if (start === null) return false
-  const end = getEndOfWindow(workout, start)
+  const end = getWindowEnd(workout, start)
   return listDaySamples(context).some(({ sampledAt }) => (getDeviceWorkoutGraphTime(sampledAt) ?? end) > end)
 }
 
@@ -182,7 +189,7 @@ function listDaySamples({
   return [...heartRateSamples, ...oxygenSamples, ...stressSamples]
 }
 
-/** From the start of the workout to the last sample of the day that belongs to it. */
+/** Returns the minutes between the start of the workout and the last sample. */
 export function inferWatchWorkoutDurationFromSamples(
   workout: DeviceWorkout,
   samples: readonly DeviceHealthSample[],
@@ -197,7 +204,10 @@ function countMinutes(start: number, end: number): number | null {
   return end > start ? Math.max(1, Math.round((end - start) / MINUTE_MS)) : null
 }
 
-/** A linked watch counts the steps of each interval anew; other sources may give a running total. */
+/**
+ * Adds up the steps of the samples. A linked watch counts the steps of each interval separately, while
+ * samples of other providers may contain a running total.
+ */
 export function inferWatchWorkoutSteps(
   samples: readonly Pick<DeviceHealthSample | DeviceWorkoutSample, 'rawPayload'>[],
 ): number | null {
@@ -227,7 +237,7 @@ function sumUp(values: readonly number[]): number | null {
   return sum > 0 ? Math.round(sum) : null
 }
 
-/** Null for what no athlete reaches: above 80 km/h the distance or the length is wrong. */
+/** Returns null above 80 km/h, because the distance or the duration must be wrong. */
 export function deriveWatchWorkoutSpeedKmh(
   distanceMeters: number | null | undefined,
   durationMinutes: number | null | undefined,
@@ -237,7 +247,7 @@ export function deriveWatchWorkoutSpeedKmh(
   return speed <= 80 ? speed : null
 }
 
-/** Null outside 1 to 120 minutes for a kilometre. */
+/** Returns null for a pace outside 1 to 120 minutes per kilometer. */
 export function deriveWatchWorkoutPaceSecondsPerKm(
   distanceMeters: number | null | undefined,
   durationMinutes: number | null | undefined,

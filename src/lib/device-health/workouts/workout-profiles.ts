@@ -1,4 +1,7 @@
-/** What kind of workout a provider's free type word names, and which figures belong to such a workout. */
+/**
+ * Assigns a profile to each workout type. The profile defines which values such a workout should have and may
+ * have.
+ */
 
 export type DeviceWorkoutMetric =
   | 'duration'
@@ -17,7 +20,7 @@ export type DeviceWorkoutMetric =
   | 'strokeRate'
   | 'jumps'
 
-/** No metric stands in both lists; their order is the order in which missing figures are named. */
+/** A metric is in only one of the lists. Missing metrics are reported in the order of `requiredMetrics`. */
 export interface DeviceWorkoutProfile {
   id: DeviceWorkoutProfileId
   label: string
@@ -43,7 +46,7 @@ export type DeviceWorkoutProfileId =
   | 'elliptical'
   | 'static'
 
-/** "Outdoor_Run" and "outdoor run" are one word. */
+/** Returns "outdoor-run" for both "Outdoor_Run" and "outdoor run". */
 export function normalizeDeviceWorkoutType(workoutType: string | null | undefined): string {
   return (workoutType ?? '')
     .trim()
@@ -51,7 +54,7 @@ export function normalizeDeviceWorkoutType(workoutType: string | null | undefine
     .replace(/[_\s]+/g, '-')
 }
 
-/** Providers number the sports that they have no word for: those, like unknown words, are generic. */
+/** Returns the generic profile for unknown types, and for sports that have only a number ("workout-12"). */
 export function getDeviceWorkoutProfile(workoutType: string | null | undefined): DeviceWorkoutProfile {
   const type = normalizeDeviceWorkoutType(workoutType)
   return DEVICE_WORKOUT_PROFILES[DEVICE_WORKOUT_TYPE_PROFILE_MAP.get(type) ?? 'generic']
@@ -73,7 +76,7 @@ export function isDeviceWorkoutMetricRelevant(
   return getDeviceWorkoutMetricExpectation(workoutType, metric) !== 'not-required'
 }
 
-/** The figures that a workout of this type should have and does not. */
+/** Returns the metrics that a workout of this type should have but lacks. */
 export function getMissingDeviceWorkoutMetrics(
   workoutType: string | null | undefined,
   presence: Partial<Record<DeviceWorkoutMetric, boolean>>,
@@ -180,7 +183,7 @@ const DEVICE_WORKOUT_PROFILES: Record<DeviceWorkoutProfileId, DeviceWorkoutProfi
   },
 }
 
-const TYPE_WORDS: Record<Exclude<DeviceWorkoutProfileId, 'generic'>, string> = {
+const TYPES_BY_PROFILE: Record<Exclude<DeviceWorkoutProfileId, 'generic'>, string> = {
   'outdoor-locomotion': 'outdoor-run outdoor-walk running walking',
   'outdoor-distance': 'triathlon',
   'outdoor-variable': 'athletics outdoor-sport hiking',
@@ -204,6 +207,6 @@ const TYPE_WORDS: Record<Exclude<DeviceWorkoutProfileId, 'generic'>, string> = {
 
 const DEVICE_WORKOUT_TYPE_PROFILE_MAP = new Map(
   Object.values(DEVICE_WORKOUT_PROFILES).flatMap(({ id }) =>
-    id === 'generic' ? [] : TYPE_WORDS[id].split(' ').map(type => [type, id] as const),
+    id === 'generic' ? [] : TYPES_BY_PROFILE[id].split(' ').map(type => [type, id] as const),
   ),
 )

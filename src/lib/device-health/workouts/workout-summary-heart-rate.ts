@@ -1,9 +1,12 @@
-/** The heart rate of a workout whose watch gave no points: three figures and no line. */
+/** Returns the average, minimum and maximum heart rate of workouts without samples. */
 import type { DeviceWorkout } from '../../../types/device-health'
 import type { WorkoutValueStats } from '../charts/graph-samples'
 import { isPlausibleWorkoutHeartRateBpm, normalizeWorkoutHeartRateBpm } from './heart-rate'
 
-/** The workout's own figures; where one is missing, the watch's list of average, lowest and highest. */
+/**
+ * Returns the values of the workout record. Missing ones are taken from `summaryHeartRateSamples`, where the
+ * watch lists average, minimum and maximum.
+ */
 export function getDeviceWorkoutSummaryHeartRateStats(workout: DeviceWorkout): WorkoutValueStats {
   const [avg = null, min = null, max = null] = readDeviceWorkoutSummaryHeartRateSamples(workout)
   return {

@@ -11,12 +11,12 @@ test.each([
   expect(getDeviceWorkoutGraphTime(text)).toBe(Date.parse(`2025-03-10T${time}Z`))
 })
 
-test('reads the seconds of a minute, and none that are no number', () => {
+test('reads different seconds of the same minute, and returns null for invalid ones', () => {
   const read = (seconds: string) => getDeviceWorkoutGraphTime(`2025-03-10T10:00:${seconds}.000Z`)
   const start = read('00') ?? Number.NaN
   expect(['01', '59', '0:', '7'].map(read)).toEqual([start + 1000, start + 59_000, null, null])
 })
 
-test.each(['', null, 7, 'вчера'])('finds no moment in %j', text => {
+test.each(['', null, 7, 'вчера'])('returns null for %j', text => {
   expect(getDeviceWorkoutGraphTime(text)).toBeNull()
 })

@@ -1,22 +1,28 @@
 /**
- * Reads the moments of workouts and their samples. There are thousands of them at every render, so the usual forms are
- * read by their places in the text, which takes less than looking a known text up.
+ * Parses the times of workouts and samples. A render parses thousands of them, so the usual formats are read
+ * by character position, which is faster than a cache.
  */
 const ISO_TIME = /^\d{4}-\d\d-\d\d[T ]\d\d:\d\d(?::\d\d(?:\.\d+)?)?(?:\s*(?:Z|[+-]\d\d(?::?\d\d)?))?$/
 const ZONE = /([+-])(\d\d):?(\d\d)?$/
 
-const SECONDS_PLACE = 17
+const SECONDS_INDEX = 17
 
-/** The minute that was read last, with what stands around its seconds: the next sample mostly shares it. */
+/**
+ * The minute that was parsed last, and the text around its seconds. The next sample is usually in the same
+ * minute, so that only its seconds have to be parsed.
+ */
 let lastMinute = { before: '', after: '', length: 0, time: 0 }
 
-/** In milliseconds, but whole seconds; null for what is no time. A text without a zone is UTC. */
+/**
+ * Returns the time in milliseconds without fractions of a second, or null if it is invalid. A time without a
+ * time zone is read as UTC.
+ */
 export function getDeviceWorkoutGraphTime(text: unknown): number | null {
   if (typeof text !== 'string') return null
   const { after, before, length, time: minute } = lastMinute
   if (text.length === length && text.startsWith(before) && text.endsWith(after)) {
-    const tens = text.charCodeAt(SECONDS_PLACE) - 48
-    const units = text.charCodeAt(SECONDS_PLACE + 1) - 48
+    const tens = text.charCodeAt(SECONDS_INDEX) - 48
+    const units = text.charCodeAt(SECONDS_INDEX + 1) - 48
     if (tens >= 0 && tens < 6 && units >= 0 && units < 10) return minute + (tens * 10 + units) * 1000
   }
   if (!ISO_TIME.test(text)) {
@@ -24,12 +30,12 @@ export function getDeviceWorkoutGraphTime(text: unknown): number | null {
     return Number.isNaN(time) ? null : time
   }
   const time = parseDeviceWorkoutGraphTimeFast(text)
-  if (text[SECONDS_PLACE - 1] === ':') {
+  if (text[SECONDS_INDEX - 1] === ':') {
     lastMinute = {
-      before: text.slice(0, SECONDS_PLACE),
-      after: text.slice(SECONDS_PLACE + 2),
+      before: text.slice(0, SECONDS_INDEX),
+      after: text.slice(SECONDS_INDEX + 2),
       length: text.length,
-      time: time - readTwoDigits(text, SECONDS_PLACE) * 1000,
+      time: time - readTwoDigits(text, SECONDS_INDEX) * 1000,
     }
   }
   return time
@@ -47,8 +53,8 @@ function parseDeviceWorkoutGraphTimeFast(text: string): number {
   return text.endsWith('Z') ? time : time - readZoneOffset(text)
 }
 
-function readTwoDigits(text: string, place: number): number {
-  return (text.charCodeAt(place) - 48) * 10 + text.charCodeAt(place + 1) - 48
+function readTwoDigits(text: string, index: number): number {
+  return (text.charCodeAt(index) - 48) * 10 + text.charCodeAt(index + 1) - 48
 }
 
 function readZoneOffset(text: string): number {
