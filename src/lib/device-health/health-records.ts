@@ -29,8 +29,11 @@ export interface HealthStore {
  * Upper limits of plausible values. Higher values become null: the server would reject the whole day because
  * of them, at every attempt.
  */
-const [MAX_BPM, MAX_HRV_MS, MAX_PERCENT] = [300, 1000, 100]
-const [MAX_WORKOUTS, MAX_DAILY_AMOUNT] = [1000, 1_000_000]
+const MAX_BPM = 300
+const MAX_HRV_MS = 1000
+const MAX_PERCENT = 100
+const MAX_WORKOUTS = 1000
+const MAX_DAILY_AMOUNT = 1_000_000
 
 /** Returns the trimmed text, or null if it is empty or not a string. */
 export function normalizeNullableString(value: unknown): string | null {

@@ -47,7 +47,8 @@ const MINUTE_MS = 60_000
  * Limits for a plausible pace. A slower one comes from standing still, a faster one from a wrong GPS
  * position.
  */
-const [MIN_PACE_SECONDS, MAX_PACE_SECONDS] = [60, 1800]
+const MIN_PACE_SECONDS = 60
+const MAX_PACE_SECONDS = 1800
 
 const VALUE_LABELS: Record<DeviceWorkoutGraphSeries['key'], (value: number) => string> = {
   heartRate: value => `${Math.round(value)} уд/мин`,

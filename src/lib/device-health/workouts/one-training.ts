@@ -182,7 +182,8 @@ function sum(values: readonly (number | null)[]): number | null {
 
 /** Returns the average heart rate, weighted by the duration of the workouts. */
 function getAverageHeartRate(workouts: readonly WorkoutValues[]): number | null {
-  let [total, weights] = [0, 0]
+  let total = 0
+  let weights = 0
   for (const workout of workouts) {
     const { averageHeartRateBpm } = workout
     if (!isFiniteNumber(averageHeartRateBpm)) continue

@@ -82,16 +82,20 @@ export function deriveWatchWorkoutMetrics(
 
   return {
     durationMinutes,
-    durationDetail: isGiven(workout.durationMinutes)
-      ? 'с часов'
-      : durationMinutes === null
-        ? 'только старт'
-        : 'по точкам пульса',
+    durationDetail: describeDurationOrigin(workout, durationMinutes),
     steps,
     stepsDetail: describeStepsOrigin(steps, watchSteps, ownSteps, areStepsExpected),
     ...deriveCalories(workout, steps, context.summary),
     ...deriveDistance(workout, steps),
   }
+}
+
+function describeDurationOrigin(
+  workout: DeviceWorkout,
+  durationMinutes: number | null,
+): WatchWorkoutMetrics['durationDetail'] {
+  if (isGiven(workout.durationMinutes)) return 'с часов'
+  return durationMinutes === null ? 'только старт' : 'по точкам пульса'
 }
 
 function describeStepsOrigin(
