@@ -68,7 +68,8 @@ export function normalizeCount(value: unknown, max = MAX_DAILY_AMOUNT): number {
 }
 
 /**
- * Returns null for 0 too, because plugins write 0 if nothing was measured. Zeros would distort the averages.
+ * Returns a measured value up to `max`, or null. A 0 becomes null too, because plugins write it if nothing
+ * was measured.
  */
 function normalizeMeasurement(value: unknown, max: number): number | null {
   const amount = normalizeAmount(value, max)

@@ -3,7 +3,7 @@
 export interface ChartScale {
   lower: number
   upper: number
-  /** From the top down. */
+  /** The values at the grid lines, from top to bottom. */
   axisValues: number[]
 }
 
@@ -24,7 +24,6 @@ export function buildAdaptiveHeartRateScale(minValue: number, maxValue: number):
   const step = [10, 20, 30, 40].find(size => Math.floor((upper - lower) / size) < 6) ?? 50
   lower = Math.max(30, floorTo(step, lower))
   upper = Math.min(240, ceilTo(step, upper))
-  /** The values at the grid lines, from top to bottom. */
   const axisValues: number[] = []
   for (let value = upper; value >= lower; value -= step) axisValues.push(value)
   return { lower, upper, axisValues }
@@ -36,10 +35,10 @@ function getMinUpperBound(maxValue: number): number {
   return maxValue <= 150 ? 160 : 0
 }
 
-/** The smallest range of the axis. A nearly constant value appears as a flat line in the middle. */
+/** The minimum range of the axis for each metric, so that small changes don't fill the chart. */
 const MIN_SPANS = { pace: 60, speed: 4, spo2: 4, stress: 20 }
 
-/** Returns the scale for any other metric of a workout. */
+/** Returns the scale for a metric of a workout other than the heart rate. */
 export function buildWorkoutScale(
   key: keyof typeof MIN_SPANS,
   lowest: number,

@@ -68,7 +68,7 @@ export function getValueRange(values: ArrayLike<number>): ValueRange | null {
 
 /**
  * Reduces the samples to at most `maxCount` + 2 for a chart. Keeps the first, the last, and the lowest and
- * highest of each section, so that no peak is lost.
+ * highest of each section of the list, so that no peak is lost.
  */
 export function limitDeviceWorkoutSamples<Point extends { value: number }>(
   samples: readonly Point[],

@@ -28,7 +28,7 @@ import {
 export interface DeviceWorkoutGraphSeries {
   key: 'heartRate' | 'pace' | 'speed' | 'spo2' | 'stress'
   label: string
-  /** Tells the user where the samples come from. */
+  /** Tells the user if the samples are from the workout or from the rest of the day. */
   detail?: string
   source?: 'workout' | 'day-window'
   /** The samples that the chart draws, sorted by time. */
@@ -63,7 +63,7 @@ const FROM_DAY = { detail: 'дневные точки вокруг старта 
 
 const deviceWorkoutGraphSeriesCache = rememberVariants<DeviceWorkout, DeviceWorkoutGraphSeries[]>(6)
 
-/** Returns the same list as before if neither the workout nor the samples of the day have changed. */
+/** Returns the cached series if neither the workout nor the samples of the day have changed. */
 export function buildDeviceWorkoutGraphSeries(
   workout: DeviceWorkout,
   context?: Context,
@@ -137,7 +137,7 @@ function collectWorkoutPoints(
       heartRate.add(time, heartRateBpm)
     }
     if (isFiniteNumber(oxygenSaturationPercent)) spo2.add(time, oxygenSaturationPercent)
-    // Saves time, because most samples contain only a heart rate.
+    // Skips the pace early, because most samples contain only a heart rate.
     if (paceSecondsPerKm === null && speedMetersPerSecond === null) continue
     const plausiblePace = getPlausiblePace(sample)
     if (plausiblePace !== null) pace.add(time, plausiblePace)

@@ -15,7 +15,7 @@ import {
 } from '../device-health-values'
 
 type Summary = Pick<DeviceHealthDailySummary, 'provider' | 'rawPayload'>
-/** The day of the summary, or any recent day. */
+/** `selected` is the day of the summary, `recent` any of the last days. */
 type Scope = 'selected' | 'recent'
 
 /** Bridge apps: they copy the data of a watch into Apple Health. */

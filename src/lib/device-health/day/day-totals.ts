@@ -4,8 +4,8 @@ import { readDeviceHealthRawText } from '../device-health-values'
 type Day = Pick<DeviceHealthDailySummary, 'heartRate' | 'oxygenSaturation' | 'provider' | 'rawPayload'>
 
 /**
- * Replaces the daily averages in `incoming` with the stored ones if the watch has calculated those later. The
- * watch calculates them several times a day, and the results can arrive in any order.
+ * Replaces the daily averages of `incoming` with those of `stored` if the watch calculated the stored ones
+ * later. The watch calculates them several times a day, and the results can arrive in any order.
  */
 export function keepLaterTotals<Incoming extends Day>(incoming: Incoming, stored: Day): Incoming {
   if (incoming.provider !== 'direct-watch' || stored.provider !== incoming.provider) return incoming

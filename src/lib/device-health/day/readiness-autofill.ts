@@ -37,8 +37,8 @@ export function getDeviceRestingHrForReadiness(summary: Summary): number | null 
 }
 
 /**
- * True if the value for the resting heart rate is really the average of the day. If the record doesn't
- * contain the source of the value, a resting heart rate that equals the average counts as an average.
+ * True if `getDeviceRestingHeartRateValue` would return the average of the day. A resting heart rate from an
+ * unknown source counts as an average if both values are equal.
  */
 function hasOnlyDailyAverage(summary: Summary): boolean {
   const { averageBpm = null, minBpm = null, restingBpm = null } = summary?.heartRate ?? {}

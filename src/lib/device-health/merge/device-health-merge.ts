@@ -1,7 +1,7 @@
 /**
- * Merges a new read of a day into the stored summary. Keeps values that the new read lacks, and the lowest
- * minimum and highest maximum. Canonical parts, which the phone has read from one source only, replace the
- * stored ones.
+ * Merges a new read of a day into the stored summary. Stored values stay if the new read lacks them, and
+ * minimums and maximums only become more extreme. Canonical parts, which the phone has read from one source
+ * only, replace the stored ones.
  */
 import type {
   DeviceHealthDailySummary,
@@ -20,7 +20,10 @@ import { readDeviceHealthRawText } from '../device-health-values'
 import { mergeDeviceHealthRawPayloadForStorage } from './device-health-raw-merge'
 import { removeEmptyMeasurements } from './device-health-readings'
 
-/** Sleep with other start and end times replaces the stored sleep unless it is shorter by more than this. */
+/**
+ * If new sleep has a different start or end than the stored sleep, it may be shorter by this much and still
+ * replace it.
+ */
 export const WATCH_SLEEP_SHORTER_TOLERANCE_MINUTES = 30
 
 type Maybe<Value> = Value | null | undefined
@@ -124,8 +127,8 @@ export function mergeDeviceHealthWorkoutSummary(
 }
 
 /**
- * Keeps the stored duration and times if the new sleep is much shorter and has other times, because it is
- * then a nap or only a part of the night.
+ * Keeps the stored duration and times if the new sleep is much shorter and has a different start or end,
+ * because it is then a nap or only a part of the night.
  */
 export function mergeDeviceHealthSleepSummary(
   existingSleep: SleepSummary | null,

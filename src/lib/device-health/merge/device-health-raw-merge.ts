@@ -13,8 +13,8 @@ const GROWING_TOTALS = ['calories', 'trainingLoadDay', 'trainingLoadWeek', 'vita
 const FAILURE_LISTS = ['queryErrors', 'readFailedMetrics']
 
 /**
- * Merges the fields that only one provider has. New values replace stored ones, but step counts and totals
- * don't become smaller. Returns null if there are no fields.
+ * Merges the fields that only one provider has. New values replace stored ones, but a smaller step count or
+ * total usually doesn't. Returns null if there are no fields.
  */
 export function mergeDeviceHealthRawPayloadForStorage(
   existing: unknown,
@@ -54,7 +54,7 @@ export function keepBestDeviceHealthRawSteps(
   const existingSteps = readBestDeviceHealthStepCount(existing)
   const incomingSteps = readBestDeviceHealthStepCount(incoming)
 
-  // A count that covers only some minutes of the day is too low and is ignored.
+  // Ignores a count that covers only some minutes of the day, because it is too low.
   if (incoming['stepsSource'] === 'minute-details-partial') {
     if (existingSteps === null) for (const key of deviceHealthStepKeys) delete merged[key]
     else keepExistingSteps(merged, existing, existingSteps)

@@ -98,7 +98,7 @@ const getSeriesKey = ({ athleteId, metric, provider }: DeviceHealthSample): stri
   [metric, athleteId, provider].join(':')
 
 /**
- * Returns at most `limit` samples, newest day first, then by metric and time. If a day doesn't fit
+ * Returns at most `limit` samples, sorted by newest day, then metric, then time. If a day doesn't fit
  * completely, reduces all its metrics evenly and keeps their highest and lowest values.
  */
 export function takeNewestDeviceHealthSamples(
@@ -116,7 +116,7 @@ export function takeNewestDeviceHealthSamples(
     )
     for (const [, samplesOfMetric] of metrics) {
       const sorted = [...samplesOfMetric].sort((left, right) => compareText(left.sampledAt, right.sampledAt))
-      // `limitDeviceWorkoutSamples` may return two samples more than its limit.
+      // Leaves room, because `limitDeviceWorkoutSamples` may return two samples more than its limit.
       const maxCount = Math.floor(sorted.length * share) - (share < 1 ? 2 : 0)
       if (maxCount > 0) kept.push(...limitDeviceWorkoutSamples(sorted, maxCount))
     }
@@ -215,7 +215,7 @@ function getWorkoutSourceKey(workout: DeviceWorkout): string {
   return JSON.stringify([workout.athleteId, workout.provider, workout.sourceWorkoutId])
 }
 
-/** A link to a whole block has no exercise id, which can be null or undefined. */
+/** Treats null and undefined as the same exercise id: both mean a link to the whole block. */
 function getLinkTargetKey(link: DeviceWorkoutLink): string {
   return JSON.stringify([
     link.athleteId,

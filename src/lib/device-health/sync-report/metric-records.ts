@@ -1,4 +1,4 @@
-/** Reads the metadata of each metric that all providers store in the same fields. */
+/** Reads the metadata that all providers store in the same fields, for each metric of a day. */
 import type { DeviceHealthDailySummary, RawHealthPayload } from '../../../types/device-health'
 import type { HealthSyncMetric, HealthSyncMetricObservation } from '../../../types/health-sync-report'
 import { todayValue } from '../../dates'

@@ -13,8 +13,8 @@ const COPY_COUNT = 'appleHealthMirroredWorkoutCount'
 /** Returns the most complete copy of each workout, sorted by start. */
 export function dedupeAppleHealthWorkouts(workouts: readonly DeviceWorkout[]): DeviceWorkout[] {
   const kept = mergeWorkoutCopies(workouts)
-  // Repeats the search if copies were removed: a copy that was kept may match a workout that the removed one
-  // didn't match.
+  // Repeats the search if copies were merged: the copy that was kept may match a further workout that the
+  // removed copy didn't match.
   return kept.length < workouts.length ? dedupeAppleHealthWorkouts(kept) : kept
 }
 

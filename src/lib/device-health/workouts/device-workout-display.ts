@@ -58,15 +58,14 @@ function groupRecordsByWorkout(workouts: readonly DeviceWorkout[]): DeviceWorkou
 }
 
 /**
- * Limits the duration that a provider is expected to have measured, because a longer recording may not have
- * been stopped in time.
+ * To be selected, a provider must have measured half of the workout. A longer workout counts with this
+ * duration, because a recording may not have been stopped in time.
  */
 const USUAL_WORKOUT_MINUTES = 90
 
 /**
- * Returns the records of the best provider. Ignores providers that have measured less than half of the
- * workout, for example a phone that recorded only a walk during the training. Linked records are never
- * ignored.
+ * Returns the records of the best provider. Ignores providers that measured only a small part of the workout,
+ * for example a phone that recorded a walk during the training. Linked records are never ignored.
  */
 function selectBestProvider(records: readonly DeviceWorkout[], linkedIds: LinkedIds): DeviceWorkout[] {
   const recordsByProvider = [...groupBy(records, ({ provider }) => provider).values()]
@@ -98,7 +97,7 @@ function removeProviderCopies(workouts: readonly DeviceWorkout[], linkedIds: Lin
   const slots: Slot[] = []
   const slotsByKey = new Map<string, Slot[]>()
   for (const workout of workouts) {
-    // Copies always have the same key, so that a workout is compared with only a few others.
+    // Compares a workout only with those that have the same key, because copies always do.
     const key = [workout.athleteId, workout.entryDate, workout.provider, workout.workoutType].join('|')
     const candidates = slotsByKey.get(key) ?? []
     const existing = candidates.find(slot => isSameProviderCopy(slot.workout, workout))

@@ -34,13 +34,13 @@ export interface DeviceWorkoutLinkTarget<Row extends LinkableRow = CoachDayBlock
   label: string
   description: string
   assignedPlanId: string
-  /** The blocks that will be linked to the workout. */
+  /** The blocks that are linked when the coach selects a workout for this target. */
   assignedBlockIds: string[]
   /** The rows shown with the target. */
   blocks: Row[]
 }
 
-/** Ignores links to a single exercise of a block. */
+/** Returns the links of whole blocks. Ignores links to a single exercise. */
 export function getDeviceWorkoutLinkGroupForBlocks(
   links: readonly DeviceWorkoutLink[],
   assignedBlockIds: readonly string[],

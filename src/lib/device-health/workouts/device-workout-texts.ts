@@ -58,7 +58,7 @@ const TYPE_LABELS = new Map([
   ['yoga', 'Йога'],
 ])
 
-/** Returns the provider's own text if the type has no label. */
+/** Returns the Russian name of the type, or the provider's own text if the type has no label. */
 export function formatDeviceWorkoutTypeLabel({ workoutType }: Pick<DeviceWorkout, 'workoutType'>): string {
   const type = normalizeDeviceWorkoutType(workoutType) || 'workout'
   // Providers use numbers for sports that they have no name for.

@@ -12,8 +12,8 @@ import {
 } from './watch-workout-values'
 
 /**
- * Returns `workout` unchanged if one of the records covers only a part of the other. Returns the same object
- * for the same two records, so that cached results for this object stay valid.
+ * Fills in missing values of `workout` from `other`, unless one of them covers only a part of the workout.
+ * Returns the same object for the same two records, so that results cached for this object stay valid.
  */
 export function fillWorkoutFromRecord(workout: DeviceWorkout, other: DeviceWorkout): DeviceWorkout {
   return coverSameTime(workout, other) ? fillFrom(workout)(other) : workout
@@ -44,7 +44,8 @@ const hasSampleSeries = ({ sampleCount = 0, samples }: DeviceWorkout): boolean =
   Math.max(sampleCount, samples.length) > 1
 
 /**
- * Returns `other` if `own` is null or 0, because providers write 0 for values that they have not measured.
+ * Returns `own`, or `other` if `own` is null or 0, because providers write 0 for values that they have not
+ * measured.
  */
 const preferPositive = (own: number | null, other: number | null): number | null =>
   isPositiveNumber(own) ? own : (other ?? own)

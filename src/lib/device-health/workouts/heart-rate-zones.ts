@@ -39,7 +39,7 @@ export function getDeviceWorkoutHeartRateZone(value: number, estimatedMax: numbe
   return ZONES[index]?.[0] ?? 1
 }
 
-/** Returns the times that the watch itself has counted, or an empty list. */
+/** Returns the zones with the times that the watch has counted itself, or an empty list. */
 export function getDeviceWorkoutRawHeartRateZones(workout: DeviceWorkout): HeartRateZone[] {
   const seconds = readWatchWorkoutSummaryRawPayload(workout)?.['heartRateZonesSeconds']
   if (!isDeviceHealthRawRecord(seconds)) return []

@@ -9,12 +9,15 @@ const MINUTE_MS = 60_000
  * watch's own app, and a copy from each app that passes it on.
  */
 export function areMirroredWorkouts(left: WorkoutRecord, right: WorkoutRecord): boolean {
-  // Doesn't compare the apps in this case, because Health Connect doesn't always name the app that wrote a record.
+  // Health Connect doesn't always name the app that wrote a record, so that its records are compared without
+  // the app.
   const areFromHealthConnect = left.provider === 'health-connect' && right.provider === 'health-connect'
   return areFromHealthConnect ? areNearlyIdentical(left, right) : areMirroredAppleHealthWorkouts(left, right)
 }
 
-/** True if two apps have stored the same workout. Similar workouts from one app are different ones. */
+/**
+ * True if two apps have stored the same workout. Similar workouts from the same app count as different ones.
+ */
 export function areMirroredAppleHealthWorkouts(left: WorkoutRecord, right: WorkoutRecord): boolean {
   if (left.provider !== 'apple-health' || right.provider !== 'apple-health') return false
   if (getAppleHealthWorkoutSourceIdentity(left) === getAppleHealthWorkoutSourceIdentity(right)) return false

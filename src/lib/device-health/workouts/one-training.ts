@@ -17,8 +17,8 @@ const LONG_WORKOUT_MS = 4 * 60 * MINUTE_MS
 type WorkoutTimes = Pick<DeviceWorkout, 'athleteId' | 'provider' | 'startTime' | 'endTime'>
 
 /**
- * True if the records come from two providers and overlap by half of the shorter one. If the longer one is
- * very long, they must overlap by half of the longer one. Records of the same provider always count as
+ * True if the records come from two providers and overlap by at least half of the shorter one. If the longer
+ * one is very long, they must overlap by half of the longer one. Records of the same provider always count as
  * different workouts.
  */
 export function isSameWorkoutOfOtherProvider(left: WorkoutTimes, right: WorkoutTimes): boolean {
@@ -28,8 +28,8 @@ export function isSameWorkoutOfOtherProvider(left: WorkoutTimes, right: WorkoutT
 }
 
 /**
- * True if the records overlap by 80 % of the longer one, so that neither describes only a part of the
- * workout.
+ * True if the records overlap by at least 80 % of the longer one, so that neither describes only a part of
+ * the workout.
  */
 export function coverSameTime(left: WorkoutTimes, right: WorkoutTimes): boolean {
   const { longer, shared } = compareTimes(left, right)
@@ -57,8 +57,8 @@ function compareTimes(
 export type WorkoutRecord = Omit<DeviceWorkout, 'samples'>
 
 /**
- * Merges two records that one provider has delivered of the same workout. The later values win, unless the
- * later record is less complete, for example because the watch has already deleted some of its files.
+ * Merges two records that one provider has delivered of the same workout. Values of `incoming` win, unless
+ * `incoming` is less complete, for example because the watch has already deleted some of its files.
  */
 export function joinWorkoutRecords<Workout extends WorkoutRecord>(
   stored: WorkoutRecord,
@@ -80,8 +80,8 @@ export function joinWorkoutRecords<Workout extends WorkoutRecord>(
 }
 
 /**
- * Returns the number of watch files from which the record was built. Adds 1000 unless the watch's summary of
- * the workout is incomplete.
+ * Returns a higher score if the record was built from more files of the watch. A complete summary by the
+ * watch counts more than any number of files.
  */
 function scoreCompleteness({ rawPayload }: WorkoutRecord): number {
   const { files, workoutSummary } = rawPayload ?? {}
@@ -142,7 +142,10 @@ export const getWorkoutMinutes = ({ durationMinutes, endTime, startTime }: Worko
 type WorkoutValues = WorkoutDuration &
   Pick<DeviceWorkout, 'activeCalories' | 'averageHeartRateBpm' | 'distanceMeters' | 'maxHeartRateBpm'>
 
-/** Returns null for an empty list. A total is null if none of the workouts has the value. */
+/**
+ * Calculates the totals of the workouts, or returns null for an empty list. A total is null if none of the
+ * workouts has the value.
+ */
 export function sumUpWorkouts(workouts: readonly WorkoutValues[]): WorkoutSummary | null {
   if (workouts.length === 0) return null
   const highest = workouts.map(({ maxHeartRateBpm }) => maxHeartRateBpm).filter(isFiniteNumber)

@@ -3,8 +3,8 @@ import { groupBy } from '../../lists'
 import { fillNullValues } from './one-training'
 
 /**
- * Six hours with a sample each second. No real workout is longer, and all workouts of a day are sent in one
- * request.
+ * Six hours with a sample each second. No real workout is longer, and a longer list would make the request
+ * too large.
  */
 const MAX_SAMPLES = 21_600
 

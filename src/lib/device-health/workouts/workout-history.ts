@@ -31,7 +31,7 @@ export interface WatchWorkoutHistoryGroup extends WatchWorkoutTotals {
   workouts: DeviceWorkout[]
 }
 
-/** Three periods for two dates: today, and yesterday if the app stays open past midnight. */
+/** Enough for three periods on two dates: today, and yesterday if the app stays open past midnight. */
 const MAX_CACHED_HISTORIES = 6
 const watchWorkoutHistoryGroupsCache = rememberVariants<readonly DeviceWorkout[], WatchWorkoutHistoryGroup[]>(
   MAX_CACHED_HISTORIES,

@@ -56,7 +56,9 @@ type ValueOrigin = 'с часов' | 'примерно по шагам' | 'не�
 export const MAX_SCANNED_SAMPLES = 600
 const STRIDE_METERS = 0.75
 const MINUTE_MS = 60_000
-/** Selects which samples of the day belong to a workout whose end is unknown. */
+/**
+ * The assumed duration of a workout whose end is unknown, used to find its samples among those of the day.
+ */
 const ASSUMED_DURATION_MS = 90 * MINUTE_MS
 
 export function deriveWatchWorkoutMetrics(
@@ -241,7 +243,9 @@ function sumUp(values: readonly number[]): number | null {
   return sum > 0 ? Math.round(sum) : null
 }
 
-/** Returns null above 80 km/h, because the distance or the duration must be wrong. */
+/**
+ * Returns the average speed, or null above 80 km/h, because the distance or the duration must then be wrong.
+ */
 export function deriveWatchWorkoutSpeedKmh(
   distanceMeters: number | null | undefined,
   durationMinutes: number | null | undefined,
@@ -251,7 +255,7 @@ export function deriveWatchWorkoutSpeedKmh(
   return speed <= 80 ? speed : null
 }
 
-/** Returns null for a pace outside 1 to 120 minutes per kilometer. */
+/** Returns the average pace, or null if it is outside 1 to 120 minutes per kilometer. */
 export function deriveWatchWorkoutPaceSecondsPerKm(
   distanceMeters: number | null | undefined,
   durationMinutes: number | null | undefined,
