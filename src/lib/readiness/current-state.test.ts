@@ -14,7 +14,7 @@ const ANSWERS = {
   feverFlag: false,
 }
 
-it('names every missing answer and scores nothing', () => {
+it('lists all missing answers and returns no score', () => {
   const state = buildReadinessCurrentStateV2({ values: [1, 2] })
   expect(state).toMatchObject({
     score: null,
@@ -29,28 +29,44 @@ it('names every missing answer and scores nothing', () => {
 })
 
 it.each<[string, object, object]>([
-  ['a half is rounded up', {}, { score: 63, status: 'no_reported_concerns', nextAction: 'recorded' }],
+  ['rounds a half up', {}, { score: 63, status: 'no_reported_concerns', nextAction: 'recorded' }],
   [
-    'a fever counts without the other answers',
+    'requires a review for a fever even if other answers are missing',
     { feverFlag: true, painLevel: null },
     { score: null, status: 'review_required', nextAction: 'review_reported_signals' },
   ],
   [
-    'half a point of pain is no answer',
+    'treats a fractional pain level as invalid',
     { painLevel: 6.5 },
     { score: null, flags: [], components: { length: 5 } },
   ],
-  ['a text is no answer', { illnessFlag: 'true' }, { score: null, flags: [], status: 'insufficient_data' }],
-  ['very little sleep', { sleepHours: 3.99 }, { flags: [{ code: 'very_short_sleep_legacy_threshold' }] }],
-  ['little sleep', { sleepHours: 4 }, { flags: [{ code: 'short_sleep' }], status: 'attention' }],
-  ['enough sleep', { sleepHours: 6 }, { flags: [] }],
-  ['much pain', { painLevel: 7 }, { flags: [{ code: 'high_pain_legacy_threshold', value: 7 }] }],
-  ['some pain', { painLevel: 6 }, { flags: [{ code: 'pain_reported' }] }],
+  [
+    'treats a text as invalid',
+    { illnessFlag: 'true' },
+    { score: null, flags: [], status: 'insufficient_data' },
+  ],
+  [
+    'flags less than 4 hours of sleep as very short',
+    { sleepHours: 3.99 },
+    { flags: [{ code: 'very_short_sleep_legacy_threshold' }] },
+  ],
+  [
+    'flags less than 6 hours of sleep as short',
+    { sleepHours: 4 },
+    { flags: [{ code: 'short_sleep' }], status: 'attention' },
+  ],
+  ['does not flag 6 hours of sleep', { sleepHours: 6 }, { flags: [] }],
+  [
+    'flags a pain level of 7 as high',
+    { painLevel: 7 },
+    { flags: [{ code: 'high_pain_legacy_threshold', value: 7 }] },
+  ],
+  ['flags a pain level of 6 as pain', { painLevel: 6 }, { flags: [{ code: 'pain_reported' }] }],
 ])('%s', (_case, answers, expected) => {
   expect(buildReadinessCurrentStateV2({ values: { ...ANSWERS, ...answers } })).toMatchObject(expected)
 })
 
-it('compares a measurement with what is known of the athlete, and believes only what was confirmed', () => {
+it('compares measurements only with valid baselines and confirmed references', () => {
   const { context, dataQuality, flags } = buildReadinessCurrentStateV2({
     values: { ...ANSWERS, restingHr: 70, bodyWeight: 75 },
     baseline: { baselineRestingHr: 59.5, baselineWeightKg: 74 },
@@ -73,15 +89,15 @@ const AT_EIGHT = {
 }
 
 it.each<[string, ReadinessAssessmentInput, string, string[]]>([
-  ['a morning that fits', AT_EIGHT, 'reported', []],
+  ['a valid observation', AT_EIGHT, 'reported', []],
   [
-    'nothing at all',
+    'an entry without any times',
     {},
     'unknown',
     ['entry_date_missing', 'calculated_at_missing', 'observation_context_unknown'],
   ],
   [
-    'a day that has not begun in that zone',
+    'a date that has not begun yet in the time zone',
     {
       ...AT_EIGHT,
       calculatedAt: '2025-03-01T22:30:00Z',
@@ -92,7 +108,7 @@ it.each<[string, ReadinessAssessmentInput, string, string[]]>([
     ['entry_date_after_calculation', 'observation_time_unknown'],
   ],
   [
-    'the same moment further east',
+    'the same timestamp in a time zone further east',
     {
       ...AT_EIGHT,
       calculatedAt: '2025-03-01T22:30:00Z',
@@ -102,7 +118,7 @@ it.each<[string, ReadinessAssessmentInput, string, string[]]>([
     ['observation_time_unknown'],
   ],
   [
-    'an observation of tomorrow',
+    'an observation from the next day',
     { ...AT_EIGHT, observationContext: { ...MORNING, observedAt: '2025-03-03T06:30:00+02:00' } },
     'invalid',
     ['observation_after_calculation', 'observation_date_mismatch'],
@@ -113,9 +129,9 @@ it.each<[string, ReadinessAssessmentInput, string, string[]]>([
     'invalid',
     ['invalid_observation_context'],
   ],
-  ['a zone that no map has', { ...AT_EIGHT, timeZone: 'Nowhere/City' }, 'invalid', ['invalid_time_zone']],
-  ['a day that no calendar has', { ...AT_EIGHT, entryDate: '2024-02-30' }, 'invalid', ['invalid_entry_date']],
-])('judges the times of %s', (_case, input, observationContext, temporalIssues) => {
+  ['an unknown time zone', { ...AT_EIGHT, timeZone: 'Nowhere/City' }, 'invalid', ['invalid_time_zone']],
+  ['a date that does not exist', { ...AT_EIGHT, entryDate: '2024-02-30' }, 'invalid', ['invalid_entry_date']],
+])('checks the times of %s', (_case, input, observationContext, temporalIssues) => {
   const state = buildReadinessCurrentStateV2({ values: ANSWERS, ...input })
   expect(state.dataQuality).toMatchObject({ observationContext, temporalIssues })
   expect(state).toMatchObject({ score: 63, context: { timeZone: input.timeZone ?? 'Europe/Sofia' } })

@@ -31,21 +31,21 @@ const REQUIRED_FIELDS: readonly ReadinessField[] = [
 const CONTEXT_FIELDS: readonly ReadinessField[] = ['restingHr', 'bodyWeight']
 
 /**
- * Sums up a morning's answers: which are usable, what they come to, and what a person should look at. A wrong
- * answer never fails the call; the result names it.
+ * Evaluates the readiness answers of a day: which are valid, the score, and which answers need attention.
+ * Invalid answers don't cause an error, but are listed in `dataQuality`.
  */
 export function buildReadinessCurrentStateV2(input: ReadinessAssessmentInput): ReadinessCurrentState {
-  const required = acceptAnswers(input.values, REQUIRED_FIELDS)
-  const measured = acceptAnswers(input.values, CONTEXT_FIELDS)
+  const required = validateAnswers(input.values, REQUIRED_FIELDS)
+  const measured = validateAnswers(input.values, CONTEXT_FIELDS)
   const answers = { ...required.accepted, ...measured.accepted }
   const requiredAnswersComplete = required.missing.length + required.invalid.length === 0
 
   const unusablePersonalReferences: ReadinessContextField[] = []
-  const describe = (field: ReadinessContextField, usual?: number | null): ReadinessContextMetric => {
+  const describe = (field: ReadinessContextField, baseline?: number | null): ReadinessContextMetric => {
     const reference = isRecord(input.personalReferences) ? input.personalReferences[field] : null
-    const personalReference = acceptReference(field, reference)
+    const personalReference = parseReference(field, reference)
     if (isGiven(reference) && !personalReference) unusablePersonalReferences.push(field)
-    return describeMetric(answers[field], validNumber(field, usual) ? usual : null, personalReference)
+    return describeMetric(answers[field], validNumber(field, baseline) ? baseline : null, personalReference)
   }
   const metrics = {
     sleepHours: describe('sleepHours'),
@@ -81,7 +81,7 @@ export function buildReadinessCurrentStateV2(input: ReadinessAssessmentInput): R
   }
 }
 
-function acceptAnswers(values: unknown, fields: readonly ReadinessField[]) {
+function validateAnswers(values: unknown, fields: readonly ReadinessField[]) {
   const given = isRecord(values) ? values : {}
   const accepted: Partial<Record<ReadinessField, unknown>> = {}
   const [missing, invalid]: [ReadinessField[], ReadinessField[]] = [[], []]
@@ -111,20 +111,20 @@ function createComponents(answers: Partial<ReadinessAnswers>): ReadinessComponen
 
 function normalize(field: ReadinessSubjectiveField, answer: number): number {
   if (field === 'painLevel') return (10 - answer) * 10
-  const isBurden = field === 'fatigueLevel' || field === 'muscleSoreness'
-  return (isBurden ? 5 - answer : answer - 1) * 25
+  const isHighBad = field === 'fatigueLevel' || field === 'muscleSoreness'
+  return (isHighBad ? 5 - answer : answer - 1) * 25
 }
 
-/** Whole numbers are summed and divided once, so that no half is lost on the way. */
+/**
+ * Adds whole numbers and divides only at the end. Otherwise a rounding error could turn an exact half into a
+ * lower number.
+ */
 function getMeanScore(components: readonly ReadinessComponent[]): number {
   const sum = components.reduce((total, { normalizedScore }) => total + normalizedScore, 0)
   return Math.round(sum / SUBJECTIVE_FIELDS.length)
 }
 
-function acceptReference(
-  field: ReadinessContextField,
-  reference: unknown,
-): ReadinessPersonalReference | null {
+function parseReference(field: ReadinessContextField, reference: unknown): ReadinessPersonalReference | null {
   if (!isRecord(reference) || reference['confirmed'] !== true) return null
   const { value, source } = reference
   const isConfirmed = isOneOf(['athlete_confirmed', 'coach_confirmed'], source)

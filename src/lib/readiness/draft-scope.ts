@@ -1,7 +1,7 @@
 import type { FormDraftScope } from '../../types/form-draft'
 import type { MobileSession } from '../../types/session'
 
-/** Where the unsent questionnaire of a day is kept; null for a user who fills in none. */
+/** Returns where the unsent readiness form of a day is stored, or null for users who are not athletes. */
 export function getReadinessDraftScope(
   { apiBaseUrl, user }: Pick<MobileSession, 'apiBaseUrl' | 'user'>,
   day: string,

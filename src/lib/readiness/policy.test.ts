@@ -12,7 +12,7 @@ const BEST = {
   illnessFlag: false,
   feverFlag: false,
 }
-const MIDDLING = {
+const AVERAGE = {
   sleepQuality: 3,
   generalFeeling: 3,
   fatigueLevel: 3,
@@ -24,11 +24,11 @@ const HALF = { sleepHours: 7, sleepQuality: 3, fatigueLevel: 3, muscleSoreness: 
 it.each<[string, Partial<typeof BEST> & { restingHr?: number }, number, number, string, string[]]>([
   ['the best answers', {}, 100, 100, 'green', []],
   ['a fever', { feverFlag: true }, 100, 59, 'red', ['fever']],
-  ['no flag and a middling sum', MIDDLING, 66.46, 66, 'yellow', ['low_score']],
-  ['the same after a short night', { ...MIDDLING, sleepHours: 6 }, 59, 59, 'red', ['low_score']],
+  ['average answers without flags', AVERAGE, 66.46, 66, 'yellow', ['low_score']],
+  ['average answers after 6 hours of sleep', { ...AVERAGE, sleepHours: 6 }, 59, 59, 'red', ['low_score']],
   ['an exact half, rounded up', HALF, 79.5, 80, 'green', []],
   [
-    'a good sum with two warnings',
+    'a good total with two flags',
     { sleepHours: 5, sleepQuality: 2 },
     79.66,
     79,
@@ -36,7 +36,7 @@ it.each<[string, Partial<typeof BEST> & { restingHr?: number }, number, number, 
     ['sleep_quality', 'sleep_hours'],
   ],
   [
-    'a review before a warning',
+    'flags that need a review, listed before other flags',
     { feverFlag: true, painLevel: 8, sleepHours: 5 },
     79.05,
     59,
@@ -44,8 +44,8 @@ it.each<[string, Partial<typeof BEST> & { restingHr?: number }, number, number, 
     ['fever', 'pain', 'sleep_hours'],
   ],
   ['little motivation', { motivationLevel: 2, sleepHours: 7 }, 88.95, 79, 'yellow', ['motivation']],
-  ['a pulse ten above the usual one', { restingHr: 70 }, 100, 79, 'yellow', ['resting_hr']],
-  ['a pulse nine above it', { restingHr: 69 }, 100, 100, 'green', []],
+  ['a resting heart rate 10 above the baseline', { restingHr: 70 }, 100, 79, 'yellow', ['resting_hr']],
+  ['a resting heart rate 9 above the baseline', { restingHr: 69 }, 100, 100, 'green', []],
 ])('scores %s', (_case, answers, baseScore, score, status, codes) => {
   const result = calculateReadinessPolicy({
     values: { ...BEST, ...answers },
@@ -57,7 +57,7 @@ it.each<[string, Partial<typeof BEST> & { restingHr?: number }, number, number, 
   expect(result.components.reduce((sum, { weight }) => sum + weight, 0)).toBeCloseTo(1)
 })
 
-it('gives no score for half a questionnaire', () => {
+it('throws if a required answer is missing', () => {
   const { painLevel, ...values } = BEST
   expect(() => calculateReadinessPolicy({ values })).toThrow('complete, valid questionnaire answers')
 })
@@ -71,13 +71,13 @@ it.each([
   ],
   ['red', [], 'Отложить тренировку из-за текущих показателей.'],
   ['misspelt', [], 'Плановая нагрузка по текущей анкете.'],
-])('advises a %s day with %j', (status, codes, sentence) => {
+])('returns the recommendation for the status %s with the reasons %j', (status, codes, sentence) => {
   expect(getReadinessRecommendation({ status, explanation: codes.map(code => ({ code })) }, 'ru')).toBe(
     sentence,
   )
 })
 
-it('labels a flag by its reason, and what it does not know in general words', () => {
+it('returns the label for the code of a flag or reason, and a general text for unknown codes', () => {
   const labels = ['pain_reported', 'competition_taper', 'toString'].map(code =>
     getReadinessReasonLabel({ code }, 'en'),
   )

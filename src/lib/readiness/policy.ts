@@ -16,7 +16,7 @@ export interface ReadinessPolicyResult {
   formulaVersion: 'readiness-v2'
   score: number
   status: ReadinessStatus
-  /** What the answers come to before any flag limits it. */
+  /** The score before flags limit it. */
   baseScore: number
   scoreCap: number | null
   components: ReadinessComponent<ScoredField>[]
@@ -49,7 +49,10 @@ const LIMITATIONS = [
   'Historical observations are not recalculated or relabelled; improvement in physiological accuracy remains unproven.',
 ]
 
-/** What the answers of a morning mean for the day's training. Throws while a required answer is missing or wrong. */
+/**
+ * Calculates the readiness score and what it means for the day's training. Throws if a required answer is
+ * missing or invalid.
+ */
 export function calculateReadinessPolicy(input: ReadinessAssessmentInput): ReadinessPolicyResult {
   const { components: subjective, context, dataQuality, flags } = buildReadinessCurrentStateV2(input)
   const sleepHours = context.sleepHours.value
@@ -58,7 +61,7 @@ export function calculateReadinessPolicy(input: ReadinessAssessmentInput): Readi
   }
 
   const scores = [{ field: 'sleepHours' as const, normalizedScore: scoreSleep(sleepHours) }, ...subjective]
-  // The weights are whole numbers: dividing once, at the end, keeps an exact half exact.
+  // Divides only at the end, after adding whole numbers, so that an exact half stays exact.
   const sum = scores.reduce(
     (total, { field, normalizedScore }) => total + normalizedScore * WEIGHTS[field],
     0,
@@ -80,7 +83,7 @@ export function calculateReadinessPolicy(input: ReadinessAssessmentInput): Readi
       contribution: (normalizedScore * WEIGHTS[field]) / WEIGHT_TOTAL,
     })),
     flags,
-    explanation: explain(flags, score),
+    explanation: buildExplanation(flags, score),
     trainingAction: ACTIONS[status],
     limitations: LIMITATIONS,
   }
@@ -90,7 +93,10 @@ function scoreSleep(hours: number): number {
   return Math.max(0, 100 - Math.max(0, 8 - hours) * 18)
 }
 
-/** A sign that wants a review always gives red, any other at most yellow. */
+/**
+ * Returns the highest score that the flags allow, or null. An answer that needs a review always leads to the
+ * status red, any other flag at best to yellow.
+ */
 function getScoreCap(flags: readonly ReadinessFlag[]): number | null {
   if (flags.some(({ severity }) => severity === 'review_required')) return 59
   return flags.length > 0 ? 79 : null
@@ -101,7 +107,7 @@ function getStatus(score: number): ReadinessStatus {
   return score < 80 ? 'yellow' : 'green'
 }
 
-function explain(flags: readonly ReadinessFlag[], score: number): ReadinessReason[] {
+function buildExplanation(flags: readonly ReadinessFlag[], score: number): ReadinessReason[] {
   const codes = new Set<string>(flags.map(({ code }) => READINESS_FLAG_REASONS.get(code) ?? 'unknown'))
   if (codes.size === 0 && score < 80) codes.add('low_score')
   return [...codes].map(code => ({ code, label: getReadinessReasonLabel({ code }, 'en'), impact: 0 }))

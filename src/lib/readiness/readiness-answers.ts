@@ -4,7 +4,7 @@ export type ReadinessNumber = Exclude<keyof ReadinessAnswers, 'illnessFlag' | 'f
 
 const SCALE = { min: 1, max: 5, isWhole: true }
 
-/** The numbers of a morning in the order in which they are sent; both ends count as answers. */
+/** The valid range of each numeric answer, including both limits. The answers are sent in this order. */
 export const numericBounds: Record<ReadinessNumber, { min: number; max: number; isWhole: boolean }> = {
   sleepHours: { min: 0, max: 16, isWhole: false },
   sleepQuality: SCALE,
@@ -17,7 +17,7 @@ export const numericBounds: Record<ReadinessNumber, { min: number; max: number; 
   painLevel: { min: 0, max: 10, isWhole: true },
 }
 
-/** In the order in which they are offered. */
+/** In the order in which the form lists them. */
 export const TRAINING_RELATIONS: readonly TrainingRelation[] = [
   'unknown',
   'before_training',

@@ -47,14 +47,14 @@ test.each([
   ['2025-03-20', 0, false, 'Дополнительных пояснений к сохранённой оценке нет.'],
   ['2025-03-21', 0, true, 'Дополнительных пояснений к сохранённой оценке нет.'],
   ['когда-то', 0, true, 'Дополнительных пояснений к сохранённой оценке нет.'],
-])('an entry of %s on 20 March', (entryDate, age, isStale, context) => {
+])('on 20 March, an entry of %s is %i days old, stale: %s', (entryDate, age, isStale, context) => {
   const entry = makeEntry(entryDate)
   expect(getReadinessEntryAgeDays(entry)).toBe(age)
   expect(isReadinessEntryStale(entry)).toBe(isStale)
   expect(formatReadinessContext(entry)).toBe(context)
 })
 
-test('only a check-in of today recommends something', () => {
+test('gives recommendations only for an entry of today', () => {
   const reasons = ['sleep_quality', 'unknown', 'competition_phase', 'pain_reported', 'sleep_hours', 'pain']
   const explanation = reasons.map(code => ({ code, label: '', impact: 0 }))
   const tired = makeEntry('2025-03-20', { status: 'yellow', explanation })
@@ -74,7 +74,7 @@ test('only a check-in of today recommends something', () => {
   expect(formatAthleteTodayRecommendation(null)).toMatch(/^Сегодня чек-ин не заполнен/)
 })
 
-test('a status follows the language of the device', () => {
+test('shows the status in the language of the device, and an unknown status unchanged', () => {
   expect(formatReadinessStatus('yellow')).toBe('Обсудить снижение нагрузки')
   vi.stubGlobal('navigator', { language: 'BG' })
   expect(formatReadinessStatus('yellow')).toBe('Обсъдете намаляване на натоварването')
@@ -89,13 +89,13 @@ test.each([
   [[Number.NaN, 80, 83], 3, '+3 за период', 'watch'],
   [[80, 76], -4, '-4 за период', 'risk'],
   [[10, 20, 30, 50, 52, 54, 56, 58, 60, 62], 12, '+12 за период', 'good'],
-])('the trend of %j', (scores, delta, text, trendClass) => {
+])('for the scores %j, calculates a trend of %s', (scores, delta, text, trendClass) => {
   expect(getReadinessTrendDelta(scores.map(score => ({ score })))).toBe(delta)
   expect(formatReadinessTrendDelta(delta)).toBe(text)
   expect(getReadinessTrendClass(delta)).toBe(trendClass)
 })
 
-test('the entries of one athlete, by day', () => {
+test('returns the entries of only one athlete, sorted and limited', () => {
   const state = {
     data: {
       readinessHistory: [...days(12).reverse(), makeEntry('2025-03-13', { athleteId: 'boris' })],
@@ -122,17 +122,17 @@ test('the entries of one athlete, by day', () => {
   expect(getReadinessEntriesForAthlete(first, 'boris')).toEqual([])
 })
 
-test('a saved entry replaces the one of its day, and none of another', () => {
+test('replaces only the entry of the same date', () => {
   const corrected = makeEntry('2025-03-02', { score: 40 })
   expect(upsertReadinessHistory(days(3), corrected).map(entry => entry.score)).toEqual([80, 40, 80])
   expect(dates(upsertReadinessHistory(days(14), makeEntry('2025-03-15')))).toHaveLength(15)
 })
 
-test('a readiness figure shows at most one decimal', () => {
+test('shows a value with at most one decimal', () => {
   expect([7, 7.25, 72.04].map(formatReadinessNumber)).toEqual(['7', '7.3', '72.0'])
 })
 
-test('what the server has flagged is shown, the worst first; without a flag every answer', () => {
+test('shows the flagged answers, the most severe first, or all answers if there are no flags', () => {
   const flags = [
     { code: 'short_sleep', field: 'sleepHours', value: 5.256, severity: 'attention' },
     { code: 'illness_reported', field: 'illnessFlag', value: true, severity: 'review_required' },

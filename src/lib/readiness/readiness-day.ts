@@ -31,7 +31,7 @@ export function getReadinessEntryForDate(
   )
 }
 
-/** Oldest first. */
+/** Returns all entries of the athlete, oldest first. */
 export function getReadinessEntriesForAthlete(
   state: HasReadiness,
   athleteId: string | null | undefined,
@@ -42,7 +42,7 @@ export function getReadinessEntriesForAthlete(
     .sort((left, right) => compareText(left.entryDate, right.entryDate))
 }
 
-/** The last entries up to a day, oldest first. */
+/** Returns the latest entries up to and including `maxDate`, oldest first. */
 export function getRecentReadinessEntriesForAthlete(
   state: HasReadiness,
   athleteId: string | null | undefined,
@@ -53,12 +53,12 @@ export function getRecentReadinessEntriesForAthlete(
   return entries.filter(entry => maxDate === undefined || entry.entryDate <= maxDate).slice(-limit)
 }
 
-/** The last ten entries, newest first. */
+/** Returns the latest ten entries, newest first. */
 export function getReadinessHistory(state: HasReadiness, athleteId?: string | null): ReadinessEntry[] {
   return getReadinessEntriesForAthlete(state, athleteId).reverse().slice(0, 10)
 }
 
-/** Puts a saved entry in place of the one of its day. */
+/** Adds an entry and removes the stored entry of the same date. */
 export function upsertReadinessHistory(
   items: readonly ReadinessEntry[],
   entry: ReadinessEntry,
@@ -68,7 +68,7 @@ export function upsertReadinessHistory(
   )
 }
 
-/** An entry dated ahead, like an unreadable date, counts as new. */
+/** Returns 0 for a date in the future and for an invalid date. */
 export function getReadinessEntryAgeDays(entry: ReadinessEntry, referenceDate = todayValue()): number {
   return Math.max(0, countDaysBetween(entry.entryDate, referenceDate) ?? 0)
 }
@@ -85,14 +85,17 @@ export function formatReadinessFlags(entry: ReadinessEntry, language = readiness
   return mobileReadinessReasonLabels(entry, language).join(' · ')
 }
 
-/** What wants attention first. */
+/** Returns the most severe factors first. */
 export function getReadinessPriorityRows(entry: ReadinessEntry): ReadinessFactorRow[] {
   return mobileReadinessFactorRows(entry, readinessLocale()).sort(
     (left, right) => FACTOR_ORDER.indexOf(left.severity) - FACTOR_ORDER.indexOf(right.severity),
   )
 }
 
-/** Why the entry reads as it does, or that it says nothing about the reference day. */
+/**
+ * Explains the result of the entry. If the entry is older than `referenceDate`, says instead that there is
+ * none for today.
+ */
 export function formatReadinessContext(entry: ReadinessEntry, referenceDate = todayValue()): string {
   const isPast = getReadinessEntryAgeDays(entry, referenceDate) > 0
   return isPast ? readinessCopy[readinessLocale()].missingToday : formatReadinessFlags(entry)
@@ -102,12 +105,15 @@ export function formatAthleteTodayRecommendation(entry: ReadinessEntry | null): 
   return mobileReadinessRecommendation(entry, readinessLocale(), todayValue())
 }
 
-/** An entry may come without its index; it has no place in a comparison then. */
+/** False for entries without a score, which are left out of comparisons. */
 export function hasScore({ score }: Pick<ReadinessEntry, 'score'>): boolean {
   return Number.isFinite(score)
 }
 
-/** The change of the index over the last entries; null while there is nothing to compare. */
+/**
+ * Returns the difference between the oldest and the newest of the last seven scores, or null if there are
+ * fewer than two.
+ */
 export function getReadinessTrendDelta(entries: readonly Pick<ReadinessEntry, 'score'>[]): number | null {
   const [first, ...later] = entries.filter(hasScore).slice(-TREND_ENTRIES)
   const last = later.at(-1)
@@ -125,12 +131,12 @@ export function getReadinessTrendClass(delta: number | null): 'good' | 'watch' |
   return delta > 0 ? 'good' : 'risk'
 }
 
-/** "7", "7.3" */
+/** Returns "7" for 7 and "7.3" for 7.25. */
 export function formatReadinessNumber(value: number): string {
   return Number.isInteger(value) ? String(value) : value.toFixed(1)
 }
 
-/** The entry of today stands in only while no history was read. */
+/** Returns the readiness history. If no history is loaded, returns only the current entry. */
 export function getStoredReadinessEntries(state: HasReadiness): readonly ReadinessEntry[] {
   const { readinessHistory, readinessEntry } = state.data
   return readinessHistory.length > 0 || !readinessEntry ? readinessHistory : [readinessEntry]

@@ -1,11 +1,14 @@
 import type { ReadinessAnswers, ReadinessFlag } from '../../types/readiness'
 
-/** A sign that no good sum may hide; a "yes" counts as 1. The first rule of an answer that holds gives its flag. */
+/**
+ * A condition under which an answer raises a flag, even if the total score is good. Only the first matching
+ * rule of each field applies. The answer to a yes/no question is 1 or 0.
+ */
 type FlagRule = [
   field: keyof ReadinessAnswers,
   severity: ReadinessFlag['severity'],
   code: string,
-  holds: (answer: number, usualRestingHr: number) => boolean,
+  matches: (answer: number, baselineRestingHr: number) => boolean,
 ]
 
 const FLAG_RULES: FlagRule[] = [
@@ -24,19 +27,19 @@ const FLAG_RULES: FlagRule[] = [
   ['painLevel', 'attention', 'pain_reported', pain => pain >= 1],
   ['sleepHours', 'review_required', 'very_short_sleep_legacy_threshold', hours => hours < 4],
   ['sleepHours', 'attention', 'short_sleep', hours => hours < 6],
-  ['restingHr', 'attention', 'resting_hr_recheck', (pulse, usual) => pulse >= usual + 10],
+  ['restingHr', 'attention', 'resting_hr_recheck', (restingHr, baseline) => restingHr >= baseline + 10],
 ]
 
-/** Takes accepted answers alone. What wants a review comes first. */
+/** Returns the flags, starting with those that need a review. Expects valid answers only. */
 export function raiseFlags(
   answers: Partial<ReadinessAnswers>,
-  usualRestingHr: number | null,
+  baselineRestingHr: number | null,
 ): ReadinessFlag[] {
   const flags = new Map<string, ReadinessFlag>()
-  for (const [field, severity, code, holds] of FLAG_RULES) {
+  for (const [field, severity, code, matches] of FLAG_RULES) {
     const value = answers[field]
     if (value === undefined || flags.has(field)) continue
-    const isRaised = holds(Number(value), usualRestingHr ?? Number.POSITIVE_INFINITY)
+    const isRaised = matches(Number(value), baselineRestingHr ?? Number.POSITIVE_INFINITY)
     if (isRaised) flags.set(field, { code, field, value, severity })
   }
   const ofSeverity = (severity: ReadinessFlag['severity']) =>

@@ -30,7 +30,7 @@ beforeEach(() => {
   }
 })
 
-it('sends the answers as numbers and truths, in one order', () => {
+it('converts the form to numbers and booleans in a fixed order', () => {
   expect(JSON.stringify(parseReadinessDraft(FORM, TODAY))).toBe(
     '{"entryDate":"2025-04-01","sleepHours":7.5,"sleepQuality":4,"generalFeeling":4,"fatigueLevel":2,' +
       '"muscleSoreness":2,"motivationLevel":4,"restingHr":52,"bodyWeight":72.45,"painLevel":0,' +
@@ -55,7 +55,7 @@ it.each<[ReadinessFormFields, boolean]>([
   [{ observedAt: '2025-04-01T08:00' }, true],
   [{ observedAt: '2025-04-01T08:00:01' }, false],
   [{ observedAt: '2025-03-30T03:30' }, false],
-])('%j can be sent: %s', (fields, isComplete) => {
+])('accepts a form with %j: %s', (fields, isComplete) => {
   expect(parseReadinessDraft({ ...FORM, ...fields }, TODAY) !== null).toBe(isComplete)
 })
 
@@ -63,7 +63,7 @@ it.each([
   ['2025-03-01T06:30:00.123+02:00', '2025-03-01T06:30', '2025-03-01T06:30:00.123+02:00'],
   ['2025-03-01T06:30:15.123+02:00', '2025-03-01T06:30:16', '2025-03-01T04:30:16.000Z'],
   ['', '2025-03-01T06:30', '2025-03-01T04:30:00.000Z'],
-])('keeps a reported time byte for byte until the athlete changes it: %s', (stored, observedAt, sent) => {
+])('for the stored time "%s" and the form value %s, sends %s', (stored, observedAt, sent) => {
   const fields = { ...FORM, observedAt, originalObservedAt: stored, trainingRelation: undefined }
   expect(parseReadinessDraft(fields, TODAY)?.observationContext).toEqual({
     observedAt: sent,
@@ -71,7 +71,7 @@ it.each([
   })
 })
 
-it('starts from the answers of the day alone, and from what the watch has measured', () => {
+it('fills the form with answers of the same date, and missing ones with values from the watch', () => {
   const entry = { entryDate: TODAY, painLevel: 0, restingHr: 50, sleepHours: null }
   const watch = { restingHr: 58, sleepHours: 7 }
   expect(createReadinessDraft(entry, TODAY, watch)).toMatchObject({
@@ -83,7 +83,7 @@ it('starts from the answers of the day alone, and from what the watch has measur
   expect(createReadinessDraft(entry, '2025-03-31', watch)).toMatchObject({ painLevel: null, restingHr: 58 })
 })
 
-it('says when the athlete felt so and when it was saved', () => {
+it('shows when the athlete rated their condition and when the entry was saved', () => {
   const entry = { entryDate: TODAY } as Parameters<typeof formatReadinessTiming>[0]
   expect(formatReadinessTiming(entry, 'ru')).toBe(
     'Когда оценено состояние? Не указано · Относительно нагрузки: Не указано · Сохранено: Не указано',

@@ -11,16 +11,19 @@ import { isOneOf, isRecord } from '../guards'
 import { preserveReportedDateTime } from '../reported-time'
 import { numericBounds, type ReadinessNumber, TRAINING_RELATIONS, validNumber } from './readiness-answers'
 
-/** What the questionnaire shows; null stands for a question without an answer. */
+/** The values that the readiness form shows. Null means that the question is not answered. */
 export type ReadinessDraft = { [Field in keyof ReadinessAnswers]: ReadinessAnswers[Field] | null }
 
-/** The text of each control by its name; a locked control yields none. */
+/** The text of each form control by its name. Disabled controls are missing. */
 export type ReadinessFormFields = Partial<Record<string, string>>
 
-/** Answers that were given before, by whatever version of the application. */
+/** Stored answers, possibly from another version of the app. */
 export type GivenAnswers = Partial<ReadinessDraft> & { entryDate: string }
 
-/** Only the day itself fills its questionnaire: yesterday's answers say nothing about this morning. */
+/**
+ * Fills the form with the stored answers, and missing ones with values from the watch. Ignores answers of
+ * another date, because they say nothing about this day.
+ */
 export function createReadinessDraft(
   entry: GivenAnswers | null,
   date: string,
@@ -42,7 +45,7 @@ export function createReadinessDraft(
   }
 }
 
-/** The check-in as it is sent; null while any answer is missing or impossible. */
+/** Converts the form to the request body. Returns null if an answer is missing or invalid. */
 export function parseReadinessDraft(fields: ReadinessFormFields, today: string): ReadinessPayload | null {
   const entryDate = normalizeDateValue(fields['entryDate'])
   const numbers = readNumbers(fields)
@@ -54,7 +57,7 @@ export function parseReadinessDraft(fields: ReadinessFormFields, today: string):
   return { entryDate, ...numbers, illnessFlag, feverFlag, observationContext }
 }
 
-/** Whether a draft holds the very answers that were saved. */
+/** True if the draft contains exactly the answers that the server has saved. */
 export function isSavedDraft(draft: FormDraftFields, entry: ReadinessEntry): boolean {
   const { entryDate, assessment } = entry
   const observedAt = assessment?.observationContext?.observedAt ?? ''
@@ -66,7 +69,7 @@ export function isSavedDraft(draft: FormDraftFields, entry: ReadinessEntry): boo
   return payload !== null && isSameCheckIn({ ...payload }, entry)
 }
 
-/** Whether a check-in, as it is sent or stored for it, is the one that the server has made its entry of. */
+/** True if the server has saved exactly the answers of this payload. */
 export function isSameCheckIn(payload: Record<string, unknown>, entry: ReadinessEntry): boolean {
   const { observationContext, ...answers } = payload
   const reported = isRecord(observationContext) ? observationContext : {}
@@ -90,10 +93,10 @@ function readFlag(text: string | undefined): boolean | null {
   return isOneOf(['true', 'false'], text) ? text === 'true' : null
 }
 
-/** An unknown time is an answer too; one that has not come yet is none. */
+/** Returns null for an invalid time or a time in the future. The time may be missing. */
 function readObservation(fields: ReadinessFormFields): ReadinessObservationContext | null {
-  const { observedAt: typed, originalObservedAt = '', trainingRelation = 'unknown' } = fields
-  const observedAt = typed ? preserveReportedDateTime(typed, originalObservedAt) : null
-  const isPossible = !typed || (observedAt !== null && Date.parse(observedAt) <= Date.now())
+  const { observedAt: enteredTime, originalObservedAt = '', trainingRelation = 'unknown' } = fields
+  const observedAt = enteredTime ? preserveReportedDateTime(enteredTime, originalObservedAt) : null
+  const isPossible = !enteredTime || (observedAt !== null && Date.parse(observedAt) <= Date.now())
   return isPossible && isOneOf(TRAINING_RELATIONS, trainingRelation) ? { observedAt, trainingRelation } : null
 }

@@ -10,33 +10,38 @@ const RESTRICTING_ACTIONS = new Map<string, 'reduce' | 'hold'>([
   ['red', 'hold'],
 ])
 
-/** Whether the athlete is told to do less than planned; an unknown status takes nothing off. */
+/** True if this status tells the athlete to train less than planned. False for an unknown status. */
 export function takesLoadOff(readinessStatus: string): boolean {
   return RESTRICTING_ACTIONS.has(readinessStatus)
 }
 
-/** Words a saved entry by its stored status and reasons; nothing is computed again. */
+/**
+ * Returns the recommendation with up to two reasons. Uses the stored status and reasons and calculates
+ * nothing again.
+ */
 export function getReadinessRecommendation(
   entry: { status: string; explanation: readonly { code: string }[] },
   language: CopyLanguage,
 ): string {
   const action = readinessPolicyCopy[language].actions[RESTRICTING_ACTIONS.get(entry.status) ?? 'planned']
   const labels = entry.explanation
-    .filter(reason => speaksOfTheDay(reason.code))
+    .filter(reason => isShownReason(reason.code))
     .map(reason => getReadinessReasonLabel(reason, language))
-  const leading = [...new Set(labels)].slice(0, 2)
-  return leading.length > 0 ? `${action} ${leading.join('; ')}.` : action
+  const mainReasons = [...new Set(labels)].slice(0, 2)
+  return mainReasons.length > 0 ? `${action} ${mainReasons.join('; ')}.` : action
 }
 
-/** Takes the reason of an explanation or a flag; an unrecognised code gets the general text. */
+/** Returns the text for the code of a reason or flag, or a general text for an unknown code. */
 export function getReadinessReasonLabel(reason: { code?: string }, language: CopyLanguage): string {
   const code = READINESS_FLAG_REASONS.get(reason.code ?? '') ?? reason.code
   const { reasons } = readinessPolicyCopy[language]
   return isReasonCode(code) ? reasons[code] : reasons.unknown
 }
 
-/** Competition reasons come from an older calculation. */
-function speaksOfTheDay(code: string): boolean {
+/**
+ * False for unknown codes, and for reasons about competitions, which only an older calculation has stored.
+ */
+function isShownReason(code: string): boolean {
   return isReasonCode(code) && code !== 'unknown' && !code.startsWith('competition_')
 }
 

@@ -1,6 +1,9 @@
 import type { CopyLanguage } from '../copy-language'
 
-/** Action texts end with a full stop, reason texts do not: a recommendation joins them. */
+/**
+ * Texts for recommendations, which consist of an action and its reasons. Only the actions end with a full
+ * stop.
+ */
 const russian = {
   actions: {
     planned: 'Плановая нагрузка по текущей анкете.',
@@ -88,7 +91,7 @@ export const readinessPolicyCopy: Record<CopyLanguage, ReadinessPolicyCopy> = {
   en: english,
 }
 
-/** The reason that explains each flag; the flags of one answer share theirs. */
+/** The reason for each flag. Flags of the same answer have the same reason. */
 export const READINESS_FLAG_REASONS: ReadonlyMap<string, ReadinessReasonCode> = new Map([
   ['fever_reported', 'fever'],
   ['illness_reported', 'illness'],

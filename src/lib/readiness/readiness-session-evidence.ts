@@ -1,2 +1,2 @@
-/** The moment of an observation follows the rule of every reported time. */
+/** The time of an observation has the same format as all reported times. */
 export { isReportedIsoTimestamp as isReadinessIsoTimestamp } from '../reported-time'

@@ -29,7 +29,9 @@ export function isCurrentReadiness(entry: ReadinessEntry, today: string): boolea
   return entry.entryDate === today
 }
 
-/** What the saved check-in advises for today; a check-in of another day advises nothing. */
+/**
+ * Returns the recommendation of today's entry. If the entry is missing or has another date, says so instead.
+ */
 export function mobileReadinessRecommendation(
   entry: ReadinessEntry | null,
   locale: CopyLanguage,
@@ -45,7 +47,7 @@ export function mobileReadinessReasonLabels(entry: ReadinessEntry, locale: CopyL
   return labels.length > 0 ? labels : [contextCopy[locale].noNotes]
 }
 
-/** The order in which the answers of an unflagged entry are shown. */
+/** The order in which the answers are shown if none of them is flagged. */
 const ANSWERS: readonly (keyof ReadinessAnswers)[] = [
   'restingHr',
   'sleepHours',
@@ -66,7 +68,10 @@ const NUMBER_FORMATS: Record<CopyLanguage, Intl.NumberFormat> = {
   en: new Intl.NumberFormat('en', { maximumFractionDigits: 2 }),
 }
 
-/** What the server has flagged, else every answer as it was given; the phone judges none of them. */
+/**
+ * Returns the answers that the server has flagged. If there are none, returns all answers without rating
+ * them.
+ */
 export function mobileReadinessFactorRows(entry: ReadinessEntry, locale: CopyLanguage): ReadinessFactorRow[] {
   const copy = readinessCopy[locale]
   const applied = entry.assessment?.applied
@@ -90,6 +95,6 @@ export function mobileReadinessFactorRows(entry: ReadinessEntry, locale: CopyLan
 function formatAnswer(value: unknown, locale: CopyLanguage): string {
   const copy = readinessCopy[locale]
   if (typeof value === 'boolean') return value ? copy.yes : copy.no
-  const isFigure = isFiniteNumber(value)
-  return isFigure ? NUMBER_FORMATS[locale].format(value) : copy.unknownContext
+  const isNumber = isFiniteNumber(value)
+  return isNumber ? NUMBER_FORMATS[locale].format(value) : copy.unknownContext
 }

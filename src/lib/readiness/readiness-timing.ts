@@ -4,7 +4,10 @@ import { createMomentFormat } from '../dates'
 import { isReportedIsoTimestamp } from '../reported-time'
 import { readinessCopy } from './readiness.copy'
 
-/** When the athlete felt so, and when it was saved: two times that must not pass for each other. */
+/**
+ * Returns the time at which the athlete rated their condition and the time at which the entry was saved,
+ * because they can differ.
+ */
 export function formatReadinessTiming(entry: ReadinessEntry, locale: CopyLanguage): string {
   const copy = readinessCopy[locale]
   const { calculatedAt, observationContext } = entry.assessment ?? {}

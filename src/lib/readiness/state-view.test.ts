@@ -15,7 +15,7 @@ const BEST = {
 }
 const REFERENCE = { value: 72, confirmed: true, source: 'coach_confirmed' }
 
-it('describes a short night in Russian, from the status to every limit', () => {
+it('returns all Russian texts for a short night', () => {
   const state = buildReadinessCurrentStateV2({
     values: { ...BEST, restingHr: 64 },
     baseline: { baselineRestingHr: 60 },
@@ -59,7 +59,7 @@ it('describes a short night in Russian, from the status to every limit', () => {
 
 it.each<[string, string, object, object]>([
   [
-    'names what is missing and what is wrong',
+    'lists missing and invalid answers',
     'en',
     { values: { ...BEST, sleepHours: 8, sleepQuality: null, painLevel: 11, restingHr: 60, bodyWeight: 70 } },
     {
@@ -72,7 +72,7 @@ it.each<[string, string, object, object]>([
     },
   ],
   [
-    'compares a weight with its confirmed reference, without the noise of the subtraction',
+    'shows the rounded difference between a weight and its confirmed reference',
     'en',
     { values: { ...BEST, bodyWeight: 73.4 }, personalReferences: { bodyWeight: REFERENCE } },
     {
@@ -85,7 +85,7 @@ it.each<[string, string, object, object]>([
     },
   ],
   [
-    'gives a fever no number and a pulse its own advice',
+    'shows no number for a fever, and special advice for the resting heart rate',
     'bg',
     {
       values: { ...BEST, sleepHours: 8, feverFlag: true, restingHr: 70 },
@@ -102,7 +102,7 @@ it.each<[string, string, object, object]>([
     },
   ],
   [
-    'writes numbers as given and words in English for any other language',
+    'uses English texts and the local number format for any other language',
     'de',
     { values: BEST },
     { flags: [{ label: 'Short sleep (5,5)' }] },

@@ -12,7 +12,7 @@ export interface ReadinessStateView {
   title: string
   statusLabel: string
   statusDescription: string
-  /** Stands beside the state's own score, which the view does not repeat. */
+  /** The label for the score. The score itself is in the assessment. */
   scoreLabel: string
   scoreDescription: string
   flags: (Pick<ReadinessFlag, 'code' | 'severity'> & { label: string; description: string })[]
@@ -29,8 +29,8 @@ const METRICS: readonly ReadinessContextField[] = ['sleepHours', 'restingHr', 'b
 const LEGACY_THRESHOLDS = new Set(['high_pain_legacy_threshold', 'very_short_sleep_legacy_threshold'])
 
 /**
- * Puts the state of a morning into words, for clients that show it whole. A language without texts of its own gets
- * the English ones, with its numbers written its own way.
+ * Describes an assessment in texts, for clients that show all of it. Languages other than Russian, Bulgarian
+ * and English get English texts, but their own number format.
  */
 export function getReadinessStateView(
   assessment: ReadinessCurrentState,

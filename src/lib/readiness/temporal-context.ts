@@ -12,7 +12,7 @@ import { isReadinessIsoTimestamp } from './readiness-session-evidence'
 const DEFAULT_TIME_ZONE = 'Europe/Sofia'
 const CALENDAR = { calendar: 'gregory', year: 'numeric', month: '2-digit', day: '2-digit' } as const
 
-/** Issues that make an observation unusable, whatever it says itself. */
+/** Issues that make an observation invalid, even if its own values have the right format. */
 const CONTRADICTIONS = new Set<ReadinessTemporalIssue>([
   'invalid_entry_date',
   'invalid_calculated_at',
@@ -22,7 +22,10 @@ const CONTRADICTIONS = new Set<ReadinessTemporalIssue>([
   'observation_date_mismatch',
 ])
 
-/** Checks the times of a report against each other; they say how far it can be trusted, never what it is worth. */
+/**
+ * Compares the dates and times of an entry with each other. The result describes the quality of the data and
+ * doesn't change the score.
+ */
 export function temporalContext(input: ReadinessAssessmentInput): ReadinessTemporalContext {
   const issues: ReadinessTemporalIssue[] = []
   const entryDate = normalizeDateValue(input.entryDate)
@@ -82,12 +85,12 @@ function readObservation(value: unknown): ReadinessObservationContext | null {
 
 const formatters = new Map<string, Intl.DateTimeFormat>()
 
-/** The calendar day of a moment in a time zone; throws for a zone that the platform does not know. */
-function calendarDate(moment: string, timeZone: string): string {
-  // Making a formatter takes far longer than using it.
+/** Returns the date of a timestamp in a time zone. Throws if the platform doesn't know the time zone. */
+function calendarDate(timestamp: string, timeZone: string): string {
+  // Caches the formatter, because creating one takes much longer than using it.
   const formatter = formatters.get(timeZone) ?? new Intl.DateTimeFormat('en', { ...CALENDAR, timeZone })
   formatters.set(timeZone, formatter)
-  const parts = formatter.formatToParts(new Date(moment))
+  const parts = formatter.formatToParts(new Date(timestamp))
   const [year = '', month, day] = (['year', 'month', 'day'] as const).map(
     type => parts.find(part => part.type === type)?.value,
   )
