@@ -1,7 +1,10 @@
 import type { CopyLanguage } from '../lib/copy-language'
 import { resolveHealthDataConsentLocale } from './copy-locale'
 
-/** What an athlete agrees to. A change of its meaning needs a new `HEALTH_DATA_CONSENT_VERSION`. */
+/**
+ * The terms to which an athlete agrees. If you change their meaning, change `HEALTH_DATA_CONSENT_VERSION`
+ * too.
+ */
 const russian = {
   title: 'Доступ к данным здоровья',
   summary: 'KALDRIN QEV читает выбранные данные здоровья и активности только после вашего явного согласия.',

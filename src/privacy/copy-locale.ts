@@ -1,6 +1,8 @@
 import { type CopyLanguage, readinessLocale } from '../lib/copy-language'
 
-/** The device's own language when none is given. Whoever reads neither Russian nor Bulgarian gets English. */
+/**
+ * Uses the language of the device by default. Returns English for all languages except Russian and Bulgarian.
+ */
 export function resolveHealthDataConsentLocale(languageTag = navigator.language || 'en'): CopyLanguage {
   return readinessLocale(languageTag.trim())
 }

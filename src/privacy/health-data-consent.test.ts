@@ -15,23 +15,33 @@ import {
   shouldShowHealthDataOnboarding,
 } from './health-data-consent'
 
-const MOMENT = '2026-03-11T08:00:00.000Z'
-const granted = grantHealthDataConsent(MOMENT)
+const TIMESTAMP = '2026-03-11T08:00:00.000Z'
+const granted = grantHealthDataConsent(TIMESTAMP)
 
 it.each<[string, unknown, string, boolean]>([
-  ['a grant', granted, 'granted', true],
+  ['a granted consent', granted, 'granted', true],
   [
-    'a grant with foreign purposes',
+    'a granted consent with unknown purposes, which it replaces',
     { ...granted, rawExternalAiAllowed: true, purposes: ['ads'] },
     'granted',
     true,
   ],
-  ['a grant at no readable moment', { ...granted, grantedAt: 'вчера' }, 'granted', false],
-  ['a revocation', revokeHealthDataConsent(granted, MOMENT), 'revoked', false],
-  ['a grant of other terms', { ...granted, version: '2025-01-01.v1' }, 'not_requested', false],
-  ['an unknown decision', { ...granted, status: 'maybe' }, 'not_requested', false],
-  ['a list', [granted], 'not_requested', false],
-])('%s, read from the phone', (_case, stored, status, isGranted) => {
+  [
+    'a granted consent with an invalid time, which does not count',
+    { ...granted, grantedAt: 'вчера' },
+    'granted',
+    false,
+  ],
+  ['a revoked consent', revokeHealthDataConsent(granted, TIMESTAMP), 'revoked', false],
+  [
+    'a consent to other terms as not requested',
+    { ...granted, version: '2025-01-01.v1' },
+    'not_requested',
+    false,
+  ],
+  ['an unknown status as not requested', { ...granted, status: 'maybe' }, 'not_requested', false],
+  ['a list as not requested', [granted], 'not_requested', false],
+])('reads %s', (_case, stored, status, isGranted) => {
   const consent = normalizeHealthDataConsent(stored)
   expect(consent).toMatchObject({ status, rawExternalAiAllowed: false, purposes: granted.purposes })
   expect(isHealthDataConsentGranted(consent)).toBe(isGranted)
@@ -39,9 +49,17 @@ it.each<[string, unknown, string, boolean]>([
 })
 
 it.each([
-  ['another answer', { ...granted, phone: 'own' as const }, 'granted'],
-  ['a revocation', revokeHealthDataConsent(granted, MOMENT), 'not_requested'],
-])('%s, which a full phone does not take', (_case, decision, status) => {
+  [
+    "keeps the stored consent if only the phone's owner changes",
+    { ...granted, phone: 'own' as const },
+    'granted',
+  ],
+  [
+    'deletes the stored consent if the new one is revoked',
+    revokeHealthDataConsent(granted, TIMESTAMP),
+    'not_requested',
+  ],
+])('when the storage is full, %s', (_case, decision, status) => {
   const storage = new WebStorage()
   saveHealthDataConsent('u1', granted, storage)
   storage.isFull = true
@@ -51,18 +69,18 @@ it.each([
 
 it.each([
   [
-    'to new terms',
+    'excludes the days after a refusal of new terms',
     normalizeHealthDataConsent({ ...granted, version: '2025-01-01.v1', phone: 'first' }),
     true,
   ],
-  ['at the first start', undefined, false],
-])('days after a "no" %s', (_case, former, isKept) => {
+  ['does not exclude the days after a refusal at the first start', undefined, false],
+])('%s', (_case, former, isExcluded) => {
   const declined = declineHealthDataConsent('2026-03-12T08:00:00.000Z', former)
   const consent = grantHealthDataConsent('2026-03-20T08:00:00.000Z', normalizeHealthDataConsent(declined))
-  expect(isKeptBack(consent, '2026-03-15')).toBe(isKept)
+  expect(isKeptBack(consent, '2026-03-15')).toBe(isExcluded)
 })
 
-it('is withdrawn and stored with the fields that it always had', () => {
+it('stores a revoked consent without empty optional fields', () => {
   const { grantedAt, version, purposes } = granted
   const agreed = {
     version,
@@ -81,7 +99,7 @@ it('is withdrawn and stored with the fields that it always had', () => {
   expect(ofOtherTerms).toMatchObject(createDefaultHealthDataConsent())
 })
 
-it('keeps the days back since the first of two withdrawals, also under new terms', () => {
+it('excludes the days since the first of two withdrawals, even if the terms have changed', () => {
   const first = revokeHealthDataConsent(granted, '2026-03-12T08:00:00.000Z')
   const second = revokeHealthDataConsent(first, '2026-03-14T08:00:00.000Z')
   const former = normalizeHealthDataConsent({ ...second, version: '2025-01-01.v1' })
@@ -90,7 +108,7 @@ it('keeps the days back since the first of two withdrawals, also under new terms
   expect(days.filter(day => isKeptBack(consent, day))).toEqual(days.slice(1, -1))
 })
 
-it('takes only the health data of one user out of the queue', () => {
+it('removes only the health writes of the given user from the queue', () => {
   const queue = [
     { id: 'mine', kind: 'device-health', ownerUserId: 'u1', status: 'invalid' },
     { id: 'theirs', kind: 'device-health', ownerUserId: 'u2' },

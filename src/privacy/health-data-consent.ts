@@ -1,3 +1,8 @@
+/**
+ * Stores an athlete's consent to the use of health data. Several athletes may use one phone, so the consent
+ * also contains whose data the phone's health store (Apple Health or Health Connect) holds, in the field
+ * `phone`.
+ */
 import { shellPlatform } from '../integrations/shell'
 import { todayValue } from '../lib/dates'
 import { isOneOf, isRecord } from '../lib/guards'
@@ -8,9 +13,9 @@ import type { HealthDataConsent, HealthDataPhone, HealthDataRefusal, UserRole } 
 import type { PendingSyncAction, SyncActionKind } from '../types/sync'
 import { getHealthDataConsentCopy } from './consent.copy'
 
-const terms = getHealthDataConsentCopy('ru')
+const copy = getHealthDataConsentCopy('ru')
 
-/** A new text of the terms gets a new version, and everybody is asked again. */
+/** Must change together with the terms. All athletes are then asked again. */
 export const HEALTH_DATA_CONSENT_VERSION = '2026-07-25.v1'
 export const HEALTH_DATA_CONSENT_STORAGE_PREFIX = 'kaldrin.mobile.healthDataConsent'
 export const HEALTH_DATA_CONSENT_PURPOSES = [
@@ -20,12 +25,12 @@ export const HEALTH_DATA_CONSENT_PURPOSES = [
 
 const DECISIONS = ['granted', 'declined', 'revoked'] as const
 
-/** Whoever agrees again so soon has refused by mistake, and keeps nothing back. */
-const MISTAKE_MS = 3_600_000
+/** If the athlete agrees again within this time, the refusal was a mistake and excludes no days. */
+const MAX_MISTAKE_MS = 3_600_000
 
-const PHONES = ['first', 'unanswered', 'own', 'borrowed'] as const
+const PHONE_ANSWERS = ['first', 'unanswered', 'own', 'borrowed'] as const
 
-/** Stands for a consent that was never asked for. */
+/** Returns the state before the athlete has been asked. */
 export function createDefaultHealthDataConsent(): HealthDataConsent {
   return {
     version: HEALTH_DATA_CONSENT_VERSION,
@@ -38,39 +43,42 @@ export function createDefaultHealthDataConsent(): HealthDataConsent {
   }
 }
 
-/**
- * Each decision takes over from the `former` one whose the phone is, and when a consent was withdrawn. Whoever goes on
- * without one at the first start keeps nothing back: they may ask for the history of their watch later.
- */
+/** Returns a granted consent. Takes over the phone's owner and the periods without consent from `former`. */
 export function grantHealthDataConsent(
-  moment = new Date().toISOString(),
+  timestamp = new Date().toISOString(),
   former = createDefaultHealthDataConsent(),
 ): HealthDataConsent {
   const refusals = listRefusals(former)
-    .map(({ from, until }) => ({ from, until: until ?? moment }))
-    .filter(({ from, until }) => Date.parse(until) - Date.parse(from) > MISTAKE_MS)
-  return describe({ status: 'granted', grantedAt: moment }, former.phone, refusals)
+    .map(({ from, until }) => ({ from, until: until ?? timestamp }))
+    .filter(({ from, until }) => Date.parse(until) - Date.parse(from) > MAX_MISTAKE_MS)
+  return createConsent({ status: 'granted', grantedAt: timestamp }, former.phone, refusals)
 }
 
+/**
+ * Returns a declined consent. If the athlete had answered before, the days until the next consent are
+ * excluded: see `isKeptBack`.
+ */
 export function declineHealthDataConsent(
-  moment = new Date().toISOString(),
+  timestamp = new Date().toISOString(),
   former = createDefaultHealthDataConsent(),
 ): HealthDataConsent {
-  // Whose the phone is was settled with an earlier answer: a "no" to new terms ends it.
-  const ended = former.phone ? [{ from: moment, until: null }] : []
-  const refusals = [...listRefusals(former), ...ended]
-  return describe({ status: 'declined', declinedAt: moment }, former.phone, refusals)
+  // Excludes no days after a refusal at the very first start, when `phone` is not set yet. The athlete may
+  // want to import the history of the watch later.
+  const newRefusals = former.phone ? [{ from: timestamp, until: null }] : []
+  const refusals = [...listRefusals(former), ...newRefusals]
+  return createConsent({ status: 'declined', declinedAt: timestamp }, former.phone, refusals)
 }
 
+/** Returns a revoked consent. The days until the next consent are excluded: see `isKeptBack`. */
 export function revokeHealthDataConsent(
   former: HealthDataConsent,
-  moment = new Date().toISOString(),
+  timestamp = new Date().toISOString(),
 ): HealthDataConsent {
   const { grantedAt, phone } = former
-  return describe({ status: 'revoked', grantedAt, revokedAt: moment }, phone, listRefusals(former))
+  return createConsent({ status: 'revoked', grantedAt, revokedAt: timestamp }, phone, listRefusals(former))
 }
 
-/** The last withdrawal stands in a field of its own. */
+/** Returns all periods without consent. The current one is stored separately, in `revokedAt`. */
 function listRefusals({
   refusals = [],
   revokedAt,
@@ -78,8 +86,8 @@ function listRefusals({
   return revokedAt ? [...refusals, { from: revokedAt, until: null }] : refusals
 }
 
-/** What has nothing to say is not written. */
-function describe(
+/** Leaves out `phone` and `refusals` if they are empty. */
+function createConsent(
   decision: Partial<HealthDataConsent>,
   phone: HealthDataPhone | undefined,
   refusals: HealthDataRefusal[],
@@ -92,19 +100,22 @@ function describe(
   }
 }
 
-/** New terms ask anew, and change neither whose the phone is nor what was kept back. */
+/**
+ * Reads a stored consent. If the terms have changed since then, the athlete will be asked again, but the
+ * phone's owner and the excluded days stay.
+ */
 export function normalizeHealthDataConsent(value: unknown): HealthDataConsent {
   if (!isRecord(value)) return createDefaultHealthDataConsent()
   const { status, version } = value
-  const phone = isOneOf(PHONES, value['phone']) ? value['phone'] : undefined
+  const phone = isOneOf(PHONE_ANSWERS, value['phone']) ? value['phone'] : undefined
   const refusals = readRefusals(value['refusals'])
   const revokedAt = normalizeIsoString(value['revokedAt'])
   if (version !== HEALTH_DATA_CONSENT_VERSION || !isOneOf(DECISIONS, status)) {
-    return describe({}, phone, listRefusals({ refusals, revokedAt }))
+    return createConsent({}, phone, listRefusals({ refusals, revokedAt }))
   }
   const grantedAt = normalizeIsoString(value['grantedAt'])
   const declinedAt = normalizeIsoString(value['declinedAt'])
-  return describe({ status, grantedAt, declinedAt, revokedAt }, phone, refusals)
+  return createConsent({ status, grantedAt, declinedAt, revokedAt }, phone, refusals)
 }
 
 function readRefusals(value: unknown): HealthDataRefusal[] {
@@ -116,15 +127,15 @@ function readRefusals(value: unknown): HealthDataRefusal[] {
 }
 
 /**
- * A day between the end of a consent and the next one, which the athlete has kept back. It is read when they ask for it, and
- * never by itself.
+ * True for a day between a refusal or withdrawal and the next consent. Such a day is read only if the athlete
+ * opens it and starts a sync, never automatically.
  */
 export function isKeptBack({ refusals = [] }: HealthDataConsent, date: string): boolean {
-  const toDay = (moment: string) => todayValue(new Date(moment))
+  const toDay = (timestamp: string) => todayValue(new Date(timestamp))
   return refusals.some(({ from, until }) => until && toDay(from) <= date && date < toDay(until))
 }
 
-/** What this user has decided on this phone. */
+/** Returns what the user has decided on this phone. */
 export function loadHealthDataConsent(
   userId: string | null | undefined,
   storage?: KeyValueStore,
@@ -137,8 +148,8 @@ const readConsent = (key: string, storage?: KeyValueStore): HealthDataConsent =>
   normalizeHealthDataConsent(readJson(key, null, storage))
 
 /**
- * The phone belongs to whoever was the first to answer on it, with a "yes" or a "no": whoever agrees after them is asked.
- * Earlier versions have not noted whose it is.
+ * Adds the phone's owner to the consent if it is missing, for example in consents from older app versions.
+ * The first athlete who answers on a phone counts as its owner. Later ones are asked whose phone it is.
  */
 export function settleHealthDataPhone(
   userId: string,
@@ -156,24 +167,27 @@ export function settleHealthDataPhone(
   return { ...consent, phone: hasOwner ? 'unanswered' : 'first' }
 }
 
-/** Whatever the terms were. */
+/** Returns the time of the answer, even if it was given to older terms. */
 const readAnswerTime = ({ declinedAt, grantedAt }: { declinedAt?: unknown; grantedAt?: unknown }) =>
   normalizeIsoString(grantedAt ?? declinedAt)
 
-/** Whether the sleep, the pulse and the trainings in the phone's health store may be somebody else's. */
+/** True if the phone's health store may contain the data of another person. */
 export function isPhoneForeign({ phone }: HealthDataConsent): boolean {
   return phone === 'unanswered' || phone === 'borrowed'
 }
 
-/** For whoever looks for them there; null on their own phone. */
+/**
+ * Explains why data from the phone's health store is not used, or returns null if it is the athlete's own
+ * phone.
+ */
 export function explainForeignPhone({ phone }: HealthDataConsent): string | null {
-  if (phone === 'borrowed') return terms.phoneBorrowed
-  return phone === 'unanswered' ? terms.phoneUnread : null
+  if (phone === 'borrowed') return copy.phoneBorrowed
+  return phone === 'unanswered' ? copy.phoneUnread : null
 }
 
 /**
- * Throws when the phone has no room. A consent that was withdrawn does not come back with the next start even so, nor
- * does a team-mate's phone that was taken for their own.
+ * Stores the consent, or throws if the storage is full. Before it throws, it deletes the stored consent if
+ * the new one is stricter, so that the old one doesn't become active again at the next start.
  */
 export function saveHealthDataConsent(
   userId: string,
@@ -184,8 +198,8 @@ export function saveHealthDataConsent(
   try {
     writeJson(key, normalizeHealthDataConsent(consent), storage)
   } catch (error) {
-    const isTakenBack = isPhoneForeign(consent) && !isPhoneForeign(readConsent(key, storage))
-    if (isTakenBack || !isHealthDataConsentGranted(consent)) storage.removeItem(key)
+    const isPhoneNowForeign = isPhoneForeign(consent) && !isPhoneForeign(readConsent(key, storage))
+    if (isPhoneNowForeign || !isHealthDataConsentGranted(consent)) storage.removeItem(key)
     throw error
   }
 }
@@ -199,7 +213,7 @@ export function isHealthDataConsentGranted(consent: HealthDataConsent): boolean 
   )
 }
 
-/** Writes that need the athlete's consent to be queued or sent. */
+/** True for writes that may be queued and sent only with the athlete's consent. */
 export function isHealthDataSyncAction(kind: SyncActionKind): boolean {
   return kind === 'device-health' || kind === 'device-workouts'
 }
@@ -207,8 +221,9 @@ export function isHealthDataSyncAction(kind: SyncActionKind): boolean {
 export type HealthWriteJudgement = 'allowed' | 'waiting' | 'forbidden'
 
 /**
- * Asked before a write that has waited leaves the phone. What the phone's health store has given waits on until its user
- * has said whose the phone is; on a team-mate's, only what their own watch has recorded is theirs.
+ * Decides whether a queued write may be sent. Data from the phone's health store has to wait until the
+ * athlete has said whose phone it is, and is forbidden on a borrowed phone. Data from a linked watch needs
+ * only the consent.
  */
 export function judgeHealthWrite(
   consent: HealthDataConsent,
@@ -221,8 +236,8 @@ export function judgeHealthWrite(
 }
 
 /**
- * Takes the owner's health data out of the queue, refused records included; without an owner everybody's. What their
- * `consent` does not forbid stays.
+ * Removes the health writes of the owner that `consent` forbids (by default, all of them), including rejected
+ * ones. Without an owner, checks the writes of all users.
  */
 export function removeQueuedHealthDataActions(
   queue: readonly PendingSyncAction[],
@@ -237,7 +252,7 @@ export function removeQueuedHealthDataActions(
   return { removedCount: queue.length - remaining.length, queue: remaining }
 }
 
-/** Only an athlete who was never asked sees the question at a start, or who owes the answer whose the phone is. */
+/** True for an athlete who has not been asked for consent yet, or who still has to say whose phone it is. */
 export function shouldShowHealthDataOnboarding(
   role: UserRole | null | undefined,
   consent: HealthDataConsent,
@@ -245,6 +260,7 @@ export function shouldShowHealthDataOnboarding(
   return role === 'athlete' && (consent.status === 'not_requested' || isPhoneAsked(consent))
 }
 
+/** True if the athlete has agreed, but still has to say whose phone it is. */
 export function isPhoneAsked(consent: HealthDataConsent): boolean {
   return consent.phone === 'unanswered' && isHealthDataConsentGranted(consent)
 }
