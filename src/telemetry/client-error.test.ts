@@ -15,13 +15,13 @@ test.each([
   expect(normalizeClientError(thrown).message).toBe(message)
 })
 
-test('a long text without blanks takes no time', () => {
+test('shortens a long text without spaces in less than a second', () => {
   const start = performance.now()
   expect(normalizeClientError('x'.repeat(200_000)).message).toBe('x'.repeat(512))
   expect(performance.now() - start).toBeLessThan(1000)
 })
 
-test('no address survives in part behind a long secret', () => {
+test('leaves no part of an email address that is cut off after a long secret', () => {
   for (let length = 1400; length < 1600; length += 1) {
     const { message } = normalizeClientError(
       `token=${'1'.repeat(length)} of anna.kim@kaldrin.example, signed in`,
@@ -30,7 +30,7 @@ test('no address survives in part behind a long secret', () => {
   }
 })
 
-test('a secret at the limit of the text does not survive in part', () => {
+test('leaves no part of a secret that is cut off at the maximum length', () => {
   const { message } = normalizeClientError(`${'x'.repeat(500)} token=${'1'.repeat(40)}`)
   expect(message).toHaveLength(512)
   expect(message).not.toContain('1')

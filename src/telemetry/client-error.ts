@@ -2,26 +2,31 @@ import type { ClientErrorReport } from '../types/client-error'
 
 const MESSAGE_LIMIT = 512
 const STACK_LIMIT = 2000
-/** What is looked through for secrets, as a multiple of what is sent: the search takes long in a long text. */
-const SEARCHED_PART = 3
-const LONGEST_ADDRESS = 254
+/**
+ * Only the start of a text is searched for secrets, up to this many times the length that is sent, because
+ * the search is slow in long texts.
+ */
+const SEARCH_FACTOR = 3
+const MAX_EMAIL_LENGTH = 254
 
-/** Whatever was thrown, as two short texts that may leave the phone. */
+/** Returns the message and stack of a thrown value, shortened and without secrets and email addresses. */
 export function normalizeClientError(error: unknown): Pick<ClientErrorReport, 'message' | 'stack'> {
   const { message, stack = '' } = readThrown(error)
   return { message: shorten(message, MESSAGE_LIMIT), stack: shorten(stack, STACK_LIMIT) }
 }
 
 function shorten(text: string, limit: number): string {
-  return redactClientErrorText(takeStart(text, limit * SEARCHED_PART)).slice(0, limit)
+  return redactClientErrorText(takeStart(text, limit * SEARCH_FACTOR)).slice(0, limit)
 }
 
-/** Without the word at the cut: no pattern would recognise half an address. */
+/**
+ * Cuts off a long text before its last word: a part of an email address would not be recognized and removed.
+ */
 function takeStart(text: string, length: number): string {
   if (text.length <= length) return text
   const start = text.slice(0, length)
-  const lastBlank = start.search(/\s\S*$/)
-  return start.slice(0, Math.max(lastBlank, length - LONGEST_ADDRESS))
+  const lastSpace = start.search(/\s\S*$/)
+  return start.slice(0, Math.max(lastSpace, length - MAX_EMAIL_LENGTH))
 }
 
 function readThrown(error: unknown): { message: string; stack?: string | undefined } {
