@@ -55,8 +55,8 @@ export function grantHealthDataConsent(
 }
 
 /**
- * Returns a declined consent. If the athlete had answered before, the days until the next consent are
- * excluded: see `isKeptBack`.
+ * Returns a declined consent. If the athlete had answered before, the days until the next consent will not be
+ * read automatically.
  */
 export function declineHealthDataConsent(
   timestamp = new Date().toISOString(),
@@ -69,7 +69,7 @@ export function declineHealthDataConsent(
   return createConsent({ status: 'declined', declinedAt: timestamp }, former.phone, refusals)
 }
 
-/** Returns a revoked consent. The days until the next consent are excluded: see `isKeptBack`. */
+/** Returns a revoked consent. The days until the next consent will not be read automatically. */
 export function revokeHealthDataConsent(
   former: HealthDataConsent,
   timestamp = new Date().toISOString(),

@@ -56,6 +56,7 @@ export function hasSameDeviceHealthSleepWindow(left: SleepSummary, right: SleepS
   )
 }
 
+/** True if the sleep is long enough to count as a night. */
 export function hasMeaningfulWatchSleep(sleep: Sleep): boolean {
   return [
     sleep?.durationMinutes,

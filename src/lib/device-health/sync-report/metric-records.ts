@@ -33,6 +33,7 @@ const DUPLICATE_KEYS: Record<HealthSyncMetric, string> = {
 /** All metrics in the order in which they are shown. */
 export const METRICS = Object.keys(DUPLICATE_KEYS) as HealthSyncMetric[]
 
+/** Returns the part of an observation that is determined in the same way for all providers. */
 export function buildRecordObservation(
   summary: Summary,
   raw: RawHealthPayload,

@@ -229,6 +229,10 @@ export function inferWatchWorkoutSteps(
     : inferWatchWorkoutStepsFromValues(counts.map(({ steps }) => steps))
 }
 
+/**
+ * Treats the values as a running total and returns the difference between the highest and the lowest. If all
+ * values are equal, returns their sum.
+ */
 export function inferWatchWorkoutStepsFromValues(values: readonly number[]): number | null {
   const [first, last] = [values[0], values.at(-1)]
   if (first === undefined || last === undefined) return null
