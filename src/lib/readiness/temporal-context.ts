@@ -67,13 +67,10 @@ export function temporalContext(input: ReadinessAssessmentInput): ReadinessTempo
   }
   if (trainingRelation === 'unknown') issues.push('training_relation_unknown')
 
-  const isKnown = observedAt && trainingRelation !== 'unknown' && entryDate && calculatedAt
-  const isContradicted = issues.some(issue => CONTRADICTIONS.has(issue))
-  return {
-    ...common,
-    observationContext: observation,
-    observationStatus: isContradicted ? 'invalid' : isKnown ? 'reported' : 'unknown',
-  }
+  const result = { ...common, observationContext: observation }
+  if (issues.some(issue => CONTRADICTIONS.has(issue))) return { ...result, observationStatus: 'invalid' }
+  const isComplete = observedAt && trainingRelation !== 'unknown' && entryDate && calculatedAt
+  return { ...result, observationStatus: isComplete ? 'reported' : 'unknown' }
 }
 
 function readObservation(value: unknown): ReadinessObservationContext | null {
