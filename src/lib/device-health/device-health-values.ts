@@ -26,7 +26,7 @@ export function readDeviceHealthRawNumber(rawPayload: Raw, key: string): number 
   return normalizeNumber(rawPayload?.[key])
 }
 
-/** Returns null for 0 too, because some providers write 0 for a value that they have not measured. */
+/** Returns a number above 0, or null. Some providers write 0 for a value that they have not measured. */
 export function readPositiveDeviceHealthRawNumber(rawPayload: Raw, key: string): number | null {
   const value = readDeviceHealthRawNumber(rawPayload, key)
   return value !== null && value > 0 ? value : null

@@ -134,8 +134,8 @@ export function getDeviceHealthSummariesForDates(
 }
 
 /**
- * Returns the best summary of the day that has a value for the metric, or else the best one without. For
- * steps, the highest count wins. Expects the order of `getDeviceHealthSummariesForDates`.
+ * Returns the best summary of the day that has a value for the metric (for steps, the one with the highest
+ * count), or else the best one without a value. Expects the order of `getDeviceHealthSummariesForDates`.
  */
 export function findWatchMetricSummary(
   summaries: readonly DeviceHealthDailySummary[],

@@ -97,7 +97,8 @@ function removeProviderCopies(workouts: readonly DeviceWorkout[], linkedIds: Lin
   const slots: Slot[] = []
   const slotsByKey = new Map<string, Slot[]>()
   for (const workout of workouts) {
-    // Compares a workout only with those that have the same key, because copies always do.
+    // Groups the workouts by values that all copies share, so that each workout is compared with only a few
+    // others.
     const key = [workout.athleteId, workout.entryDate, workout.provider, workout.workoutType].join('|')
     const candidates = slotsByKey.get(key) ?? []
     const existing = candidates.find(slot => isSameProviderCopy(slot.workout, workout))

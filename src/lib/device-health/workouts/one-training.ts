@@ -10,7 +10,8 @@ const MINUTE_MS = 60_000
 /** Longer durations are treated as damaged data. */
 export const LONGEST_WORKOUT_MINUTES = 1440
 /**
- * A longer record may be a recording that nobody has stopped. It then covers other workouts of the day too.
+ * Records longer than this may be recordings that nobody has stopped, which cover other workouts of the day
+ * too.
  */
 const LONG_WORKOUT_MS = 4 * 60 * MINUTE_MS
 

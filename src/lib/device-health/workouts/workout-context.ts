@@ -39,7 +39,7 @@ function findRecordedMetrics(workout: DeviceWorkout): Record<'heartRate' | 'oxyg
 }
 
 /**
- * True if the samples are still on the server. Workouts are stored without samples and load them when the
+ * True if the samples are still on the server. Workouts are stored without samples, which are loaded when the
  * user opens the workout.
  */
 export function areDeviceWorkoutSamplesMissing({
