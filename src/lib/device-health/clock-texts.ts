@@ -2,8 +2,8 @@
 
 /** Returns "5:05" for 305 seconds. */
 export function formatMinutesAndSeconds(seconds: number): string {
-  const whole = Math.max(0, Math.round(seconds))
-  return `${Math.floor(whole / 60)}:${twoDigits(whole % 60)}`
+  const wholeSeconds = Math.max(0, Math.round(seconds))
+  return `${Math.floor(wholeSeconds / 60)}:${twoDigits(wholeSeconds % 60)}`
 }
 
 /** Returns "5:30 /км" for 330 seconds per kilometer. */

@@ -29,19 +29,19 @@ export function createReadinessDraft(
   date: string,
   watch: Partial<Pick<ReadinessDraft, 'restingHr' | 'sleepHours'>> | null = null,
 ): ReadinessDraft {
-  const given: Partial<ReadinessDraft> = entry?.entryDate === date ? entry : {}
+  const storedAnswers: Partial<ReadinessDraft> = entry?.entryDate === date ? entry : {}
   return {
-    sleepHours: given.sleepHours ?? watch?.sleepHours ?? null,
-    sleepQuality: given.sleepQuality ?? null,
-    generalFeeling: given.generalFeeling ?? null,
-    fatigueLevel: given.fatigueLevel ?? null,
-    muscleSoreness: given.muscleSoreness ?? null,
-    motivationLevel: given.motivationLevel ?? null,
-    restingHr: given.restingHr ?? watch?.restingHr ?? null,
-    bodyWeight: given.bodyWeight ?? null,
-    painLevel: given.painLevel ?? null,
-    illnessFlag: given.illnessFlag ?? null,
-    feverFlag: given.feverFlag ?? null,
+    sleepHours: storedAnswers.sleepHours ?? watch?.sleepHours ?? null,
+    sleepQuality: storedAnswers.sleepQuality ?? null,
+    generalFeeling: storedAnswers.generalFeeling ?? null,
+    fatigueLevel: storedAnswers.fatigueLevel ?? null,
+    muscleSoreness: storedAnswers.muscleSoreness ?? null,
+    motivationLevel: storedAnswers.motivationLevel ?? null,
+    restingHr: storedAnswers.restingHr ?? watch?.restingHr ?? null,
+    bodyWeight: storedAnswers.bodyWeight ?? null,
+    painLevel: storedAnswers.painLevel ?? null,
+    illnessFlag: storedAnswers.illnessFlag ?? null,
+    feverFlag: storedAnswers.feverFlag ?? null,
   }
 }
 

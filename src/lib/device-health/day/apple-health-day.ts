@@ -103,10 +103,10 @@ export function hasMeaningfulAppleHealthData(summary: DeviceHealthDailySummary):
   const { sleep, heartRate, oxygenSaturation, workout, rawPayload } = summary
   // Uses only the first step key that has a value, even if this value is 0.
   const steps = deviceHealthStepKeys.map(key => rawPayload?.[key]).find(isGiven)
-  const figures = [sleep, heartRate, oxygenSaturation, workout].flatMap(part => Object.values(part ?? {}))
+  const values = [sleep, heartRate, oxygenSaturation, workout].flatMap(part => Object.values(part ?? {}))
   return (
     isPositiveNumber(normalizeNumber(steps)) ||
-    figures.some(isPositiveNumber) ||
+    values.some(isPositiveNumber) ||
     Boolean(sleep?.startTime || sleep?.endTime)
   )
 }

@@ -68,8 +68,8 @@ function mergeRawPayloads(
   const merged = mergeDeviceHealthRawPayloadForStorage(existing.rawPayload, incoming.rawPayload)
   if (!merged || heartRate?.restingBpm == null) return merged
   const { restingHeartRateSource: _, ...facts } = merged
-  const reading = incoming.heartRate?.restingBpm == null ? existing : incoming
-  const source = readDeviceHealthRawText(reading.rawPayload, 'restingHeartRateSource')
+  const summaryWithRate = incoming.heartRate?.restingBpm == null ? existing : incoming
+  const source = readDeviceHealthRawText(summaryWithRate.rawPayload, 'restingHeartRateSource')
   return source === null ? facts : { ...facts, restingHeartRateSource: source }
 }
 

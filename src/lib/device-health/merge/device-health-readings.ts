@@ -23,11 +23,11 @@ export function removeEmptyMeasurements<Summary extends Day>(day: Summary): Summ
 
 /** Replaces zeros with null, except in `sampleCount`. Returns null if no value above 0 is left. */
 function removeZeros<Part extends object>(part: Part | null): Part | null {
-  const figures = Object.entries(part ?? {})
-  if (!figures.some(([, figure]) => isPositiveNumber(figure))) return null
-  const kept = figures.map(([name, figure]) => [
+  const entries = Object.entries(part ?? {})
+  if (!entries.some(([, value]) => isPositiveNumber(value))) return null
+  const kept = entries.map(([name, value]) => [
     name,
-    isPositiveNumber(figure) || name === 'sampleCount' ? figure : null,
+    isPositiveNumber(value) || name === 'sampleCount' ? value : null,
   ])
   return Object.fromEntries(kept)
 }

@@ -53,16 +53,16 @@ export function assertAutoDeviceHealthPayloadHasData(
 
 function formatEmptyHealthConnectSyncError({ rawPayload }: DayPayload): string {
   const hasFlag = (key: string): boolean => readDeviceHealthRawBoolean(rawPayload, key) === true
-  const seen = readDeviceHealthRawText(rawPayload, 'allDataOrigins')
-  const known = readDeviceHealthRawText(rawPayload, 'knownHealthSourceOrigins')
-  const visible = `Сейчас видны источники: ${seen ?? 'нет записей'}.`
+  const allOrigins = readDeviceHealthRawText(rawPayload, 'allDataOrigins')
+  const knownOrigins = readDeviceHealthRawText(rawPayload, 'knownHealthSourceOrigins')
+  const visible = `Сейчас видны источники: ${allOrigins ?? 'нет записей'}.`
 
   const hasHuaweiData = hasFlag('hasHuaweiBridgeOrigin') || hasFlag('hasHuaweiHealthOrigin')
   if (hasFlag('hasHuaweiBridge') && !hasHuaweiData) {
     return `Health Connect доступен, но Health Sync ещё не записал Huawei-данные за выбранный день. ${visible} Запустите Huawei Health и Health Sync, затем повторите синхронизацию KALDRIN QEV.`
   }
-  if (known && !seen) {
-    return `Health Connect доступен, но поддержанные источники (${known}) не передали сон, пульс, тренировки или шаги за выбранный день.`
+  if (knownOrigins && !allOrigins) {
+    return `Health Connect доступен, но поддержанные источники (${knownOrigins}) не передали сон, пульс, тренировки или шаги за выбранный день.`
   }
   return `Health Connect не передал сон, пульс, тренировки или шаги за выбранный день. ${visible}`
 }

@@ -65,7 +65,7 @@ function withMirroredWorkoutMetadata(preferred: DeviceWorkout, copies: DeviceWor
 
 /** Returns a higher score for copies with more samples or values, and for those of the watch's own app. */
 function getAppleHealthWorkoutPreferenceScore(workout: DeviceWorkout): number {
-  const figures = [
+  const values = [
     workout.durationMinutes,
     workout.distanceMeters,
     workout.activeCalories,
@@ -73,7 +73,7 @@ function getAppleHealthWorkoutPreferenceScore(workout: DeviceWorkout): number {
     workout.maxHeartRateBpm,
     workout.minHeartRateBpm,
   ]
-  return getSourceScore(workout) + workout.samples.length * 100 + figures.filter(Number.isFinite).length * 10
+  return getSourceScore(workout) + workout.samples.length * 100 + values.filter(Number.isFinite).length * 10
 }
 
 function getSourceScore({ rawPayload, sourceDevice }: DeviceWorkout): number {

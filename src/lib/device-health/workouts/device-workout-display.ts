@@ -163,12 +163,12 @@ export const getDeviceWorkoutDisplayKey = remember((workout: DeviceWorkout) => {
 
 export const getDeviceWorkoutCompletenessScore = remember((workout: DeviceWorkout) => {
   const files = workout.rawPayload?.['files']
-  const figures = [workout.activeCalories, workout.distanceMeters, workout.averageHeartRateBpm]
+  const values = [workout.activeCalories, workout.distanceMeters, workout.averageHeartRateBpm]
   const limits = [workout.maxHeartRateBpm, workout.minHeartRateBpm]
   return (
     (workout.sampleCount ?? 0) * 4 +
     (Array.isArray(files) ? files.length : 0) * 3 +
-    countPresent(figures) * 2 +
+    countPresent(values) * 2 +
     countPresent(limits)
   )
 })

@@ -95,6 +95,6 @@ export function formatDeviceWorkoutTitle(workout: DeviceWorkout): string {
 
 /** Returns the label of the workout in a select field, which lists the workouts of one day. */
 export function formatDeviceWorkoutOptionLabel(workout: DeviceWorkout): string {
-  const figures = formatDeviceWorkoutSummary(workout) || formatDeviceWorkoutTypeLabel(workout)
-  return `${formatDeviceWorkoutTimeLabel(workout)} · ${figures}`
+  const description = formatDeviceWorkoutSummary(workout) || formatDeviceWorkoutTypeLabel(workout)
+  return `${formatDeviceWorkoutTimeLabel(workout)} · ${description}`
 }

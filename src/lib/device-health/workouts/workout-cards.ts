@@ -50,36 +50,36 @@ export function buildWatchWorkoutCards(
   context: WatchWorkoutDetailContext,
   series: readonly DeviceWorkoutGraphSeries[],
 ): WorkoutValueCard[] {
-  const figures = deriveWatchWorkoutMetrics(workout, context)
-  const { activeCalories, distanceMeters, durationMinutes, steps } = figures
+  const metrics = deriveWatchWorkoutMetrics(workout, context)
+  const { activeCalories, distanceMeters, durationMinutes, steps } = metrics
   const missing = 'нет данных'
   const cards: WorkoutValueCard[] = [
     { label: 'Старт', value: formatTime(workout.startTime) },
     {
       label: 'Длительность',
       value: format(durationMinutes, formatDeviceWorkoutDuration),
-      detail: figures.durationDetail,
+      detail: metrics.durationDetail,
       metric: 'duration',
       missing,
     },
     {
       label: 'Шаги',
       value: format(steps, formatNumber),
-      detail: figures.stepsDetail,
+      detail: metrics.stepsDetail,
       metric: 'steps',
       missing,
     },
     {
       label: 'Калории',
-      value: format(activeCalories, calories => figures.activeCaloriesPrefix + formatRounded(calories)),
-      detail: figures.activeCaloriesDetail,
+      value: format(activeCalories, calories => metrics.activeCaloriesPrefix + formatRounded(calories)),
+      detail: metrics.activeCaloriesDetail,
       metric: 'calories',
       missing,
     },
     {
       label: 'Дистанция',
-      value: format(distanceMeters, meters => figures.distancePrefix + formatDistanceMeters(meters)),
-      detail: figures.distanceDetail,
+      value: format(distanceMeters, meters => metrics.distancePrefix + formatDistanceMeters(meters)),
+      detail: metrics.distanceDetail,
       metric: 'distance',
       missing,
     },

@@ -47,8 +47,10 @@ export function getWatchWorkoutHistoryGroups(
   const linkedIds = new Set(data.deviceWorkoutLinks.map(({ deviceWorkoutId }) => deviceWorkoutId))
   const key = [athleteId, date, period, ...linkedIds].join('|')
   return watchWorkoutHistoryGroupsCache(data.deviceWorkouts, key, () => {
-    const own = data.deviceWorkouts.filter(workout => !athleteId || workout.athleteId === athleteId)
-    const byDate = groupBy(own, workout => workout.entryDate)
+    const athleteWorkouts = data.deviceWorkouts.filter(
+      workout => !athleteId || workout.athleteId === athleteId,
+    )
+    const byDate = groupBy(athleteWorkouts, workout => workout.entryDate)
     return getWatchDetailPeriodDates(date, period)
       .reverse()
       .flatMap(day => {
@@ -140,6 +142,6 @@ export function getWatchWorkoutChips(workout: DeviceWorkout): string[] {
   return chips.filter(chip => chip !== false).slice(0, 3)
 }
 
-function sumUp(figures: readonly (number | null | undefined)[]): number {
-  return figures.filter(isPositiveNumber).reduce((total, figure) => total + figure, 0)
+function sumUp(values: readonly (number | null | undefined)[]): number {
+  return values.filter(isPositiveNumber).reduce((total, value) => total + value, 0)
 }
