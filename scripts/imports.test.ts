@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { checkImports } from './imports.js'
 
-test('names each import against the arrows and each circle', () => {
+test('reports imports between the wrong folders and circular imports', () => {
   const complaints = checkImports({
     'src/types/session.ts': '',
     'src/lib/dates.ts':

@@ -10,11 +10,11 @@ import { Server } from './server'
 
 const ATHLETE: UserRole[] = ['athlete']
 const COACHES: UserRole[] = ['coach', 'admin']
-const TEAM: UserRole[] = ['athlete', 'coach', 'admin']
-const KITCHEN: UserRole[] = ['coach', 'admin', 'canteen']
+const ATHLETES_AND_COACHES: UserRole[] = ['athlete', 'coach', 'admin']
+const COACHES_AND_CANTEEN: UserRole[] = ['coach', 'admin', 'canteen']
 const EVERYONE: UserRole[] = ['athlete', 'coach', 'admin', 'canteen']
 
-/** Who may ask for what. Every endpoint behind the sign-in has its line. */
+/** The roles that may use each endpoint. Contains all endpoints that need a session. */
 const ENDPOINTS: Record<string, UserRole[]> = {
   'GET /auth/me': EVERYONE,
   'GET /account/deletion-request': EVERYONE,
@@ -25,11 +25,11 @@ const ENDPOINTS: Record<string, UserRole[]> = {
   'POST /notifications/devices': EVERYONE,
   'DELETE /notifications/devices/:installationId': EVERYONE,
   'GET /notifications/:id/target': EVERYONE,
-  'GET /plans/assigned': TEAM,
+  'GET /plans/assigned': ATHLETES_AND_COACHES,
   'DELETE /plans/assigned/:planId': COACHES,
   'PATCH /plans/assigned/:planId/sessions/:sessionId/status': COACHES,
   'PATCH /plans/assigned/:planId/exercises/:exerciseId': COACHES,
-  'GET /plans/assigned-changes': TEAM,
+  'GET /plans/assigned-changes': ATHLETES_AND_COACHES,
   'POST /plans/assigned-changes/:changeId/acknowledgement': ATHLETE,
   'GET /execution': ATHLETE,
   'POST /execution': ATHLETE,
@@ -46,8 +46,8 @@ const ENDPOINTS: Record<string, UserRole[]> = {
   'GET /coach/athletes/:athleteId/readiness': COACHES,
   'GET /adapted-plan': ATHLETE,
   'GET /coach/athletes/:athleteId/adapted-plan': COACHES,
-  'GET /competitions': TEAM,
-  'GET /competition-plans': TEAM,
+  'GET /competitions': ATHLETES_AND_COACHES,
+  'GET /competition-plans': ATHLETES_AND_COACHES,
   'POST /competition-results': COACHES,
   'GET /device-health/daily-summaries': ATHLETE,
   'POST /device-health/daily-summaries': ATHLETE,
@@ -80,22 +80,23 @@ const ENDPOINTS: Record<string, UserRole[]> = {
   'POST /nutrition/daily-targets/:targetId/versions': COACHES,
   'POST /nutrition/daily-targets/:targetId/versions/:versionId/publish': COACHES,
   'POST /nutrition/daily-targets/:targetId/versions/:versionId/cancel': COACHES,
-  'GET /nutrition/athlete-plan/week': TEAM,
+  'GET /nutrition/athlete-plan/week': ATHLETES_AND_COACHES,
   'GET /nutrition/week': COACHES,
   'POST /nutrition/week/drafts': COACHES,
   'GET /nutrition/weekly-templates': COACHES,
   'POST /nutrition/weekly-templates': COACHES,
   'POST /nutrition/canteens': COACHES,
   'POST /nutrition/canteens/:canteenId/invitations': COACHES,
-  'GET /nutrition/canteens/:canteenId/recipes': KITCHEN,
-  'POST /nutrition/canteens/:canteenId/recipes': KITCHEN,
-  'POST /nutrition/canteens/:canteenId/recipes/:recipeId/versions': KITCHEN,
+  'GET /nutrition/canteens/:canteenId/recipes': COACHES_AND_CANTEEN,
+  'POST /nutrition/canteens/:canteenId/recipes': COACHES_AND_CANTEEN,
+  'POST /nutrition/canteens/:canteenId/recipes/:recipeId/versions': COACHES_AND_CANTEEN,
   'POST /nutrition/canteens/:canteenId/recipes/:recipeId/versions/:versionId/verify': COACHES,
   'POST /nutrition/canteens/:canteenId/recipes/:recipeId/versions/:versionId/retire': COACHES,
-  'POST /nutrition/canteens/:canteenId/recipes/:recipeId/versions/:versionId/calculate-portion': KITCHEN,
+  'POST /nutrition/canteens/:canteenId/recipes/:recipeId/versions/:versionId/calculate-portion':
+    COACHES_AND_CANTEEN,
 }
 
-/** One of each role, in the order of `EVERYONE`. */
+/** One user of each role, in the order of `EVERYONE`. */
 const LOGINS = ['artyom', 'trener', 'admin', 'stolovaya']
 
 const NOON = new Date('2026-03-11T12:00:00')
@@ -110,67 +111,70 @@ const server = new Server(
 const api = apiRoutes(server)
 
 beforeAll(() => {
-  server.records.together(() => createDemoTeam(server))
+  server.records.runInTransaction(() => createDemoTeam(server))
   for (const user of DEMO_USERS) server.accounts.save(user, '')
 })
 
-it('has a line for every endpoint', () => {
-  const built = api.routes.map(({ method, path }) => `${method} ${path}`)
-  const isOpen = (name: string) =>
+it('lists the roles for every endpoint that needs a session', () => {
+  const endpoints = api.routes.map(({ method, path }) => `${method} ${path}`)
+  const worksWithoutSession = (name: string) =>
     ['ALL ', 'POST /auth/', 'POST /nutrition/invitations/'].some(start => name.startsWith(start))
-  expect(built.filter(name => !isOpen(name)).sort()).toEqual(Object.keys(ENDPOINTS).sort())
+  expect(endpoints.filter(name => !worksWithoutSession(name)).sort()).toEqual(Object.keys(ENDPOINTS).sort())
 })
 
-it.each(Object.entries(ENDPOINTS))('%s is for %j', async (endpoint, roles) => {
-  const name = endpoint.replace(':athleteId', ARTYOM).replaceAll(/:\w+/g, 'nothing')
-  const statuses = await Promise.all(LOGINS.map(login => ask(name, login)))
-  expect(EVERYONE.filter((_, index) => statuses[index] !== 403)).toEqual(roles)
-  expect(Math.max(...statuses)).toBeLessThan(500)
-  expect(await ask(name, null)).toBe(401)
-})
+it.each(Object.entries(ENDPOINTS))(
+  'allows %s only for %j, and responds 401 without a session',
+  async (endpoint, roles) => {
+    const name = endpoint.replace(':athleteId', ARTYOM).replaceAll(/:\w+/g, 'nothing')
+    const statuses = await Promise.all(LOGINS.map(login => fetchStatus(name, login)))
+    expect(EVERYONE.filter((_, index) => statuses[index] !== 403)).toEqual(roles)
+    expect(Math.max(...statuses)).toBeLessThan(500)
+    expect(await fetchStatus(name, null)).toBe(401)
+  },
+)
 
-it('leads nobody to the records of another athlete', async () => {
-  const [own, foreign] = [readRecords(ARTYOM), readRecords(ILYA)]
+it('responds 403 or 404 if the request is for records of another athlete', async () => {
+  const [artyom, ilya] = [readRecords(ARTYOM), readRecords(ILYA)]
   const link = {
-    assignedPlanId: own.report.assignedPlanId,
-    assignedBlockId: own.report.assignedBlockId,
-    deviceWorkoutId: foreign.link.deviceWorkoutId,
+    assignedPlanId: artyom.report.assignedPlanId,
+    assignedBlockId: artyom.report.assignedBlockId,
+    deviceWorkoutId: ilya.link.deviceWorkoutId,
   }
   const attempts: [name: string, login: string, body?: object][] = [
-    ['POST /execution', 'artyom', foreign.report],
-    [`POST /diary/${foreign.answer.id}/acknowledgement`, 'artyom'],
-    [`POST /plans/assigned-changes/${foreign.change.id}/acknowledgement`, 'artyom'],
+    ['POST /execution', 'artyom', ilya.report],
+    [`POST /diary/${ilya.coachResponse.id}/acknowledgement`, 'artyom'],
+    [`POST /plans/assigned-changes/${ilya.change.id}/acknowledgement`, 'artyom'],
     ['POST /device-health/workout-links', 'artyom', link],
-    [`DELETE /device-health/workout-links/${foreign.link.id}`, 'artyom'],
+    [`DELETE /device-health/workout-links/${ilya.link.id}`, 'artyom'],
     [`POST /coach/athletes/${ARTYOM}/device-workout-links`, 'trener', link],
-    [`DELETE /coach/athletes/${ARTYOM}/device-workout-links/${foreign.link.id}`, 'trener'],
-    [`PATCH /coach/athletes/${ARTYOM}/execution/${foreign.report.id}`, 'trener', {}],
-    ['POST /coach/diary', 'trener', { ...foreign.answer, athleteId: ARTYOM }],
+    [`DELETE /coach/athletes/${ARTYOM}/device-workout-links/${ilya.link.id}`, 'trener'],
+    [`PATCH /coach/athletes/${ARTYOM}/execution/${ilya.report.id}`, 'trener', {}],
+    ['POST /coach/diary', 'trener', { ...ilya.coachResponse, athleteId: ARTYOM }],
   ]
   for (const [name, login, body] of attempts)
-    expect([name, await ask(name, login, body)]).toEqual([name, 404])
+    expect([name, await fetchStatus(name, login, body)]).toEqual([name, 404])
 
-  expect(await ask(`GET /plans/assigned?athleteId=${ILYA}`, 'artyom')).toBe(403)
-  expect(await ask('GET /plans/assigned?athleteId=nobody', 'trener')).toBe(403)
-  expect(await ask('GET /coach/athletes/nobody/readiness', 'trener')).toBe(403)
+  expect(await fetchStatus(`GET /plans/assigned?athleteId=${ILYA}`, 'artyom')).toBe(403)
+  expect(await fetchStatus('GET /plans/assigned?athleteId=nobody', 'trener')).toBe(403)
+  expect(await fetchStatus('GET /coach/athletes/nobody/readiness', 'trener')).toBe(403)
 })
 
-it('shows a canteen its own orders alone, and nobody’s name', async () => {
-  const readOrders = async () => {
-    const answer = await (await request('GET /nutrition/day', 'stolovaya')).text()
+it('shows a canteen only its own orders, without the names of athletes', async () => {
+  const fetchOrderIds = async () => {
+    const text = await (await request('GET /nutrition/day', 'stolovaya')).text()
     for (const { login, fullName } of DEMO_ATHLETES) {
-      expect(answer).not.toContain(login)
-      expect(answer).not.toContain(fullName)
+      expect(text).not.toContain(login)
+      expect(text).not.toContain(fullName)
     }
-    return JSON.parse(answer).nutrition.orders.map(({ orderId }: { orderId: string }) => orderId)
+    return JSON.parse(text).nutrition.orders.map(({ orderId }: { orderId: string }) => orderId)
   }
   const [order] = server.records.list('nutrition-order', { day: TODAY })
-  expect(await readOrders()).toContain(order?.id)
+  expect(await fetchOrderIds()).toContain(order?.id)
   if (order) server.records.save('nutrition-order', { ...order, canteenId: 'another' })
-  expect(await readOrders()).not.toContain(order?.id)
+  expect(await fetchOrderIds()).not.toContain(order?.id)
 })
 
-async function ask(name: string, login: string | null, body?: object): Promise<number> {
+async function fetchStatus(name: string, login: string | null, body?: object): Promise<number> {
   return (await request(name, login, body)).status
 }
 
@@ -187,14 +191,14 @@ async function request(name: string, login: string | null, body: object = {}): P
 }
 
 function readRecords(athleteId: string) {
-  const readFirst = <Kind extends RecordKind>(kind: Kind, isWanted = (_: RecordTypes[Kind]) => true) => {
-    const record = server.records.list(kind, { athleteId }).find(isWanted)
+  const readFirst = <Kind extends RecordKind>(kind: Kind, matches = (_: RecordTypes[Kind]) => true) => {
+    const record = server.records.list(kind, { athleteId }).find(matches)
     if (!record) throw new Error(`The demo team has no ${kind} of ${athleteId}`)
     return record
   }
   return {
     report: readFirst('execution'),
-    answer: readFirst('diary', ({ notes }) => parseCoachDiaryResponse(notes) !== null),
+    coachResponse: readFirst('diary', ({ notes }) => parseCoachDiaryResponse(notes) !== null),
     change: readFirst('prescription-change'),
     link: readFirst('device-workout-link'),
   }

@@ -6,25 +6,35 @@ import { type Accounts, SESSION_DAYS } from './accounts'
 import type { Records } from './records'
 import { Refusal } from './refusal'
 
+/**
+ * The cookie with the session token. Clients without a cookie send the token in the `Authorization` header.
+ */
 export const SESSION_COOKIE = 'kaldrin_session'
 
-/** Where the native shell says its page comes from. */
+/** The `Origin` header of requests from the native app shell. */
 const SHELL_ORIGINS = ['capacitor://localhost', 'https://localhost', 'http://localhost']
 
-export type SignedIn = { Variables: { user: MobileUser } }
+/** The variables that `requireSession` sets for the routes behind it. */
+export type AuthenticatedEnv = { Variables: { user: MobileUser } }
 
-/** The page's own requests carry an origin of ours; a foreign page learns nothing and changes nothing. */
-export function isOwnOrigin(origin: string, c: Context): boolean {
+/**
+ * Returns true if a page of this application made the request: one that this server has delivered, or the
+ * native shell.
+ */
+export function isAllowedOrigin(origin: string, c: Context): boolean {
   if (origin === new URL(c.req.url).origin || SHELL_ORIGINS.includes(origin)) return true
-  // Behind a proxy such as hot reload the addresses differ, but the browser knows.
+  // With a proxy such as the hot-reload server, the page and the API have different origins. The browser
+  // still reports the request as same-origin.
   return c.req.header('Sec-Fetch-Site') === 'same-origin'
 }
 
-export const refuseForeignPages: MiddlewareHandler = async (c, next) => {
+/** Answers 403 to requests from pages of other websites. This protects against cross-site request forgery. */
+export const rejectCrossSiteRequests: MiddlewareHandler = async (c, next) => {
   const origin = c.req.header('Origin')
-  if (origin && !isOwnOrigin(origin, c)) throw new Refusal(403, 'Requests from this page are not served')
+  if (origin && !isAllowedOrigin(origin, c)) throw new Refusal(403, 'Requests from this page are not served')
 
-  // A browser adds the cookie by itself, even to a form that another page sends. It cannot add this header.
+  // A browser adds the session cookie by itself, even if another website submits a form to this server. Such
+  // a form can set neither of these two headers.
   const isChange = !['GET', 'HEAD', 'OPTIONS'].includes(c.req.method)
   if (isChange && !readBearerToken(c) && !c.req.header('X-Kaldrin-Mobile')) {
     throw new Refusal(403, 'Only the application can make this request')
@@ -32,13 +42,16 @@ export const refuseForeignPages: MiddlewareHandler = async (c, next) => {
   await next()
 }
 
-/** The bearer's token first: it says who is meant when the browser still holds another's cookie. */
+/**
+ * Returns the session tokens of the request. The bearer token comes first, because the cookie may belong to
+ * another user who has signed in with the same browser.
+ */
 export function readSessionTokens(c: Context): string[] {
   return [readBearerToken(c), getCookie(c, SESSION_COOKIE)].filter(token => token !== undefined)
 }
 
-/** A plain browser keeps its session in this cookie across a reload, out of every script's reach. */
-export function rememberSession(c: Context, token: string): void {
+/** Keeps the user of a plain browser signed in after a reload. Scripts can't read this cookie. */
+export function setSessionCookie(c: Context, token: string): void {
   setCookie(c, SESSION_COOKIE, token, {
     path: '/api/v1',
     httpOnly: true,
@@ -52,7 +65,11 @@ function readBearerToken(c: Context): string | undefined {
   return c.req.header('Authorization')?.match(/^Bearer (.+)$/)?.[1]
 }
 
-export function requireSession(accounts: Accounts): MiddlewareHandler<SignedIn> {
+/**
+ * Answers 401 without a valid session, and 403 if the app expects another athlete to be signed in than the
+ * owner of the session.
+ */
+export function requireSession(accounts: Accounts): MiddlewareHandler<AuthenticatedEnv> {
   return async (c, next) => {
     const [token] = readSessionTokens(c)
     const user = token ? accounts.findBySession(token) : null
@@ -67,54 +84,62 @@ export function requireSession(accounts: Accounts): MiddlewareHandler<SignedIn> 
   }
 }
 
-export function requireAthlete(c: Context<SignedIn>, refusal: string): string {
+/** Returns the athlete ID of the signed-in user. Throws a 403 with the given message for other roles. */
+export function requireAthleteId(c: Context<AuthenticatedEnv>, message: string): string {
   const { role, athleteId } = c.get('user')
-  if (role !== 'athlete' || !athleteId) throw new Refusal(403, refusal)
+  if (role !== 'athlete' || !athleteId) throw new Refusal(403, message)
   return athleteId
 }
 
+/** Returns the signed-in user if their role is coach or admin, otherwise throws a 403. */
 export function requireCoach(
-  c: Context<SignedIn>,
-  refusal = 'Only coach or admin accounts can do this',
+  c: Context<AuthenticatedEnv>,
+  message = 'Only coach or admin accounts can do this',
 ): MobileUser {
   const user = c.get('user')
-  if (user.role !== 'coach' && user.role !== 'admin') throw new Refusal(403, refusal)
+  if (user.role !== 'coach' && user.role !== 'admin') throw new Refusal(403, message)
   return user
 }
 
-/** The athlete that a coach's path names. */
-export function requireCoachedAthlete(c: Context<SignedIn>, records: Records): string {
+/**
+ * Returns the athlete ID from the URL path. Throws a 403 unless the user is a coach or admin and the athlete
+ * is in the team.
+ */
+export function requireCoachedAthleteId(c: Context<AuthenticatedEnv>, records: Records): string {
   requireCoach(c)
-  return requireTeamAthlete(c.req.param('athleteId') ?? '', records)
+  return requireTeamAthleteId(c.req.param('athleteId') ?? '', records)
 }
 
-export function requireTeamAthlete(athleteId: string, records: Records): string {
+export function requireTeamAthleteId(athleteId: string, records: Records): string {
   if (!records.find('athlete', athleteId)) throw new Refusal(403, 'Athlete is not assigned to this coach')
   return athleteId
 }
 
-/** The canteen that the signed-in account cooks for. */
-export function requireKitchen(c: Context<SignedIn>, records: Records): string {
+/** Returns the ID of the canteen for which the signed-in user works. Throws a 403 if there is none. */
+export function requireOwnCanteenId(c: Context<AuthenticatedEnv>, records: Records): string {
   const { id, role } = c.get('user')
   const staff = role === 'canteen' ? records.find('canteen-staff', id) : null
   if (!staff) throw new Refusal(403, 'Only canteen accounts can do this')
   return staff.canteenId
 }
 
-/** Whom a read is about: athletes see themselves, a coach whom they ask for, or with null the whole team. */
-export function athleteInScope(c: Context<SignedIn>, records: Records): string | null {
-  const asked = c.req.query('athleteId')
+/**
+ * Returns the ID of the athlete whose records the user may read, or null for the whole team. Athletes may
+ * only read their own records. Coaches select an athlete with the query parameter `athleteId`.
+ */
+export function readAthleteFilter(c: Context<AuthenticatedEnv>, records: Records): string | null {
+  const requestedId = c.req.query('athleteId')
   if (c.get('user').role !== 'athlete') {
     requireCoach(c)
-    return asked ? requireTeamAthlete(asked, records) : null
+    return requestedId ? requireTeamAthleteId(requestedId, records) : null
   }
-  const refusal = 'Athlete can only access their own competition context'
-  const athleteId = requireAthlete(c, refusal)
-  if (asked && asked !== athleteId) throw new Refusal(403, refusal)
+  const message = 'Athlete can only access their own competition context'
+  const athleteId = requireAthleteId(c, message)
+  if (requestedId && requestedId !== athleteId) throw new Refusal(403, message)
   return athleteId
 }
 
-export function requireOwnPlan(records: Records, athleteId: string, planId: string): AssignedPlan {
+export function requireAthletePlan(records: Records, athleteId: string, planId: string): AssignedPlan {
   const plan = records.find('plan', planId)
   if (plan?.athleteId !== athleteId) throw new Refusal(404, 'Assigned plan was not found for this athlete')
   return plan

@@ -1,18 +1,21 @@
 import { createHash, randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
 import type { MobileUser } from '../src/types/session'
-import type { DatabaseFile } from './database'
+import type { DatabaseConnection } from './database'
 import { Refusal } from './refusal'
 
 export const SESSION_DAYS = 90
 export const DAY_MS = 86_400_000
 
-/** Who may sign in, and who is signed in. Passwords and session tokens are stored as hashes only. */
+/**
+ * The accounts and their login sessions. The database contains only hashes of passwords and session tokens.
+ */
 export class Accounts {
   constructor(
-    private readonly database: DatabaseFile,
+    private readonly database: DatabaseConnection,
     private readonly now: () => Date,
   ) {}
 
+  /** Adds the account, or replaces the one with the same ID. */
   save(user: MobileUser, passwordHash: string): void {
     this.database
       .prepare('INSERT OR REPLACE INTO accounts VALUES (?, ?, ?, ?)')
@@ -26,23 +29,25 @@ export class Accounts {
       .map(row => readUser(row))
   }
 
-  has(email: string): boolean {
+  hasEmail(email: string): boolean {
     return this.database.prepare('SELECT 1 FROM accounts WHERE email = ?').get(email) !== undefined
   }
 
   signIn(email: string, password: string): { sessionToken: string; user: MobileUser } {
-    const user = this.findByPassword(email, password)
+    const user = this.findByCredentials(email, password)
     if (!user) throw new Refusal(401, 'Invalid credentials')
     return { sessionToken: this.openSession(user.id), user }
   }
 
-  findByPassword(email: string, password: string): MobileUser | null {
+  findByCredentials(email: string, password: string): MobileUser | null {
     const row = this.database.prepare('SELECT password, user FROM accounts WHERE email = ?').get(email.trim())
-    // An unknown address takes as long as a wrong password, so that the answer's time tells nothing.
-    const { password: stored } = (row as { password: string } | undefined) ?? { password: UNUSABLE_HASH }
-    return isPassword(password, stored) && row ? readUser(row) : null
+    // Checks a hash even if the email is unknown. Otherwise the response time would reveal which emails have
+    // an account.
+    const { password: storedHash } = (row as { password: string } | undefined) ?? { password: UNUSABLE_HASH }
+    return matchesPasswordHash(password, storedHash) && row ? readUser(row) : null
   }
 
+  /** Stores a new login session and returns its token. */
   openSession(accountId: string): string {
     const token = randomBytes(32).toString('base64url')
     const expiresAt = new Date(this.now().getTime() + SESSION_DAYS * DAY_MS).toISOString()
@@ -65,7 +70,7 @@ export class Accounts {
   }
 }
 
-/** "salt:hash", both in hexadecimal. */
+/** Returns "salt:hash", both in hexadecimal. */
 export function hashPassword(password: string): string {
   const salt = randomBytes(16)
   return `${salt.toString('hex')}:${scryptSync(password, salt, 32).toString('hex')}`
@@ -73,12 +78,12 @@ export function hashPassword(password: string): string {
 
 const UNUSABLE_HASH = `${'00'.repeat(16)}:${'00'.repeat(32)}`
 
-function isPassword(password: string, stored: string): boolean {
-  const [salt = '', hash = ''] = stored.split(':')
+function matchesPasswordHash(password: string, storedHash: string): boolean {
+  const [salt = '', hash = ''] = storedHash.split(':')
   return timingSafeEqual(scryptSync(password, Buffer.from(salt, 'hex'), 32), Buffer.from(hash, 'hex'))
 }
 
-/** For random codes; a password needs `hashPassword`. */
+/** Hashes a random token. This hash is too fast for passwords: use `hashPassword` for them. */
 export function hashToken(token: string): string {
   return createHash('sha256').update(token).digest('hex')
 }

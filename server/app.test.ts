@@ -6,7 +6,7 @@ const NOON = new Date('2026-03-11T12:00:00')
 const TODAY = '2026-03-11'
 const ARTYOM = 'athlete-artyom'
 
-const EMPTY_FIGURES = {
+const EMPTY_VALUES = {
   setsCompleted: null,
   repsCompleted: null,
   weightKg: null,
@@ -14,7 +14,7 @@ const EMPTY_FIGURES = {
   rpe: null,
 }
 
-const GOOD_MORNING = {
+const GOOD_READINESS = {
   entryDate: TODAY,
   sleepHours: 8,
   sleepQuality: 5,
@@ -36,57 +36,59 @@ beforeAll(() => {
   server = createServerApp({ now: () => now, log: line => log.push(line) })
 })
 
-it('knows the morning after that the demo team has gone quiet', () => {
-  let moment = NOON
-  const demo = createServerApp({ now: () => moment })
-  expect(demo.isTeamOfToday()).toBe(true)
-  moment = new Date('2026-03-12T08:00:00')
-  expect(demo.isTeamOfToday()).toBe(false)
+it('has no readiness entry for today if the demo team was created yesterday', () => {
+  let demoNow = NOON
+  const demo = createServerApp({ now: () => demoNow })
+  expect(demo.hasReadinessToday()).toBe(true)
+  demoNow = new Date('2026-03-12T08:00:00')
+  expect(demo.hasReadinessToday()).toBe(false)
 })
 
-describe('signing in', () => {
+describe('a login session', () => {
   it.each(['coach', 'admin', 'athlete', 'canteen'])(
-    'knows the %s by token and by cookie until they sign out',
+    'identifies the %s by token and by cookie until the user signs out',
     async role => {
       const { email, password, user } = server.signIns.find(signIn => signIn.role === role) ?? {}
-      const signedIn = await ask('POST /auth/login', { body: { email, password } })
+      const signedIn = await request('POST /auth/login', { body: { email, password } })
       expect(signedIn.body).toMatchObject({ user })
 
-      const ways = [
+      const credentials = [
         { Authorization: `Bearer ${signedIn.body.sessionToken}` },
         { Cookie: signedIn.headers.get('Set-Cookie')?.split(';')[0] ?? '' },
       ]
-      for (const headers of ways) expect((await ask('GET /auth/me', { headers })).body).toEqual({ user })
-      await ask('POST /auth/logout', { headers: ways[0] })
-      for (const headers of ways) expect((await ask('GET /auth/me', { headers })).status).toBe(401)
+      for (const headers of credentials)
+        expect((await request('GET /auth/me', { headers })).body).toEqual({ user })
+      await request('POST /auth/logout', { headers: credentials[0] })
+      for (const headers of credentials) expect((await request('GET /auth/me', { headers })).status).toBe(401)
     },
   )
 
-  it('ends the session of whoever leaves, and not that of the next user of the same browser', async () => {
-    const [leaver, next] = [openSession('artyom'), openSession('trener')]
-    const headers = { Authorization: `Bearer ${leaver}`, Cookie: `kaldrin_session=${next}` }
-    const answer = await ask('POST /auth/logout', { headers })
-    expect(answer.headers.get('Set-Cookie')).toBeNull()
-    const askAs = (token: string) => ask('GET /auth/me', { headers: { Authorization: `Bearer ${token}` } })
-    expect([(await askAs(leaver)).status, (await askAs(next)).status]).toEqual([401, 200])
+  it('stays open if another user of the same browser signs out', async () => {
+    const [athleteToken, coachToken] = [openSession('artyom'), openSession('trener')]
+    const headers = { Authorization: `Bearer ${athleteToken}`, Cookie: `kaldrin_session=${coachToken}` }
+    const response = await request('POST /auth/logout', { headers })
+    expect(response.headers.get('Set-Cookie')).toBeNull()
+    const fetchUser = (token: string) =>
+      request('GET /auth/me', { headers: { Authorization: `Bearer ${token}` } })
+    expect([(await fetchUser(athleteToken)).status, (await fetchUser(coachToken)).status]).toEqual([401, 200])
   })
 
   it.each([
     ['a wrong password', 'trener@kaldrin.example'],
     ['an unknown address', 'nobody@kaldrin.example'],
-  ])('refuses %s in the same words', async (_case, email) => {
-    const answer = await ask('POST /auth/login', { body: { email, password: 'wrong' } })
-    expect(answer).toMatchObject({ status: 401, body: { message: 'Invalid credentials' } })
+  ])('is refused for %s with the same message', async (_case, email) => {
+    const response = await request('POST /auth/login', { body: { email, password: 'wrong' } })
+    expect(response).toMatchObject({ status: 401, body: { message: 'Invalid credentials' } })
   })
 })
 
-it('refuses a page that is not ours, and a form that sends the cookie from elsewhere', async () => {
+it('refuses requests from other websites, and requests that contain only the session cookie', async () => {
   const cookie = `kaldrin_session=${openSession('artyom')}`
   const url = 'http://localhost:8787/api/v1/account/deletion-request'
   const send = (headers: Record<string, string>) =>
     server.fetch(new Request(url, { method: 'POST', headers: { Cookie: cookie, ...headers } }))
   expect((await send({})).status).toBe(403)
-  // A browser adds this one by itself too, from an address such as http://name:password@localhost.
+  // A browser also adds this header without a script, for a URL such as http://name:password@localhost.
   expect((await send({ Authorization: 'Basic bmFtZTpwYXNzd29yZA==' })).status).toBe(403)
 
   const foreign = await send({ Origin: 'https://foreign.example', 'X-Kaldrin-Mobile': '1' })
@@ -98,64 +100,58 @@ it('refuses a page that is not ours, and a form that sends the cookie from elsew
   ])
 })
 
-describe('a report', () => {
-  it('is kept once for its key and once for its block, and stops at a session that has changed', async () => {
-    const { plan, session, block } = await openToday('vera', 0)
-    const report = {
-      ...EMPTY_FIGURES,
-      assignedPlanId: plan.id,
-      assignedBlockId: block.id,
-      completed: true,
-      notes: 'a',
-    }
-    const send = (notes: string, key: string, expectedSessionStatusRevision = 0) =>
-      ask('POST /execution', {
-        as: 'vera',
-        headers: { 'Idempotency-Key': key },
-        body: { ...report, notes, expectedSessionStatusRevision },
-      })
-    const first = await send('a', 'key-1')
-    expect(await send('changed on the way', 'key-1')).toMatchObject({ status: 200, body: first.body })
-    await send('b', 'key-2')
-    const results = await readResults('vera')
+describe('a report of a block', () => {
+  it('is stored once for each idempotency key, and a newer report replaces it', async () => {
+    const { block, sendReport } = await prepareReport()
+    const first = await sendReport('a', 'key-1')
+    expect(await sendReport('changed on the way', 'key-1')).toMatchObject({ status: 200, body: first.body })
+    await sendReport('b', 'key-2')
+    const results = await fetchResults('vera')
     expect(results.filter(result => result.assignedBlockId === block.id)).toMatchObject([{ notes: 'b' }])
+  })
 
+  it('is refused if the session was cancelled or restored since the form was opened', async () => {
+    const { plan, session, sendReport } = await prepareReport()
     const path = `PATCH /plans/assigned/${plan.id}/sessions/${session.id}/status`
     const cancel = { as: 'trener', body: { status: 'cancelled', expectedRevision: 0, reason: 'Болезнь' } }
-    expect((await ask(path, cancel)).body.assignedPlan.day.cancelledSessions).toMatchObject([
+    expect((await request(path, cancel)).body.assignedPlan.day.cancelledSessions).toMatchObject([
       { id: session.id, statusRevision: 1, cancellationReason: 'Болезнь' },
     ])
-    expect((await ask(path, cancel)).status).toBe(409)
-    expect((await send('c', 'key-3')).status).toBe(409)
-    const restored = await ask(path, { as: 'trener', body: { status: 'scheduled', expectedRevision: 1 } })
-    expect(restored.body.assignedPlan.day.sessions.map(readId)).toEqual(plan.day.sessions.map(readId))
-    expect((await send('c', 'key-4')).status).toBe(409)
-    expect((await send('c', 'key-5', 2)).status).toBe(200)
+    expect((await request(path, cancel)).status).toBe(409)
+    expect((await sendReport('c', 'key-3')).status).toBe(409)
+
+    const restored = await request(path, { as: 'trener', body: { status: 'scheduled', expectedRevision: 1 } })
+    expect(restored.body.assignedPlan.day.sessions.map(getId)).toEqual(plan.day.sessions.map(getId))
+    expect((await sendReport('c', 'key-4')).status).toBe(409)
+    expect((await sendReport('c', 'key-5', 2)).status).toBe(200)
   })
 
-  it('takes no correction of an exercise that its block lacks', async () => {
+  it('cannot be corrected with an exercise that the block does not have', async () => {
     const path = 'coach/athletes/athlete-daria/execution'
-    const { body } = await ask(`GET /${path}?entryDate=2026-03-10`, { as: 'trener' })
-    const exercise = { ...EMPTY_FIGURES, assignedExerciseId: 'another', completed: true }
+    const { body } = await request(`GET /${path}?entryDate=2026-03-10`, { as: 'trener' })
+    const exercise = { ...EMPTY_VALUES, assignedExerciseId: 'another', completed: true }
     const correction = { correctionReason: 'Уточнено', completed: true, exercises: [exercise] }
     const report = body.results.find(({ exerciseResults }: ExecutionResult) => !exerciseResults?.length)
-    const answer = await ask(`PATCH /${path}/${report.id}`, { as: 'trener', body: correction })
-    expect(answer.status).toBe(409)
+    const response = await request(`PATCH /${path}/${report.id}`, { as: 'trener', body: correction })
+    expect(response.status).toBe(409)
   })
 
-  it('learns in every block that the coach’s answer was read', async () => {
-    const yesterday = await ask(`GET /coach/athletes/athlete-magomed/execution?entryDate=2026-03-10`, {
+  it('stores with all reports of its session that the athlete has read the coach response', async () => {
+    const yesterday = await request(`GET /coach/athletes/athlete-magomed/execution?entryDate=2026-03-10`, {
       as: 'trener',
     })
     const [source] = yesterday.body.results
-    const response = {
+    const coachResponse = {
       recordType: 'coach_diary_response',
       schemaVersion: 1,
       sourceExecutionResultId: source.id,
+      decision: 'no_change',
+      message: 'Хорошо',
+      sourceAuthority: 'coach_entered',
+      requiresAcknowledgement: true,
+      noAutoApply: true,
     }
-    const rest = { decision: 'no_change', message: 'Хорошо', sourceAuthority: 'coach_entered' }
-    const notes = `KALDRIN_COACH_RESPONSE_V1:${JSON.stringify({ ...response, ...rest, requiresAcknowledgement: true, noAutoApply: true })}`
-    const written = await ask('POST /coach/diary', {
+    const saved = await request('POST /coach/diary', {
       as: 'trener',
       body: {
         athleteId: 'athlete-magomed',
@@ -164,26 +160,26 @@ describe('a report', () => {
         scope: 'tasks',
         assignedBlockIds: [source.assignedBlockId],
         assignedExerciseIds: [],
-        notes,
+        notes: `KALDRIN_COACH_RESPONSE_V1:${JSON.stringify(coachResponse)}`,
       },
     })
-    const { id } = written.body.entry
-    expect((await ask(`POST /diary/${id}/acknowledgement`, { as: 'artyom' })).status).toBe(404)
-    expect((await ask(`POST /diary/${id}/acknowledgement`, { as: 'magomed' })).status).toBe(200)
-    const after = await readResults('magomed', '2026-03-10')
+    const { id } = saved.body.entry
+    expect((await request(`POST /diary/${id}/acknowledgement`, { as: 'artyom' })).status).toBe(404)
+    expect((await request(`POST /diary/${id}/acknowledgement`, { as: 'magomed' })).status).toBe(200)
+    const after = await fetchResults('magomed', '2026-03-10')
     expect(after).toHaveLength(3)
     for (const result of after) expect(result.notes).toContain(`"acknowledgedCoachResponseIds":["${id}"]`)
   })
 })
 
-it('shows today’s plan as active all day and leaves the past to the paged history', async () => {
-  const { body } = await ask(`GET /plans/assigned?scope=active&athleteId=${ARTYOM}`, { as: 'artyom' })
+it('lists the plan of today as active, and past plans as completed in the pages of the history', async () => {
+  const { body } = await request(`GET /plans/assigned?scope=active&athleteId=${ARTYOM}`, { as: 'artyom' })
   const days = body.assignedPlans.map((plan: { day: { dayDate: string } }) => plan.day.dayDate).sort()
   expect(days[0]).toBe(TODAY)
 
   const pages = await Promise.all(
     [0, 40].map(offset =>
-      ask(`GET /plans/assigned?scope=history&limit=40&offset=${offset}`, { as: 'artyom' }),
+      request(`GET /plans/assigned?scope=history&limit=40&offset=${offset}`, { as: 'artyom' }),
     ),
   )
   const { totalCount } = pages[0]?.body.pageInfo ?? {}
@@ -192,21 +188,22 @@ it('shows today’s plan as active all day and leaves the past to the paged hist
   expect(plans.every(plan => plan.status === 'completed' && plan.day.dayDate < TODAY)).toBe(true)
 })
 
-it('takes a coming plan off the schedule without a trace, and keeps one whose day has come', async () => {
-  const remove = (day: string) => ask(`DELETE /plans/assigned/plan-kirill-${day}`, { as: 'trener' })
-  const readChanges = async () => (await ask('GET /plans/assigned-changes', { as: 'kirill' })).body.changes
-  const [coming] = (await ask('GET /plans/assigned?scope=all&entryDate=2026-03-12', { as: 'kirill' })).body
-    .assignedPlans
-  const [exercise] = coming.day.sessions.flatMap((session: AssignedSession) =>
+it('deletes a future plan with its changes, and archives a plan of today', async () => {
+  const remove = (day: string) => request(`DELETE /plans/assigned/plan-kirill-${day}`, { as: 'trener' })
+  const fetchChanges = async () =>
+    (await request('GET /plans/assigned-changes', { as: 'kirill' })).body.changes
+  const [futurePlan] = (await request('GET /plans/assigned?scope=all&entryDate=2026-03-12', { as: 'kirill' }))
+    .body.assignedPlans
+  const [exercise] = futurePlan.day.sessions.flatMap((session: AssignedSession) =>
     session.blocks.flatMap(block => block.exercises ?? []),
   )
-  const path = `PATCH /plans/assigned/${coming.id}/exercises/${exercise.id}`
-  const before = await readChanges()
-  await ask(path, { as: 'trener', body: { ...exercise, targetSets: 9 } })
-  expect(await readChanges()).toHaveLength(before.length + 1)
+  const path = `PATCH /plans/assigned/${futurePlan.id}/exercises/${exercise.id}`
+  const before = await fetchChanges()
+  await request(path, { as: 'trener', body: { ...exercise, targetSets: 9 } })
+  expect(await fetchChanges()).toHaveLength(before.length + 1)
 
   expect((await remove('2026-03-12')).body).toEqual({ historyPreserved: false })
-  expect(await readChanges()).toEqual(before)
+  expect(await fetchChanges()).toEqual(before)
   expect((await remove('2026-03-12')).status).toBe(404)
   expect((await remove(TODAY)).body).toEqual({ historyPreserved: true })
   expect(await remove(TODAY)).toMatchObject({
@@ -215,40 +212,46 @@ it('takes a coming plan off the schedule without a trace, and keeps one whose da
   })
 })
 
-it('lists a removed plan in the history at once, when something was said about its day', async () => {
+describe('a comment on the day of a future plan', () => {
   const [athleteId, entryDate] = ['athlete-timur', '2026-03-13']
   const assignedPlanId = `plan-timur-${entryDate}`
   const comment = { athleteId, assignedPlanId, entryDate, scope: 'day', notes: 'Отдохни' }
-  const send = (body: object) => ask('POST /coach/diary', { as: 'trener', body })
-  expect((await send({ ...comment, entryDate: TODAY })).status).toBe(400)
-  expect((await send(comment)).status).toBe(200)
-  expect((await ask(`DELETE /plans/assigned/${assignedPlanId}`, { as: 'trener' })).body).toEqual({
-    historyPreserved: true,
+  const sendComment = (body: object) => request('POST /coach/diary', { as: 'trener', body })
+
+  it('is refused if its date is not that of the plan', async () => {
+    expect((await sendComment({ ...comment, entryDate: TODAY })).status).toBe(400)
   })
-  const { body } = await ask('GET /plans/assigned?scope=history&limit=1', { as: 'timur' })
-  expect(body.assignedPlans.map(readId)).toEqual([assignedPlanId])
+
+  it('keeps the plan in the history when the plan is removed', async () => {
+    expect((await sendComment(comment)).status).toBe(200)
+    expect((await request(`DELETE /plans/assigned/${assignedPlanId}`, { as: 'trener' })).body).toEqual({
+      historyPreserved: true,
+    })
+    const { body } = await request('GET /plans/assigned?scope=history&limit=1', { as: 'timur' })
+    expect(body.assignedPlans.map(getId)).toEqual([assignedPlanId])
+  })
 })
 
-it('tells a coach what is usual for each athlete, and keeps the canteen’s code', async () => {
-  const { body } = await ask('GET /coach/athletes', { as: 'trener' })
+it('shows coaches the usual heart rate and weight of each athlete, but not the service code', async () => {
+  const { body } = await request('GET /coach/athletes', { as: 'trener' })
   const artyom = body.athletes.find(({ athleteId }: { athleteId: string }) => athleteId === ARTYOM)
   expect(artyom).toMatchObject({ baselineRestingHr: 52, baselineWeightKg: 75.6 })
   expect(artyom).not.toHaveProperty('serviceCode')
 })
 
-it('writes errors of the application to the terminal without what could command it', async () => {
+it('logs errors of the app without control characters', async () => {
   const error = {
     context: 'render',
     platform: 'ios',
     message: '\u001b[2J\u009bКнопка\rпропала',
     stack: ' \n',
   }
-  expect((await ask('POST /client-errors', { as: 'artyom', body: error })).status).toBe(204)
+  expect((await request('POST /client-errors', { as: 'artyom', body: error })).status).toBe(204)
   expect(log.at(-1)).toBe('Error in the application (render, ios): [2JКнопкапропала\n')
 })
 
-it('makes the same team for every day, with nothing left of a server before', async () => {
-  const countAhead = async (now: string) => {
+it('creates the same number of future plans on every date, without those of an earlier server', async () => {
+  const countFuturePlans = async (now: string) => {
     const other = createServerApp({ now: () => new Date(now) })
     const user = other.signIns.find(({ role }) => role === 'coach')?.user
     const headers = { Authorization: `Bearer ${user && other.openSession(user)}` }
@@ -256,13 +259,14 @@ it('makes the same team for every day, with nothing left of a server before', as
     const { assignedPlans } = await (await other.fetch(new Request(url, { headers }))).json()
     return assignedPlans.length
   }
-  const inMay = await countAhead('2026-05-01T09:00:00')
+  const inMay = await countFuturePlans('2026-05-01T09:00:00')
   expect(inMay).toBeGreaterThan(100)
-  expect(await countAhead('2026-03-11T09:00:00')).toBe(inMay)
+  expect(await countFuturePlans('2026-03-11T09:00:00')).toBe(inMay)
 })
 
-it('judges a morning by its answers', async () => {
-  const send = (body: object) => ask('POST /readiness', { as: 'artyom', body: { ...GOOD_MORNING, ...body } })
+it('calculates the readiness from the answers, and a newer entry replaces that of the same day', async () => {
+  const send = (body: object) =>
+    request('POST /readiness', { as: 'artyom', body: { ...GOOD_READINESS, ...body } })
   expect((await send({})).body.entry).toMatchObject({
     athleteId: ARTYOM,
     score: 100,
@@ -271,15 +275,16 @@ it('judges a morning by its answers', async () => {
   })
   const fever = await send({ feverFlag: true })
   expect(fever.body.entry).toMatchObject({ score: 59, status: 'red', explanation: [{ code: 'fever' }] })
-  expect((await ask('GET /readiness/today', { as: 'artyom' })).body).toEqual(fever.body)
+  expect((await request('GET /readiness/today', { as: 'artyom' })).body).toEqual(fever.body)
 })
 
-it('takes the morning of an athlete far east of the server, and none that has begun nowhere yet', async () => {
+it('accepts a readiness entry for tomorrow as soon as that day has begun in some time zone', async () => {
   onTestFinished(() => {
     now = NOON
   })
   const send = () =>
-    ask('POST /readiness', { as: 'vera', body: { ...GOOD_MORNING, entryDate: '2026-03-12' } })
+    request('POST /readiness', { as: 'vera', body: { ...GOOD_READINESS, entryDate: '2026-03-12' } })
+  // In the easternmost time zone, UTC+14, the next day begins at 10:00 UTC.
   now = new Date('2026-03-11T09:30:00Z')
   expect(await send()).toMatchObject({
     status: 400,
@@ -289,7 +294,7 @@ it('takes the morning of an athlete far east of the server, and none that has be
   expect((await send()).status).toBe(200)
 })
 
-it('keeps the night when a later reading of the same watch brings only steps', async () => {
+it('keeps the sleep data and the samples of a day if a later request contains only steps', async () => {
   const day = {
     entryDate: TODAY,
     provider: 'apple-health',
@@ -298,59 +303,63 @@ it('keeps the night when a later reading of the same watch brings only steps', a
   }
   const sleep = { durationMinutes: 455, startTime: '2026-03-10T20:00:00Z', endTime: '2026-03-11T04:00:00Z' }
   const send = (body: object) =>
-    ask('POST /device-health/daily-summaries', { as: 'nikita', body: { ...day, ...body } })
+    request('POST /device-health/daily-summaries', { as: 'nikita', body: { ...day, ...body } })
   await send({ sleep, samples: [{ metric: 'heart_rate', sampledAt: '2026-03-11T05:00:00Z', value: 61 }] })
   await send({ rawPayload: { steps: 4000 } })
-  const { body } = await ask('GET /device-health/daily-summaries', { as: 'nikita' })
+  const { body } = await request('GET /device-health/daily-summaries', { as: 'nikita' })
   expect(body.summaries).toMatchObject([{ sleep: { durationMinutes: 455 }, rawPayload: { steps: 4000 } }])
-  const samples = await ask(`GET /device-health/samples?metric=heart_rate&entryDate=${TODAY}`, {
+  const samples = await request(`GET /device-health/samples?metric=heart_rate&entryDate=${TODAY}`, {
     as: 'nikita',
   })
   expect(samples.body.samples).toMatchObject([{ sampledAt: '2026-03-11T05:00:00.000Z', value: 61 }])
 })
 
-it('notifies the user who registered a phone last, and leads nobody else to the plan', async () => {
+it('notifies the last user who has registered a phone, and shows the notification to nobody else', async () => {
   const installationId = '3f2b8c1e-5d4a-4b6f-9c7d-0123456789ab'
   const phone = { installationId, platform: 'android', token: 'token' }
-  for (const as of ['ilya', 'artyom']) await ask('POST /notifications/devices', { as, body: phone })
-  await ask(`DELETE /notifications/devices/${installationId}`, { as: 'ilya' })
+  for (const as of ['ilya', 'artyom']) await request('POST /notifications/devices', { as, body: phone })
+  await request(`DELETE /notifications/devices/${installationId}`, { as: 'ilya' })
 
-  const { plan, session } = await openToday('artyom')
+  const { plan, session } = await fetchTodaysPlan('artyom')
   const [exercise] = session.blocks.flatMap((block: AssignedBlock) => block.exercises ?? [])
-  await ask(`PATCH /plans/assigned/${plan.id}/exercises/${exercise.id}`, {
+  await request(`PATCH /plans/assigned/${plan.id}/exercises/${exercise.id}`, {
     as: 'trener',
     body: { ...exercise, targetRpe: 3 },
   })
   const [, id] = log.at(-1)?.match(/^Notification for artyom@.+ notificationId: '(.+)'/) ?? []
-  const { body } = await ask(`GET /notifications/${id}/target`, { as: 'artyom' })
+  const { body } = await request(`GET /notifications/${id}/target`, { as: 'artyom' })
   expect(body.target).toMatchObject({ assignedPlanId: plan.id, entryDate: TODAY, kind: 'assignment_changed' })
-  expect((await ask(`GET /notifications/${id}/target`, { as: 'ilya' })).status).toBe(404)
+  expect((await request(`GET /notifications/${id}/target`, { as: 'ilya' })).status).toBe(404)
 })
 
-const BOTTOMLESS = Array.from({ length: 1000 }).reduce<object>(inner => ({ inner }), {})
+const DEEPLY_NESTED = Array.from({ length: 1000 }).reduce<object>(inner => ({ inner }), {})
 const WATCH_DAY = { entryDate: TODAY, provider: 'apple-health', syncedAt: NOON.toISOString() }
 
 it.each([
-  ['no JSON', 'readiness', 'nonsense'],
-  ['a list', 'readiness', []],
-  ['a text for a number', 'readiness', { ...GOOD_MORNING, sleepHours: '8' }],
-  ['a number beyond all bounds', 'readiness', JSON.stringify(GOOD_MORNING).replace('52', '1e999')],
-  ['a day that no calendar has', 'readiness', { ...GOOD_MORNING, entryDate: '2026-02-30' }],
-  ['a moment that is none', 'device-health/daily-summaries', { ...WATCH_DAY, syncedAt: 'day 1' }],
-  ['a bottomless record', 'device-health/daily-summaries', { ...WATCH_DAY, rawPayload: BOTTOMLESS }],
-])('answers %s with a message and never with a stack', async (_case, path, body) => {
-  const answer = await ask(`POST /${path}`, { as: 'artyom', body })
-  expect(answer.status).toBe(400)
-  expect(Object.keys(answer.body)).toEqual(['message'])
+  ['a text that is not JSON', 'readiness', 'nonsense'],
+  ['a list instead of an object', 'readiness', []],
+  ['a text instead of a number', 'readiness', { ...GOOD_READINESS, sleepHours: '8' }],
+  ['an infinite number', 'readiness', JSON.stringify(GOOD_READINESS).replace('52', '1e999')],
+  ['a date that does not exist', 'readiness', { ...GOOD_READINESS, entryDate: '2026-02-30' }],
+  ['an invalid timestamp', 'device-health/daily-summaries', { ...WATCH_DAY, syncedAt: 'day 1' }],
+  [
+    'an object with 1000 levels',
+    'device-health/daily-summaries',
+    { ...WATCH_DAY, rawPayload: DEEPLY_NESTED },
+  ],
+])('responds to %s with status 400 and nothing but a message', async (_case, path, body) => {
+  const response = await request(`POST /${path}`, { as: 'artyom', body })
+  expect(response.status).toBe(400)
+  expect(Object.keys(response.body)).toEqual(['message'])
 })
 
-interface Asking {
+interface RequestOptions {
   as?: string | null
   headers?: Record<string, string> | undefined
   body?: unknown
 }
 
-async function ask(name: string, { as, headers, body }: Asking = {}) {
+async function request(name: string, { as, headers, body }: RequestOptions = {}) {
   const [method = '', path] = name.split(' ')
   const response = await server.fetch(
     new Request(`http://localhost:8787/api/v1${path}`, {
@@ -373,20 +382,32 @@ function openSession(login: string): string {
   return server.openSession(signIn.user)
 }
 
-function readId({ id }: { id: string }): string {
+function getId({ id }: { id: string }): string {
   return id
 }
 
-async function openToday(login: string, sessionIndex = -1) {
-  const { body } = await ask(`GET /plans/assigned?scope=all&entryDate=${TODAY}`, { as: login })
+async function prepareReport() {
+  const { plan, session, block } = await fetchTodaysPlan('vera', 0)
+  const report = { ...EMPTY_VALUES, assignedPlanId: plan.id, assignedBlockId: block.id, completed: true }
+  const sendReport = (notes: string, key: string, expectedSessionStatusRevision = 0) =>
+    request('POST /execution', {
+      as: 'vera',
+      headers: { 'Idempotency-Key': key },
+      body: { ...report, notes, expectedSessionStatusRevision },
+    })
+  return { plan, session, block, sendReport }
+}
+
+async function fetchTodaysPlan(login: string, sessionIndex = -1) {
+  const { body } = await request(`GET /plans/assigned?scope=all&entryDate=${TODAY}`, { as: login })
   const [plan] = body.assignedPlans
   const session = plan.day.sessions.at(sessionIndex)
   return { plan, session, block: session.blocks[0] }
 }
 
-async function readResults(
+async function fetchResults(
   login: string,
   day = TODAY,
 ): Promise<{ assignedBlockId: string; notes: string }[]> {
-  return (await ask(`GET /execution?scope=all&entryDate=${day}`, { as: login })).body.results
+  return (await request(`GET /execution?scope=all&entryDate=${day}`, { as: login })).body.results
 }

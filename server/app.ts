@@ -2,7 +2,7 @@ import { Hono } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import { cors } from 'hono/cors'
 import type { MobileUser, UserRole } from '../src/types/session'
-import { isOwnOrigin, refuseForeignPages, requireSession, type SignedIn } from './access'
+import { type AuthenticatedEnv, isAllowedOrigin, rejectCrossSiteRequests, requireSession } from './access'
 import { hashPassword } from './accounts'
 import { openDatabase, openDataFile } from './database'
 import { DEMO_USERS } from './demo/people'
@@ -35,7 +35,7 @@ import { readinessRoutes } from './routes/readiness'
 import { teamRoutes } from './routes/team'
 import { Server } from './server'
 
-const THEMES = [
+const FEATURE_ROUTES = [
   accountRoutes,
   notificationRoutes,
   planRoutes,
@@ -61,21 +61,25 @@ const THEMES = [
   personalPlanRoutes,
 ]
 
-/** A day of a watch that takes a value every second has some 10,000 samples. */
-const LARGEST_BODY_BYTES = 8 * 1024 * 1024
+/** A watch that measures every second sends some 10,000 samples for one day. */
+const MAX_BODY_BYTES = 8 * 1024 * 1024
 
 export interface ServerAppOptions {
-  /** A file, or ":memory:" for a server that forgets everything. */
+  /** The path of the database file. ":memory:" creates a database that is lost when the server stops. */
   database?: string
   now?: () => Date
-  /** All demo accounts have it. A server that others can reach wants one that nobody can guess. */
+  /** The password of all demo accounts. Don't use the default if other computers can reach the server. */
   demoPassword?: string
-  /** Folders of the built page and of the simulated phone. */
+  /** Folder with the built page. */
   pageFolder?: string
+  /** Folder with the built simulated phone. */
   phoneFolder?: string
   log?: (message: string) => void
-  /** How long the review of a day takes, in milliseconds: a real one is written by a language model. */
-  reviewTime?: number
+  /**
+   * How long a request for a day review takes, in milliseconds. This simulates the time that a language model
+   * needs.
+   */
+  reviewDelayMs?: number
 }
 
 export interface DemoSignIn {
@@ -86,31 +90,36 @@ export interface DemoSignIn {
 }
 
 export interface ServerApp {
-  /** Answers a request, with or without a socket. */
+  /** Handles a request. Works without a network connection, for example in tests. */
   fetch: (request: Request) => Response | Promise<Response>
-  /** The demo accounts, the first of each role being the one to show. */
+  /** The demo accounts. The first account of each role is printed when the server starts. */
   signIns: DemoSignIn[]
-  /** Whether somebody has filled in a readiness today: a demo team lives up to the day on which it was made. */
-  isTeamOfToday: () => boolean
-  /** The token of a new session, as a sign-in would give it. */
+  /**
+   * Returns true if the team has a readiness entry for today. The demo data ends on the day on which it was
+   * created, so this is usually false from the next day on.
+   */
+  hasReadinessToday: () => boolean
+  /** Creates a login session for the user and returns its token, without a password. */
   openSession: (user: MobileUser) => string
   close: () => void
 }
 
-/** The whole server over one database: the page, the API and, in a new database, the demo team. */
+/**
+ * Creates the server: the page, the API and the database. Adds the demo team if the database has no athletes.
+ */
 export function createServerApp(options: ServerAppOptions = {}): ServerApp {
   const {
-    database: path = ':memory:',
+    database: databasePath = ':memory:',
     now = () => new Date(),
     demoPassword = 'demo',
     log = console.error,
   } = options
-  const isLasting = path !== ':memory:'
-  const database = isLasting ? openDataFile(path) : openDatabase()
-  const server = new Server(database, now, log, options.reviewTime)
+  const isFile = databasePath !== ':memory:'
+  const database = isFile ? openDataFile(databasePath) : openDatabase()
+  const server = new Server(database, now, log, options.reviewDelayMs)
 
-  if (!isLasting) copyDemoTeam(database, server)
-  server.records.together(() => {
+  if (!isFile) copyDemoTeam(database, server)
+  server.records.runInTransaction(() => {
     if (server.records.list('athlete').length === 0) createDemoTeam(server)
     const password = hashDemoPassword(demoPassword)
     for (const user of DEMO_USERS) server.accounts.save(user, password)
@@ -122,7 +131,7 @@ export function createServerApp(options: ServerAppOptions = {}): ServerApp {
   return {
     fetch: request => app.fetch(request),
     signIns: DEMO_USERS.map(user => ({ role: user.role, email: user.email, password: demoPassword, user })),
-    isTeamOfToday: () => server.records.list('readiness', { since: server.today(), limit: 1 }).length > 0,
+    hasReadinessToday: () => server.records.list('readiness', { since: server.today(), limit: 1 }).length > 0,
     openSession: user => server.accounts.openSession(user.id),
     close: () => database.close(),
   }
@@ -130,7 +139,7 @@ export function createServerApp(options: ServerAppOptions = {}): ServerApp {
 
 const demoHashes = new Map<string, string>()
 
-/** Hashing is slow on purpose, and a test run makes many servers. */
+/** Caches the hash, because hashing a password is slow and tests create many servers. */
 function hashDemoPassword(password: string): string {
   const hash = demoHashes.get(password) ?? hashPassword(password)
   demoHashes.set(password, hash)
@@ -145,25 +154,25 @@ export function apiRoutes(server: Server): Hono {
     return c.json({ message: 'The server has failed' }, 500)
   })
 
-  api.use(cors({ origin: (origin, c) => (isOwnOrigin(origin, c) ? origin : null), credentials: true }))
-  api.use(refuseForeignPages)
-  api.use(bodyLimit({ maxSize: LARGEST_BODY_BYTES, onError: tooLarge }))
+  api.use(cors({ origin: (origin, c) => (isAllowedOrigin(origin, c) ? origin : null), credentials: true }))
+  api.use(rejectCrossSiteRequests)
+  api.use(bodyLimit({ maxSize: MAX_BODY_BYTES, onError: rejectLargeBody }))
   api.route('/', signInRoutes(server))
   api.route('/', invitationRoutes(server))
-  api.route('/', signedInRoutes(server))
+  api.route('/', authenticatedRoutes(server))
   return api
 }
 
-function signedInRoutes(server: Server): Hono<SignedIn> {
-  const routes = new Hono<SignedIn>()
+function authenticatedRoutes(server: Server): Hono<AuthenticatedEnv> {
+  const routes = new Hono<AuthenticatedEnv>()
   routes.use(requireSession(server.accounts))
-  for (const create of THEMES) routes.route('/', create(server))
+  for (const create of FEATURE_ROUTES) routes.route('/', create(server))
   routes.all('*', () => {
     throw new Refusal(404, 'Endpoint not found')
   })
   return routes
 }
 
-function tooLarge(): never {
+function rejectLargeBody(): never {
   throw new Refusal(413, 'The request is too large')
 }

@@ -2,22 +2,28 @@ import { accessSync, closeSync, constants, existsSync, mkdirSync, openSync, rmSy
 import { dirname } from 'node:path'
 import Database from 'libsql'
 
-export type DatabaseFile = Database.Database
+export type DatabaseConnection = Database.Database
 
-/** Raised when the data file cannot be used; the message is for the person at the terminal. */
+/** The data file can't be used. The message is printed in the terminal. */
 export class DataFileError extends Error {
   override readonly name = 'DataFileError'
 }
 
-/** As a message names it: without the variable it would reset another file. */
-export const RESET = `\`npm run reset\`${process.env['KALDRIN_DATA'] ? ' with the same KALDRIN_DATA' : ''}`
+/**
+ * The reset command for error messages. It names the variable `KALDRIN_DATA` if that is set: without the
+ * variable, the command would reset the default file.
+ */
+export const RESET_COMMAND = `\`npm run reset\`${process.env['KALDRIN_DATA'] ? ' with the same KALDRIN_DATA' : ''}`
 
-/** Raise it when stored records change their shape: nothing converts the data of a demo team. */
+/**
+ * Increase this number when the shape of stored records changes. The server refuses files of other versions
+ * and doesn't convert them.
+ */
 const SCHEMA_VERSION = 3
 
 /**
- * Records are JSON documents. Only what a query asks for has a column of its own: whose record it is, the
- * calendar day it belongs to, and how often it was written.
+ * Records are stored as JSON in `body`. The other columns are needed for queries: the athlete, the calendar
+ * day, and the number of times that the record was written.
  */
 const SCHEMA = `
   CREATE TABLE records (
@@ -53,48 +59,57 @@ const SCHEMA = `
 `
 
 /**
- * An error for a file that has tables, but not those of every version of the server: its names are no JSON. A query with
- * an answer would keep the file open, and some systems remove no open file.
+ * Fails if the file has tables, but not the four tables of this server: `json()` throws because "table …"
+ * isn't valid JSON. The query never returns a row, because an unfinished result would keep the file open, and
+ * some systems can't delete an open file.
  */
-const REFUSE_OTHERS = `
+const FAIL_FOR_FOREIGN_TABLES = `
   SELECT json('table ' || name) FROM sqlite_master
   WHERE (SELECT count(*) FROM sqlite_master WHERE name IN ('records', 'accounts', 'sessions', 'replies')) < 4
 `
 
-/** A database in memory; under an address of its own, several connections can share it. */
-export function openDatabase(address = ':memory:'): DatabaseFile {
+/** Opens a database in memory. Several connections can share it if they use the same address. */
+export function openDatabase(address = ':memory:'): DatabaseConnection {
   const database = new Database(address)
   createTables(database)
   return database
 }
 
-/** The file stays locked until it is closed: a second server would give the accounts new passwords. */
-export function openDataFile(path: string): DatabaseFile {
+/**
+ * Opens the data file and locks it until the connection is closed. A second server with the same file would
+ * replace the passwords of all accounts.
+ */
+export function openDataFile(path: string): DatabaseConnection {
   requireWritable(path)
-  requireOwn(path)
+  requireOwnFile(path)
   try {
     const database = new Database(path)
     database.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL')
     createTables(database)
-    requireWhole(database)
+    requireUndamaged(database)
     return database
   } catch (error) {
     if (isLocked(error)) throw createLockedError(path)
-    throw new DataFileError(`${path} cannot be used: ${getReason(error)}. ${RESET} starts anew.`)
+    throw new DataFileError(
+      `${path} cannot be used: ${getErrorMessage(error)}. ${RESET_COMMAND} starts anew.`,
+    )
   }
 }
 
-/** The next server finds nothing and makes a new demo team. */
-export function removeDataFile(path: string): void {
-  if (existsSync(path)) requireOwn(path)
+/** Deletes the data file. The next start creates a new one with a new demo team. */
+export function deleteDataFile(path: string): void {
+  if (existsSync(path)) requireOwnFile(path)
   for (const suffix of ['', '-wal', '-shm']) rmSync(path + suffix, { force: true })
 }
 
-/** Neither a start nor a reset touches what somebody else has made; a file without any table is nobody's. */
-function requireOwn(path: string): void {
+/**
+ * Throws if another program has created the file, so that neither a start nor a reset changes its data.
+ * Accepts a file without tables.
+ */
+function requireOwnFile(path: string): void {
   try {
     const database = new Database(path)
-    database.exec(REFUSE_OTHERS)
+    database.exec(FAIL_FOR_FOREIGN_TABLES)
     database.close()
   } catch (error) {
     if (isLocked(error)) throw createLockedError(path)
@@ -104,15 +119,17 @@ function requireOwn(path: string): void {
   }
 }
 
-/** A damaged page would come to light only when a request needs it. */
-function requireWhole(database: DatabaseFile): void {
+/**
+ * Throws if the file is damaged. Otherwise this would only be noticed when a request reads the damaged part.
+ */
+function requireUndamaged(database: DatabaseConnection): void {
   const { quick_check: finding } = database.prepare('PRAGMA quick_check(1)').get() as { quick_check: string }
   if (finding !== 'ok') throw new Error('it is damaged')
 }
 
 /**
- * The database itself would open a file that may only be read, and fail at the first write; it also needs room for
- * its journal beside the file.
+ * Creates the file if it is missing. Throws if the file or its folder is read-only: the database would open a
+ * read-only file and fail at the first write, and it creates its journal in the same folder.
  */
 function requireWritable(path: string): void {
   try {
@@ -120,11 +137,12 @@ function requireWritable(path: string): void {
     accessSync(dirname(path), constants.W_OK)
     closeSync(openSync(path, 'a'))
   } catch (error) {
-    throw new DataFileError(`The data cannot be stored: ${getReason(error)}.`)
+    throw new DataFileError(`The data cannot be stored: ${getErrorMessage(error)}.`)
   }
 }
 
-function createTables(database: DatabaseFile): void {
+/** Creates the tables in an empty database. Throws if another version of the server has created them. */
+function createTables(database: DatabaseConnection): void {
   const { user_version: version } = database.prepare('PRAGMA user_version').get() as { user_version: number }
   if (version === SCHEMA_VERSION) return
   if (version > 0) throw new Error('another version of the server has written it')
@@ -142,6 +160,6 @@ function isLocked(error: unknown): boolean {
   return error instanceof Database.SqliteError && error.code === 'SQLITE_BUSY'
 }
 
-function getReason(error: unknown): string {
+function getErrorMessage(error: unknown): string {
   return error instanceof Error ? error.message : String(error)
 }

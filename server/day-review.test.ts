@@ -13,8 +13,8 @@ const DAY = '2026-03-11'
 const THROWS = 'Броски в клинче'
 const NECK = 'Шея или голова · Обе стороны · Усилилось во время работы · Тренировка остановлена'
 
-/** A day of throws, reported as planned, with or without a hurt neck. */
-function readDay(hasPain: boolean) {
+/** Returns a day with a throwing exercise that was done as planned. The athlete may have reported a hurt neck. */
+function buildDay(hasPain: boolean) {
   const pain = {
     blockers: ['pain_or_restriction'],
     restriction: { bodyArea: 'neck_or_head', side: 'both', change: 'worsened', impact: 'stopped_session' },
@@ -36,22 +36,22 @@ function readDay(hasPain: boolean) {
   )
 }
 
-function reviewByRules(hasPain: boolean): CoachAiReview {
-  const dayPayload = buildCoachDayAiPayload(readDay(hasPain))
-  const made = { athleteId: 'athlete', entryDate: DAY, generatedAt: `${DAY}T20:00:00Z` }
-  return { ...made, source: 'server-rules', ...reviewDay({ ...dayPayload }), dayPayload }
+function buildReview(hasPain: boolean): CoachAiReview {
+  const dayPayload = buildCoachDayAiPayload(buildDay(hasPain))
+  const metadata = { athleteId: 'athlete', entryDate: DAY, generatedAt: `${DAY}T20:00:00Z` }
+  return { ...metadata, source: 'server-rules', ...reviewDay({ ...dayPayload }), dayPayload }
 }
 
-test('a review knows of a hurt neck, in no words of the athlete, and advises nothing against it', () => {
-  expect(reviewByRules(false).tomorrowActions[0]).toBe('Оставить в плане: клинч и давление.')
-  expect(buildOfflineCoachDayAiReview(readDay(true)).riskNotes[0]).toMatch(/^Серверный разбор недоступен/)
-  for (const review of [reviewByRules(true), buildOfflineCoachDayAiReview(readDay(true))]) {
+test('warns about a reported pain and advises no strain on it, without quoting the athlete', () => {
+  expect(buildReview(false).tomorrowActions[0]).toBe('Оставить в плане: клинч и давление.')
+  expect(buildOfflineCoachDayAiReview(buildDay(true)).riskNotes[0]).toMatch(/^Серверный разбор недоступен/)
+  for (const review of [buildReview(true), buildOfflineCoachDayAiReview(buildDay(true))]) {
     expect(JSON.stringify(review.dayPayload)).toContain(NECK)
     expect(JSON.stringify(review.dayPayload)).not.toContain('Немеет')
     expect(review.riskNotes.join(' ')).toContain(NECK)
     const { confidence, decision, tomorrowItems } = buildCoachAiReviewUi(
       review,
-      buildCoachDayAiPayload(readDay(true)),
+      buildCoachDayAiPayload(buildDay(true)),
       false,
     )
     expect([confidence.level === 'high', decision.tone]).toEqual([false, 'risk'])
@@ -64,18 +64,23 @@ test('a review knows of a hurt neck, in no words of the athlete, and advises not
   }
 })
 
-test('a pain says nothing of sleep and pulse, and comes behind the first rule of every day', () => {
-  const [hurt, well] = [true, false].map(hasPain => buildCoachDayAiPayload(readDay(hasPain)).analysisContext)
-  expect(hurt?.keyQuestions.at(-1)).toMatch(/^Достаточно ли данных готовности, сна и пульса/)
-  expect(hurt).toEqual({ ...well, rules: [...(well?.rules ?? []), expect.stringContaining(NECK)] })
+test('adds a reported pain to the review payload as the last rule and changes nothing else', () => {
+  const [withPain, withoutPain] = [true, false].map(
+    hasPain => buildCoachDayAiPayload(buildDay(hasPain)).analysisContext,
+  )
+  expect(withPain?.keyQuestions.at(-1)).toMatch(/^Достаточно ли данных готовности, сна и пульса/)
+  expect(withPain).toEqual({
+    ...withoutPain,
+    rules: [...(withoutPain?.rules ?? []), expect.stringContaining(NECK)],
+  })
 })
 
 test.each([false, true])(
-  'after a red morning the rules recommend nothing but rest, with a pain: %s',
+  'recommends only rest if the readiness is red (with a reported pain: %s)',
   hasPain => {
     const readiness = { score: 30, status: 'red', statusLabel: 'Красная зона', flags: 'Есть температура' }
-    const review = reviewByRules(hasPain)
-    const dayPayload = { ...buildCoachDayAiPayload(readDay(hasPain)), readiness }
+    const review = buildReview(hasPain)
+    const dayPayload = { ...buildCoachDayAiPayload(buildDay(hasPain)), readiness }
     const { tomorrowActions } = reviewDay(dayPayload)
     const { tomorrowItems } = buildCoachAiReviewUi(
       { ...review, dayPayload, tomorrowActions },
@@ -88,12 +93,12 @@ test.each([false, true])(
   },
 )
 
-test('the card begins with the pain, and leaves out the advice of a review that did not know of it', () => {
-  const draw = (review: CoachAiReview) => String(renderCoachAiReviewCard(readDay(true), review, [], false))
-  const outdated = draw(reviewByRules(false))
+test('shows the pain first, and hides the advice of a review that was created before the pain was reported', () => {
+  const render = (review: CoachAiReview) => String(renderCoachAiReviewCard(buildDay(true), review, [], false))
+  const outdated = render(buildReview(false))
   expect(outdated).toContain('Разбор устарел: он не знает о боли')
   expect(outdated).not.toMatch(/клинч и давление|Что сделать завтра/)
-  const present = draw(reviewByRules(true))
-  expect(present.indexOf(NECK)).toBeLessThan(present.indexOf('Главное решение'))
-  expect(present).not.toContain('Разбор устарел')
+  const current = render(buildReview(true))
+  expect(current.indexOf(NECK)).toBeLessThan(current.indexOf('Главное решение'))
+  expect(current).not.toContain('Разбор устарел')
 })

@@ -6,11 +6,13 @@ import { Input } from './input'
 
 type Review = Pick<CoachAiReview, 'observation' | 'riskNotes' | 'tomorrowActions'>
 
-/** So much of the planned load may be missing or added before it is worth a word. */
-const USUAL_LOAD_DIFFERENCE = 0.1
+/**
+ * The review mentions a difference between planned and actual load only above this share of the planned load.
+ */
+const NORMAL_LOAD_DEVIATION = 0.1
 const SHORT_SLEEP_MINUTES = 360
 
-/** Reads a day by fixed rules, from nothing but what the coach's phone has sent. */
+/** Reviews a day by fixed rules. Uses only the data in the request, not the stored records. */
 export function reviewDay(dayPayload: Record<string, unknown>): Review {
   const { context, load, missing, pains } = readReviewedDay({ dayPayload })
   const day = new Input(dayPayload)
@@ -33,8 +35,8 @@ export function reviewDay(dayPayload: Record<string, unknown>): Review {
     isRed && 'Готовность в красной зоне.',
     status === 'yellow' && 'Готовность ниже обычной.',
     isShortOfSleep && 'Сон короче шести часов.',
-    excess > USUAL_LOAD_DIFFERENCE && 'Нагрузка заметно выше плана.',
-    excess < -USUAL_LOAD_DIFFERENCE && 'Часть плановой нагрузки не набрана.',
+    excess > NORMAL_LOAD_DEVIATION && 'Нагрузка заметно выше плана.',
+    excess < -NORMAL_LOAD_DEVIATION && 'Часть плановой нагрузки не набрана.',
     hard[0] && `Тяжёлый контакт: ${hard[0].blockName}.`,
   ]
   const actions = [
@@ -48,7 +50,7 @@ export function reviewDay(dayPayload: Record<string, unknown>): Review {
       : zones && hard.length > 0
         ? `Проверить свежесть перед похожим блоком: ${zones}.`
         : 'Начать с обычной разминки.',
-    isTired || excess > USUAL_LOAD_DIFFERENCE ? 'Не добавлять объём.' : 'Не добавлять работу сверх плана.',
+    isTired || excess > NORMAL_LOAD_DEVIATION ? 'Не добавлять объём.' : 'Не добавлять работу сверх плана.',
     isRed
       ? 'Назначить нагрузку после встречи со спортсменом.'
       : missing.length > 0
@@ -56,7 +58,7 @@ export function reviewDay(dayPayload: Record<string, unknown>): Review {
         : 'После следующей тренировки сравнить нагрузку с планом.',
   ]
   return {
-    observation: [describeWork(day), describeRecovery(readiness)].filter(Boolean).join(' '),
+    observation: [describeWork(day), describeReadiness(readiness)].filter(Boolean).join(' '),
     riskNotes: risks.filter(text => typeof text === 'string'),
     tomorrowActions: pains.length > 0 ? adviseWithPain(status) : actions,
   }
@@ -74,8 +76,9 @@ function describeWork(day: Input): string {
   return `Выполнено ${done} ${unit}, нагрузка ${actual} при плане ${planned}.`
 }
 
-function describeRecovery(readiness: Input | null): string {
+function describeReadiness(readiness: Input | null): string {
   if (!readiness) return ''
-  const reasons = readiness.text('status') === 'green' ? '' : ` (${readiness.note('flags').toLowerCase()})`
+  const reasons =
+    readiness.text('status') === 'green' ? '' : ` (${readiness.optionalText('flags').toLowerCase()})`
   return `Готовность ${readiness.number('score', 0, 100)}${reasons}.`
 }

@@ -4,36 +4,42 @@ import { isOneOf, isRecord } from '../src/lib/guards'
 import { isReportedIsoTimestamp } from '../src/lib/reported-time'
 import { Refusal } from './refusal'
 
-const LONGEST_TEXT = 20_000
-/** A workout of half a day has a point for every second. */
-const LONGEST_LIST = 50_000
-const DEEPEST_RECORD = 50
+const MAX_TEXT_LENGTH = 20_000
+/** A workout of 12 hours has up to 43,200 samples, one for every second. */
+const MAX_LIST_LENGTH = 50_000
+const MAX_RECORD_DEPTH = 50
 
-/** The request's JSON body. */
+/** Returns the JSON body of the request. Throws a 400 if it isn't a JSON object. */
 export async function readInput(c: Context): Promise<Input> {
   const body: unknown = await c.req.json().catch(() => null)
   if (!isRecord(body)) throw new Refusal(400, 'A JSON object is required')
   return new Input(body)
 }
 
-/** The calendar day that a read asks for, if it asks for one. */
-export function readAskedDay(c: Context, name = 'entryDate'): string | undefined {
+/**
+ * Returns the calendar day in the query parameter `name`, or undefined without one. Throws a 400 if it isn't
+ * a valid date.
+ */
+export function readDayQuery(c: Context, name = 'entryDate'): string | undefined {
   const day = c.req.query(name)
   if (day && !normalizeDateValue(day)) throw new Refusal(400, `${name} must be a calendar day`)
   return day || undefined
 }
 
-/** The calendar day that a read asks for, or else the latest ones. */
-export function readAskedDays(
+/** Returns the day in the query parameter `entryDate`. Without one, returns the range of the latest days. */
+export function readDayRangeQuery(
   c: Context,
   today: string,
   latestDays: number,
 ): { day: string } | { since: string } {
-  const day = readAskedDay(c)
+  const day = readDayQuery(c)
   return day ? { day } : { since: addDays(today, -latestDays) }
 }
 
-/** Reads a record that someone sent, field by field; the first unusable one refuses the request. */
+/**
+ * Validates the fields of an object that was sent to the server. Each method returns the field with the given
+ * name, or throws a 400 if its value is missing or invalid. Methods with `OrNull` accept a missing field.
+ */
 export class Input {
   constructor(private readonly fields: Record<string, unknown>) {}
 
@@ -41,41 +47,42 @@ export class Input {
     return this.fields[name] !== undefined
   }
 
-  /** A text with content. */
-  text(name: string, longest = LONGEST_TEXT): string {
+  /** Returns a text that isn't blank. */
+  text(name: string, maxLength = MAX_TEXT_LENGTH): string {
     const value = this.fields[name]
     if (typeof value !== 'string' || !value.trim()) throw new Refusal(400, `${name} is required`)
-    if (value.length > longest) throw new Refusal(400, `${name} must be at most ${longest} characters long`)
+    if (value.length > maxLength)
+      throw new Refusal(400, `${name} must be at most ${maxLength} characters long`)
     return value
   }
 
-  /** A text that may be blank or missing. */
-  note(name: string, longest = LONGEST_TEXT): string {
+  /** Returns an empty string if the text is blank or missing. */
+  optionalText(name: string, maxLength = MAX_TEXT_LENGTH): string {
     const value = this.fields[name]
-    return value == null || (typeof value === 'string' && !value.trim()) ? '' : this.text(name, longest)
+    return value == null || (typeof value === 'string' && !value.trim()) ? '' : this.text(name, maxLength)
   }
 
-  number(name: string, lowest: number, highest: number): number {
+  number(name: string, min: number, max: number): number {
     const value = this.fields[name]
-    if (typeof value === 'number' && value >= lowest && value <= highest) return value
-    throw new Refusal(400, `${name} must be a number from ${lowest} to ${highest}`)
+    if (typeof value === 'number' && value >= min && value <= max) return value
+    throw new Refusal(400, `${name} must be a number from ${min} to ${max}`)
   }
 
-  numberOrNull(name: string, lowest: number, highest: number): number | null {
-    return this.fields[name] == null ? null : this.number(name, lowest, highest)
+  numberOrNull(name: string, min: number, max: number): number | null {
+    return this.fields[name] == null ? null : this.number(name, min, max)
   }
 
-  whole(name: string, lowest: number, highest: number): number {
-    const value = this.number(name, lowest, highest)
+  integer(name: string, min: number, max: number): number {
+    const value = this.number(name, min, max)
     if (!Number.isInteger(value)) throw new Refusal(400, `${name} must be a whole number`)
     return value
   }
 
-  wholeOrNull(name: string, lowest: number, highest: number): number | null {
-    return this.fields[name] == null ? null : this.whole(name, lowest, highest)
+  integerOrNull(name: string, min: number, max: number): number | null {
+    return this.fields[name] == null ? null : this.integer(name, min, max)
   }
 
-  flag(name: string): boolean {
+  boolean(name: string): boolean {
     const value = this.fields[name]
     if (typeof value !== 'boolean') throw new Refusal(400, `${name} must be true or false`)
     return value
@@ -92,8 +99,8 @@ export class Input {
     return this.fields[name] == null ? null : this.day(name)
   }
 
-  /** A moment, rewritten in UTC. */
-  moment(name: string): string {
+  /** Returns a date and time, converted to UTC. */
+  timestamp(name: string): string {
     const value = this.fields[name]
     if (!isReportedIsoTimestamp(value)) {
       throw new Refusal(400, `${name} must be a date and time with an offset`)
@@ -101,8 +108,8 @@ export class Input {
     return new Date(value).toISOString()
   }
 
-  momentOrNull(name: string): string | null {
-    return this.fields[name] == null ? null : this.moment(name)
+  timestampOrNull(name: string): string | null {
+    return this.fields[name] == null ? null : this.timestamp(name)
   }
 
   oneOf<Value extends string>(name: string, values: readonly Value[]): Value {
@@ -111,14 +118,14 @@ export class Input {
     return value
   }
 
-  texts(name: string): string[] {
+  textList(name: string): string[] {
     return this.#list(name).map(value => {
       if (typeof value !== 'string') throw new Refusal(400, `${name} must be a list of texts`)
       return value
     })
   }
 
-  inputs(name: string): Input[] {
+  inputList(name: string): Input[] {
     return this.#list(name).map(value => {
       if (!isRecord(value)) throw new Refusal(400, `${name} must be a list of records`)
       return new Input(value)
@@ -132,12 +139,12 @@ export class Input {
     return new Input(value)
   }
 
-  /** A record that the server keeps as it came. */
-  recordOrNull(name: string): Record<string, unknown> | null {
+  /** Returns an object without checking its fields. Use this for data that the server only stores. */
+  rawRecordOrNull(name: string): Record<string, unknown> | null {
     const value = this.fields[name]
     if (value == null) return null
-    if (!isRecord(value) || !fitsInto(value, DEEPEST_RECORD)) {
-      throw new Refusal(400, `${name} must be a record of at most ${DEEPEST_RECORD} levels`)
+    if (!isRecord(value) || !isNestedAtMost(value, MAX_RECORD_DEPTH)) {
+      throw new Refusal(400, `${name} must be a record of at most ${MAX_RECORD_DEPTH} levels`)
     }
     return value
   }
@@ -145,13 +152,17 @@ export class Input {
   #list(name: string): unknown[] {
     const value = this.fields[name]
     if (!Array.isArray(value)) throw new Refusal(400, `${name} must be a list`)
-    if (value.length > LONGEST_LIST) throw new Refusal(400, `${name} must be at most ${LONGEST_LIST} long`)
+    if (value.length > MAX_LIST_LENGTH)
+      throw new Refusal(400, `${name} must be at most ${MAX_LIST_LENGTH} long`)
     return value
   }
 }
 
-/** What is nested deeper than the call stack can be read, but never written out again. */
-function fitsInto(value: unknown, levels: number): boolean {
+/**
+ * Returns true if the value has at most this many levels of nested objects and arrays. `JSON.stringify` would
+ * exceed the call stack with deeply nested data.
+ */
+function isNestedAtMost(value: unknown, levels: number): boolean {
   if (typeof value !== 'object' || value === null) return true
-  return levels > 0 && Object.values(value).every(part => fitsInto(part, levels - 1))
+  return levels > 0 && Object.values(value).every(part => isNestedAtMost(part, levels - 1))
 }

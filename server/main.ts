@@ -3,15 +3,15 @@ import { createServer } from 'node:http'
 import { getRequestListener } from '@hono/node-server'
 import type { UserRole } from '../src/types/session'
 import { createServerApp, type ServerApp } from './app'
-import { DataFileError, RESET, removeDataFile } from './database'
+import { DataFileError, deleteDataFile, RESET_COMMAND } from './database'
 
 export const port = Number(process.env['PORT'] || 8787)
 const dataFile = process.env['KALDRIN_DATA'] || 'data/kaldrin.db'
-/** Long enough to see what the coach sees meanwhile. */
-const REVIEW_MS = 2500
-const chosenPassword = process.env['KALDRIN_DEMO_PASSWORD']
+/** Long enough to see how the app shows a review that is still loading. */
+const REVIEW_DELAY_MS = 2500
+const configuredPassword = process.env['KALDRIN_DEMO_PASSWORD']
 
-const ROLES: [UserRole, string][] = [
+const ROLE_LABELS: [UserRole, string][] = [
   ['coach', 'Coach'],
   ['athlete', 'Athlete'],
   ['canteen', 'Canteen'],
@@ -22,31 +22,31 @@ try {
   else start()
 } catch (error) {
   if (!(error instanceof DataFileError)) throw error
-  stop(error.message)
+  exitWithError(error.message)
 }
 
 function reset(): void {
-  removeDataFile(dataFile)
+  deleteDataFile(dataFile)
   console.log('The demo team is back as it was. `npm start` opens it.')
 }
 
 function start(): void {
   if (!Number.isInteger(port) || port < 1 || port > 65_535) {
-    stop(`PORT must be a number from 1 to 65535: ${process.env['PORT']}`)
+    exitWithError(`PORT must be a number from 1 to 65535: ${process.env['PORT']}`)
   }
   const app = createServerApp({
     database: dataFile,
-    demoPassword: chosenPassword || makePassword(),
-    reviewTime: REVIEW_MS,
+    demoPassword: configuredPassword || createPassword(),
+    reviewDelayMs: REVIEW_DELAY_MS,
   })
   const server = createServer(getRequestListener(app.fetch))
-  server.on('error', (error: NodeJS.ErrnoException) => stop(describeListenError(error)))
-  // Only this computer can reach it.
-  server.listen(port, '127.0.0.1', () => greet(app))
+  server.on('error', (error: NodeJS.ErrnoException) => exitWithError(describeListenError(error)))
+  // Accepts connections from this computer only.
+  server.listen(port, '127.0.0.1', () => printSignIns(app))
 }
 
-function greet({ signIns, isTeamOfToday }: ServerApp): void {
-  const lines = ROLES.map(([role, label]) => {
+function printSignIns({ signIns, hasReadinessToday }: ServerApp): void {
+  const lines = ROLE_LABELS.map(([role, label]) => {
     const signIn = signIns.find(candidate => candidate.role === role)
     return `  ${label.padEnd(9)}${signIn?.email}`
   })
@@ -55,19 +55,21 @@ KALDRIN is at http://localhost:${port}
 
 ${lines.join('\n')}
 
-  Password for all: ${signIns[0]?.password}${chosenPassword ? '' : ' (made for this start)'}
+  Password for all: ${signIns[0]?.password}${configuredPassword ? '' : ' (made for this start)'}
 `)
-  if (!isTeamOfToday())
-    console.log(`The demo team has gone quiet: its last day is over. ${RESET} brings it up to today.\n`)
+  if (!hasReadinessToday())
+    console.log(
+      `The demo team has gone quiet: its last day is over. ${RESET_COMMAND} brings it up to today.\n`,
+    )
 }
 
-/** Easy to type on a phone: three syllables and four digits. */
-function makePassword(): string {
-  const syllable = () => `${pick('bdgklmnprstvz')}${pick('aeiou')}`
+/** Returns a password that is easy to type on a phone: three syllables and four digits. */
+function createPassword(): string {
+  const syllable = () => `${pickLetter('bdgklmnprstvz')}${pickLetter('aeiou')}`
   return `${syllable()}${syllable()}${syllable()}-${randomInt(1000, 10_000)}`
 }
 
-function pick(letters: string): string {
+function pickLetter(letters: string): string {
   return letters.charAt(randomInt(letters.length))
 }
 
@@ -77,7 +79,7 @@ function describeListenError(error: NodeJS.ErrnoException): string {
     : `The server cannot listen on port ${port}: ${error.message}`
 }
 
-function stop(sentence: string): never {
+function exitWithError(sentence: string): never {
   console.error(sentence)
   process.exit(1)
 }

@@ -3,8 +3,11 @@ import { join } from 'node:path'
 import { serveStatic } from '@hono/node-server/serve-static'
 import { Hono } from 'hono'
 
-/** The built page, as a shell or a browser loads it. */
-export function pageRoutes(pageFolder = builtFolder('dist'), phoneFolder = builtFolder('dist-phone')): Hono {
+/** Serves the built page, the simulated phone and the public information pages. */
+export function pageRoutes(
+  pageFolder = getBuildFolder('dist'),
+  phoneFolder = getBuildFolder('dist-phone'),
+): Hono {
   const pages = new Hono()
 
   pages.use(async (c, next) => {
@@ -14,7 +17,7 @@ export function pageRoutes(pageFolder = builtFolder('dist'), phoneFolder = built
     c.header('Cache-Control', 'no-cache')
   })
 
-  // The page speaks to whoever served it.
+  // Tells the page to send its API requests to the server that has delivered it.
   pages.get('/mobile-config.js', c =>
     c.body('globalThis.__KALDRIN_MOBILE_CONFIG__ = { apiBaseUrl: location.origin }\n', 200, {
       'Content-Type': 'text/javascript; charset=utf-8',
@@ -23,6 +26,7 @@ export function pageRoutes(pageFolder = builtFolder('dist'), phoneFolder = built
 
   pages.get('/phone.js', serveStatic({ root: phoneFolder }))
 
+  // Loads the simulated phone before the app if the URL contains `?phone=android` or `?phone=ios`.
   pages.get('/', c => {
     const page = readFileSync(`${pageFolder}/index.html`, 'utf8')
     return c.html(
@@ -30,30 +34,32 @@ export function pageRoutes(pageFolder = builtFolder('dist'), phoneFolder = built
     )
   })
 
-  pages.get('/privacy', c => c.html(publicPage('Политика конфиденциальности', PRIVACY)))
-  pages.get('/account-deletion', c => c.html(publicPage('Удаление аккаунта', DELETION)))
+  pages.get('/privacy', c => c.html(renderPublicPage('Политика конфиденциальности', PRIVACY_PARAGRAPHS)))
+  pages.get('/account-deletion', c =>
+    c.html(renderPublicPage('Удаление аккаунта', ACCOUNT_DELETION_PARAGRAPHS)),
+  )
 
   pages.get('*', serveStatic({ root: pageFolder }))
   return pages
 }
 
-const PRIVACY = [
+const PRIVACY_PARAGRAPHS = [
   'KALDRIN QEV хранит планы, отчёты о тренировках, ответы о готовности и данные часов спортсменов команды.',
   'Их видят сам спортсмен и его тренеры. Столовая видит только код выдачи, меню и ограничения для кухни.',
   'Это локальный сервер для разработки: все данные вымышлены и лежат в одном файле на этом компьютере.',
 ]
 
-const DELETION = [
+const ACCOUNT_DELETION_PARAGRAPHS = [
   'Удалить аккаунт можно в приложении: «Конфиденциальность», затем «Удаление аккаунта».',
   'Если доступа к приложению нет, напишите нам с адреса, на который заведён аккаунт.',
 ]
 
-function publicPage(title: string, paragraphs: string[]): string {
+function renderPublicPage(title: string, paragraphs: string[]): string {
   const body = paragraphs.map(paragraph => `<p>${paragraph}</p>`).join('')
   return `<!doctype html><html lang="ru"><meta charset="utf-8">
 <meta name="viewport" content="width=device-width"><title>${title}</title><h1>${title}</h1>${body}</html>`
 }
 
-function builtFolder(name: string): string {
+function getBuildFolder(name: string): string {
   return join(import.meta.dirname, '..', name)
 }

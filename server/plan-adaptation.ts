@@ -9,7 +9,10 @@ import type {
   PrescriptionTargets,
 } from '../src/types/training'
 
-/** A tired athlete keeps the technique and loses volume where it costs most. */
+/**
+ * By how many percent the volume of a block is reduced, by block type. Other types, such as technique, keep
+ * their volume.
+ */
 const REDUCTION_PERCENT: Record<string, number> = {
   strength: 25,
   CNS_high: 30,
@@ -18,7 +21,10 @@ const REDUCTION_PERCENT: Record<string, number> = {
   speed: 20,
 }
 
-/** Today's plan for this morning's readiness; null on a green day, which needs no other plan. */
+/**
+ * Returns the plan with less volume for an athlete whose readiness is yellow or red. Returns null if the
+ * readiness is green.
+ */
 export function adaptPlan(plan: AssignedPlan, entry: ReadinessEntry): AdaptedPlan | null {
   if (entry.status === 'green') return null
   const sessions = plan.day.sessions.map(
@@ -53,13 +59,13 @@ function adaptBlock(block: AssignedBlock): AdaptedBlock {
     target: Target,
     targetType: AdaptedVolumeChange['targetType'],
   ): Target => {
-    const [unit, field] = pickVolume(target)
+    const [unit, field] = getVolumeField(target)
     const before = target[field]
     if (before === null) return target
     const after = Math.max(1, Math.round(before * (1 - percent / 100)))
     if (after === before) return target
     volumeChanges.push({ targetType, targetId: target.id, targetName: target.name, unit, before, after })
-    return field === 'targetSets' ? withSets(target, before, after) : { ...target, [field]: after }
+    return field === 'targetSets' ? withSetCount(target, before, after) : { ...target, [field]: after }
   }
 
   const exercises = block.exercises?.map(exercise => reduce(exercise, 'exercise')) ?? []
@@ -67,8 +73,11 @@ function adaptBlock(block: AssignedBlock): AdaptedBlock {
   return { ...reduced, exercises, action: 'reduced', appliedReductionPercent: percent, volumeChanges }
 }
 
-/** The minutes and a note such as "6×2 мин" speak of all sets. */
-function withSets<Target extends PrescriptionTargets & { notes?: string }>(
+/**
+ * Changes the number of sets. The total minutes and a note such as "6×2 мин" (6 × 2 min) depend on this
+ * number, so they change too.
+ */
+function withSetCount<Target extends PrescriptionTargets & { notes?: string }>(
   target: Target,
   before: number,
   after: number,
@@ -82,7 +91,7 @@ function withSets<Target extends PrescriptionTargets & { notes?: string }>(
   }
 }
 
-function pickVolume(
+function getVolumeField(
   target: PrescriptionTargets,
 ): [unit: string, field: 'targetSets' | 'targetDurationMinutes'] {
   return target.targetSets !== null && target.targetSets > 1

@@ -2,17 +2,17 @@ import { calculateReadinessPolicy } from '../src/lib/readiness/policy'
 import type { ReadinessAnswers, ReadinessObservationContext } from '../src/types/readiness'
 import type { RecordTypes } from './records'
 
-export interface Morning {
+export interface ReadinessSubmission {
   entryDate: string
   answers: ReadinessAnswers
   observationContext: ReadinessObservationContext
   calculatedAt: string
 }
 
-/** The answers of a morning with what they come to. */
+/** Calculates the readiness from the athlete's answers and returns the entry to store. */
 export function createReadinessEntry(
   { athleteId, baselineRestingHr }: { athleteId: string; baselineRestingHr: number | null },
-  { entryDate, answers, observationContext, calculatedAt }: Morning,
+  { entryDate, answers, observationContext, calculatedAt }: ReadinessSubmission,
 ): RecordTypes['readiness'] {
   const { score, status, explanation, formulaVersion, flags } = calculateReadinessPolicy({
     values: answers,
@@ -22,7 +22,7 @@ export function createReadinessEntry(
     observationContext,
   })
   return {
-    id: getEntryId(athleteId, entryDate),
+    id: getReadinessEntryId(athleteId, entryDate),
     athleteId,
     entryDate,
     ...answers,
@@ -33,7 +33,7 @@ export function createReadinessEntry(
   }
 }
 
-/** One entry for each day of an athlete. */
-export function getEntryId(athleteId: string, day: string): string {
+/** An athlete has one entry for each day, so a new entry replaces the earlier one of the same day. */
+export function getReadinessEntryId(athleteId: string, day: string): string {
   return `${athleteId}:${day}`
 }

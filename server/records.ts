@@ -27,17 +27,17 @@ import type {
   PrescriptionChange,
 } from '../src/types/training'
 import { DAY_MS } from './accounts'
-import type { DatabaseFile } from './database'
+import type { DatabaseConnection } from './database'
 import { Refusal } from './refusal'
 
-/** What the server stores, by kind. */
+/** The kinds of stored records. */
 export interface RecordTypes {
   'account-deletion': AccountDeletionRequest & { id: string }
   'ai-review': CoachAiReview & { id: string }
   athlete: AthleteProfile
-  'athlete-plan': ServerPlan
+  'athlete-plan': ServerPersonalPlan
   canteen: NutritionCanteen
-  /** Its id is the hash of the code that opens it. */
+  /** An invitation to work for a canteen. Its ID is the hash of the invitation token. */
   'canteen-invitation': {
     id: string
     canteenId: string
@@ -45,18 +45,18 @@ export interface RecordTypes {
     expiresAt: string
     isAccepted?: boolean
   }
-  /** Which canteen an account cooks for; its id is the account's. */
+  /** Assigns an account to a canteen. Its ID is the ID of the account. */
   'canteen-staff': { id: string; canteenId: string }
   competition: Competition
   'competition-plan': CompetitionPlan
   'competition-result': CompetitionResultPayload & { id: string }
   'device-samples': DaySamples
-  'device-summary': ServerSummary
+  'device-summary': ServerHealthSummary
   'device-workout': ServerWorkout
   'device-workout-link': Omit<DeviceWorkoutLink, 'workout'>
   diary: CoachDiaryEntry
   execution: ExecutionResult
-  /** The athlete's own report of a block that a coach has corrected since. */
+  /** The athlete's report of a block as it was before the first correction by a coach. */
   'execution-before-correction': ExecutionResult
   'meal-progress': MealProgress
   'menstrual-consent': Omit<MenstrualConsent, 'version'> & { id: string; athleteId: string }
@@ -65,7 +65,7 @@ export interface RecordTypes {
   'nutrition-order': ServerOrder
   'nutrition-recipe-version': NutritionRecipeVersion
   'nutrition-target': ServerTarget
-  'nutrition-template': ServerTemplate
+  'nutrition-template': ServerWeekTemplate
   plan: AssignedPlan
   'prescription-change': PrescriptionChange & { assignedPlanId: string; assignedExerciseId: string }
   'push-device': { id: string; accountId: string; platform: string; token: string }
@@ -75,7 +75,7 @@ export interface RecordTypes {
 
 export type RecordKind = keyof RecordTypes
 
-/** The service code is all that a kitchen knows of an athlete. */
+/** An athlete of the team. The canteen sees only the service code, never the name. */
 export interface AthleteProfile extends CoachAthlete {
   id: string
   baselineRestingHr: number
@@ -83,14 +83,16 @@ export interface AthleteProfile extends CoachAthlete {
   serviceCode: string
 }
 
-export type ServerSummary = DeviceHealthDailySummary &
+export type ServerHealthSummary = DeviceHealthDailySummary &
   Required<Pick<DeviceHealthDailySummary, 'id' | 'athleteId' | 'createdAt' | 'updatedAt'>>
 
-/** Its samples are a record of their own: most reads do without them. */
+/**
+ * A workout without its samples. They are stored as `workout-samples`, because most requests don't need them.
+ */
 export type ServerWorkout = Omit<DeviceWorkout, 'samples'> &
   Required<Pick<DeviceWorkout, 'id' | 'athleteId' | 'sampleCount'>>
 
-/** All samples of one metric that one provider has for one day. */
+/** All samples of one metric from one provider on one day. */
 export interface DaySamples {
   id: string
   athleteId: string
@@ -104,13 +106,16 @@ export interface ServerOrder extends NutritionOrder {
   versions: ServerOrderVersion[]
 }
 
-/** A menu for an athlete who eats at home, in the shape of an order. Its id begins with "athlete-plan:". */
-export interface ServerPlan extends ServerOrder {
+/**
+ * A menu for an athlete who eats at home, stored in the shape of an order. Its ID begins with
+ * "athlete-plan:".
+ */
+export interface ServerPersonalPlan extends ServerOrder {
   archivedAt: string | null
 }
 
 export interface ServerOrderVersion extends NutritionOrderVersion {
-  /** The version of the athlete's daily target that the menu was made for. */
+  /** The version of the athlete's daily nutrition target for which the coach wrote the menu. */
   dailyTargetVersionId?: string | null
 }
 
@@ -118,8 +123,8 @@ export interface ServerTarget extends NutritionDailyTarget {
   athleteId: string
 }
 
-/** The menus of a week, without whom they were written for. Nobody but its author sees it. */
-export interface ServerTemplate {
+/** The menus of a week that a coach reuses for other athletes. Only its author can see the template. */
+export interface ServerWeekTemplate {
   id: string
   authorId: string
   name: string
@@ -127,7 +132,10 @@ export interface ServerTemplate {
   days: { dayOffset: number; menu: NutritionOrderVersion['menu'] }[]
 }
 
-/** What became of a meal of the menu in force. Its id is the order's and the meal's, joined by a colon. */
+/**
+ * Whether the canteen has issued a meal, and how much of it the athlete has eaten. The ID is
+ * "ORDER_ID:MEAL_ID".
+ */
 export interface MealProgress extends NutritionMealProgress {
   id: string
 }
@@ -144,7 +152,10 @@ export interface Notification {
   }
 }
 
-/** Where to look. Days are inclusive; what is left out does not matter. */
+/**
+ * The filters of `Records.list`. The days `since` and `until` are included. A missing filter matches all
+ * records.
+ */
 export interface RecordQuery {
   athleteId?: string | null
   day?: string | undefined
@@ -153,21 +164,25 @@ export interface RecordQuery {
   limit?: number
 }
 
-/** A write that may arrive more than once. */
-export interface RepeatableWrite {
+/** Identifies a write request that the client may send again, for example after a lost response. */
+export interface IdempotentWrite {
   accountId: string
   endpoint: string
   key: string | undefined
 }
 
-/** Longer than a phone in use goes without a network. */
-const DAYS_OF_REPEATS = 30
+/** Longer than a phone is usually offline. */
+const DAYS_TO_KEEP_RESPONSES = 30
 
+/**
+ * The records in the database. Each has a kind, an ID and a version, which counts how often the record was
+ * written.
+ */
 export class Records {
-  readonly #statements = new Map<string, ReturnType<DatabaseFile['prepare']>>()
+  readonly #statements = new Map<string, ReturnType<DatabaseConnection['prepare']>>()
 
   constructor(
-    private readonly database: DatabaseFile,
+    private readonly database: DatabaseConnection,
     private readonly now: () => Date,
   ) {}
 
@@ -176,7 +191,10 @@ export class Records {
     return row ? readBody<Kind>(row) : null
   }
 
-  /** Newest day first; of one day, or without any, in the order in which they came. */
+  /**
+   * Returns the records with the newest day first. Records of the same day, or without a day, are in the
+   * order in which they were created.
+   */
   list<Kind extends RecordKind>(kind: Kind, query: RecordQuery = {}): RecordTypes[Kind][] {
     const conditions = [
       ['kind = ?', kind],
@@ -191,69 +209,75 @@ export class Records {
       .map(row => readBody<Kind>(row))
   }
 
-  /** Writes the record in place of the one with its id. */
+  /** Adds the record, or replaces the one with the same ID. */
   save<Kind extends RecordKind>(kind: Kind, record: RecordTypes[Kind]): RecordTypes[Kind] {
     this.#prepare(
       `INSERT INTO records VALUES (?, ?, ?, ?, 1, ?)
          ON CONFLICT DO UPDATE SET
            athlete_id = excluded.athlete_id, day = excluded.day, body = excluded.body, version = version + 1`,
-    ).run(kind, record.id, ownerOf(record), dayOf(record), JSON.stringify(record))
+    ).run(kind, record.id, getAthleteId(record), getDay(record), JSON.stringify(record))
     return record
   }
 
-  /** As `save`, but refused when someone else has written the record since the caller read it. */
-  saveVersion<Kind extends RecordKind>(
+  /**
+   * Like `save`, but throws a 409 if the stored record no longer has the version that the caller has read.
+   */
+  saveIfUnchanged<Kind extends RecordKind>(
     kind: Kind,
     record: RecordTypes[Kind],
     expectedVersion: number,
   ): RecordTypes[Kind] {
-    expectVersion(this.version(kind, record.id), expectedVersion)
+    requireCurrentVersion(this.getVersion(kind, record.id), expectedVersion)
     return this.save(kind, record)
   }
 
-  /** How often the record was written; 0 when there is none. */
-  version(kind: RecordKind, id: string): number {
+  /** Returns how often the record was written, or 0 if there is no such record. */
+  getVersion(kind: RecordKind, id: string): number {
     const row = this.#prepare('SELECT version FROM records WHERE kind = ? AND id = ?').get(kind, id)
     return (row as { version: number } | undefined)?.version ?? 0
   }
 
-  remove(kind: RecordKind, id: string): void {
+  delete(kind: RecordKind, id: string): void {
     this.#prepare('DELETE FROM records WHERE kind = ? AND id = ?').run(kind, id)
   }
 
-  /** All or nothing. */
-  together<Result>(write: () => Result): Result {
+  /** Runs the callback in a database transaction. If it throws, none of its changes are stored. */
+  runInTransaction<Result>(write: () => Result): Result {
     return this.database.inTransaction ? write() : this.database.transaction(write)()
   }
 
   /**
-   * A write that arrives again under its key, after a lost answer for example, gets the first answer
-   * again and changes nothing. Keys belong to an account and an endpoint; a refused write leaves its key unused.
+   * Runs the write in a transaction and stores its response. If the same account has already sent the same
+   * idempotency key to this endpoint, returns the stored response and changes nothing. After a failed write
+   * the client can use the key again.
    */
-  once<Answer extends object>({ accountId, endpoint, key }: RepeatableWrite, write: () => Answer): Answer {
-    return this.together(() => {
+  runIdempotently<Answer extends object>(
+    { accountId, endpoint, key }: IdempotentWrite,
+    write: () => Answer,
+  ): Answer {
+    return this.runInTransaction(() => {
       if (!key) return write()
       const now = this.now()
-      const oldest = new Date(now.getTime() - DAYS_OF_REPEATS * DAY_MS).toISOString()
+      const oldest = new Date(now.getTime() - DAYS_TO_KEEP_RESPONSES * DAY_MS).toISOString()
       this.#prepare('DELETE FROM replies WHERE answered_at < ?').run(oldest)
-      const known = this.#prepare(
+      const storedResponse = this.#prepare(
         'SELECT body FROM replies WHERE account_id = ? AND endpoint = ? AND idempotency_key = ?',
       ).get(accountId, endpoint, key) as { body: string } | undefined
-      if (known) return JSON.parse(known.body) as Answer
+      if (storedResponse) return JSON.parse(storedResponse.body) as Answer
 
-      const answer = write()
+      const response = write()
       this.#prepare('INSERT INTO replies VALUES (?, ?, ?, ?, ?)').run(
         accountId,
         endpoint,
         key,
         now.toISOString(),
-        JSON.stringify(answer),
+        JSON.stringify(response),
       )
-      return answer
+      return response
     })
   }
 
-  /** Preparing a statement takes longer than running it. */
+  /** Caches the prepared statement, because preparing it takes longer than running it. */
   #prepare(sql: string) {
     const statement = this.#statements.get(sql) ?? this.database.prepare(sql)
     this.#statements.set(sql, statement)
@@ -261,27 +285,27 @@ export class Records {
   }
 }
 
-/** Refuses a change that was made from an older state than the current one. */
-export function expectVersion(current: number, expected: number): void {
+/** Throws a 409 if the record has changed since the client loaded it. */
+export function requireCurrentVersion(current: number, expected: number): void {
   if (current !== expected)
     throw new Refusal(409, 'Данные изменились после того, как вы их открыли. Обновите их и повторите.')
 }
 
-// The server wrote these documents itself, so their shape is known.
+// The type is not checked, because only this server writes the records.
 function readBody<Kind extends RecordKind>(row: unknown): RecordTypes[Kind] {
   return JSON.parse((row as { body: string }).body)
 }
 
-function ownerOf(record: object): string | null {
+function getAthleteId(record: object): string | null {
   return 'athleteId' in record && typeof record.athleteId === 'string' ? record.athleteId : null
 }
 
-/** The calendar day of a record, under the name that its kind has for it. */
-function dayOf(record: object): string | null {
+/** Returns the calendar day of the record. The name of this field depends on the kind. */
+function getDay(record: object): string | null {
   const { entryDate, trainingDate, serviceDate, targetDate, competitionStartDate, startDate, day } =
     record as Record<string, unknown>
   const dayDate = (day as { dayDate?: unknown } | undefined)?.dayDate
-  const found = [
+  const value = [
     entryDate,
     trainingDate,
     serviceDate,
@@ -289,6 +313,6 @@ function dayOf(record: object): string | null {
     competitionStartDate,
     startDate,
     dayDate,
-  ].find(value => typeof value === 'string')
-  return typeof found === 'string' ? found : null
+  ].find(candidate => typeof candidate === 'string')
+  return typeof value === 'string' ? value : null
 }

@@ -1,9 +1,9 @@
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
 
 /**
- * A request that cannot be served; the message goes to the caller as `{"message": …}`. The application words the
- * English ones itself. A conflict speaks to the user in Russian: only the server knows what has changed, and what
- * to do about it.
+ * An error response. The client receives the message as `{"message": …}`. The app translates English messages
+ * and shows Russian ones unchanged. Conflicts (409) are in Russian, because only the server knows what has
+ * changed and what the user can do.
  */
 export class Refusal extends Error {
   override readonly name = 'Refusal'

@@ -1,55 +1,62 @@
 import type { Context } from 'hono'
 import { todayValue } from '../src/lib/dates'
-import type { SignedIn } from './access'
+import type { AuthenticatedEnv } from './access'
 import { Accounts } from './accounts'
-import type { DatabaseFile } from './database'
+import type { DatabaseConnection } from './database'
 import { Records } from './records'
 
-/** All but the ends of lines and tabs, which a stack is made of. */
+/** All control characters except line breaks and tabs, which stack traces contain. */
 const CONTROL_CHARACTERS = /[^\P{Cc}\n\t]/gu
 
-/** How far the clocks of the first islands to see a day are ahead of UTC. */
-const EASTERNMOST_HOURS = 14
+/** The largest offset from UTC of all time zones, on the Line Islands. */
+const MAX_UTC_OFFSET_HOURS = 14
 
-/** What every route works with. */
+/** The database, the clock and the helpers that all routes share. */
 export class Server {
   readonly records: Records
   readonly accounts: Accounts
 
   constructor(
-    database: DatabaseFile,
+    database: DatabaseConnection,
     readonly now: () => Date,
     private readonly writeLine: (message: string) => void,
-    /** How long a review of a day is awaited, in milliseconds. */
-    readonly reviewTime = 0,
+    /** How long a request for a day review takes, in milliseconds. */
+    readonly reviewDelayMs = 0,
   ) {
     this.records = new Records(database, now)
     this.accounts = new Accounts(database, now)
   }
 
-  /** The calendar day on the server's own clock. */
+  /** Returns today's date in the time zone of the server. */
   readonly today = (): string => todayValue(this.now())
 
-  /** The latest day that has begun anywhere: a phone east of the server is ahead of its clock. */
-  readonly latestToday = (): string =>
-    new Date(this.now().getTime() + EASTERNMOST_HOURS * 3_600_000).toISOString().slice(0, 10)
+  /**
+   * Returns the latest date that has already begun in some time zone. An athlete east of the server may send
+   * data for a day that hasn't begun on the server.
+   */
+  readonly latestTodayWorldwide = (): string =>
+    new Date(this.now().getTime() + MAX_UTC_OFFSET_HOURS * 3_600_000).toISOString().slice(0, 10)
 
   readonly timestamp = (): string => this.now().toISOString()
 
-  /** Tells something to whoever runs the server; a text from outside cannot command the terminal. */
+  /**
+   * Prints a message in the terminal of the server. Removes control characters, because text from a client
+   * could otherwise manipulate the terminal.
+   */
   readonly log = (message: string): void => this.writeLine(message.replace(CONTROL_CHARACTERS, ''))
 
   /**
-   * Makes a write once for its idempotency key, and answers every repeat as the first time. The key is in the
-   * request's headers, unless the endpoint has another place for it.
+   * Runs the write and responds with its result. If the client repeats the request with the same idempotency
+   * key, responds with the first result again and changes nothing. Most endpoints receive the key in a
+   * request header.
    */
-  readonly once = (
-    c: Context<SignedIn>,
+  readonly respondIdempotently = (
+    c: Context<AuthenticatedEnv>,
     write: () => object,
     key = c.req.header('Idempotency-Key') ?? c.req.header('X-Idempotency-Key'),
   ): Response => {
     const accountId = c.get('user').id
     const endpoint = `${c.req.method} ${c.req.path}`
-    return c.json(this.records.once({ accountId, endpoint, key }, write))
+    return c.json(this.records.runIdempotently({ accountId, endpoint, key }, write))
   }
 }

@@ -1,23 +1,24 @@
 import type { ReadinessAnswers } from '../../src/types/readiness'
 import type { DemoDay } from './calendar'
-import { isStartDay } from './competitions'
+import { isCompetitionDay } from './competitions'
 import { type Character, type DemoAthlete, isInjured } from './people'
-import { Chance } from './random'
-import { getHeldSessions } from './week'
+import { SeededRandom } from './random'
+import { listHeldSessions } from './week'
 
-/** One day of an athlete, from which readiness, reports and watch data all follow. */
+/** One day of an athlete. The readiness answers, reports and watch data of the day are derived from this. */
 export interface AthleteDay extends DemoDay {
-  /** How hard the day's training was for this athlete, from 0 to 1. */
+  /** How hard the training of the day was for this athlete, from 0 to 1. */
   strain: number
   answers: ReadinessAnswers
 }
 
 interface Traits {
-  /** Part of the planned work that the athlete takes on. */
+  /** The share of the planned work that the athlete does. */
   effort: number
   sleepHours: number
-  /** Part of yesterday's fatigue that a night leaves. */
+  /** The share of the fatigue that is left after a night. */
   carryOver: number
+  /** The usual motivation, from 1 to 5. */
   motivation: number
 }
 
@@ -31,20 +32,23 @@ const TRAITS: Record<Character, Traits> = {
   'short of sleep': { effort: 0.85, sleepHours: 6.1, carryOver: 0.45, motivation: 3.8 },
 }
 
-const STRAIN_OF_A_START = 0.95
+const COMPETITION_STRAIN = 0.95
 
-/** Hard days lower the next morning, and weeks of them add up. */
+/**
+ * Creates the history of an athlete. A hard day lowers the readiness of the next morning, and several hard
+ * days add up.
+ */
 export function createAthleteDays(athlete: DemoAthlete, calendar: DemoDay[]): AthleteDay[] {
-  const chance = new Chance(athlete.id)
+  const random = new SeededRandom(athlete.id)
   const traits = TRAITS[athlete.character]
   let fatigue = 0.3
   return calendar.map(day => {
-    const answers = answerMorning(
+    const answers = createReadinessAnswers(
       athlete,
       traits,
-      fatigue + getStrainOfWeeks(athlete, day.offset),
+      fatigue + getAccumulatedStrain(athlete, day.offset),
       day.offset,
-      chance,
+      random,
     )
     const strain = getPlannedStrain(athlete, day.offset) * traits.effort
     fatigue = fatigue * traits.carryOver + strain * 0.45
@@ -53,65 +57,73 @@ export function createAthleteDays(athlete: DemoAthlete, calendar: DemoDay[]): At
 }
 
 function getPlannedStrain(athlete: DemoAthlete, offset: number): number {
-  if (isStartDay(athlete, offset)) return STRAIN_OF_A_START
-  return getHeldSessions(athlete, offset).reduce((sum, { strain }) => sum + strain, 0)
+  if (isCompetitionDay(athlete, offset)) return COMPETITION_STRAIN
+  return listHeldSessions(athlete, offset).reduce((sum, { strain }) => sum + strain, 0)
 }
 
-/** The overreached athlete has slid for three weeks without a word. */
-function getStrainOfWeeks({ character }: DemoAthlete, offset: number): number {
+/**
+ * Returns the fatigue of the overreached athlete, which has been growing for three weeks. It is 0 for the
+ * others.
+ */
+function getAccumulatedStrain({ character }: DemoAthlete, offset: number): number {
   return character === 'overreached' ? Math.max(0, (offset + 20) / 20) * 0.42 : 0
 }
 
-function answerMorning(
+function createReadinessAnswers(
   athlete: DemoAthlete,
   traits: Traits,
   fatigue: number,
   offset: number,
-  chance: Chance,
+  random: SeededRandom,
 ): ReadinessAnswers {
-  const sleepHours = traits.sleepHours - fatigue * 0.9 + chance.between(-0.7, 0.7)
+  const sleepHours = traits.sleepHours - fatigue * 0.9 + random.between(-0.7, 0.7)
   return {
-    sleepHours: toStep(clamp(sleepHours, 4.5, 9.5), 0.5),
-    sleepQuality: onScale(sleepHours - 3.4 + chance.between(-0.4, 0.4)),
-    generalFeeling: onScale(5.2 - fatigue * 2.6 + chance.between(-0.5, 0.5)),
-    fatigueLevel: onScale(1 + fatigue * 3.1 + chance.between(-0.4, 0.6)),
-    muscleSoreness: onScale(1 + fatigue * 2.9 + chance.between(-0.4, 0.6)),
-    motivationLevel: onScale(traits.motivation - fatigue * 0.9 + chance.between(-0.3, 0.5)),
-    restingHr: Math.round(athlete.restingHr + fatigue * 9 + chance.between(-2, 2)),
-    bodyWeight: getBodyWeight(athlete, offset, chance),
-    painLevel: getPain(athlete, offset),
+    sleepHours: roundToStep(clamp(sleepHours, 4.5, 9.5), 0.5),
+    sleepQuality: toScaleOf5(sleepHours - 3.4 + random.between(-0.4, 0.4)),
+    generalFeeling: toScaleOf5(5.2 - fatigue * 2.6 + random.between(-0.5, 0.5)),
+    fatigueLevel: toScaleOf5(1 + fatigue * 3.1 + random.between(-0.4, 0.6)),
+    muscleSoreness: toScaleOf5(1 + fatigue * 2.9 + random.between(-0.4, 0.6)),
+    motivationLevel: toScaleOf5(traits.motivation - fatigue * 0.9 + random.between(-0.3, 0.5)),
+    restingHr: Math.round(athlete.restingHr + fatigue * 9 + random.between(-2, 2)),
+    bodyWeight: getBodyWeight(athlete, offset, random),
+    painLevel: getPainLevel(athlete, offset),
     illnessFlag: false,
     feverFlag: false,
   }
 }
 
-/** Most weigh a little more than their class. */
+/** Returns a weight slightly above the weight class, in kilograms. */
 export function getUsualWeight({ weightClass }: DemoAthlete): number {
   return Number((weightClass * 1.022).toFixed(1))
 }
 
-/** One has to come down to the class in time for the cup. */
-function getBodyWeight(athlete: DemoAthlete, offset: number, chance: Chance): number {
+/**
+ * Returns the weight of the day. One athlete is losing weight before the cup to stay in their weight class.
+ */
+function getBodyWeight(athlete: DemoAthlete, offset: number, random: SeededRandom): number {
   const isCutting = athlete.character === 'cutting weight'
   const weight = isCutting
     ? athlete.weightClass + clamp(2.2 - offset * 0.06, 0.6, 4.6)
     : getUsualWeight(athlete)
-  return Number((weight + chance.between(-0.3, 0.3)).toFixed(1))
+  return Number((weight + random.between(-0.3, 0.3)).toFixed(1))
 }
 
-/** By now the hurt knee speaks up on two days of three. */
-function getPain(athlete: DemoAthlete, offset: number): number {
+/**
+ * Returns the pain from 0 to 10. The knee of the injured athlete has been getting better. In the last 12 days
+ * it hurts on two days of three.
+ */
+function getPainLevel(athlete: DemoAthlete, offset: number): number {
   if (athlete.character === 'overreached') return offset > -4 ? 2 : 0
   if (!isInjured(athlete, offset)) return 0
   if (offset < -12) return offset < -28 ? 4 : 2
   return offset % 3 === 0 ? 0 : 1
 }
 
-function onScale(value: number): number {
+function toScaleOf5(value: number): number {
   return clamp(Math.round(value), 1, 5)
 }
 
-function toStep(value: number, step: number): number {
+function roundToStep(value: number, step: number): number {
   return Math.round(value / step) * step
 }
 

@@ -3,7 +3,10 @@ import { addDays } from '../../src/lib/dates'
 const FIRST_OFFSET = -70
 const LAST_OFFSET = 14
 
-/** Days are counted from today, so that the team stands at the same point whenever it is made. */
+/**
+ * A day of the demo data. The `offset` counts the days from today, so that the team is always at the same
+ * point of its season.
+ */
 export interface DemoDay {
   offset: number
   date: string
@@ -16,19 +19,20 @@ export function createCalendar(today: string): DemoDay[] {
   })
 }
 
-/** A time of that day on the clock of this computer. */
-export function at(date: string, time: string): string {
+/** Converts a date and a time in the time zone of this computer to a timestamp. */
+export function toTimestamp(date: string, time: string): string {
   return new Date(`${date}T${time}:00`).toISOString()
 }
 
-export function minutesAfter(moment: string, minutes: number): string {
+export function addMinutes(moment: string, minutes: number): string {
   return new Date(Date.parse(moment) + Math.round(minutes) * 60_000).toISOString()
 }
 
+/** A phase of the training season. */
 export interface Phase {
   name: string
   templateName: string
-  /** Factors on the sets and on the weights of a session. */
+  /** The planned number of sets is multiplied by `volume`, the planned weights by `intensity`. */
   volume: number
   intensity: number
 }

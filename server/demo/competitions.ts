@@ -3,16 +3,16 @@ import type { Competition } from '../../src/types/training'
 import type { Server } from '../server'
 import { type Character, DEMO_ATHLETES, type DemoAthlete } from './people'
 
-/** The day of the cup that the team prepares for. */
+/** The next important competition, the cup, is in this many days. */
 export const CUP_OFFSET = 12
 
-interface Start extends Omit<Competition, 'startDate'> {
+interface DemoCompetition extends Omit<Competition, 'startDate'> {
   offset: number
-  /** How much the start matters to an athlete of this character; null for one who stays at home. */
+  /** Returns how important the competition is for an athlete, or null for one who doesn't take part. */
   getPriority: (character: Character) => string | null
 }
 
-const STARTS: Start[] = [
+const DEMO_COMPETITIONS: DemoCompetition[] = [
   {
     offset: -47,
     id: 'start-spring',
@@ -55,13 +55,13 @@ const STARTS: Start[] = [
   },
 ]
 
-/** Whether the athlete competes that day; there is no training then. */
-export function isStartDay({ character }: DemoAthlete, offset: number): boolean {
-  return STARTS.some(start => start.offset === offset && start.getPriority(character) !== null)
+/** Returns true if the athlete competes on this day. There is no training then. */
+export function isCompetitionDay({ character }: DemoAthlete, offset: number): boolean {
+  return DEMO_COMPETITIONS.some(start => start.offset === offset && start.getPriority(character) !== null)
 }
 
 export function createCompetitions({ records, today }: Server): void {
-  for (const { offset, getPriority, ...competition } of STARTS) {
+  for (const { offset, getPriority, ...competition } of DEMO_COMPETITIONS) {
     const startDate = addDays(today(), offset)
     records.save('competition', { ...competition, startDate })
     for (const { id, login, character } of DEMO_ATHLETES) {

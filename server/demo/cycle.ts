@@ -3,7 +3,7 @@ import { addDays } from '../../src/lib/dates'
 import type { MenstrualImpact } from '../../src/types/menstrual-journal'
 import type { Server } from '../server'
 
-/** She keeps the journal for herself. */
+/** Vera keeps a menstrual cycle journal and doesn't share it with her coach. */
 const ATHLETE_ID = 'athlete-vera'
 
 const EPISODES: [offset: number, days: number, painLevel: number | null, impact: MenstrualImpact][] = [

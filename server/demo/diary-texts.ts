@@ -6,21 +6,24 @@ import type {
 } from '../../src/types/diary'
 import type { Texts, WorkoutType } from './session-recipe'
 
-/** In the texts, "{ся|ась}" holds the ending for a man and the one for a woman. */
+/**
+ * Replaces "{male|female}" by the ending for the athlete: "Не выспал{ся|ась}" (didn't get enough sleep)
+ * becomes "Не выспался" or "Не выспалась".
+ */
 export function inflect(text: string, isWoman: boolean): string {
   return text.replace(/\{([^|}]*)\|([^}]*)\}/g, isWoman ? '$2' : '$1')
 }
 
-type Trouble = Exclude<DiaryBlocker, 'none'>
+type Blocker = Exclude<DiaryBlocker, 'none'>
 
-/** What went wrong in a session, with what it did to the session. */
+/** Something that went wrong in a training session, and how it changed the session. */
 export interface Setback {
   comment: string
   completion: DiaryCompletion
-  /** Part of the planned minutes that was trained. */
+  /** The share of the planned minutes that the athlete has trained. */
   share: number
   minutesLate?: number
-  /** Where it hurts more than before. */
+  /** Whether an existing pain has changed. Unchanged if this is missing. */
   painChange?: DiaryRestrictionChange
 }
 
@@ -34,8 +37,11 @@ const changed = setback('modified')
 const cutShort = setback('partial')
 const done = (comment: string, minutesLate = 0) => setback('completed')(comment, 1, minutesLate)
 
-/** Pain always means the right knee: one athlete comes back from an injury. */
-export const SETBACKS: Record<Trouble, Record<WorkoutType, Setbacks>> = {
+/**
+ * What athletes write in their diary, by problem and type of session. The texts about pain are about the
+ * right knee, because one athlete is recovering from a knee injury.
+ */
+export const SETBACKS: Record<Blocker, Record<WorkoutType, Setbacks>> = {
   fatigue: {
     strength: [
       done('Вес тот же, а ощущается на десять килограммов тяжелее.'),
@@ -89,8 +95,8 @@ export const SETBACKS: Record<Trouble, Record<WorkoutType, Setbacks>> = {
   },
 }
 
-/** What the coach answers to each. */
-export const ANSWERS: Record<Trouble, { decision: CoachDiaryResponseDecision; messages: Texts }> = {
+/** How the coach responds to each problem. */
+export const COACH_RESPONSES: Record<Blocker, { decision: CoachDiaryResponseDecision; messages: Texts }> = {
   fatigue: {
     decision: 'adjust_next_session',
     messages: [
@@ -126,37 +132,40 @@ export const ANSWERS: Record<Trouble, { decision: CoachDiaryResponseDecision; me
   },
 }
 
-interface ToldReport extends Setback {
-  trouble: DiaryBlocker
+/** A report with a fixed text. All other reports are random. */
+interface ScriptedReport extends Setback {
+  blocker: DiaryBlocker
   rpe?: number
-  /** The coach's answer, where it has come already. */
-  answer?: { decision: CoachDiaryResponseDecision; message: string }
+  /** The coach's response, if there is one already. */
+  coachResponse?: { decision: CoachDiaryResponseDecision; message: string }
 }
 
-/** This morning's report that no coach may miss. */
-export const TODAY: Partial<Record<string, ToldReport>> = {
+/**
+ * Today's reports with a fixed text, by login. This one shows coaches a report of pain that needs a response.
+ */
+export const SCRIPTED_REPORTS_TODAY: Partial<Record<string, ScriptedReport>> = {
   ilya: {
-    trouble: 'pain_or_restriction',
+    blocker: 'pain_or_restriction',
     painChange: 'worsened',
     ...cutShort('Колено разболелось на втором подходе, ноги дальше не нагружал.', 0.6),
   },
 }
 
-/** Yesterday's reports that the first look at the team meets. */
-export const YESTERDAY: Partial<Record<string, ToldReport>> = {
+/** Yesterday's reports with a fixed text, by login. A coach sees them first. */
+export const SCRIPTED_REPORTS_YESTERDAY: Partial<Record<string, ScriptedReport>> = {
   artyom: {
-    trouble: 'fatigue',
+    blocker: 'fatigue',
     ...done('Третья схватка далась тяжело: ноги забились, в концовке просто держался.'),
-    answer: {
+    coachResponse: {
       decision: 'adjust_next_session',
       message:
         'Вижу усталость после контрольных. В приседе сегодня вес меньше, хват оставляем. Вечером напиши, как ноги.',
     },
   },
   magomed: {
-    trouble: 'fatigue',
+    blocker: 'fatigue',
     rpe: 9,
     ...done('Доборолся до конца, но в начале каждой схватки нет скорости.'),
   },
-  alina: { trouble: 'none', ...done('Темп держала до конца, обе концовки выиграла.') },
+  alina: { blocker: 'none', ...done('Темп держала до конца, обе концовки выиграла.') },
 }

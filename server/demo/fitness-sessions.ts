@@ -1,6 +1,6 @@
-import { coolDown, type SessionRecipe, warmUp } from './session-recipe'
+import { coolDown, type SessionTemplate, warmUp } from './session-recipe'
 
-export const legStrength: SessionRecipe = {
+export const legStrength: SessionTemplate = {
   name: 'Сила: ноги и хват',
   startsAt: '10:00',
   workoutType: 'strength',
@@ -15,8 +15,8 @@ export const legStrength: SessionRecipe = {
       rpe: 8,
       notes: 'Присед в темпе 3-1-1, подтягивания без рывка. Отдых 2–3 мин',
       exercises: [
-        { name: 'Приседания со штангой', sets: 5, reps: 4, load: 1.45, rpe: 8 },
-        { name: 'Румынская тяга', sets: 4, reps: 6, load: 1.2, rpe: 7 },
+        { name: 'Приседания со штангой', sets: 5, reps: 4, weightFactor: 1.45, rpe: 8 },
+        { name: 'Румынская тяга', sets: 4, reps: 6, weightFactor: 1.2, rpe: 7 },
         { name: 'Подтягивания на полотенцах', sets: 4, reps: 8, rpe: 8 },
       ],
     },
@@ -30,25 +30,25 @@ export const legStrength: SessionRecipe = {
         {
           name: 'Прогулка фермера',
           sets: 4,
-          round: 1,
-          load: 0.5,
+          setMinutes: 1,
+          weightFactor: 0.5,
           rpe: 7,
           notes: 'Спина прямая, шаг короткий',
         },
-        { name: 'Борцовский мост', sets: 3, round: 1, rpe: 5 },
+        { name: 'Борцовский мост', sets: 3, setMinutes: 1, rpe: 5 },
       ],
     },
   ],
-  comments: [
+  athleteComments: [
     'В приседе остался запас ещё на повтор.',
     'Хват не «забился», полотенца помогают.',
     'Тяга пошла легко, спина держит.',
     'Спокойная работа, все веса по плану.',
   ],
-  remarks: ['Силовые растут, техника приседа чистая.', 'Хват держит дольше, чем месяц назад.'],
+  coachComments: ['Силовые растут, техника приседа чистая.', 'Хват держит дольше, чем месяц назад.'],
 }
 
-export const power: SessionRecipe = {
+export const power: SessionTemplate = {
   name: 'Скоростно-силовая',
   startsAt: '10:00',
   workoutType: 'strength',
@@ -63,7 +63,7 @@ export const power: SessionRecipe = {
       rpe: 8,
       notes: 'Скорость упала — подход закончен. Отдых до полного восстановления',
       exercises: [
-        { name: 'Взятие штанги на грудь', sets: 5, reps: 3, load: 0.95, rpe: 8 },
+        { name: 'Взятие штанги на грудь', sets: 5, reps: 3, weightFactor: 0.95, rpe: 8 },
         { name: 'Прыжки на тумбу', sets: 5, reps: 5, rpe: 7 },
         { name: 'Броски манекена на скорость', sets: 6, reps: 5, rpe: 8 },
       ],
@@ -74,22 +74,22 @@ export const power: SessionRecipe = {
       priority: 3,
       minutes: 15,
       rpe: 8,
-      exercises: [{ name: 'Ускорения со сменой направления', sets: 8, round: 0.25, rpe: 8 }],
+      exercises: [{ name: 'Ускорения со сменой направления', sets: 8, setMinutes: 0.25, rpe: 8 }],
     },
   ],
-  comments: [
+  athleteComments: [
     'Штанга летит, прыжки лёгкие.',
     'Броски быстрые до последнего подхода.',
     'В ускорениях скорость не упала.',
     'Выспал{ся|ась}, и это видно по прыжкам.',
   ],
-  remarks: [
+  coachComments: [
     'Скорость на штанге держалась до последнего подхода.',
     'Толчок стал резче. Переносим это в атаку на ковре.',
   ],
 }
 
-export const run: SessionRecipe = {
+export const run: SessionTemplate = {
   name: 'Кросс',
   startsAt: '08:00',
   workoutType: 'outdoor-run',
@@ -107,15 +107,15 @@ export const run: SessionRecipe = {
     },
     coolDown,
   ],
-  comments: [
+  athleteComments: [
     'Бежал{|а} и разговаривал{|а}, пульс в коридоре.',
     'Ноги после ковра ожили.',
     'Ровный темп, дышалось легко.',
   ],
-  remarks: ['Бежит ровно, пульс в коридоре.', 'Не гонится за группой, держит свой темп. Так и надо.'],
+  coachComments: ['Бежит ровно, пульс в коридоре.', 'Не гонится за группой, держит свой темп. Так и надо.'],
 }
 
-export const recovery: SessionRecipe = {
+export const recovery: SessionTemplate = {
   name: 'Восстановление',
   startsAt: '18:00',
   workoutType: 'pool-swim',
@@ -132,10 +132,10 @@ export const recovery: SessionRecipe = {
     },
     coolDown,
   ],
-  comments: [
+  athleteComments: [
     'Плечи отпустило, хочется спать.',
     'Проплыл{|а} спокойно, на часы не смотрел{|а}.',
     'После растяжки бёдра мягче.',
   ],
-  remarks: ['Восстанавливается быстрее, чем в начале сбора.'],
+  coachComments: ['Восстанавливается быстрее, чем в начале сбора.'],
 }

@@ -1,55 +1,56 @@
 import { sumUpWorkouts } from '../../src/lib/device-health/workouts/one-training'
 import type { DeviceHealthDailySummary, DeviceWorkoutSample } from '../../src/types/device-health'
-import type { DaySamples, RecordTypes, ServerSummary, ServerWorkout } from '../records'
+import type { DaySamples, RecordTypes, ServerHealthSummary, ServerWorkout } from '../records'
 import { createDeviceRecordId } from '../routes/device-health'
 import type { AthleteDay } from './athlete-days'
-import { at, minutesAfter } from './calendar'
+import { addMinutes, toTimestamp } from './calendar'
 import { type DemoAthlete, WATCHES, type Watch } from './people'
-import type { Chance } from './random'
-import type { SessionCourse, TrainedSession } from './session-course'
-import type { SessionRecipe, WorkoutType } from './session-recipe'
+import type { SeededRandom } from './random'
+import type { SessionOutcome, TrainedSession } from './session-course'
+import type { SessionTemplate, WorkoutType } from './session-recipe'
 
-/** Older days keep their figures and have no curves. */
+/** Only the last days have samples for charts. Earlier days have a summary. */
 const DAYS_WITH_SAMPLES = 8
 
-/** What the watch tells of a day: the night before it, the pulse, and the day's workouts. */
-export function createSummary(
+/** Creates the daily summary of a watch: the sleep of the previous night, the heart rate and the workouts. */
+export function createDaySummary(
   athlete: DemoAthlete,
   watch: Watch,
   day: AthleteDay,
   workouts: ServerWorkout[],
   syncedAt: string,
-  chance: Chance,
-): ServerSummary {
+  random: SeededRandom,
+): ServerHealthSummary {
   const { answers, date } = day
-  const steps = Math.round(chance.between(5200, 8200) + day.strain * 6000)
+  const steps = Math.round(random.between(5200, 8200) + day.strain * 6000)
   return {
     id: createDeviceRecordId(athlete.id, watch.provider, date),
     athleteId: athlete.id,
     entryDate: date,
     ...watch,
-    sleep: createSleep(day, chance),
+    sleep: createSleep(day, random),
     heartRate: {
       averageBpm: answers.restingHr + Math.round(14 + day.strain * 10),
-      hrvRmssdMs: Math.max(22, Math.round(96 - answers.fatigueLevel * 11 + chance.between(-6, 6))),
+      hrvRmssdMs: Math.max(22, Math.round(96 - answers.fatigueLevel * 11 + random.between(-6, 6))),
       maxBpm: Math.max(112, ...workouts.map(workout => workout.maxHeartRateBpm ?? 0)),
-      minBpm: answers.restingHr - chance.whole(2, 5),
+      minBpm: answers.restingHr - random.integer(2, 5),
       restingBpm: answers.restingHr,
     },
     oxygenSaturation: {
-      averagePercent: chance.whole(96, 98),
-      latestPercent: chance.whole(96, 99),
+      averagePercent: random.integer(96, 98),
+      latestPercent: random.integer(96, 99),
       maxPercent: 99,
-      minPercent: chance.whole(92, 95),
+      minPercent: random.integer(92, 95),
       sampleCount: 16,
     },
     workout: sumUpWorkouts(workouts),
     rawPayload: {
       steps,
-      // Those of the steps alone: by its steps a workout without calories gets its part of them.
+      // Contains only the calories of walking. The app divides them among workouts without calories of their
+      // own, by the number of steps.
       calories: Math.round(steps * 0.045),
-      // A phone's health store knows no stress.
-      ...(watch === WATCHES.band && { stressAvg: getStress(day) }),
+      // Health stores of phones have no stress values.
+      ...(watch === WATCHES.band && { stressAvg: getStressLevel(day) }),
     },
     syncedAt,
     createdAt: syncedAt,
@@ -57,12 +58,12 @@ export function createSummary(
   }
 }
 
-function createSleep({ date, answers }: AthleteDay, chance: Chance): DeviceHealthDailySummary['sleep'] {
-  const durationMinutes = Math.round(answers.sleepHours * 60 + chance.between(-12, 12))
-  const awakeMinutes = chance.whole(8, 35)
+function createSleep({ date, answers }: AthleteDay, random: SeededRandom): DeviceHealthDailySummary['sleep'] {
+  const durationMinutes = Math.round(answers.sleepHours * 60 + random.between(-12, 12))
+  const awakeMinutes = random.integer(8, 35)
   const deepMinutes = Math.round(durationMinutes * (0.12 + answers.sleepQuality * 0.018))
-  const remMinutes = Math.round(durationMinutes * chance.between(0.17, 0.24))
-  const endTime = at(date, `06:${String(chance.whole(15, 55))}`)
+  const remMinutes = Math.round(durationMinutes * random.between(0.17, 0.24))
+  const endTime = toTimestamp(date, `06:${String(random.integer(15, 55))}`)
   return {
     awakeMinutes,
     deepMinutes,
@@ -71,44 +72,51 @@ function createSleep({ date, answers }: AthleteDay, chance: Chance): DeviceHealt
     lightMinutes: durationMinutes - deepMinutes - remMinutes,
     remMinutes,
     score: Math.min(97, Math.round(durationMinutes / 9 + answers.sleepQuality * 7)),
-    startTime: minutesAfter(endTime, -(durationMinutes + awakeMinutes)),
+    startTime: addMinutes(endTime, -(durationMinutes + awakeMinutes)),
   }
 }
 
-function getStress({ answers }: AthleteDay): number {
+function getStressLevel({ answers }: AthleteDay): number {
   return 18 + answers.fatigueLevel * 7
 }
 
-/** The day's curves up to now, which only a linked watch hands over. */
+/**
+ * Creates the samples of a day for its charts, up to the last synchronization. Only a directly linked watch
+ * delivers them.
+ */
 export function createDaySamples(
-  summary: ServerSummary,
+  summary: ServerHealthSummary,
   day: AthleteDay,
   workouts: ServerWorkout[],
   until: string,
-  chance: Chance,
+  random: SeededRandom,
 ): DaySamples[] {
   if (day.offset <= -DAYS_WITH_SAMPLES || summary.provider !== WATCHES.band.provider) return []
-  const midnight = at(day.date, '00:00')
+  const midnight = toTimestamp(day.date, '00:00')
   const resting = day.answers.restingHr
-  const pulseAt = (moment: string, hour: number) => {
+  const getHeartRateAt = (moment: string, hour: number) => {
     const workout = workouts.find(({ startTime, endTime }) => startTime <= moment && moment <= endTime)
-    if (workout) return (workout.averageHeartRateBpm ?? 130) + chance.whole(-18, 24)
-    return hour < 7 || hour >= 23 ? resting + chance.whole(-3, 5) : resting + chance.whole(10, 34)
+    if (workout) return (workout.averageHeartRateBpm ?? 130) + random.integer(-18, 24)
+    return hour < 7 || hour >= 23 ? resting + random.integer(-3, 5) : resting + random.integer(10, 34)
   }
   const curves: [
     DaySamples['metric'],
     step: number,
     value: (moment: string, hour: number) => number | null,
   ][] = [
-    ['heart_rate', 10, pulseAt],
-    ['oxygen_saturation', 30, (_, hour) => (hour < 7 ? chance.whole(94, 99) : null)],
-    ['stress', 30, (_, hour) => getStress(day) + chance.whole(-12, 12) + (hour > 8 && hour < 22 ? 8 : -10)],
+    ['heart_rate', 10, getHeartRateAt],
+    ['oxygen_saturation', 30, (_, hour) => (hour < 7 ? random.integer(94, 99) : null)],
+    [
+      'stress',
+      30,
+      (_, hour) => getStressLevel(day) + random.integer(-12, 12) + (hour > 8 && hour < 22 ? 8 : -10),
+    ],
   ]
   const { athleteId, provider, entryDate } = summary
   return curves.map(([metric, step, readValue]) => {
     const samples: DaySamples['samples'] = []
     for (let minute = 0; minute < 1440; minute += step) {
-      const sampledAt = minutesAfter(midnight, minute)
+      const sampledAt = addMinutes(midnight, minute)
       if (sampledAt > until) break
       const value = readValue(sampledAt, minute / 60)
       if (value !== null) samples.push({ sampledAt, value })
@@ -124,34 +132,37 @@ export function createDaySamples(
   })
 }
 
-/** The average pulse of a session of middling effort, and how far above it the highest one lies. */
-const PULSES: Record<WorkoutType, [average: number, peak: number]> = {
+/**
+ * The average heart rate of a session with an effort of 5 out of 10, and how far the maximum lies above the
+ * average.
+ */
+const HEART_RATES: Record<WorkoutType, [average: number, peak: number]> = {
   strength: [110, 32],
   wrestling: [132, 36],
   'outdoor-run': [142, 14],
   'pool-swim': [122, 16],
 }
 
-/** A session as the watch recorded it. */
+/** Creates the workout that the watch has recorded during a training session. */
 export function createWorkout(
   athlete: DemoAthlete,
   watch: Watch,
   day: AthleteDay,
-  recipe: SessionRecipe,
-  { startsAt: startTime, minutes, rpe }: SessionCourse,
-  chance: Chance,
+  template: SessionTemplate,
+  { startsAt: startTime, minutes, rpe }: SessionOutcome,
+  random: SeededRandom,
 ): { workout: ServerWorkout; samples: DeviceWorkoutSample[] } {
-  const { workoutType, distanceMeters = null } = recipe
-  // A run is stopped before the stretching.
-  const durationMinutes = distanceMeters ? Math.round(minutes * getShareOfFirstBlock(recipe)) : minutes
+  const { workoutType, distanceMeters = null } = template
+  // Athletes stop the recording of a run before they stretch.
+  const durationMinutes = distanceMeters ? Math.round(minutes * getShareOfFirstBlock(template)) : minutes
   const metersPerSecond =
-    distanceMeters && (distanceMeters * chance.between(0.98, 1.03)) / (durationMinutes * 60)
-  const [pulse, peak] = PULSES[workoutType]
-  const averageHeartRateBpm = Math.round(pulse + (rpe - 5) * 5 + chance.between(-4, 4))
+    distanceMeters && (distanceMeters * random.between(0.98, 1.03)) / (durationMinutes * 60)
+  const [average, peak] = HEART_RATES[workoutType]
+  const averageHeartRateBpm = Math.round(average + (rpe - 5) * 5 + random.between(-4, 4))
   const sourceWorkoutId = `${watch.provider}:${workoutType}:${startTime}`
   const samples =
     day.offset > -DAYS_WITH_SAMPLES
-      ? createWorkoutSamples(startTime, durationMinutes, averageHeartRateBpm, metersPerSecond, chance)
+      ? createWorkoutSamples(startTime, durationMinutes, averageHeartRateBpm, metersPerSecond, random)
       : []
   const workout: ServerWorkout = {
     id: createDeviceRecordId(athlete.id, watch.provider, sourceWorkoutId),
@@ -161,44 +172,50 @@ export function createWorkout(
     sourceWorkoutId,
     workoutType,
     startTime,
-    endTime: minutesAfter(startTime, durationMinutes),
+    endTime: addMinutes(startTime, durationMinutes),
     durationMinutes,
     distanceMeters: metersPerSecond && Math.round(metersPerSecond * durationMinutes * 60),
     activeCalories: Math.round(durationMinutes * athlete.weightClass * 0.1 * (0.5 + rpe * 0.1)),
     averageHeartRateBpm,
-    maxHeartRateBpm: Math.max(averageHeartRateBpm + peak + chance.whole(-4, 4), ...samples.map(readPulse)),
-    minHeartRateBpm: Math.min(averageHeartRateBpm - chance.whole(28, 40), ...samples.map(readPulse)),
+    maxHeartRateBpm: Math.max(
+      averageHeartRateBpm + peak + random.integer(-4, 4),
+      ...samples.map(getHeartRate),
+    ),
+    minHeartRateBpm: Math.min(averageHeartRateBpm - random.integer(28, 40), ...samples.map(getHeartRate)),
     rawPayload: null,
-    syncedAt: minutesAfter(startTime, durationMinutes + 15),
+    syncedAt: addMinutes(startTime, durationMinutes + 15),
     sampleCount: samples.length,
   }
   return { workout, samples }
 }
 
-function getShareOfFirstBlock({ blocks }: SessionRecipe): number {
+function getShareOfFirstBlock({ blocks }: SessionTemplate): number {
   const [first = 0, ...others] = blocks.map(({ minutes }) => minutes)
   return first / others.reduce((sum, minutes) => sum + minutes, first)
 }
 
-function readPulse({ heartRateBpm }: DeviceWorkoutSample): number {
+function getHeartRate({ heartRateBpm }: DeviceWorkoutSample): number {
   return heartRateBpm ?? 120
 }
 
-/** A slow climb, then rounds: the pulse rises for three minutes and falls for two. */
+/**
+ * Creates one sample for each minute. The heart rate rises during the warm-up. Then it goes up and down every
+ * five minutes, as in wrestling rounds. It stays even during a run.
+ */
 function createWorkoutSamples(
   startTime: string,
   minutes: number,
   average: number,
   metersPerSecond: number | null,
-  chance: Chance,
+  random: SeededRandom,
 ): DeviceWorkoutSample[] {
   return Array.from({ length: minutes + 1 }, (_, minute) => {
     const warmUp = Math.min(1, minute / 14)
     const round = metersPerSecond ? 0 : Math.sin((minute / 5) * 2 * Math.PI) * 17
-    const speed = metersPerSecond && metersPerSecond + chance.between(-0.25, 0.25)
+    const speed = metersPerSecond && metersPerSecond + random.between(-0.25, 0.25)
     return {
-      sampleTime: minutesAfter(startTime, minute),
-      heartRateBpm: Math.round(average - 34 + warmUp * 42 + round * warmUp + chance.between(-3, 3)),
+      sampleTime: addMinutes(startTime, minute),
+      heartRateBpm: Math.round(average - 34 + warmUp * 42 + round * warmUp + random.between(-3, 3)),
       speedMetersPerSecond: speed && Number(speed.toFixed(2)),
       paceSecondsPerKm: speed && Math.round(1000 / speed),
       distanceMeters: metersPerSecond && Math.round(metersPerSecond * minute * 60),
@@ -208,8 +225,8 @@ function createWorkoutSamples(
   })
 }
 
-/** The workout stands for the whole session, so it is tied to every block of it. */
-export function createLinks(
+/** Links the workout to all blocks of its training session. */
+export function createWorkoutLinks(
   { plan, session }: TrainedSession,
   workout: ServerWorkout,
 ): RecordTypes['device-workout-link'][] {

@@ -1,26 +1,26 @@
 import { getNutritionRestrictionWarnings } from '../../src/lib/nutrition/safety/restriction-warnings'
 import type { NutritionMeal, NutritionMealKind, NutritionMenuItem } from '../../src/types/nutrition'
-import { getDemoRecipe } from './recipes'
+import { findCatalogRecipe } from './recipes'
 
 type Dish = [name: string, grams: number, allergens?: string[], instead?: Substitute]
-/** For those who may not have the dish. */
+/** The dish for athletes who may not eat the original one. */
 type Substitute = [name: string, allergens?: string[]]
 
-interface MealRecipe {
+interface MealTemplate {
   kind: NutritionMealKind
   label: string
   serviceTime: string
   note?: string
-  /** The kitchen turns through these from day to day. */
-  choices: [Dish[], Dish[], Dish[]]
+  /** The canteen offers these variants in turn, one each day. */
+  variants: [Dish[], Dish[], Dish[]]
 }
 
-const MEALS: MealRecipe[] = [
+const MEALS: MealTemplate[] = [
   {
     kind: 'breakfast',
     label: 'Завтрак',
     serviceTime: '08:30',
-    choices: [
+    variants: [
       [
         ['Овсяная каша с бананом', 320, ['молоко', 'глютен'], ['Овсяная каша на воде', ['глютен']]],
         ['Омлет из трёх яиц', 180, ['яйца', 'молоко'], ['Яйца варёные', ['яйца']]],
@@ -43,7 +43,7 @@ const MEALS: MealRecipe[] = [
     label: 'Обед',
     serviceTime: '13:30',
     note: 'После утренней тренировки, не позже чем через час',
-    choices: [
+    variants: [
       [
         ['Суп с фрикадельками', 300],
         ['Куриное бедро, запечённое с розмарином', 180],
@@ -68,7 +68,7 @@ const MEALS: MealRecipe[] = [
     kind: 'afternoon_snack',
     label: 'Перекус перед ковром',
     serviceTime: '16:15',
-    choices: [
+    variants: [
       [
         ['Банан', 130],
         ['Йогурт питьевой', 250, ['молоко'], ['Кисель ягодный']],
@@ -87,7 +87,7 @@ const MEALS: MealRecipe[] = [
     kind: 'dinner',
     label: 'Ужин',
     serviceTime: '19:45',
-    choices: [
+    variants: [
       [
         ['Треска, запечённая с овощами', 230, ['рыба'], ['Куриная грудка с овощами']],
         ['Картофельное пюре', 220, ['молоко'], ['Картофель отварной']],
@@ -107,20 +107,23 @@ const MEALS: MealRecipe[] = [
   },
 ]
 
-/** The kitchen's menu of one day, with portions for the athlete's weight and nothing that the athlete may not have. */
+/**
+ * Creates the menu of one day. The portions depend on the athlete's weight. Dishes that the athlete may not
+ * eat are replaced.
+ */
 export function createMeals(
   orderId: string,
   dayNumber: number,
   portion: number,
   restrictionCodes: readonly string[],
 ): NutritionMeal[] {
-  return MEALS.map(({ kind, label, serviceTime, note, choices }) => ({
+  return MEALS.map(({ kind, label, serviceTime, note, variants }) => ({
     id: `${orderId}-${kind}`,
     kind,
     label,
     serviceTime,
     note: note ?? null,
-    items: (choices[Math.abs(dayNumber) % 3] ?? choices[0]).map((dish, index): NutritionMenuItem => {
+    items: (variants[Math.abs(dayNumber) % 3] ?? variants[0]).map((dish, index): NutritionMenuItem => {
       const [name, allergens = []] = chooseDish(dish, restrictionCodes)
       return {
         id: `${orderId}-${kind}-${index + 1}`,
@@ -130,7 +133,7 @@ export function createMeals(
         allergensConfirmed: true,
         recipeConfirmed: true,
         note: null,
-        ...(getDemoRecipe(name) ?? {
+        ...(findCatalogRecipe(name) ?? {
           recipeReference: 'Сборник рецептур базы «Олимп»',
           recipeVersion: '2',
         }),

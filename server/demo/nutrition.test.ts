@@ -3,14 +3,14 @@ import { getVerifiedNutritionRecipeVersions } from '../../src/lib/nutrition/orde
 import { normalizeNutritionRecipeCatalog } from '../../src/lib/nutrition/recipes/recipe-shapes'
 import { getNutritionRestrictionWarnings } from '../../src/lib/nutrition/safety/restriction-warnings'
 import { openDatabase } from '../database'
-import { listRecipes, resolveCatalogDishes } from '../nutrition/recipe'
+import { listRecipes, withCatalogRecipes } from '../nutrition/recipe'
 import { Server } from '../server'
 import { createNutrition } from './nutrition'
 import { CANTEEN_ID } from './people'
 
-const ALL = { canCreateDraft: true, canVerify: true, canRetire: true }
+const ALL_CAPABILITIES = { canCreateDraft: true, canVerify: true, canRetire: true }
 
-it('the demo kitchen cooks by its recipes, and for each athlete only what the restrictions allow', () => {
+it('creates menus that match the recipe catalog and the restrictions of each athlete', () => {
   const server = new Server(
     openDatabase(),
     () => new Date('2026-03-11T12:00:00'),
@@ -26,9 +26,10 @@ it('the demo kitchen cooks by its recipes, and for each athlete only what the re
   expect(menus.flatMap(menu => menu.kitchenRestrictionCodes)).toContain('fish_free')
   expect([...new Set(warnings)]).toEqual([])
 
-  for (const { menu } of menus) expect(resolveCatalogDishes(server.records, CANTEEN_ID, menu)).toEqual(menu)
+  for (const { menu } of menus) expect(withCatalogRecipes(server.records, CANTEEN_ID, menu)).toEqual(menu)
   const recipes = listRecipes(server.records, CANTEEN_ID)
-  const catalog = { canteenId: CANTEEN_ID, recipes, capabilities: ALL }
+  const catalog = { canteenId: CANTEEN_ID, recipes, capabilities: ALL_CAPABILITIES }
   expect(normalizeNutritionRecipeCatalog(catalog, CANTEEN_ID)).toEqual(catalog)
+  // One recipe is a draft and one is retired.
   expect(getVerifiedNutritionRecipeVersions(catalog).length).toBe(recipes.length - 2)
 })

@@ -2,16 +2,16 @@ import { addDays } from '../../src/lib/dates'
 import type { NutritionDailyTargetValues, NutritionOrderVersion } from '../../src/types/nutrition'
 import type { ServerOrder, ServerOrderVersion } from '../records'
 import type { Server } from '../server'
-import { at } from './calendar'
+import { toTimestamp } from './calendar'
 import { createMeals } from './menu'
 import { CANTEEN_ID, type Character, DEMO_ATHLETES, type DemoAthlete } from './people'
 import { createRecipes } from './recipes'
 
-const FIRST_DAY = -4
-const LAST_DAY = 2
-const LAST_PUBLISHED_TARGET = 1
-/** The others eat at home. */
-const AT_THE_CANTEEN = ['artyom', 'magomed', 'alina', 'ilya', 'daria', 'stepan', 'kirill']
+const FIRST_DAY_OFFSET = -4
+const LAST_DAY_OFFSET = 2
+const LAST_PUBLISHED_TARGET_OFFSET = 1
+/** The logins of the athletes who eat at the canteen. The others eat at home. */
+const CANTEEN_ATHLETES = ['artyom', 'magomed', 'alina', 'ilya', 'daria', 'stepan', 'kirill']
 
 const RESTRICTIONS: Partial<Record<string, { codes: string[]; notes: string[] }>> = {
   alina: { codes: ['lactose_free'], notes: ['Соус подавать отдельно'] },
@@ -28,8 +28,8 @@ export function createNutrition(server: Server): void {
   createTemplate(server)
   createPersonalPlan(server)
   for (const athlete of DEMO_ATHLETES) {
-    if (!AT_THE_CANTEEN.includes(athlete.login)) continue
-    for (let offset = FIRST_DAY; offset <= LAST_DAY; offset += 1) {
+    if (!CANTEEN_ATHLETES.includes(athlete.login)) continue
+    for (let offset = FIRST_DAY_OFFSET; offset <= LAST_DAY_OFFSET; offset += 1) {
       const date = addDays(today(), offset)
       saveOrder(server, athlete, offset, date)
       saveTarget(server, athlete, offset, date)
@@ -37,11 +37,11 @@ export function createNutrition(server: Server): void {
   }
 }
 
-/** Vera eats at home by a plan of her coach; one day of it was withdrawn. */
+/** Creates menus for Vera, who eats at home. The coach has withdrawn the last one. */
 function createPersonalPlan(server: Server): void {
   const vera = DEMO_ATHLETES.find(({ login }) => login === 'vera')
   if (!vera) return
-  for (let offset = FIRST_DAY; offset <= LAST_DAY; offset += 1) {
+  for (let offset = FIRST_DAY_OFFSET; offset <= LAST_DAY_OFFSET; offset += 1) {
     const serviceDate = addDays(server.today(), offset)
     const id = `athlete-plan:vera-${serviceDate}`
     server.records.save('athlete-plan', {
@@ -52,12 +52,12 @@ function createPersonalPlan(server: Server): void {
       currentVersion: 1,
       publishedVersion: 1,
       versions: [createVersion(vera, id, 1, 'accepted', offset, serviceDate)],
-      archivedAt: offset === LAST_DAY ? at(addDays(server.today(), -1), '18:00') : null,
+      archivedAt: offset === LAST_DAY_OFFSET ? toTimestamp(addDays(server.today(), -1), '18:00') : null,
     })
   }
 }
 
-/** A week that the head coach begins others with. */
+/** Creates a menu template for a week, written by the head coach. */
 function createTemplate({ records }: Server): void {
   const days = Array.from({ length: 7 }, (_, dayOffset) => {
     const meals = createMeals('template', dayOffset, 1, []).map(meal => ({
@@ -72,7 +72,10 @@ function createTemplate({ records }: Server): void {
   records.save('nutrition-template', { id, authorId: 'user-trener', name, canteenId: CANTEEN_ID, days })
 }
 
-/** Days that are over were served; today is cooking, tomorrow waits for the kitchen, the day after for the coach. */
+/**
+ * Creates the order of a day. Past days and today are accepted by the canteen, tomorrow is sent but not
+ * accepted yet, and the day after is a draft.
+ */
 function saveOrder(server: Server, athlete: DemoAthlete, offset: number, serviceDate: string): void {
   const id = `order-${athlete.serviceNumber}-${serviceDate}`
   const status = offset <= 0 ? 'accepted' : offset === 1 ? 'sent' : 'draft'
@@ -86,14 +89,15 @@ function saveOrder(server: Server, athlete: DemoAthlete, offset: number, service
     publishedVersion: status === 'accepted' ? 1 : null,
     versions: [version],
   }
-  // The coach has thought again about one day, and the kitchen can still agree: nothing of it has been issued.
+  // The coach has changed today's menu of one athlete. The canteen can still accept the change, because it
+  // hasn't issued a meal yet.
   const isChanged = offset === 0 && athlete.login === 'daria'
   if (isChanged) {
     order.currentVersion = 2
     order.versions = [createVersion(athlete, id, 2, 'sent', offset + 1, serviceDate), version]
   }
   server.records.save('nutrition-order', order)
-  if (status === 'accepted' && !isChanged) saveProgress(server, version, id, serviceDate)
+  if (status === 'accepted' && !isChanged) saveMealProgress(server, version, id, serviceDate)
 }
 
 function createVersion(
@@ -115,23 +119,24 @@ function createVersion(
       recipesConfirmed: isConfirmed,
       allergensConfirmed: isConfirmed,
       confirmedByCoachUserId: isConfirmed ? 'user-trener' : null,
-      confirmedAt: isConfirmed ? at(addDays(serviceDate, -1), '16:00') : null,
+      confirmedAt: isConfirmed ? toTimestamp(addDays(serviceDate, -1), '16:00') : null,
     },
     menu: { meals: createMeals(orderId, dayNumber, 0.55 + weightClass / 160, codes) },
     kitchenRestrictionCodes: codes,
     restrictionNotes: notes,
-    dailyTargetVersionId: dayNumber <= LAST_PUBLISHED_TARGET ? `target-${login}-${serviceDate}-v1` : null,
+    dailyTargetVersionId:
+      dayNumber <= LAST_PUBLISHED_TARGET_OFFSET ? `target-${login}-${serviceDate}-v1` : null,
   }
 }
 
-function saveProgress(
+function saveMealProgress(
   { records, timestamp }: Server,
   { menu }: NutritionOrderVersion,
   orderId: string,
   serviceDate: string,
 ): void {
   for (const meal of menu.meals) {
-    if (at(serviceDate, meal.serviceTime) > timestamp()) continue
+    if (toTimestamp(serviceDate, meal.serviceTime) > timestamp()) continue
     const intakeStatus = meal.kind === 'afternoon_snack' ? 'partial' : 'full'
     records.save('meal-progress', {
       id: `${orderId}:${meal.id}`,
@@ -150,7 +155,7 @@ const ENERGY_PER_KG: Partial<Record<Character, number>> = {
 
 function saveTarget({ records }: Server, athlete: DemoAthlete, offset: number, targetDate: string): void {
   const id = `target-${athlete.login}-${targetDate}`
-  const isPublished = offset <= LAST_PUBLISHED_TARGET
+  const isPublished = offset <= LAST_PUBLISHED_TARGET_OFFSET
   records.save('nutrition-target', {
     id,
     athleteId: athlete.id,
@@ -163,7 +168,7 @@ function saveTarget({ records }: Server, athlete: DemoAthlete, offset: number, t
         version: 1,
         status: isPublished ? 'published' : 'draft',
         dayContext: offset === 0 ? 'double_session' : offset === -2 ? 'rest_recovery' : 'single_session',
-        values: createValues(athlete, offset),
+        values: createTargetValues(athlete, offset),
         referenceBodyMass: {
           valueKg: athlete.weightClass,
           observedDate: targetDate,
@@ -175,7 +180,10 @@ function saveTarget({ records }: Server, athlete: DemoAthlete, offset: number, t
   })
 }
 
-function createValues({ weightClass, character }: DemoAthlete, offset: number): NutritionDailyTargetValues {
+function createTargetValues(
+  { weightClass, character }: DemoAthlete,
+  offset: number,
+): NutritionDailyTargetValues {
   const energyPerKg = (ENERGY_PER_KG[character] ?? 42) + (offset === 0 ? 4 : 0)
   const energyKcal = Math.round((weightClass * energyPerKg) / 50) * 50
   const proteinG = Math.round(weightClass * 1.9)

@@ -1,16 +1,20 @@
 import { addDays } from '../../src/lib/dates'
 import type { AssignedExercise, AssignedPlan, ExercisePrescription } from '../../src/types/training'
 import type { Server } from '../server'
-import { at } from './calendar'
+import { toTimestamp } from './calendar'
 import { ASSISTANT_COACH, HEAD_COACH } from './people'
 
-/** What stands out from the daily run: changed prescriptions and a corrected report. */
-export function createOccasions(server: Server): void {
+/** Creates some exercises that a coach has changed, and a report that a coach has corrected. */
+export function createChangesAndCorrection(server: Server): void {
   createPrescriptionChanges(server)
   createCorrection(server)
 }
 
-interface DemoChange {
+/**
+ * A change that a coach has made to the targets of an exercise. `before` contains only the targets that have
+ * changed.
+ */
+interface DemoPrescriptionChange {
   athlete: string
   offset: number
   exercise: string
@@ -19,7 +23,7 @@ interface DemoChange {
   isAcknowledged: boolean
 }
 
-const CHANGES: DemoChange[] = [
+const CHANGES: DemoPrescriptionChange[] = [
   {
     athlete: 'artyom',
     offset: 0,
@@ -69,7 +73,7 @@ function createPrescriptionChanges({ records, today, timestamp }: Server): void 
       exerciseName,
       entryDate,
       coachName,
-      createdAt: at(addDays(today(), -1), '21:15'),
+      createdAt: toTimestamp(addDays(today(), -1), '21:15'),
       before: { ...after, ...before },
       after,
       isCurrent: true,
@@ -85,7 +89,7 @@ function findExercise(plan: AssignedPlan, name: string): AssignedExercise | unde
     .find(exercise => exercise.name === name)
 }
 
-/** The coach has set one report of a strength block right: the athlete had counted the breaks as work. */
+/** Creates a correction of one strength report. The athlete had counted the breaks as training time. */
 function createCorrection({ records, today }: Server): void {
   const day = addDays(today(), -3)
   const report = records
@@ -93,7 +97,7 @@ function createCorrection({ records, today }: Server): void {
     .find(({ exerciseResults }) => exerciseResults?.some(({ weightKg }) => weightKg))
   if (!report) return
   const durationMinutes = Math.round((report.durationMinutes ?? 0) * 0.8)
-  const createdAt = at(day, '20:10')
+  const createdAt = toTimestamp(day, '20:10')
   records.save('execution', {
     ...report,
     durationMinutes,

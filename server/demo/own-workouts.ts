@@ -1,54 +1,54 @@
 import type { DeviceWorkoutSample } from '../../src/types/device-health'
 import type { ServerWorkout } from '../records'
-import { at, minutesAfter } from './calendar'
+import { addMinutes, toTimestamp } from './calendar'
 import type { DemoAthlete } from './people'
-import { recordOwnWorkout } from './watch-recording'
+import { createWatchRecording } from './watch-recording'
 
-/** What an athlete does besides the plan, as the linked watch records it. */
-export interface OwnWorkout {
+/** A workout that isn't part of the training plan, recorded by the directly linked watch. */
+export interface UnplannedWorkout {
   daysAgo: number
   startsAt: string
   workoutType: string
   minutes: number
-  pulse: number
+  heartRate: number
   metersPerSecond?: number
   stepsPerMinute?: number
-  /** Figures that only this sport has, by the watch's own names. */
+  /** Values that exist only for this type of workout. The names are those of the watch. */
   summary?: Record<string, number>
-  /** How often the watch measures. */
-  seconds?: number
-  /** The watch has lost its totals, or has kept nothing else. */
-  lacks?: 'totals' | 'points'
+  /** The time between two samples, in seconds. */
+  sampleSeconds?: number
+  /** What the recording lacks: the totals, such as distance and calories, or all samples. */
+  missing?: 'totals' | 'samples'
 }
 
-/** One of every kind that a watch knows. */
-const OWN_WORKOUTS: readonly OwnWorkout[] = [
+/** Workouts of many types, so that all kinds of workout screens can be tried. */
+const UNPLANNED_WORKOUTS: readonly UnplannedWorkout[] = [
   {
     daysAgo: 0,
     startsAt: '06:20',
     workoutType: 'walking',
     minutes: 25,
-    pulse: 96,
+    heartRate: 96,
     stepsPerMinute: 118,
-    lacks: 'totals',
+    missing: 'totals',
   },
   {
     daysAgo: 2,
     startsAt: '10:00',
     workoutType: 'cycling',
     minutes: 120,
-    pulse: 134,
+    heartRate: 134,
     metersPerSecond: 7.4,
-    seconds: 1,
+    sampleSeconds: 1,
     summary: { cadenceAvg: 78, elevationGainMeters: 210 },
   },
-  { daysAgo: 2, startsAt: '16:00', workoutType: 'chess', minutes: 55, pulse: 72, seconds: 60 },
+  { daysAgo: 2, startsAt: '16:00', workoutType: 'chess', minutes: 55, heartRate: 72, sampleSeconds: 60 },
   {
     daysAgo: 4,
     startsAt: '20:30',
     workoutType: 'jump-rope',
     minutes: 14,
-    pulse: 148,
+    heartRate: 148,
     summary: { jumps: 1460, jumpRateAvg: 112 },
   },
   {
@@ -56,7 +56,7 @@ const OWN_WORKOUTS: readonly OwnWorkout[] = [
     startsAt: '20:30',
     workoutType: 'treadmill',
     minutes: 30,
-    pulse: 138,
+    heartRate: 138,
     metersPerSecond: 2.7,
     stepsPerMinute: 160,
   },
@@ -65,7 +65,7 @@ const OWN_WORKOUTS: readonly OwnWorkout[] = [
     startsAt: '20:30',
     workoutType: 'indoor-cycling',
     minutes: 40,
-    pulse: 126,
+    heartRate: 126,
     summary: { cadenceAvg: 84 },
   },
   {
@@ -73,7 +73,7 @@ const OWN_WORKOUTS: readonly OwnWorkout[] = [
     startsAt: '09:00',
     workoutType: 'hiking',
     minutes: 150,
-    pulse: 112,
+    heartRate: 112,
     metersPerSecond: 1.2,
     stepsPerMinute: 96,
     summary: { elevationGainMeters: 480 },
@@ -83,7 +83,7 @@ const OWN_WORKOUTS: readonly OwnWorkout[] = [
     startsAt: '17:00',
     workoutType: 'pool-swim',
     minutes: 35,
-    pulse: 124,
+    heartRate: 124,
     metersPerSecond: 0.7,
     summary: { laps: 58, strokes: 940, swolfAvg: 43 },
   },
@@ -92,16 +92,23 @@ const OWN_WORKOUTS: readonly OwnWorkout[] = [
     startsAt: '20:30',
     workoutType: 'rowing',
     minutes: 25,
-    pulse: 142,
+    heartRate: 142,
     summary: { strokes: 640, strokeRateAvg: 26 },
   },
-  { daysAgo: 13, startsAt: '20:30', workoutType: 'elliptical', minutes: 35, pulse: 128, stepsPerMinute: 120 },
+  {
+    daysAgo: 13,
+    startsAt: '20:30',
+    workoutType: 'elliptical',
+    minutes: 35,
+    heartRate: 128,
+    stepsPerMinute: 120,
+  },
   {
     daysAgo: 16,
     startsAt: '10:30',
     workoutType: 'winter-sport',
     minutes: 90,
-    pulse: 130,
+    heartRate: 130,
     metersPerSecond: 3.4,
   },
   {
@@ -109,7 +116,7 @@ const OWN_WORKOUTS: readonly OwnWorkout[] = [
     startsAt: '16:00',
     workoutType: 'field-sport',
     minutes: 60,
-    pulse: 144,
+    heartRate: 144,
     metersPerSecond: 1.9,
     stepsPerMinute: 105,
   },
@@ -118,7 +125,7 @@ const OWN_WORKOUTS: readonly OwnWorkout[] = [
     startsAt: '20:30',
     workoutType: 'hiit',
     minutes: 20,
-    pulse: 152,
+    heartRate: 152,
     summary: { trainingEffectAnaerobic: 3.1 },
   },
   {
@@ -126,22 +133,30 @@ const OWN_WORKOUTS: readonly OwnWorkout[] = [
     startsAt: '09:00',
     workoutType: 'triathlon',
     minutes: 130,
-    pulse: 146,
+    heartRate: 146,
     metersPerSecond: 4.1,
-    seconds: 10,
+    sampleSeconds: 10,
   },
-  { daysAgo: 23, startsAt: '16:30', workoutType: 'water-sport', minutes: 50, pulse: 118, lacks: 'points' },
-  { daysAgo: 30, startsAt: '11:00', workoutType: 'workout-77', minutes: 30, pulse: 110 },
+  {
+    daysAgo: 23,
+    startsAt: '16:30',
+    workoutType: 'water-sport',
+    minutes: 50,
+    heartRate: 118,
+    missing: 'samples',
+  },
+  { daysAgo: 30, startsAt: '11:00', workoutType: 'workout-77', minutes: 30, heartRate: 110 },
 ]
 
-export function createOwnWorkouts(
+/** Creates the workouts of one day that are over at the time `now`. */
+export function createUnplannedWorkouts(
   athlete: DemoAthlete,
   date: string,
   offset: number,
   now: string,
 ): { workout: ServerWorkout; samples: DeviceWorkoutSample[] }[] {
-  return OWN_WORKOUTS.filter(
+  return UNPLANNED_WORKOUTS.filter(
     ({ daysAgo, startsAt, minutes }) =>
-      daysAgo === -offset && minutesAfter(at(date, startsAt), minutes) <= now,
-  ).map(own => recordOwnWorkout(athlete, date, own))
+      daysAgo === -offset && addMinutes(toTimestamp(date, startsAt), minutes) <= now,
+  ).map(workout => createWatchRecording(athlete, date, workout))
 }

@@ -1,6 +1,6 @@
 import type { MobileUser } from '../../src/types/session'
 
-/** How an athlete trains, sleeps and reports; the whole history follows from it. */
+/** How an athlete trains, sleeps and reports. All random data of the athlete depends on this. */
 export type Character =
   | 'steady'
   | 'eager'
@@ -13,13 +13,13 @@ export type Character =
 export interface DemoAthlete {
   id: string
   fullName: string
-  /** The part of the address before "@kaldrin.example". */
+  /** The part of the email address before "@kaldrin.example". */
   login: string
   discipline: string
-  /** In kilograms; the body weight follows from it. */
+  /** The weight class in kilograms. The body weight is derived from it. */
   weightClass: number
   restingHr: number
-  /** What the canteen calls the athlete by. */
+  /** The canteen sees this number instead of the name. */
   serviceNumber: number
   character: Character
   watch: keyof typeof WATCHES | null
@@ -37,7 +37,7 @@ const FREESTYLE = 'Вольная борьба'
 const GRECO_ROMAN = 'Греко-римская борьба'
 const WOMEN = 'Женская борьба'
 
-const athlete = (
+const createAthlete = (
   login: string,
   fullName: string,
   discipline: string,
@@ -56,20 +56,20 @@ const athlete = (
   watch,
 })
 
-/** The first one is whom the start message signs in as an athlete. */
+/** The server prints the sign-in of the first athlete when it starts. */
 export const DEMO_ATHLETES: DemoAthlete[] = [
-  athlete('artyom', 'Артём Гаджиев', FREESTYLE, 74, 52, 'steady', 'android'),
-  athlete('magomed', 'Магомед Алиханов', FREESTYLE, 86, 50, 'overreached', 'apple'),
-  athlete('alina', 'Алина Соколова', WOMEN, 57, 55, 'cutting weight', 'apple'),
-  athlete('ilya', 'Илья Воронцов', GRECO_ROMAN, 97, 54, 'back from injury', 'band'),
-  athlete('timur', 'Тимур Байсангуров', FREESTYLE, 65, 51, 'never reports', null),
-  athlete('daria', 'Дарья Мельникова', WOMEN, 62, 56, 'eager', 'android'),
-  athlete('stepan', 'Степан Орлов', GRECO_ROMAN, 77, 53, 'short of sleep', 'band'),
-  athlete('zaur', 'Заур Тменов', FREESTYLE, 125, 60, 'steady', 'android'),
-  athlete('kirill', 'Кирилл Петренко', GRECO_ROMAN, 67, 52, 'eager', 'apple'),
-  athlete('vera', 'Вера Ким', WOMEN, 50, 57, 'steady', 'apple'),
-  athlete('ruslan', 'Руслан Хасанов', FREESTYLE, 57, 49, 'steady', 'band'),
-  athlete('nikita', 'Никита Лебедев', GRECO_ROMAN, 87, 55, 'steady', null),
+  createAthlete('artyom', 'Артём Гаджиев', FREESTYLE, 74, 52, 'steady', 'android'),
+  createAthlete('magomed', 'Магомед Алиханов', FREESTYLE, 86, 50, 'overreached', 'apple'),
+  createAthlete('alina', 'Алина Соколова', WOMEN, 57, 55, 'cutting weight', 'apple'),
+  createAthlete('ilya', 'Илья Воронцов', GRECO_ROMAN, 97, 54, 'back from injury', 'band'),
+  createAthlete('timur', 'Тимур Байсангуров', FREESTYLE, 65, 51, 'never reports', null),
+  createAthlete('daria', 'Дарья Мельникова', WOMEN, 62, 56, 'eager', 'android'),
+  createAthlete('stepan', 'Степан Орлов', GRECO_ROMAN, 77, 53, 'short of sleep', 'band'),
+  createAthlete('zaur', 'Заур Тменов', FREESTYLE, 125, 60, 'steady', 'android'),
+  createAthlete('kirill', 'Кирилл Петренко', GRECO_ROMAN, 67, 52, 'eager', 'apple'),
+  createAthlete('vera', 'Вера Ким', WOMEN, 50, 57, 'steady', 'apple'),
+  createAthlete('ruslan', 'Руслан Хасанов', FREESTYLE, 57, 49, 'steady', 'band'),
+  createAthlete('nikita', 'Никита Лебедев', GRECO_ROMAN, 87, 55, 'steady', null),
 ].map((one, index) => ({ ...one, serviceNumber: 101 + index * 7 }))
 
 export const HEAD_COACH = 'Сергей Викторович Аксёнов'
@@ -96,7 +96,7 @@ function createUser(login: string, fullName: string, role: MobileUser['role']): 
   return { id: `user-${login}`, fullName, email: `${login}@kaldrin.example`, role, athleteId: null }
 }
 
-/** The knee was hurt seven weeks ago. */
+/** The day of the knee injury, seven weeks ago. */
 const INJURY_OFFSET = -49
 
 export function isInjured({ character }: DemoAthlete, offset: number): boolean {

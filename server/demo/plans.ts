@@ -1,23 +1,23 @@
 import { normalizeAssignedSessionProjection } from '../../src/lib/training/plans/session-cancellation'
 import type { AssignedBlock, AssignedExercise, AssignedPlan, AssignedSession } from '../../src/types/training'
-import { at, type DemoDay, getPhase, type Phase } from './calendar'
+import { type DemoDay, getPhase, type Phase, toTimestamp } from './calendar'
 import { CUP_OFFSET } from './competitions'
 import { type Character, type DemoAthlete, HEAD_COACH, isInjured } from './people'
-import type { BlockRecipe, ExerciseRecipe, SessionRecipe } from './session-recipe'
-import { findCancellation, getDayRecipe, getSessionRecipes } from './week'
+import type { BlockTemplate, ExerciseTemplate, SessionTemplate } from './session-recipe'
+import { findCancellationReason, findDayTemplate, listPlannedSessions } from './week'
 
-/** For whom a plan is written, and at which point of the season. */
+/** The athlete for whom a plan is written, the day and the training phase. */
 interface PlanContext {
   athlete: DemoAthlete
   day: DemoDay
   phase: Phase
 }
 
-/** The athlete's day as it was assigned; null on a day without training. */
+/** Creates the training plan of a day. Returns null for a day without training. */
 export function createPlan(athlete: DemoAthlete, day: DemoDay): AssignedPlan | null {
   const { offset, date } = day
-  const recipe = getDayRecipe(athlete, offset)
-  if (!recipe) return null
+  const template = findDayTemplate(athlete, offset)
+  if (!template) return null
   const phase = getPhase(offset)
   const id = `plan-${athlete.login}-${date}`
   return normalizeAssignedSessionProjection({
@@ -27,7 +27,7 @@ export function createPlan(athlete: DemoAthlete, day: DemoDay): AssignedPlan | n
     templateName: phase.templateName,
     status: 'active',
     plannedPhase: phase.name,
-    createdAt: at(date, '07:00'),
+    createdAt: toTimestamp(date, '07:00'),
     competitionContextSnapshot: {
       phase: phase.name,
       taperState: offset > 6 ? 'taper' : null,
@@ -36,9 +36,9 @@ export function createPlan(athlete: DemoAthlete, day: DemoDay): AssignedPlan | n
     },
     day: {
       dayDate: date,
-      label: recipe.label,
-      notes: [recipe.notes, getPersonalNote(athlete, offset)].filter(Boolean).join('\n'),
-      sessions: getSessionRecipes(athlete, offset).map((session, index) =>
+      label: template.label,
+      notes: [template.notes, getPersonalNote(athlete, offset)].filter(Boolean).join('\n'),
+      sessions: listPlannedSessions(athlete, offset).map((session, index) =>
         createSession({ athlete, day, phase }, session, `${id}-${index + 1}`, index),
       ),
     },
@@ -57,25 +57,25 @@ function getPersonalNote(athlete: DemoAthlete, offset: number): string | undefin
 
 function createSession(
   context: PlanContext,
-  recipe: SessionRecipe,
+  template: SessionTemplate,
   id: string,
   orderIndex: number,
 ): AssignedSession {
   const { athlete, day } = context
-  const reason = findCancellation(athlete, day.offset, recipe)
-  // What is left to an injured athlete has no bouts in it.
+  const reason = findCancellationReason(athlete, day.offset, template)
+  // Injured athletes don't wrestle bouts.
   const blocks =
     reason === null && isInjured(athlete, day.offset)
-      ? recipe.blocks.filter(({ type }) => type !== 'metabolic')
-      : recipe.blocks
+      ? template.blocks.filter(({ type }) => type !== 'metabolic')
+      : template.blocks
   const session: AssignedSession = {
     id,
-    name: recipe.name,
+    name: template.name,
     orderIndex,
     status: 'scheduled',
     statusRevision: 0,
-    // Weights are looked at block by block, a wrestling session as a whole.
-    executionMode: recipe.workoutType === 'strength' ? 'blocks' : 'whole_session',
+    // Athletes report a strength session block by block, and other sessions as a whole.
+    executionMode: template.workoutType === 'strength' ? 'blocks' : 'whole_session',
     deviceLinkMode: 'session',
     blocks: blocks.map((block, index) => createBlock(context, block, `${id}-${index + 1}`)),
   }
@@ -84,28 +84,29 @@ function createSession(
     ...session,
     status: 'cancelled',
     statusRevision: 1,
-    statusChangedAt: at(day.date, '06:40'),
+    statusChangedAt: toTimestamp(day.date, '06:40'),
     statusChangedBy: HEAD_COACH,
     cancellationReason: reason,
   }
 }
 
-function createBlock(context: PlanContext, recipe: BlockRecipe, id: string): AssignedBlock {
-  const { name, notes = '', rowKind = 'exercise', exercises = [] } = recipe
-  // A warm-up and a run take as long in every phase.
+function createBlock(context: PlanContext, template: BlockTemplate, id: string): AssignedBlock {
+  const { name, notes = '', rowKind = 'exercise', exercises = [] } = template
+  // The training phase changes the length of a block only if it has exercises. A warm-up and a run always
+  // take the same time.
   const volume = exercises.length > 0 ? context.phase.volume : 1
   return {
     id,
     name,
     notes,
-    blockType: recipe.type,
-    blockPriority: recipe.priority,
+    blockType: template.type,
+    blockPriority: template.priority,
     rowKind,
     targetSets: null,
     targetReps: null,
     targetWeightKg: null,
-    targetDurationMinutes: volume === 1 ? recipe.minutes : Math.round((recipe.minutes * volume) / 5) * 5,
-    targetRpe: getTargetRpe(context, recipe.rpe),
+    targetDurationMinutes: volume === 1 ? template.minutes : Math.round((template.minutes * volume) / 5) * 5,
+    targetRpe: getTargetRpe(context, template.rpe),
     exercises: exercises.map((exercise, index) =>
       createExercise(context, exercise, `${id}-${index + 1}`, index),
     ),
@@ -114,34 +115,35 @@ function createBlock(context: PlanContext, recipe: BlockRecipe, id: string): Ass
 
 function createExercise(
   context: PlanContext,
-  recipe: ExerciseRecipe,
+  template: ExerciseTemplate,
   id: string,
   orderIndex: number,
 ): AssignedExercise {
   const { athlete, day, phase } = context
-  const { round = null, reps = null, load } = recipe
-  const targetSets = Math.max(2, Math.round(recipe.sets * phase.volume))
+  const { setMinutes = null, reps = null, weightFactor } = template
+  const targetSets = Math.max(2, Math.round(template.sets * phase.volume))
   const weight =
-    load && athlete.weightClass * load * phase.intensity * (isInjured(athlete, day.offset) ? 0.6 : 1)
+    weightFactor &&
+    athlete.weightClass * weightFactor * phase.intensity * (isInjured(athlete, day.offset) ? 0.6 : 1)
   return {
     id,
-    name: recipe.name,
+    name: template.name,
     orderIndex,
     targetSets,
     targetReps: reps,
     targetWeightKg: weight ? Math.round(weight / 2.5) * 2.5 : null,
-    targetDurationMinutes: round && round * targetSets,
-    targetRpe: getTargetRpe(context, recipe.rpe),
-    // The first part of a note is read as the volume.
-    notes: [round && formatRounds(targetSets, round), recipe.notes].filter(Boolean).join(' / '),
+    targetDurationMinutes: setMinutes && setMinutes * targetSets,
+    targetRpe: getTargetRpe(context, template.rpe),
+    // The app shows the first part of the note as the volume of the exercise.
+    notes: [setMinutes && formatSets(targetSets, setMinutes), template.notes].filter(Boolean).join(' / '),
   }
 }
 
-function formatRounds(sets: number, minutes: number): string {
+function formatSets(sets: number, minutes: number): string {
   return minutes < 1 ? `${sets}×${minutes * 60} сек` : `${sets}×${minutes} мин`
 }
 
-/** Whoever comes back from an injury works well below the limit. */
+/** Returns a lower target effort for injured athletes. */
 function getTargetRpe({ athlete, day }: PlanContext, rpe: number): number {
   return isInjured(athlete, day.offset) && rpe > 5 ? rpe - 2 : rpe
 }

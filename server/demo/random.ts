@@ -1,5 +1,8 @@
-/** Chance that falls the same way each time: the demo team looks the same whenever it is made. */
-export class Chance {
+/**
+ * A random number generator that returns the same numbers for the same seed, so that the demo team always
+ * looks the same.
+ */
+export class SeededRandom {
   #state: number
 
   constructor(seed: string) {
@@ -9,7 +12,7 @@ export class Chance {
     )
   }
 
-  /** From 0 up to, but not, 1. */
+  /** Returns a number from 0 (included) to 1 (not included). */
   next(): number {
     this.#state = (this.#state + 0x6d2b79f5) | 0
     const mixed = Math.imul(this.#state ^ (this.#state >>> 15), 1 | this.#state)
@@ -21,15 +24,16 @@ export class Chance {
     return low + this.next() * (high - low)
   }
 
-  whole(low: number, high: number): number {
+  /** Returns a whole number from `low` to `high`, both included. */
+  integer(low: number, high: number): number {
     return Math.floor(this.between(low, high + 1))
   }
 
-  happens(probability: number): boolean {
+  isTrueWithProbability(probability: number): boolean {
     return this.next() < probability
   }
 
   pick<Item>(items: readonly [Item, ...Item[]]): Item {
-    return items[this.whole(0, items.length - 1)] ?? items[0]
+    return items[this.integer(0, items.length - 1)] ?? items[0]
   }
 }

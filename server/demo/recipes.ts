@@ -4,14 +4,17 @@ import type { NutritionMenuItem } from '../../src/types/nutrition'
 import type { NutritionRecipeNutrients, NutritionRecipeVersion } from '../../src/types/nutrition-recipe'
 import { createRecipeVersion } from '../nutrition/recipe'
 import type { Server } from '../server'
-import { at } from './calendar'
+import { toTimestamp } from './calendar'
 import { CANTEEN_ID, DEMO_USERS } from './people'
 
-/** For 1 kg of the dish. */
+/** The ingredients of 1 kg of the dish. */
 type Ingredient = [name: string, grams: number, allergen?: string]
-/** In 100 g: kcal, protein, carbohydrate, fat, fibre and sodium; what the card does not say is null. */
-type Figures = [number, number, number, number, number | null, number | null]
-type Recipe = [name: string, figures: Figures, ingredients: Ingredient[]]
+/**
+ * The nutrients in 100 g: kcal, protein, carbohydrate, fat, fiber and sodium. Null if the recipe doesn't
+ * contain the value.
+ */
+type NutrientValues = [number, number, number, number, number | null, number | null]
+type Recipe = [name: string, figures: NutrientValues, ingredients: Ingredient[]]
 
 const MILK: Ingredient = ['Молоко 2,5 %', 600, 'молоко']
 const CURD: Ingredient = ['Творог 5 %', 700, 'молоко']
@@ -20,7 +23,7 @@ const OIL: Ingredient = ['Масло подсолнечное', 20]
 const ONION: Ingredient = ['Лук репчатый', 60]
 const CARROT: Ingredient = ['Морковь', 80]
 
-const VERIFIED: Recipe[] = [
+const VERIFIED_RECIPES: Recipe[] = [
   [
     'Овсяная каша с бананом',
     [112, 3.9, 18.4, 2.7, 1.8, 45],
@@ -171,8 +174,8 @@ const VERIFIED: Recipe[] = [
     ],
   ],
 ]
-/** The kitchen would like to cook it; no coach has looked at it yet. */
-const PROPOSED: Recipe = [
+/** A recipe that the canteen has written and no coach has verified yet. */
+const DRAFT_RECIPE: Recipe = [
   'Суп-пюре из тыквы',
   [41, 1.1, 6.2, 1.4, null, null],
   [
@@ -180,23 +183,26 @@ const PROPOSED: Recipe = [
     ['Сливки', 60, 'молоко'],
   ],
 ]
-const WITHDRAWN: Recipe = [
+const RETIRED_RECIPE: Recipe = [
   'Сосиски отварные',
   [247, 11.2, 2.1, 21.6, 0, 810],
   [['Сосиски молочные', 1000, 'молоко']],
 ]
 
-const IDS = new Map(VERIFIED.map(([name], index) => [name, `recipe-olimp-${index + 1}`]))
+const RECIPE_IDS = new Map(VERIFIED_RECIPES.map(([name], index) => [name, `recipe-olimp-${index + 1}`]))
 
-type CatalogDish = Pick<
+type CatalogRecipeFields = Pick<
   NutritionMenuItem,
   'allergens' | 'catalogRecipeVersionId' | 'recipeReference' | 'recipeVersion'
 >
 
-/** What a menu takes from the recipe of a dish; the few that need none are not in the catalog. */
-export function getDemoRecipe(dish: string): CatalogDish | null {
-  const id = IDS.get(dish)
-  const recipe = VERIFIED.find(([name]) => name === dish)
+/**
+ * Returns the fields that a menu copies from the recipe of a dish, or null if the catalog has no recipe for
+ * it.
+ */
+export function findCatalogRecipe(dish: string): CatalogRecipeFields | null {
+  const id = RECIPE_IDS.get(dish)
+  const recipe = VERIFIED_RECIPES.find(([name]) => name === dish)
   if (!id || !recipe) return null
   return {
     allergens: listAllergens(recipe),
@@ -217,31 +223,39 @@ export function createRecipes({ records, today }: Server): void {
 
   const create = (recipe: Recipe, recipeId: string): NutritionRecipeVersion => {
     const name = { recipeId, canteenId: CANTEEN_ID, version: 1 }
-    return createRecipeVersion(name, describe(recipe, at(day, '09:00')), cook, at(day, '10:00'))
+    return createRecipeVersion(
+      name,
+      createRecipeContent(recipe, toTimestamp(day, '09:00')),
+      cook,
+      toTimestamp(day, '10:00'),
+    )
   }
   const verified = {
     status: 'verified',
     verifiedByUserId: coach.id,
     verifiedByActorId: coach.id,
     verifiedByRole: 'coach',
-    verifiedAt: at(day, '17:00'),
+    verifiedAt: toTimestamp(day, '17:00'),
   } as const
   const retired = {
     status: 'retired',
     retiredByUserId: coach.id,
     retiredByActorId: coach.id,
     retiredByRole: 'coach',
-    retiredAt: at(addDays(day, 9), '12:00'),
+    retiredAt: toTimestamp(addDays(day, 9), '12:00'),
   } as const
-  for (const recipe of VERIFIED) {
-    records.save('nutrition-recipe-version', { ...create(recipe, IDS.get(recipe[0]) ?? ''), ...verified })
+  for (const recipe of VERIFIED_RECIPES) {
+    records.save('nutrition-recipe-version', {
+      ...create(recipe, RECIPE_IDS.get(recipe[0]) ?? ''),
+      ...verified,
+    })
   }
-  records.save('nutrition-recipe-version', create(PROPOSED, 'recipe-olimp-proposed'))
-  const withdrawn = create(WITHDRAWN, 'recipe-olimp-withdrawn')
+  records.save('nutrition-recipe-version', create(DRAFT_RECIPE, 'recipe-olimp-proposed'))
+  const withdrawn = create(RETIRED_RECIPE, 'recipe-olimp-withdrawn')
   records.save('nutrition-recipe-version', { ...withdrawn, ...verified, ...retired })
 }
 
-function describe(recipe: Recipe, checkedAt: string) {
+function createRecipeContent(recipe: Recipe, checkedAt: string) {
   const [name, figures, ingredients] = recipe
   const nutrients = NUTRITION_RECIPE_NUTRIENT_KEYS.map((key, index) => [key, figures[index] ?? null])
   return {

@@ -16,75 +16,75 @@ import type {
 } from '../../src/types/training'
 import { createExecutionResult, getExecutionResultId } from '../routes/execution-figures'
 import type { AthleteDay } from './athlete-days'
-import { at, minutesAfter } from './calendar'
-import { ANSWERS, inflect, YESTERDAY } from './diary-texts'
+import { addMinutes, toTimestamp } from './calendar'
+import { COACH_RESPONSES, inflect, SCRIPTED_REPORTS_YESTERDAY } from './diary-texts'
 import { ASSISTANT_COACH, type DemoAthlete, HEAD_COACH, isWoman } from './people'
-import type { Chance } from './random'
-import { isYesterday, type SessionCourse, type TrainedSession, toRpe } from './session-course'
-import type { SessionRecipe } from './session-recipe'
+import type { SeededRandom } from './random'
+import { isYesterday, roundRpe, type SessionOutcome, type TrainedSession } from './session-course'
+import type { SessionTemplate } from './session-recipe'
 
+/** Only the reports of the last days contain values for single exercises. */
 const DAYS_WITH_EXERCISES = 28
 
-/** The team's coaches answer within two days. */
-const DAYS_TO_ANSWER = 2
+/** Coaches respond to a report within this many days. */
+const COACH_RESPONSE_DAYS = 2
 
 export interface SessionReport {
   results: ExecutionResult[]
-  /** The coach's answer, when the report called for one. */
-  answer: CoachDiaryEntry | null
+  /** The coach's response, or null if the report needs none or the coach hasn't responded yet. */
+  coachResponse: CoachDiaryEntry | null
 }
 
-/** The athlete's report of one session, with the answer that it got. */
+/** Creates the athlete's report of a training session and the coach's response. */
 export function createReport(
   athlete: DemoAthlete,
   day: AthleteDay,
-  trained: TrainedSession,
-  course: SessionCourse,
-  chance: Chance,
+  trainedSession: TrainedSession,
+  outcome: SessionOutcome,
+  random: SeededRandom,
 ): SessionReport {
-  const { plan, session } = trained
-  const writtenAt = minutesAfter(course.startsAt, course.minutes + 25)
-  const answer = createAnswer(athlete, day, trained, course, writtenAt, chance)
-  const isRead = answer !== null && day.offset < -3
+  const { plan, session } = trainedSession
+  const writtenAt = addMinutes(outcome.startsAt, outcome.minutes + 25)
+  const coachResponse = createCoachResponse(athlete, day, trainedSession, outcome, writtenAt, random)
+  const isAcknowledged = coachResponse !== null && day.offset < -3
 
-  // Whoever reports block by block gives minutes and effort there.
-  const isWhole = isSessionLevelPlanUnit(session)
+  // If the athlete reports each block, the blocks contain the minutes and the effort instead of the diary.
+  const isWholeSession = isSessionLevelPlanUnit(session)
   const diary = createAthleteSessionDiary({
-    completion: course.completion,
-    actualDurationMinutes: isWhole ? course.minutes : null,
-    actualStartedAt: course.startsAt,
-    scheduleChanged: Boolean(course.minutesLate),
-    actualRpe: isWhole ? course.rpe : null,
+    completion: outcome.completion,
+    actualDurationMinutes: isWholeSession ? outcome.minutes : null,
+    actualStartedAt: outcome.startsAt,
+    scheduleChanged: Boolean(outcome.minutesLate),
+    actualRpe: isWholeSession ? outcome.rpe : null,
     successfulAspects:
-      course.trouble === 'none' ? [chance.pick(['coach_task', 'movement_quality', 'working_pace'])] : [],
-    blockers: [course.trouble],
+      outcome.blocker === 'none' ? [random.pick(['coach_task', 'movement_quality', 'working_pace'])] : [],
+    blockers: [outcome.blocker],
     restriction: {
       bodyArea: 'knee',
       side: 'right',
-      change: course.painChange ?? 'unchanged',
-      impact: IMPACTS[course.completion],
+      change: outcome.painChange ?? 'unchanged',
+      impact: IMPACTS[outcome.completion],
     },
-    comment: inflect(course.comment, isWoman(athlete)),
-    acknowledgedCoachResponseIds: isRead ? [answer.id] : [],
+    comment: inflect(outcome.comment, isWoman(athlete)),
+    acknowledgedCoachResponseIds: isAcknowledged ? [coachResponse.id] : [],
   })
 
   const shares = splitAthleteSessionDurationMinutes(diary.actualDurationMinutes, session.blocks.length)
   const results = session.blocks.map((block, index) => {
     const report = {
-      completed: isFinished(course.completion),
+      completed: isFinished(outcome.completion),
       setsCompleted: null,
       repsCompleted: null,
       weightKg: null,
-      durationMinutes: shares[index] ?? getBlockMinutes(session.blocks, block, course),
-      rpe: diary.actualRpe ?? toRpe((block.targetRpe ?? course.rpe) * course.hardness),
+      durationMinutes: shares[index] ?? getBlockMinutes(session.blocks, block, outcome),
+      rpe: diary.actualRpe ?? roundRpe((block.targetRpe ?? outcome.rpe) * outcome.effortFactor),
       notes: serializeAthleteSessionDiary(diary),
     }
-    // Only the last weeks are looked at exercise by exercise.
     const reported = day.offset > -DAYS_WITH_EXERCISES ? (block.exercises ?? []) : []
-    const exercises = reported.map(exercise => reportExercise(exercise, course, chance))
+    const exercises = reported.map(exercise => reportExercise(exercise, outcome, random))
     return createExecutionResult(plan, block.id, report, exercises, writtenAt)
   })
-  return { results, answer }
+  return { results, coachResponse }
 }
 
 const IMPACTS: Record<DiaryCompletion, DiaryRestrictionImpact> = {
@@ -98,19 +98,22 @@ function isFinished(completion: DiaryCompletion): boolean {
   return completion === 'completed' || completion === 'modified'
 }
 
-function getBlockMinutes(blocks: AssignedBlock[], block: AssignedBlock, { minutes }: SessionCourse): number {
+function getBlockMinutes(blocks: AssignedBlock[], block: AssignedBlock, { minutes }: SessionOutcome): number {
   const readMinutes = ({ targetDurationMinutes }: AssignedBlock) => targetDurationMinutes ?? 0
   const planned = blocks.reduce((sum, other) => sum + readMinutes(other), 0)
   return Math.round((readMinutes(block) / planned) * minutes)
 }
 
-/** A session with changes is a little short everywhere; one that was cut short leaves exercises half done. */
+/**
+ * Creates the report of an exercise. After a modified session each exercise has slightly fewer sets. After a
+ * partial session some exercises are only half done.
+ */
 function reportExercise(
   exercise: AssignedExercise,
-  { completion, share, hardness }: SessionCourse,
-  chance: Chance,
+  { completion, share, effortFactor }: SessionOutcome,
+  random: SeededRandom,
 ): ExecutionExercisePayload {
-  const completed = isFinished(completion) || chance.happens(0.6)
+  const completed = isFinished(completion) || random.isTrueWithProbability(0.6)
   const part = completion === 'partial' ? (completed ? 1 : 0.5) : share
   const targetSets = exercise.targetSets ?? 1
   const setsCompleted = Math.max(1, Math.round(targetSets * part))
@@ -122,23 +125,23 @@ function reportExercise(
     repsCompleted: exercise.targetReps,
     weightKg: exercise.targetWeightKg,
     durationMinutes: minutes && (minutes / targetSets) * setsCompleted,
-    rpe: targetRpe && toRpe(targetRpe * hardness),
+    rpe: targetRpe && roundRpe(targetRpe * effortFactor),
     notes: '',
   }
 }
 
-function createAnswer(
+function createCoachResponse(
   athlete: DemoAthlete,
   day: AthleteDay,
   { plan, session }: TrainedSession,
-  { trouble }: SessionCourse,
+  { blocker }: SessionOutcome,
   writtenAt: string,
-  chance: Chance,
+  random: SeededRandom,
 ): CoachDiaryEntry | null {
-  if (trouble === 'none') return null
-  const { decision, messages } = ANSWERS[trouble]
-  const early = isYesterday(day) ? YESTERDAY[athlete.login]?.answer : undefined
-  if (!early && day.offset > -DAYS_TO_ANSWER) return null
+  if (blocker === 'none') return null
+  const { decision, messages } = COACH_RESPONSES[blocker]
+  const scripted = isYesterday(day) ? SCRIPTED_REPORTS_YESTERDAY[athlete.login]?.coachResponse : undefined
+  if (!scripted && day.offset > -COACH_RESPONSE_DAYS) return null
 
   const [source] = session.blocks
   return {
@@ -151,19 +154,19 @@ function createAnswer(
     assignedExerciseIds: [],
     notes: serializeCoachDiaryResponse({
       sourceExecutionResultId: source ? getExecutionResultId(plan.id, source.id) : '',
-      ...(early ?? { decision, message: inflect(chance.pick(messages), isWoman(athlete)) }),
+      ...(scripted ?? { decision, message: inflect(random.pick(messages), isWoman(athlete)) }),
     }),
-    coachName: chance.happens(0.7) ? HEAD_COACH : ASSISTANT_COACH,
-    updatedAt: minutesAfter(writtenAt, chance.whole(20, 200)),
+    coachName: random.isTrueWithProbability(0.7) ? HEAD_COACH : ASSISTANT_COACH,
+    updatedAt: addMinutes(writtenAt, random.integer(20, 200)),
   }
 }
 
-/** A coach's own note about a day, now and then. */
-export function createComment(
+/** Creates a comment by the coach on a whole day, which isn't a response to a report. */
+export function createCoachComment(
   athlete: DemoAthlete,
   plan: AssignedPlan,
-  { remarks }: SessionRecipe,
-  chance: Chance,
+  { coachComments }: SessionTemplate,
+  random: SeededRandom,
 ): CoachDiaryEntry {
   return {
     id: `comment-${plan.id}`,
@@ -173,8 +176,8 @@ export function createComment(
     scope: 'day',
     assignedBlockIds: [],
     assignedExerciseIds: [],
-    notes: inflect(chance.pick(remarks), isWoman(athlete)),
+    notes: inflect(random.pick(coachComments), isWoman(athlete)),
     coachName: HEAD_COACH,
-    updatedAt: at(plan.day.dayDate, '20:40'),
+    updatedAt: toTimestamp(plan.day.dayDate, '20:40'),
   }
 }

@@ -5,9 +5,9 @@ import type { MobileDataSnapshot } from '../../src/types/snapshot'
 import { reviewDay } from '../day-review'
 import type { Records } from '../records'
 import type { Server } from '../server'
-import { at } from './calendar'
+import { toTimestamp } from './calendar'
 
-/** Yesterday's reviews, one of them from before the training of the day. */
+/** Yesterday's reviews of three athletes. The last one was created before the training, so it is outdated. */
 const REVIEWS = [
   { athleteId: 'athlete-magomed', time: '21:30' },
   { athleteId: 'athlete-alina', time: '21:40' },
@@ -17,8 +17,8 @@ const REVIEWS = [
 export function createReviews({ records, today }: Server): void {
   const entryDate = addDays(today(), -1)
   for (const { athleteId, time } of REVIEWS) {
-    const generatedAt = at(entryDate, time)
-    const data = readDay(records, athleteId, entryDate, generatedAt)
+    const generatedAt = toTimestamp(entryDate, time)
+    const data = buildSnapshot(records, athleteId, entryDate, generatedAt)
     const dayPayload = {
       ...buildCoachDayAiPayload(getCoachDayCleanSummary({ data }, athleteId, entryDate, 'ru')),
     }
@@ -34,8 +34,8 @@ export function createReviews({ records, today }: Server): void {
   }
 }
 
-/** What a coach's phone held of the day at that moment. */
-function readDay(records: Records, athleteId: string, day: string, moment: string): MobileDataSnapshot {
+/** Returns the data that a coach's phone had at the given time. */
+function buildSnapshot(records: Records, athleteId: string, day: string, moment: string): MobileDataSnapshot {
   const ofDay = { athleteId, day }
   const workouts = new Map(records.list('device-workout', ofDay).map(workout => [workout.id, workout]))
   return {

@@ -2,34 +2,38 @@ import { estimateTrainingBlockLoad } from '../../src/lib/training/day/training-l
 import type { DiaryBlocker } from '../../src/types/diary'
 import type { AssignedPlan, AssignedSession } from '../../src/types/training'
 import type { AthleteDay } from './athlete-days'
-import { minutesAfter } from './calendar'
-import { SETBACKS, type Setback, TODAY, YESTERDAY } from './diary-texts'
+import { addMinutes } from './calendar'
+import { SCRIPTED_REPORTS_TODAY, SCRIPTED_REPORTS_YESTERDAY, SETBACKS, type Setback } from './diary-texts'
 import { type Character, type DemoAthlete, isInjured } from './people'
-import type { Chance } from './random'
-import type { SessionRecipe } from './session-recipe'
+import type { SeededRandom } from './random'
+import type { SessionTemplate } from './session-recipe'
 
-/** A session that an athlete has been through. */
+/** A training session that has taken place, with its plan and the template from which it was created. */
 export interface TrainedSession {
   plan: AssignedPlan
   session: AssignedSession
-  recipe: SessionRecipe
+  template: SessionTemplate
 }
 
-/** How it went: the diary and the watch tell of the same session. */
-export interface SessionCourse extends Setback {
-  trouble: DiaryBlocker
+/**
+ * How a training session went. The report and the watch data are created from the same outcome, so that they
+ * match.
+ */
+export interface SessionOutcome extends Setback {
+  blocker: DiaryBlocker
   startsAt: string
   minutes: number
-  /** How hard the session as a whole was, from 1 to 10. */
+  /** The effort of the whole session, from 1 to 10. */
   rpe: number
-  /** The felt effort of each part against the planned one. */
-  hardness: number
+  /** The perceived effort of each block, as a multiple of the planned effort. */
+  effortFactor: number
 }
 
-/** Part of the planned time that an athlete spends when nothing comes between. */
-const THOROUGHNESS: Partial<Record<Character, number>> = { eager: 1.08 }
+/** How long athletes train, as a multiple of the planned time. 1 for characters that aren't listed. */
+const DURATION_FACTORS: Partial<Record<Character, number>> = { eager: 1.08 }
 
-const HARDNESS: Record<DiaryBlocker, number> = {
+/** How a problem changes the perceived effort. */
+const EFFORT_FACTORS: Record<DiaryBlocker, number> = {
   none: 1,
   fatigue: 1.12,
   pain_or_restriction: 0.85,
@@ -37,34 +41,37 @@ const HARDNESS: Record<DiaryBlocker, number> = {
   unclear_task: 1,
 }
 
-export function createCourse(
+export function createOutcome(
   athlete: DemoAthlete,
   day: AthleteDay,
-  { session, recipe }: TrainedSession,
+  { session, template }: TrainedSession,
   plannedStart: string,
-  chance: Chance,
-): SessionCourse {
-  const told = (isYesterday(day) ? YESTERDAY : day.offset === 0 ? TODAY : {})[athlete.login]
-  const trouble = told?.trouble ?? pickTrouble(athlete, day, chance)
-  const setback = told ?? pickSetback(trouble, recipe, chance)
-  const hardness = HARDNESS[trouble] * (isOverreached(athlete, day) ? 1.05 : 1) * chance.between(0.96, 1.04)
+  random: SeededRandom,
+): SessionOutcome {
+  const scripted = (
+    isYesterday(day) ? SCRIPTED_REPORTS_YESTERDAY : day.offset === 0 ? SCRIPTED_REPORTS_TODAY : {}
+  )[athlete.login]
+  const blocker = scripted?.blocker ?? pickBlocker(athlete, day, random)
+  const setback = scripted ?? pickSetback(blocker, template, random)
+  const effortFactor =
+    EFFORT_FACTORS[blocker] * (isOverreached(athlete, day) ? 1.05 : 1) * random.between(0.96, 1.04)
 
-  // Rows without a load, such as a talk at the mat, are no training time.
+  // Excludes blocks without a training load, such as a talk at the mat.
   const loaded = session.blocks.filter(block => estimateTrainingBlockLoad(block) > 0)
   const plannedMinutes = loaded.reduce((sum, block) => sum + (block.targetDurationMinutes ?? 0), 0)
   const plannedLoad = loaded.reduce((sum, block) => sum + estimateTrainingBlockLoad(block), 0)
-  const pace = (THOROUGHNESS[athlete.character] ?? 1) * chance.between(0.95, 1.05)
+  const pace = (DURATION_FACTORS[athlete.character] ?? 1) * random.between(0.95, 1.05)
   return {
     ...setback,
-    trouble,
-    startsAt: minutesAfter(plannedStart, setback.minutesLate ?? 0),
+    blocker,
+    startsAt: addMinutes(plannedStart, setback.minutesLate ?? 0),
     minutes: Math.round(plannedMinutes * setback.share * pace),
-    rpe: told?.rpe ?? toRpe((plannedLoad / plannedMinutes) * hardness),
-    hardness,
+    rpe: scripted?.rpe ?? roundRpe((plannedLoad / plannedMinutes) * effortFactor),
+    effortFactor,
   }
 }
 
-export function toRpe(value: number): number {
+export function roundRpe(value: number): number {
   return Math.min(10, Math.max(1, Math.round(value)))
 }
 
@@ -72,21 +79,21 @@ export function isYesterday({ offset }: AthleteDay): boolean {
   return offset === -1
 }
 
-function pickTrouble(athlete: DemoAthlete, day: AthleteDay, chance: Chance): DiaryBlocker {
-  if (isInjured(athlete, day.offset) && chance.happens(0.3)) return 'pain_or_restriction'
+function pickBlocker(athlete: DemoAthlete, day: AthleteDay, random: SeededRandom): DiaryBlocker {
+  if (isInjured(athlete, day.offset) && random.isTrueWithProbability(0.3)) return 'pain_or_restriction'
   if (isOverreached(athlete, day)) return 'fatigue'
-  if (day.answers.fatigueLevel >= 4 && chance.happens(0.6)) return 'fatigue'
-  if (chance.happens(0.04)) return 'time_or_conditions'
-  return chance.happens(0.015) ? 'unclear_task' : 'none'
+  if (day.answers.fatigueLevel >= 4 && random.isTrueWithProbability(0.6)) return 'fatigue'
+  if (random.isTrueWithProbability(0.04)) return 'time_or_conditions'
+  return random.isTrueWithProbability(0.015) ? 'unclear_task' : 'none'
 }
 
-function pickSetback(trouble: DiaryBlocker, recipe: SessionRecipe, chance: Chance): Setback {
-  if (trouble !== 'none') return chance.pick(SETBACKS[trouble][recipe.workoutType])
-  const comment = chance.happens(0.25) ? '' : chance.pick(recipe.comments)
+function pickSetback(blocker: DiaryBlocker, template: SessionTemplate, random: SeededRandom): Setback {
+  if (blocker !== 'none') return random.pick(SETBACKS[blocker][template.workoutType])
+  const comment = random.isTrueWithProbability(0.25) ? '' : random.pick(template.athleteComments)
   return { comment, completion: 'completed', share: 1 }
 }
 
-/** Three weeks of too much work show in every session of the last nine days. */
+/** Returns true for the last nine days of the overreached athlete, who reports fatigue in every session. */
 function isOverreached({ character }: DemoAthlete, { offset }: AthleteDay): boolean {
   return character === 'overreached' && offset > -9
 }

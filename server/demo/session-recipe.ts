@@ -1,20 +1,20 @@
-/** How the team's coaches write a session down. */
+/** Templates for training sessions, from which the plans of the team are created. */
 
 export type Texts = readonly [string, ...string[]]
 
-export interface ExerciseRecipe {
+export interface ExerciseTemplate {
   name: string
   sets: number
   reps?: number
-  /** Minutes of one set, where time is counted in place of repetitions. */
-  round?: number
-  /** Part of the athlete's weight class on the bar. */
-  load?: number
+  /** The minutes of one set, for exercises that are measured in time instead of repetitions. */
+  setMinutes?: number
+  /** The weight on the barbell, as a multiple of the athlete's weight class. */
+  weightFactor?: number
   rpe: number
   notes?: string
 }
 
-export interface BlockRecipe {
+export interface BlockTemplate {
   name: string
   type: string
   priority: number
@@ -22,29 +22,29 @@ export interface BlockRecipe {
   rpe: number
   rowKind?: string
   notes?: string
-  exercises?: ExerciseRecipe[]
+  exercises?: ExerciseTemplate[]
 }
 
-/** What a watch calls a session. */
+/** The types of workout that a watch records during team training. */
 export type WorkoutType = 'strength' | 'wrestling' | 'outdoor-run' | 'pool-swim'
 
-export interface SessionRecipe {
+export interface SessionTemplate {
   name: string
   startsAt: string
   workoutType: WorkoutType
-  /** How much the session takes out of an athlete, from 0 to 1. */
+  /** How tiring the session is, from 0 to 1. */
   strain: number
-  /** Of the first block, where the way is what counts. */
+  /** The distance of the first block, for a run. */
   distanceMeters?: number
-  blocks: BlockRecipe[]
-  /** What athletes write when it went well, and what a coach notes about such a day. */
-  comments: Texts
-  remarks: Texts
+  blocks: BlockTemplate[]
+  /** What athletes write about a session without problems, and what coaches write about such a day. */
+  athleteComments: Texts
+  coachComments: Texts
 }
 
 export type Style = 'freestyle' | 'greco-roman'
 
-export const warmUp = (notes: string, minutes = 15): BlockRecipe => ({
+export const warmUp = (notes: string, minutes = 15): BlockTemplate => ({
   name: 'Разминка',
   type: 'activation',
   priority: 2,
@@ -53,7 +53,7 @@ export const warmUp = (notes: string, minutes = 15): BlockRecipe => ({
   notes,
 })
 
-export const coolDown: BlockRecipe = {
+export const coolDown: BlockTemplate = {
   name: 'Заминка и растяжка',
   type: 'mobility',
   priority: 1,

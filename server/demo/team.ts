@@ -5,24 +5,24 @@ import { createReadinessEntry } from '../readiness-entry'
 import type { ServerWorkout } from '../records'
 import type { Server } from '../server'
 import { type AthleteDay, createAthleteDays, getUsualWeight } from './athlete-days'
-import { at, createCalendar, minutesAfter } from './calendar'
+import { addMinutes, createCalendar, toTimestamp } from './calendar'
 import { createCompetitions } from './competitions'
 import { createCycleJournal } from './cycle'
-import { YESTERDAY } from './diary-texts'
-import { createDaySamples, createLinks, createSummary, createWorkout } from './health'
+import { SCRIPTED_REPORTS_YESTERDAY } from './diary-texts'
+import { createDaySamples, createDaySummary, createWorkout, createWorkoutLinks } from './health'
 import { createNutrition } from './nutrition'
-import { createOccasions } from './occasions'
-import { createOwnWorkouts } from './own-workouts'
+import { createChangesAndCorrection } from './occasions'
+import { createUnplannedWorkouts } from './own-workouts'
 import { type Character, DEMO_ATHLETES, type DemoAthlete, WATCHES, type Watch } from './people'
 import { createPlan } from './plans'
-import { Chance } from './random'
-import { createComment, createReport, type SessionReport } from './reports'
+import { SeededRandom } from './random'
+import { createCoachComment, createReport, type SessionReport } from './reports'
 import { createReviews } from './reviews'
-import { createCourse, isYesterday, type SessionCourse, type TrainedSession } from './session-course'
-import { getHeldSessions } from './week'
+import { createOutcome, isYesterday, type SessionOutcome, type TrainedSession } from './session-course'
+import { listHeldSessions } from './week'
 
-/** How much of what happens an athlete writes down. */
-const REPORTING: Record<Character, number> = {
+/** The share of readiness entries and reports that an athlete fills in. */
+const REPORT_PROBABILITY: Record<Character, number> = {
   steady: 0.94,
   eager: 1,
   overreached: 0.92,
@@ -32,15 +32,15 @@ const REPORTING: Record<Character, number> = {
   'short of sleep': 0.75,
 }
 
-/** A session counts once this many minutes have passed since its start. */
-const LONGEST_SESSION = 120
+/** Today's sessions count as finished this many minutes after their start. */
+const MAX_SESSION_MINUTES = 120
 
-/** The watches came six weeks ago. */
+/** The team has been using watches for six weeks. */
 const DAYS_WITH_WATCH = 42
 
-/** Who has already answered this morning's questions; the others can do so at the first look. */
+/** The logins of the athletes who have already answered today's readiness questions. */
 const ANSWERED_TODAY = ['magomed', 'alina', 'ilya', 'daria', 'zaur', 'kirill', 'vera', 'ruslan']
-/** Who has already reported this morning's session. */
+/** The logins of the athletes who have already reported today's first session. */
 const REPORTED_TODAY = ['daria', 'ruslan', 'ilya']
 
 /** Fills an empty database with a team in the middle of its season. */
@@ -48,15 +48,15 @@ export function createDemoTeam(server: Server): void {
   const calendar = createCalendar(server.today())
   for (const athlete of DEMO_ATHLETES) {
     saveProfile(server, athlete)
-    const chance = new Chance(`history of ${athlete.id}`)
+    const random = new SeededRandom(`history of ${athlete.id}`)
     for (const day of createAthleteDays(athlete, calendar)) {
       const plan = createPlan(athlete, day)
       if (plan) server.records.save('plan', plan)
-      if (day.offset <= 0) saveDay(server, athlete, day, plan, chance)
+      if (day.offset <= 0) saveDay(server, athlete, day, plan, random)
     }
   }
   createCompetitions(server)
-  createOccasions(server)
+  createChangesAndCorrection(server)
   createReviews(server)
   createNutrition(server)
   createCycleJournal(server)
@@ -83,39 +83,44 @@ function saveDay(
   athlete: DemoAthlete,
   day: AthleteDay,
   plan: AssignedPlan | null,
-  chance: Chance,
+  random: SeededRandom,
 ): void {
   const writesDown = (today: string[]) =>
-    day.offset === 0 ? today.includes(athlete.login) : chance.happens(REPORTING[athlete.character])
+    day.offset === 0
+      ? today.includes(athlete.login)
+      : random.isTrueWithProbability(REPORT_PROBABILITY[athlete.character])
   const watch = athlete.watch && day.offset > -DAYS_WITH_WATCH ? WATCHES[athlete.watch] : null
 
   if (writesDown(ANSWERED_TODAY)) saveReadiness(server, athlete, day)
   const workouts: ServerWorkout[] = []
-  const isReported = writesDown(REPORTED_TODAY) || (isYesterday(day) && athlete.login in YESTERDAY)
+  const isReported =
+    writesDown(REPORTED_TODAY) || (isYesterday(day) && athlete.login in SCRIPTED_REPORTS_YESTERDAY)
   let isGoodDay = true
-  for (const { trained, course } of plan ? getCourses(athlete, day, plan, server.timestamp(), chance) : []) {
-    if (isReported) saveReport(server, createReport(athlete, day, trained, course, chance))
-    if (course.trouble !== 'none') isGoodDay = false
-    if (watch) workouts.push(saveWorkout(server, athlete, watch, day, trained, course, chance))
+  for (const { trainedSession, outcome } of plan
+    ? listFinishedSessions(athlete, day, plan, server.timestamp(), random)
+    : []) {
+    if (isReported) saveReport(server, createReport(athlete, day, trainedSession, outcome, random))
+    if (outcome.blocker !== 'none') isGoodDay = false
+    if (watch) workouts.push(saveSessionWorkout(server, athlete, watch, day, trainedSession, outcome, random))
   }
   if (athlete === DEMO_ATHLETES[0]) {
-    for (const own of createOwnWorkouts(athlete, day.date, day.offset, server.timestamp())) {
-      workouts.push(saveRecording(server, own))
+    for (const own of createUnplannedWorkouts(athlete, day.date, day.offset, server.timestamp())) {
+      workouts.push(saveWorkoutWithSamples(server, own))
     }
   }
-  const [session] = getHeldSessions(athlete, day.offset)
-  if (plan && session && isGoodDay && day.offset < 0 && chance.happens(0.15)) {
-    server.records.save('diary', createComment(athlete, plan, session, chance))
+  const [session] = listHeldSessions(athlete, day.offset)
+  if (plan && session && isGoodDay && day.offset < 0 && random.isTrueWithProbability(0.15)) {
+    server.records.save('diary', createCoachComment(athlete, plan, session, random))
   }
-  if (watch) saveWatchDay(server, athlete, watch, day, workouts, chance)
+  if (watch) saveWatchDay(server, athlete, watch, day, workouts, random)
 }
 
-function saveReport({ records }: Server, { results, answer }: SessionReport): void {
+function saveReport({ records }: Server, { results, coachResponse }: SessionReport): void {
   for (const result of results) records.save('execution', result)
-  if (answer) records.save('diary', answer)
+  if (coachResponse) records.save('diary', coachResponse)
 }
 
-function saveRecording(
+function saveWorkoutWithSamples(
   { records }: Server,
   { workout, samples }: { workout: ServerWorkout; samples: DeviceWorkoutSample[] },
 ): ServerWorkout {
@@ -124,19 +129,23 @@ function saveRecording(
   return workout
 }
 
-function saveWorkout(
+function saveSessionWorkout(
   server: Server,
   athlete: DemoAthlete,
   watch: Watch,
   day: AthleteDay,
-  trained: TrainedSession,
-  course: SessionCourse,
-  chance: Chance,
+  trainedSession: TrainedSession,
+  outcome: SessionOutcome,
+  random: SeededRandom,
 ): ServerWorkout {
-  const workout = saveRecording(server, createWorkout(athlete, watch, day, trained.recipe, course, chance))
-  // A link says that the plan was done in full, so a session that was cut short gets none.
-  if (course.share === 1 && chance.happens(0.8)) {
-    for (const link of createLinks(trained, workout)) server.records.save('device-workout-link', link)
+  const workout = saveWorkoutWithSamples(
+    server,
+    createWorkout(athlete, watch, day, trainedSession.template, outcome, random),
+  )
+  // A link marks the plan as done in full, so a session that was cut short gets none.
+  if (outcome.share === 1 && random.isTrueWithProbability(0.8)) {
+    for (const link of createWorkoutLinks(trainedSession, workout))
+      server.records.save('device-workout-link', link)
   }
   return workout
 }
@@ -147,13 +156,13 @@ function saveWatchDay(
   watch: Watch,
   day: AthleteDay,
   workouts: ServerWorkout[],
-  chance: Chance,
+  random: SeededRandom,
 ): void {
-  // The last look at a day is that of the next morning.
-  const syncedAt = day.offset === 0 ? timestamp() : at(addDays(day.date, 1), '06:00')
-  const summary = createSummary(athlete, watch, day, workouts, syncedAt, chance)
+  // The watch sends the final data of a day on the next morning.
+  const syncedAt = day.offset === 0 ? timestamp() : toTimestamp(addDays(day.date, 1), '06:00')
+  const summary = createDaySummary(athlete, watch, day, workouts, syncedAt, random)
   records.save('device-summary', summary)
-  for (const samples of createDaySamples(summary, day, workouts, syncedAt, chance)) {
+  for (const samples of createDaySamples(summary, day, workouts, syncedAt, random)) {
     records.save('device-samples', samples)
   }
 }
@@ -163,7 +172,7 @@ function saveReadiness(
   athlete: DemoAthlete,
   { date, offset, answers }: AthleteDay,
 ): void {
-  const answeredAt = at(date, '07:05')
+  const answeredAt = toTimestamp(date, '07:05')
   const calculatedAt = offset === 0 && answeredAt > timestamp() ? timestamp() : answeredAt
   const observationContext = { observedAt: null, trainingRelation: 'before_training' } as const
   const profile = { athleteId: athlete.id, baselineRestingHr: athlete.restingHr }
@@ -171,19 +180,19 @@ function saveReadiness(
   records.save('readiness', createReadinessEntry(profile, morning))
 }
 
-/** How the sessions went that are over by now. */
-function getCourses(
+/** Returns the sessions of the day that are already finished, and how they went. */
+function listFinishedSessions(
   athlete: DemoAthlete,
   day: AthleteDay,
   plan: AssignedPlan,
   now: string,
-  chance: Chance,
-): { trained: TrainedSession; course: SessionCourse }[] {
-  return getHeldSessions(athlete, day.offset).flatMap(recipe => {
-    const session = plan.day.sessions.find(({ name }) => name === recipe.name)
-    const startsAt = at(day.date, recipe.startsAt)
-    if (!session || minutesAfter(startsAt, LONGEST_SESSION) >= now) return []
-    const trained = { plan, session, recipe }
-    return { trained, course: createCourse(athlete, day, trained, startsAt, chance) }
+  random: SeededRandom,
+): { trainedSession: TrainedSession; outcome: SessionOutcome }[] {
+  return listHeldSessions(athlete, day.offset).flatMap(template => {
+    const session = plan.day.sessions.find(({ name }) => name === template.name)
+    const startsAt = toTimestamp(day.date, template.startsAt)
+    if (!session || addMinutes(startsAt, MAX_SESSION_MINUTES) >= now) return []
+    const trainedSession = { plan, session, template }
+    return { trainedSession, outcome: createOutcome(athlete, day, trainedSession, startsAt, random) }
   })
 }

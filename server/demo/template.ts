@@ -1,28 +1,28 @@
 import { randomUUID } from 'node:crypto'
-import { type DatabaseFile, openDatabase } from '../database'
+import { type DatabaseConnection, openDatabase } from '../database'
 import { Server } from '../server'
 import { createDemoTeam } from './team'
 
-const ADDRESS = `file:${randomUUID()}?mode=memory&cache=shared`
+const TEMPLATE_ADDRESS = `file:${randomUUID()}?mode=memory&cache=shared`
 
-/** Kept open: the last connection takes the database with it. */
-let template: DatabaseFile | null = null
-let madeAt = ''
+/** This connection stays open, because a database in memory is deleted when its last connection is closed. */
+let templateDatabase: DatabaseConnection | null = null
+let templateMinute = ''
 
 /**
- * Gives a server in memory its demo team. A test run makes many of them, most at the same minute of its
- * clock: the first team is kept, and copying it takes a sixth of the time of making one.
+ * Adds the demo team to a new database. Tests create many servers, most of them with a clock at the same
+ * minute. Creates the team only once for each minute and then copies it, which is six times faster.
  */
-export function copyDemoTeam(database: DatabaseFile, { now, log, timestamp }: Server): void {
-  const minute = timestamp().slice(0, 16)
-  if (madeAt !== minute) {
-    template ??= openDatabase(ADDRESS)
-    template.exec('DELETE FROM records')
-    const server = new Server(template, now, log)
-    server.records.together(() => createDemoTeam(server))
-    madeAt = minute
+export function copyDemoTeam(database: DatabaseConnection, { now, log, timestamp }: Server): void {
+  const currentMinute = timestamp().slice(0, 16)
+  if (templateMinute !== currentMinute) {
+    templateDatabase ??= openDatabase(TEMPLATE_ADDRESS)
+    templateDatabase.exec('DELETE FROM records')
+    const server = new Server(templateDatabase, now, log)
+    server.records.runInTransaction(() => createDemoTeam(server))
+    templateMinute = currentMinute
   }
-  database.exec(`ATTACH '${ADDRESS}' AS template`)
+  database.exec(`ATTACH '${TEMPLATE_ADDRESS}' AS template`)
   database.exec('INSERT INTO records SELECT * FROM template.records')
   database.exec('DETACH template')
 }

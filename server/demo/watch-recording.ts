@@ -14,28 +14,31 @@ import {
 import type { DeviceWorkoutSample } from '../../src/types/device-health'
 import type { ServerWorkout } from '../records'
 import { createDeviceRecordId } from '../routes/device-health'
-import { at, minutesAfter } from './calendar'
-import type { OwnWorkout } from './own-workouts'
+import { addMinutes, toTimestamp } from './calendar'
+import type { UnplannedWorkout } from './own-workouts'
 import { type DemoAthlete, WATCHES } from './people'
-import { Chance } from './random'
+import { SeededRandom } from './random'
 
-/** As the linked watch sends it, with its own summary beside the points. */
-export function recordOwnWorkout(
+/**
+ * Creates the record of a workout as the directly linked watch sends it, with samples and a summary by the
+ * watch.
+ */
+export function createWatchRecording(
   athlete: DemoAthlete,
   date: string,
-  own: OwnWorkout,
+  unplanned: UnplannedWorkout,
 ): { workout: ServerWorkout; samples: DeviceWorkoutSample[] } {
-  const { workoutType, minutes, pulse, metersPerSecond, stepsPerMinute, lacks } = own
+  const { workoutType, minutes, heartRate, metersPerSecond, stepsPerMinute, missing } = unplanned
   const watch = WATCHES.band
-  const startTime = at(date, own.startsAt)
+  const startTime = toTimestamp(date, unplanned.startsAt)
   const sourceWorkoutId = `direct-watch:workout-file:${workoutType}:${startTime}`
-  const measured = createSamples(own, startTime)
-  const samples = lacks === 'points' ? [] : measured
+  const measured = createSamples(unplanned, startTime)
+  const samples = missing === 'samples' ? [] : measured
   const rates = summarizeWorkoutValues(measured.map(({ heartRateBpm }) => heartRateBpm))
-  const hasTotals = lacks !== 'totals'
+  const hasTotals = missing !== 'totals'
   const distanceMeters = hasTotals && metersPerSecond ? Math.round(metersPerSecond * minutes * 60) : null
   const steps = hasTotals && stepsPerMinute ? stepsPerMinute * minutes : null
-  const activeCalories = hasTotals ? Math.round(minutes * (pulse - 50) * 0.11) : null
+  const activeCalories = hasTotals ? Math.round(minutes * (heartRate - 50) * 0.11) : null
   const { id, requiredMetrics, optionalMetrics } = getDeviceWorkoutProfile(workoutType)
   const missingMetrics = getMissingDeviceWorkoutMetrics(workoutType, {
     calories: activeCalories !== null,
@@ -52,7 +55,7 @@ export function recordOwnWorkout(
     sourceWorkoutId,
     workoutType,
     startTime,
-    endTime: minutesAfter(startTime, minutes),
+    endTime: addMinutes(startTime, minutes),
     durationMinutes: minutes,
     distanceMeters,
     activeCalories,
@@ -73,57 +76,57 @@ export function recordOwnWorkout(
         distanceMeters,
         paceAvgSecondsPerKm: deriveWatchWorkoutPaceSecondsPerKm(distanceMeters, minutes),
         speedAvgKmh: deriveWatchWorkoutSpeedKmh(distanceMeters, minutes),
-        heartRateZonesSeconds: countZones(measured, rates.max ?? pulse),
-        ...own.summary,
+        heartRateZonesSeconds: getZoneSeconds(measured, rates.max ?? heartRate),
+        ...unplanned.summary,
       },
     },
-    syncedAt: minutesAfter(startTime, minutes + 10),
+    syncedAt: addMinutes(startTime, minutes + 10),
     sampleCount: samples.length,
   }
   return { workout, samples }
 }
 
 /**
- * The pulse rises, goes in waves and is lost for a while; a tunnel hides the way, and at a crossing the watch still
- * believes in some movement.
+ * Creates samples with typical gaps. The heart rate is missing at the start and for a while in the middle.
+ * The position is lost in a tunnel, and at a crossing the watch still measures a small speed.
  */
 function createSamples(
-  { workoutType, minutes, pulse, metersPerSecond, stepsPerMinute, seconds = 5 }: OwnWorkout,
+  { workoutType, minutes, heartRate, metersPerSecond, stepsPerMinute, sampleSeconds = 5 }: UnplannedWorkout,
   startTime: string,
 ): DeviceWorkoutSample[] {
-  const chance = new Chance(workoutType)
+  const random = new SeededRandom(workoutType)
   const start = Date.parse(startTime)
   let distance = 0
-  return Array.from({ length: Math.floor((minutes * 60) / seconds) }, (_, index) => {
-    const second = index * seconds
+  return Array.from({ length: Math.floor((minutes * 60) / sampleSeconds) }, (_, index) => {
+    const second = index * sampleSeconds
     const progress = second / (minutes * 60)
     const isSensorLost = second < 15 || (progress > 0.42 && progress < 0.46)
     const isWaiting = second % 900 > 860
     const effort =
       Math.min(1, second / 420) * 24 - 20 + Math.sin(second / 170) * 9 + Math.sin(second / 41) * 3
     const speed = metersPerSecond
-      ? metersPerSecond * (isWaiting ? 0.01 : 1 + Math.sin(second / 210) * 0.12 + chance.between(-0.04, 0.04))
+      ? metersPerSecond * (isWaiting ? 0.01 : 1 + Math.sin(second / 210) * 0.12 + random.between(-0.04, 0.04))
       : null
-    distance += (speed ?? 0) * seconds
+    distance += (speed ?? 0) * sampleSeconds
     const isHidden = speed === null || (progress > 0.7 && progress < 0.72)
     return {
       sampleTime: new Date(start + second * 1000).toISOString(),
-      heartRateBpm: isSensorLost ? null : Math.round(pulse + effort + chance.between(-1.5, 1.5)),
+      heartRateBpm: isSensorLost ? null : Math.round(heartRate + effort + random.between(-1.5, 1.5)),
       speedMetersPerSecond: isHidden ? null : Number(speed.toFixed(2)),
       paceSecondsPerKm: isHidden ? null : Math.round(1000 / speed),
       distanceMeters: isHidden ? null : Math.round(distance),
-      oxygenSaturationPercent: second > 0 && second % 600 === 0 ? chance.whole(94, 98) : null,
+      oxygenSaturationPercent: second > 0 && second % 600 === 0 ? random.integer(94, 98) : null,
       rawPayload: stepsPerMinute
         ? {
             source: 'direct-watch-workout-file',
-            steps: isWaiting ? 0 : Math.round((stepsPerMinute * seconds) / 60 + chance.between(-1, 1)),
+            steps: isWaiting ? 0 : Math.round((stepsPerMinute * sampleSeconds) / 60 + random.between(-1, 1)),
           }
         : null,
     }
   })
 }
 
-function countZones(samples: readonly DeviceWorkoutSample[], highest: number): Record<string, number> {
+function getZoneSeconds(samples: readonly DeviceWorkoutSample[], highest: number): Record<string, number> {
   const points = samples.flatMap(({ sampleTime, heartRateBpm }) =>
     heartRateBpm === null ? [] : [{ sampledAt: Date.parse(sampleTime), value: heartRateBpm }],
   )

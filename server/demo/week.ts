@@ -1,17 +1,17 @@
-import { CUP_OFFSET, isStartDay } from './competitions'
+import { CUP_OFFSET, isCompetitionDay } from './competitions'
 import { legStrength, power, recovery, run } from './fitness-sessions'
 import { type DemoAthlete, isInjured } from './people'
-import type { SessionRecipe, Style } from './session-recipe'
+import type { SessionTemplate, Style } from './session-recipe'
 import { combinations, controlBouts, groundWork, sparring, standingTechnique } from './wrestling-sessions'
 
-interface DayRecipe {
+interface DayTemplate {
   label: string
   notes: string
-  sessions: (style: Style) => SessionRecipe[]
+  sessions: (style: Style) => SessionTemplate[]
 }
 
-/** The team's week as seen from today, which is its first day; null is the day off. */
-const WEEK: readonly (DayRecipe | null)[] = [
+/** The training week of the team. The first entry is today. Null is a day off. */
+const WEEK: readonly (DayTemplate | null)[] = [
   {
     label: 'Сила и стойка',
     notes: 'Утром зал, вечером ковёр.\nМежду тренировками поесть и полежать не меньше часа.',
@@ -45,28 +45,32 @@ const WEEK: readonly (DayRecipe | null)[] = [
   },
 ]
 
-/** Null on a day off, at a start and once the cup is over. */
-export function getDayRecipe(athlete: DemoAthlete, offset: number): DayRecipe | null {
-  if (offset >= CUP_OFFSET || isStartDay(athlete, offset)) return null
+/** Returns null on days off, on competition days and after the cup. */
+export function findDayTemplate(athlete: DemoAthlete, offset: number): DayTemplate | null {
+  if (offset >= CUP_OFFSET || isCompetitionDay(athlete, offset)) return null
   return WEEK[((offset % 7) + 7) % 7] ?? null
 }
 
-export function getSessionRecipes(athlete: DemoAthlete, offset: number): SessionRecipe[] {
+/** Returns all sessions of the day, including cancelled ones. */
+export function listPlannedSessions(athlete: DemoAthlete, offset: number): SessionTemplate[] {
   const style = athlete.discipline === 'Греко-римская борьба' ? 'greco-roman' : 'freestyle'
-  return getDayRecipe(athlete, offset)?.sessions(style) ?? []
+  return findDayTemplate(athlete, offset)?.sessions(style) ?? []
 }
 
-/** The sessions that take place. */
-export function getHeldSessions(athlete: DemoAthlete, offset: number): SessionRecipe[] {
-  return getSessionRecipes(athlete, offset).filter(
-    session => findCancellation(athlete, offset, session) === null,
+/** Returns the sessions of the day that aren't cancelled. */
+export function listHeldSessions(athlete: DemoAthlete, offset: number): SessionTemplate[] {
+  return listPlannedSessions(athlete, offset).filter(
+    session => findCancellationReason(athlete, offset, session) === null,
   )
 }
 
 interface Cancellation {
   offset: number
-  session: SessionRecipe['name']
-  /** The whole team when absent. */
+  session: SessionTemplate['name']
+  /**
+   * The login of the only athlete whose session is cancelled. If missing, the session is cancelled for the
+   * whole team.
+   */
   login?: string
   reason: string
 }
@@ -87,13 +91,13 @@ const CANCELLATIONS: Cancellation[] = [
   },
 ]
 
-const FULL_CONTACT: readonly SessionRecipe[] = [sparring, controlBouts]
+const FULL_CONTACT: readonly SessionTemplate[] = [sparring, controlBouts]
 
-/** Why the coach has called the session off; null when it takes place. */
-export function findCancellation(
+/** Returns why the coach has cancelled the session, or null if it takes place. */
+export function findCancellationReason(
   athlete: DemoAthlete,
   offset: number,
-  session: SessionRecipe,
+  session: SessionTemplate,
 ): string | null {
   if (isInjured(athlete, offset) && FULL_CONTACT.includes(session))
     return 'Без схваток, пока не разрешит врач.'

@@ -1,8 +1,8 @@
 import {
-  type BlockRecipe,
+  type BlockTemplate,
   coolDown,
-  type ExerciseRecipe,
-  type SessionRecipe,
+  type ExerciseTemplate,
+  type SessionTemplate,
   type Style,
   warmUp,
 } from './session-recipe'
@@ -14,16 +14,16 @@ const standing = {
   strain: 0.35,
 } as const
 
-const boutsWithTask = (task: string): BlockRecipe => ({
+const boutsWithTask = (task: string): BlockTemplate => ({
   name: 'Схватки по заданию',
   type: 'metabolic',
   priority: 4,
   minutes: 20,
   rpe: 8,
-  exercises: [{ name: `Раунды: ${task}`, sets: 4, round: 3, rpe: 8 }],
+  exercises: [{ name: `Раунды: ${task}`, sets: 4, setMinutes: 3, rpe: 8 }],
 })
 
-export const standingTechnique: Record<Style, SessionRecipe> = {
+export const standingTechnique: Record<Style, SessionTemplate> = {
   freestyle: {
     ...standing,
     blocks: [
@@ -39,23 +39,23 @@ export const standingTechnique: Record<Style, SessionRecipe> = {
           {
             name: 'Проход в одну ногу с подсечкой',
             sets: 6,
-            round: 2,
+            setMinutes: 2,
             rpe: 6,
             notes: 'Смена партнёра каждый раунд',
           },
-          { name: 'Проход в две ноги от сбива рук', sets: 5, round: 2, rpe: 6 },
-          { name: 'Защита: отброс ног и забегание', sets: 5, round: 2, rpe: 7 },
+          { name: 'Проход в две ноги от сбива рук', sets: 5, setMinutes: 2, rpe: 6 },
+          { name: 'Защита: отброс ног и забегание', sets: 5, setMinutes: 2, rpe: 7 },
         ],
       },
       boutsWithTask('атака на первых 30 секундах'),
     ],
-    comments: [
+    athleteComments: [
       'Проход в одну ногу пошёл, когда начал{|а} заходить с шага, а не с места.',
       'Чувствовал{|а} дистанцию, два раза поймал{|а} на встречном.',
       'Сбив рук и сразу проход: партнёр не успевал отбросить ноги.',
       'Смена партнёров помогла, каждый защищается по-своему.',
     ],
-    remarks: [
+    coachComments: [
       'В стойке стал{|а} смелее, но после атаки задерживается на колене. Продолжаем.',
       'Заходит чище. Добавим скорость входа.',
     ],
@@ -72,20 +72,26 @@ export const standingTechnique: Record<Style, SessionRecipe> = {
         rpe: 6,
         notes: 'Работа в ТР: голова давит, локти прижаты',
         exercises: [
-          { name: 'Вход в захват туловища', sets: 6, round: 2, rpe: 6, notes: 'Смена партнёра каждый раунд' },
+          {
+            name: 'Вход в захват туловища',
+            sets: 6,
+            setMinutes: 2,
+            rpe: 6,
+            notes: 'Смена партнёра каждый раунд',
+          },
           { name: 'Бросок прогибом с манекеном', sets: 5, reps: 6, rpe: 7 },
-          { name: 'Перевод рывком за руку', sets: 5, round: 2, rpe: 6 },
+          { name: 'Перевод рывком за руку', sets: 5, setMinutes: 2, rpe: 6 },
         ],
       },
       boutsWithTask('вытеснение за ковёр'),
     ],
-    comments: [
+    athleteComments: [
       'Рывок за руку стал резче, партнёр не успевал отшагнуть.',
       'Прогиб с манекеном ровный, мост держу.',
       'Захват беру первым, когда голова давит раньше рук.',
       'Рывок за руку получается уже с обеих сторон.',
     ],
-    remarks: [
+    coachComments: [
       'Свой захват берёт первым. Теперь нужен бросок, а не только давление.',
       'Локти держит прижатыми, корпус не отдаёт.',
     ],
@@ -94,8 +100,10 @@ export const standingTechnique: Record<Style, SessionRecipe> = {
 
 const onTheGround = { name: 'Партер', startsAt: '17:30', workoutType: 'wrestling', strain: 0.55 } as const
 
-/** Both styles climb the rope between two exercises of their own. */
-const circuit = (first: ExerciseRecipe, last: ExerciseRecipe): BlockRecipe => ({
+/**
+ * Creates a circuit training. Rope climbing is the second of its three exercises in both wrestling styles.
+ */
+const circuit = (first: ExerciseTemplate, last: ExerciseTemplate): BlockTemplate => ({
   name: 'Круговая на выносливость',
   type: 'conditioning',
   priority: 3,
@@ -105,7 +113,7 @@ const circuit = (first: ExerciseRecipe, last: ExerciseRecipe): BlockRecipe => ({
   exercises: [first, { name: 'Канат без ног', sets: 3, reps: 2, rpe: 8 }, last],
 })
 
-export const groundWork: Record<Style, SessionRecipe> = {
+export const groundWork: Record<Style, SessionTemplate> = {
   freestyle: {
     ...onTheGround,
     blocks: [
@@ -117,9 +125,9 @@ export const groundWork: Record<Style, SessionRecipe> = {
         minutes: 35,
         rpe: 6,
         exercises: [
-          { name: 'Накат в обе стороны', sets: 6, round: 2, rpe: 6 },
-          { name: 'Скрещивание голеней', sets: 5, round: 2, rpe: 6 },
-          { name: 'Выход наверх из-под захвата', sets: 5, round: 1.5, rpe: 7 },
+          { name: 'Накат в обе стороны', sets: 6, setMinutes: 2, rpe: 6 },
+          { name: 'Скрещивание голеней', sets: 5, setMinutes: 2, rpe: 6 },
+          { name: 'Выход наверх из-под захвата', sets: 5, setMinutes: 1.5, rpe: 7 },
         ],
       },
       circuit(
@@ -127,12 +135,12 @@ export const groundWork: Record<Style, SessionRecipe> = {
         { name: 'Берпи с выпрыгиванием', sets: 3, reps: 12, rpe: 8 },
       ),
     ],
-    comments: [
+    athleteComments: [
       'Накат пошёл в обе стороны.',
       'Из-под захвата выходил{|а} почти каждый раз.',
       'Круговую прош{ёл|ла} ровно, пульс падал быстро.',
     ],
-    remarks: [
+    coachComments: [
       'Партер закрыт хорошо, накат в обе стороны.',
       'На круговой не сбавляет, дыхание восстанавливает сразу.',
     ],
@@ -148,26 +156,26 @@ export const groundWork: Record<Style, SessionRecipe> = {
         minutes: 35,
         rpe: 6,
         exercises: [
-          { name: 'Накат с плотным захватом', sets: 6, round: 2, rpe: 6 },
+          { name: 'Накат с плотным захватом', sets: 6, setMinutes: 2, rpe: 6 },
           { name: 'Обратный захват: отрыв от ковра', sets: 5, reps: 5, rpe: 8 },
-          { name: 'Защита в партере', sets: 6, round: 1.5, rpe: 6 },
+          { name: 'Защита в партере', sets: 6, setMinutes: 1.5, rpe: 6 },
         ],
       },
       circuit(
-        { name: 'Тяга гири к поясу', sets: 3, reps: 15, load: 0.35, rpe: 7 },
+        { name: 'Тяга гири к поясу', sets: 3, reps: 15, weightFactor: 0.35, rpe: 7 },
         { name: 'Отжимания на брусьях', sets: 3, reps: 15, rpe: 8 },
       ),
     ],
-    comments: [
+    athleteComments: [
       'Накат с плотным захватом идёт в обе стороны.',
       'Отрыв от ковра стал увереннее.',
       'Круговую прошёл ровно, канат без остановок.',
     ],
-    remarks: ['Обратный захват держит, отрывает чисто.', 'В защите терпит и не ложится на бок.'],
+    coachComments: ['Обратный захват держит, отрывает чисто.', 'В защите терпит и не ложится на бок.'],
   },
 }
 
-export const sparring: SessionRecipe = {
+export const sparring: SessionTemplate = {
   name: 'Спарринги',
   startsAt: '17:30',
   workoutType: 'wrestling',
@@ -182,25 +190,25 @@ export const sparring: SessionRecipe = {
       rpe: 9,
       notes: 'Три партнёра: свой вес, тяжелее, свежий',
       exercises: [
-        { name: 'Схватки 2×3 мин', sets: 5, round: 6, rpe: 9, notes: 'Пульс к началу ниже 130' },
-        { name: 'Концовка при счёте 0:1', sets: 6, round: 0.5, rpe: 9 },
+        { name: 'Схватки 2×3 мин', sets: 5, setMinutes: 6, rpe: 9, notes: 'Пульс к началу ниже 130' },
+        { name: 'Концовка при счёте 0:1', sets: 6, setMinutes: 0.5, rpe: 9 },
       ],
     },
     coolDown,
   ],
-  comments: [
+  athleteComments: [
     'Темп держал{|а} до конца, последние схватки даже легче первых.',
     'С тяжёлым партнёром устоял{|а} на ногах.',
     'Концовки при 0:1 чаще отыгрывал{|а}.',
     'Пульс падал быстро, к началу схватки был 120.',
   ],
-  remarks: [
+  coachComments: [
     'Первую минуту отдаёт сопернику. К старту нужен активный заход.',
     'Держит темп лучше, чем месяц назад.',
   ],
 }
 
-export const combinations: SessionRecipe = {
+export const combinations: SessionTemplate = {
   name: 'Комбинации и контратака',
   startsAt: '17:30',
   workoutType: 'wrestling',
@@ -217,24 +225,27 @@ export const combinations: SessionRecipe = {
         {
           name: 'Своя коронная связка',
           sets: 5,
-          round: 3,
+          setMinutes: 3,
           rpe: 6,
           notes: 'Снять на видео два последних повтора',
         },
-        { name: 'Контратака после срыва захвата', sets: 5, round: 2.5, rpe: 6 },
+        { name: 'Контратака после срыва захвата', sets: 5, setMinutes: 2.5, rpe: 6 },
       ],
     },
     coolDown,
   ],
-  comments: [
+  athleteComments: [
     'Связка пошла слитно, без паузы после захвата.',
     'Контратака получается, когда не тороплюсь.',
     'Посмотрел{|а} видео: корпус ещё поднимаю рано.',
   ],
-  remarks: ['Связки пошли без паузы, добавим сопротивление.', 'На контратаке ждёт момента, а не угадывает.'],
+  coachComments: [
+    'Связки пошли без паузы, добавим сопротивление.',
+    'На контратаке ждёт момента, а не угадывает.',
+  ],
 }
 
-export const controlBouts: SessionRecipe = {
+export const controlBouts: SessionTemplate = {
   name: 'Контрольные схватки',
   startsAt: '11:00',
   workoutType: 'wrestling',
@@ -252,7 +263,7 @@ export const controlBouts: SessionRecipe = {
         {
           name: 'Схватка по правилам',
           sets: 3,
-          round: 6,
+          setMinutes: 6,
           rpe: 9,
           notes: 'Между схватками разбор с тренером',
         },
@@ -268,12 +279,12 @@ export const controlBouts: SessionRecipe = {
       notes: 'Записать в дневник один удачный момент и одну ошибку',
     },
   ],
-  comments: [
+  athleteComments: [
     'Удачно: забрал{|а} два балла в первую минуту. Ошибка: отдал{|а} захват в концовке.',
     'Удачно: к третьей схватке хватило сил. Ошибка: рано пош{ёл|ла} в атаку.',
     'Удачно: держал{|а} счёт. Ошибка: стоял{|а} у края ковра.',
   ],
-  remarks: [
+  coachComments: [
     'Счёт ведёт грамотно, в концовке не отступает.',
     'К третьей схватке поднимает голову. Над этим работаем.',
   ],

@@ -9,7 +9,7 @@ import type { NutritionRecipeNutrients } from '../../src/types/nutrition-recipe'
 import type { Records, ServerOrder } from '../records'
 import { findMealProgress, findVersion } from './order'
 
-const UNKNOWN: NutritionRecipeNutrients = {
+const UNKNOWN_NUTRIENTS: NutritionRecipeNutrients = {
   energyKcal: null,
   proteinG: null,
   carbohydrateG: null,
@@ -17,7 +17,7 @@ const UNKNOWN: NutritionRecipeNutrients = {
   fiberG: null,
   sodiumMg: null,
 }
-const NOTHING: NutritionRecipeNutrients = {
+const ZERO_NUTRIENTS: NutritionRecipeNutrients = {
   energyKcal: 0,
   proteinG: 0,
   carbohydrateG: 0,
@@ -27,8 +27,9 @@ const NOTHING: NutritionRecipeNutrients = {
 }
 
 /**
- * Sets the menus in force that were made for a published target against it, as planned and as eaten; null when
- * there is none. What no recipe tells stays unknown: a dish typed by hand, or how much of a meal "a part" was.
+ * Compares the target with the nutrients of the menus that were written for it, as planned and as eaten. Uses
+ * active menus only, and returns null if there are none. Nutrients are unknown for a dish without a catalog
+ * recipe and for a meal that was eaten in part.
  */
 export function compareWithTarget(
   records: Records,
@@ -49,10 +50,11 @@ export function compareWithTarget(
       const intake = findMealProgress(records, order, meal.id)?.intakeStatus
       planned.push(...dishes)
       if (intake === 'full') actual.push(...dishes)
-      else if (intake) actual.push(...dishes.map(() => (intake === 'none' ? NOTHING : UNKNOWN)))
+      else if (intake)
+        actual.push(...dishes.map(() => (intake === 'none' ? ZERO_NUTRIENTS : UNKNOWN_NUTRIENTS)))
     }
   }
-  return { target: target.values, planned: addUp(planned), actual: addUp(actual) }
+  return { target: target.values, planned: sumNutrients(planned), actual: sumNutrients(actual) }
 }
 
 function getNutrients(
@@ -60,10 +62,12 @@ function getNutrients(
   { catalogRecipeVersionId: id, portionGrams }: NutritionMenuItem,
 ): NutritionRecipeNutrients {
   const recipe = id ? records.find('nutrition-recipe-version', id) : null
-  return recipe ? calculateNutritionPortion(recipe.nutrientsPer100g, portionGrams).nutrients : UNKNOWN
+  return recipe
+    ? calculateNutritionPortion(recipe.nutrientsPer100g, portionGrams).nutrients
+    : UNKNOWN_NUTRIENTS
 }
 
-function addUp(sources: readonly NutritionRecipeNutrients[]): NutritionAggregate {
+function sumNutrients(sources: readonly NutritionRecipeNutrients[]): NutritionAggregate {
   const nutrients: NutritionAggregate['nutrients'] = {}
   let known = 0
   for (const key of NUTRITION_RECIPE_NUTRIENT_KEYS) {

@@ -16,7 +16,7 @@ import type { MealProgress, Records, ServerOrder } from '../records'
 import { compareWithTarget } from './comparison'
 import { findMealProgress, findVersion } from './order'
 
-/** Each role sees its own side of the same orders. */
+/** Returns the menus and daily targets as coaches see them: all athletes, or one of them, with drafts. */
 export function createCoachDay(
   records: Records,
   date: string,
@@ -26,43 +26,44 @@ export function createCoachDay(
   const stored = listOrders(records, date, athleteId)
   const orders = stored.map(order => ({
     order,
-    progress: readProgress(records, order, order.currentVersion),
-    publishedProgress: readProgress(records, order, order.publishedVersion),
+    progress: listMealProgress(records, order, order.currentVersion),
+    publishedProgress: listMealProgress(records, order, order.publishedVersion),
   }))
   const targets = records.list('nutrition-target', { athleteId, day: date })
   const athletes = records.list('athlete').filter(({ id }) => !athleteId || id === athleteId)
   const dailyTargets = athletes.map(({ id }) => {
     const target = targets.find(candidate => candidate.athleteId === id) ?? null
-    const current = target && findVersion(target, target.currentVersion)
-    const published = target && findVersion(target, target.publishedVersion)
-    const own = stored.filter(order => order.athleteId === id)
+    const currentVersion = target && findVersion(target, target.currentVersion)
+    const publishedVersion = target && findVersion(target, target.publishedVersion)
+    const athleteOrders = stored.filter(order => order.athleteId === id)
     return {
       athleteId: id,
       target,
-      publishedVersion: published ?? null,
+      publishedVersion: publishedVersion ?? null,
       capabilities: {
         canCreate: !target,
         canRevise: target !== null,
-        canPublish: current?.status === 'draft',
-        canCancel: current?.status === 'draft' || target?.publishedVersion != null,
+        canPublish: currentVersion?.status === 'draft',
+        canCancel: currentVersion?.status === 'draft' || target?.publishedVersion != null,
       },
-      comparison: published ? compareWithTarget(records, own, published) : null,
+      comparison: publishedVersion ? compareWithTarget(records, athleteOrders, publishedVersion) : null,
     }
   })
-  return { role, date, facilities: listFacilities(records, stored), orders, dailyTargets }
+  return { role, date, facilities: listCanteens(records, stored), orders, dailyTargets }
 }
 
-/** A kitchen knows its own orders and nobody's name. */
+/** Returns the orders for the canteen of the account, without the names of the athletes. */
 export function createCanteenDay(records: Records, date: string, accountId: string): NutritionCanteenDay {
   const canteenId = records.find('canteen-staff', accountId)?.canteenId
   const orders = records
     .list('nutrition-order', { day: date })
     .filter(order => order.canteenId === canteenId)
-    .flatMap(order => createKitchenViews(records, order))
+    .flatMap(order => createCanteenViews(records, order))
   const facilities = records.list('canteen').filter(({ id }) => id === canteenId)
   return { role: 'canteen', date, facilities, orders }
 }
 
+/** Returns the athlete's own menus and daily target, without drafts. */
 export function createAthleteDay(records: Records, date: string, athleteId: string): NutritionAthleteDay {
   const stored = listOrders(records, date, athleteId)
   const orders = stored.flatMap(order => {
@@ -70,38 +71,41 @@ export function createAthleteDay(records: Records, date: string, athleteId: stri
     return version ? [createAthleteView(records, order, version)] : []
   })
   const [target] = records.list('nutrition-target', { athleteId, day: date })
-  const published = target && findVersion(target, target.publishedVersion)
+  const publishedVersion = target && findVersion(target, target.publishedVersion)
   const dailyTarget =
-    target && published
+    target && publishedVersion
       ? {
-          versionId: published.id,
+          versionId: publishedVersion.id,
           targetDate: target.targetDate,
-          dayContext: published.dayContext,
-          version: published.version,
-          values: published.values,
-          comparison: compareWithTarget(records, stored, published),
+          dayContext: publishedVersion.dayContext,
+          version: publishedVersion.version,
+          values: publishedVersion.values,
+          comparison: compareWithTarget(records, stored, publishedVersion),
         }
       : null
-  return { role: 'athlete', date, facilities: listFacilities(records, stored), orders, dailyTarget }
+  return { role: 'athlete', date, facilities: listCanteens(records, stored), orders, dailyTarget }
 }
 
-/** Orders of the canteens, then personal plans, which stand among them as if they were orders. */
+/** Returns the orders for canteens, followed by the personal plans of athletes who eat at home. */
 function listOrders(records: Records, day: string, athleteId: string | null): ServerOrder[] {
   const plans = records.list('athlete-plan', { athleteId, day }).filter(({ archivedAt }) => !archivedAt)
   return [...records.list('nutrition-order', { athleteId, day }), ...plans]
 }
 
-function listFacilities(records: Records, orders: readonly ServerOrder[]): NutritionCanteen[] {
+function listCanteens(records: Records, orders: readonly ServerOrder[]): NutritionCanteen[] {
   const plan = orders.find(({ canteenId }) => isPersonalNutritionId(canteenId))
   return [...records.list('canteen'), ...(plan ? [{ id: plan.canteenId, name: 'Личный план' }] : [])]
 }
 
-/** The version in force and, beside it, a newer one that waits to be accepted. Drafts stay with the coach. */
-function createKitchenViews(records: Records, order: NutritionOrder): NutritionCanteenOrderView[] {
-  const published = findVersion(order, order.publishedVersion)
-  const waiting = findSentVersion(order)
+/**
+ * Returns the active version of the order and the newer version that the canteen has to accept, if there is
+ * one. Drafts are visible to coaches only.
+ */
+function createCanteenViews(records: Records, order: NutritionOrder): NutritionCanteenOrderView[] {
+  const publishedVersion = findVersion(order, order.publishedVersion)
+  const sentVersion = findSentVersion(order)
   const { serviceCode = '—' } = records.find('athlete', order.athleteId) ?? {}
-  return [published, waiting]
+  return [publishedVersion, sentVersion]
     .filter(version => version !== undefined)
     .map(version => ({
       orderId: order.id,
@@ -110,12 +114,12 @@ function createKitchenViews(records: Records, order: NutritionOrder): NutritionC
       status: version.status,
       canteenId: order.canteenId,
       serviceDate: order.serviceDate,
-      isPublished: version === published,
-      pendingUpdateVersion: version === published ? (waiting?.version ?? null) : null,
+      isPublished: version === publishedVersion,
+      pendingUpdateVersion: version === publishedVersion ? (sentVersion?.version ?? null) : null,
       athleteServiceCode: serviceCode,
       kitchenRestrictionCodes: version.kitchenRestrictionCodes,
       meals: version.menu.meals.map(meal => {
-        const { issueStatus = 'pending' } = findProgress(records, order, version, meal) ?? {}
+        const { issueStatus = 'pending' } = findVersionProgress(records, order, version, meal) ?? {}
         return { ...withoutNutritionNotes(meal), progress: { issueStatus } }
       }),
     }))
@@ -134,7 +138,7 @@ function createAthleteView(
     status: version.status,
     meals: version.menu.meals.map(meal => {
       const { issueStatus = 'pending', intakeStatus = null } =
-        findProgress(records, order, version, meal) ?? {}
+        findVersionProgress(records, order, version, meal) ?? {}
       return { ...meal, progress: { issueStatus, intakeStatus } }
     }),
   }
@@ -144,7 +148,7 @@ function findSentVersion({ versions }: NutritionOrder): NutritionOrderVersion | 
   return versions.find(({ status }) => status === 'sent')
 }
 
-function readProgress(
+function listMealProgress(
   records: Records,
   order: NutritionOrder,
   number: number | null,
@@ -152,15 +156,18 @@ function readProgress(
   const version = findVersion(order, number)
   if (!version) return []
   return version.menu.meals.flatMap(meal => {
-    const progress = findProgress(records, order, version, meal)
+    const progress = findVersionProgress(records, order, version, meal)
     if (!progress) return []
     const { mealId, issueStatus, intakeStatus } = progress
     return [{ mealId, issueStatus, intakeStatus }]
   })
 }
 
-/** Only the menu in force is served; a newer version has the same meals, and nothing of it has been issued. */
-function findProgress(
+/**
+ * Returns the progress of a meal. Only meals of the active version can be issued. A newer version may contain
+ * meals with the same IDs, so this returns null for it.
+ */
+function findVersionProgress(
   records: Records,
   order: NutritionOrder,
   { version }: NutritionOrderVersion,

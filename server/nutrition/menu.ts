@@ -18,12 +18,18 @@ import { Refusal } from '../refusal'
 
 const MEAL_KINDS = Object.keys(NUTRITION_MEAL_KIND_LABELS) as NutritionMealKind[]
 
-/** A menu as someone sent it; whether it may be cooked is another question. */
+/**
+ * Reads the menu of an order and throws a 400 if a field is missing. Doesn't check whether the dishes suit
+ * the athlete.
+ */
 export function readMenu(input: Input): NutritionOrderVersion['menu'] {
   return { meals: readMeals(input).map(readMeal) }
 }
 
-/** A menu to start from: what is not filled in yet stays empty, and nothing in it is confirmed or personal. */
+/**
+ * Reads the menu of a template. Accepts empty fields, and removes notes and confirmations, which belong to a
+ * single athlete.
+ */
 export function readTemplateMenu(input: Input): NutritionOrderVersion['menu'] {
   return { meals: readMeals(input).map(readTemplateMeal) }
 }
@@ -35,7 +41,7 @@ function readMeals(input: Input): Input[] {
 }
 
 function readList(input: Input, name: string, longest: number): Input[] {
-  const list = input.inputs(name)
+  const list = input.inputList(name)
   if (list.length > longest) throw new Refusal(400, `${name} must be at most ${longest} long`)
   return list
 }
@@ -44,24 +50,24 @@ function readTemplateMeal(meal: Input): NutritionMeal {
   return {
     id: meal.text('id'),
     kind: meal.oneOf('kind', MEAL_KINDS),
-    label: meal.note('label', MOBILE_NUTRITION_MAX_MEAL_LABEL_LENGTH),
-    serviceTime: meal.note('serviceTime', 5),
+    label: meal.optionalText('label', MOBILE_NUTRITION_MAX_MEAL_LABEL_LENGTH),
+    serviceTime: meal.optionalText('serviceTime', 5),
     note: null,
     items: readList(meal, 'items', MOBILE_NUTRITION_MAX_ITEMS_PER_MEAL).map(readTemplateDish),
   }
 }
 
 function readTemplateDish(dish: Input): NutritionMenuItem {
-  const catalogRecipeVersionId = dish.note('catalogRecipeVersionId')
+  const catalogRecipeVersionId = dish.optionalText('catalogRecipeVersionId')
   return {
     id: dish.text('id'),
-    name: dish.note('name', MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH),
+    name: dish.optionalText('name', MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH),
     portionGrams: dish.numberOrNull('portionGrams', 0, 5000) ?? 0,
-    allergens: dish.texts('allergens'),
+    allergens: dish.textList('allergens'),
     allergensConfirmed: false,
     recipeConfirmed: false,
-    recipeReference: dish.note('recipeReference', MOBILE_NUTRITION_MAX_RECIPE_REFERENCE_LENGTH),
-    recipeVersion: dish.note('recipeVersion', MOBILE_NUTRITION_MAX_RECIPE_VERSION_LENGTH),
+    recipeReference: dish.optionalText('recipeReference', MOBILE_NUTRITION_MAX_RECIPE_REFERENCE_LENGTH),
+    recipeVersion: dish.optionalText('recipeVersion', MOBILE_NUTRITION_MAX_RECIPE_VERSION_LENGTH),
     note: null,
     ...(catalogRecipeVersionId && { catalogRecipeVersionId }),
   }
@@ -73,23 +79,23 @@ function readMeal(meal: Input): NutritionMeal {
     kind: meal.oneOf('kind', MEAL_KINDS),
     label: meal.text('label'),
     serviceTime: meal.text('serviceTime'),
-    note: meal.note('note') || null,
-    items: meal.inputs('items').map(readDish),
+    note: meal.optionalText('note') || null,
+    items: meal.inputList('items').map(readDish),
   }
 }
 
 function readDish(dish: Input): NutritionMenuItem {
-  const catalogRecipeVersionId = dish.note('catalogRecipeVersionId')
+  const catalogRecipeVersionId = dish.optionalText('catalogRecipeVersionId')
   return {
     id: dish.text('id'),
     name: dish.text('name'),
     portionGrams: dish.number('portionGrams', 1, 5000),
-    allergens: dish.texts('allergens'),
-    allergensConfirmed: dish.flag('allergensConfirmed'),
-    recipeConfirmed: dish.flag('recipeConfirmed'),
+    allergens: dish.textList('allergens'),
+    allergensConfirmed: dish.boolean('allergensConfirmed'),
+    recipeConfirmed: dish.boolean('recipeConfirmed'),
     recipeReference: dish.text('recipeReference'),
     recipeVersion: dish.text('recipeVersion'),
-    note: dish.note('note') || null,
+    note: dish.optionalText('note') || null,
     ...(catalogRecipeVersionId && { catalogRecipeVersionId }),
   }
 }

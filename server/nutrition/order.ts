@@ -8,29 +8,30 @@ import type { MealProgress, Records, ServerOrder, ServerOrderVersion } from '../
 import { Refusal } from '../refusal'
 import type { Server } from '../server'
 import { readMenu } from './menu'
-import { resolveCatalogDishes } from './recipe'
+import { withCatalogRecipes } from './recipe'
 
-type OrderPlace = Pick<ServerOrder, 'athleteId' | 'canteenId' | 'serviceDate'>
+/** Identifies an order: an athlete has at most one for each canteen and day. */
+type OrderKey = Pick<ServerOrder, 'athleteId' | 'canteenId' | 'serviceDate'>
 
-/** An athlete has one order a day at a canteen. */
-export function findOrderAt(
+export function findOrderByKey(
   records: Records,
-  { athleteId, canteenId, serviceDate }: OrderPlace,
+  { athleteId, canteenId, serviceDate }: OrderKey,
 ): ServerOrder | null {
   const orders = records.list('nutrition-order', { athleteId, day: serviceDate })
   return orders.find(order => order.canteenId === canteenId) ?? null
 }
 
-/** Not stored before it has a version. */
-export function createEmptyOrder(place: OrderPlace): ServerOrder {
-  return { id: createId('order'), ...place, currentVersion: 0, publishedVersion: null, versions: [] }
+/** Returns an order without versions. Doesn't store it. */
+export function createEmptyOrder(key: OrderKey): ServerOrder {
+  return { id: createId('order'), ...key, currentVersion: 0, publishedVersion: null, versions: [] }
 }
 
 /**
- * Saves what the coach has written as the order's next draft. Only the menu in force outlives it: a version that
- * waits for the kitchen must not be cooked once the coach has thought again.
+ * Adds the menu from the request as the next draft and saves the order. Earlier drafts and versions that the
+ * canteen hasn't accepted yet become invalid. The active version stays active until the canteen accepts a
+ * newer one.
  */
-export function addOrderVersion(
+export function saveNextOrderVersion(
   server: Server,
   coach: MobileUser,
   order: ServerOrder,
@@ -38,16 +39,16 @@ export function addOrderVersion(
 ): ServerOrder {
   const { records } = server
   const draft = createVersion(server, coach, order, input)
-  const earlier = order.versions.map(version =>
+  const earlierVersions = order.versions.map(version =>
     version.status === 'draft' || version.status === 'sent' ? { ...version, status: 'superseded' } : version,
   )
-  const changed = { ...order, currentVersion: draft.version, versions: [draft, ...earlier] }
+  const changed = { ...order, currentVersion: draft.version, versions: [draft, ...earlierVersions] }
   const fault = validateNutritionCoachDraftForSave(createNutritionCoachDraftFromOrder(changed))
   if (fault) throw new Refusal(400, fault)
   return records.save('nutrition-order', changed)
 }
 
-/** Orders and daily targets are versioned alike. */
+/** Finds a version of an order or of a daily target by its number. */
 export function findVersion<Version extends { version: number }>(
   { versions }: { versions: Version[] },
   number: number | null,
@@ -63,7 +64,7 @@ export function findMealProgress(
   return records.find('meal-progress', `${order.id}:${mealId}`)
 }
 
-export function setOrderVersionStatus(order: ServerOrder, version: number, status: string): ServerOrder {
+export function withVersionStatus(order: ServerOrder, version: number, status: string): ServerOrder {
   const versions = order.versions.map(old => (old.version === version ? { ...old, status } : old))
   return { ...order, versions }
 }
@@ -76,35 +77,38 @@ function createVersion(
 ): ServerOrderVersion {
   const confirmations = input.inputOrNull('confirmations')
   if (!confirmations) throw new Refusal(400, 'confirmations is required')
-  const given = {
-    restrictionsConfirmed: confirmations.flag('restrictionsConfirmed'),
-    recipesConfirmed: confirmations.flag('recipesConfirmed'),
-    allergensConfirmed: confirmations.flag('allergensConfirmed'),
+  const flags = {
+    restrictionsConfirmed: confirmations.boolean('restrictionsConfirmed'),
+    recipesConfirmed: confirmations.boolean('recipesConfirmed'),
+    allergensConfirmed: confirmations.boolean('allergensConfirmed'),
   }
-  const isConfirmed = Object.values(given).every(Boolean)
+  const isConfirmed = Object.values(flags).every(Boolean)
   const version = order.currentVersion + 1
   return {
     id: `${order.id}-v${version}`,
     version,
     status: 'draft',
     confirmations: {
-      ...given,
+      ...flags,
       confirmedByCoachUserId: isConfirmed ? coach.id : null,
       confirmedAt: isConfirmed ? timestamp() : null,
     },
-    menu: resolveCatalogDishes(records, order.canteenId, readMenu(input)),
-    kitchenRestrictionCodes: input.texts('kitchenRestrictionCodes'),
-    restrictionNotes: input.texts('restrictionNotes'),
-    dailyTargetVersionId: readTargetLink(records, order, input),
+    menu: withCatalogRecipes(records, order.canteenId, readMenu(input)),
+    kitchenRestrictionCodes: input.textList('kitchenRestrictionCodes'),
+    restrictionNotes: input.textList('restrictionNotes'),
+    dailyTargetVersionId: readDailyTargetVersionId(records, order, input),
   }
 }
 
-/** The daily target that the menu is made for; a phone that does not know it says nothing, and the link stays. */
-function readTargetLink(records: Records, order: ServerOrder, input: Input): string | null {
+/**
+ * Returns the version of the daily target for which the coach has written the menu. The app omits this field
+ * if it doesn't know the target. In this case the new version keeps the target of the previous one.
+ */
+function readDailyTargetVersionId(records: Records, order: ServerOrder, input: Input): string | null {
   if (!input.has('dailyTargetVersionId')) {
     return findVersion(order, order.currentVersion)?.dailyTargetVersionId ?? null
   }
-  const id = input.note('dailyTargetVersionId') || null
+  const id = input.optionalText('dailyTargetVersionId') || null
   const targets = records.list('nutrition-target', { athleteId: order.athleteId, day: order.serviceDate })
   if (id && !targets.some(({ versions }) => versions.some(version => version.id === id))) {
     throw new Refusal(400, 'dailyTargetVersionId must name a target of this athlete and day')

@@ -23,7 +23,7 @@ type Menu = NutritionOrderVersion['menu']
 
 const SOURCE_TYPES = Object.keys(NUTRITION_RECIPE_SOURCE_LABELS) as NutritionRecipeSourceType[]
 
-/** All recipes of a canteen, the oldest first, each with its versions in their order. */
+/** Returns all recipes of a canteen with their versions. The oldest recipes and versions come first. */
 export function listRecipes(records: Records, canteenId: string): NutritionRecipe[] {
   const recipes = new Map<string, NutritionRecipe>()
   const versions = records
@@ -39,7 +39,10 @@ export function listRecipes(records: Records, canteenId: string): NutritionRecip
   return [...recipes.values()].sort((left, right) => left.createdAt.localeCompare(right.createdAt))
 }
 
-/** What a recipe says never changes; whoever changes it writes the next version. */
+/**
+ * Returns a draft of a recipe version. The content of a version never changes: each edit creates the next
+ * version.
+ */
 export function createRecipeVersion(
   { recipeId, canteenId, version }: Pick<NutritionRecipeVersion, 'recipeId' | 'canteenId' | 'version'>,
   content: NutritionRecipeContent & { allergensConfirmed: boolean },
@@ -76,20 +79,23 @@ export function readRecipeContent(input: Input): NutritionRecipeContent & { alle
   const content = {
     name: input.text('name'),
     yieldGrams: input.number('yieldGrams', 1, 100_000),
-    ingredients: input.inputs('ingredients').map(readIngredient),
-    allergens: input.texts('allergens'),
-    allergensConfirmed: input.flag('allergensConfirmed'),
+    ingredients: input.inputList('ingredients').map(readIngredient),
+    allergens: input.textList('allergens'),
+    allergensConfirmed: input.boolean('allergensConfirmed'),
     nutrientsPer100g: readNutrients(requireInput(input, 'nutrientsPer100g')),
     provenance: readProvenance(requireInput(input, 'provenance')),
   }
-  const [fault] = validateNutritionRecipeDraft(content)
-  if (fault) throw new Refusal(400, `${fault} cannot be used`)
+  const [invalidField] = validateNutritionRecipeDraft(content)
+  if (invalidField) throw new Refusal(400, `${invalidField} cannot be used`)
   return content
 }
 
-/** A dish from the catalog is what its recipe says, whatever the phone sent along. */
-export function resolveCatalogDishes(records: Records, canteenId: string, menu: Menu): Menu {
-  const resolve = (dish: NutritionMenuItem): NutritionMenuItem => {
+/**
+ * Replaces the name and the allergens of catalog dishes by those of their recipe, whatever the client has
+ * sent. Throws a 400 if the canteen has no such recipe, or only a draft.
+ */
+export function withCatalogRecipes(records: Records, canteenId: string, menu: Menu): Menu {
+  const withRecipe = (dish: NutritionMenuItem): NutritionMenuItem => {
     if (!dish.catalogRecipeVersionId) return dish
     const recipe = records.find('nutrition-recipe-version', dish.catalogRecipeVersionId)
     if (recipe?.canteenId !== canteenId || recipe.status === 'draft') {
@@ -101,11 +107,11 @@ export function resolveCatalogDishes(records: Records, canteenId: string, menu: 
     const { name, allergens, recipeId, version } = recipe
     return { ...dish, name, allergens, recipeReference: `catalog:${recipeId}`, recipeVersion: `v${version}` }
   }
-  return { meals: menu.meals.map(meal => ({ ...meal, items: meal.items.map(resolve) })) }
+  return { meals: menu.meals.map(meal => ({ ...meal, items: meal.items.map(withRecipe) })) }
 }
 
-/** Nothing is cooked by a recipe that a coach has withdrawn. */
-export function refuseRetiredRecipes(records: Records, { meals }: Menu): void {
+/** Throws a 409 if a dish uses a recipe that a coach has retired. */
+export function requireVerifiedRecipes(records: Records, { meals }: Menu): void {
   const retired = meals
     .flatMap(meal => meal.items)
     .find(
@@ -120,7 +126,7 @@ function readIngredient(ingredient: Input): NutritionRecipeIngredient {
     id: ingredient.text('id'),
     name: ingredient.text('name'),
     amountGrams: ingredient.number('amountGrams', 0.01, 100_000),
-    allergens: ingredient.texts('allergens'),
+    allergens: ingredient.textList('allergens'),
   }
 }
 
@@ -131,16 +137,16 @@ function readNutrients(nutrients: Input): NutritionRecipeNutrients {
 
 function readProvenance(provenance: Input): NutritionRecipeProvenance {
   const evidence = requireInput(provenance, 'evidenceScope')
-  const proven = evidence.texts('nutrientKeys')
+  const provenKeys = evidence.textList('nutrientKeys')
   return {
     sourceType: provenance.oneOf('sourceType', SOURCE_TYPES),
     sourceName: provenance.text('sourceName'),
-    sourceReference: provenance.note('sourceReference') || null,
-    checkedAt: provenance.moment('checkedAt'),
+    sourceReference: provenance.optionalText('sourceReference') || null,
+    checkedAt: provenance.timestamp('checkedAt'),
     evidenceScope: {
-      ingredients: evidence.flag('ingredients'),
-      allergens: evidence.flag('allergens'),
-      nutrientKeys: NUTRITION_RECIPE_NUTRIENT_KEYS.filter(key => proven.includes(key)),
+      ingredients: evidence.boolean('ingredients'),
+      allergens: evidence.boolean('allergens'),
+      nutrientKeys: NUTRITION_RECIPE_NUTRIENT_KEYS.filter(key => provenKeys.includes(key)),
     },
   }
 }

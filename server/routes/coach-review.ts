@@ -1,15 +1,15 @@
 import { setTimeout } from 'node:timers/promises'
 import { Hono } from 'hono'
 import { createId } from '../../src/lib/ids'
-import { requireCoach, requireCoachedAthlete, type SignedIn } from '../access'
+import { type AuthenticatedEnv, requireCoach, requireCoachedAthleteId } from '../access'
 import { reviewDay } from '../day-review'
 import { readInput } from '../input'
 import { Refusal } from '../refusal'
 import type { Server } from '../server'
 
-/** The reviews of a day that the coach asks for. */
-export function coachReviewRoutes({ records, reviewTime, timestamp }: Server): Hono<SignedIn> {
-  const routes = new Hono<SignedIn>()
+/** Lets coaches request and list automatic reviews of an athlete's day. */
+export function coachReviewRoutes({ records, reviewDelayMs, timestamp }: Server): Hono<AuthenticatedEnv> {
+  const routes = new Hono<AuthenticatedEnv>()
 
   routes.get('/coach/ai-day-reviews', c => {
     requireCoach(c)
@@ -22,13 +22,13 @@ export function coachReviewRoutes({ records, reviewTime, timestamp }: Server): H
   })
 
   routes.post('/coach/athletes/:athleteId/ai-day-review', async c => {
-    const athleteId = requireCoachedAthlete(c, records)
+    const athleteId = requireCoachedAthleteId(c, records)
     const input = await readInput(c)
     const entryDate = input.day('entryDate')
-    const dayPayload = input.recordOrNull('dayPayload')
+    const dayPayload = input.rawRecordOrNull('dayPayload')
     if (!dayPayload) throw new Refusal(400, 'dayPayload is required')
     const review = reviewDay(dayPayload)
-    if (reviewTime > 0) await setTimeout(reviewTime)
+    if (reviewDelayMs > 0) await setTimeout(reviewDelayMs)
     return c.json({
       review: records.save('ai-review', {
         id: createId('review'),

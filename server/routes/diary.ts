@@ -10,29 +10,29 @@ import { getPlanSessionsWithHistory } from '../../src/lib/training/plans/session
 import type { CoachDiaryResponse } from '../../src/types/diary'
 import type { AssignedPlan, CoachDiaryEntry, ExecutionResult } from '../../src/types/training'
 import {
-  athleteInScope,
-  requireAthlete,
+  type AuthenticatedEnv,
+  readAthleteFilter,
+  requireAthleteId,
+  requireAthletePlan,
   requireCoach,
-  requireOwnPlan,
-  requireTeamAthlete,
-  type SignedIn,
+  requireTeamAthleteId,
 } from '../access'
-import { type Input, readAskedDay, readInput } from '../input'
+import { type Input, readDayQuery, readInput } from '../input'
 import { notifyAthlete } from '../notify'
 import type { Records } from '../records'
 import { Refusal } from '../refusal'
 import type { Server } from '../server'
 
-export function diaryRoutes(server: Server): Hono<SignedIn> {
-  const { records, once, timestamp } = server
-  const routes = new Hono<SignedIn>()
-  const listEntries = (c: Context<SignedIn>) =>
+export function diaryRoutes(server: Server): Hono<AuthenticatedEnv> {
+  const { records, respondIdempotently, timestamp } = server
+  const routes = new Hono<AuthenticatedEnv>()
+  const listEntries = (c: Context<AuthenticatedEnv>) =>
     c.json({
-      entries: records.list('diary', { athleteId: athleteInScope(c, records), day: readAskedDay(c) }),
+      entries: records.list('diary', { athleteId: readAthleteFilter(c, records), day: readDayQuery(c) }),
     })
 
   routes.get('/diary', c => {
-    requireAthlete(c, 'Only athlete accounts can view coach diary entries')
+    requireAthleteId(c, 'Only athlete accounts can view coach diary entries')
     return listEntries(c)
   })
 
@@ -44,26 +44,26 @@ export function diaryRoutes(server: Server): Hono<SignedIn> {
   routes.post('/coach/diary', async c => {
     const coach = requireCoach(c, 'Only coach or admin accounts can save coach diary entries')
     const input = await readInput(c)
-    return once(c, () => {
-      const athleteId = requireTeamAthlete(input.text('athleteId'), records)
-      const plan = requireOwnPlan(records, athleteId, input.text('assignedPlanId'))
+    return respondIdempotently(c, () => {
+      const athleteId = requireTeamAthleteId(input.text('athleteId'), records)
+      const plan = requireAthletePlan(records, athleteId, input.text('assignedPlanId'))
       const entry = readEntry(input, plan, { coachName: coach.fullName, updatedAt: timestamp() })
       const response = parseCoachDiaryResponse(entry.notes)
-      if (response) requireAnsweredReport(records, entry, response)
+      if (response) requireSourceReport(records, entry, response)
       notifyAthlete(server, plan, { kind: 'coach_response', sourceId: entry.id })
       return { entry: records.save('diary', entry) }
     })
   })
 
   routes.post('/diary/:entryId/acknowledgement', c => {
-    const athleteId = requireAthlete(c, 'Only athlete accounts can acknowledge coach responses')
+    const athleteId = requireAthleteId(c, 'Only athlete accounts can acknowledge coach responses')
     const entry = records.find('diary', c.req.param('entryId'))
     const response = parseCoachDiaryResponse(entry?.notes)
     if (entry?.athleteId !== athleteId || !response) {
       throw new Refusal(404, 'Coach response was not found for this athlete')
     }
-    return once(c, () => {
-      acknowledge(records, entry, response)
+    return respondIdempotently(c, () => {
+      saveAcknowledgement(records, entry, response)
       return { coachDiaryEntryId: entry.id }
     })
   })
@@ -77,16 +77,17 @@ function readEntry(
   author: Pick<CoachDiaryEntry, 'coachName' | 'updatedAt'>,
 ): CoachDiaryEntry {
   const scope = input.oneOf('scope', ['day', 'tasks'])
-  const assignedBlockIds = scope === 'tasks' ? input.texts('assignedBlockIds') : []
-  const assignedExerciseIds = scope === 'tasks' ? input.texts('assignedExerciseIds') : []
-  const tasks = [...assignedBlockIds, ...assignedExerciseIds]
-  const notes = input.note('notes').trim()
+  const assignedBlockIds = scope === 'tasks' ? input.textList('assignedBlockIds') : []
+  const assignedExerciseIds = scope === 'tasks' ? input.textList('assignedExerciseIds') : []
+  const selectedIds = [...assignedBlockIds, ...assignedExerciseIds]
+  const notes = input.optionalText('notes').trim()
   if (!notes) throw new Refusal(400, 'Diary notes are required')
-  if (scope === 'tasks' && tasks.length === 0) throw new Refusal(400, 'Diary task selection is required')
+  if (scope === 'tasks' && selectedIds.length === 0)
+    throw new Refusal(400, 'Diary task selection is required')
 
   const blocks = getPlanSessionsWithHistory(plan).flatMap(session => session.blocks)
-  const known = new Set(blocks.flatMap(block => [block.id, ...(block.exercises ?? []).map(({ id }) => id)]))
-  if (!tasks.every(id => known.has(id)))
+  const taskIds = new Set(blocks.flatMap(block => [block.id, ...(block.exercises ?? []).map(({ id }) => id)]))
+  if (!selectedIds.every(id => taskIds.has(id)))
     throw new Refusal(404, 'Assigned diary task was not found for this plan')
 
   if (input.day('entryDate') !== plan.day.dayDate) {
@@ -105,8 +106,11 @@ function readEntry(
   }
 }
 
-/** An answer names the report that it answers. */
-function requireAnsweredReport(
+/**
+ * Returns the athlete's report to which the coach has responded. Throws a 404 if it doesn't belong to the
+ * plan of the entry.
+ */
+function requireSourceReport(
   records: Records,
   entry: CoachDiaryEntry,
   response: CoachDiaryResponse,
@@ -118,12 +122,13 @@ function requireAnsweredReport(
 }
 
 /**
- * Every block report of a session holds the same diary, so all of them learn of the acknowledgement. Their time
- * stays: it tells the coach when the athlete reported, and which report of the session is the newest.
+ * Stores that the athlete has read the coach response. Each block report of the training session contains a
+ * copy of the diary, so all of them are updated. Their `updatedAt` doesn't change, because it shows when the
+ * athlete has reported.
  */
-function acknowledge(records: Records, entry: CoachDiaryEntry, response: CoachDiaryResponse): void {
-  const source = requireAnsweredReport(records, entry, response)
-  const plan = requireOwnPlan(records, entry.athleteId, source.assignedPlanId)
+function saveAcknowledgement(records: Records, entry: CoachDiaryEntry, response: CoachDiaryResponse): void {
+  const source = requireSourceReport(records, entry, response)
+  const plan = requireAthletePlan(records, entry.athleteId, source.assignedPlanId)
   const session = getPlanSessionsWithHistory(plan).find(({ blocks }) =>
     blocks.some(({ id }) => id === source.assignedBlockId),
   )

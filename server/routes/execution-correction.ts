@@ -8,9 +8,9 @@ import type {
 } from '../../src/types/training'
 import type { Input } from '../input'
 import { Refusal } from '../refusal'
-import { createExerciseResults, readActualFigures } from './execution-figures'
+import { createExerciseResults, readActualValues } from './execution-figures'
 
-const FIGURES: readonly (keyof ActualFigures)[] = [
+const VALUE_FIELDS: readonly (keyof ActualFigures)[] = [
   'durationMinutes',
   'repsCompleted',
   'rpe',
@@ -18,15 +18,18 @@ const FIGURES: readonly (keyof ActualFigures)[] = [
   'weightKg',
 ]
 
-interface CorrectedReport {
-  result: ExecutionResult
-  /** As the athlete reported it, before any correction. */
-  own: ExecutionResult
+interface ReportToCorrect {
+  currentReport: ExecutionResult
+  /** The report as the athlete has sent it, before the first correction. */
+  athleteReport: ExecutionResult
 }
 
-/** The coach's figures take the place of the athlete's; the athlete's own words stay as they are. */
+/**
+ * Returns the report with the values that the coach has corrected, and adds the changes to its history. The
+ * diary in `notes` doesn't change.
+ */
 export function correctExecution(
-  { own, result }: CorrectedReport,
+  { athleteReport, currentReport }: ReportToCorrect,
   input: Input,
   exercises: ExecutionExercisePayload[],
   { actorName, createdAt }: Pick<ExecutionCorrection, 'actorName' | 'createdAt'>,
@@ -34,22 +37,24 @@ export function correctExecution(
   const correctionReason = input.text('correctionReason', 500).trim()
   if (correctionReason.length < 3)
     throw new Refusal(400, 'correctionReason must be at least 3 characters long')
-  const reported = result.exerciseResults ?? []
+  const reportedExercises = currentReport.exerciseResults ?? []
   if (
-    !reported.every(row => exercises.some(exercise => exercise.assignedExerciseId === row.assignedExerciseId))
+    !reportedExercises.every(row =>
+      exercises.some(exercise => exercise.assignedExerciseId === row.assignedExerciseId),
+    )
   ) {
     throw new Refusal(400, 'A complete exercise-level correction is required for this block')
   }
 
   const completed =
-    exercises.length > 0 ? exercises.every(exercise => exercise.completed) : input.flag('completed')
-  const figures = readBlockFigures(input, result, exercises.length > 0)
+    exercises.length > 0 ? exercises.every(exercise => exercise.completed) : input.boolean('completed')
+  const values = readBlockValues(input, currentReport, exercises.length > 0)
   const corrected: ExecutionResult = {
-    ...result,
-    ...bringBack({ ...figures, completed }, result, own),
+    ...currentReport,
+    ...restoreAthleteValues({ ...values, completed }, currentReport, athleteReport),
     latestCorrection: { actorName },
     updatedAt: createdAt,
-    completedAt: completed ? (result.completedAt ?? createdAt) : null,
+    completedAt: completed ? (currentReport.completedAt ?? createdAt) : null,
   }
   const findRow = ({ exerciseResults }: ExecutionResult, id: string) =>
     exerciseResults?.find(row => row.assignedExerciseId === id)
@@ -57,47 +62,59 @@ export function correctExecution(
     corrected,
     exercises.map(exercise => {
       const { assignedExerciseId: id } = exercise
-      return bringBack(exercise, findRow(result, id), findRow(own, id))
+      return restoreAthleteValues(exercise, findRow(currentReport, id), findRow(athleteReport, id))
     }),
   )
-  const correction = { actorName, createdAt, correctionReason, ...describeChanges(result, corrected) }
-  return { ...corrected, corrections: [correction, ...(result.corrections ?? [])] }
+  const correction = { actorName, createdAt, correctionReason, ...listChanges(currentReport, corrected) }
+  return { ...corrected, corrections: [correction, ...(currentReport.corrections ?? [])] }
 }
 
 /**
- * A correction by exercises names no figures of the block, which takes none away: the minutes and the effort of
- * the session stand there.
+ * Reads the values of the block. If the coach corrects single exercises, the request contains no values for
+ * the block: its minutes and effort stay as they are.
  */
-function readBlockFigures(input: Input, result: ExecutionResult, hasExercises: boolean): ActualFigures {
-  const figures = readActualFigures(input)
-  if (hasExercises) for (const name of FIGURES) figures[name] ??= result[name]
-  return figures
+function readBlockValues(input: Input, currentReport: ExecutionResult, hasExercises: boolean): ActualFigures {
+  const values = readActualValues(input)
+  if (hasExercises) for (const name of VALUE_FIELDS) values[name] ??= currentReport[name]
+  return values
 }
 
-type Fact = ActualFigures & { completed: boolean }
+type ReportedValues = ActualFigures & { completed: boolean }
 
-/** What was taken for not done has no figures; once it counts as done again, the athlete's own are back. */
-function bringBack<Corrected extends Fact>(corrected: Corrected, before?: Fact, own?: Fact): Corrected {
-  const isBack = corrected.completed && before?.completed === false && own?.completed === true
-  if (!isBack || FIGURES.some(name => corrected[name] !== null)) return corrected
-  const figures = Object.fromEntries(FIGURES.map(name => [name, own[name]]))
-  return { ...corrected, ...figures }
+/**
+ * Restores the athlete's values if an earlier correction has marked the work as not done, and this one marks
+ * it as done without new values.
+ */
+function restoreAthleteValues<Corrected extends ReportedValues>(
+  corrected: Corrected,
+  current?: ReportedValues,
+  athleteValues?: ReportedValues,
+): Corrected {
+  const isDoneAgain = corrected.completed && current?.completed === false && athleteValues?.completed === true
+  if (!isDoneAgain || VALUE_FIELDS.some(name => corrected[name] !== null)) return corrected
+  const values = Object.fromEntries(VALUE_FIELDS.map(name => [name, athleteValues[name]]))
+  return { ...corrected, ...values }
 }
 
-function describeChanges(result: ExecutionResult, corrected: ExecutionResult) {
-  const fields: readonly ExecutionCorrectionField[] = ['completed', ...FIGURES]
-  const changedFields = fields.filter(field => readField(corrected, field) !== readField(result, field))
+function listChanges(currentReport: ExecutionResult, corrected: ExecutionResult) {
+  const fields: readonly ExecutionCorrectionField[] = ['completed', ...VALUE_FIELDS]
+  const changedFields = fields.filter(
+    field => getFieldValue(corrected, field) !== getFieldValue(currentReport, field),
+  )
   const pick = (from: ExecutionResult): ExecutionCorrectionValues =>
-    Object.fromEntries(changedFields.map(field => [field, readField(from, field)]))
-  return { changedFields, before: pick(result), after: pick(corrected) }
+    Object.fromEntries(changedFields.map(field => [field, getFieldValue(from, field)]))
+  return { changedFields, before: pick(currentReport), after: pick(corrected) }
 }
 
-/** Where exercises name a figure, theirs are told: "60, 40" for two weights. */
-function readField(
-  result: ExecutionResult,
+/**
+ * Returns a value for the correction history. If the exercises have this value, returns theirs, for example
+ * "60, 40" for two weights.
+ */
+function getFieldValue(
+  report: ExecutionResult,
   field: ExecutionCorrectionField,
 ): string | number | boolean | null {
-  if (field === 'completed' || field === 'notes') return result[field]
-  const figures = (result.exerciseResults ?? []).map(row => row[field]).filter(figure => figure !== null)
-  return figures.length > 1 ? figures.join(', ') : (figures[0] ?? result[field])
+  if (field === 'completed' || field === 'notes') return report[field]
+  const values = (report.exerciseResults ?? []).map(row => row[field]).filter(value => value !== null)
+  return values.length > 1 ? values.join(', ') : (values[0] ?? report[field])
 }

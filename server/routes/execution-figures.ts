@@ -7,7 +7,7 @@ import type {
 } from '../../src/types/training'
 import type { Input } from '../input'
 
-export function readActualFigures(input: Input): ActualFigures {
+export function readActualValues(input: Input): ActualFigures {
   return {
     setsCompleted: input.numberOrNull('setsCompleted', 0, 1000),
     repsCompleted: input.numberOrNull('repsCompleted', 0, 100_000),
@@ -17,16 +17,16 @@ export function readActualFigures(input: Input): ActualFigures {
   }
 }
 
-export function readExerciseReport(input: Input): ExecutionExercisePayload {
+export function readExerciseValues(input: Input): ExecutionExercisePayload {
   return {
     assignedExerciseId: input.text('assignedExerciseId'),
-    completed: input.flag('completed'),
-    ...readActualFigures(input),
-    notes: input.note('notes'),
+    completed: input.boolean('completed'),
+    ...readActualValues(input),
+    notes: input.optionalText('notes'),
   }
 }
 
-/** The record of what an athlete reports of one block. */
+/** Creates the record of an athlete's report of one block. */
 export function createExecutionResult(
   { id: planId, athleteId, day }: AssignedPlan,
   blockId: string,
@@ -66,7 +66,7 @@ export function createExerciseResults(
   }))
 }
 
-/** One record for each block of a plan, however often it is reported. */
+/** A block of a plan has one report, so a new report replaces the earlier one. */
 export function getExecutionResultId(planId: string, blockId: string): string {
   return `${planId}:${blockId}`
 }

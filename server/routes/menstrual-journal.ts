@@ -6,90 +6,94 @@ import type {
   MenstrualImpact,
   MenstrualJournalState,
 } from '../../src/types/menstrual-journal'
-import { requireAthlete, requireCoachedAthlete, type SignedIn } from '../access'
+import { type AuthenticatedEnv, requireAthleteId, requireCoachedAthleteId } from '../access'
 import { type Input, readInput } from '../input'
-import { expectVersion, type Records } from '../records'
+import { type Records, requireCurrentVersion } from '../records'
 import { Refusal } from '../refusal'
 import type { Server } from '../server'
 
 const IMPACTS: readonly MenstrualImpact[] = ['unknown', 'none', 'mild', 'moderate', 'severe']
 
-/** The journal of the cycle, which an athlete keeps and may share with the coach. */
-export function menstrualJournalRoutes(server: Server): Hono<SignedIn> {
+/** The menstrual cycle journal of an athlete, who may share it with the coach. */
+export function menstrualJournalRoutes(server: Server): Hono<AuthenticatedEnv> {
   const { records } = server
-  const routes = new Hono<SignedIn>()
-  const self = (c: Context<SignedIn>) => requireAthlete(c, 'Only athlete accounts have a cycle journal')
-  const answerJournal = (c: Context, athleteId: string) => answerPrivately(c, readJournal(records, athleteId))
+  const routes = new Hono<AuthenticatedEnv>()
+  const requireSelf = (c: Context<AuthenticatedEnv>) =>
+    requireAthleteId(c, 'Only athlete accounts have a cycle journal')
+  const respondWithJournal = (c: Context, athleteId: string) =>
+    respondWithoutCaching(c, readJournal(records, athleteId))
 
-  routes.get('/menstrual-journal', c => answerJournal(c, self(c)))
+  routes.get('/menstrual-journal', c => respondWithJournal(c, requireSelf(c)))
 
   routes.put('/menstrual-journal/consent', async c => {
-    const athleteId = self(c)
+    const athleteId = requireSelf(c)
     const input = await readInput(c)
-    const enabled = input.flag('enabled')
-    const shareWithCoach = input.flag('shareWithCoach') && enabled
+    const enabled = input.boolean('enabled')
+    const shareWithCoach = input.boolean('shareWithCoach') && enabled
     const consent = { id: athleteId, athleteId, enabled, shareWithCoach }
-    records.saveVersion('menstrual-consent', consent, readVersion(input))
-    return answerJournal(c, athleteId)
+    records.saveIfUnchanged('menstrual-consent', consent, readVersion(input))
+    return respondWithJournal(c, athleteId)
   })
 
   routes.put('/menstrual-journal/episodes/:episodeId', async c => {
-    const athleteId = self(c)
+    const athleteId = requireSelf(c)
     const input = await readInput(c)
     const consent = readConsent(records, athleteId)
-    expectVersion(consent.version, readVersion(input, 'consentVersion'))
+    requireCurrentVersion(consent.version, readVersion(input, 'consentVersion'))
     if (!consent.enabled) throw new Refusal(409, 'Журнал выключен. Обновите его и включите сбор записей.')
 
     const id = c.req.param('episodeId')
     if (!isUuid(id)) throw new Refusal(400, 'The id of an episode must be a UUID')
-    const known = records.find('menstrual-episode', id)
-    if (known && known.athleteId !== athleteId) throw new Refusal(404, 'Episode not found')
-    const episode = { id, athleteId, ...readEpisode(input, server.latestToday()) }
-    records.saveVersion('menstrual-episode', episode, readVersion(input))
-    return answerJournal(c, athleteId)
+    const storedEpisode = records.find('menstrual-episode', id)
+    if (storedEpisode && storedEpisode.athleteId !== athleteId) throw new Refusal(404, 'Episode not found')
+    const episode = { id, athleteId, ...readEpisode(input, server.latestTodayWorldwide()) }
+    records.saveIfUnchanged('menstrual-episode', episode, readVersion(input))
+    return respondWithJournal(c, athleteId)
   })
 
-  // Deleting twice, after a lost answer for example, is no failure. It needs no consent either.
+  // Succeeds even if the episode was already deleted, because the client may repeat the request after a lost
+  // response. The athlete can also delete episodes after switching the journal off.
   routes.delete('/menstrual-journal/episodes/:episodeId', async c => {
-    const athleteId = self(c)
+    const athleteId = requireSelf(c)
     const expectedVersion = readVersion(await readInput(c))
     const episode = records.find('menstrual-episode', c.req.param('episodeId'))
     if (episode?.athleteId === athleteId) {
-      expectVersion(records.version('menstrual-episode', episode.id), expectedVersion)
-      records.remove('menstrual-episode', episode.id)
+      requireCurrentVersion(records.getVersion('menstrual-episode', episode.id), expectedVersion)
+      records.delete('menstrual-episode', episode.id)
     }
-    return answerJournal(c, athleteId)
+    return respondWithJournal(c, athleteId)
   })
 
-  // The consent speaks of the coach, so it opens the journal to nobody else. Whether there is one stays private.
+  // Returns no episodes if the athlete doesn't share the journal. The coach can't tell this from an empty
+  // journal. Admins have no access, because the athlete only agrees to share the journal with the coach.
   routes.get('/coach/athletes/:athleteId/menstrual-journal', c => {
-    const athleteId = requireCoachedAthlete(c, records)
+    const athleteId = requireCoachedAthleteId(c, records)
     if (c.get('user').role !== 'coach') throw new Refusal(403, 'Only coach accounts can view a cycle journal')
     const { consent, episodes } = readJournal(records, athleteId)
-    return answerPrivately(c, { episodes: consent.shareWithCoach ? episodes : [] })
+    return respondWithoutCaching(c, { episodes: consent.shareWithCoach ? episodes : [] })
   })
 
   return routes
 }
 
-/** Neither a browser nor anything on the way keeps a copy. */
-function answerPrivately(c: Context, answer: Partial<MenstrualJournalState>): Response {
+/** Sends a response that neither the browser nor a proxy may store. */
+function respondWithoutCaching(c: Context, body: Partial<MenstrualJournalState>): Response {
   c.header('Cache-Control', 'no-store')
-  return c.json(answer)
+  return c.json(body)
 }
 
 function readJournal(records: Records, athleteId: string): MenstrualJournalState {
   const episodes = records.list('menstrual-episode', { athleteId }).map(({ athleteId: _, ...episode }) => ({
     ...episode,
-    version: records.version('menstrual-episode', episode.id),
+    version: records.getVersion('menstrual-episode', episode.id),
   }))
   return { consent: readConsent(records, athleteId), episodes }
 }
 
-/** Nothing is collected before the athlete has agreed. */
+/** Returns the athlete's consent. Before the first decision, the journal is switched off and not shared. */
 function readConsent(records: Records, athleteId: string): MenstrualConsent {
   const { enabled = false, shareWithCoach = false } = records.find('menstrual-consent', athleteId) ?? {}
-  return { enabled, shareWithCoach, version: records.version('menstrual-consent', athleteId) }
+  return { enabled, shareWithCoach, version: records.getVersion('menstrual-consent', athleteId) }
 }
 
 function readEpisode(input: Input, latestToday: string): Omit<MenstrualEpisode, 'id' | 'version'> {
@@ -99,10 +103,10 @@ function readEpisode(input: Input, latestToday: string): Omit<MenstrualEpisode, 
   if (endDate && (endDate < startDate || endDate > latestToday)) {
     throw new Refusal(400, 'endDate must be a day from startDate to today')
   }
-  const painLevel = input.wholeOrNull('painLevel', 0, 10)
+  const painLevel = input.integerOrNull('painLevel', 0, 10)
   return { startDate, endDate, painLevel, impact: input.oneOf('impact', IMPACTS) }
 }
 
 function readVersion(input: Input, name = 'expectedVersion'): number {
-  return input.whole(name, 0, Number.MAX_SAFE_INTEGER)
+  return input.integer(name, 0, Number.MAX_SAFE_INTEGER)
 }

@@ -1,16 +1,17 @@
 import { Hono } from 'hono'
 import { isUuid } from '../../src/lib/ids'
-import type { SignedIn } from '../access'
+import type { AuthenticatedEnv } from '../access'
 import { readInput } from '../input'
 import { Refusal } from '../refusal'
 import type { Server } from '../server'
 
-export function notificationRoutes({ records }: Server): Hono<SignedIn> {
-  const routes = new Hono<SignedIn>()
+export function notificationRoutes({ records }: Server): Hono<AuthenticatedEnv> {
+  const routes = new Hono<AuthenticatedEnv>()
 
   routes.get('/notifications/capabilities', c => c.json({ platforms: { ios: true, android: true } }))
 
-  // A phone belongs to whoever registered it last.
+  // Registers a phone for push messages. If another user has registered the same phone before, it now belongs
+  // to the current user.
   routes.post('/notifications/devices', async c => {
     const input = await readInput(c)
     const id = input.text('installationId')
@@ -27,7 +28,7 @@ export function notificationRoutes({ records }: Server): Hono<SignedIn> {
 
   routes.delete('/notifications/devices/:installationId', c => {
     const id = c.req.param('installationId')
-    if (records.find('push-device', id)?.accountId === c.get('user').id) records.remove('push-device', id)
+    if (records.find('push-device', id)?.accountId === c.get('user').id) records.delete('push-device', id)
     return c.body(null, 204)
   })
 

@@ -5,44 +5,44 @@ import {
   normalizeAssignedSessionProjection,
 } from '../../src/lib/training/plans/session-cancellation'
 import type { AssignedExercise, AssignedPlan } from '../../src/types/training'
-import { athleteInScope, requireCoach, type SignedIn } from '../access'
-import { type Input, readAskedDay, readInput } from '../input'
-import { expectVersion, type Records } from '../records'
+import { type AuthenticatedEnv, readAthleteFilter, requireCoach } from '../access'
+import { type Input, readDayQuery, readInput } from '../input'
+import { type Records, requireCurrentVersion } from '../records'
 import { Refusal } from '../refusal'
 import type { Server } from '../server'
-import { forgetPrescriptionChanges, recordPrescriptionChange } from './prescription-changes'
+import { deleteUnacknowledgedChanges, saveAndNotifyPrescriptionChange } from './prescription-changes'
 
-const SESSION_IS = {
+const UNCHANGED_STATUS_MESSAGES = {
   scheduled: 'Тренировка уже в расписании. Обновите данные.',
   cancelled: 'Тренировка уже отменена. Обновите данные.',
 }
 
-export function planRoutes(server: Server): Hono<SignedIn> {
+export function planRoutes(server: Server): Hono<AuthenticatedEnv> {
   const { records, today, timestamp } = server
-  const routes = new Hono<SignedIn>()
+  const routes = new Hono<AuthenticatedEnv>()
 
   routes.get('/plans/assigned', c => {
-    const athleteId = athleteInScope(c, records)
+    const athleteId = readAthleteFilter(c, records)
     if (c.req.query('scope') === 'history') {
-      return c.json(readHistoryPage(c, readPlans(server, { athleteId }, isHistory)))
+      return c.json(paginateHistory(c, listPlans(server, { athleteId }, isHistory)))
     }
-    const day = readAskedDay(c)
-    const isDay = c.req.query('scope') === 'all' && day
-    const assignedPlans = isDay
-      ? readPlans(server, { athleteId, day })
-      : readPlans(server, { athleteId, since: today() }, plan => isCurrentAssignedPlan(plan, today()))
+    const day = readDayQuery(c)
+    const isSingleDay = c.req.query('scope') === 'all' && day
+    const assignedPlans = isSingleDay
+      ? listPlans(server, { athleteId, day })
+      : listPlans(server, { athleteId, since: today() }, plan => isCurrentAssignedPlan(plan, today()))
     return c.json({ assignedPlans })
   })
 
-  // What was done and said on the day keeps its plan; an untouched one goes without a trace.
+  // Archives the plan if its day has begun, or if it has reports or diary entries. Deletes it otherwise.
   routes.delete('/plans/assigned/:planId', c => {
     requireCoach(c)
-    const plan = requirePlan(c, records)
-    const historyPreserved = plan.day.dayDate <= today() || hasFacts(records, plan)
-    records.together(() => {
+    const plan = requireEditablePlan(c, records)
+    const historyPreserved = plan.day.dayDate <= today() || hasReportsOrDiaryEntries(records, plan)
+    records.runInTransaction(() => {
       if (historyPreserved) records.save('plan', { ...plan, status: 'archived' })
-      else records.remove('plan', plan.id)
-      forgetPrescriptionChanges(records, plan)
+      else records.delete('plan', plan.id)
+      deleteUnacknowledgedChanges(records, plan)
     })
     return c.json({ historyPreserved })
   })
@@ -51,16 +51,16 @@ export function planRoutes(server: Server): Hono<SignedIn> {
     const coach = requireCoach(c)
     const input = await readInput(c)
     const status = input.oneOf('status', ['scheduled', 'cancelled'])
-    const expectedRevision = input.whole('expectedRevision', 0, Number.MAX_SAFE_INTEGER)
-    const cancellationReason = input.note('reason', 1000).trim()
+    const expectedRevision = input.integer('expectedRevision', 0, Number.MAX_SAFE_INTEGER)
+    const cancellationReason = input.optionalText('reason', 1000).trim()
 
-    const plan = requirePlan(c, records)
+    const plan = requireEditablePlan(c, records)
     const sessions = getPlanSessionsWithHistory(plan)
     const session = sessions.find(({ id }) => id === c.req.param('sessionId'))
     if (!session) throw new Refusal(404, 'Session not found')
     const revision = session.statusRevision ?? 0
-    expectVersion(revision, expectedRevision)
-    if (session.status === status) throw new Refusal(409, SESSION_IS[status])
+    requireCurrentVersion(revision, expectedRevision)
+    if (session.status === status) throw new Refusal(409, UNCHANGED_STATUS_MESSAGES[status])
 
     const changed = {
       ...session,
@@ -70,54 +70,54 @@ export function planRoutes(server: Server): Hono<SignedIn> {
       statusChangedBy: coach.fullName,
       cancellationReason,
     }
-    const inOrder = sessions
+    const sortedSessions = sessions
       .map(other => (other === session ? changed : other))
       .sort((one, other) => one.orderIndex - other.orderIndex)
-    const day = { ...plan.day, sessions: inOrder }
+    const day = { ...plan.day, sessions: sortedSessions }
     const assignedPlan = normalizeAssignedSessionProjection({ ...plan, day })
-    return c.json({ assignedPlan: presentPlan(records.save('plan', assignedPlan), today()) })
+    return c.json({ assignedPlan: withCurrentStatus(records.save('plan', assignedPlan), today()) })
   })
 
   routes.patch('/plans/assigned/:planId/exercises/:exerciseId', async c => {
     const coach = requireCoach(c)
     const input = await readInput(c)
-    const plan = requirePlan(c, records)
+    const plan = requireEditablePlan(c, records)
     const exercise = findExercise(plan, c.req.param('exerciseId'))
     if (!exercise) throw new Refusal(404, 'Exercise not found')
 
     const changed = { ...exercise, ...readPrescription(input) }
     const assignedPlan = replaceExercise(plan, changed)
-    records.together(() => {
+    records.runInTransaction(() => {
       records.save('plan', assignedPlan)
-      recordPrescriptionChange(server, { plan, coach, before: exercise, after: changed })
+      saveAndNotifyPrescriptionChange(server, { plan, coach, before: exercise, after: changed })
     })
-    return c.json({ assignedPlan: presentPlan(assignedPlan, today()) })
+    return c.json({ assignedPlan: withCurrentStatus(assignedPlan, today()) })
   })
 
   return routes
 }
 
-/** A day that is over counts as done, whatever was reported; today's plan stays active until midnight. */
-function presentPlan(plan: AssignedPlan, today: string): AssignedPlan {
+/** Returns an active plan of a past day as completed, even if the athlete has reported nothing. */
+function withCurrentStatus(plan: AssignedPlan, today: string): AssignedPlan {
   return plan.status === 'active' && plan.day.dayDate < today ? { ...plan, status: 'completed' } : plan
 }
 
-function readPlans(
+function listPlans(
   { records, today }: Server,
   query: Parameters<Records['list']>[1],
-  isWanted: (plan: AssignedPlan) => boolean = () => true,
+  matches: (plan: AssignedPlan) => boolean = () => true,
 ): AssignedPlan[] {
   return records
     .list('plan', query)
-    .map(plan => presentPlan(plan, today()))
-    .filter(isWanted)
+    .map(plan => withCurrentStatus(plan, today()))
+    .filter(matches)
 }
 
 function isHistory(plan: AssignedPlan): boolean {
   return plan.status !== 'active'
 }
 
-function readHistoryPage(c: Context, plans: AssignedPlan[]) {
+function paginateHistory(c: Context, plans: AssignedPlan[]) {
   const offset = Number(c.req.query('offset') ?? 0)
   const limit = Number(c.req.query('limit') ?? 20)
   if (!Number.isInteger(offset) || offset < 0) throw new Refusal(400, 'offset must be a whole number')
@@ -130,15 +130,18 @@ function readHistoryPage(c: Context, plans: AssignedPlan[]) {
   }
 }
 
-/** What was taken out of the schedule is a record, and takes no changes. */
-function requirePlan(c: Context, records: Records): AssignedPlan {
+/**
+ * Returns the plan from the URL path. Throws a 409 if it was archived, because archived plans can't be
+ * changed.
+ */
+function requireEditablePlan(c: Context, records: Records): AssignedPlan {
   const plan = records.find('plan', c.req.param('planId') ?? '')
   if (!plan) throw new Refusal(404, 'Assigned plan not found')
   if (plan.status === 'archived') throw new Refusal(409, 'План уже убран из расписания. Обновите данные.')
   return plan
 }
 
-function hasFacts(records: Records, { id, athleteId, day }: AssignedPlan): boolean {
+function hasReportsOrDiaryEntries(records: Records, { id, athleteId, day }: AssignedPlan): boolean {
   const query = { athleteId, day: day.dayDate }
   return [...records.list('execution', query), ...records.list('diary', query)].some(
     fact => fact.assignedPlanId === id,
@@ -152,11 +155,13 @@ function readPrescription(input: Input): Omit<AssignedExercise, 'id' | 'name' | 
     targetWeightKg: input.numberOrNull('targetWeightKg', 0, 1000),
     targetDurationMinutes: input.numberOrNull('targetDurationMinutes', 0, 1440),
     targetRpe: input.numberOrNull('targetRpe', 1, 10),
-    notes: input.note('notes', 2000).trim(),
+    notes: input.optionalText('notes', 2000).trim(),
   }
 }
 
-/** A cancelled session is a record of what was planned and takes no changes. */
+/**
+ * Finds an exercise of the plan. Doesn't search cancelled training sessions, because they can't be changed.
+ */
 function findExercise(plan: AssignedPlan, exerciseId: string): AssignedExercise | undefined {
   return plan.day.sessions
     .flatMap(session => session.blocks)

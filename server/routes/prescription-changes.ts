@@ -2,8 +2,8 @@ import { Hono } from 'hono'
 import { createId } from '../../src/lib/ids'
 import type { MobileUser } from '../../src/types/session'
 import type { AssignedExercise, AssignedPlan, ExercisePrescription } from '../../src/types/training'
-import { athleteInScope, requireAthlete, type SignedIn } from '../access'
-import { readAskedDays } from '../input'
+import { type AuthenticatedEnv, readAthleteFilter, requireAthleteId } from '../access'
+import { readDayRangeQuery } from '../input'
 import { notifyAthlete } from '../notify'
 import type { Records } from '../records'
 import { Refusal } from '../refusal'
@@ -11,17 +11,17 @@ import type { Server } from '../server'
 
 const DAYS_IN_FEED = 30
 
-export function prescriptionChangeRoutes({ records, today, timestamp }: Server): Hono<SignedIn> {
-  const routes = new Hono<SignedIn>()
+export function prescriptionChangeRoutes({ records, today, timestamp }: Server): Hono<AuthenticatedEnv> {
+  const routes = new Hono<AuthenticatedEnv>()
 
   routes.get('/plans/assigned-changes', c => {
-    const athleteId = athleteInScope(c, records)
-    const days = readAskedDays(c, today(), DAYS_IN_FEED)
+    const athleteId = readAthleteFilter(c, records)
+    const days = readDayRangeQuery(c, today(), DAYS_IN_FEED)
     return c.json({ changes: records.list('prescription-change', { athleteId, ...days }) })
   })
 
   routes.post('/plans/assigned-changes/:changeId/acknowledgement', c => {
-    const athleteId = requireAthlete(c, 'Only athlete accounts can acknowledge prescription changes')
+    const athleteId = requireAthleteId(c, 'Only athlete accounts can acknowledge prescription changes')
     const change = records.find('prescription-change', c.req.param('changeId'))
     if (change?.athleteId !== athleteId) throw new Refusal(404, 'Prescription change not found')
     if (!change.isCurrent) {
@@ -41,14 +41,17 @@ export interface PrescriptionEdit {
   after: AssignedExercise
 }
 
-/** Tells the athlete what is new in what there is to do; saving the same values again tells nothing. */
-export function recordPrescriptionChange(
+/**
+ * Stores the changed targets of an exercise and notifies the athlete. Earlier changes of the exercise are no
+ * longer current. Does nothing if the targets are the same as before.
+ */
+export function saveAndNotifyPrescriptionChange(
   server: Server,
   { plan, coach, before, after }: PrescriptionEdit,
 ): void {
   const { records, timestamp } = server
-  const [old, current] = [pickPrescription(before), pickPrescription(after)]
-  if (plan.status === 'archived' || JSON.stringify(old) === JSON.stringify(current)) return
+  const [previousTargets, newTargets] = [pickTargets(before), pickTargets(after)]
+  if (plan.status === 'archived' || JSON.stringify(previousTargets) === JSON.stringify(newTargets)) return
 
   const { athleteId, day } = plan
   for (const change of records.list('prescription-change', { athleteId, day: day.dayDate })) {
@@ -66,23 +69,26 @@ export function recordPrescriptionChange(
     entryDate: day.dayDate,
     coachName: coach.fullName,
     createdAt: timestamp(),
-    before: old,
-    after: current,
+    before: previousTargets,
+    after: newTargets,
     isCurrent: true,
     acknowledgedAt: null,
   })
   notifyAthlete(server, plan, { kind: 'assignment_changed', sourceId: id })
 }
 
-/** What an athlete no longer has to do, they need not take note of. */
-export function forgetPrescriptionChanges(records: Records, { id, athleteId, day }: AssignedPlan): void {
+/**
+ * Deletes the changes of a removed plan that the athlete hasn't acknowledged. The exercises no longer have to
+ * be done.
+ */
+export function deleteUnacknowledgedChanges(records: Records, { id, athleteId, day }: AssignedPlan): void {
   for (const change of records.list('prescription-change', { athleteId, day: day.dayDate })) {
     if (change.assignedPlanId === id && !change.acknowledgedAt)
-      records.remove('prescription-change', change.id)
+      records.delete('prescription-change', change.id)
   }
 }
 
-function pickPrescription(exercise: AssignedExercise): ExercisePrescription {
+function pickTargets(exercise: AssignedExercise): ExercisePrescription {
   const { targetSets, targetReps, targetWeightKg, targetDurationMinutes, targetRpe, notes } = exercise
   return { targetSets, targetReps, targetWeightKg, targetDurationMinutes, targetRpe, notes }
 }

@@ -1,10 +1,10 @@
 import { Hono } from 'hono'
-import { requireCoach, type SignedIn } from '../access'
+import { type AuthenticatedEnv, requireCoach } from '../access'
 import type { Server } from '../server'
 
-/** What coaches see of the team as a whole. */
-export function teamRoutes({ records }: Server): Hono<SignedIn> {
-  const routes = new Hono<SignedIn>()
+/** Returns the athletes of the team to coaches. */
+export function teamRoutes({ records }: Server): Hono<AuthenticatedEnv> {
+  const routes = new Hono<AuthenticatedEnv>()
 
   routes.get('/coach/athletes', c => {
     requireCoach(c)

@@ -3,25 +3,25 @@ import { Hono } from 'hono'
 import { createId } from '../../../src/lib/ids'
 import type { NutritionInvitationReceipt } from '../../../src/types/nutrition'
 import type { MobileUser } from '../../../src/types/session'
-import { rememberSession, requireCoach, type SignedIn } from '../../access'
+import { type AuthenticatedEnv, requireCoach, setSessionCookie } from '../../access'
 import { hashPassword, hashToken } from '../../accounts'
 import { type Input, readInput } from '../../input'
 import { Refusal } from '../../refusal'
 import type { Server } from '../../server'
 
 const HOUR_MS = 3_600_000
-const LONGEST_INVITATION_HOURS = 168
-const SHORTEST_PASSWORD = 8
+const MAX_INVITATION_HOURS = 168
+const MIN_PASSWORD_LENGTH = 8
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
 
-export function nutritionCanteenRoutes(server: Server): Hono<SignedIn> {
-  const { records, once } = server
-  const routes = new Hono<SignedIn>()
+export function nutritionCanteenRoutes(server: Server): Hono<AuthenticatedEnv> {
+  const { records, respondIdempotently } = server
+  const routes = new Hono<AuthenticatedEnv>()
 
   routes.post('/nutrition/canteens', async c => {
     requireCoach(c)
     const input = await readInput(c)
-    return once(c, () => {
+    return respondIdempotently(c, () => {
       const canteen = {
         id: createId('canteen'),
         name: input.text('name', 160),
@@ -31,25 +31,26 @@ export function nutritionCanteenRoutes(server: Server): Hono<SignedIn> {
     })
   })
 
-  // Not `once`: it would keep the code in plain text. A repeat gives a new code and voids the one that was lost.
+  // Doesn't use `respondIdempotently`, which would store the invitation token in plain text. A repeated
+  // request creates a new token and deletes the earlier invitation.
   routes.post('/nutrition/canteens/:canteenId/invitations', async c => {
     requireCoach(c)
     const input = await readInput(c)
     const canteenId = c.req.param('canteenId')
     if (!records.find('canteen', canteenId)) throw new Refusal(404, 'Canteen was not found')
-    return c.json(records.together(() => invite(server, canteenId, input)))
+    return c.json(records.runInTransaction(() => createInvitation(server, canteenId, input)))
   })
 
   return routes
 }
 
-/** Whoever accepts an invitation has no account yet. */
+/** Accepting an invitation creates an account, so this route works without a session. */
 export function invitationRoutes(server: Server): Hono {
   const routes = new Hono()
   routes.post('/nutrition/invitations/accept', async c => {
     const input = await readInput(c)
-    const signedIn = server.records.together(() => acceptInvitation(server, input))
-    rememberSession(c, signedIn.sessionToken)
+    const signedIn = server.records.runInTransaction(() => acceptInvitation(server, input))
+    setSessionCookie(c, signedIn.sessionToken)
     return c.json(signedIn)
   })
   return routes
@@ -65,19 +66,23 @@ function readTimeZone(input: Input): string {
   return timeZone
 }
 
-/** An address has one open invitation to a canteen. Only a hash of its code is stored. */
-function invite(
+/**
+ * Creates an invitation and returns its token, of which only a hash is stored. Deletes the earlier invitation
+ * of the same person to this canteen.
+ */
+function createInvitation(
   { accounts, records, now, timestamp }: Server,
   canteenId: string,
   input: Input,
 ): NutritionInvitationReceipt {
   const email = input.text('email', 320).trim().toLowerCase()
   if (!EMAIL.test(email)) throw new Refusal(400, 'email must be an address')
-  const hours = input.whole('expiresInHours', 1, LONGEST_INVITATION_HOURS)
-  if (accounts.has(email)) throw new Refusal(400, 'У этого адреса уже есть учётная запись. Укажите другой.')
-  for (const old of records.list('canteen-invitation')) {
-    const isReplaced = old.email === email && old.canteenId === canteenId
-    if (isReplaced || old.expiresAt <= timestamp()) records.remove('canteen-invitation', old.id)
+  const hours = input.integer('expiresInHours', 1, MAX_INVITATION_HOURS)
+  if (accounts.hasEmail(email))
+    throw new Refusal(400, 'У этого адреса уже есть учётная запись. Укажите другой.')
+  for (const invitation of records.list('canteen-invitation')) {
+    const isReplaced = invitation.email === email && invitation.canteenId === canteenId
+    if (isReplaced || invitation.expiresAt <= timestamp()) records.delete('canteen-invitation', invitation.id)
   }
   const invitationToken = randomBytes(32).toString('base64url')
   const expiresAt = new Date(now().getTime() + hours * HOUR_MS).toISOString()
@@ -91,18 +96,19 @@ function acceptInvitation(
 ): { sessionToken: string; user: MobileUser } {
   const fullName = input.text('fullName', 160).trim()
   const password = input.text('password', 1000)
-  if (password.length < SHORTEST_PASSWORD) {
-    throw new Refusal(400, `password must have at least ${SHORTEST_PASSWORD} characters`)
+  if (password.length < MIN_PASSWORD_LENGTH) {
+    throw new Refusal(400, `password must have at least ${MIN_PASSWORD_LENGTH} characters`)
   }
   const invitation = records.find('canteen-invitation', hashToken(input.text('token', 1000)))
-  // The answer to the first try may have been lost: whoever knows the password that was set then is let in.
-  const known = invitation?.isAccepted ? accounts.findByPassword(invitation.email, password) : null
-  if (!invitation || invitation.expiresAt <= timestamp() || (invitation.isAccepted && !known)) {
+  // The client may repeat the request after a lost response. The account exists then, so the user signs in
+  // with its password.
+  const existingUser = invitation?.isAccepted ? accounts.findByCredentials(invitation.email, password) : null
+  if (!invitation || invitation.expiresAt <= timestamp() || (invitation.isAccepted && !existingUser)) {
     throw new Refusal(410, 'The invitation is no longer valid')
   }
-  if (known) return { sessionToken: accounts.openSession(known.id), user: known }
+  if (existingUser) return { sessionToken: accounts.openSession(existingUser.id), user: existingUser }
   const { canteenId, email } = invitation
-  if (accounts.has(email)) throw new Refusal(409, 'У этого адреса уже есть учётная запись.')
+  if (accounts.hasEmail(email)) throw new Refusal(409, 'У этого адреса уже есть учётная запись.')
 
   const user: MobileUser = { id: createId('user'), fullName, email, role: 'canteen', athleteId: null }
   accounts.save(user, hashPassword(password))

@@ -1,18 +1,18 @@
 import { Hono } from 'hono'
-import { athleteInScope, type SignedIn } from '../../access'
-import { readAskedDay } from '../../input'
+import { type AuthenticatedEnv, readAthleteFilter } from '../../access'
+import { readDayQuery } from '../../input'
 import { createAthleteDay, createCanteenDay, createCoachDay } from '../../nutrition/day'
 import type { Server } from '../../server'
 
-export function nutritionRoutes(server: Server): Hono<SignedIn> {
+export function nutritionRoutes(server: Server): Hono<AuthenticatedEnv> {
   const { records, today } = server
-  const routes = new Hono<SignedIn>()
+  const routes = new Hono<AuthenticatedEnv>()
 
   routes.get('/nutrition/day', c => {
-    const date = readAskedDay(c, 'date') ?? today()
+    const date = readDayQuery(c, 'date') ?? today()
     const { role, id } = c.get('user')
     if (role === 'canteen') return c.json({ nutrition: createCanteenDay(records, date, id) })
-    const athleteId = athleteInScope(c, records)
+    const athleteId = readAthleteFilter(c, records)
     const nutrition =
       role === 'athlete'
         ? createAthleteDay(records, date, athleteId ?? '')

@@ -1,25 +1,25 @@
 import { Hono } from 'hono'
-import { requireAthlete, type SignedIn } from '../../access'
+import { type AuthenticatedEnv, requireAthleteId } from '../../access'
 import { readInput } from '../../input'
 import { findMealProgress, findVersion } from '../../nutrition/order'
-import { expectVersion } from '../../records'
+import { requireCurrentVersion } from '../../records'
 import { Refusal } from '../../refusal'
 import type { Server } from '../../server'
 
 const INTAKES = ['full', 'partial', 'none'] as const
 
-/** How much of a meal the athlete has eaten; a later mark corrects the earlier one. */
-export function nutritionIntakeRoutes({ records, once }: Server): Hono<SignedIn> {
-  const routes = new Hono<SignedIn>()
+/** Lets athletes enter how much of a meal they have eaten. They can correct this later. */
+export function nutritionIntakeRoutes({ records, respondIdempotently }: Server): Hono<AuthenticatedEnv> {
+  const routes = new Hono<AuthenticatedEnv>()
 
   routes.post('/nutrition/orders/:orderId/meals/:mealId/intake', async c => {
-    const athleteId = requireAthlete(c, 'Only athlete accounts can say what they have eaten')
+    const athleteId = requireAthleteId(c, 'Only athlete accounts can say what they have eaten')
     const input = await readInput(c)
-    const mark = () => {
+    const saveIntake = () => {
       const order = records.find('nutrition-order', c.req.param('orderId'))
       if (order?.athleteId !== athleteId) throw new Refusal(404, 'Nutrition order was not found')
       const intakeStatus = input.oneOf('status', INTAKES)
-      expectVersion(order.publishedVersion ?? 0, input.whole('expectedVersion', 1, 1_000_000))
+      requireCurrentVersion(order.publishedVersion ?? 0, input.integer('expectedVersion', 1, 1_000_000))
 
       const meals = findVersion(order, order.publishedVersion)?.menu.meals ?? []
       const meal = meals.find(({ id }) => id === c.req.param('mealId'))
@@ -31,7 +31,7 @@ export function nutritionIntakeRoutes({ records, once }: Server): Hono<SignedIn>
       records.save('meal-progress', { ...progress, intakeStatus })
       return { intakeStatus }
     }
-    return once(c, mark, input.note('clientRequestId') || undefined)
+    return respondIdempotently(c, saveIntake, input.optionalText('clientRequestId') || undefined)
   })
 
   return routes

@@ -1,64 +1,70 @@
 import { type Context, Hono } from 'hono'
-import { requireKitchen, type SignedIn } from '../../access'
+import { type AuthenticatedEnv, requireOwnCanteenId } from '../../access'
 import { readInput } from '../../input'
-import { findMealProgress, findVersion, setOrderVersionStatus } from '../../nutrition/order'
-import { refuseRetiredRecipes } from '../../nutrition/recipe'
-import { expectVersion, type Records, type ServerOrder } from '../../records'
+import { findMealProgress, findVersion, withVersionStatus } from '../../nutrition/order'
+import { requireVerifiedRecipes } from '../../nutrition/recipe'
+import { type Records, requireCurrentVersion, type ServerOrder } from '../../records'
 import { Refusal } from '../../refusal'
 import type { Server } from '../../server'
 
-/** What a canteen does with its orders. No answer holds an order: it would name the athlete. */
-export function nutritionKitchenRoutes({ records, once }: Server): Hono<SignedIn> {
-  const routes = new Hono<SignedIn>()
+/**
+ * Lets a canteen accept menus and issue meals. The responses don't contain the order, because the order
+ * identifies the athlete.
+ */
+export function nutritionKitchenRoutes({ records, respondIdempotently }: Server): Hono<AuthenticatedEnv> {
+  const routes = new Hono<AuthenticatedEnv>()
 
   routes.post('/nutrition/orders/:orderId/accept', async c => {
-    const canteenId = requireKitchen(c, records)
+    const canteenId = requireOwnCanteenId(c, records)
     const input = await readInput(c)
-    return once(c, () => {
-      const order = findKitchenOrder(c, records, canteenId)
-      acceptOrder(records, order, input.whole('expectedVersion', 1, 1_000_000))
+    return respondIdempotently(c, () => {
+      const order = requireCanteenOrder(c, records, canteenId)
+      acceptOrder(records, order, input.integer('expectedVersion', 1, 1_000_000))
       return { status: 'accepted' }
     })
   })
 
   routes.post('/nutrition/orders/:orderId/meals/:mealId/issue', async c => {
-    const canteenId = requireKitchen(c, records)
+    const canteenId = requireOwnCanteenId(c, records)
     const input = await readInput(c)
     const issue = () => {
-      const order = findKitchenOrder(c, records, canteenId)
-      issueMeal(records, order, c.req.param('mealId'), input.whole('expectedVersion', 1, 1_000_000))
+      const order = requireCanteenOrder(c, records, canteenId)
+      issueMeal(records, order, c.req.param('mealId'), input.integer('expectedVersion', 1, 1_000_000))
       return { issueStatus: 'issued' }
     }
-    return once(c, issue, input.note('clientRequestId') || undefined)
+    return respondIdempotently(c, issue, input.optionalText('clientRequestId') || undefined)
   })
 
   return routes
 }
 
-function findKitchenOrder(c: Context, records: Records, canteenId: string): ServerOrder {
+function requireCanteenOrder(c: Context, records: Records, canteenId: string): ServerOrder {
   const order = records.find('nutrition-order', c.req.param('orderId') ?? '')
   if (order?.canteenId !== canteenId) throw new Refusal(404, 'Nutrition order was not found')
   return order
 }
 
-/** The accepted version takes the place of the one in force, unless someone has had a meal of that one. */
+/**
+ * Makes the accepted version the active one. Throws a 409 if the canteen has already issued a meal of the
+ * version that is active now.
+ */
 function acceptOrder(records: Records, order: ServerOrder, version: number): void {
   const sent = order.versions.find(({ status }) => status === 'sent')
-  expectVersion(sent?.version ?? 0, version)
-  if (sent) refuseRetiredRecipes(records, sent.menu)
+  requireCurrentVersion(sent?.version ?? 0, version)
+  if (sent) requireVerifiedRecipes(records, sent.menu)
   const inForce = findVersion(order, order.publishedVersion)
   if (inForce?.menu.meals.some(({ id }) => findMealProgress(records, order, id)?.issueStatus === 'issued')) {
     throw new Refusal(409, 'Питание по действующей версии уже начали выдавать: новую версию принять нельзя.')
   }
-  const replaced = inForce ? setOrderVersionStatus(order, inForce.version, 'superseded') : order
+  const replaced = inForce ? withVersionStatus(order, inForce.version, 'superseded') : order
   records.save('nutrition-order', {
-    ...setOrderVersionStatus(replaced, version, 'accepted'),
+    ...withVersionStatus(replaced, version, 'accepted'),
     publishedVersion: version,
   })
 }
 
 function issueMeal(records: Records, order: ServerOrder, mealId: string, version: number): void {
-  expectVersion(order.publishedVersion ?? 0, version)
+  requireCurrentVersion(order.publishedVersion ?? 0, version)
   const meals = findVersion(order, version)?.menu.meals ?? []
   if (!meals.some(({ id }) => id === mealId)) throw new Refusal(404, 'Meal was not found in this order')
   if (findMealProgress(records, order, mealId)?.issueStatus === 'issued') {

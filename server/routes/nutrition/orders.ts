@@ -1,44 +1,46 @@
 import { type Context, Hono } from 'hono'
 import { isNutritionVersionReadyToSend } from '../../../src/lib/nutrition/order/version-ready'
 import type { MobileUser } from '../../../src/types/session'
-import { requireCoach, requireTeamAthlete, type SignedIn } from '../../access'
+import { type AuthenticatedEnv, requireCoach, requireTeamAthleteId } from '../../access'
 import { type Input, readInput } from '../../input'
 import {
-  addOrderVersion,
   createEmptyOrder,
-  findOrderAt,
+  findOrderByKey,
   findVersion,
-  setOrderVersionStatus,
+  saveNextOrderVersion,
+  withVersionStatus,
 } from '../../nutrition/order'
-import { refuseRetiredRecipes } from '../../nutrition/recipe'
-import { expectVersion, type Records, type ServerOrder } from '../../records'
+import { requireVerifiedRecipes } from '../../nutrition/recipe'
+import { type Records, requireCurrentVersion, type ServerOrder } from '../../records'
 import { Refusal } from '../../refusal'
 import type { Server } from '../../server'
 
-/** What a coach does with an athlete's menu: write it, write it anew, send it to the kitchen. */
-export function nutritionOrderRoutes(server: Server): Hono<SignedIn> {
-  const { records, once } = server
-  const routes = new Hono<SignedIn>()
+/** Lets coaches write and change the menu of an athlete and send it to the canteen. */
+export function nutritionOrderRoutes(server: Server): Hono<AuthenticatedEnv> {
+  const { records, respondIdempotently } = server
+  const routes = new Hono<AuthenticatedEnv>()
 
   routes.post('/nutrition/orders', async c => {
     const coach = requireCoach(c)
     const input = await readInput(c)
-    return once(c, () => ({ order: createOrder(server, coach, input) }))
+    return respondIdempotently(c, () => ({ order: createOrder(server, coach, input) }))
   })
 
   routes.post('/nutrition/orders/:orderId/versions', async c => {
     const coach = requireCoach(c)
     const input = await readInput(c)
-    return once(c, () => {
-      const order = findExpectedOrder(c, records, input)
-      return { order: addOrderVersion(server, coach, order, input) }
+    return respondIdempotently(c, () => {
+      const order = requireUnchangedOrder(c, records, input)
+      return { order: saveNextOrderVersion(server, coach, order, input) }
     })
   })
 
   routes.post('/nutrition/orders/:orderId/send', async c => {
     requireCoach(c)
     const input = await readInput(c)
-    return once(c, () => ({ order: sendOrder(records, findExpectedOrder(c, records, input)) }))
+    return respondIdempotently(c, () => ({
+      order: sendOrder(records, requireUnchangedOrder(c, records, input)),
+    }))
   })
 
   return routes
@@ -46,20 +48,20 @@ export function nutritionOrderRoutes(server: Server): Hono<SignedIn> {
 
 function createOrder(server: Server, coach: MobileUser, input: Input): ServerOrder {
   const { records } = server
-  const athleteId = requireTeamAthlete(input.text('athleteId'), records)
-  const place = { athleteId, canteenId: input.text('canteenId'), serviceDate: input.day('serviceDate') }
-  if (!records.find('canteen', place.canteenId)) throw new Refusal(404, 'Canteen was not found')
-  if (findOrderAt(records, place)) {
+  const athleteId = requireTeamAthleteId(input.text('athleteId'), records)
+  const key = { athleteId, canteenId: input.text('canteenId'), serviceDate: input.day('serviceDate') }
+  if (!records.find('canteen', key.canteenId)) throw new Refusal(404, 'Canteen was not found')
+  if (findOrderByKey(records, key)) {
     throw new Refusal(409, 'На этот день в этой столовой уже есть рацион. Обновите данные и дополните его.')
   }
-  return addOrderVersion(server, coach, createEmptyOrder(place), input)
+  return saveNextOrderVersion(server, coach, createEmptyOrder(key), input)
 }
 
-/** The order of the path, unless somebody has changed it since the coach saw it. */
-function findExpectedOrder(c: Context, records: Records, input: Input): ServerOrder {
+/** Returns the order from the URL path. Throws a 409 if it has changed since the coach loaded it. */
+function requireUnchangedOrder(c: Context, records: Records, input: Input): ServerOrder {
   const order = records.find('nutrition-order', c.req.param('orderId') ?? '')
   if (!order) throw new Refusal(404, 'Nutrition order was not found')
-  expectVersion(order.currentVersion, input.whole('expectedVersion', 1, 1_000_000))
+  requireCurrentVersion(order.currentVersion, input.integer('expectedVersion', 1, 1_000_000))
   return order
 }
 
@@ -69,6 +71,6 @@ function sendOrder(records: Records, order: ServerOrder): ServerOrder {
   if (!isNutritionVersionReadyToSend(version)) {
     throw new Refusal(400, 'Перед отправкой подтвердите ограничения, рецептуры и аллергены.')
   }
-  refuseRetiredRecipes(records, version.menu)
-  return records.save('nutrition-order', setOrderVersionStatus(order, version.version, 'sent'))
+  requireVerifiedRecipes(records, version.menu)
+  return records.save('nutrition-order', withVersionStatus(order, version.version, 'sent'))
 }

@@ -1,18 +1,18 @@
 import { Hono } from 'hono'
-import { athleteInScope, type SignedIn } from '../../access'
+import { type AuthenticatedEnv, readAthleteFilter } from '../../access'
 import { Refusal } from '../../refusal'
 import type { Server } from '../../server'
-import { listWeekDates } from './week'
+import { listWeekDatesOrThrow } from './week'
 
-/** What a coach has published to an athlete alone; no kitchen cooks it. */
-export function personalPlanRoutes({ records }: Server): Hono<SignedIn> {
-  const routes = new Hono<SignedIn>()
+/** Returns the menus that a coach has written for an athlete who eats at home. */
+export function personalPlanRoutes({ records }: Server): Hono<AuthenticatedEnv> {
+  const routes = new Hono<AuthenticatedEnv>()
 
   routes.get('/nutrition/athlete-plan/week', c => {
-    const athleteId = athleteInScope(c, records)
+    const athleteId = readAthleteFilter(c, records)
     if (!athleteId) throw new Refusal(400, 'athleteId is required')
     const { startDate = '' } = c.req.query()
-    const days = listWeekDates(startDate).map(date => {
+    const days = listWeekDatesOrThrow(startDate).map(date => {
       const [plan] = records.list('athlete-plan', { athleteId, day: date })
       const version = plan?.versions.find(candidate => candidate.version === plan.publishedVersion)
       const published = version ? { menu: version.menu } : null

@@ -5,7 +5,7 @@ import { createRecipeVersion } from '../../../tests/recipes'
 import { DAY, DISH, LUNCH, MENU, ORDER, TeamAtTable } from '../../../tests/team-at-table'
 
 const CATALOG = 'canteens/canteen-olimp/recipes'
-/** Buckwheat with milk in it, 250 kcal in 100 g and no word about fibre. */
+/** Buckwheat with milk: 250 kcal in 100 g. The amount of fiber is unknown. */
 const RECIPE = createRecipeVersion()
 
 let team: TeamAtTable
@@ -13,7 +13,7 @@ beforeEach(() => {
   team = new TeamAtTable()
 })
 
-it('takes a recipe from the kitchen, and lets only a coach vouch for it', async () => {
+it('lets the canteen write a recipe, and coaches verify, change and retire it', async () => {
   const { recipe, capabilities } = (await team.ask('stolovaya', CATALOG, RECIPE)).body
   expect(capabilities).toEqual({ canCreateDraft: true, canVerify: false, canRetire: false })
   const change = async (path: string, expectedVersion: number, body = {}) =>
@@ -31,8 +31,8 @@ it('takes a recipe from the kitchen, and lets only a coach vouch for it', async 
   expect(isNutritionRecipeSelectionSnapshot(selection)).toBe(true)
   expect(selection.portion.nutrients).toMatchObject({ energyKcal: 375, fiberG: null })
 
-  const undeclared = { draft: { ...RECIPE, allergens: [] } }
-  expect([await change('', 1, undeclared), await change('', 1, undeclared)]).toEqual([200, 409])
+  const withoutAllergens = { draft: { ...RECIPE, allergens: [] } }
+  expect([await change('', 1, withoutAllergens), await change('', 1, withoutAllergens)]).toEqual([200, 409])
   expect([await change(`/${recipe.id}-v2/verify`, 2), await change(`/${recipe.id}-v1/retire`, 2)]).toEqual([
     400, 200,
   ])
@@ -43,7 +43,7 @@ it('takes a recipe from the kitchen, and lets only a coach vouch for it', async 
   expect((await team.ask('stolovaya', 'canteens/another/recipes')).status).toBe(404)
 })
 
-it('names the allergen of an ingredient that the dish does not declare', async () => {
+it('refuses to verify a recipe that lacks an allergen of its ingredients, and names the allergen', async () => {
   const { recipe } = (await team.ask('trener', CATALOG, { ...RECIPE, allergens: [] })).body
   const path = `${CATALOG}/${recipe.id}/versions/${recipe.id}-v1/verify`
   const { body, status } = await team.ask('trener', path, { expectedVersion: 1 })
@@ -53,12 +53,12 @@ it('names the allergen of an ingredient that the dish does not declare', async (
   ])
 })
 
-it('cooks from the catalog what the recipe says, until it is retired', async () => {
+it('takes the name and the allergens of a dish from its recipe, and refuses the menu once the recipe is retired', async () => {
   const versionId = await verifyRecipe()
   const dish = { ...DISH, name: 'Каша', allergens: [], catalogRecipeVersionId: versionId }
   const menu = { ...MENU, menu: { meals: [{ ...LUNCH, items: [dish] }] } }
-  const forbidden = { ...ORDER, ...menu, kitchenRestrictionCodes: ['dairy_free'] }
-  expect((await team.ask('trener', 'orders', forbidden)).status).toBe(400)
+  const dairyFreeOrder = { ...ORDER, ...menu, kitchenRestrictionCodes: ['dairy_free'] }
+  expect((await team.ask('trener', 'orders', dairyFreeOrder)).status).toBe(400)
 
   const orderId = await team.createOrder({ ...ORDER, ...menu })
   await team.sendMenu(orderId, 1, menu)
@@ -79,7 +79,7 @@ it('cooks from the catalog what the recipe says, until it is retired', async () 
   expect(await team.ask('trener', `orders/${orderId}/send`, { expectedVersion: 3 })).toMatchObject(refused)
 })
 
-it('sets what is planned and eaten against the target that the menu was made for', async () => {
+it('compares the planned and the eaten nutrients with the target of the menu', async () => {
   const values = { energyKcal: 3000, proteinG: 150, carbohydrateG: 400, fatG: 80 }
   const draft = { athleteId: ORDER.athleteId, targetDate: DAY, dayContext: 'other', values }
   const { target } = (await team.ask('trener', 'daily-targets', draft)).body
@@ -96,20 +96,21 @@ it('sets what is planned and eaten against the target that the menu was made for
   const dinner = { ...LUNCH, id: 'meal-dinner', items: [{ ...DISH, id: 'item-2' }] }
   const menu = { ...MENU, menu: { meals: [{ ...LUNCH, items: [fromCatalog] }, dinner] } }
   const orderId = await team.createOrder({ ...ORDER, ...menu, dailyTargetVersionId: `${target.id}-v1` })
-  const readEnergy = async () => {
+  const fetchEnergy = async () => {
     const { comparison } = (await team.readDay('artyom', 'athlete')).dailyTarget ?? {}
     return comparison && [comparison.planned, comparison.actual].map(sum => sum.nutrients.energyKcal)
   }
 
   await team.sendMenu(orderId, 1, menu)
-  expect(await readEnergy()).toBeNull()
+  expect(await fetchEnergy()).toBeNull()
   await team.ask('stolovaya', `orders/${orderId}/accept`, { expectedVersion: 2 })
   await team.ask('stolovaya', `orders/${orderId}/meals/${LUNCH.id}/issue`, { expectedVersion: 2 })
   await team.ask('artyom', `orders/${orderId}/meals/${LUNCH.id}/intake`, {
     expectedVersion: 2,
     status: 'full',
   })
-  expect(await readEnergy()).toEqual([
+  // 150 g of the recipe have 375 kcal. The dinner has no recipe, and it has not been eaten yet.
+  expect(await fetchEnergy()).toEqual([
     { exactValue: null, knownSubtotal: 375, unknownSourceCount: 1 },
     { exactValue: 375, knownSubtotal: 375, unknownSourceCount: 0 },
   ])

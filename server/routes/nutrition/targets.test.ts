@@ -1,4 +1,4 @@
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, describe, expect, it } from 'vitest'
 import { DAY, TeamAtTable } from '../../../tests/team-at-table'
 
 const VALUES = {
@@ -22,47 +22,54 @@ beforeEach(() => {
   team = new TeamAtTable()
 })
 
-it('shows the athlete the published version alone, without what only coaches may know', async () => {
-  const { id } = (await team.ask('trener', 'daily-targets', NEW_TARGET)).body.target
+describe('a daily target', () => {
+  let id: string
+  beforeEach(async () => {
+    id = (await team.ask('trener', 'daily-targets', NEW_TARGET)).body.target.id
+  })
   const change = async (path: string, expectedVersion: number, body: object = {}) =>
     (await team.ask('trener', `daily-targets/${id}/versions${path}`, { ...body, expectedVersion })).status
-  const readPublished = async () => (await team.readDay('artyom', 'athlete')).dailyTarget
+  const fetchPublished = async () => (await team.readDay('artyom', 'athlete')).dailyTarget
 
-  expect((await team.ask('admin', 'daily-targets', NEW_TARGET)).status).toBe(409)
-  expect(await readPublished()).toBeNull()
-  expect([await change(`/${id}-v1/publish`, 1), await change(`/${id}-v1/publish`, 1)]).toEqual([200, 409])
+  it('is shown to the athlete only as published, without the coach’s note and the body weight', async () => {
+    expect((await team.ask('admin', 'daily-targets', NEW_TARGET)).status).toBe(409)
+    expect(await fetchPublished()).toBeNull()
+    expect([await change(`/${id}-v1/publish`, 1), await change(`/${id}-v1/publish`, 1)]).toEqual([200, 409])
 
-  const lighter = { ...TARGET, values: { ...VALUES, energyKcal: 2800 } }
-  expect([await change('', 1, lighter), await change('', 1, lighter)]).toEqual([200, 409])
-  const published = await readPublished()
-  expect(published).toMatchObject({ version: 1, values: VALUES })
-  expect(JSON.stringify(published)).not.toMatch(/Держим|74\.35/)
+    const lighter = { ...TARGET, values: { ...VALUES, energyKcal: 2800 } }
+    expect([await change('', 1, lighter), await change('', 1, lighter)]).toEqual([200, 409])
+    const published = await fetchPublished()
+    expect(published).toMatchObject({ version: 1, values: VALUES })
+    expect(JSON.stringify(published)).not.toMatch(/Держим|74\.35/)
 
-  expect(await change(`/${id}-v2/publish`, 2)).toBe(200)
-  expect(await readPublished()).toMatchObject({ version: 2, values: { energyKcal: 2800 } })
-
-  // A newer draft does not keep the coach from withdrawing what the athlete sees.
-  await change('', 2, TARGET)
-  await change(`/${id}-v3/cancel`, 3)
-  const coachDay = await team.readDay('trener', 'coach')
-  const projection = coachDay.dailyTargets.find(({ athleteId }) => athleteId === NEW_TARGET.athleteId)
-  expect(projection?.capabilities).toEqual({
-    canCreate: false,
-    canRevise: true,
-    canPublish: false,
-    canCancel: true,
+    expect(await change(`/${id}-v2/publish`, 2)).toBe(200)
+    expect(await fetchPublished()).toMatchObject({ version: 2, values: { energyKcal: 2800 } })
   })
-  expect([await change(`/${id}-v2/cancel`, 3), await readPublished()]).toEqual([200, null])
+
+  it('can be withdrawn from the athlete after a newer draft was cancelled', async () => {
+    await change(`/${id}-v1/publish`, 1)
+    await change('', 1, TARGET)
+    await change(`/${id}-v2/cancel`, 2)
+    const coachDay = await team.readDay('trener', 'coach')
+    const target = coachDay.dailyTargets.find(({ athleteId }) => athleteId === NEW_TARGET.athleteId)
+    expect(target?.capabilities).toEqual({
+      canCreate: false,
+      canRevise: true,
+      canPublish: false,
+      canCancel: true,
+    })
+    expect([await change(`/${id}-v1/cancel`, 2), await fetchPublished()]).toEqual([200, null])
+  })
 })
 
 it.each([
   ['no energy', { values: { ...VALUES, energyKcal: 0 } }],
-  ['four decimals', { values: { ...VALUES, energyKcal: 250.0005 } }],
+  ['a value with four decimals', { values: { ...VALUES, energyKcal: 250.0005 } }],
   [
-    'a weight of tomorrow',
+    'a body weight from a later day',
     { referenceBodyMass: { ...TARGET.referenceBodyMass, observedDate: '2026-04-02' } },
   ],
-  ['an order not to drink', { privateCoachNote: 'Вода: 0 мл' }],
-])('takes no target with %s', async (_case, fault) => {
-  expect((await team.ask('trener', 'daily-targets', { ...NEW_TARGET, ...fault })).status).toBe(400)
+  ['a note that forbids drinking', { privateCoachNote: 'Вода: 0 мл' }],
+])('refuses a target with %s', async (_case, invalidFields) => {
+  expect((await team.ask('trener', 'daily-targets', { ...NEW_TARGET, ...invalidFields })).status).toBe(400)
 })

@@ -12,41 +12,46 @@ import type {
   NutritionNutrientKey,
   NutritionReferenceBodyMass,
 } from '../../../src/types/nutrition'
-import { requireCoach, requireTeamAthlete, type SignedIn } from '../../access'
+import { type AuthenticatedEnv, requireCoach, requireTeamAthleteId } from '../../access'
 import { type Input, readInput } from '../../input'
-import { expectVersion, type Records, type ServerTarget } from '../../records'
+import { type Records, requireCurrentVersion, type ServerTarget } from '../../records'
 import { Refusal } from '../../refusal'
 import type { Server } from '../../server'
 
 const DAY_CONTEXTS = NUTRITION_DAILY_TARGET_CONTEXT_OPTIONS.map(({ value }) => value)
 const WEIGHT_SOURCES = NUTRITION_DAILY_TARGET_REFERENCE_SOURCE_OPTIONS.map(({ value }) => value)
-const LONGEST_NOTE = 500
+const MAX_NOTE_LENGTH = 500
 
-/** What an athlete should eat in a day, in numbers: a draft until the coach publishes it. */
-export function nutritionTargetRoutes({ records, once }: Server): Hono<SignedIn> {
-  const routes = new Hono<SignedIn>()
+/**
+ * Lets coaches set how much energy and which nutrients an athlete should eat on a day. Athletes see only
+ * published targets.
+ */
+export function nutritionTargetRoutes({ records, respondIdempotently }: Server): Hono<AuthenticatedEnv> {
+  const routes = new Hono<AuthenticatedEnv>()
 
   routes.post('/nutrition/daily-targets', async c => {
     requireCoach(c)
     const input = await readInput(c)
-    return once(c, () => ({ target: createTarget(records, input) }))
+    return respondIdempotently(c, () => ({ target: createTarget(records, input) }))
   })
 
   routes.post('/nutrition/daily-targets/:targetId/versions', async c => {
     requireCoach(c)
     const input = await readInput(c)
-    return once(c, () => ({ target: addVersion(records, findExpectedTarget(c, records, input), input) }))
+    return respondIdempotently(c, () => ({
+      target: saveNextVersion(records, requireUnchangedTarget(c, records, input), input),
+    }))
   })
 
   for (const [action, change] of [
-    ['publish', publishVersion],
-    ['cancel', cancelVersion],
+    ['publish', withPublishedVersion],
+    ['cancel', withCancelledVersion],
   ] as const) {
     routes.post(`/nutrition/daily-targets/:targetId/versions/:versionId/${action}`, async c => {
       requireCoach(c)
       const input = await readInput(c)
-      return once(c, () => {
-        const target = findExpectedTarget(c, records, input)
+      return respondIdempotently(c, () => {
+        const target = requireUnchangedTarget(c, records, input)
         const version = target.versions.find(({ id }) => id === c.req.param('versionId'))
         if (!version) throw new Refusal(404, 'Version was not found in this daily target')
         return { target: records.save('nutrition-target', change(target, version)) }
@@ -59,26 +64,33 @@ export function nutritionTargetRoutes({ records, once }: Server): Hono<SignedIn>
 
 type TargetVersion = ServerTarget['versions'][number]
 
-/** The target of the path, unless somebody has changed it since the coach saw it. */
-function findExpectedTarget(c: Context, records: Records, input: Input): ServerTarget {
+/** Returns the target from the URL path. Throws a 409 if it has changed since the coach loaded it. */
+function requireUnchangedTarget(c: Context, records: Records, input: Input): ServerTarget {
   const target = records.find('nutrition-target', c.req.param('targetId') ?? '')
   if (!target) throw new Refusal(404, 'Daily target was not found')
-  expectVersion(target.currentVersion, input.whole('expectedVersion', 1, 1_000_000))
+  requireCurrentVersion(target.currentVersion, input.integer('expectedVersion', 1, 1_000_000))
   return target
 }
 
 function createTarget(records: Records, input: Input): ServerTarget {
-  const athleteId = requireTeamAthlete(input.text('athleteId'), records)
+  const athleteId = requireTeamAthleteId(input.text('athleteId'), records)
   const targetDate = input.day('targetDate')
   if (records.list('nutrition-target', { athleteId, day: targetDate }).length > 0) {
     throw new Refusal(409, 'У спортсмена уже есть цель на этот день. Обновите данные и измените её.')
   }
   const target = { id: createId('target'), athleteId, targetDate }
-  return addVersion(records, { ...target, currentVersion: 0, publishedVersion: null, versions: [] }, input)
+  return saveNextVersion(
+    records,
+    { ...target, currentVersion: 0, publishedVersion: null, versions: [] },
+    input,
+  )
 }
 
-/** The published version stays the athlete's until a later one is published. */
-function addVersion(records: Records, target: ServerTarget, input: Input): ServerTarget {
+/**
+ * Adds the values from the request as the next draft and saves the target. Athletes see the published version
+ * until a newer one is published.
+ */
+function saveNextVersion(records: Records, target: ServerTarget, input: Input): ServerTarget {
   const version = target.currentVersion + 1
   const draft: TargetVersion = {
     id: `${target.id}-v${version}`,
@@ -89,7 +101,7 @@ function addVersion(records: Records, target: ServerTarget, input: Input): Serve
     referenceBodyMass: readBodyMass(input.inputOrNull('referenceBodyMass'), target.targetDate),
     privateCoachNote: readCoachNote(input),
   }
-  const earlier = replaceStatus(target, 'draft', 'superseded')
+  const earlier = withReplacedStatus(target, 'draft', 'superseded')
   return records.save('nutrition-target', {
     ...target,
     currentVersion: version,
@@ -97,9 +109,9 @@ function addVersion(records: Records, target: ServerTarget, input: Input): Serve
   })
 }
 
-function publishVersion(target: ServerTarget, { version, status }: TargetVersion): ServerTarget {
+function withPublishedVersion(target: ServerTarget, { version, status }: TargetVersion): ServerTarget {
   if (status !== 'draft') throw new Refusal(409, 'Эту версию цели нельзя опубликовать: она уже не черновик.')
-  const versions = replaceStatus(target, 'published', 'superseded')
+  const versions = withReplacedStatus(target, 'published', 'superseded')
   return {
     ...target,
     publishedVersion: version,
@@ -107,7 +119,7 @@ function publishVersion(target: ServerTarget, { version, status }: TargetVersion
   }
 }
 
-function cancelVersion(target: ServerTarget, { version, status }: TargetVersion): ServerTarget {
+function withCancelledVersion(target: ServerTarget, { version, status }: TargetVersion): ServerTarget {
   if (status !== 'draft' && status !== 'published')
     throw new Refusal(409, 'Эта версия цели уже не действует.')
   return {
@@ -117,29 +129,33 @@ function cancelVersion(target: ServerTarget, { version, status }: TargetVersion)
   }
 }
 
-function replaceStatus({ versions }: ServerTarget, status: string, replacement: string): TargetVersion[] {
+function withReplacedStatus(
+  { versions }: ServerTarget,
+  status: string,
+  replacement: string,
+): TargetVersion[] {
   return versions.map(version => (version.status === status ? { ...version, status: replacement } : version))
 }
 
 function readValues(values: Input | null): NutritionDailyTargetValues {
   if (!values) throw new Refusal(400, 'values is required')
   return {
-    energyKcal: readRequired(values, 'energyKcal'),
-    proteinG: readRequired(values, 'proteinG'),
-    carbohydrateG: readRequired(values, 'carbohydrateG'),
-    fatG: readRequired(values, 'fatG'),
-    fiberG: readNutrient(values, 'fiberG'),
-    sodiumMg: readNutrient(values, 'sodiumMg'),
+    energyKcal: readRequiredNutrient(values, 'energyKcal'),
+    proteinG: readRequiredNutrient(values, 'proteinG'),
+    carbohydrateG: readRequiredNutrient(values, 'carbohydrateG'),
+    fatG: readRequiredNutrient(values, 'fatG'),
+    fiberG: readOptionalNutrient(values, 'fiberG'),
+    sodiumMg: readOptionalNutrient(values, 'sodiumMg'),
   }
 }
 
-function readRequired(values: Input, key: NutritionNutrientKey): number {
-  const value = readNutrient(values, key)
+function readRequiredNutrient(values: Input, key: NutritionNutrientKey): number {
+  const value = readOptionalNutrient(values, key)
   if (!value) throw new Refusal(400, `${key} must be above 0`)
   return value
 }
 
-function readNutrient(values: Input, key: NutritionNutrientKey): number | null {
+function readOptionalNutrient(values: Input, key: NutritionNutrientKey): number | null {
   const value = values.numberOrNull(key, 0, NUTRITION_RECIPE_NUTRIENT_MAXIMUMS[key])
   if (value !== null && !hasLocalMaximumDecimals(value, 3)) {
     throw new Refusal(400, `${key} must have at most 3 decimals`)
@@ -157,7 +173,7 @@ function readBodyMass(mass: Input | null, targetDate: string): NutritionReferenc
 }
 
 function readCoachNote(input: Input): string | null {
-  const note = input.note('privateCoachNote', LONGEST_NOTE)
+  const note = input.optionalText('privateCoachNote', MAX_NOTE_LENGTH)
   if (containsUnsafeNutritionText(note)) {
     throw new Refusal(
       400,

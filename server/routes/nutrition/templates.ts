@@ -1,18 +1,21 @@
 import { Hono } from 'hono'
 import { createId } from '../../../src/lib/ids'
 import { containsUnsafeNutritionText } from '../../../src/lib/nutrition/safety/unsafe-text'
-import { requireCoach, type SignedIn } from '../../access'
+import { type AuthenticatedEnv, requireCoach } from '../../access'
 import { type Input, readInput } from '../../input'
 import { readTemplateMenu } from '../../nutrition/menu'
-import type { ServerTemplate } from '../../records'
+import type { ServerWeekTemplate } from '../../records'
 import { Refusal } from '../../refusal'
 import type { Server } from '../../server'
 
-const LAST_OFFSET = 6
+const MAX_DAY_OFFSET = 6
 
-/** Weeks that a coach keeps to begin others with. They never change. */
-export function nutritionTemplateRoutes({ records, once }: Server): Hono<SignedIn> {
-  const routes = new Hono<SignedIn>()
+/**
+ * Lets coaches save the menus of a week as a template and list their own templates. A template can't be
+ * changed.
+ */
+export function nutritionTemplateRoutes({ records, respondIdempotently }: Server): Hono<AuthenticatedEnv> {
+  const routes = new Hono<AuthenticatedEnv>()
 
   routes.get('/nutrition/weekly-templates', c => {
     const { id } = requireCoach(c)
@@ -26,7 +29,7 @@ export function nutritionTemplateRoutes({ records, once }: Server): Hono<SignedI
   routes.post('/nutrition/weekly-templates', async c => {
     const { id: authorId } = requireCoach(c)
     const input = await readInput(c)
-    return once(c, () => {
+    return respondIdempotently(c, () => {
       const canteenId = input.text('canteenId')
       if (!records.find('canteen', canteenId)) throw new Refusal(404, 'Canteen was not found')
       const name = input.text('name', 100).trim()
@@ -42,9 +45,9 @@ export function nutritionTemplateRoutes({ records, once }: Server): Hono<SignedI
   return routes
 }
 
-function readDays(input: Input): ServerTemplate['days'] {
-  const days = input.inputs('days').map(day => ({
-    dayOffset: day.whole('dayOffset', 0, LAST_OFFSET),
+function readDays(input: Input): ServerWeekTemplate['days'] {
+  const days = input.inputList('days').map(day => ({
+    dayOffset: day.integer('dayOffset', 0, MAX_DAY_OFFSET),
     menu: readTemplateMenu(day),
   }))
   const offsets = new Set(days.map(({ dayOffset }) => dayOffset))
@@ -54,6 +57,11 @@ function readDays(input: Input): ServerTemplate['days'] {
   return days
 }
 
-function withoutAuthor({ id, name, canteenId, days }: ServerTemplate): Omit<ServerTemplate, 'authorId'> {
+function withoutAuthor({
+  id,
+  name,
+  canteenId,
+  days,
+}: ServerWeekTemplate): Omit<ServerWeekTemplate, 'authorId'> {
   return { id, name, canteenId, days }
 }

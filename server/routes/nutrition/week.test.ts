@@ -10,25 +10,29 @@ beforeEach(() => {
   team = new TeamAtTable()
 })
 
-it('saves the days of a week together, or none when one of them has changed', async () => {
+const saveWeek = async (...days: object[]) =>
+  (await team.ask('trener', 'week/drafts', { ...WEEK, days })).status
+
+it('saves all days of a week, or none if the order of one day has changed', async () => {
   const orderId = await team.createOrder()
-  const known = { ...MENU, serviceDate: DAY, expectedOrderId: orderId, expectedVersion: 1 }
-  const save = async (...days: object[]) =>
-    (await team.ask('trener', 'week/drafts', { ...WEEK, days })).status
+  const existingDay = { ...MENU, serviceDate: DAY, expectedOrderId: orderId, expectedVersion: 1 }
 
-  expect(await save(NEW_DAY, { ...known, expectedVersion: 2 })).toBe(409)
-  expect(await save(NEW_DAY, { ...known, expectedOrderId: null, expectedVersion: null })).toBe(409)
-  expect(await save(NEW_DAY, { ...NEW_DAY, serviceDate: '2026-04-06' })).toBe(400)
-  expect(await readVersions()).toEqual({ [DAY]: 1 })
-  expect(await save(NEW_DAY, known)).toBe(200)
-  expect(await readVersions()).toEqual({ [DAY]: 2, [NEXT_DAY]: 1 })
-
-  // A menu that waits for the kitchen is not taken back from here.
-  await team.ask('trener', `orders/${orderId}/send`, { expectedVersion: 2 })
-  expect(await save({ ...known, expectedVersion: 2 })).toBe(409)
+  expect(await saveWeek(NEW_DAY, { ...existingDay, expectedVersion: 2 })).toBe(409)
+  expect(await saveWeek(NEW_DAY, { ...existingDay, expectedOrderId: null, expectedVersion: null })).toBe(409)
+  expect(await saveWeek(NEW_DAY, { ...NEW_DAY, serviceDate: '2026-04-06' })).toBe(400)
+  expect(await fetchVersions()).toEqual({ [DAY]: 1 })
+  expect(await saveWeek(NEW_DAY, existingDay)).toBe(200)
+  expect(await fetchVersions()).toEqual({ [DAY]: 2, [NEXT_DAY]: 1 })
 })
 
-it('keeps a template for its author, with nothing in it that was personal or confirmed', async () => {
+it('refuses to change a day whose menu was already sent to the canteen', async () => {
+  const orderId = await team.createOrder()
+  await team.ask('trener', `orders/${orderId}/send`, { expectedVersion: 1 })
+  const sentDay = { ...MENU, serviceDate: DAY, expectedOrderId: orderId, expectedVersion: 1 }
+  expect(await saveWeek(sentDay)).toBe(409)
+})
+
+it('saves a template without notes and confirmations, and shows it only to its author', async () => {
   const unfinished = {
     ...DISH,
     id: 'item-2',
@@ -40,11 +44,16 @@ it('keeps a template for its author, with nothing in it that was personal or con
   const menu = { meals: [{ ...LUNCH, items: [DISH, unfinished] }] }
   const input = { name: ' Базовая ', canteenId: ORDER.canteenId, days: [{ dayOffset: 3, menu }] }
   const { template } = (await team.ask('trener', 'weekly-templates', input)).body
-  const confirmed = { allergensConfirmed: false, recipeConfirmed: false, note: null }
+  const withoutConfirmation = { allergensConfirmed: false, recipeConfirmed: false, note: null }
   expect(template).toMatchObject({
     name: 'Базовая',
     days: [
-      { dayOffset: 3, menu: { meals: [{ note: null, items: [{ name: 'Рис', ...confirmed }, confirmed] }] } },
+      {
+        dayOffset: 3,
+        menu: {
+          meals: [{ note: null, items: [{ name: 'Рис', ...withoutConfirmation }, withoutConfirmation] }],
+        },
+      },
     ],
   })
 
@@ -55,13 +64,13 @@ it('keeps a template for its author, with nothing in it that was personal or con
   expect(await list('admin', ORDER.canteenId)).toEqual([])
 })
 
-async function readVersions(): Promise<Record<string, number>> {
+async function fetchVersions(): Promise<Record<string, number>> {
   const { nutritionWeek } = (await team.ask('trener', `week?${new URLSearchParams(WEEK)}`)).body
   expect(nutritionWeek).toMatchObject(WEEK)
   expect(nutritionWeek.days).toHaveLength(7)
-  const ordered = nutritionWeek.days.filter((day: { order: object | null }) => day.order)
+  const daysWithOrder = nutritionWeek.days.filter((day: { order: object | null }) => day.order)
   return Object.fromEntries(
-    ordered.map((day: { date: string; order: { order: { currentVersion: number } } }) => [
+    daysWithOrder.map((day: { date: string; order: { order: { currentVersion: number } } }) => [
       day.date,
       day.order.order.currentVersion,
     ]),

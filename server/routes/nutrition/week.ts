@@ -1,48 +1,48 @@
 import { Hono } from 'hono'
 import { nutritionWeekDates } from '../../../src/lib/nutrition/week/week'
 import type { MobileUser } from '../../../src/types/session'
-import { requireCoach, requireTeamAthlete, type SignedIn } from '../../access'
+import { type AuthenticatedEnv, requireCoach, requireTeamAthleteId } from '../../access'
 import { type Input, readInput } from '../../input'
-import { addOrderVersion, createEmptyOrder, findOrderAt, findVersion } from '../../nutrition/order'
+import { createEmptyOrder, findOrderByKey, findVersion, saveNextOrderVersion } from '../../nutrition/order'
 import type { Records, ServerOrder } from '../../records'
 import { Refusal } from '../../refusal'
 import type { Server } from '../../server'
 
-/** Seven days of one athlete's orders at one canteen. */
+/** Identifies the menus of seven days for one athlete at one canteen. */
 interface Week {
   athleteId: string
   canteenId: string
   startDate: string
 }
 
-export function nutritionWeekRoutes(server: Server): Hono<SignedIn> {
-  const { records, once } = server
-  const routes = new Hono<SignedIn>()
+export function nutritionWeekRoutes(server: Server): Hono<AuthenticatedEnv> {
+  const { records, respondIdempotently } = server
+  const routes = new Hono<AuthenticatedEnv>()
 
   routes.get('/nutrition/week', c => {
     requireCoach(c)
     const { athleteId = '', canteenId = '', startDate = '' } = c.req.query()
-    const dates = listWeekDates(startDate)
-    const week = findWeek(records, athleteId, canteenId, startDate)
-    return c.json({ nutritionWeek: createWeek(records, week, dates) })
+    const dates = listWeekDatesOrThrow(startDate)
+    const week = requireWeek(records, athleteId, canteenId, startDate)
+    return c.json({ nutritionWeek: buildWeekResponse(records, week, dates) })
   })
 
   routes.post('/nutrition/week/drafts', async c => {
     const coach = requireCoach(c)
     const input = await readInput(c)
-    return once(c, () => {
+    return respondIdempotently(c, () => {
       const startDate = input.text('startDate')
-      const dates = listWeekDates(startDate)
-      const week = findWeek(records, input.text('athleteId'), input.text('canteenId'), startDate)
-      saveDays(server, coach, week, dates, input.inputs('days'))
-      return { nutritionWeek: createWeek(records, week, dates) }
+      const dates = listWeekDatesOrThrow(startDate)
+      const week = requireWeek(records, input.text('athleteId'), input.text('canteenId'), startDate)
+      saveDays(server, coach, week, dates, input.inputList('days'))
+      return { nutritionWeek: buildWeekResponse(records, week, dates) }
     })
   })
 
   return routes
 }
 
-export function listWeekDates(startDate: string): string[] {
+export function listWeekDatesOrThrow(startDate: string): string[] {
   try {
     return nutritionWeekDates(startDate)
   } catch (error) {
@@ -50,20 +50,23 @@ export function listWeekDates(startDate: string): string[] {
   }
 }
 
-function findWeek(records: Records, athleteId: string, canteenId: string, startDate: string): Week {
+function requireWeek(records: Records, athleteId: string, canteenId: string, startDate: string): Week {
   if (!records.find('canteen', canteenId)) throw new Refusal(404, 'Canteen was not found')
-  return { athleteId: requireTeamAthlete(athleteId, records), canteenId, startDate }
+  return { athleteId: requireTeamAthleteId(athleteId, records), canteenId, startDate }
 }
 
-function createWeek(records: Records, week: Week, dates: readonly string[]): object {
+function buildWeekResponse(records: Records, week: Week, dates: readonly string[]): object {
   const days = dates.map(date => {
-    const order = findOrderAt(records, { ...week, serviceDate: date })
+    const order = findOrderByKey(records, { ...week, serviceDate: date })
     return { date, order: order && { order } }
   })
   return { ...week, facilities: records.list('canteen'), days }
 }
 
-/** All days or none: whoever refuses one of them takes the others back too. */
+/**
+ * Saves the menus of the given days. The caller runs this in a transaction, so that an error in one day
+ * leaves all days unchanged.
+ */
 function saveDays(
   server: Server,
   coach: MobileUser,
@@ -76,18 +79,21 @@ function saveDays(
     const serviceDate = day.day('serviceDate')
     if (!remaining.delete(serviceDate)) throw new Refusal(400, 'Each day of the week can be saved once')
     const { athleteId, canteenId } = week
-    const place = { athleteId, canteenId, serviceDate }
-    const order = findOrderAt(server.records, place)
-    expectDraft(order, day)
-    addOrderVersion(server, coach, order ?? createEmptyOrder(place), day)
+    const orderKey = { athleteId, canteenId, serviceDate }
+    const order = findOrderByKey(server.records, orderKey)
+    requireUnchangedDraft(order, day)
+    saveNextOrderVersion(server, coach, order ?? createEmptyOrder(orderKey), day)
   }
 }
 
-/** What the kitchen has been sent is changed on the day's own screen, where the coach sees what that means. */
-function expectDraft(order: ServerOrder | null, day: Input): void {
+/**
+ * Throws a 409 if the order has changed since the coach loaded the week, or if it was already sent to the
+ * canteen. Coaches change a sent menu on the screen of its day, which shows the consequences.
+ */
+function requireUnchangedDraft(order: ServerOrder | null, day: Input): void {
   const isExpected =
-    (order?.id ?? null) === (day.note('expectedOrderId') || null) &&
-    (order?.currentVersion ?? null) === day.wholeOrNull('expectedVersion', 1, 1_000_000)
+    (order?.id ?? null) === (day.optionalText('expectedOrderId') || null) &&
+    (order?.currentVersion ?? null) === day.integerOrNull('expectedVersion', 1, 1_000_000)
   if (!isExpected || (order && findVersion(order, order.currentVersion)?.status !== 'draft')) {
     throw new Refusal(409, 'Неделя изменилась после того, как вы её открыли. Обновите её и сравните версии.')
   }
