@@ -6,25 +6,19 @@ import { type Accounts, SESSION_DAYS } from './accounts'
 import type { Records } from './records'
 import { Refusal } from './refusal'
 
-/**
- * The cookie with the session token. Clients without a cookie send the token in the `Authorization` header.
- */
 export const SESSION_COOKIE = 'kaldrin_session'
 
-/** The `Origin` header of requests from the native app shell. */
+/** The possible `Origin` headers of requests from the native app shell. */
 const SHELL_ORIGINS = ['capacitor://localhost', 'https://localhost', 'http://localhost']
 
 /** The variables that `requireSession` sets for the routes behind it. */
 export type AuthenticatedEnv = { Variables: { user: MobileUser } }
 
-/**
- * Returns true if a page of this application made the request: one that this server has delivered, or the
- * native shell.
- */
+/** Returns true if the request comes from a page of this server or from the native app shell. */
 export function isAllowedOrigin(origin: string, c: Context): boolean {
   if (origin === new URL(c.req.url).origin || SHELL_ORIGINS.includes(origin)) return true
-  // With a proxy such as the hot-reload server, the page and the API have different origins. The browser
-  // still reports the request as same-origin.
+  // Behind a proxy, such as the hot-reload server, the page has another origin than the API. The browser
+  // still marks its requests as same-origin.
   return c.req.header('Sec-Fetch-Site') === 'same-origin'
 }
 
@@ -33,8 +27,8 @@ export const rejectCrossSiteRequests: MiddlewareHandler = async (c, next) => {
   const origin = c.req.header('Origin')
   if (origin && !isAllowedOrigin(origin, c)) throw new Refusal(403, 'Requests from this page are not served')
 
-  // A browser adds the session cookie by itself, even if another website submits a form to this server. Such
-  // a form can set neither of these two headers.
+  // Requires a header that only scripts of the app can set. A cookie isn't enough, because a browser also
+  // adds it if another website submits a form to this server.
   const isChange = !['GET', 'HEAD', 'OPTIONS'].includes(c.req.method)
   if (isChange && !readBearerToken(c) && !c.req.header('X-Kaldrin-Mobile')) {
     throw new Refusal(403, 'Only the application can make this request')
@@ -66,8 +60,8 @@ function readBearerToken(c: Context): string | undefined {
 }
 
 /**
- * Answers 401 without a valid session, and 403 if the app expects another athlete to be signed in than the
- * owner of the session.
+ * Identifies the user by the session token. Answers 401 without a valid session, and 403 if the header
+ * `X-Expected-Athlete-Id` names another athlete.
  */
 export function requireSession(accounts: Accounts): MiddlewareHandler<AuthenticatedEnv> {
   return async (c, next) => {

@@ -4,7 +4,7 @@ import Database from 'libsql'
 
 export type DatabaseConnection = Database.Database
 
-/** The data file can't be used. The message is printed in the terminal. */
+/** Thrown if the data file can't be used. The message is printed in the terminal. */
 export class DataFileError extends Error {
   override readonly name = 'DataFileError'
 }
@@ -59,9 +59,9 @@ const SCHEMA = `
 `
 
 /**
- * Fails if the file has tables, but not the four tables of this server: `json()` throws because "table …"
- * isn't valid JSON. The query never returns a row, because an unfinished result would keep the file open, and
- * some systems can't delete an open file.
+ * A query that fails if the file contains tables of another program: `json()` throws, because "table …" isn't
+ * valid JSON. It never returns a row, because an unfinished result would keep the file open, and some systems
+ * can't delete an open file.
  */
 const FAIL_FOR_FOREIGN_TABLES = `
   SELECT json('table ' || name) FROM sqlite_master
@@ -128,8 +128,8 @@ function requireUndamaged(database: DatabaseConnection): void {
 }
 
 /**
- * Creates the file if it is missing. Throws if the file or its folder is read-only: the database would open a
- * read-only file and fail at the first write, and it creates its journal in the same folder.
+ * Creates the file if it is missing. Throws if the file or its folder is read-only. The database itself would
+ * only fail at the first write. It needs the folder for its journal.
  */
 function requireWritable(path: string): void {
   try {

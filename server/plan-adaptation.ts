@@ -22,8 +22,8 @@ const REDUCTION_PERCENT: Record<string, number> = {
 }
 
 /**
- * Returns the plan with less volume for an athlete whose readiness is yellow or red. Returns null if the
- * readiness is green.
+ * Returns a plan with less volume if the athlete's readiness is yellow. If it is red, all blocks are on hold
+ * until the coach decides. Returns null if the readiness is green.
  */
 export function adaptPlan(plan: AssignedPlan, entry: ReadinessEntry): AdaptedPlan | null {
   if (entry.status === 'green') return null

@@ -102,6 +102,10 @@ export interface DaySamples {
   samples: Pick<DeviceHealthSample, 'sampledAt' | 'value'>[]
 }
 
+/**
+ * The menu of an athlete for one day at one canteen. Each change by the coach adds a version. The active
+ * version is the one that the canteen has accepted and cooks. Its number is `publishedVersion`.
+ */
 export interface ServerOrder extends NutritionOrder {
   versions: ServerOrderVersion[]
 }
@@ -171,7 +175,7 @@ export interface IdempotentWrite {
   key: string | undefined
 }
 
-/** Longer than a phone is usually offline. */
+/** Repeated requests are recognized for this many days. A phone is rarely offline for longer. */
 const DAYS_TO_KEEP_RESPONSES = 30
 
 /**

@@ -24,8 +24,8 @@ export function toTimestamp(date: string, time: string): string {
   return new Date(`${date}T${time}:00`).toISOString()
 }
 
-export function addMinutes(moment: string, minutes: number): string {
-  return new Date(Date.parse(moment) + Math.round(minutes) * 60_000).toISOString()
+export function addMinutes(timestamp: string, minutes: number): string {
+  return new Date(Date.parse(timestamp) + Math.round(minutes) * 60_000).toISOString()
 }
 
 /** A phase of the training season. */

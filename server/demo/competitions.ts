@@ -3,7 +3,7 @@ import type { Competition } from '../../src/types/training'
 import type { Server } from '../server'
 import { type Character, DEMO_ATHLETES, type DemoAthlete } from './people'
 
-/** The next important competition, the cup, is in this many days. */
+/** In how many days the cup takes place, the competition for which the team is preparing. */
 export const CUP_OFFSET = 12
 
 interface DemoCompetition extends Omit<Competition, 'startDate'> {
@@ -60,7 +60,7 @@ export function isCompetitionDay({ character }: DemoAthlete, offset: number): bo
   return DEMO_COMPETITIONS.some(start => start.offset === offset && start.getPriority(character) !== null)
 }
 
-export function createCompetitions({ records, today }: Server): void {
+export function saveCompetitions({ records, today }: Server): void {
   for (const { offset, getPriority, ...competition } of DEMO_COMPETITIONS) {
     const startDate = addDays(today(), offset)
     records.save('competition', { ...competition, startDate })

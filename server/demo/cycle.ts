@@ -3,7 +3,7 @@ import { addDays } from '../../src/lib/dates'
 import type { MenstrualImpact } from '../../src/types/menstrual-journal'
 import type { Server } from '../server'
 
-/** Vera keeps a menstrual cycle journal and doesn't share it with her coach. */
+/** This athlete keeps a menstrual cycle journal and doesn't share it with her coach. */
 const ATHLETE_ID = 'athlete-vera'
 
 const EPISODES: [offset: number, days: number, painLevel: number | null, impact: MenstrualImpact][] = [
@@ -12,7 +12,7 @@ const EPISODES: [offset: number, days: number, painLevel: number | null, impact:
   [-9, 5, 5, 'moderate'],
 ]
 
-export function createCycleJournal({ records, today }: Server): void {
+export function saveMenstrualJournal({ records, today }: Server): void {
   const athleteId = ATHLETE_ID
   records.save('menstrual-consent', { id: athleteId, athleteId, enabled: true, shareWithCoach: false })
   for (const [offset, days, painLevel, impact] of EPISODES) {

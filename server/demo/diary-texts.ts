@@ -140,9 +140,7 @@ interface ScriptedReport extends Setback {
   coachResponse?: { decision: CoachDiaryResponseDecision; message: string }
 }
 
-/**
- * Today's reports with a fixed text, by login. This one shows coaches a report of pain that needs a response.
- */
+/** Today's reports with a fixed text, by login. Ilya reports pain that needs a response by a coach. */
 export const SCRIPTED_REPORTS_TODAY: Partial<Record<string, ScriptedReport>> = {
   ilya: {
     blocker: 'pain_or_restriction',
@@ -151,7 +149,7 @@ export const SCRIPTED_REPORTS_TODAY: Partial<Record<string, ScriptedReport>> = {
   },
 }
 
-/** Yesterday's reports with a fixed text, by login. A coach sees them first. */
+/** Yesterday's reports with a fixed text, by login. */
 export const SCRIPTED_REPORTS_YESTERDAY: Partial<Record<string, ScriptedReport>> = {
   artyom: {
     blocker: 'fatigue',

@@ -94,15 +94,15 @@ export function createDaySamples(
   if (day.offset <= -DAYS_WITH_SAMPLES || summary.provider !== WATCHES.band.provider) return []
   const midnight = toTimestamp(day.date, '00:00')
   const resting = day.answers.restingHr
-  const getHeartRateAt = (moment: string, hour: number) => {
-    const workout = workouts.find(({ startTime, endTime }) => startTime <= moment && moment <= endTime)
+  const getHeartRateAt = (timestamp: string, hour: number) => {
+    const workout = workouts.find(({ startTime, endTime }) => startTime <= timestamp && timestamp <= endTime)
     if (workout) return (workout.averageHeartRateBpm ?? 130) + random.integer(-18, 24)
     return hour < 7 || hour >= 23 ? resting + random.integer(-3, 5) : resting + random.integer(10, 34)
   }
   const curves: [
     DaySamples['metric'],
     step: number,
-    value: (moment: string, hour: number) => number | null,
+    value: (timestamp: string, hour: number) => number | null,
   ][] = [
     ['heart_rate', 10, getHeartRateAt],
     ['oxygen_saturation', 30, (_, hour) => (hour < 7 ? random.integer(94, 99) : null)],

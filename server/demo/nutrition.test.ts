@@ -5,7 +5,7 @@ import { getNutritionRestrictionWarnings } from '../../src/lib/nutrition/safety/
 import { openDatabase } from '../database'
 import { listRecipes, withCatalogRecipes } from '../nutrition/recipe'
 import { Server } from '../server'
-import { createNutrition } from './nutrition'
+import { saveMenusAndTargets } from './nutrition'
 import { CANTEEN_ID } from './people'
 
 const ALL_CAPABILITIES = { canCreateDraft: true, canVerify: true, canRetire: true }
@@ -16,7 +16,7 @@ it('creates menus that match the recipe catalog and the restrictions of each ath
     () => new Date('2026-03-11T12:00:00'),
     () => {},
   )
-  createNutrition(server)
+  saveMenusAndTargets(server)
   const menus = server.records.list('nutrition-order').flatMap(order => order.versions)
   const warnings = menus.flatMap(({ kitchenRestrictionCodes, menu }) =>
     menu.meals

@@ -5,7 +5,7 @@ import type { Server } from '../server'
 import { toTimestamp } from './calendar'
 import { createMeals } from './menu'
 import { CANTEEN_ID, type Character, DEMO_ATHLETES, type DemoAthlete } from './people'
-import { createRecipes } from './recipes'
+import { saveRecipes } from './recipes'
 
 const FIRST_DAY_OFFSET = -4
 const LAST_DAY_OFFSET = 2
@@ -19,14 +19,14 @@ const RESTRICTIONS: Partial<Record<string, { codes: string[]; notes: string[] }>
   stepan: { codes: ['fish_free', 'shellfish_free'], notes: ['Аллергия на рыбу подтверждена врачом'] },
 }
 
-export function createNutrition(server: Server): void {
+export function saveMenusAndTargets(server: Server): void {
   const { records, today } = server
   const timeZone = Intl.DateTimeFormat().resolvedOptions().timeZone
   records.save('canteen', { id: CANTEEN_ID, name: 'Столовая базы «Олимп»', timeZone })
   records.save('canteen-staff', { id: 'user-stolovaya', canteenId: CANTEEN_ID })
-  createRecipes(server)
-  createTemplate(server)
-  createPersonalPlan(server)
+  saveRecipes(server)
+  saveMenuTemplate(server)
+  savePersonalPlans(server)
   for (const athlete of DEMO_ATHLETES) {
     if (!CANTEEN_ATHLETES.includes(athlete.login)) continue
     for (let offset = FIRST_DAY_OFFSET; offset <= LAST_DAY_OFFSET; offset += 1) {
@@ -38,7 +38,7 @@ export function createNutrition(server: Server): void {
 }
 
 /** Creates menus for Vera, who eats at home. The coach has withdrawn the last one. */
-function createPersonalPlan(server: Server): void {
+function savePersonalPlans(server: Server): void {
   const vera = DEMO_ATHLETES.find(({ login }) => login === 'vera')
   if (!vera) return
   for (let offset = FIRST_DAY_OFFSET; offset <= LAST_DAY_OFFSET; offset += 1) {
@@ -58,7 +58,7 @@ function createPersonalPlan(server: Server): void {
 }
 
 /** Creates a menu template for a week, written by the head coach. */
-function createTemplate({ records }: Server): void {
+function saveMenuTemplate({ records }: Server): void {
   const days = Array.from({ length: 7 }, (_, dayOffset) => {
     const meals = createMeals('template', dayOffset, 1, []).map(meal => ({
       ...meal,

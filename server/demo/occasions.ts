@@ -5,9 +5,9 @@ import { toTimestamp } from './calendar'
 import { ASSISTANT_COACH, HEAD_COACH } from './people'
 
 /** Creates some exercises that a coach has changed, and a report that a coach has corrected. */
-export function createChangesAndCorrection(server: Server): void {
-  createPrescriptionChanges(server)
-  createCorrection(server)
+export function saveChangesAndCorrection(server: Server): void {
+  savePrescriptionChanges(server)
+  saveCorrection(server)
 }
 
 /**
@@ -58,7 +58,7 @@ const CHANGES: DemoPrescriptionChange[] = [
   },
 ]
 
-function createPrescriptionChanges({ records, today, timestamp }: Server): void {
+function savePrescriptionChanges({ records, today, timestamp }: Server): void {
   for (const { athlete, offset, exercise: name, before, coachName, isAcknowledged } of CHANGES) {
     const entryDate = addDays(today(), offset)
     const plan = records.find('plan', `plan-${athlete}-${entryDate}`)
@@ -90,7 +90,7 @@ function findExercise(plan: AssignedPlan, name: string): AssignedExercise | unde
 }
 
 /** Creates a correction of one strength report. The athlete had counted the breaks as training time. */
-function createCorrection({ records, today }: Server): void {
+function saveCorrection({ records, today }: Server): void {
   const day = addDays(today(), -3)
   const report = records
     .list('execution', { athleteId: 'athlete-kirill', day })

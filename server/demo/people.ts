@@ -25,6 +25,10 @@ export interface DemoAthlete {
   watch: keyof typeof WATCHES | null
 }
 
+/**
+ * How the data of a watch reaches the app: through the health store of the phone (`apple` and `android`), or
+ * directly from the linked watch (`band`).
+ */
 export const WATCHES = {
   apple: { provider: 'apple-health', sourceDevice: 'Apple Watch' },
   android: { provider: 'health-connect', sourceDevice: 'Health Connect' },
@@ -70,7 +74,7 @@ export const DEMO_ATHLETES: DemoAthlete[] = [
   createAthlete('vera', 'Вера Ким', WOMEN, 50, 57, 'steady', 'apple'),
   createAthlete('ruslan', 'Руслан Хасанов', FREESTYLE, 57, 49, 'steady', 'band'),
   createAthlete('nikita', 'Никита Лебедев', GRECO_ROMAN, 87, 55, 'steady', null),
-].map((one, index) => ({ ...one, serviceNumber: 101 + index * 7 }))
+].map((athlete, index) => ({ ...athlete, serviceNumber: 101 + index * 7 }))
 
 export const HEAD_COACH = 'Сергей Викторович Аксёнов'
 export const ASSISTANT_COACH = 'Мурад Исаев'

@@ -63,7 +63,7 @@ function createSession(
 ): AssignedSession {
   const { athlete, day } = context
   const reason = findCancellationReason(athlete, day.offset, template)
-  // Injured athletes don't wrestle bouts.
+  // Removes wrestling bouts from the plan of an injured athlete. A cancelled session keeps all its blocks.
   const blocks =
     reason === null && isInjured(athlete, day.offset)
       ? template.blocks.filter(({ type }) => type !== 'metabolic')

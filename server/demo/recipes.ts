@@ -10,11 +10,11 @@ import { CANTEEN_ID, DEMO_USERS } from './people'
 /** The ingredients of 1 kg of the dish. */
 type Ingredient = [name: string, grams: number, allergen?: string]
 /**
- * The nutrients in 100 g: kcal, protein, carbohydrate, fat, fiber and sodium. Null if the recipe doesn't
- * contain the value.
+ * The nutrients in 100 g: kcal, protein, carbohydrate, fat, fiber (all in g) and sodium (in mg). Null if the
+ * recipe doesn't contain the value.
  */
 type NutrientValues = [number, number, number, number, number | null, number | null]
-type Recipe = [name: string, figures: NutrientValues, ingredients: Ingredient[]]
+type Recipe = [name: string, nutrientValues: NutrientValues, ingredients: Ingredient[]]
 
 const MILK: Ingredient = ['Молоко 2,5 %', 600, 'молоко']
 const CURD: Ingredient = ['Творог 5 %', 700, 'молоко']
@@ -216,7 +216,7 @@ function listAllergens([, , ingredients]: Recipe): string[] {
   return [...new Set(ingredients.flatMap(([, , allergen]) => allergen ?? []))]
 }
 
-export function createRecipes({ records, today }: Server): void {
+export function saveRecipes({ records, today }: Server): void {
   const day = addDays(today(), -40)
   const [coach, cook] = ['user-trener', 'user-stolovaya'].map(id => DEMO_USERS.find(user => user.id === id))
   if (!coach || !cook) throw new Error('The demo team has no coach or no cook')
@@ -256,8 +256,8 @@ export function createRecipes({ records, today }: Server): void {
 }
 
 function createRecipeContent(recipe: Recipe, checkedAt: string) {
-  const [name, figures, ingredients] = recipe
-  const nutrients = NUTRITION_RECIPE_NUTRIENT_KEYS.map((key, index) => [key, figures[index] ?? null])
+  const [name, nutrientValues, ingredients] = recipe
+  const nutrients = NUTRITION_RECIPE_NUTRIENT_KEYS.map((key, index) => [key, nutrientValues[index] ?? null])
   return {
     name,
     yieldGrams: 1000,
@@ -278,7 +278,7 @@ function createRecipeContent(recipe: Recipe, checkedAt: string) {
       evidenceScope: {
         ingredients: true,
         allergens: true,
-        nutrientKeys: NUTRITION_RECIPE_NUTRIENT_KEYS.filter((_, index) => figures[index] !== null),
+        nutrientKeys: NUTRITION_RECIPE_NUTRIENT_KEYS.filter((_, index) => nutrientValues[index] !== null),
       },
     },
   }

@@ -14,7 +14,7 @@ const REVIEWS = [
   { athleteId: 'athlete-artyom', time: '10:30' },
 ]
 
-export function createReviews({ records, today }: Server): void {
+export function saveReviews({ records, today }: Server): void {
   const entryDate = addDays(today(), -1)
   for (const { athleteId, time } of REVIEWS) {
     const generatedAt = toTimestamp(entryDate, time)
@@ -35,20 +35,25 @@ export function createReviews({ records, today }: Server): void {
 }
 
 /** Returns the data that a coach's phone had at the given time. */
-function buildSnapshot(records: Records, athleteId: string, day: string, moment: string): MobileDataSnapshot {
-  const ofDay = { athleteId, day }
-  const workouts = new Map(records.list('device-workout', ofDay).map(workout => [workout.id, workout]))
+function buildSnapshot(
+  records: Records,
+  athleteId: string,
+  day: string,
+  savedAt: string,
+): MobileDataSnapshot {
+  const dayQuery = { athleteId, day }
+  const workouts = new Map(records.list('device-workout', dayQuery).map(workout => [workout.id, workout]))
   return {
-    savedAt: moment,
+    savedAt,
     adaptedPlan: null,
     athletes: records.list('athlete', { athleteId }),
-    assignedPlans: records.list('plan', ofDay),
+    assignedPlans: records.list('plan', dayQuery),
     assignedPlanHistory: [],
     coachAiReviews: [],
-    coachDiaryEntries: records.list('diary', ofDay),
+    coachDiaryEntries: records.list('diary', dayQuery),
     competitions: [],
     competitionPlans: [],
-    deviceHealthSummaries: records.list('device-summary', ofDay),
+    deviceHealthSummaries: records.list('device-summary', dayQuery),
     deviceHealthSamples: [],
     deviceWorkoutLinks: records.list('device-workout-link', { athleteId }).flatMap(link => {
       const workout = workouts.get(link.deviceWorkoutId)
@@ -56,8 +61,8 @@ function buildSnapshot(records: Records, athleteId: string, day: string, moment:
     }),
     deviceWorkouts: [...workouts.values()].map(workout => ({ ...workout, samples: [] })),
     readinessEntry: null,
-    readinessHistory: records.list('readiness', ofDay),
-    executionResults: records.list('execution', ofDay).filter(({ updatedAt }) => updatedAt <= moment),
+    readinessHistory: records.list('readiness', dayQuery),
+    executionResults: records.list('execution', dayQuery).filter(({ updatedAt }) => updatedAt <= savedAt),
     nutrition: null,
     todaysNutrition: null,
   }

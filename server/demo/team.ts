@@ -6,18 +6,18 @@ import type { ServerWorkout } from '../records'
 import type { Server } from '../server'
 import { type AthleteDay, createAthleteDays, getUsualWeight } from './athlete-days'
 import { addMinutes, createCalendar, toTimestamp } from './calendar'
-import { createCompetitions } from './competitions'
-import { createCycleJournal } from './cycle'
+import { saveCompetitions } from './competitions'
+import { saveMenstrualJournal } from './cycle'
 import { SCRIPTED_REPORTS_YESTERDAY } from './diary-texts'
 import { createDaySamples, createDaySummary, createWorkout, createWorkoutLinks } from './health'
-import { createNutrition } from './nutrition'
-import { createChangesAndCorrection } from './occasions'
+import { saveMenusAndTargets } from './nutrition'
+import { saveChangesAndCorrection } from './occasions'
 import { createUnplannedWorkouts } from './own-workouts'
 import { type Character, DEMO_ATHLETES, type DemoAthlete, WATCHES, type Watch } from './people'
 import { createPlan } from './plans'
 import { SeededRandom } from './random'
 import { createCoachComment, createReport, type SessionReport } from './reports'
-import { createReviews } from './reviews'
+import { saveReviews } from './reviews'
 import { createOutcome, isYesterday, type SessionOutcome, type TrainedSession } from './session-course'
 import { listHeldSessions } from './week'
 
@@ -55,11 +55,11 @@ export function createDemoTeam(server: Server): void {
       if (day.offset <= 0) saveDay(server, athlete, day, plan, random)
     }
   }
-  createCompetitions(server)
-  createChangesAndCorrection(server)
-  createReviews(server)
-  createNutrition(server)
-  createCycleJournal(server)
+  saveCompetitions(server)
+  saveChangesAndCorrection(server)
+  saveReviews(server)
+  saveMenusAndTargets(server)
+  saveMenstrualJournal(server)
 }
 
 function saveProfile({ records }: Server, athlete: DemoAthlete): void {
@@ -104,8 +104,8 @@ function saveDay(
     if (watch) workouts.push(saveSessionWorkout(server, athlete, watch, day, trainedSession, outcome, random))
   }
   if (athlete === DEMO_ATHLETES[0]) {
-    for (const own of createUnplannedWorkouts(athlete, day.date, day.offset, server.timestamp())) {
-      workouts.push(saveWorkoutWithSamples(server, own))
+    for (const recording of createUnplannedWorkouts(athlete, day.date, day.offset, server.timestamp())) {
+      workouts.push(saveWorkoutWithSamples(server, recording))
     }
   }
   const [session] = listHeldSessions(athlete, day.offset)

@@ -69,7 +69,7 @@ function getNutrients(
 
 function sumNutrients(sources: readonly NutritionRecipeNutrients[]): NutritionAggregate {
   const nutrients: NutritionAggregate['nutrients'] = {}
-  let known = 0
+  let knownValueCount = 0
   for (const key of NUTRITION_RECIPE_NUTRIENT_KEYS) {
     const values = sources.map(source => source[key]).filter(value => value !== null)
     const sum = values.reduce((total, value) => total + Math.round(value * 1000), 0) / 1000
@@ -79,9 +79,9 @@ function sumNutrients(sources: readonly NutritionRecipeNutrients[]): NutritionAg
       knownSubtotal: sum,
       unknownSourceCount,
     }
-    known += values.length
+    knownValueCount += values.length
   }
-  const isComplete = known === sources.length * NUTRITION_RECIPE_NUTRIENT_KEYS.length
-  const completeness = known === 0 ? 'unavailable' : isComplete ? 'complete' : 'partial'
+  const isComplete = knownValueCount === sources.length * NUTRITION_RECIPE_NUTRIENT_KEYS.length
+  const completeness = knownValueCount === 0 ? 'unavailable' : isComplete ? 'complete' : 'partial'
   return { sourceCount: sources.length, completeness, nutrients }
 }

@@ -27,9 +27,9 @@ export function createEmptyOrder(key: OrderKey): ServerOrder {
 }
 
 /**
- * Adds the menu from the request as the next draft and saves the order. Earlier drafts and versions that the
- * canteen hasn't accepted yet become invalid. The active version stays active until the canteen accepts a
- * newer one.
+ * Adds the menu from the request as the next draft and saves the order. Earlier drafts and sent versions are
+ * superseded, so that the canteen can't accept them any more. The active version stays active until the
+ * canteen accepts a newer one.
  */
 export function saveNextOrderVersion(
   server: Server,
@@ -43,8 +43,8 @@ export function saveNextOrderVersion(
     version.status === 'draft' || version.status === 'sent' ? { ...version, status: 'superseded' } : version,
   )
   const changed = { ...order, currentVersion: draft.version, versions: [draft, ...earlierVersions] }
-  const fault = validateNutritionCoachDraftForSave(createNutritionCoachDraftFromOrder(changed))
-  if (fault) throw new Refusal(400, fault)
+  const errorMessage = validateNutritionCoachDraftForSave(createNutritionCoachDraftFromOrder(changed))
+  if (errorMessage) throw new Refusal(400, errorMessage)
   return records.save('nutrition-order', changed)
 }
 

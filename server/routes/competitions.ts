@@ -47,6 +47,7 @@ export function competitionRoutes({ records, respondIdempotently }: Server): Hon
         performanceNotes: input.optionalText('performanceNotes', LONGEST_RESULT_NOTE),
         coachNotes: input.optionalText('coachNotes', LONGEST_RESULT_NOTE),
       }
+      // Coaches enter a result in several steps. An empty field keeps the value that was entered before.
       const result = records.save(
         'competition-result',
         joinParts(storedResult ? [storedResult] : [], enteredResult),

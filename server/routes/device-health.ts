@@ -157,11 +157,11 @@ function readSummary(
   }
 }
 
-/** Reads numeric fields in a wide range. A missing value becomes null. */
+/** Reads measured values by their field names. A missing value becomes null. */
 export function readMeasurements<Name extends string>(
   input: Input,
   names: readonly Name[],
 ): Record<Name, number | null> {
-  const figures = names.map(name => [name, input.numberOrNull(name, -1_000_000, 100_000_000)])
-  return Object.fromEntries(figures)
+  const entries = names.map(name => [name, input.numberOrNull(name, -1_000_000, 100_000_000)])
+  return Object.fromEntries(entries)
 }

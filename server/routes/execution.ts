@@ -120,8 +120,8 @@ function requireReportableBlock(plan: AssignedPlan, input: Input): AssignedBlock
 }
 
 /**
- * Adds the coach responses that the previous report acknowledges. The athlete may have opened the form of the
- * new report before the acknowledgement.
+ * Copies the acknowledgements of coach responses from the previous report to the new one. The athlete may
+ * have opened the form before acknowledging them.
  */
 function keepAcknowledgements(notes: string, previousNotes: string | undefined): string {
   const [diary, previous] = [parseAthleteSessionDiary(notes), parseAthleteSessionDiary(previousNotes)]

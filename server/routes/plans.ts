@@ -72,7 +72,7 @@ export function planRoutes(server: Server): Hono<AuthenticatedEnv> {
     }
     const sortedSessions = sessions
       .map(other => (other === session ? changed : other))
-      .sort((one, other) => one.orderIndex - other.orderIndex)
+      .sort((left, right) => left.orderIndex - right.orderIndex)
     const day = { ...plan.day, sessions: sortedSessions }
     const assignedPlan = normalizeAssignedSessionProjection({ ...plan, day })
     return c.json({ assignedPlan: withCurrentStatus(records.save('plan', assignedPlan), today()) })

@@ -8,7 +8,7 @@ import { createReadinessEntry, getReadinessEntryId } from '../readiness-entry'
 import { Refusal } from '../refusal'
 import type { Server } from '../server'
 
-/** The longest period of the readiness charts, in days. */
+/** The longest period that the readiness charts can show, in days. */
 const RECENT_ENTRIES = 30
 const ATHLETES_ONLY_MESSAGE = 'Only athlete accounts have readiness entries'
 

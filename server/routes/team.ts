@@ -11,7 +11,7 @@ export function teamRoutes({ records }: Server): Hono<AuthenticatedEnv> {
     const athletes = records
       .list('athlete')
       .map(({ id, serviceCode, ...athlete }) => athlete)
-      .sort((one, other) => one.fullName.localeCompare(other.fullName, 'ru'))
+      .sort((left, right) => left.fullName.localeCompare(right.fullName, 'ru'))
     return c.json({ athletes })
   })
 
