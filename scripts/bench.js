@@ -1,6 +1,6 @@
 import { installChromiumWhenMissing } from './chromium.js'
-import { prepare, run } from './prepare.js'
+import { installPackages, runCommand } from './prepare.js'
 
-prepare()
+installPackages()
 await installChromiumWhenMissing()
-if (!run('npx', ['tsx', 'tests/bench/run.ts'])) process.exit(1)
+if (!runCommand('npx', ['tsx', 'tests/bench/run.ts'])) process.exit(1)

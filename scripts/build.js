@@ -1,4 +1,4 @@
-import { prepare, run } from './prepare.js'
+import { installPackages, runCommand } from './prepare.js'
 
-prepare()
-if (!run('npx', ['vite', 'build'])) process.exit(1)
+installPackages()
+if (!runCommand('npx', ['vite', 'build'])) process.exit(1)

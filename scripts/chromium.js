@@ -1,6 +1,6 @@
 import { accessSync, constants, existsSync, readFileSync, statSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
-import { run, stop } from './prepare.js'
+import { exitWithError, runCommand } from './prepare.js'
 
 const COMMANDS = [
   'chromium',
@@ -10,35 +10,43 @@ const COMMANDS = [
   'chrome',
   'chrome.exe',
 ]
-const PLACES = ['/Applications/Google Chrome.app/Contents/MacOS/Google Chrome']
+const MACOS_PATHS = ['/Applications/Google Chrome.app/Contents/MacOS/Google Chrome']
 
 /**
- * The browser for the tests: the one that `CHROMIUM_PATH` names, one on the PATH, or the test tool's own.
+ * Returns the path of the browser for the tests, or null if there is none. Searches in this order: the
+ * variable `CHROMIUM_PATH`, the folders in `PATH`, the usual place on macOS, and the browser that Playwright
+ * has downloaded.
  * @returns {Promise<string | null>}
  */
 export async function findChromium() {
-  const chosen = process.env['CHROMIUM_PATH']
-  if (chosen) return isProgram(chosen) ? chosen : stop(`CHROMIUM_PATH names no program: ${chosen}`)
+  const configuredPath = process.env['CHROMIUM_PATH']
+  if (configuredPath)
+    return isProgram(configuredPath)
+      ? configuredPath
+      : exitWithError(`CHROMIUM_PATH names no program: ${configuredPath}`)
 
   const folders = (process.env['PATH'] ?? '').split(delimiter)
-  const onPath = folders.flatMap(folder => COMMANDS.map(command => join(folder, command)))
+  const pathCandidates = folders.flatMap(folder => COMMANDS.map(command => join(folder, command)))
   const { chromium } = await import('playwright-core')
-  return [...onPath, ...PLACES, chromium.executablePath()].find(isProgram) ?? null
+  return [...pathCandidates, ...MACOS_PATHS, chromium.executablePath()].find(isProgram) ?? null
 }
 
-/** Debian's package where it can be installed, the test tool's download elsewhere. */
+/**
+ * Installs Chromium if no browser is found: as a package if the user is root on Debian, otherwise with
+ * Playwright.
+ */
 export async function installChromiumWhenMissing() {
   if (await findChromium()) return
   console.log('Installing Chromium for the browser tests…')
   if (isRootOnDebian()) {
     process.env['DEBIAN_FRONTEND'] = 'noninteractive'
-    run('apt-get', ['update', '-qq']) &&
-      run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium'])
+    runCommand('apt-get', ['update', '-qq']) &&
+      runCommand('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium'])
   } else {
-    run(process.execPath, ['node_modules/playwright-core/cli.js', 'install', 'chromium'])
+    runCommand(process.execPath, ['node_modules/playwright-core/cli.js', 'install', 'chromium'])
   }
   if (!(await findChromium())) {
-    stop('The browser tests need Chromium. Install it, or name one in the setting CHROMIUM_PATH.')
+    exitWithError('The browser tests need Chromium. Install it, or name one in the setting CHROMIUM_PATH.')
   }
 }
 

@@ -2,8 +2,11 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path/posix'
 import { pathToFileURL } from 'node:url'
 
-/** The rooms of `src/`, floor by floor: a file may import from its own floor and from those above its line. */
-const FLOORS = [
+/**
+ * The layers of `src/`. A file may import from the folders of its own layer and of the layers listed before
+ * it.
+ */
+const LAYERS = [
   ['types', 'settings'],
   ['lib', 'config'],
   ['api', 'storage', 'sync', 'telemetry', 'privacy', 'integrations'],
@@ -11,50 +14,55 @@ const FLOORS = [
   ['main'],
 ]
 
-/** The neighbours of `src/` share its records and rules, nothing else. */
-const NEIGHBOURS = { server: ['types', 'lib'], phone: ['types', 'lib'] }
+/** The folders of `src/` from which the server and the simulated phone may import. */
+const ALLOWED_FOLDERS = { server: ['types', 'lib'], phone: ['types', 'lib'] }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
-  const complaints = checkImports(readSources(['src', 'server', 'phone']))
-  for (const complaint of complaints) console.error(complaint)
-  if (complaints.length > 0) process.exitCode = 1
+  const violations = checkImports(loadSources(['src', 'server', 'phone']))
+  for (const violation of violations) console.error(violation)
+  if (violations.length > 0) process.exitCode = 1
 }
 
 /**
- * Says which imports go against the arrows between the rooms, and which run in a circle.
- * Type-only imports vanish in the build and are free.
+ * Returns a message for each forbidden import and for each import cycle. Type-only imports are always
+ * allowed, because the build removes them.
  * @param {Record<string, string>} sources each file's path and text
  * @returns {string[]}
  */
 export function checkImports(sources) {
   /** @type {Map<string, string[]>} */
   const imports = new Map()
-  for (const [file, text] of Object.entries(sources)) imports.set(file, importedFiles(file, text, sources))
+  for (const [file, text] of Object.entries(sources))
+    imports.set(file, listImportedFiles(file, text, sources))
 
-  const againstArrows = [...imports].flatMap(([file, targets]) =>
+  const forbiddenImports = [...imports].flatMap(([file, targets]) =>
     targets.filter(target => !mayImport(file, target)).map(target => `${file} must not import ${target}`),
   )
-  return [...againstArrows, ...findCircles(imports), ...findCircles(joinScreens(imports))]
+  return [...forbiddenImports, ...findCycles(imports), ...findCycles(groupByScreenFolder(imports))]
 }
 
 /**
- * The folders of `src/screens/` as if each were one file: themes that want each other's values in turn can no
- * longer be built one beside the other.
+ * Merges the imports of all files in a folder of `src/screens/`, so that cycles between these folders can be
+ * found. Files outside them are left out.
  * @param {Map<string, string[]>} imports
  * @returns {Map<string, string[]>}
  */
-function joinScreens(imports) {
+function groupByScreenFolder(imports) {
   /** @type {Map<string, string[]>} */
-  const joined = new Map()
+  const grouped = new Map()
   /** @param {string} file */
-  const folderOf = file => /^src\/screens\/[^/]+(?=\/)/.exec(file)?.[0]
+  const getScreenFolder = file => /^src\/screens\/[^/]+(?=\/)/.exec(file)?.[0]
   for (const [file, targets] of imports) {
-    const folder = folderOf(file)
+    const folder = getScreenFolder(file)
     if (!folder) continue
-    const others = targets.map(folderOf).filter(target => target !== undefined && target !== folder)
-    joined.set(folder, [...new Set([...(joined.get(folder) ?? []), .../** @type {string[]} */ (others)])])
+    const importedFolders = targets
+      .map(getScreenFolder)
+      .filter(target => target !== undefined && target !== folder)
+    grouped.set(folder, [
+      ...new Set([...(grouped.get(folder) ?? []), .../** @type {string[]} */ (importedFolders)]),
+    ])
   }
-  return joined
+  return grouped
 }
 
 /**
@@ -62,45 +70,45 @@ function joinScreens(imports) {
  * @param {string} target
  */
 function mayImport(file, target) {
-  const [house = '', room = ''] = placeOf(file)
-  const [targetHouse = '', targetRoom = '', targetScreen = ''] = placeOf(target)
-  // The roof knows every theme, so a theme that called it would know them all.
-  if (targetRoom === 'screens' && targetScreen === 'app' && !isUnderRoof(file)) return false
-  if (house === 'src') return targetHouse === 'src' && floorOf(targetRoom) <= floorOf(room)
-  if (targetHouse !== 'src') return house === targetHouse
-  return NEIGHBOURS[/** @type {keyof typeof NEIGHBOURS} */ (house)].includes(targetRoom)
+  const [topFolder = '', folder = ''] = splitPath(file)
+  const [targetTopFolder = '', targetFolder = '', targetScreenFolder = ''] = splitPath(target)
+  // `screens/app` imports all other screens. A screen that imported it would depend on all of them.
+  if (targetFolder === 'screens' && targetScreenFolder === 'app' && !isMainOrAppScreen(file)) return false
+  if (topFolder === 'src') return targetTopFolder === 'src' && getLayer(targetFolder) <= getLayer(folder)
+  if (targetTopFolder !== 'src') return topFolder === targetTopFolder
+  return ALLOWED_FOLDERS[/** @type {keyof typeof ALLOWED_FOLDERS} */ (topFolder)].includes(targetFolder)
 }
 
 /** @param {string} file */
-function isUnderRoof(file) {
+function isMainOrAppScreen(file) {
   return file === 'src/main.ts' || file.startsWith('src/screens/app/')
 }
 
 /** @param {string} file */
-function placeOf(file) {
+function splitPath(file) {
   return file.replace(/\.ts$/, '').split('/')
 }
 
-/** @param {string} room */
-function floorOf(room) {
-  const floor = FLOORS.findIndex(rooms => rooms.includes(room))
-  if (floor < 0) throw new Error(`src/${room} has no floor yet: add it to the table in scripts/imports.js`)
-  return floor
+/** @param {string} folder */
+function getLayer(folder) {
+  const layer = LAYERS.findIndex(folders => folders.includes(folder))
+  if (layer < 0) throw new Error(`src/${folder} has no floor yet: add it to the table in scripts/imports.js`)
+  return layer
 }
 
 /**
  * @param {Map<string, string[]>} imports
  * @returns {string[]}
  */
-function findCircles(imports) {
+function findCycles(imports) {
   /** @type {string[]} */
-  const circles = []
+  const cycles = []
   const finished = new Set()
 
   /** @param {string} file @param {string[]} path */
   const visit = (file, path) => {
     if (path.includes(file)) {
-      circles.push(`Imports run in a circle: ${[...path.slice(path.indexOf(file)), file].join(' -> ')}`)
+      cycles.push(`Imports run in a circle: ${[...path.slice(path.indexOf(file)), file].join(' -> ')}`)
       return
     }
     if (finished.has(file)) return
@@ -109,7 +117,7 @@ function findCircles(imports) {
   }
 
   for (const file of imports.keys()) visit(file, [])
-  return circles
+  return cycles
 }
 
 /**
@@ -118,7 +126,7 @@ function findCircles(imports) {
  * @param {Record<string, string>} sources
  * @returns {string[]}
  */
-function importedFiles(file, text, sources) {
+function listImportedFiles(file, text, sources) {
   const statements = text.matchAll(/^(?:import|export)\s+(?!type\s)(?:[\w$*\s{},]+\sfrom\s+)?'(\.[^']+)'/gm)
   const calls = text.matchAll(/\bimport\('(\.[^']+)'\)/g)
   return [...statements, ...calls]
@@ -130,7 +138,7 @@ function importedFiles(file, text, sources) {
  * @param {string[]} folders
  * @returns {Record<string, string>}
  */
-function readSources(folders) {
+function loadSources(folders) {
   const files = folders.flatMap(folder =>
     readdirSync(folder, { recursive: true, encoding: 'utf8' }).map(name =>
       join(folder, name.replaceAll('\\', '/')),

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { checkImports } from './imports.js'
 
 test('reports imports between the wrong folders and circular imports', () => {
-  const complaints = checkImports({
+  const violations = checkImports({
     'src/types/session.ts': '',
     'src/lib/dates.ts':
       "import type { Plans } from '../screens/plans'\nimport {\n  a,\n  b,\n} from './texts'",
@@ -18,7 +18,7 @@ test('reports imports between the wrong folders and circular imports', () => {
     'src/screens/watch/menu.ts': '',
   })
 
-  expect(complaints).toEqual([
+  expect(violations).toEqual([
     'src/lib/texts.ts must not import src/screens/plans.ts',
     'src/screens/plans.ts must not import server/app.ts',
     'server/demo.ts must not import src/screens/plans.ts',

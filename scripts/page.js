@@ -3,9 +3,13 @@ import { join } from 'node:path'
 
 const SOURCES = ['index.html', 'public', 'src', 'phone', 'vite.config.ts', 'package-lock.json']
 
-/** Builds the page into `dist/` and the simulated phone into `dist-phone/` when a source is newer. */
+/**
+ * Builds the page into `dist/` and the simulated phone into `dist-phone/` if a source file has changed since
+ * the last build.
+ */
 export async function buildPageWhenStale() {
-  if (newestChange('dist-phone/phone.js') > Math.max(...SOURCES.map(newestChange))) return
+  // The simulated phone is built last.
+  if (getLastChangeTime('dist-phone/phone.js') > Math.max(...SOURCES.map(getLastChangeTime))) return
   console.log('Building the page…')
   await buildPage()
 }
@@ -29,13 +33,14 @@ export async function buildPage({ page = 'dist', phone = 'dist-phone' } = {}) {
 }
 
 /**
- * When a file, or anything in a folder, last changed; a file removed from a folder changes the folder.
+ * Returns when a file or the content of a folder has last changed, or 0 if it doesn't exist. The time of the
+ * folder itself counts too, because it changes when a file is deleted.
  * @param {string} path
  * @returns {number}
  */
-function newestChange(path) {
+function getLastChangeTime(path) {
   const entry = statSync(path, { throwIfNoEntry: false })
   if (!entry) return 0
   if (!entry.isDirectory()) return entry.mtimeMs
-  return Math.max(entry.mtimeMs, ...readdirSync(path).map(name => newestChange(join(path, name))))
+  return Math.max(entry.mtimeMs, ...readdirSync(path).map(name => getLastChangeTime(join(path, name))))
 }

@@ -2,61 +2,72 @@ import { spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 
-const OLDEST_NODE = [20, 19]
+const MIN_NODE_VERSION = [20, 19]
 
+// All scripts run in the project folder, wherever they were started.
 process.chdir(fileURLToPath(new URL('..', import.meta.url)))
 
-/** Leaves the project ready to run, or ends with one sentence that says what is in the way. */
-export function prepare() {
-  if (!isNodeRecent()) {
-    stop(`This needs Node.js ${OLDEST_NODE.join('.')} or later; this is ${process.versions.node}.`)
+/**
+ * Installs missing packages. Ends the process with a message if Node.js is too old or the installation fails.
+ */
+export function installPackages() {
+  if (!isNodeVersionSupported()) {
+    exitWithError(
+      `This needs Node.js ${MIN_NODE_VERSION.join('.')} or later; this is ${process.versions.node}.`,
+    )
   }
   if (arePackagesMissing()) {
     console.log('Installing packages…')
-    const isInstalled = run('npm', [
+    const isInstalled = runCommand('npm', [
       'install',
       '--include=dev',
       '--no-audit',
       '--no-fund',
       '--loglevel=silent',
-      // Without a network npm would try again for minutes.
+      // Shortens the retries. Without a network, npm would otherwise try for minutes.
       '--fetch-retry-mintimeout=500',
       '--fetch-retry-maxtimeout=2000',
     ])
     if (!isInstalled)
-      stop('The packages could not be installed. Is the npm registry in reach? `npm install` tells more.')
+      exitWithError(
+        'The packages could not be installed. Is the npm registry in reach? `npm install` tells more.',
+      )
   }
 }
 
 /**
- * Runs a command in the project's folder, shows its output and tells whether it succeeded.
+ * Runs a command in the project folder and shows its output. Returns true if it succeeded.
  * @param {string} command
  * @param {string[]} args
  */
-export function run(command, args) {
+export function runCommand(command, args) {
   return spawnSync(command, args, { stdio: 'inherit', shell: process.platform === 'win32' }).status === 0
 }
 
 /**
- * @param {string} sentence
+ * Prints the message and ends the process.
+ * @param {string} message
  * @returns {never}
  */
-export function stop(sentence) {
-  console.error(sentence)
+export function exitWithError(message) {
+  console.error(message)
   process.exit(1)
 }
 
-function isNodeRecent() {
+function isNodeVersionSupported() {
   const [major = 0, minor = 0] = process.versions.node.split('.').map(Number)
-  const [oldestMajor = 0, oldestMinor = 0] = OLDEST_NODE
-  return major > oldestMajor || (major === oldestMajor && minor >= oldestMinor)
+  const [minMajor = 0, minMinor = 0] = MIN_NODE_VERSION
+  return major > minMajor || (major === minMajor && minor >= minMinor)
 }
 
-/** npm notes what it installed; packages for other platforms are optional and stay out of it. */
+/**
+ * Compares the versions in `package-lock.json` with the installed ones, which npm lists in another lock file.
+ * Ignores optional packages, because those for other platforms aren't installed.
+ */
 function arePackagesMissing() {
-  const installedLock = 'node_modules/.package-lock.json'
-  if (!existsSync(installedLock)) return true
-  const installed = readPackages(installedLock)
+  const installedLockFile = 'node_modules/.package-lock.json'
+  if (!existsSync(installedLockFile)) return true
+  const installed = readPackages(installedLockFile)
   return Object.entries(readPackages('package-lock.json')).some(
     ([path, wanted]) => path !== '' && !wanted.optional && installed[path]?.version !== wanted.version,
   )

@@ -1,9 +1,10 @@
 import { buildPageWhenStale } from './page.js'
-import { prepare } from './prepare.js'
+import { installPackages } from './prepare.js'
 
-prepare()
+installPackages()
 if (!process.argv.includes('--reset')) await buildPageWhenStale()
 
+// Starts the server. With `--reset` it only deletes its data.
 const { tsImport } = await import('tsx/esm/api')
 const { port } = await tsImport('../server/main.ts', import.meta.url)
 

@@ -1,14 +1,14 @@
 import { installChromiumWhenMissing } from './chromium.js'
-import { prepare, run } from './prepare.js'
+import { installPackages, runCommand } from './prepare.js'
 
-prepare()
+installPackages()
 await installChromiumWhenMissing()
 
 const checks = [
-  run('npx', ['tsc', '--noEmit', '-p', '.']),
-  run('npx', ['biome', 'check']),
-  run(process.execPath, ['scripts/imports.js']),
+  runCommand('npx', ['tsc', '--noEmit', '-p', '.']),
+  runCommand('npx', ['biome', 'check']),
+  runCommand(process.execPath, ['scripts/imports.js']),
 ]
 if (checks.includes(false)) process.exit(1)
 
-if (!run('npx', ['vitest', 'run', ...process.argv.slice(2)])) process.exit(1)
+if (!runCommand('npx', ['vitest', 'run', ...process.argv.slice(2)])) process.exit(1)

@@ -13,7 +13,9 @@ const DAY = '2026-03-11'
 const THROWS = 'Броски в клинче'
 const NECK = 'Шея или голова · Обе стороны · Усилилось во время работы · Тренировка остановлена'
 
-/** Returns a day with a throwing exercise that was done as planned. The athlete may have reported a hurt neck. */
+/**
+ * Returns a day with a throwing exercise that was done as planned. The athlete may have reported a hurt neck.
+ */
 function buildDay(hasPain: boolean) {
   const pain = {
     blockers: ['pain_or_restriction'],
