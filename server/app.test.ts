@@ -39,9 +39,9 @@ beforeAll(() => {
 it('has no readiness entry for today if the demo team was created yesterday', () => {
   let demoNow = NOON
   const demo = createServerApp({ now: () => demoNow })
-  expect(demo.hasReadinessToday()).toBe(true)
+  expect(demo.isTeamOfToday()).toBe(true)
   demoNow = new Date('2026-03-12T08:00:00')
-  expect(demo.hasReadinessToday()).toBe(false)
+  expect(demo.isTeamOfToday()).toBe(false)
 })
 
 describe('a login session', () => {

@@ -79,7 +79,7 @@ export interface ServerAppOptions {
    * How long a request for a day review takes, in milliseconds. This simulates the time that a language model
    * needs.
    */
-  reviewDelayMs?: number
+  reviewTime?: number
 }
 
 export interface DemoSignIn {
@@ -98,7 +98,7 @@ export interface ServerApp {
    * Returns true if the team has a readiness entry for today. The demo data ends on the day on which it was
    * created, so this is usually false from the next day on.
    */
-  hasReadinessToday: () => boolean
+  isTeamOfToday: () => boolean
   /** Creates a login session for the user and returns its token, without a password. */
   openSession: (user: MobileUser) => string
   close: () => void
@@ -116,7 +116,7 @@ export function createServerApp(options: ServerAppOptions = {}): ServerApp {
   } = options
   const isFile = databasePath !== ':memory:'
   const database = isFile ? openDataFile(databasePath) : openDatabase()
-  const server = new Server(database, now, log, options.reviewDelayMs)
+  const server = new Server(database, now, log, options.reviewTime)
 
   if (!isFile) copyDemoTeam(database, server)
   server.records.runInTransaction(() => {
@@ -131,7 +131,7 @@ export function createServerApp(options: ServerAppOptions = {}): ServerApp {
   return {
     fetch: request => app.fetch(request),
     signIns: DEMO_USERS.map(user => ({ role: user.role, email: user.email, password: demoPassword, user })),
-    hasReadinessToday: () => server.records.list('readiness', { since: server.today(), limit: 1 }).length > 0,
+    isTeamOfToday: () => server.records.list('readiness', { since: server.today(), limit: 1 }).length > 0,
     openSession: user => server.accounts.openSession(user.id),
     close: () => database.close(),
   }

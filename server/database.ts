@@ -68,7 +68,10 @@ const FAIL_FOR_FOREIGN_TABLES = `
   WHERE (SELECT count(*) FROM sqlite_master WHERE name IN ('records', 'accounts', 'sessions', 'replies')) < 4
 `
 
-/** Opens a database in memory. Several connections can share it if they use the same address. */
+/**
+ * Opens a database in memory and creates its tables. Several connections can use the same database if the address
+ * allows sharing it.
+ */
 export function openDatabase(address = ':memory:'): DatabaseConnection {
   const database = new Database(address)
   createTables(database)

@@ -37,7 +37,7 @@ function start(): void {
   const app = createServerApp({
     database: dataFile,
     demoPassword: configuredPassword || createPassword(),
-    reviewDelayMs: REVIEW_DELAY_MS,
+    reviewTime: REVIEW_DELAY_MS,
   })
   const server = createServer(getRequestListener(app.fetch))
   server.on('error', (error: NodeJS.ErrnoException) => exitWithError(describeListenError(error)))
@@ -45,7 +45,7 @@ function start(): void {
   server.listen(port, '127.0.0.1', () => printSignIns(app))
 }
 
-function printSignIns({ signIns, hasReadinessToday }: ServerApp): void {
+function printSignIns({ signIns, isTeamOfToday }: ServerApp): void {
   const lines = ROLE_LABELS.map(([role, label]) => {
     const signIn = signIns.find(candidate => candidate.role === role)
     return `  ${label.padEnd(9)}${signIn?.email}`
@@ -57,7 +57,7 @@ ${lines.join('\n')}
 
   Password for all: ${signIns[0]?.password}${configuredPassword ? '' : ' (made for this start)'}
 `)
-  if (!hasReadinessToday())
+  if (!isTeamOfToday())
     console.log(
       `The demo team has gone quiet: its last day is over. ${RESET_COMMAND} brings it up to today.\n`,
     )
