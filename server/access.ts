@@ -118,8 +118,8 @@ export function requireOwnCanteenId(c: Context<AuthenticatedEnv>, records: Recor
 }
 
 /**
- * Returns the ID of the athlete whose records the user may read, or null for the whole team. Athletes may
- * only read their own records. Coaches select an athlete with the query parameter `athleteId`.
+ * Returns the ID of the athlete whose records are requested, or null for the whole team. Athletes may only
+ * read their own records. Coaches select an athlete with the query parameter `athleteId`.
  */
 export function readAthleteFilter(c: Context<AuthenticatedEnv>, records: Records): string | null {
   const requestedId = c.req.query('athleteId')

@@ -105,7 +105,8 @@ export interface ServerApp {
 }
 
 /**
- * Creates the server: the page, the API and the database. Adds the demo team if the database has no athletes.
+ * Creates the server with the page, the API and the database. Adds the demo team if the database has no
+ * athletes. Sets the password of all demo accounts, also in an existing database.
  */
 export function createServerApp(options: ServerAppOptions = {}): ServerApp {
   const {

@@ -69,8 +69,8 @@ const FAIL_FOR_FOREIGN_TABLES = `
 `
 
 /**
- * Opens a database in memory and creates its tables. Several connections can use the same database if the address
- * allows sharing it.
+ * Opens a database in memory and creates its tables. Several connections can use the same database if the
+ * address allows sharing it.
  */
 export function openDatabase(address = ':memory:'): DatabaseConnection {
   const database = new Database(address)

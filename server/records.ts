@@ -255,10 +255,10 @@ export class Records {
    * idempotency key to this endpoint, returns the stored response and changes nothing. After a failed write
    * the client can use the key again.
    */
-  runIdempotently<Answer extends object>(
+  runIdempotently<Result extends object>(
     { accountId, endpoint, key }: IdempotentWrite,
-    write: () => Answer,
-  ): Answer {
+    write: () => Result,
+  ): Result {
     return this.runInTransaction(() => {
       if (!key) return write()
       const now = this.now()
@@ -267,7 +267,7 @@ export class Records {
       const storedResponse = this.#prepare(
         'SELECT body FROM replies WHERE account_id = ? AND endpoint = ? AND idempotency_key = ?',
       ).get(accountId, endpoint, key) as { body: string } | undefined
-      if (storedResponse) return JSON.parse(storedResponse.body) as Answer
+      if (storedResponse) return JSON.parse(storedResponse.body) as Result
 
       const response = write()
       this.#prepare('INSERT INTO replies VALUES (?, ?, ?, ?, ?)').run(

@@ -176,8 +176,8 @@ function saveReadiness(
   const calculatedAt = offset === 0 && answeredAt > timestamp() ? timestamp() : answeredAt
   const observationContext = { observedAt: null, trainingRelation: 'before_training' } as const
   const profile = { athleteId: athlete.id, baselineRestingHr: athlete.restingHr }
-  const morning = { entryDate: date, answers, observationContext, calculatedAt }
-  records.save('readiness', createReadinessEntry(profile, morning))
+  const submission = { entryDate: date, answers, observationContext, calculatedAt }
+  records.save('readiness', createReadinessEntry(profile, submission))
 }
 
 /** Returns the sessions of the day that are already finished, and how they went. */

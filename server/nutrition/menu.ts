@@ -40,9 +40,9 @@ function readMeals(input: Input): Input[] {
   return readList(menu, 'meals', MOBILE_NUTRITION_MAX_MEALS)
 }
 
-function readList(input: Input, name: string, longest: number): Input[] {
+function readList(input: Input, name: string, maxLength: number): Input[] {
   const list = input.inputList(name)
-  if (list.length > longest) throw new Refusal(400, `${name} must be at most ${longest} long`)
+  if (list.length > maxLength) throw new Refusal(400, `${name} must be at most ${maxLength} long`)
   return list
 }
 

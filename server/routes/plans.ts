@@ -144,7 +144,7 @@ function requireEditablePlan(c: Context, records: Records): AssignedPlan {
 function hasReportsOrDiaryEntries(records: Records, { id, athleteId, day }: AssignedPlan): boolean {
   const query = { athleteId, day: day.dayDate }
   return [...records.list('execution', query), ...records.list('diary', query)].some(
-    fact => fact.assignedPlanId === id,
+    record => record.assignedPlanId === id,
   )
 }
 

@@ -39,13 +39,13 @@ export function nutritionRecipeRoutes({
   })
 
   routes.get(CATALOG, c => {
-    const canteenId = requireReadableCatalog(c, records)
+    const canteenId = requireCatalogAccess(c, records)
     const recipes = listRecipes(records, canteenId)
     return c.json({ canteenId, recipes, capabilities: getCapabilities(c.get('user')) })
   })
 
   routes.post(CATALOG, async c => {
-    const canteenId = requireReadableCatalog(c, records)
+    const canteenId = requireCatalogAccess(c, records)
     const input = await readInput(c)
     return respondIdempotently(c, () => {
       const recipeId = createId('recipe')
@@ -57,7 +57,7 @@ export function nutritionRecipeRoutes({
   })
 
   routes.post(`${CATALOG}/:recipeId/versions`, async c => {
-    const canteenId = requireReadableCatalog(c, records)
+    const canteenId = requireCatalogAccess(c, records)
     const input = await readInput(c)
     return respondIdempotently(c, () => {
       const recipe = requireUnchangedRecipe(c, records, canteenId, input)
@@ -76,7 +76,7 @@ export function nutritionRecipeRoutes({
   ] as const) {
     routes.post(`${VERSION}/${action}`, async c => {
       const coach = requireCoach(c)
-      const canteenId = requireReadableCatalog(c, records)
+      const canteenId = requireCatalogAccess(c, records)
       const input = await readInput(c)
       return respondIdempotently(c, () => {
         const recipe = requireUnchangedRecipe(c, records, canteenId, input)
@@ -88,7 +88,7 @@ export function nutritionRecipeRoutes({
   }
 
   routes.post(`${VERSION}/calculate-portion`, async c => {
-    const canteenId = requireReadableCatalog(c, records)
+    const canteenId = requireCatalogAccess(c, records)
     const input = await readInput(c)
     const recipe = requireRecipe(records, canteenId, c.req.param('recipeId'))
     const version = requireRecipeVersion(recipe, c.req.param('versionId'))
@@ -102,7 +102,7 @@ export function nutritionRecipeRoutes({
  * Returns the canteen ID from the URL path. Coaches may use the catalog of every canteen, canteen staff only
  * their own.
  */
-function requireReadableCatalog(c: Context<AuthenticatedEnv>, records: Records): string {
+function requireCatalogAccess(c: Context<AuthenticatedEnv>, records: Records): string {
   const canteenId = c.req.param('canteenId') ?? ''
   const isCook = c.get('user').role === 'canteen'
   const isAllowed = isCook ? requireOwnCanteenId(c, records) === canteenId : requireCoach(c)

@@ -101,11 +101,11 @@ function saveNextVersion(records: Records, target: ServerTarget, input: Input): 
     referenceBodyMass: readBodyMass(input.inputOrNull('referenceBodyMass'), target.targetDate),
     privateCoachNote: readCoachNote(input),
   }
-  const earlier = withReplacedStatus(target, 'draft', 'superseded')
+  const earlierVersions = withReplacedStatus(target, 'draft', 'superseded')
   return records.save('nutrition-target', {
     ...target,
     currentVersion: version,
-    versions: [draft, ...earlier],
+    versions: [draft, ...earlierVersions],
   })
 }
 
