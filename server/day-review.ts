@@ -27,7 +27,7 @@ export function reviewDay(dayPayload: Record<string, unknown>): Review {
   const isShortOfSleep = sleepMinutes != null && sleepMinutes < SHORT_SLEEP_MINUTES
   const planned = load.planned ?? 0
   const excess = planned > 0 ? (load.delta ?? 0) / planned : 0
-  const hard = context?.blocks.filter(block => block.contactIntensity === 'high') ?? []
+  const hardBlocks = context?.blocks.filter(block => block.contactIntensity === 'high') ?? []
   const zones = context?.localLoadZones.slice(0, 2).join(' и ')
 
   const risks = [
@@ -37,25 +37,25 @@ export function reviewDay(dayPayload: Record<string, unknown>): Review {
     isShortOfSleep && 'Сон короче шести часов.',
     excess > NORMAL_LOAD_DEVIATION && 'Нагрузка заметно выше плана.',
     excess < -NORMAL_LOAD_DEVIATION && 'Часть плановой нагрузки не набрана.',
-    hard[0] && `Тяжёлый контакт: ${hard[0].blockName}.`,
+    hardBlocks[0] && `Тяжёлый контакт: ${hardBlocks[0].blockName}.`,
   ]
+  const technicalFocus = context?.technicalFocus[0]
+  const planAdvice = technicalFocus
+    ? `Оставить в плане: ${technicalFocus}.`
+    : 'Оставить следующий день по плану.'
+  const warmUpAdvice =
+    zones && hardBlocks.length > 0
+      ? `Проверить свежесть перед похожим блоком: ${zones}.`
+      : 'Начать с обычной разминки.'
+  const loadAdvice =
+    missing.length > 0
+      ? `Вернуться к нагрузке, когда появятся данные: ${missing.slice(0, 2).join(', ')}.`
+      : 'После следующей тренировки сравнить нагрузку с планом.'
   const actions = [
-    isRed
-      ? REST_ONLY
-      : context?.technicalFocus[0]
-        ? `Оставить в плане: ${context.technicalFocus[0]}.`
-        : 'Оставить следующий день по плану.',
-    isTired || isShortOfSleep
-      ? 'Проверить сон, пульс покоя и самочувствие до разминки.'
-      : zones && hard.length > 0
-        ? `Проверить свежесть перед похожим блоком: ${zones}.`
-        : 'Начать с обычной разминки.',
+    isRed ? REST_ONLY : planAdvice,
+    isTired || isShortOfSleep ? 'Проверить сон, пульс покоя и самочувствие до разминки.' : warmUpAdvice,
     isTired || excess > NORMAL_LOAD_DEVIATION ? 'Не добавлять объём.' : 'Не добавлять работу сверх плана.',
-    isRed
-      ? 'Назначить нагрузку после встречи со спортсменом.'
-      : missing.length > 0
-        ? `Вернуться к нагрузке, когда появятся данные: ${missing.slice(0, 2).join(', ')}.`
-        : 'После следующей тренировки сравнить нагрузку с планом.',
+    isRed ? 'Назначить нагрузку после встречи со спортсменом.' : loadAdvice,
   ]
   return {
     observation: [describeWork(day), describeReadiness(readiness)].filter(Boolean).join(' '),
@@ -67,10 +67,12 @@ export function reviewDay(dayPayload: Record<string, unknown>): Review {
 function describeWork(day: Input): string {
   const execution = day.inputOrNull('execution')
   const load = day.inputOrNull('load')
-  const [exercises, blocks] = [execution?.inputOrNull('exercises'), execution?.inputOrNull('blocks')]
+  const exercises = execution?.inputOrNull('exercises')
+  const blocks = execution?.inputOrNull('blocks')
   const counts = exercises?.numberOrNull('total', 0, 10_000) ? exercises : blocks
   if (!counts || !load || execution?.text('status') === 'no-plan') return 'Плана на этот день нет.'
-  const [actual, planned] = ['actual', 'planned'].map(name => formatLoadValue(load.number(name, 0, 1e6)))
+  const actual = formatLoadValue(load.number('actual', 0, 1e6))
+  const planned = formatLoadValue(load.number('planned', 0, 1e6))
   const done = `${counts.number('completed', 0, 10_000)} из ${counts.number('total', 0, 10_000)}`
   const unit = counts === exercises ? 'упражнений' : 'блоков'
   return `Выполнено ${done} ${unit}, нагрузка ${actual} при плане ${planned}.`

@@ -133,7 +133,7 @@ export const COACH_RESPONSES: Record<Blocker, { decision: CoachDiaryResponseDeci
 }
 
 /** A report with a fixed text. All other reports are random. */
-interface ScriptedReport extends Setback {
+export interface ScriptedReport extends Setback {
   blocker: DiaryBlocker
   rpe?: number
   /** The coach's response, if there is one already. */

@@ -3,7 +3,13 @@ import type { DiaryBlocker } from '../../src/types/diary'
 import type { AssignedPlan, AssignedSession } from '../../src/types/training'
 import type { AthleteDay } from './athlete-days'
 import { addMinutes } from './calendar'
-import { SCRIPTED_REPORTS_TODAY, SCRIPTED_REPORTS_YESTERDAY, SETBACKS, type Setback } from './diary-texts'
+import {
+  SCRIPTED_REPORTS_TODAY,
+  SCRIPTED_REPORTS_YESTERDAY,
+  type ScriptedReport,
+  SETBACKS,
+  type Setback,
+} from './diary-texts'
 import { type Character, type DemoAthlete, isInjured } from './people'
 import type { SeededRandom } from './random'
 import type { SessionTemplate } from './session-recipe'
@@ -48,9 +54,7 @@ export function createOutcome(
   plannedStart: string,
   random: SeededRandom,
 ): SessionOutcome {
-  const scripted = (
-    isYesterday(day) ? SCRIPTED_REPORTS_YESTERDAY : day.offset === 0 ? SCRIPTED_REPORTS_TODAY : {}
-  )[athlete.login]
+  const scripted = findScriptedReport(athlete, day)
   const blocker = scripted?.blocker ?? pickBlocker(athlete, day, random)
   const setback = scripted ?? pickSetback(blocker, template, random)
   const effortFactor =
@@ -69,6 +73,11 @@ export function createOutcome(
     rpe: scripted?.rpe ?? roundRpe((plannedLoad / plannedMinutes) * effortFactor),
     effortFactor,
   }
+}
+
+function findScriptedReport({ login }: DemoAthlete, day: AthleteDay): ScriptedReport | undefined {
+  if (isYesterday(day)) return SCRIPTED_REPORTS_YESTERDAY[login]
+  return day.offset === 0 ? SCRIPTED_REPORTS_TODAY[login] : undefined
 }
 
 export function roundRpe(value: number): number {

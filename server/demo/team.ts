@@ -85,20 +85,19 @@ function saveDay(
   plan: AssignedPlan | null,
   random: SeededRandom,
 ): void {
-  const writesDown = (today: string[]) =>
+  const isFilledIn = (loginsOfToday: string[]) =>
     day.offset === 0
-      ? today.includes(athlete.login)
+      ? loginsOfToday.includes(athlete.login)
       : random.isTrueWithProbability(REPORT_PROBABILITY[athlete.character])
   const watch = athlete.watch && day.offset > -DAYS_WITH_WATCH ? WATCHES[athlete.watch] : null
 
-  if (writesDown(ANSWERED_TODAY)) saveReadiness(server, athlete, day)
+  if (isFilledIn(ANSWERED_TODAY)) saveReadiness(server, athlete, day)
   const workouts: ServerWorkout[] = []
   const isReported =
-    writesDown(REPORTED_TODAY) || (isYesterday(day) && athlete.login in SCRIPTED_REPORTS_YESTERDAY)
+    isFilledIn(REPORTED_TODAY) || (isYesterday(day) && athlete.login in SCRIPTED_REPORTS_YESTERDAY)
   let isGoodDay = true
-  for (const { trainedSession, outcome } of plan
-    ? listFinishedSessions(athlete, day, plan, server.timestamp(), random)
-    : []) {
+  const finishedSessions = plan ? listFinishedSessions(athlete, day, plan, server.timestamp(), random) : []
+  for (const { trainedSession, outcome } of finishedSessions) {
     if (isReported) saveReport(server, createReport(athlete, day, trainedSession, outcome, random))
     if (outcome.blocker !== 'none') isGoodDay = false
     if (watch) workouts.push(saveSessionWorkout(server, athlete, watch, day, trainedSession, outcome, random))

@@ -63,11 +63,9 @@ export function accountRoutes({ records, now, timestamp, log }: Server): Hono<Au
   // Prints errors that occurred in the app in the terminal of the server.
   routes.post('/client-errors', async c => {
     const input = await readInput(c)
-    const [context, message, platform] = [
-      input.optionalText('context'),
-      input.optionalText('message', 600),
-      input.optionalText('platform'),
-    ]
+    const context = input.optionalText('context')
+    const message = input.optionalText('message', 600)
+    const platform = input.optionalText('platform')
     log(
       `Error in the application (${context}, ${platform}): ${message}\n${input.optionalText('stack', 2100)}`,
     )

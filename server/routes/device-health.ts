@@ -119,8 +119,10 @@ function readSample(input: Input): Pick<DeviceHealthSample, 'metric' | 'sampledA
 function readSummary(
   input: Input,
 ): Omit<DeviceHealthDailySummary, 'id' | 'athleteId' | 'entryDate' | 'provider' | 'createdAt' | 'updatedAt'> {
-  const [sleep, heartRate] = [input.inputOrNull('sleep'), input.inputOrNull('heartRate')]
-  const [oxygen, workout] = [input.inputOrNull('oxygenSaturation'), input.inputOrNull('workout')]
+  const sleep = input.inputOrNull('sleep')
+  const heartRate = input.inputOrNull('heartRate')
+  const oxygen = input.inputOrNull('oxygenSaturation')
+  const workout = input.inputOrNull('workout')
   return {
     sourceDevice: input.optionalText('sourceDevice', 200),
     sleep: sleep && {

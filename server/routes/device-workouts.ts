@@ -23,7 +23,9 @@ export function deviceWorkoutRoutes(server: Server): Hono<AuthenticatedEnv> {
   const listWorkouts = (c: Context, athleteId: string) => {
     const days = readDayRangeQuery(c, today(), RECENT_DAYS)
     const workouts = records.list('device-workout', { athleteId, ...days })
-    return c.json(buildWorkoutsResponse(records, workouts, c.req.query('includeSamples') !== 'false'))
+    return c.json(
+      buildWorkoutsResponse(records, workouts, { includeSamples: c.req.query('includeSamples') !== 'false' }),
+    )
   }
   const createLink = async (c: Context, athleteId: string) =>
     c.json({ link: saveLink(records, athleteId, await readInput(c)) })
@@ -51,7 +53,8 @@ export function deviceWorkoutRoutes(server: Server): Hono<AuthenticatedEnv> {
     const athleteId = requireAthleteId(c, 'Only athlete accounts can sync device health data')
     const input = await readInput(c)
     return respondIdempotently(c, () => {
-      const [entryDate, provider] = [input.day('entryDate'), input.text('provider', 100)]
+      const entryDate = input.day('entryDate')
+      const provider = input.text('provider', 100)
       const workouts = input.inputList('workouts').map(workout => {
         const id = createDeviceRecordId(athleteId, provider, workout.text('sourceWorkoutId', 1000))
         return saveWorkout(records, { id, athleteId, entryDate, provider }, workout)
@@ -60,7 +63,7 @@ export function deviceWorkoutRoutes(server: Server): Hono<AuthenticatedEnv> {
         const day = records.find('device-summary', createDeviceRecordId(athleteId, provider, date))
         if (day) saveWithWorkoutTotals(records, day)
       }
-      return buildWorkoutsResponse(records, workouts, true)
+      return buildWorkoutsResponse(records, workouts, { includeSamples: true })
     })
   })
 
@@ -68,22 +71,33 @@ export function deviceWorkoutRoutes(server: Server): Hono<AuthenticatedEnv> {
 }
 
 /** Returns the workouts and their links to blocks of training plans. */
-function buildWorkoutsResponse(records: Records, workouts: ServerWorkout[], withSamples: boolean) {
-  const presented = workouts.map(workout => withSamplesOf(records, workout, withSamples))
+function buildWorkoutsResponse(
+  records: Records,
+  workouts: ServerWorkout[],
+  { includeSamples }: { includeSamples: boolean },
+) {
   const workoutsById = new Map(workouts.map(workout => [workout.id, workout]))
-  const athletes = new Set(workouts.map(({ athleteId }) => athleteId))
-  const links = [...athletes]
+  const athleteIds = new Set(workouts.map(({ athleteId }) => athleteId))
+  const links = [...athleteIds]
     .flatMap(athleteId => records.list('device-workout-link', { athleteId }))
     .flatMap(link => {
       const workout = workoutsById.get(link.deviceWorkoutId)
-      return workout ? [{ ...link, workout: withSamplesOf(records, workout, false) }] : []
+      return workout ? [{ ...link, workout: withoutSamples(workout) }] : []
     })
-  return { workouts: presented, links }
+  return {
+    workouts: workouts.map(workout =>
+      includeSamples ? withStoredSamples(records, workout) : withoutSamples(workout),
+    ),
+    links,
+  }
 }
 
-function withSamplesOf(records: Records, workout: ServerWorkout, withSamples: boolean): DeviceWorkout {
-  const samples = withSamples ? records.find('workout-samples', workout.id)?.samples : undefined
-  return { ...workout, samples: samples ?? [] }
+function withStoredSamples(records: Records, workout: ServerWorkout): DeviceWorkout {
+  return { ...workout, samples: records.find('workout-samples', workout.id)?.samples ?? [] }
+}
+
+function withoutSamples(workout: ServerWorkout): DeviceWorkout {
+  return { ...workout, samples: [] }
 }
 
 /**
@@ -132,8 +146,11 @@ function listWorkoutsAround(
   records: Records,
   { athleteId, entryDate }: Pick<ServerWorkout, 'athleteId' | 'entryDate'>,
 ): ServerWorkout[] {
-  const [since, until] = [addDays(entryDate, -2), addDays(entryDate, 2)]
-  return records.list('device-workout', { athleteId, since, until })
+  return records.list('device-workout', {
+    athleteId,
+    since: addDays(entryDate, -2),
+    until: addDays(entryDate, 2),
+  })
 }
 
 function readSample(input: Input): DeviceWorkoutSample {
@@ -170,5 +187,5 @@ function saveLink(records: Records, athleteId: string, input: Input): DeviceWork
     assignedExerciseId: exerciseId,
     deviceWorkoutId: workout.id,
   })
-  return { ...link, workout: withSamplesOf(records, workout, false) }
+  return { ...link, workout: withoutSamples(workout) }
 }

@@ -124,7 +124,8 @@ function requireReportableBlock(plan: AssignedPlan, input: Input): AssignedBlock
  * have opened the form before acknowledging them.
  */
 function keepAcknowledgements(notes: string, previousNotes: string | undefined): string {
-  const [diary, previous] = [parseAthleteSessionDiary(notes), parseAthleteSessionDiary(previousNotes)]
+  const diary = parseAthleteSessionDiary(notes)
+  const previous = parseAthleteSessionDiary(previousNotes)
   if (!diary || !previous?.acknowledgedCoachResponseIds.length) return notes
   return serializeAthleteSessionDiary(
     addAcknowledgedCoachResponses(diary, previous.acknowledgedCoachResponseIds),

@@ -50,7 +50,8 @@ export function saveAndNotifyPrescriptionChange(
   { plan, coach, before, after }: PrescriptionEdit,
 ): void {
   const { records, timestamp } = server
-  const [previousTargets, newTargets] = [pickTargets(before), pickTargets(after)]
+  const previousTargets = pickTargets(before)
+  const newTargets = pickTargets(after)
   if (plan.status === 'archived' || JSON.stringify(previousTargets) === JSON.stringify(newTargets)) return
 
   const { athleteId, day } = plan
