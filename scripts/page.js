@@ -8,7 +8,7 @@ const SOURCES = ['index.html', 'public', 'src', 'phone', 'vite.config.ts', 'pack
  * the last build.
  */
 export async function buildPageWhenStale() {
-  // The simulated phone is built last.
+  // Checks the simulated phone only, because it is built after the page.
   if (getLastChangeTime('dist-phone/phone.js') > Math.max(...SOURCES.map(getLastChangeTime))) return
   console.log('Building the page…')
   await buildPage()

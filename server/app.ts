@@ -70,9 +70,9 @@ export interface ServerAppOptions {
   now?: () => Date
   /** The password of all demo accounts. Don't use the default if other computers can reach the server. */
   demoPassword?: string
-  /** Folder with the built page. */
+  /** Folder of the built page. Default: `dist/`. */
   pageFolder?: string
-  /** Folder with the built simulated phone. */
+  /** Folder of the built simulated phone. Default: `dist-phone/`. */
   phoneFolder?: string
   log?: (message: string) => void
   /**
@@ -99,7 +99,7 @@ export interface ServerApp {
    * created, so this is usually false from the next day on.
    */
   isTeamOfToday: () => boolean
-  /** Creates a login session for the user and returns its token, without a password. */
+  /** Signs the user in without a password and returns the session token. */
   openSession: (user: MobileUser) => string
   close: () => void
 }

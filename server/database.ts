@@ -10,8 +10,8 @@ export class DataFileError extends Error {
 }
 
 /**
- * The reset command for error messages. It names the variable `KALDRIN_DATA` if that is set: without the
- * variable, the command would reset the default file.
+ * The command that error messages recommend. Mentions `KALDRIN_DATA` if this variable is set, because the
+ * command would otherwise reset the default file.
  */
 export const RESET_COMMAND = `\`npm run reset\`${process.env['KALDRIN_DATA'] ? ' with the same KALDRIN_DATA' : ''}`
 
@@ -69,8 +69,8 @@ const FAIL_FOR_FOREIGN_TABLES = `
 `
 
 /**
- * Opens a database in memory and creates its tables. Several connections can use the same database if the
- * address allows sharing it.
+ * Opens a database in memory and creates its tables. If the address contains `cache=shared`, several
+ * connections can use the same database.
  */
 export function openDatabase(address = ':memory:'): DatabaseConnection {
   const database = new Database(address)

@@ -46,8 +46,8 @@ export function createDaySummary(
     workout: sumUpWorkouts(workouts),
     rawPayload: {
       steps,
-      // Contains only the calories of walking. The app divides them among workouts without calories of their
-      // own, by the number of steps.
+      // The calories of walking only. The app divides them among workouts without calories of their own, by
+      // the number of steps.
       calories: Math.round(steps * 0.045),
       // Health stores of phones have no stress values.
       ...(watch === WATCHES.band && { stressAvg: getStressLevel(day) }),
@@ -133,7 +133,7 @@ export function createDaySamples(
 }
 
 /**
- * The average heart rate of a session with an effort of 5 out of 10, and how far the maximum lies above the
+ * The average heart rate in sessions with an effort of 5 out of 10, and by how much the maximum exceeds the
  * average.
  */
 const HEART_RATES: Record<WorkoutType, [average: number, peak: number]> = {

@@ -73,8 +73,8 @@ function saveMenuTemplate({ records }: Server): void {
 }
 
 /**
- * Creates the order of a day. Past days and today are accepted by the canteen, tomorrow is sent but not
- * accepted yet, and the day after is a draft.
+ * Creates the order of a day. The canteen has accepted all orders up to today. The order for tomorrow is sent
+ * but not accepted yet, and the next one is a draft.
  */
 function saveOrder(server: Server, athlete: DemoAthlete, offset: number, serviceDate: string): void {
   const id = `order-${athlete.serviceNumber}-${serviceDate}`

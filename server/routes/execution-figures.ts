@@ -26,7 +26,7 @@ export function readExerciseValues(input: Input): ExecutionExercisePayload {
   }
 }
 
-/** Creates the record of an athlete's report of one block. */
+/** Creates the stored record of a report in which an athlete says what they have done of a block. */
 export function createExecutionResult(
   { id: planId, athleteId, day }: AssignedPlan,
   blockId: string,

@@ -2,7 +2,6 @@ import { Hono } from 'hono'
 import { type AuthenticatedEnv, requireCoach } from '../access'
 import type { Server } from '../server'
 
-/** Returns the athletes of the team to coaches. */
 export function teamRoutes({ records }: Server): Hono<AuthenticatedEnv> {
   const routes = new Hono<AuthenticatedEnv>()
 
