@@ -13,9 +13,9 @@ const COMMANDS = [
 const MACOS_PATHS = ['/Applications/Google Chrome.app/Contents/MacOS/Google Chrome']
 
 /**
- * Returns the path of the browser for the tests, or null if there is none. Searches in this order: the
- * variable `CHROMIUM_PATH`, the folders in `PATH`, the usual place on macOS, and the browser that Playwright
- * has downloaded.
+ * Returns the path of the browser for the tests, or null if there is none. Searches in the folders of `PATH`,
+ * in the usual place on macOS and among the downloads of Playwright. If `CHROMIUM_PATH` is set, uses only
+ * this path, and ends the process if there is no program.
  * @returns {Promise<string | null>}
  */
 export async function findChromium() {

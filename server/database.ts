@@ -131,8 +131,8 @@ function requireUndamaged(database: DatabaseConnection): void {
 }
 
 /**
- * Creates the file if it is missing. Throws if the file or its folder is read-only. The database itself would
- * only fail at the first write. It needs the folder for its journal.
+ * Creates the file if it is missing. Throws if the file or its folder is read-only: the database creates its
+ * journal in the folder, and it would only notice a read-only file at the first write.
  */
 function requireWritable(path: string): void {
   try {

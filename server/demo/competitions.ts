@@ -3,7 +3,7 @@ import type { Competition } from '../../src/types/training'
 import type { Server } from '../server'
 import { type Character, DEMO_ATHLETES, type DemoAthlete } from './people'
 
-/** In how many days the cup takes place, the competition for which the team is preparing. */
+/** The day of the cup, the competition for which the team is preparing, counted from today. */
 export const CUP_OFFSET = 12
 
 interface DemoCompetition extends Omit<Competition, 'startDate'> {

@@ -16,7 +16,10 @@ import type { MealProgress, Records, ServerOrder } from '../records'
 import { compareWithTarget } from './comparison'
 import { findMealProgress, findVersion } from './order'
 
-/** Returns the menus and daily targets as coaches see them: all athletes, or one of them, with drafts. */
+/**
+ * Returns what a coach sees of a day: menus and daily targets, including drafts. Without `athleteId`, returns
+ * those of the whole team.
+ */
 export function createCoachDay(
   records: Records,
   date: string,
