@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { hasNutritionRestrictionConflict } from './restriction-conflicts'
+import { createConflictPattern } from './restriction-words'
 
 it.each([
   ['gluten_free', 'Хлеб пшеничный', true],
@@ -28,4 +29,10 @@ it.each([
 it('takes the declared allergens as well, save for vegetarian food', () => {
   expect(hasNutritionRestrictionConflict(['soy_free'], 'Соус', ['Арахис', 'соевый лецитин'])).toBe(true)
   expect(hasNutritionRestrictionConflict(['vegetarian'], 'Соус', ['рыба'])).toBe(false)
+})
+
+it('refuses a dish by the beginnings of its words alone, if a restriction lists no whole words', () => {
+  const pattern = createConflictPattern({ words: [], stems: ['рыб'] })
+  const refused = ['суп с рыбой', 'грибы, рис'].filter(name => pattern?.test(name))
+  expect(refused).toEqual(['суп с рыбой'])
 })

@@ -105,10 +105,17 @@ const RESTRICTION_WORDS: Record<NutritionKitchenRestrictionCode, RestrictionWord
   },
 }
 
-export const NUTRITION_RESTRICTION_CONFLICT_PATTERNS = mapNutritionRestrictions(code => {
-  const { words, stems } = RESTRICTION_WORDS[code]
-  return words.length > 0 ? matchWords(words, stems) : null
-})
+export const NUTRITION_RESTRICTION_CONFLICT_PATTERNS = mapNutritionRestrictions(code =>
+  createConflictPattern(RESTRICTION_WORDS[code]),
+)
+
+/** Returns a pattern that finds the forbidden ingredient in a text, or null if the restriction lists no words for it. */
+export function createConflictPattern({
+  words,
+  stems,
+}: Pick<RestrictionWords, 'words' | 'stems'>): RegExp | null {
+  return words.length + stems.length > 0 ? matchWords(words, stems) : null
+}
 
 /** Free-of claims, found anywhere, also inside a longer word. */
 export const NUTRITION_RESTRICTION_FREE_CLAIM_PATTERNS = mapNutritionRestrictions(code => {
@@ -150,8 +157,9 @@ export const NUTRITION_NON_VEGETARIAN_PATTERN = matchWords(
  * is searched is in lower case; a pattern that ignored case as well would take three times as long to prepare.
  */
 function matchWords(words: readonly string[], stems: readonly string[]): RegExp {
-  const wholeWord = `(?:${anyOf(words)})(?![\\p{L}\\p{N}])`
-  return new RegExp(`(?:^|[^\\p{L}\\p{N}])(?:${anyOf([wholeWord, ...stems])})`, 'u')
+  // Without whole words, an empty group would match between two characters that are no letters.
+  const wholeWord = words.length > 0 ? [`(?:${anyOf(words)})(?![\\p{L}\\p{N}])`] : []
+  return new RegExp(`(?:^|[^\\p{L}\\p{N}])(?:${anyOf([...wholeWord, ...stems])})`, 'u')
 }
 
 function anyOf(parts: readonly string[]): string {
