@@ -92,6 +92,27 @@ it.each([
   expect(app.has('[data-nutrition-current-version="3"]')).toBe(true)
 })
 
+it('lets a coach compare again if the order has got another version since the comparison, also after a restart', async () => {
+  const app = await openAthlete('artyom')
+  await app.press('[data-nutrition-edit]')
+  await app.fill(`${EDITOR} ${GRAMS}`, '205,5')
+  await reviseAsOtherCoach(app)
+  await confirmAll(app)
+  await app.press(SAVE)
+  await reviseAsOtherCoach(app, 2)
+  await app.close()
+  await app.open()
+  await openDay(app, 'artyom')
+  expect(app.has('[data-nutrition-continue-edit]')).toBe(false)
+
+  await app.press('[data-nutrition-refresh-conflict]')
+  expect(app.text(`${EDITOR} [role=alert]`)).toContain('Свежая версия 3 показана выше.')
+  await app.press('[data-nutrition-continue-edit]')
+  await confirmAll(app)
+  await app.press(SAVE)
+  expect(app.text('[data-nutrition-current-version="4"]')).toContain('205,5 г')
+})
+
 it('a menu in the middle of a word outlives the end of the application', async () => {
   const app = await openAthlete('timur')
   const field = app.find<HTMLInputElement>(`${EDITOR} ${NAME}`)
@@ -281,13 +302,13 @@ async function confirmAll(app: TestApp): Promise<void> {
   await app.settled()
 }
 
-async function reviseAsOtherCoach(app: TestApp): Promise<void> {
-  const orderId = app.find('[data-nutrition-edit]').dataset['nutritionEdit']
+async function reviseAsOtherCoach(app: TestApp, expectedVersion = 1): Promise<void> {
+  const orderId = app.find(EDITOR).dataset['nutritionSourceOrderId']
   const rice = { id: 'rice', name: 'Рис', portionGrams: 200, recipeReference: 'Сборник', recipeVersion: '1' }
   const items = [{ ...rice, allergens: [], allergensConfirmed: true, recipeConfirmed: true }]
   const body = {
     confirmations: { allergensConfirmed: true, recipesConfirmed: true, restrictionsConfirmed: true },
-    expectedVersion: 1,
+    expectedVersion,
     kitchenRestrictionCodes: [],
     menu: { meals: [{ id: 'lunch', kind: 'lunch', label: 'Обед', serviceTime: '13:00', items }] },
     restrictionNotes: [],

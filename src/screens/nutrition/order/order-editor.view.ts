@@ -57,7 +57,7 @@ export function renderNutritionCoachEditor(
     </header>
     ${sourceOrderId && !draft.hasVersionConflict && renderNextVersion(draft, nutrition)}
     ${!sourceOrderId && !isOfWeek && renderCanteenChoice(draft, nutrition, lock)}
-    ${draft.hasVersionConflict && renderConflict(draft, state.isBusy)}
+    ${draft.hasVersionConflict && renderConflict(draft, nutrition, state.isBusy)}
     <fieldset class="stack" ${lock}>
       ${renderRestrictions(codes, unsupported, draft.inheritedRestrictionCodes && renderKnown(known, state.isOnline))}
       ${renderPrivateNotes(draft)}
@@ -115,9 +115,15 @@ function renderCanteenChoice(
 }
 
 /** Its buttons are the way out of a locked menu. */
-function renderConflict(draft: NutritionCoachDraft, isBusy: boolean): Markup {
+function renderConflict(draft: NutritionCoachDraft, { orders = [] }: EditorDay, isBusy: boolean): Markup {
   const { baseVersion, conflictServerVersion, key, sourceOrderId } = draft
-  const isConfirmed = sourceOrderId && conflictServerVersion && conflictServerVersion > baseVersion
+  const currentVersion = orders.find(({ order }) => order.id === sourceOrderId)?.order.currentVersion ?? 0
+  // After the comparison somebody may have saved yet another version, which has to be compared first.
+  const isConfirmed =
+    sourceOrderId &&
+    conflictServerVersion &&
+    conflictServerVersion > baseVersion &&
+    conflictServerVersion >= currentVersion
   return html`<div class="note is-warning" role="alert">
     <strong>Обнаружена новая версия рациона</strong>
     <p>Ваши изменения основаны на версии ${getShownVersion(draft)} и сохранены отдельно. ${
