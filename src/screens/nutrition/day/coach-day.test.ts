@@ -131,17 +131,21 @@ it('a restriction that the kitchen has not been sent is named beside the button 
   ])
 })
 
-it('a coach who changes a menu that is being handed out hears that the kitchen cannot take the change', () => {
-  const day = createDay({ ...VERSION, status: 'accepted' })
+it('warns in the form of a menu that is being handed out, or beside the button that sends its next version', () => {
+  const day = createDay({ ...VERSION, status: 'accepted' }, { ...VERSION, version: 2 })
   const [projection] = day.orders
   if (!projection) throw new Error('no order')
   projection.order.publishedVersion = 1
   const held = { ...TYPED, key: 'o1', sourceOrderId: 'o1', baseVersion: 1 }
-  const isWarned = (...drafts: NutritionCoachDraft[]) =>
-    draw(day, ...drafts).page.textContent.includes('новую столовая на этот день не примет')
-  expect(isWarned(held)).toBe(false)
+  const findWarnings = (...drafts: NutritionCoachDraft[]) =>
+    [...draw(day, ...drafts).page.querySelectorAll('article, form')]
+      .filter(({ textContent }) => textContent?.includes('новую столовая на этот день не примет'))
+      .map(({ localName }) => localName)
+  expect(findWarnings(held)).toEqual([])
   projection.publishedProgress = [{ mealId: 'lunch', issueStatus: 'issued', intakeStatus: null }]
-  expect([isWarned(), isWarned(held)]).toEqual([false, true])
+  expect([findWarnings(), findWarnings(held)]).toEqual([[], ['form']])
+  projection.order.currentVersion = 2
+  expect(findWarnings()).toEqual(['article'])
 })
 
 it('a coach is told what to look at by hand, on the order and under the dish', () => {

@@ -60,11 +60,11 @@ export function renderCoachNutritionOrder(
         ${renderNutritionStatus(current.status)}
       </header>
       ${renderVersions(projection, current, nutritionUi.catalogs.get(order.canteenId)?.catalog)}
-      ${(held !== null || current.version !== order.publishedVersion) && renderTooLate(projection)}
+      ${!held && current.version !== order.publishedVersion && renderTooLate(projection)}
       ${renderWithdrawnDishes(nutritionUi, order)}
       ${renderActions(state, order, current, held !== null)}
     </article>
-    ${draft && renderNutritionCoachEditor(state, draft, nutrition, nutritionUi)}`
+    ${draft && renderNutritionCoachEditor(state, draft, nutrition, nutritionUi, held && renderTooLate(projection))}`
 }
 
 /** What the kitchen cooks from, and what may take its place. */

@@ -39,6 +39,7 @@ export function renderNutritionCoachEditor(
   draft: NutritionCoachDraft,
   nutrition: EditorDay,
   nutritionUi: EditorUi,
+  warning: Markup | false | null = null,
 ): Markup {
   const { canteenId, key, kitchenRestrictionCodes: codes, meals, sourceOrderId } = draft
   const isOfWeek = isNutritionWeekDraftKey(key)
@@ -55,6 +56,7 @@ export function renderNutritionCoachEditor(
       <p>Укажите блюда, точные граммы и проверенную версию рецептуры.</p>
       <p>Не вводите ФИО, телефон или другие личные данные в названия блюд, аллергены и ссылки рецептур.</p>
     </header>
+    ${warning}
     ${sourceOrderId && !draft.hasVersionConflict && renderNextVersion(draft, nutrition)}
     ${!sourceOrderId && !isOfWeek && renderCanteenChoice(draft, nutrition, lock)}
     ${draft.hasVersionConflict && renderConflict(draft, nutrition, state.isBusy)}
