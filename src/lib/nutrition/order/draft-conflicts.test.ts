@@ -2,7 +2,11 @@ import { expect, it } from 'vitest'
 import { createOrderVersion } from '../../../../tests/order-version'
 import type { NutritionCoachDay, NutritionOrder } from '../../../types/nutrition'
 import { attachNutritionConflict, continueNutritionDraftOver } from './draft-conflicts'
-import { createDefaultNutritionCoachDraft, toNutritionDraftItem } from './order-draft'
+import {
+  createDefaultNutritionCoachDraft,
+  createNutritionCoachDraftFromOrder,
+  toNutritionDraftItem,
+} from './order-draft'
 
 const DAY = '2026-03-11'
 const ORDER: NutritionOrder = {
@@ -86,3 +90,28 @@ it.each([
     ])
   },
 )
+
+it.each([
+  ['has replaced the soup has to be checked again', { name: 'Борщ' }, false],
+  ['comes from the catalog has to be checked again', { catalogRecipeVersionId: 'soup-v1' }, false],
+  ['declares the allergen itself stays checked', { name: 'Борщ', allergens: 'Сельдерей' }, true],
+  ['has replaced the porridge stays checked', { id: 'porridge', name: 'Борщ' }, true],
+])('if another coach has added an allergen to the soup, a dish that %s', (_name, change, isChecked) => {
+  const createVersion = (version: number, ...soupAllergens: string[]) => {
+    const source = createOrderVersion({ version })
+    const [meal] = source.menu.meals
+    const [dish] = meal?.items ?? []
+    if (!meal || !dish) throw new Error('The menu has no dish')
+    const soup = { ...dish, id: 'soup', name: 'Суп', allergens: soupAllergens }
+    const porridge = { ...dish, id: 'porridge', name: 'Каша', allergens: ['глютен'] }
+    return { ...source, menu: { meals: [{ ...meal, items: [soup, porridge] }] } }
+  }
+  const order = { ...ORDER, versions: [createVersion(2, 'молоко', 'сельдерей'), createVersion(1, 'молоко')] }
+  const draft = createNutritionCoachDraftFromOrder({ ...order, currentVersion: 1 })
+  const [soup] = draft.meals[0]?.items ?? []
+  if (!soup) throw new Error('The draft has no dish')
+  const typed = { ...soup, allergens: '', ...change, allergensConfirmed: true }
+  const meals = draft.meals.map(meal => ({ ...meal, items: [typed] }))
+  const next = continueNutritionDraftOver({ ...draft, meals }, order)
+  expect(next.meals[0]?.items).toEqual([{ ...typed, allergensConfirmed: isChecked }])
+})

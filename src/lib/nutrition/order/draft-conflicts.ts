@@ -1,4 +1,9 @@
-import type { NutritionDay, NutritionMenuItem, NutritionOrder } from '../../../types/nutrition'
+import type {
+  NutritionDay,
+  NutritionMenuItem,
+  NutritionOrder,
+  NutritionOrderVersion,
+} from '../../../types/nutrition'
 import type { NutritionCoachDraft, NutritionCoachDraftItem } from '../../../types/nutrition-draft'
 import { isCoachRole } from '../../selection'
 import { getCurrentNutritionOrderVersion } from '../day/day-rules'
@@ -75,8 +80,15 @@ export function continueNutritionDraftOver(
 ): NutritionCoachDraft {
   const current = getCurrentNutritionOrderVersion(order)
   const version = current && readNutritionOrderVersion(current)
-  const dishes = version?.menu.meals.flatMap(({ items }) => items) ?? []
-  const menu = changeItems(draft, item => takeOverAllergens(item, dishes))
+  const dishes = version ? listDishes(version) : []
+  const base = order.versions.find(one => one.version === draft.baseVersion)
+  const baseDishes = base ? listDishes(readNutritionOrderVersion(base)) : []
+  const menu = changeItems(draft, item => {
+    const merged = takeOverAllergens(item, dishes)
+    // Two new menus of one day have the same row ids, although their dishes have nothing in common.
+    const isWarned = draft.baseVersion > 0 && hasNewAllergens(item, dishes, baseDishes)
+    return isWarned ? { ...merged, allergensConfirmed: false } : merged
+  })
   return {
     ...addRestrictions(
       withdrawOfMenu(menu, ['allergens', 'recipes', 'restrictions']),
@@ -104,12 +116,35 @@ function takeOverAllergens(
   const namesakes = dishes.filter(dish => normalizeLocalComparableText(dish.name) === name)
   const same = namesakes.filter(({ id }) => id === item.id)
   const own = splitNutritionDraftList(item.allergens, ',')
-  const known = new Set(own.map(normalizeLocalComparableText))
-  const added = (same.length > 0 ? same : namesakes)
-    .flatMap(({ allergens }) => splitNutritionDraftList(allergens.join(), ','))
-    .filter(allergen => !known.has(normalizeLocalComparableText(allergen)))
+  const added = listMissingAllergens(own, same.length > 0 ? same : namesakes)
   if (added.length === 0) return item
   return { ...item, allergens: [...own, ...new Set(added)].join(', '), allergensConfirmed: false }
+}
+
+/**
+ * True if the current version declares an allergen in the dish's row that neither the dish nor the base version has
+ * there. The dish may have another name by now, or come from the catalog.
+ */
+function hasNewAllergens(
+  { allergens, id }: NutritionCoachDraftItem,
+  dishes: readonly NutritionMenuItem[],
+  baseDishes: readonly NutritionMenuItem[],
+): boolean {
+  const isOfRow = (dish: NutritionMenuItem): boolean => dish.id === id
+  const known = [allergens, ...baseDishes.filter(isOfRow).flatMap(dish => dish.allergens)]
+  return listMissingAllergens(splitNutritionDraftList(known.join(), ','), dishes.filter(isOfRow)).length > 0
+}
+
+/** Returns the allergens of the dishes that are not among the known ones. */
+function listMissingAllergens(known: readonly string[], dishes: readonly NutritionMenuItem[]): string[] {
+  const names = new Set(known.map(normalizeLocalComparableText))
+  return dishes
+    .flatMap(({ allergens }) => splitNutritionDraftList(allergens.join(), ','))
+    .filter(allergen => !names.has(normalizeLocalComparableText(allergen)))
+}
+
+function listDishes({ menu }: NutritionOrderVersion): NutritionMenuItem[] {
+  return menu.meals.flatMap(({ items }) => items)
 }
 
 /** The drafts with another in the place of one, or without that one. */
