@@ -104,6 +104,23 @@ it('a target whose answer was lost goes out again as the same one', async () => 
   expect(keys).toEqual([expect.stringMatching(/^nutrition-daily-target-/), keys[0], keys[0]])
 })
 
+it('focuses the card of a target that was published or cancelled, unless the coach is typing elsewhere', async () => {
+  const app = await openDraft()
+  for (const action of ['publish', 'cancel']) {
+    await app.press(`[data-nutrition-daily-target-action=${action}]`)
+    expect(document.activeElement).toBe(app.find('[data-nutrition-daily-target-card]'))
+  }
+
+  await app.press(SAVE)
+  const answer = app.server.hold('POST /nutrition/daily-targets/*/versions/*/publish')
+  await app.press('[data-nutrition-daily-target-action=publish]')
+  const email = app.find('[name=email]')
+  email.focus()
+  answer.release()
+  await app.settled()
+  expect(document.activeElement).toBe(email)
+})
+
 /** A day whose target waits to be published. */
 async function openDraft(): Promise<TestApp> {
   const app = await startApp({ as: 'coach' })

@@ -3,6 +3,7 @@ import { captureNutritionDailyTargetForm } from '../../../lib/nutrition/targets/
 import { isCoachRole } from '../../../lib/selection'
 import type { NutritionMutationIntent } from '../../../types/nutrition'
 import type { MobileApp } from '../../app/mobile-app'
+import { leadTo } from '../../common/lead-to'
 
 /** What an athlete should eat in a day: saved as a draft, then published or withdrawn. */
 export class TargetActions {
@@ -50,10 +51,18 @@ export class TargetActions {
     }
     const body = { expectedVersion }
     const key = this.getDailyTargetMutationId(`${action}:${targetId}:${versionId}:${expectedVersion}`, body)
-    await this.app.nutrition.writes.runNutritionMutation(
+    const changed = await this.app.nutrition.writes.runNutritionMutation(
       action === 'publish' ? 'Суточная цель опубликована спортсмену.' : 'Версия суточной цели отменена.',
       api => api.transitionNutritionDailyTarget(action, targetId, versionId, body, key),
     )
+    // The coach may be typing or scrolling by now.
+    if (changed && !this.app.deferredTrainingRender) this.leadToCard(targetId)
+  }
+
+  /** The form above the pressed button has collapsed. Does nothing if another athlete or day is shown by now. */
+  private leadToCard(targetId: string): void {
+    const form = this.app.root.querySelector(`[data-nutrition-daily-target-id="${CSS.escape(targetId)}"]`)
+    leadTo(form?.closest<HTMLElement>('[data-nutrition-daily-target-card]'))
   }
 
   /** The server has it: the next page begins with what was saved, not with what was typed. */
