@@ -119,6 +119,18 @@ it('tells an athlete that there is nothing only of what has been read', async ()
   }
 })
 
+it('says on a morning without a network that only the results of the loaded plan are missing', async () => {
+  const app = await startApp({ as: 'athlete' })
+  await app.close()
+  vi.setSystemTime(new Date('2026-03-12T07:00:00'))
+  app.server.isConnected = false
+  await app.open()
+  expect(app.text('.readiness-card h3')).toBe('Отметки не загружены')
+  await app.press('.bottom-nav [data-screen=results]')
+  expect(app.text('.session-card .chip')).toBe('Отметки не загружены')
+  expect(app.text('.screen-panel')).not.toContain('Не загружено на телефон')
+})
+
 it('says of a day that the server does not give that it is not here, and waits for the next one all the same', async () => {
   const app = await startApp({ as: 'athlete' })
   await app.press('[data-screen=readiness]')

@@ -14,6 +14,11 @@ export function describeUnread(state: ReadsState): string {
   return canRead(state) ? 'Загружаю…' : 'Не загружено на телефон'
 }
 
+/** Like `describeUnread`, for a day whose plan is loaded: only its results are missing. */
+export function describeMissingResults(state: ReadsState): string {
+  return canRead(state) ? describeUnread(state) : 'Отметки не загружены'
+}
+
 /** Whether what has not been read is on its way. */
 export function canRead({ connection, isOnline }: ReadsState): boolean {
   return (
@@ -28,5 +33,6 @@ export function renderEmptyOrUnread(state: ReadsState, isRead: boolean, title: s
 
 /** How an athlete's day went, as far as it is known. */
 export function describeDayStatus(state: ReadsState & HasSnapshot, day: DayOutcome): string {
-  return isOutcomeKnown(state, day) ? day.summary.statusLabel : describeUnread(state)
+  if (isOutcomeKnown(state, day)) return day.summary.statusLabel
+  return day.plans.length > 0 ? describeMissingResults(state) : describeUnread(state)
 }

@@ -13,7 +13,7 @@ import { getExecutionResultForBlock } from '../../../lib/training/training-recor
 import type { AssignedBlock, AssignedPlan, AssignedSession } from '../../../types/training'
 import { lockWhileBusy, renderSaveLabel } from '../../common/busy-controls'
 import type { AppState } from '../../common/state'
-import { describeUnread, type ReadsState } from '../../common/unread.view'
+import { describeMissingResults, type ReadsState } from '../../common/unread.view'
 import { queueRecoveryHint } from '../../outbox/queue-texts'
 import { type DayWorkouts, renderAthleteSessionDeviceWorkoutLinkSelect } from '../device-workout-links.view'
 import { renderAthleteSessionDiaryEditor } from '../report/diary-editor.view'
@@ -58,7 +58,7 @@ export function renderAthleteExecutionSession(
     <summary><span>
       <strong>${session.name}</strong>
       <small>${formatWorkCount(session.blocks)}</small>
-      ${isAsked && html`<span class="chip ${status.tone}">${options.isHistorical && report.status !== 'refused' && report.status !== 'draft' && 'Архив · '}${isKnown ? status.text : describeUnread(state)}</span>`}
+      ${isAsked && html`<span class="chip ${status.tone}">${options.isHistorical && report.status !== 'refused' && report.status !== 'draft' && 'Архив · '}${isKnown ? status.text : describeMissingResults(state)}</span>`}
     </span></summary>
     <div class="stack" data-execution-session-content>${
       isOpen && renderContent(state, plan, session, { ...options, key, report })
