@@ -55,7 +55,7 @@ export function buildCoachAiReviewDecision(
     return {
       label: DECISION_LABELS.risk,
       tone: 'risk',
-      detail: 'Сначала ответ спортсмену',
+      detail: 'Сначала разговор со спортсменом',
       text: 'Спортсмен сообщил о боли или ограничении: следующую нагрузку решайте после разговора с ним.',
     }
   }
