@@ -108,15 +108,16 @@ export function buildCoachDiaryInboxSignals(input: InboxInput): CoachDiaryInboxS
     .sort(compareSignals)
 }
 
-const STATUS_LABELS: Partial<Record<CoachDiaryInboxStatus, string>> = {
+const STATUS_LABELS: Record<CoachDiaryInboxStatus, string> = {
   needs_response: 'Нужен ответ',
   response_queued: 'Ожидает отправки',
   responded: 'Ждём спортсмена',
+  informational: 'Получен',
   acknowledged: 'Закрыто',
 }
 
 export function formatCoachDiaryInboxStatus(status: CoachDiaryInboxStatus): string {
-  return STATUS_LABELS[status] ?? 'Получен'
+  return STATUS_LABELS[status] ?? STATUS_LABELS.informational
 }
 
 /** The reports of one session. */
