@@ -59,6 +59,14 @@ export class ServerLine {
     })
   }
 
+  /** The server does its work and begins its response, but the body of the response never ends. */
+  stall(name: string): void {
+    this.#exceptNext(name, async answer => {
+      await answer()
+      return new Response(new ReadableStream())
+    })
+  }
+
   /** Every request of this name so far. */
   seen(name: string): SeenRequest[] {
     return this.requests.filter(request => isNamed(request.name, name))

@@ -1,4 +1,3 @@
-import { endInTime } from '../../sync/send-action'
 import type { MobileApp } from '../app/mobile-app'
 import type { AppState } from './state'
 
@@ -42,15 +41,12 @@ export class DeviceReading {
     this.app.updateInBackground(isHeard ? { message } : {})
   }
 
-  /**
-   * What the server has made of the writes. A read that stalls must not keep the next reading waiting, and one that
-   * fails must not look like a failure of the writes.
-   */
+  /** What the server has made of the writes. A read that fails must not look like a failure of the writes. */
   async readAgain(): Promise<void> {
     if (!this.isCurrent() || !navigator.onLine) return
     const { refresh, state } = this.app
     const { error } = state
-    await endInTime(refresh.refreshData(true)).catch(() => {})
+    await refresh.refreshData(true)
     const isOfRead = state.error !== error && refresh.isFailureShown()
     if (isOfRead && !this.isSilent && this.isCurrent()) this.app.setQuietly({ error })
   }

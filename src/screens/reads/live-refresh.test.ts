@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { ATHLETE, COACH, openSignedInApp, type SignedInApp, settle } from '../../../tests/signed-in-app'
 import { MobileApiClient } from '../../api/client'
+import { TIME_OUT_MESSAGE } from '../../api/request'
 import { addDays, todayValue } from '../../lib/dates'
 import { html, setMarkup } from '../../lib/markup'
 import type { SyncFlushResult } from '../../types/sync'
@@ -171,6 +172,29 @@ describe('the live tick', () => {
     expect(countRefreshes()).toBe(1)
     await letPass(55_000)
     expect(countRefreshes()).toBe(1)
+  })
+})
+
+describe('goes on after two minutes if the body of a response stalls', () => {
+  it('during a full refresh that the user waits for', async () => {
+    coach.records['/plans/assigned'] = { assignedPlans: [] }
+    coach.server.stall('GET /plans/assigned')
+    app.refresh.refreshData()
+    await letPass(115_000)
+    expect(app.state.isBusy).toBe(true)
+    await letPass(TICK_MS)
+    expect(app.state).toMatchObject({ isBusy: false, error: TIME_OUT_MESSAGE })
+    await letPass(TICK_MS)
+    expect(app.state.error).toBeNull()
+  })
+
+  it('during a read of the team', async () => {
+    app.update({ data: { ...app.state.data, athletes: TEAM }, selectedScreen: 'inbox' })
+    coach.server.stall('GET /coach/athletes/a5/execution')
+    await letPass(120_000)
+    coach.server.requests.length = 0
+    await letPass(2 * TICK_MS)
+    expect(listHeard(todayValue())).toHaveLength(TEAM.length)
   })
 })
 

@@ -8,6 +8,7 @@ import {
   mergeAssignedPlanHistoryPage,
 } from '../../storage/plan-history'
 import { normalizeMobileDataSnapshot } from '../../storage/snapshot'
+import { endInTime } from '../../sync/send-action'
 import type { MobileUser } from '../../types/session'
 import type { AssignedPlanHistoryPage, HistoryCoverage } from '../../types/snapshot'
 import type { MobileApp } from '../app/mobile-app'
@@ -101,7 +102,7 @@ export class PlanHistoryReads {
     let read: HistoryCoverage | undefined
     do {
       const scope = { athleteId, offset: next, limit: MOBILE_PLAN_HISTORY_PAGE_SIZE }
-      pages.push(await api.loadAssignedPlanHistoryPage(role, scope))
+      pages.push(await endInTime(api.loadAssignedPlanHistoryPage(role, scope)))
       read = getHistoryCoverage(pages.reduce(mergeAssignedPlanHistoryPage, data), athleteId)
       next = read?.nextOffset ?? 0
     } while (read?.hasMore && countConfirmed(read) < countConfirmed(known) && pages.length < mostPages)

@@ -12,6 +12,7 @@ import {
   normalizeMobileDataSnapshot,
   upsertCoachAiReviewHistory,
 } from '../../storage/snapshot'
+import { endInTime } from '../../sync/send-action'
 import type { AppDataLoadResult, MobileDataSnapshot } from '../../types/snapshot'
 import type { MobileApp } from '../app/mobile-app'
 import type { SignedInUser } from '../common/sign-in'
@@ -59,7 +60,8 @@ export class RefreshActions {
   constructor(private readonly app: MobileApp) {}
 
   /**
-   * Never fails. An answer is dropped without a word when the page no longer shows what it was asked for.
+   * Never fails, and ends after two minutes even if a response stalls. An answer is dropped without a word when the
+   * page no longer shows what it was asked for.
    * A silent refresh leaves the focus, the busy flag and the message alone.
    */
   async refreshData(silent = false): Promise<void> {
@@ -72,7 +74,7 @@ export class RefreshActions {
     let answers: RefreshAnswers | null = null
     let patch: Partial<AppState> | null
     try {
-      answers = await this.ask(refresh)
+      answers = await endInTime(this.ask(refresh))
       patch = answers && this.enter(refresh, answers)
     } catch (error) {
       patch = this.describeFailure(refresh, error)

@@ -5,6 +5,7 @@ import { getTrainingDomainKey, isDayRead } from '../../lib/training/day-coverage
 import { getKnownPlans } from '../../lib/training/training-records'
 import { normalizeMobileDataSnapshot } from '../../storage/snapshot'
 import { mergeTrainingData } from '../../storage/training-data'
+import { endInTime } from '../../sync/send-action'
 import type { MobileUser } from '../../types/session'
 import type {
   MobileDataSnapshot,
@@ -173,11 +174,13 @@ export class TrainingReadActions {
     const adaptedFrom = domain === 'adaptedPlan' && describePlansOfDay(app.state.data, scope)
     const isOvertaken = this.watchRefreshes(scope, domain)
 
-    const answer = await run.owner.api.loadTrainingData(run.user.role, {
-      ...scope,
-      domains: [domain],
-      knownPlans: getKnownPlans(app.state.data),
-    })
+    const answer = await endInTime(
+      run.owner.api.loadTrainingData(run.user.role, {
+        ...scope,
+        domains: [domain],
+        knownPlans: getKnownPlans(app.state.data),
+      }),
+    )
     const loaded = answer.domains[domain]
     const isNewest = this.trainingReadVersions.get(identity) === version && !isOvertaken()
     if (loaded === undefined || !run.isWanted() || !isNewest) return
