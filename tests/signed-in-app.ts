@@ -57,6 +57,8 @@ export function openSignedInApp(user: MobileUser, state: Partial<AppState> = {})
     app.nutrition.draftStore.cancelNutritionDraftPersistence()
     app.state.message = null
     app.statusLines.beginStay()
+    // Operations that still run send no further requests.
+    app.sessionGeneration += 1
   })
   app.update({ selectedScreen: 'dashboard', ...state })
   return { app, server, records }

@@ -188,6 +188,22 @@ it('asks once more for what a refresh has lost on its way, and a server that goe
   expect(await countRefreshes(9, 170_000)).toBe(4)
 })
 
+it('reports a complete refresh in the morning after the menu was opened without a network in the evening', async () => {
+  const app = await startApp({ as: 'athlete', now: EVENING })
+  await app.goOffline()
+  await app.press('.bottom-nav [data-screen=nutrition]')
+  await app.press('.bottom-nav [data-screen=dashboard]')
+  vi.setSystemTime(new Date('2026-03-12T07:00:00'))
+  // The first refresh asks for today's menu, then for yesterday's.
+  app.server.refuse('GET /nutrition/day', 503)
+  app.server.refuse('GET /nutrition/day', 503)
+  await app.goOnline()
+  await app.wait(10_000)
+  expect(app.text('[data-connection-primary]')).toBe('Some data could not refresh')
+  await app.wait(60_000)
+  expect(app.text('[data-connection-primary]')).toBe('Sign-in verified')
+})
+
 it('goes on with the team when the chosen athlete has left it', async () => {
   const app = await startApp({ as: 'coach' })
   await app.press('.bottom-nav [data-screen=calendar]')

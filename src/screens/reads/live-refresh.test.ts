@@ -152,6 +152,25 @@ describe('the live tick', () => {
     })
   })
 
+  it('loads yesterday again after a minute if a part of it has failed, also if a refresh has repeated that request', async () => {
+    const athletes = TEAM.slice(0, 1)
+    app.update({ data: { ...app.state.data, athletes } })
+    Object.assign(coach.records, {
+      '/coach/athletes': { athletes },
+      '/coach/athletes/a0/execution': { results: [] },
+      '/coach/diary': { entries: [] },
+      '/plans/assigned': { assignedPlans: [] },
+    })
+    const yesterday = addDays(todayValue(), -1)
+    const countReads = () =>
+      coach.server.seen(REPORTS).filter(({ query }) => query.get('entryDate') === yesterday).length
+    await letPass(55_000)
+    expect(countReads()).toBe(1)
+    coach.records['/coach/athletes/a0/readiness'] = { entries: [] }
+    await letPass(60_000)
+    expect(countReads()).toBe(2)
+  })
+
   it('reads a day again once it is over', async () => {
     const day = todayValue()
     vi.setSystemTime(new Date(`${day}T23:59:30`))

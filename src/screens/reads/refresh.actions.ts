@@ -30,6 +30,8 @@ interface Refresh {
   beganAt: number
   /** `lostReads` */
   lostBefore: number
+  /** `failedReads` */
+  failedBefore: readonly string[]
   sequence: number
   nutritionSequence: number
   owner: SignedInUser
@@ -83,6 +85,7 @@ export class RefreshActions {
     operation.end(patch ?? {})
     if (this.isLatest(refresh)) this.askAgainForLost(refresh)
     if (!answers || !patch?.data) return
+    this.retryFailedReads(refresh)
     app.account.followDeletionRequest()
     if (refresh.selection.selectedScreen !== 'dashboard') this.askForTeam()
     this.replaceLostAdaptation(answers, patch.data)
@@ -104,6 +107,19 @@ export class RefreshActions {
     const isLost = isServerThere && this.app.connection.lostReads > lostBefore
     if (isLost && !this.hasAskedAgain) this.app.lastFullRefreshAt = 0
     this.hasAskedAgain = isLost
+  }
+
+  /**
+   * Repeats the requests that failed before the refresh and are still in `failedReads`, for example those of an earlier
+   * day, and discards their responses. Leaves requests that failed during the refresh to the next refresh, which also
+   * applies their data.
+   */
+  private async retryFailedReads(refresh: Refresh): Promise<void> {
+    for (const path of refresh.failedBefore) {
+      const { failedReads, session } = this.app.state.connection
+      if (!this.isLatest(refresh) || session === 'expired') return
+      if (failedReads.includes(path)) await refresh.owner.api.request(path).catch(() => {})
+    }
   }
 
   /**
@@ -151,6 +167,7 @@ export class RefreshActions {
       isServerThere: false,
       beganAt: app.lastFullRefreshAt,
       lostBefore: app.connection.lostReads,
+      failedBefore: app.state.connection.failedReads,
       sequence: this.dataRefreshSequence,
       nutritionSequence: app.nutrition.nutritionRefreshSequence,
       owner: app.captureSignedInUser(),

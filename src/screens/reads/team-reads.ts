@@ -28,6 +28,11 @@ export class TeamReads {
   private isReading = false
   /** When the parts of each athlete's day were last asked for: what breaks a pass off loses none of what it has read. */
   private readonly readAt = new Map<string, number>()
+  /**
+   * Days of athletes of which the last read has failed in part. `failedReads` doesn't show this for long: a refresh
+   * repeats the failed requests and discards their responses.
+   */
+  private readonly failedDays = new Set<string>()
 
   constructor(private readonly app: MobileApp) {}
 
@@ -91,8 +96,7 @@ export class TeamReads {
   /** What is known of a day gone by is good for longer, once its reports are there and unless a read of it has failed. */
   private isDue(day: AthleteDay): boolean {
     const { athleteId, entryDate } = day
-    const { failedReads } = this.app.state.connection
-    const hasFailed = failedReads.some(path => path.includes(entryDate) && path.includes(athleteId))
+    const hasFailed = this.failedDays.has(this.nameRead(day, 'plans'))
     const isRead = isDayRead(this.app.state, athleteId, entryDate, 'execution')
     const isSoon = entryDate === todayValue() || hasFailed || !isRead
     const interval = isSoon ? FULL_DATA_REFRESH_INTERVAL_MS : PAST_DAYS_INTERVAL_MS
@@ -122,8 +126,15 @@ export class TeamReads {
       await this.app.reads.refreshTrainingData({ ...day, domains, isOneOfMany: true, planMode: 'day' })
       if (!isWanted()) return
       for (const domain of domains) this.readAt.set(this.nameRead(day, domain), Date.now())
+      this.noteFailure(day)
       afterEach()
     })
+  }
+
+  private noteFailure(day: AthleteDay): void {
+    const { failedReads } = this.app.state.connection
+    const hasFailed = failedReads.some(path => path.includes(day.entryDate) && path.includes(day.athleteId))
+    this.failedDays[hasFailed ? 'add' : 'delete'](this.nameRead(day, 'plans'))
   }
 
   private whenRead(day: AthleteDay, domain: TrainingDomain): number {
