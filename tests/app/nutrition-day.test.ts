@@ -42,14 +42,22 @@ it.each<[string, (app: TestApp) => Promise<void>]>([
   expect(button.isConnected).toBe(true)
 })
 
-it('an order that was lost with the network is told of until the next press', async () => {
-  const app = await startApp({ as: 'canteen' })
-  app.server.lose('POST /nutrition/orders/*/accept')
-  await app.press('[data-nutrition-accept]')
-  await app.goOffline()
-  await app.wait(10_000)
-  expect(app.text('.status-error')).toContain('Нет соединения с сервером')
-})
+it.each([
+  ['', 0],
+  [', also after a background refresh has failed in the same way', 65_000],
+])(
+  'an order that was lost with the network is told of until the next press%s',
+  async (_case, milliseconds) => {
+    const app = await startApp({ as: 'canteen' })
+    app.server.lose('POST /nutrition/orders/*/accept')
+    await app.press('[data-nutrition-accept]')
+    app.server.lose('GET /auth/me')
+    await app.wait(milliseconds)
+    await app.goOffline()
+    await app.wait(10_000)
+    expect(app.text('.status-error')).toContain('Нет соединения с сервером')
+  },
+)
 
 it("today's menu is one tap away from a day that is not on the phone", async () => {
   const app = await startApp({ as: 'athlete' })

@@ -19,8 +19,11 @@ export class StatusLines {
   private departure: ReturnType<typeof setTimeout> | undefined
   /** Where the last control was pressed: a render takes the focus from it, and its place is under the thumb still. */
   private pressed: DOMRect | null = null
-  /** The error tells of a read, in whose place the phone shows what it has. */
-  private isOfRead = false
+  /**
+   * The error tells of a read, in whose place the phone shows what it has. A read whose failure comes without a message
+   * sets this after its error.
+   */
+  isOfRead = false
 
   constructor(private readonly app: MobileApp) {}
 

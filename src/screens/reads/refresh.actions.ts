@@ -83,6 +83,7 @@ export class RefreshActions {
     }
     this.endedSequence = Math.max(this.endedSequence, refresh.sequence)
     operation.end(patch ?? {})
+    if (patch?.error) this.app.statusLines.isOfRead = true
     if (this.isLatest(refresh)) this.askAgainForLost(refresh)
     if (!answers || !patch?.data) return
     this.retryFailedReads(refresh)
@@ -145,7 +146,8 @@ export class RefreshActions {
 
   /** Whether the error line tells of a failed refresh. */
   isFailureShown(): boolean {
-    return this.said.error !== null && this.said.error === this.app.state.error
+    const { state, statusLines } = this.app
+    return statusLines.isOfRead && this.said.error !== null && this.said.error === state.error
   }
 
   private begin(isSilent: boolean): Refresh {
@@ -241,10 +243,11 @@ export class RefreshActions {
   /** The refusal of an operation that has ended meanwhile is left for whoever has yet to read it. */
   private takeBack(): Partial<AppState> {
     const { said } = this
-    const { error, message } = this.app.state
+    const { message } = this.app.state
+    const isFailureShown = this.isFailureShown()
     this.said = { error: null, message: null }
     return {
-      ...(error !== null && error === said.error && { error: null }),
+      ...(isFailureShown && { error: null }),
       ...(message !== null && message === said.message && { message: null }),
     }
   }
@@ -273,14 +276,16 @@ export class RefreshActions {
       this.isLatest(refresh) &&
       refresh.mutation === app.assignedSessionMutationGeneration &&
       this.ownsNutrition(refresh)
-    if (!isCurrent) return null
+    // The error of a failed write stays until the next operation.
+    const isWriteErrorShown = app.state.error !== null && !app.statusLines.isOfRead
+    if (!isCurrent || isWriteErrorShown) return null
     const { savedAt } = app.state.data
     const said = {
       error: toFriendlyError(error),
       message: savedAt ? `Показаны сохранённые данные от ${formatDateTime(savedAt)}` : null,
     }
     // The next tick fails as well: the message that has stepped back need not come again each minute.
-    const isKnown = refresh.isSilent && said.error === this.said.error && said.error === app.state.error
+    const isKnown = refresh.isSilent && said.error === this.said.error && this.isFailureShown()
     this.said = said
     return isKnown ? null : said
   }

@@ -7,6 +7,7 @@ import { todayValue } from '../../lib/dates'
 import { SESSION_KEY } from '../../storage/signed-in-user'
 import { loadSnapshot } from '../../storage/stored-snapshot'
 import type { MobileApp } from '../app/mobile-app'
+import { beginOperation } from '../common/user-operation'
 
 let coach: SignedInApp
 let app: MobileApp
@@ -190,6 +191,22 @@ describe('the status lines', () => {
     plans.release()
     await refresh
     expect(app.state.error).toBe('Задание изменилось')
+  })
+
+  it.each([
+    'Нет соединения с сервером. Можно работать с сохранёнными данными.',
+    'Сервер не ответил вовремя. Проверьте интернет и повторите действие.',
+  ])('keep the error of a failed write while refreshes fail and succeed: %s', async error => {
+    const failToRefresh = () => {
+      coach.server.lose('GET /auth/me')
+      return app.refresh.refreshData(true)
+    }
+    await failToRefresh()
+    beginOperation(app, 'write').end({ error, message: null })
+    await failToRefresh()
+    expect(app.state).toMatchObject({ error, message: null })
+    await app.refresh.refreshData(true)
+    expect(app.state.error).toBe(error)
   })
 
   it('say nothing of one athlete beside the next', () => {

@@ -69,6 +69,7 @@ export class DayReadActions {
         return null
       }
       operation.end({ error: toFriendlyError(error), message: this.describeStoredDay() })
+      app.statusLines.isOfRead = true
       return false
     }
   }
