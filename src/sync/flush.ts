@@ -6,7 +6,7 @@ import type { PendingSyncAction, SyncFlushResult } from '../types/sync'
 import { findObstacle, sendLateAction } from './late-writes'
 import { PassOutcomes } from './pass-outcomes'
 import { countDirectWrites, isBeingWrittenDirectly, wasWrittenDirectlySince } from './record-turns'
-import { getConversation, getReplacedRecord, getTurn, isWaitingToReplace } from './related-writes'
+import { getConversation, getTurn, hasNewerWrite } from './related-writes'
 import { normalizePendingAction, settleUnsent } from './send-action'
 import { ServerDays } from './server-days'
 import { forgetAccepted } from './under-way'
@@ -122,8 +122,6 @@ function putFailedLast(queue: readonly PendingSyncAction[]): PendingSyncAction[]
  * old value that had come after it.
  */
 function isNextOfItsRecord(queue: readonly PendingSyncAction[], action: PendingSyncAction): boolean {
-  const place = queue.findIndex(({ id, status }) => id === action.id && status !== 'invalid')
-  if (place < 0 || isBeingWrittenDirectly(getTurn(action))) return false
-  const record = getReplacedRecord(action)
-  return record === null || !queue.slice(place + 1).some(queued => isWaitingToReplace(record, queued))
+  const isPending = queue.some(({ id, status }) => id === action.id && status !== 'invalid')
+  return isPending && !isBeingWrittenDirectly(getTurn(action)) && !hasNewerWrite(queue, action)
 }

@@ -6,7 +6,7 @@ import { isContactStop, writeRestriction } from '../lib/diary/read-pain'
 import { loadQueue } from '../storage/local-store'
 import type { KnownRecord, PendingSyncAction, ServerRecord } from '../types/sync'
 import type { CoachDiaryPayload, ExecutionResult } from '../types/training'
-import { getReplacedRecord, getWritesAskedTogether } from './related-writes'
+import { getReplacedRecord, getWritesAskedTogether, hasNewerWrite } from './related-writes'
 import { findNewerRecord, findRecord, findUnreadReport, isSameReport } from './replaced-records'
 import { holdForUser, type ProcessedAction, sendAction, settleFailure } from './send-action'
 import { ServerDays } from './server-days'
@@ -28,7 +28,8 @@ export async function findObstacle(
   try {
     const records = await days.readRecords(action, known)
     const queue = loadQueue()
-    const asked = getWritesAskedTogether(queue, action)
+    // A write that is not sent can't overwrite anything on the server.
+    const asked = getWritesAskedTogether(queue, action).filter(write => !hasNewerWrite(queue, write))
     const newer = asked.map(write => findNewerRecord(records, write, findOlderWrites(queue, write)))
     const record = findRecord(records, action, known.athleteId)
     const readSession = () => days.readReportsOfSession(action, known)

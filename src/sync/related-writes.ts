@@ -140,8 +140,15 @@ export function listWaitingWrites(
 }
 
 /** A refused write waits no more: it stays for its owner to see. */
-export function isWaitingToReplace(record: string, queued: PendingSyncAction): boolean {
+function isWaitingToReplace(record: string, queued: PendingSyncAction): boolean {
   return queued.status !== 'invalid' && getReplacedRecord(queued) === record
+}
+
+/** True if the queue has a newer pending write of the same record. The older write is not sent then. */
+export function hasNewerWrite(queue: readonly PendingSyncAction[], write: PendingSyncAction): boolean {
+  const record = getReplacedRecord(write)
+  const place = queue.findIndex(({ id }) => id === write.id)
+  return record !== null && queue.slice(place + 1).some(queued => isWaitingToReplace(record, queued))
 }
 
 function readText(body: PendingSyncAction['body'], field: string): string {

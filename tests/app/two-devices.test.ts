@@ -1,5 +1,8 @@
 import { expect, it, vi } from 'vitest'
-import { serializeAthleteSessionDiary } from '../../src/lib/diary/athlete-session-diary'
+import {
+  parseAthleteSessionDiary,
+  serializeAthleteSessionDiary,
+} from '../../src/lib/diary/athlete-session-diary'
 import {
   parseCoachDiaryResponse,
   serializeCoachDiaryResponse,
@@ -235,6 +238,34 @@ it('asks before a report takes the place of a newer one, once for the whole sess
   await app.press(SAVE)
   expect(app.stored(QUEUE)).toEqual([])
   expect(await readNotes(app)).toHaveLength(reports.length)
+})
+
+it('sends a newer report without a question if an older one is queued too and a response was lost', async () => {
+  const app = await startAthlete()
+  await openCard(app)
+  await app.press('[data-diary-completion="completed"]')
+  const olderReport = app.server.hold('POST /execution', 503)
+  await app.press(SAVE)
+  await app.press('[data-logout]')
+  await app.fill('[data-login-form] [name=email]', app.user?.email ?? '')
+  await app.fill('[data-login-form] [name=password]', 'demo')
+  await app.press('[data-login-form] [type=submit]')
+  await app.wait(1000)
+  await openCard(app)
+  await app.goOffline()
+  await app.press('[data-diary-completion="partial"]')
+  await app.press(SAVE)
+  // Its request fails only now, so the older report is queued although a newer one is there.
+  olderReport.release()
+  await app.settled()
+  expect(app.stored(QUEUE)).toHaveLength(6)
+
+  app.server.lose('POST /execution')
+  await app.goOnline()
+  await app.wait(60_000)
+  expect(app.stored(QUEUE)).toEqual([])
+  const completions = (await readNotes(app)).map(notes => parseAthleteSessionDiary(notes)?.completion)
+  expect(completions).toEqual(['partial', 'partial', 'partial'])
 })
 
 it('leaves a coach’s correction in place of a report that comes again', async () => {
