@@ -145,6 +145,18 @@ describe('a report of three blocks', () => {
     expect(reportedBlocks(app)).toHaveLength(3)
   })
 
+  it('sends every block if a response lacks the report and a second tab was opened during the request', async () => {
+    const app = await openSession()
+    await app.press('[data-diary-completion="completed"]')
+    // A second tab calls this function when it opens.
+    const { queueInterruptedWrites } = await import('../../src/sync/direct-write')
+    app.server.answer('POST /execution', {})
+    app.find(SAVE).click()
+    queueInterruptedWrites()
+    await app.settled()
+    expect(reportedBlocks(app)).toHaveLength(3)
+  })
+
   it('goes on when the phone cannot keep what the server has confirmed', async () => {
     const app = await openSession()
     await app.press('[data-diary-completion="completed"]')
@@ -272,6 +284,19 @@ it('keeps what is unticked in a saved report "С изменениями" while t
   await app.press('[name^=exerciseCompleted]')
   await app.wait(70_000)
   expect(app.has('[name^=exerciseCompleted]:not(:checked)')).toBe(true)
+})
+
+it('keeps a text that is not a number in a saved report when the app is restarted', async () => {
+  const app = await openSession()
+  await app.press('[data-diary-completion="completed"]')
+  await app.press(SAVE)
+  await app.press('[data-execution-edit-session]')
+  await app.fill('[name="weightKg"]', '80-85')
+  await app.close()
+  await app.open()
+  await openCard(app)
+  await app.press('[data-execution-edit-session]')
+  expect(app.find<HTMLInputElement>('[name="weightKg"]').value).toBe('80-85')
 })
 
 it('keeps the tick of a block without exercises when a part of the session was done', async () => {

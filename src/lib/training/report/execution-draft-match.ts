@@ -78,5 +78,8 @@ function isSame(value: string | boolean, figure: string, sent: unknown): boolean
   if (typeof value === 'boolean') return value === sent
   const text = value.trim()
   if (figure === 'notes') return text === (sent ?? '')
-  return text === '' ? sent === null || sent === undefined : parseNumber(text) === sent
+  if (text === '') return sent === null || sent === undefined
+  // `sent` is null for an empty field. Text that is not a number was never sent.
+  const number = parseNumber(text)
+  return number !== null && number === sent
 }

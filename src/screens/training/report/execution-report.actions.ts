@@ -179,9 +179,9 @@ export class ExecutionReportActions {
       for (const action of report.blocks) {
         app.assignedSessionMutationGeneration += 1
         const { body, idempotencyKey } = action
-        const submit = () => endInTime(api.submitExecution(body, idempotencyKey))
-        const answer = await writeDirectly(action, submit, unsent)
-        const result = readExecutionResult(answer, body)
+        const submit = async () =>
+          readExecutionResult(await endInTime(api.submitExecution(body, idempotencyKey)), body)
+        const result = await writeDirectly(action, submit, unsent)
         unsent.shift()
         if (!isCurrent()) {
           if (unsent.length > 0) report.drafts.clearBlock(result.assignedBlockId)
