@@ -286,18 +286,21 @@ it('keeps what is unticked in a saved report "С изменениями" while t
   expect(app.has('[name^=exerciseCompleted]:not(:checked)')).toBe(true)
 })
 
-it('keeps a text that is not a number in a saved report when the app is restarted', async () => {
-  const app = await openSession()
-  await app.press('[data-diary-completion="completed"]')
-  await app.press(SAVE)
-  await app.press('[data-execution-edit-session]')
-  await app.fill('[name="weightKg"]', '80-85')
-  await app.close()
-  await app.open()
-  await openCard(app)
-  await app.press('[data-execution-edit-session]')
-  expect(app.find<HTMLInputElement>('[name="weightKg"]').value).toBe('80-85')
-})
+it.each(['[name="weightKg"]', '[data-diary-duration]'])(
+  'keeps text that is not a number in %s of a saved report when the app is restarted',
+  async field => {
+    const app = await openSession()
+    await app.press('[data-diary-completion="completed"]')
+    await app.press(SAVE)
+    await app.press('[data-execution-edit-session]')
+    await app.fill(field, '80-85')
+    await app.close()
+    await app.open()
+    await openCard(app)
+    await app.press('[data-execution-edit-session]')
+    expect(app.find<HTMLInputElement>(field).value).toBe('80-85')
+  },
+)
 
 it('keeps the tick of a block without exercises when a part of the session was done', async () => {
   const app = await openSession()

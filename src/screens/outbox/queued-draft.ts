@@ -1,10 +1,14 @@
-import { isSameSessionNote, parseAthleteSessionDiary } from '../../lib/diary/athlete-session-diary'
+import { parseAthleteSessionDiary } from '../../lib/diary/athlete-session-diary'
 import { getCoachDiaryDisplayText, parseCoachDiaryResponse } from '../../lib/diary/coach-diary-response'
 import { isRecord } from '../../lib/guards'
 import { getReadinessDraftScope } from '../../lib/readiness/draft-scope'
 import { isoToLocalDateTime } from '../../lib/reported-time'
 import { getExecutionSessionStatusRevision } from '../../lib/training/plans/session-cancellation'
-import { createSentDraft, holdsSentReport } from '../../lib/training/report/execution-draft-match'
+import {
+  createSentDraft,
+  holdsSentDiary,
+  holdsSentReport,
+} from '../../lib/training/report/execution-draft-match'
 import { captureExecutionQueueDrafts } from '../../lib/training/report/queued-report-drafts'
 import { getKnownPlans } from '../../lib/training/training-records'
 import { loadFormDraft } from '../../storage/form-drafts'
@@ -103,7 +107,7 @@ function createReportDrafts(
     const diary = {
       scope: diaryScope,
       fields: { diary: notes, completionChosen: true, expectedSessionStatusRevision },
-      isSaidBy: (draft: FormDraftFields) => isSameSessionNote(String(draft['diary']), notes),
+      isSaidBy: (draft: FormDraftFields) => holdsSentDiary(draft, notes),
     }
     return [diary, block]
   })

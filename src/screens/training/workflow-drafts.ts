@@ -103,8 +103,11 @@ export function getDiaryElementDraftScope({ dataset }: HTMLElement): FormDraftSc
 
 export function saveAthleteSessionDiaryDraft(diaryElement: HTMLElement, diary: AthleteSessionDiary): void {
   const scope = getDiaryElementDraftScope(diaryElement)
+  const minutes = diaryElement.querySelector<HTMLInputElement>('[data-diary-duration]')?.value.trim()
   const isStored = saveFormDraft(scope, {
     diary: serializeAthleteSessionDiary(diary),
+    // The diary itself can only hold a valid number of minutes.
+    ...(minutes && diary.actualDurationMinutes === null && { invalidMinutes: minutes }),
     // Without a pressed answer the diary holds a guess, which must not come back as an answer.
     openChoices: findOpenChoices(diaryElement)
       .map(({ dataset }) => dataset['diarySelect'])

@@ -1,6 +1,6 @@
 import type { FormDraftFields } from '../../../types/form-draft'
 import type { ExecutionExercisePayload } from '../../../types/training'
-import { parseAthleteSessionDiary } from '../../diary/athlete-session-diary'
+import { isSameSessionNote, parseAthleteSessionDiary } from '../../diary/athlete-session-diary'
 import { parseNumber } from '../../forms'
 import { isRecord } from '../../guards'
 
@@ -34,6 +34,11 @@ export function holdsSentReport(draft: FormDraftFields, report: SentReport): boo
     const row = findExerciseRow(report, exerciseId)
     return figure !== undefined && row !== undefined && isSame(value, figure, row[figure])
   })
+}
+
+/** True if the draft of a session diary says the same as the notes of a report. */
+export function holdsSentDiary(draft: FormDraftFields, notes: string): boolean {
+  return !draft['invalidMinutes'] && isSameSessionNote(String(draft['diary']), notes)
 }
 
 /** The form of a block as it was when the report was sent: the opposite of `holdsSentReport`. */

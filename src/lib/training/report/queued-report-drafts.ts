@@ -1,11 +1,11 @@
 import type { FormDraftFields, FormDraftScope } from '../../../types/form-draft'
 import type { ExecutionAcknowledgement, PendingSyncAction } from '../../../types/sync'
 import type { AssignedPlan, ExecutionResult } from '../../../types/training'
-import { isSameSessionNote, parseAthleteSessionDiary } from '../../diary/athlete-session-diary'
+import { parseAthleteSessionDiary } from '../../diary/athlete-session-diary'
 import { keepDifferent } from '../../lists'
 import { findSessionOfBlock } from '../plans/session-cancellation'
 import { getExecutionResultForBlock } from '../training-records'
-import { holdsSentReport } from './execution-draft-match'
+import { holdsSentDiary, holdsSentReport } from './execution-draft-match'
 
 /** A queued report of one block, with the athlete's unsent input as it was before the flush. */
 export interface ExecutionQueueDraftCapture {
@@ -101,8 +101,7 @@ export function acknowledgedExecutionDraftScopes(
   }: ExecutionQueueDraftCapture) => {
     if (!equalFields(diaryDraft, readDraft(diaryScope))) return false
     // An answer of the coach may have been acknowledged since the diary was begun.
-    const isDiary = (notes: unknown) =>
-      typeof notes === 'string' && isSameSessionNote(notes, String(diaryDraft['diary']))
+    const isDiary = (notes: unknown) => typeof notes === 'string' && holdsSentDiary(diaryDraft, notes)
     const { assignedPlanId = '', sessionId, athleteId } = diaryScope
     const isOfSession = ({ diaryScope: other }: ExecutionQueueDraftCapture) =>
       other.assignedPlanId === assignedPlanId && other.sessionId === sessionId

@@ -80,7 +80,7 @@ export function renderAthleteSessionDiaryEditor(
         ${renderQuestion('1 · Выполнение', 'Как прошла тренировка?')}
         ${renderChoices('data-diary-completion', ATHLETE_DIARY_COMPLETION_LABELS, [completion])}
       </fieldset>
-      <fieldset ${isLocked && 'disabled'}>${renderLoad(diary)}</fieldset>
+      <fieldset ${isLocked && 'disabled'}>${renderLoad(diary, String(saved?.['invalidMinutes'] ?? ''))}</fieldset>
       <fieldset ${isLocked && 'disabled'}>
         ${renderQuestion('3 · Результат', 'Что получилось?')}
         <small>Можно отметить несколько пунктов.</small>
@@ -128,7 +128,7 @@ function renderQuestion(step: string, question: string): Markup {
   return html`<legend><span class="kicker">${step}</span> ${question}</legend>`
 }
 
-function renderLoad(diary: AthleteSessionDiary | null): Markup {
+function renderLoad(diary: AthleteSessionDiary | null, invalidMinutes: string): Markup {
   const copy = readinessCopy[readinessLocale()]
   const rpe = diary?.actualRpe ?? null
   const rpeTexts = getDiaryRpeTexts(rpe)
@@ -141,7 +141,7 @@ function renderLoad(diary: AthleteSessionDiary | null): Markup {
         <input type="datetime-local" step="1" value="${isoToLocalDateTime(diary?.actualStartedAt)}" data-diary-start>
       </label>
       <label>${copy.actualMinutes}
-        <input ${numberInput({ min: 1, max: 1440 })} placeholder="Например, 75" value="${diary?.actualDurationMinutes}" data-diary-duration>
+        <input ${numberInput({ min: 1, max: 1440 })} placeholder="Например, 75" value="${diary?.actualDurationMinutes ?? invalidMinutes}" data-diary-duration>
       </label>
       ${renderSelect('schedule-changed', copy.scheduleChanged, scheduleAnswers, String(diary?.scheduleChanged ?? ''))}
     </div>

@@ -1,5 +1,4 @@
-import { isSameSessionNote } from '../../../lib/diary/athlete-session-diary'
-import { holdsSentReport } from '../../../lib/training/report/execution-draft-match'
+import { holdsSentDiary, holdsSentReport } from '../../../lib/training/report/execution-draft-match'
 import { getExecutionResultForBlock, type HasExecutionResults } from '../../../lib/training/training-records'
 import { renewKnownVersion } from '../../../storage/form-draft-binding'
 import { clearFormDraft, loadFormDraft } from '../../../storage/form-drafts'
@@ -53,7 +52,7 @@ function isSentDraft(
 function isSaidBy(report: ExecutionResult, draft: FormDraftFields): boolean {
   if (report.latestCorrection) return false
   const { diary, expectedSessionStatusRevision } = draft
-  if (diary !== undefined) return isSameSessionNote(String(diary), report.notes)
+  if (diary !== undefined) return holdsSentDiary(draft, report.notes)
   return holdsSentReport(draft, {
     ...report,
     exercises: report.exerciseResults,
