@@ -291,6 +291,32 @@ describe('a pass', () => {
     expect(result).toMatchObject({ syncedCount, invalidatedCount })
   })
 
+  it('does not ask an athlete about his own older check-in if the response to it was lost', async () => {
+    const known = { athleteId: 'a1', day: '2026-03-11', version: null }
+    const [older, newer] = [readiness(1), readiness(2)]
+    enqueueActions([
+      { ...older, known },
+      { ...newer, known },
+    ])
+    const entry = { ...older.body, athleteId: 'a1', explanation: [] }
+    const client = clientWith(body => (body ? {} : { entry }))
+    expect(await flush(client)).toMatchObject({ syncedCount: 1, queue: [] })
+  })
+
+  it('leaves an older answer of a coach in the queue if he sends a newer one during the conflict check', async () => {
+    const answer = () => ({
+      ...write('coach-diary', { assignedPlanId: 'p1' }, 'u1', 'coach'),
+      known: { athleteId: 'a1', day: '2026-03-11', version: null },
+    })
+    const older = answer()
+    enqueueAction(older)
+    const serverDay = heldAnswer()
+    const pass = flushSyncQueue(clientWith(serverDay.answer), 'u1', 'coach', {})
+    await writeDirectly(answer(), async () => 'accepted')
+    serverDay.release({ entries: [], results: [] })
+    expect(await pass).toMatchObject({ syncedCount: 0, queue: [older] })
+  })
+
   it('never runs beside another', async () => {
     enqueueAction(readiness(1))
     const held = heldAnswer()

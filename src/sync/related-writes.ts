@@ -8,11 +8,18 @@ import type { PendingSyncAction, SyncActionKind } from '../types/sync'
 
 type Identified = Pick<PendingSyncAction, 'kind' | 'ownerUserId' | 'body'>
 
-/** These kinds keep one record on the server for the values of the fields: a new write replaces the last. */
-const REPLACED_BY: Partial<Record<SyncActionKind, readonly string[]>> = {
+/**
+ * The body fields that identify the record of a write: a new write with the same values replaces the last one.
+ * Null for writes that replace nothing, and for health data, which `getHealthSyncQueueIdentity` identifies.
+ */
+const REPLACED_BY: Record<SyncActionKind, readonly string[] | null> = {
   readiness: ['entryDate'],
   execution: ['assignedPlanId', 'assignedBlockId'],
+  'device-health': null,
+  'device-workouts': null,
   'competition-result': ['competitionPlanId'],
+  'coach-diary': null,
+  'coach-response-acknowledgement': null,
 }
 
 /** Names the day and source of a health write; null for every other write. */

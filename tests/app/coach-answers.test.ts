@@ -250,6 +250,17 @@ it('sends no answer that has not read the pain of its report', async () => {
   expect(app.text('main')).toContain('Ждём спортсмена')
 })
 
+it('sends an order to stop contact training at once, even if the report has changed', async () => {
+  const { app, report } = await openReportInInbox()
+  await app.fill(`${ANSWER} [name=notes]`, 'Без ковра')
+  await app.press(`${ANSWER} [value=stop_contact_work]`)
+  await report(NECK)
+  // The order must not wait for a request for the report.
+  app.server.hold('GET /coach/athletes/*/execution')
+  await app.press(`${ANSWER} .primary-action`)
+  expect(app.server.seen('POST /coach/diary')).toHaveLength(1)
+})
+
 it('asks anew when a waiting answer has not read the pain, and sends a stop all the same', async () => {
   const { app, report } = await openReportInInbox()
   const answer = async (decision: string, text: string) => {
