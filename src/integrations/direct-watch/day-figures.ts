@@ -12,8 +12,8 @@ import {
   sumDirectWatchNumbers,
 } from './values'
 
-/** What the minutes of a day come to; null for a figure that none of them has. */
-export interface DirectWatchMinuteDetails {
+/** Statistics of the samples of one date. A value is null if no sample contains it. */
+export interface DirectWatchSampleStats {
   heartRateAvg: number | null
   heartRateMax: number | null
   heartRateMin: number | null
@@ -32,11 +32,8 @@ type Packets = readonly DirectWatchDecryptedPacket[]
 type DailySummary = DirectWatchDecryptedPacket | null
 type Value = number | null | undefined
 
-/** Without a single minute of the day, the figures that its files give for themselves. */
-export function aggregateDirectWatchMinuteDetails(
-  packets: Packets,
-  entryDate: string,
-): DirectWatchMinuteDetails {
+/** Calculates the statistics from the samples, or from the averages in the files if there are no samples. */
+export function aggregateDirectWatchSamples(packets: Packets, entryDate: string): DirectWatchSampleStats {
   const samples = collectDirectWatchSamplesForEntryDate(packets, entryDate)
   return samples.length > 0 ? aggregateSamples(samples) : aggregatePackets(packets)
 }
@@ -54,10 +51,10 @@ export function collectDirectWatchSamplesForEntryDate(
   )
 }
 
-function aggregateSamples(samples: readonly DirectWatchActivitySample[]): DirectWatchMinuteDetails {
+function aggregateSamples(samples: readonly DirectWatchActivitySample[]): DirectWatchSampleStats {
   const heartRates = samples.map(({ heartRate }) => heartRate).filter(isMeaningfulDirectWatchNumber)
   const saturations = samples.map(({ spo2 }) => spo2).filter(isMeaningfulDirectWatchNumber)
-  const stresses = samples.map(({ stress }) => stress).filter(isStress)
+  const stresses = samples.map(({ stress }) => stress).filter(isStressValue)
   return {
     heartRateAvg: averageDirectWatchNumber(heartRates),
     heartRateMax: maxDirectWatchNumber(heartRates),
@@ -74,29 +71,33 @@ function aggregateSamples(samples: readonly DirectWatchActivitySample[]): Direct
   }
 }
 
-function aggregatePackets(packets: Packets): DirectWatchMinuteDetails {
-  const weigh = (read: (packet: DirectWatchDecryptedPacket) => Value) =>
+function aggregatePackets(packets: Packets): DirectWatchSampleStats {
+  const averageBySampleCount = (read: (packet: DirectWatchDecryptedPacket) => Value) =>
     weightedAverageDirectWatchValue(
       packets.map(packet => ({ value: read(packet), weight: packet.activitySampleCount })),
     )
   const withOxygen = packets.filter(({ activitySpo2Avg }) => isMeaningfulDirectWatchNumber(activitySpo2Avg))
   const counts = packets.map(({ activitySampleCount }) => Math.max(0, activitySampleCount ?? 0))
   return {
-    heartRateAvg: weigh(packet => pickReading(packet.activityHeartRateAvg)),
-    heartRateMax: maxDirectWatchNumber(packets.map(packet => pickReading(packet.activityHeartRateMax))),
-    heartRateMin: minDirectWatchNumber(packets.map(packet => pickReading(packet.activityHeartRateMin))),
+    heartRateAvg: averageBySampleCount(packet => pickPositiveNumber(packet.activityHeartRateAvg)),
+    heartRateMax: maxDirectWatchNumber(
+      packets.map(packet => pickPositiveNumber(packet.activityHeartRateMax)),
+    ),
+    heartRateMin: minDirectWatchNumber(
+      packets.map(packet => pickPositiveNumber(packet.activityHeartRateMin)),
+    ),
     sampleCount: sumDirectWatchNumbers(counts) ?? 0,
-    spo2Avg: weigh(packet => pickReading(packet.activitySpo2Avg)),
+    spo2Avg: averageBySampleCount(packet => pickPositiveNumber(packet.activitySpo2Avg)),
     spo2Max: maxDirectWatchNumber(
-      packets.map(packet => pickReading(packet.activitySpo2Max, packet.activitySpo2Avg)),
+      packets.map(packet => pickPositiveNumber(packet.activitySpo2Max, packet.activitySpo2Avg)),
     ),
     spo2Min: minDirectWatchNumber(
-      packets.map(packet => pickReading(packet.activitySpo2Min, packet.activitySpo2Avg)),
+      packets.map(packet => pickPositiveNumber(packet.activitySpo2Min, packet.activitySpo2Avg)),
     ),
     spo2SampleCount:
       sumDirectWatchNumbers(withOxygen.map(packet => Math.max(1, packet.activitySampleCount ?? 1))) ?? 0,
     steps: sumDirectWatchNumbers(packets.map(packet => packet.activitySteps)),
-    stressAvg: weigh(packet => packet.activityStressAvg),
+    stressAvg: averageBySampleCount(packet => packet.activityStressAvg),
     stressMax: maxDirectWatchNumber(
       packets.map(packet => packet.activityStressMax ?? packet.activityStressAvg),
     ),
@@ -106,7 +107,7 @@ function aggregatePackets(packets: Packets): DirectWatchMinuteDetails {
   }
 }
 
-/** The rounded mean; a value without a weight counts once. */
+/** Returns the rounded weighted mean. A value without a positive weight has the weight 1. */
 export function weightedAverageDirectWatchValue(
   items: readonly { value: Value; weight: Value }[],
 ): number | null {
@@ -121,44 +122,50 @@ export function weightedAverageDirectWatchValue(
   return weights > 0 ? Math.round(total / weights) : null
 }
 
-/** The summary that the watch has made of the day goes before what its minutes come to. */
+/** Prefers the values in the daily summary of the watch to the statistics of the samples. */
 export function buildDirectWatchHeartRateSummary(
-  daily: DailySummary,
-  minutes: DirectWatchMinuteDetails,
+  dailySummary: DailySummary,
+  sampleStats: DirectWatchSampleStats,
 ): HeartRateSummary | null {
-  const averageBpm = pickReading(daily?.activityHeartRateAvg, minutes.heartRateAvg)
-  const maxBpm = pickReading(daily?.activityHeartRateMax, minutes.heartRateMax)
-  const minBpm = pickReading(daily?.activityHeartRateMin, minutes.heartRateMin)
-  const restingBpm = pickReading(daily?.activityHeartRateResting, minBpm, averageBpm)
+  const averageBpm = pickPositiveNumber(dailySummary?.activityHeartRateAvg, sampleStats.heartRateAvg)
+  const maxBpm = pickPositiveNumber(dailySummary?.activityHeartRateMax, sampleStats.heartRateMax)
+  const minBpm = pickPositiveNumber(dailySummary?.activityHeartRateMin, sampleStats.heartRateMin)
+  const restingBpm = pickPositiveNumber(dailySummary?.activityHeartRateResting, minBpm, averageBpm)
   if (restingBpm === null && maxBpm === null) return null
   return { averageBpm, hrvRmssdMs: null, maxBpm, minBpm, restingBpm }
 }
 
 export function getDirectWatchRestingHeartRateSource(
-  daily: DailySummary,
-  minutes: DirectWatchMinuteDetails,
+  dailySummary: DailySummary,
+  sampleStats: DirectWatchSampleStats,
 ): string | null {
-  if (pickReading(daily?.activityHeartRateResting)) return 'direct-watch-resting'
-  if (pickReading(daily?.activityHeartRateMin, minutes.heartRateMin)) return 'estimated-from-min-heart-rate'
-  if (pickReading(daily?.activityHeartRateAvg, minutes.heartRateAvg)) {
+  if (pickPositiveNumber(dailySummary?.activityHeartRateResting)) return 'direct-watch-resting'
+  if (pickPositiveNumber(dailySummary?.activityHeartRateMin, sampleStats.heartRateMin))
+    return 'estimated-from-min-heart-rate'
+  if (pickPositiveNumber(dailySummary?.activityHeartRateAvg, sampleStats.heartRateAvg)) {
     return 'estimated-from-average-heart-rate'
   }
   return null
 }
 
 export function buildDirectWatchOxygenSummary(
-  daily: DailySummary,
-  minutes: DirectWatchMinuteDetails,
+  dailySummary: DailySummary,
+  sampleStats: DirectWatchSampleStats,
 ): OxygenSaturationSummary | null {
-  const averagePercent = pickReading(daily?.activitySpo2Avg, minutes.spo2Avg)
-  const maxPercent = pickReading(daily?.activitySpo2Max, minutes.spo2Max)
-  const minPercent = pickReading(daily?.activitySpo2Min, minutes.spo2Min)
-  const sampleCount = minutes.spo2SampleCount || (pickReading(daily?.activitySpo2Avg) ? 1 : 0)
+  const averagePercent = pickPositiveNumber(dailySummary?.activitySpo2Avg, sampleStats.spo2Avg)
+  const maxPercent = pickPositiveNumber(dailySummary?.activitySpo2Max, sampleStats.spo2Max)
+  const minPercent = pickPositiveNumber(dailySummary?.activitySpo2Min, sampleStats.spo2Min)
+  const sampleCount =
+    sampleStats.spo2SampleCount || (pickPositiveNumber(dailySummary?.activitySpo2Avg) ? 1 : 0)
   if (sampleCount === 0 && (averagePercent ?? maxPercent ?? minPercent) === null) return null
   return { averagePercent, latestPercent: averagePercent, maxPercent, minPercent, sampleCount }
 }
 
-/** A pulse or a saturation of 0 is no reading: the next one counts. */
-const pickReading = (...values: Value[]): number | null => values.find(isMeaningfulDirectWatchNumber) ?? null
+/**
+ * Returns the first value above 0. The watch sends a heart rate or SpO2 of 0 if it could not measure them.
+ */
+const pickPositiveNumber = (...values: Value[]): number | null =>
+  values.find(isMeaningfulDirectWatchNumber) ?? null
 
-const isStress = (value: Value): value is number => isGiven(value) && Number.isFinite(value) && value >= 0
+const isStressValue = (value: Value): value is number =>
+  isGiven(value) && Number.isFinite(value) && value >= 0

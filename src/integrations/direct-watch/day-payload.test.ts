@@ -18,10 +18,11 @@ import type { DirectWatchProbeResult } from './result-records'
 const DAY = '2025-03-05'
 const NOON = { timestamp: `${DAY}T12:00:00Z` }
 
-const build = (...files: DirectWatchDecryptedPacket[]) =>
+const buildDay = (...files: DirectWatchDecryptedPacket[]) =>
   buildDirectWatchDailySyncPayload(DAY, makeReading(files))
-const totals = (content: DirectWatchDecryptedPacket) => makeWatchFile({ ...DAILY_SUMMARY, ...NOON }, content)
-const minutes = (...activitySamples: { heartRate?: number; spo2?: number; stress?: number }[]) =>
+const makeTotals = (content: DirectWatchDecryptedPacket) =>
+  makeWatchFile({ ...DAILY_SUMMARY, ...NOON }, content)
+const makeDaySamples = (...activitySamples: { heartRate?: number; spo2?: number; stress?: number }[]) =>
   makeWatchFile(
     { ...DAY_DETAILS, ...NOON },
     {
@@ -32,28 +33,29 @@ const minutes = (...activitySamples: { heartRate?: number; spo2?: number; stress
     },
   )
 
-describe('the day of a file', () => {
+describe('entry date of a file', () => {
   beforeAll(() => {
     vi.stubEnv('TZ', 'Pacific/Auckland')
     return () => vi.unstubAllEnvs()
   })
 
   it.each<[string, DirectWatchActivityFile, string]>([
-    ['is that of the watch, east', { timestamp: '2025-03-04T23:30:00Z', timezone: 12 }, '2025-03-05'],
-    ['and west of Greenwich', { timestamp: '2025-03-05T00:30:00Z', timezone: -4 }, '2025-03-04'],
-    ['and that of Greenwich when it tells no zone', { timestamp: '2025-03-04T23:30:00Z' }, '2025-03-04'],
+    // `timezone` is in quarter hours: UTC+3 and UTC-1.
+    ['in a time zone east of UTC', { timestamp: '2025-03-04T23:30:00Z', timezone: 12 }, '2025-03-05'],
+    ['in a time zone west of UTC', { timestamp: '2025-03-05T00:30:00Z', timezone: -4 }, '2025-03-04'],
+    ['in UTC if the file has no time zone', { timestamp: '2025-03-04T23:30:00Z' }, '2025-03-04'],
     [
-      'and no night follows a workout whose sport has the number of sleep',
+      'without the next day for a workout whose subtype is also that of sleep',
       { ...FREESTYLE_DETAILS, timestamp: '2025-03-04T12:00:00Z' },
       '2025-03-04',
     ],
-  ])('%s', (_, file, entryDate) => {
+  ])('is the date on the clock of the watch, %s', (_, file, entryDate) => {
     const reading = makeReading([makeWatchFile({ ...DAILY_SUMMARY, ...file })])
     expect(buildDirectWatchDailySyncPayload(entryDate, reading).summary.entryDate).toBe(entryDate)
     expect(collectDirectWatchInventoryEntryDates([file])).toEqual([entryDate])
   })
 
-  it('is the one on which a night ends', () => {
+  it('is the date on which the sleep ended', () => {
     const night = makeWatchFile(
       { ...NIGHT, idHex: 'night', timestamp: '2025-03-04T22:00:00Z' },
       { sleepDurationMinutes: 480, sleepEndTime: '2025-03-05T06:00:00Z' },
@@ -71,11 +73,16 @@ describe('the day of a file', () => {
   })
 })
 
-describe('the figures of a day', () => {
-  it('are those of the watch before those of its minutes, but a pulse of 0 is none', () => {
-    const { summary } = build(
-      totals({ activityHeartRateAvg: 0, activityHeartRateMax: 180, activitySpo2Avg: 0, activitySteps: 9000 }),
-      minutes(
+describe('values of a day', () => {
+  it('come from the daily summary, and from the samples where the summary has 0', () => {
+    const { summary } = buildDay(
+      makeTotals({
+        activityHeartRateAvg: 0,
+        activityHeartRateMax: 180,
+        activitySpo2Avg: 0,
+        activitySteps: 9000,
+      }),
+      makeDaySamples(
         { heartRate: 60, spo2: 96, stress: 0 },
         { heartRate: 0, spo2: 0, stress: 40 },
         { heartRate: 80 },
@@ -98,35 +105,37 @@ describe('the figures of a day', () => {
     })
   })
 
-  it('come from what the files say for themselves when there are no minutes', () => {
+  it('are the averages of the files, weighted by their sample counts, if there are no samples', () => {
     const file = (activityHeartRateAvg: number, activitySampleCount: number) =>
       makeWatchFile({ ...DAY_DETAILS, ...NOON }, { activityHeartRateAvg, activitySampleCount })
-    const { summary } = build(file(60, 30), file(90, 10), file(0, 600))
+    const { summary } = buildDay(file(60, 30), file(90, 10), file(0, 600))
+    // (60 * 30 + 90 * 10) / 40 = 67.5. The file with a heart rate of 0 does not count.
     expect(summary.heartRate?.averageBpm).toBe(68)
     expect(summary.rawPayload).toMatchObject({ minuteSampleCount: 640, stepsSource: null })
   })
 
-  it('have the pulse of a freestyle workout in them', () => {
+  it('include the heart rate of a freestyle workout', () => {
+    // Header, 600 records with a heart rate of 0x78 = 120, checksum.
     const activityFileRawHex = 'ff'.repeat(52) + '78000000'.repeat(600) + 'ee'.repeat(4)
-    const { summary } = build(makeWatchFile({ ...FREESTYLE_DETAILS, ...NOON }, { activityFileRawHex }))
+    const { summary } = buildDay(makeWatchFile({ ...FREESTYLE_DETAILS, ...NOON }, { activityFileRawHex }))
     expect(summary).toMatchObject({ heartRate: { averageBpm: 120 }, rawPayload: { minuteSampleCount: 600 } })
   })
 
-  it('have the pulse of a workout in them that began the day before', () => {
+  it('include the heart rate of a workout that began on the day before, but not the workout', () => {
     const run = makeWatchFile(
       { ...RUN_DETAILS, timestamp: '2025-03-04T23:30:00Z' },
       { activitySamples: [{ heartRate: 120, sampleTime: `${DAY}T00:10:00Z` }] },
     )
-    const { summary, workouts } = build(run)
+    const { summary, workouts } = buildDay(run)
     expect(summary.heartRate?.averageBpm).toBe(120)
     expect(workouts.workouts).toEqual([])
   })
 
-  it('have one sample for a moment: the last that measured something', () => {
-    const { summary } = build(
-      minutes({ heartRate: 60, stress: 30 }),
-      minutes({ heartRate: 64 }),
-      minutes({ heartRate: 0, stress: 0 }),
+  it('contain one sample for each metric and time: the last one that is not an empty measurement', () => {
+    const { summary } = buildDay(
+      makeDaySamples({ heartRate: 60, stress: 30 }),
+      makeDaySamples({ heartRate: 64 }),
+      makeDaySamples({ heartRate: 0, stress: 0 }),
     )
     expect(summary.samples).toMatchObject([
       { metric: 'heart_rate', sampledAt: `${DAY}T12:00:00.000Z`, value: 64 },
@@ -135,48 +144,52 @@ describe('the figures of a day', () => {
   })
 })
 
-it('takes the fullest copy of a file, the later of equals, whatever the case of its id', () => {
+it('uses the most complete copy of a file, and the later one of equally complete copies', () => {
   const copy = (idHex: string, activityHeartRateAvg: number, activitySampleCount: number) =>
     makeWatchFile({ ...DAILY_SUMMARY, ...NOON, idHex }, { activityHeartRateAvg, activitySampleCount })
-  const { summary } = build(copy('ab', 60, 9), copy('AB', 70, 9), copy('Ab', 80, 1))
+  const { summary } = buildDay(copy('ab', 60, 9), copy('AB', 70, 9), copy('Ab', 80, 1))
   expect(summary.heartRate?.averageBpm).toBe(70)
   expect(summary.rawPayload?.['fileCount']).toBe(1)
 })
 
-it('names whole files of the day alone for the watch to forget', () => {
+it('returns only complete files of the day for acknowledgement', () => {
   const file = (idHex: string, timestamp: string) => makeWatchFile({ ...DAILY_SUMMARY, idHex, timestamp })
-  const { ackFileIds } = build(
+  const { ackFileIds } = buildDay(
     file(' whole ', NOON.timestamp),
     damage(file('damaged', NOON.timestamp)),
-    { ...file('not understood', NOON.timestamp), activityFileParsed: false },
+    { ...file('not parsed', NOON.timestamp), activityFileParsed: false },
     file('of another day', '2025-03-01T12:00:00Z'),
   )
   expect(ackFileIds).toEqual(['whole'])
 })
 
 it.each<[string, DirectWatchProbeResult, string]>([
-  ['a refused key', { authKeyStatus: 'wrong', authKeyError: 'Неверный ключ', error: 'x' }, 'Неверный ключ'],
   [
-    'a silent watch',
+    'the watch refused the key',
+    { authKeyStatus: 'wrong', authKeyError: 'Неверный ключ', error: 'x' },
+    'Неверный ключ',
+  ],
+  [
+    'the watch did not respond',
     { authKeyStatus: 'no-watch-nonce', authKeyError: 'x', error: 'Часы не ответили' },
     'Часы не ответили',
   ],
-  ['no answer', {}, 'Не удалось авторизоваться на часах.'],
+  ['the probe is empty', {}, 'Не удалось авторизоваться на часах.'],
   [
-    'files never asked for',
+    'no files were requested',
     { authKeyStatus: 'valid' },
     'За выбранный день часы не отдали отдельные файлы активности.',
   ],
   [
-    'damaged files',
-    makeReading([damage(totals({}))]),
+    'all files are damaged',
+    makeReading([damage(makeTotals({}))]),
     'Часы подключились, но за выбранный день не отдали файлы активности.',
   ],
   [
-    'empty files',
-    makeReading([minutes({ heartRate: 0 })]),
+    'the files contain no measurement',
+    makeReading([makeDaySamples({ heartRate: 0 })]),
     'Часы ответили, но за этот день пока не найден сон, пульс, SpO2 или итоговые показатели.',
   ],
-])('tells the athlete of %s', (_, probe, message) => {
+])('throws a text for the athlete if %s', (_, probe, message) => {
   expect(() => buildDirectWatchDailySyncPayload(DAY, probe)).toThrow(message)
 })

@@ -3,18 +3,18 @@ import { isGiven } from '../../lib/guards'
 import type { DeviceWorkout, RawHealthPayload } from '../../types/device-health'
 import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import {
-  aggregateDirectWatchMinuteDetails,
+  aggregateDirectWatchSamples,
   buildDirectWatchHeartRateSummary,
   buildDirectWatchOxygenSummary,
-  type DirectWatchMinuteDetails,
+  type DirectWatchSampleStats,
   getDirectWatchRestingHeartRateSource,
 } from './day-figures'
 import { buildDirectWatchSamples } from './day-samples'
 import { getDirectWatchSleepEntryDate, isDirectWatchActivityOfDay } from './entry-dates'
 import type { DirectWatchDecryptedPacket } from './packet-record'
 import {
+  buildDirectWatchFileMetadata,
   collectCompleteDirectWatchPackets,
-  digestDirectWatchFile,
   mergeDirectWatchPackets,
   pickLatestDirectWatchPacket,
 } from './packets'
@@ -22,7 +22,7 @@ import type { DirectWatchProbeResult } from './result-records'
 import { buildDirectWatchSleepSummary } from './sleep-summary'
 import { maxDirectWatchNumber } from './values'
 import { collectDirectWatchAckFileIds } from './whole-files'
-import { digestDirectWatchProbeRequest } from './workout-files'
+import { buildDirectWatchProbeRequestMetadata } from './workout-files'
 import {
   buildDirectWatchDeviceWorkouts,
   DIRECT_WATCH_ORIGIN,
@@ -30,39 +30,43 @@ import {
   getDirectWatchSourceDevice,
 } from './workouts'
 
-const NO_FILES_ASKED = 'За выбранный день часы не отдали отдельные файлы активности.'
-const NO_FILES = 'Часы подключились, но за выбранный день не отдали файлы активности.'
-const NO_FIGURES = 'Часы ответили, но за этот день пока не найден сон, пульс, SpO2 или итоговые показатели.'
+const NO_FILE_REQUESTS_MESSAGE = 'За выбранный день часы не отдали отдельные файлы активности.'
+const NO_FILES_MESSAGE = 'Часы подключились, но за выбранный день не отдали файлы активности.'
+const NO_VALUES_MESSAGE =
+  'Часы ответили, но за этот день пока не найден сон, пульс, SpO2 или итоговые показатели.'
 
-const RAW_PAYLOAD_REQUESTS = 48
-const RAW_PAYLOAD_FILES = 16
+const MAX_RAW_PAYLOAD_REQUESTS = 48
+const MAX_RAW_PAYLOAD_FILES = 16
 
 type Packets = readonly DirectWatchDecryptedPacket[]
 
-/** One day out of a reading of many; fails with a text for the athlete when there is nothing of it. */
+/**
+ * Builds the summary and the workouts of one date. The probe can also contain files of other dates. Throws
+ * with a text for the athlete if it contains no data for this date.
+ */
 export function buildDirectWatchDailySyncPayload(
   entryDate: string,
   probe: DirectWatchProbeResult,
 ): DirectWatchDailySyncPayload {
   if (probe.authKeyStatus !== 'valid') throw new Error(formatDirectWatchAuthFailure(probe))
-  if (probe.sentActivityFileProbe !== true) throw new Error(NO_FILES_ASKED)
+  if (probe.sentActivityFileProbe !== true) throw new Error(NO_FILE_REQUESTS_MESSAGE)
 
-  const files = collectCompleteDirectWatchPackets(probe)
-  const activityPackets = files.filter(packet => isDirectWatchActivityOfDay(packet, entryDate))
-  const sleepPackets = files.filter(packet => getDirectWatchSleepEntryDate(packet) === entryDate)
+  const completePackets = collectCompleteDirectWatchPackets(probe)
+  const activityPackets = completePackets.filter(packet => isDirectWatchActivityOfDay(packet, entryDate))
+  const sleepPackets = completePackets.filter(packet => getDirectWatchSleepEntryDate(packet) === entryDate)
   const dayPackets = mergeDirectWatchPackets(activityPackets, sleepPackets)
-  if (dayPackets.length === 0) throw new Error(NO_FILES)
+  if (dayPackets.length === 0) throw new Error(NO_FILES_MESSAGE)
 
-  const daily = pickLatestDirectWatchPacket(activityPackets, isDailySummaryFile)
-  const minutes = aggregateDirectWatchMinuteDetails(activityPackets, entryDate)
+  const dailySummary = pickLatestDirectWatchPacket(activityPackets, isDailySummaryFile)
+  const sampleStats = aggregateDirectWatchSamples(activityPackets, entryDate)
   const workouts = buildDirectWatchDeviceWorkouts(entryDate, probe, activityPackets)
-  const figures = {
+  const values = {
     sleep: buildDirectWatchSleepSummary(sleepPackets),
-    heartRate: buildDirectWatchHeartRateSummary(daily, minutes),
-    oxygenSaturation: buildDirectWatchOxygenSummary(daily, minutes),
+    heartRate: buildDirectWatchHeartRateSummary(dailySummary, sampleStats),
+    oxygenSaturation: buildDirectWatchOxygenSummary(dailySummary, sampleStats),
     workout: sumUpWorkouts(workouts.workouts),
   }
-  if (!daily && !Object.values(figures).some(isGiven)) throw new Error(NO_FIGURES)
+  if (!dailySummary && !Object.values(values).some(isGiven)) throw new Error(NO_VALUES_MESSAGE)
 
   return {
     ackFileIds: collectDirectWatchAckFileIds(probe, dayPackets),
@@ -70,9 +74,9 @@ export function buildDirectWatchDailySyncPayload(
       entryDate,
       provider: DIRECT_WATCH_PROVIDER,
       sourceDevice: getDirectWatchSourceDevice(probe),
-      ...figures,
+      ...values,
       samples: buildDirectWatchSamples(dayPackets, entryDate),
-      rawPayload: buildDirectWatchRawPayload(probe, dayPackets, daily, minutes, workouts.workouts),
+      rawPayload: buildDirectWatchRawPayload(probe, dayPackets, dailySummary, sampleStats, workouts.workouts),
       syncedAt: new Date().toISOString(),
     },
     workouts,
@@ -94,8 +98,8 @@ const isDailySummaryFile = ({ activityFile }: DirectWatchDecryptedPacket): boole
 export function buildDirectWatchRawPayload(
   probe: DirectWatchProbeResult,
   dayPackets: Packets,
-  daily: DirectWatchDecryptedPacket | null,
-  minutes: DirectWatchMinuteDetails,
+  dailySummary: DirectWatchDecryptedPacket | null,
+  sampleStats: DirectWatchSampleStats,
   workouts: readonly DeviceWorkout[],
 ): RawHealthPayload {
   return {
@@ -107,25 +111,25 @@ export function buildDirectWatchRawPayload(
     fileCount: dayPackets.length,
     workoutFileCount: workouts.length,
     activityFileProbeRequests: (probe.activityFileProbeRequests ?? [])
-      .slice(0, RAW_PAYLOAD_REQUESTS)
-      .map(digestDirectWatchProbeRequest),
-    restingHeartRateSource: getDirectWatchRestingHeartRateSource(daily, minutes),
-    calories: daily?.activityCalories ?? null,
-    steps: daily?.activitySteps ?? null,
-    minuteSteps: minutes.steps,
-    stepsSource: getStepsSource(daily, minutes),
-    dailySummaryAt: daily?.activityFile?.timestamp ?? null,
-    stressAvg: daily?.activityStressAvg ?? minutes.stressAvg,
-    stressMin: daily?.activityStressMin ?? minutes.stressMin,
-    stressMax: daily?.activityStressMax ?? minutes.stressMax,
-    trainingLoadDay: daily?.activityTrainingLoadDay ?? null,
-    trainingLoadWeek: daily?.activityTrainingLoadWeek ?? null,
-    vitality: daily?.activityVitality ?? null,
-    minuteSampleCount: minutes.sampleCount,
+      .slice(0, MAX_RAW_PAYLOAD_REQUESTS)
+      .map(buildDirectWatchProbeRequestMetadata),
+    restingHeartRateSource: getDirectWatchRestingHeartRateSource(dailySummary, sampleStats),
+    calories: dailySummary?.activityCalories ?? null,
+    steps: dailySummary?.activitySteps ?? null,
+    minuteSteps: sampleStats.steps,
+    stepsSource: getStepsSource(dailySummary, sampleStats),
+    dailySummaryAt: dailySummary?.activityFile?.timestamp ?? null,
+    stressAvg: dailySummary?.activityStressAvg ?? sampleStats.stressAvg,
+    stressMin: dailySummary?.activityStressMin ?? sampleStats.stressMin,
+    stressMax: dailySummary?.activityStressMax ?? sampleStats.stressMax,
+    trainingLoadDay: dailySummary?.activityTrainingLoadDay ?? null,
+    trainingLoadWeek: dailySummary?.activityTrainingLoadWeek ?? null,
+    vitality: dailySummary?.activityVitality ?? null,
+    minuteSampleCount: sampleStats.sampleCount,
     sleepStageCount: maxDirectWatchNumber(dayPackets.map(packet => packet.sleepStageCount)),
     sleepIsAwake: dayPackets.map(packet => packet.sleepIsAwake).find(isGiven) ?? null,
-    files: dayPackets.slice(0, RAW_PAYLOAD_FILES).map(packet => ({
-      ...digestDirectWatchFile(packet),
+    files: dayPackets.slice(0, MAX_RAW_PAYLOAD_FILES).map(packet => ({
+      ...buildDirectWatchFileMetadata(packet),
       sleepDurationMinutes: packet.sleepDurationMinutes ?? null,
       sleepStageCount: packet.sleepStageCount ?? null,
     })),
@@ -133,9 +137,9 @@ export function buildDirectWatchRawPayload(
 }
 
 function getStepsSource(
-  daily: DirectWatchDecryptedPacket | null,
-  { steps }: DirectWatchMinuteDetails,
+  dailySummary: DirectWatchDecryptedPacket | null,
+  { steps }: DirectWatchSampleStats,
 ): string | null {
-  if (isGiven(daily?.activitySteps)) return 'daily-summary'
+  if (isGiven(dailySummary?.activitySteps)) return 'daily-summary'
   return steps === null ? null : 'minute-details-partial'
 }

@@ -6,7 +6,7 @@ import { getDirectWatchSamplesForEntryDate } from './entry-dates'
 import type { DirectWatchDecryptedPacket } from './packet-record'
 import { isMeaningfulDirectWatchNumber } from './values'
 
-/** The timed readings of a day, one a moment and metric. */
+/** Returns the samples of one date, sorted by metric and time, with one sample for each metric and time. */
 export function buildDirectWatchSamples(
   dayPackets: readonly DirectWatchDecryptedPacket[],
   entryDate: string,
@@ -28,14 +28,17 @@ export function buildDirectWatchSamples(
   )
 }
 
-/** A later file knows better, unless it has measured nothing at that moment. */
+/**
+ * Replaces an earlier sample of the same metric and time, unless the new value is 0 because nothing was
+ * measured.
+ */
 function addDirectWatchSample(
   samples: Map<string, DeviceHealthSample>,
-  place: Omit<DeviceHealthSample, 'value'>,
+  sampleWithoutValue: Omit<DeviceHealthSample, 'value'>,
   value: number | null | undefined,
 ): void {
   if (!isGiven(value)) return
-  const key = `${place.metric}:${place.sampledAt}`
-  const isReading = place.metric === 'stress' || isMeaningfulDirectWatchNumber(value)
-  if (isReading || !samples.has(key)) samples.set(key, { ...place, value })
+  const key = `${sampleWithoutValue.metric}:${sampleWithoutValue.sampledAt}`
+  const isReading = sampleWithoutValue.metric === 'stress' || isMeaningfulDirectWatchNumber(value)
+  if (isReading || !samples.has(key)) samples.set(key, { ...sampleWithoutValue, value })
 }

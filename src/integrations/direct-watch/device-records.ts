@@ -1,5 +1,5 @@
 import {
-  describeRecord,
+  createRecordNormalizer,
   isTrue,
   normalizeBoolean,
   normalizeCount,
@@ -13,19 +13,19 @@ import {
   normalizeStringList,
 } from './values'
 
-/** A Bluetooth device nearby, and what it tells of itself to anybody. */
+/** Bluetooth data that any device nearby provides without the authentication key of the watch. */
 
 export const normalizeBluetoothState = normalizeOneOf(['bonded', 'bonding', 'not-bonded'])
 const normalizeDeviceType = normalizeOneOf(['le', 'dual', 'classic'])
 
-export const normalizePayloadPreview = describeRecord({
+export const normalizePayloadPreview = createRecordNormalizer({
   byteLength: normalizeNumber,
   companyId: normalizeNumber,
   previewHex: normalizeString,
   uuid: normalizeString,
 })
 
-export const normalizeDirectWatchDevice = describeRecord(
+export const normalizeDirectWatchDevice = createRecordNormalizer(
   {
     bondState: normalizeBluetoothState,
     bondStateCode: normalizeNumber,
@@ -45,12 +45,12 @@ export const normalizeDirectWatchDevice = describeRecord(
 )
 export type DirectWatchDevice = ReturnType<typeof normalizeDirectWatchDevice>
 
-export const normalizeDirectWatchCharacteristic = describeRecord(
+export const normalizeDirectWatchCharacteristic = createRecordNormalizer(
   { name: normalizeString, properties: normalizeStringList, uuid: normalizeIdText },
   { uuid: '' },
 )
 
-export const normalizeDirectWatchService = describeRecord(
+export const normalizeDirectWatchService = createRecordNormalizer(
   {
     characteristics: normalizeListOf(normalizeDirectWatchCharacteristic),
     name: normalizeString,
@@ -59,7 +59,7 @@ export const normalizeDirectWatchService = describeRecord(
   { uuid: '' },
 )
 
-export const normalizeDirectWatchStandardReading = describeRecord(
+export const normalizeDirectWatchStandardReading = createRecordNormalizer(
   {
     error: normalizeString,
     kind: normalizeString,
@@ -74,7 +74,7 @@ export const normalizeDirectWatchStandardReading = describeRecord(
   { uuid: '' },
 )
 
-export const normalizeDirectWatchInspection = describeRecord(
+export const normalizeDirectWatchInspection = createRecordNormalizer(
   {
     bondState: normalizeBluetoothState,
     bondStateCode: normalizeNumber,
@@ -99,7 +99,7 @@ export const normalizeDirectWatchInspection = describeRecord(
 )
 export type DirectWatchInspection = ReturnType<typeof normalizeDirectWatchInspection>
 
-export const normalizeDirectWatchPairing = describeRecord(
+export const normalizeDirectWatchPairing = createRecordNormalizer(
   {
     bondState: normalizeBluetoothState,
     bondStateCode: normalizeNumber,
@@ -113,8 +113,8 @@ export const normalizeDirectWatchPairing = describeRecord(
 )
 export type DirectWatchPairing = ReturnType<typeof normalizeDirectWatchPairing>
 
-/** One raw notification of the watch. */
-export const normalizeDirectWatchSessionPacket = describeRecord({
+/** One Bluetooth notification from the watch, not decoded. */
+export const normalizeDirectWatchSessionPacket = createRecordNormalizer({
   byteLength: normalizeNumber,
   characteristicUuid: normalizeString,
   deviceId: normalizeString,
@@ -127,7 +127,7 @@ export const normalizeDirectWatchSessionPacket = describeRecord({
 })
 export type DirectWatchSessionPacket = ReturnType<typeof normalizeDirectWatchSessionPacket>
 
-export const normalizeDirectWatchSubscribedCharacteristic = describeRecord(
+export const normalizeDirectWatchSubscribedCharacteristic = createRecordNormalizer(
   {
     error: normalizeString,
     name: normalizeString,
@@ -139,7 +139,8 @@ export const normalizeDirectWatchSubscribedCharacteristic = describeRecord(
   { uuid: '' },
 )
 
-export const normalizeDirectWatchSessionStatus = describeRecord(
+/** A session is a Bluetooth connection that stays open to receive notifications from the watch. */
+export const normalizeDirectWatchSessionStatus = createRecordNormalizer(
   {
     connected: normalizeBoolean,
     deviceId: normalizeString,

@@ -19,7 +19,10 @@ const SLEEP_SUBTYPES = [8, 3]
 export const getDirectWatchSampleEntryDate = (sample: DirectWatchActivitySample, file: File): string | null =>
   getDirectWatchTimestampEntryDate(sample.sampleTime, file)
 
-/** A month is built day by day out of the same reading, with its tens of thousands of minutes. */
+/**
+ * Cached, because up to 30 days are built from the same packets, which can contain tens of thousands of
+ * samples.
+ */
 const groupSamplesByEntryDate = remember(
   ({ activitySamples = [], activityFile }: DirectWatchDecryptedPacket) => {
     const days = groupBy(activitySamples, sample => getDirectWatchSampleEntryDate(sample, activityFile) ?? '')
@@ -38,17 +41,17 @@ export const hasDirectWatchSampleForEntryDate = (
   entryDate: string,
 ): boolean => groupSamplesByEntryDate(packet).has(entryDate)
 
-/** The moment of a file in milliseconds, 0 for one that cannot be read. */
+/** Returns the timestamp of the file in milliseconds, or 0 if it is missing or invalid. */
 export const getDirectWatchTimestampMs = (file: File): number => Date.parse(file?.timestamp ?? '') || 0
 
 export const isDirectWatchSleepFile = (file: File): boolean =>
   isGiven(file?.subtype) && SLEEP_SUBTYPES.includes(file.subtype)
 
-/** The minutes of a day. */
+/** True for a file with day samples: heart rate, SpO2, steps and stress, measured all day long. */
 export const isDirectWatchDayDetailFile = (file: File): boolean =>
   file?.type === 0 && file.subtype === 0 && file.detailType === 0
 
-/** A night belongs to the day on which it ends; null for a file that holds no sleep. */
+/** Returns the date on which the sleep ended, or null if the file contains no sleep. */
 export function getDirectWatchSleepEntryDate(packet: DirectWatchDecryptedPacket): string | null {
   const { activityFile, sleepEndTime, sleepStartTime } = packet
   if (!isDirectWatchSleepFile(activityFile)) return null
@@ -59,11 +62,15 @@ export function getDirectWatchSleepEntryDate(packet: DirectWatchDecryptedPacket)
   )
 }
 
-/** Whether the file has a part in this day: in its figures, its minutes or its night. */
+/**
+ * True if the file contributes to this date. Unlike `isDirectWatchActivityOfDay` includes sleep that ended on
+ * it.
+ */
 export function isDirectWatchPacketOfDay(packet: DirectWatchDecryptedPacket, entryDate: string): boolean {
   return isDirectWatchActivityOfDay(packet, entryDate) || getDirectWatchSleepEntryDate(packet) === entryDate
 }
 
+/** True if the timestamp of the file or one of its samples is on this date. */
 export function isDirectWatchActivityOfDay(packet: DirectWatchDecryptedPacket, entryDate: string): boolean {
   return (
     getDirectWatchActivityEntryDate(packet.activityFile) === entryDate ||
@@ -72,19 +79,18 @@ export function isDirectWatchActivityOfDay(packet: DirectWatchDecryptedPacket, e
 }
 
 /**
- * The days that would lack something without this file. A night has nothing to give to the evening on which it
- * begins, and a minute without a reading nothing to any day: one that waited for such a day would stay on the watch
- * for ever.
+ * Returns the dates that would lack data without this file. The file is acknowledged when the server has all
+ * of them, so a date without a measurement must not be included: the file might stay on the watch forever.
  */
-export const getDirectWatchFedEntryDates = remember((packet: DirectWatchDecryptedPacket): string[] => {
+export const listDirectWatchDataDates = remember((packet: DirectWatchDecryptedPacket): string[] => {
   const { activityFile } = packet
   const days = [...groupSamplesByEntryDate(packet)]
-    .filter(([, samples]) => samples.some(hasReading))
+    .filter(([, samples]) => samples.some(hasMeasurement))
     .map(([entryDate]) => entryDate)
   const isOnlyMinutes = isDirectWatchDayDetailFile(activityFile) && days.length > 0
   const ownDate = getDirectWatchSleepEntryDate(packet) ?? getDirectWatchActivityEntryDate(activityFile)
   return [...new Set(isOnlyMinutes ? days : [ownDate, ...days])].filter(isGiven).sort()
 })
 
-const hasReading = ({ heartRate, spo2, steps, stress }: DirectWatchActivitySample): boolean =>
+const hasMeasurement = ({ heartRate, spo2, steps, stress }: DirectWatchActivitySample): boolean =>
   isGiven(stress) || [heartRate, spo2, steps].some(isMeaningfulDirectWatchNumber)

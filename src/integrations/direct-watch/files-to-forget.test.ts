@@ -20,197 +20,211 @@ import {
 } from './raw-cache'
 
 const WATCH = 'AA:BB'
-const [FOURTH, FIFTH] = ['2025-03-04', '2025-03-05']
+const [MARCH_4, MARCH_5] = ['2025-03-04', '2025-03-05']
 
-const totals = (day: string, hour = '20') =>
+const makeTotals = (day: string, hour = '20') =>
   makeWatchFile(
     { ...DAILY_SUMMARY, idHex: `${day}-totals-${hour}`, timestamp: `${day}T${hour}:00:00Z` },
     { activityHeartRateAvg: 70 },
   )
-const minutes = (idHex: string, ...sampleTimes: string[]) =>
+const makeDaySamples = (idHex: string, ...sampleTimes: string[]) =>
   makeWatchFile(
     { ...DAY_DETAILS, idHex, timestamp: sampleTimes[0] ?? null },
     { activitySamples: sampleTimes.map(sampleTime => ({ heartRate: 60, sampleTime })) },
   )
-const RUN = { timestamp: `${FOURTH}T18:00:00Z` }
+const RUN = { timestamp: `${MARCH_4}T18:00:00Z` }
 const run = makeWatchFile(
   { ...RUN_SUMMARY, ...RUN, idHex: 'aabbccdd01-summary' },
   { activityCalories: 400, activityWorkoutDurationMinutes: 30 },
 )
 const runDetails = makeWatchFile({ ...RUN_DETAILS, ...RUN, idHex: 'AABBCCDD01-details' })
 
-const read = (day: string, ...files: DirectWatchDecryptedPacket[]) =>
+const readDay = (day: string, ...files: DirectWatchDecryptedPacket[]) =>
   buildDirectWatchDailySyncPayloadFromProbe(day, WATCH, makeReading(files))
 
-function accept({ summary, workouts }: DirectWatchDailySyncPayload): void {
+function markDelivered({ summary, workouts }: DirectWatchDailySyncPayload): void {
   markDirectWatchRawCacheDelivered(summary)
   if (workouts.workouts.length > 0) markDirectWatchRawCacheDelivered(workouts)
 }
 
-const findForgettable = (deviceId = WATCH) =>
+const listFilesToAcknowledge = (deviceId = WATCH) =>
   findDirectWatchFilesToForget(deviceId)
     .flatMap(({ fileIds }) => fileIds)
     .sort()
 
 beforeEach(() => localStorage.clear())
 
-it('keeps the workout of last evening until its own day has been sent', () => {
-  const files = [totals(FIFTH), run, runDetails]
-  accept(read(FIFTH, ...files))
-  expect(findForgettable()).toEqual(['2025-03-05-totals-20'])
-  accept(read(FOURTH, ...files))
-  expect(findForgettable()).toEqual(['2025-03-05-totals-20', 'AABBCCDD01-details', 'aabbccdd01-summary'])
+it('keeps a workout of the evening before on the watch until the server has that day', () => {
+  const files = [makeTotals(MARCH_5), run, runDetails]
+  markDelivered(readDay(MARCH_5, ...files))
+  expect(listFilesToAcknowledge()).toEqual(['2025-03-05-totals-20'])
+  markDelivered(readDay(MARCH_4, ...files))
+  expect(listFilesToAcknowledge()).toEqual([
+    '2025-03-05-totals-20',
+    'AABBCCDD01-details',
+    'aabbccdd01-summary',
+  ])
 })
 
-it('keeps a night until the day on which it ends has been sent, and asks for no other', () => {
+it('lets the watch delete a sleep file when the server has the day on which the sleep ended', () => {
   const night = makeWatchFile(
-    { ...NIGHT, idHex: 'night', timestamp: `${FOURTH}T22:30:00Z` },
-    { sleepDurationMinutes: 480, sleepEndTime: `${FIFTH}T06:30:00Z` },
+    { ...NIGHT, idHex: 'night', timestamp: `${MARCH_4}T22:30:00Z` },
+    { sleepDurationMinutes: 480, sleepEndTime: `${MARCH_5}T06:30:00Z` },
   )
-  accept(read(FOURTH, totals(FOURTH), night))
-  expect(findForgettable()).toEqual(['2025-03-04-totals-20'])
+  markDelivered(readDay(MARCH_4, makeTotals(MARCH_4), night))
+  expect(listFilesToAcknowledge()).toEqual(['2025-03-04-totals-20'])
   localStorage.clear()
-  accept(read(FIFTH, night))
-  expect(findForgettable()).toEqual(['night'])
+  markDelivered(readDay(MARCH_5, night))
+  expect(listFilesToAcknowledge()).toEqual(['night'])
 })
 
-it('keeps minutes over midnight until both days have been sent', () => {
-  const file = minutes('minutes', `${FOURTH}T23:59:00Z`, `${FIFTH}T00:01:00Z`)
-  const [former, next] = [read(FOURTH, file), read(FIFTH, file)]
-  accept(next)
-  expect(findForgettable()).toEqual([])
-  accept(former)
-  expect(findForgettable()).toEqual(['minutes'])
+it('keeps day samples from both sides of midnight on the watch until the server has both days', () => {
+  const file = makeDaySamples('minutes', `${MARCH_4}T23:59:00Z`, `${MARCH_5}T00:01:00Z`)
+  const [former, next] = [readDay(MARCH_4, file), readDay(MARCH_5, file)]
+  markDelivered(next)
+  expect(listFilesToAcknowledge()).toEqual([])
+  markDelivered(former)
+  expect(listFilesToAcknowledge()).toEqual(['minutes'])
 })
 
-it('waits for no day of which a file has nothing but minutes without a reading', () => {
+it('lets the watch delete a file without waiting for a day of which it has only empty measurements', () => {
   const activitySamples = [
-    { heartRate: 0, sampleTime: `${FOURTH}T23:59:00Z` },
-    { heartRate: 60, sampleTime: `${FIFTH}T00:01:00Z` },
+    { heartRate: 0, sampleTime: `${MARCH_4}T23:59:00Z` },
+    { heartRate: 60, sampleTime: `${MARCH_5}T00:01:00Z` },
   ]
-  accept(read(FIFTH, { ...minutes('minutes', `${FOURTH}T23:59:00Z`), activitySamples }))
-  expect(findForgettable()).toEqual(['minutes'])
+  markDelivered(readDay(MARCH_5, { ...makeDaySamples('minutes', `${MARCH_4}T23:59:00Z`), activitySamples }))
+  expect(listFilesToAcknowledge()).toEqual(['minutes'])
 })
 
-it('takes a day for sent only with all of its workouts, which may go in writes of their own', () => {
+it('keeps all files on the watch until the server has accepted the day summary and each workout', () => {
   const walk = makeWatchFile(
-    { ...RUN_SUMMARY, idHex: 'eeff001102-summary', timestamp: `${FOURTH}T09:00:00Z` },
+    { ...RUN_SUMMARY, idHex: 'eeff001102-summary', timestamp: `${MARCH_4}T09:00:00Z` },
     { activityCalories: 100, activityWorkoutDurationMinutes: 20 },
   )
-  const { summary, workouts } = read(FOURTH, totals(FOURTH), run, walk)
+  const { summary, workouts } = readDay(MARCH_4, makeTotals(MARCH_4), run, walk)
   markDirectWatchRawCacheDelivered(summary)
   for (const workout of workouts.workouts) {
-    expect(findForgettable()).toEqual([])
+    expect(listFilesToAcknowledge()).toEqual([])
     markDirectWatchRawCacheDelivered({ ...workouts, workouts: [workout] })
   }
-  expect(findForgettable()).toHaveLength(3)
+  expect(listFilesToAcknowledge()).toHaveLength(3)
 })
 
-it('keeps what was whole in a reading that was never sent and damaged in the one that was', () => {
-  const [morning, noon] = [minutes('morning', `${FOURTH}T08:00:00Z`), minutes('noon', `${FOURTH}T12:00:00Z`)]
-  read(FOURTH, morning, noon)
-  accept(read(FOURTH, damage(morning), noon, totals(FOURTH)))
-  expect(findForgettable()).toEqual(['2025-03-04-totals-20', 'noon'])
+it('keeps a file on the watch if it was damaged in the delivered device read', () => {
+  const [morning, noon] = [
+    makeDaySamples('morning', `${MARCH_4}T08:00:00Z`),
+    makeDaySamples('noon', `${MARCH_4}T12:00:00Z`),
+  ]
+  readDay(MARCH_4, morning, noon)
+  markDelivered(readDay(MARCH_4, damage(morning), noon, makeTotals(MARCH_4)))
+  expect(listFilesToAcknowledge()).toEqual(['2025-03-04-totals-20', 'noon'])
 })
 
 it.each([
-  ['arrived damaged', damage],
-  ['has grown since', (file: DirectWatchDecryptedPacket) => ({ ...file, activityFilePayloadBytes: 10 })],
-])('does not count the late answer to a reading in which the file %s', async (_, change) => {
-  const file = minutes('file', `${FOURTH}T08:00:00Z`)
-  const former = read(FOURTH, change(file), totals(FOURTH))
+  ['was damaged', damage],
+  ['was shorter', (file: DirectWatchDecryptedPacket) => ({ ...file, activityFilePayloadBytes: 10 })],
+])('ignores the late delivery of an older device read in which the file %s', async (_, change) => {
+  const file = makeDaySamples('file', `${MARCH_4}T08:00:00Z`)
+  const former = readDay(MARCH_4, change(file), makeTotals(MARCH_4))
+  // Gives the second device read a different `syncedAt`.
   await new Promise(resolve => setTimeout(resolve, 2))
-  const next = read(FOURTH, file, totals(FOURTH))
+  const next = readDay(MARCH_4, file, makeTotals(MARCH_4))
   expect(next.rawCacheId).toBe(former.rawCacheId)
-  accept(former)
-  expect(findForgettable()).toEqual([])
-  accept(next)
-  expect(findForgettable()).toEqual(['2025-03-04-totals-20', 'file'])
+  markDelivered(former)
+  expect(listFilesToAcknowledge()).toEqual([])
+  markDelivered(next)
+  expect(listFilesToAcknowledge()).toEqual(['2025-03-04-totals-20', 'file'])
 })
 
 it.each([
   ['damaged', makeReading([run, damage(runDetails)])],
-  ['not handed over', makeReading([run, runDetails], { decryptedPackets: [run] })],
+  ['not received', makeReading([run, runDetails], { decryptedPackets: [run] })],
   ['only listed', makeReading([run, { activityFiles: [runDetails.activityFile ?? {}] }])],
-])('keeps the summary of a workout while its details are %s: alone they would replace it', (_, reading) => {
-  accept(buildDirectWatchDailySyncPayloadFromProbe(FOURTH, WATCH, reading))
-  expect(findForgettable()).toEqual([])
+])('keeps the summary file of a workout on the watch while its details file is %s', (_, reading) => {
+  markDelivered(buildDirectWatchDailySyncPayloadFromProbe(MARCH_4, WATCH, reading))
+  expect(listFilesToAcknowledge()).toEqual([])
 })
 
-it('keeps both files of a training over midnight until the next day has its pulse', () => {
-  const activitySamples = [`${FOURTH}T18:00:00Z`, `${FIFTH}T00:10:00Z`].map(sampleTime => ({
+it('keeps the files of a workout past midnight on the watch until the server has both days', () => {
+  const activitySamples = [`${MARCH_4}T18:00:00Z`, `${MARCH_5}T00:10:00Z`].map(sampleTime => ({
     heartRate: 140,
     sampleTime,
   }))
   const files = [run, { ...runDetails, activitySamples }]
-  accept(read(FOURTH, ...files))
-  expect(findForgettable()).toEqual([])
-  accept(read(FIFTH, ...files))
-  expect(findForgettable()).toEqual(['AABBCCDD01-details', 'aabbccdd01-summary'])
+  markDelivered(readDay(MARCH_4, ...files))
+  expect(listFilesToAcknowledge()).toEqual([])
+  markDelivered(readDay(MARCH_5, ...files))
+  expect(listFilesToAcknowledge()).toEqual(['AABBCCDD01-details', 'aabbccdd01-summary'])
 })
 
-describe('a workout', () => {
-  const minutesAt = (idHex: string, ...times: string[]) =>
-    minutes(idHex, ...times.map(time => `${FOURTH}T${time}Z`))
-  const [evening, night] = [
-    minutesAt('evening', '17:50:00', '18:20:00'),
-    minutesAt('night', '18:30:00', '20:00:00'),
+describe('workout and day samples of the same time', () => {
+  const makeDaySamplesAt = (idHex: string, ...times: string[]) =>
+    makeDaySamples(idHex, ...times.map(time => `${MARCH_4}T${time}Z`))
+  const [firstSamples, lastSamples] = [
+    makeDaySamplesAt('evening', '17:50:00', '18:20:00'),
+    makeDaySamplesAt('night', '18:30:00', '20:00:00'),
   ]
-  const workout = [{ ...run, activityWorkoutEndTime: `${FOURTH}T18:30:00Z` }, runDetails]
-  const findFilesOfWorkout = (...files: DirectWatchDecryptedPacket[]) => {
-    accept(read(FOURTH, ...workout, ...files))
-    return findForgettable().filter(id => id.toLowerCase().startsWith('aabbccdd01')).length
+  const workout = [{ ...run, activityWorkoutEndTime: `${MARCH_4}T18:30:00Z` }, runDetails]
+  const countWorkoutFilesToAcknowledge = (...files: DirectWatchDecryptedPacket[]) => {
+    markDelivered(readDay(MARCH_4, ...workout, ...files))
+    return listFilesToAcknowledge().filter(id => id.toLowerCase().startsWith('aabbccdd01')).length
   }
   beforeAll(() => {
-    vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${FOURTH}T19:00:00Z`) })
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${MARCH_4}T19:00:00Z`) })
     return () => vi.useRealTimers()
   })
 
-  it('waits on the watch for the minutes of its time, which are closed later', () => {
-    expect(findFilesOfWorkout()).toBe(0)
-    expect(findFilesOfWorkout(evening)).toBe(0)
-    expect(findFilesOfWorkout(damage(evening), night)).toBe(0)
-    expect(findFilesOfWorkout(evening, night)).toBe(2)
+  it('lets the watch delete a workout only after all day samples of its time were read', () => {
+    expect(countWorkoutFilesToAcknowledge()).toBe(0)
+    expect(countWorkoutFilesToAcknowledge(firstSamples)).toBe(0)
+    expect(countWorkoutFilesToAcknowledge(damage(firstSamples), lastSamples)).toBe(0)
+    expect(countWorkoutFilesToAcknowledge(firstSamples, lastSamples)).toBe(2)
   })
 
-  it('keeps its minutes waiting until all its files have come', () => {
-    accept(read(FOURTH, run, damage(runDetails), evening, night))
-    expect(findForgettable()).toEqual([])
+  it('keeps the day samples on the watch while a workout file is damaged', () => {
+    markDelivered(readDay(MARCH_4, run, damage(runDetails), firstSamples, lastSamples))
+    expect(listFilesToAcknowledge()).toEqual([])
   })
 
-  it('waits for two days at most', () => {
-    vi.setSystemTime(`${FOURTH}T19:00:00Z`)
-    expect(findFilesOfWorkout()).toBe(0)
+  it('lets the watch delete a workout after two days even if the day samples are missing', () => {
+    vi.setSystemTime(`${MARCH_4}T19:00:00Z`)
+    expect(countWorkoutFilesToAcknowledge()).toBe(0)
     vi.setSystemTime('2025-03-06T18:31:00Z')
-    expect(findFilesOfWorkout()).toBe(2)
+    expect(countWorkoutFilesToAcknowledge()).toBe(2)
   })
 })
 
-it('builds a workout whose files bear no readable time on the day on which it began', () => {
-  const timeless = (packet: DirectWatchDecryptedPacket, timestamp: string | null) => ({
+it('uses the start time of a workout if its files have no valid timestamp', () => {
+  const withTimestamp = (packet: DirectWatchDecryptedPacket, timestamp: string | null) => ({
     ...packet,
     activityFile: { ...packet.activityFile, timestamp },
   })
-  const summary = { ...timeless(run, '0000-00-00'), activityWorkoutStartTime: `${FOURTH}T18:00:00Z` }
-  const files = [timeless(runDetails, null), summary, totals(FOURTH)]
-  const day = read(FOURTH, ...files)
-  expect(day.workouts.workouts).toMatchObject([{ activeCalories: 400, startTime: `${FOURTH}T18:00:00.000Z` }])
-  accept(day)
-  expect(findForgettable()).toEqual(['2025-03-04-totals-20', 'AABBCCDD01-details', 'aabbccdd01-summary'])
+  const summary = { ...withTimestamp(run, '0000-00-00'), activityWorkoutStartTime: `${MARCH_4}T18:00:00Z` }
+  const files = [withTimestamp(runDetails, null), summary, makeTotals(MARCH_4)]
+  const day = readDay(MARCH_4, ...files)
+  expect(day.workouts.workouts).toMatchObject([
+    { activeCalories: 400, startTime: `${MARCH_4}T18:00:00.000Z` },
+  ])
+  markDelivered(day)
+  expect(listFilesToAcknowledge()).toEqual([
+    '2025-03-04-totals-20',
+    'AABBCCDD01-details',
+    'aabbccdd01-summary',
+  ])
 })
 
-it('names a file until the watch has let go of it, and again when it turns up once more', () => {
-  const files = [totals(FOURTH), minutes('minutes', `${FOURTH}T08:00:00Z`)]
-  const day = read(FOURTH, ...files)
-  accept(day)
+it('does not list a deleted file again, unless a later device read contains it', () => {
+  const files = [makeTotals(MARCH_4), makeDaySamples('minutes', `${MARCH_4}T08:00:00Z`)]
+  const day = readDay(MARCH_4, ...files)
+  markDelivered(day)
   markDirectWatchRawCacheAcked(day.rawCacheId, [' MINUTES ', ''])
-  expect(findForgettable()).toEqual(['2025-03-04-totals-20'])
-  read(FOURTH, ...files)
-  expect(findForgettable()).toEqual(['2025-03-04-totals-20', 'minutes'])
+  expect(listFilesToAcknowledge()).toEqual(['2025-03-04-totals-20'])
+  readDay(MARCH_4, ...files)
+  expect(listFilesToAcknowledge()).toEqual(['2025-03-04-totals-20', 'minutes'])
 })
 
-it('tells one watch from another, whatever the case of its address', () => {
-  accept(read(FOURTH, totals(FOURTH)))
-  expect(findForgettable('aa:bb')).toHaveLength(1)
-  expect(findForgettable('CC:DD')).toHaveLength(0)
+it('lists only the files of the given watch, and ignores the case of its address', () => {
+  markDelivered(readDay(MARCH_4, makeTotals(MARCH_4)))
+  expect(listFilesToAcknowledge('aa:bb')).toHaveLength(1)
+  expect(listFilesToAcknowledge('CC:DD')).toHaveLength(0)
 })

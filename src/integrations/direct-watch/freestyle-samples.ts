@@ -6,8 +6,9 @@ import type {
 } from './packet-record'
 
 /**
- * A freestyle workout has its pulse in the raw bytes of the file alone: after a header of unknown length, one record
- * of four bytes a second. Byte 0 is the pulse; the others only tell where the records begin.
+ * The phone does not decode the samples of a freestyle workout, so they are parsed here from the raw bytes of
+ * the file. After a header of 52 to 64 bytes there is one record of four bytes for each second. Byte 0 is the
+ * heart rate. The other bytes only help to find where the records start.
  */
 const RECORD_BYTES = 4
 const HEADER_BYTES = { min: 52, max: 64 }
@@ -15,7 +16,7 @@ const CHECKSUM_BYTES = 4
 const MIN_RECORDS = 10
 const MIN_VALID_SHARE = 0.85
 
-/** The samples that the phone has decoded, or else those of a freestyle file. */
+/** Returns the samples that the phone has decoded. If there are none, parses them from a freestyle file. */
 export function getDirectWatchWorkoutActivitySamples(
   packet: DirectWatchDecryptedPacket,
 ): DirectWatchActivitySample[] {
@@ -23,7 +24,10 @@ export function getDirectWatchWorkoutActivitySamples(
   return activitySamples.length > 0 ? activitySamples : parseDirectWatchFreestyleV3WorkoutSamples(packet)
 }
 
-/** It counts in seconds, where every other file counts in minutes. */
+/**
+ * True for the samples of a freestyle workout. This file has one sample per second, other files one per
+ * minute.
+ */
 export const isFreestyleFile = (file: DirectWatchActivityFile | null | undefined): boolean =>
   file?.type === 1 && file.subtype === 8 && file.detailType === 0
 
@@ -51,7 +55,9 @@ export function parseDirectWatchFreestyleV3WorkoutSamples(
   return samples.length >= MIN_RECORDS ? samples : []
 }
 
-/** The start at which most records look like records; the earliest of equals, null when none does. */
+/**
+ * Returns the offset at which the most records have a valid heart rate, or null if no offset is plausible.
+ */
 export function findDirectWatchFreestyleV3RecordStart(bytes: Uint8Array, dataEnd: number): number | null {
   let best: { start: number; heartRates: number } | null = null
   for (let start = HEADER_BYTES.min; start <= HEADER_BYTES.max; start += 1) {

@@ -3,7 +3,7 @@ import {
   formatLocalDateValue,
   getDirectWatchActivityEntryDate,
 } from '../../lib/direct-watch/file-dates'
-import { getDirectWatchFedEntryDates, isDirectWatchSleepFile } from './entry-dates'
+import { isDirectWatchSleepFile, listDirectWatchDataDates } from './entry-dates'
 import { collectDirectWatchActivityFiles } from './named-files'
 import type { DirectWatchActivityFile } from './packet-record'
 import { collectCompleteDirectWatchPackets } from './packets'
@@ -17,7 +17,10 @@ interface DirectWatchActivityInventory {
   probe: DirectWatchProbeResult
 }
 
-/** Which days the watch still has files of; empty when it refused the key, which the probe tells. */
+/**
+ * Connects to the watch and lists all files on it, with the dates that they cover. The list is also empty if
+ * the watch refused the key: see `probe.authKeyStatus`.
+ */
 export async function readDirectWatchActivityInventory(
   deviceId: string,
   authKeyHex: string,
@@ -28,20 +31,23 @@ export async function readDirectWatchActivityInventory(
   return { entryDates: collectDirectWatchInventoryEntryDates(files), fileCount: files.length, files, probe }
 }
 
-/** The days that these files cover, the newest first; a night may end on the day after its file. */
+/**
+ * Returns the dates that these files cover, newest first. Sleep may end on the day after the date of its
+ * file.
+ */
 export function collectDirectWatchInventoryEntryDates(files: readonly DirectWatchActivityFile[]): string[] {
   const dates = files.flatMap(file => {
     const date = getDirectWatchActivityEntryDate(file)
     if (!date) return []
-    // Two sports have the numbers of sleep.
+    // Excludes workouts (type 1), because two sports have the same subtypes as sleep.
     const isNight = isDirectWatchSleepFile(file) && file.type !== 1
     return isNight ? [date, addLocalDateDays(date, 1)] : [date]
   })
-  return newestFirst(dates)
+  return sortNewestFirst(dates)
 }
 
-/** The days of which a reading holds whole files: each can be built from it, the newest first. */
+/** Returns the dates for which the probe contains data from complete files, newest first. */
 export const collectDirectWatchReadingEntryDates = (probe: DirectWatchProbeResult): string[] =>
-  newestFirst(collectCompleteDirectWatchPackets(probe).flatMap(getDirectWatchFedEntryDates))
+  sortNewestFirst(collectCompleteDirectWatchPackets(probe).flatMap(listDirectWatchDataDates))
 
-const newestFirst = (dates: readonly string[]): string[] => [...new Set(dates)].sort().reverse()
+const sortNewestFirst = (dates: readonly string[]): string[] => [...new Set(dates)].sort().reverse()

@@ -4,7 +4,7 @@ import type { DirectWatchActivityFile } from './packet-record'
 import type { DirectWatchProbeResult } from './result-records'
 import { getDirectWatchPackets } from './workout-times'
 
-/** Every file that the watch has named, whether it was handed over or only listed; the newest first. */
+/** Returns every file that the watch has listed or sent, newest first. */
 export function collectDirectWatchActivityFiles(probe: DirectWatchProbeResult): DirectWatchActivityFile[] {
   const files = new Map<string, DirectWatchActivityFile>()
   for (const { activityFiles = [], activityFile } of getDirectWatchPackets(probe)) {

@@ -9,50 +9,63 @@ import type { DirectWatchProbeResult } from './result-records'
 type File = Pick<DirectWatchActivityFile, 'detailType' | 'subtype' | 'timestamp' | 'timezone' | 'type'>
 
 /**
- * A reading without what the watch has recorded on another wrist. Whoever has said that the earlier records are not
- * theirs gets only what begins after the linking, and of the minutes that were being written those that follow. The rest
- * stays on the watch, which is never told to forget it.
+ * Removes the files and samples of a previous owner of the watch: everything recorded before `ownSince`.
+ * Changes nothing if the user said that all records are theirs. The removed files stay on the watch.
  */
-export function leaveOutForeignFiles<Reading extends DirectWatchProbeResult>(reading: Reading): Reading {
-  const since = Date.parse(loadDirectWatchConfig().ownSince ?? '')
-  if (Number.isNaN(since)) return reading
-  const isOwn = (file: File | null | undefined) => !file || readStart(file) >= since
+export function removePreviousOwnersRecords<Probe extends DirectWatchProbeResult>(probe: Probe): Probe {
+  const ownSinceMs = Date.parse(loadDirectWatchConfig().ownSince ?? '')
+  if (Number.isNaN(ownSinceMs)) return probe
+  const isOwn = (file: File | null | undefined) => !file || getFileStartMs(file) >= ownSinceMs
   return {
-    ...reading,
-    ...(reading.decryptedPackets && {
-      decryptedPackets: reading.decryptedPackets
-        .map(packet => (isOwn(packet.activityFile) ? packet : cutMinutes(packet, since)))
+    ...probe,
+    ...(probe.decryptedPackets && {
+      decryptedPackets: probe.decryptedPackets
+        .map(packet =>
+          isOwn(packet.activityFile) ? packet : removePreviousOwnersSamples(packet, ownSinceMs),
+        )
         .filter(isGiven)
         .map(packet =>
           packet.activityFiles ? { ...packet, activityFiles: packet.activityFiles.filter(isOwn) } : packet,
         ),
     }),
-    // A file without its request has not been read whole, and the watch keeps it.
-    ...(reading.activityFileProbeRequests && {
-      activityFileProbeRequests: reading.activityFileProbeRequests.filter(request =>
+    // Files without a request are never acknowledged, so the watch keeps them.
+    ...(probe.activityFileProbeRequests && {
+      activityFileProbeRequests: probe.activityFileProbeRequests.filter(request =>
         isOwn(request.activityFile ?? request),
       ),
     }),
   }
 }
 
-/** Most of the pulse of a training stands in the minutes of the day, which the watch may have begun before. */
-function cutMinutes(packet: DirectWatchDecryptedPacket, since: number): DirectWatchDecryptedPacket | null {
+/**
+ * Returns null if nothing is left for the current user. Only a file with day samples is split: it can begin
+ * before `ownSinceMs` and still contain the heart rate of the current user's first workout.
+ */
+function removePreviousOwnersSamples(
+  packet: DirectWatchDecryptedPacket,
+  ownSinceMs: number,
+): DirectWatchDecryptedPacket | null {
   const { activityFileRawHex: _, ...rest } = packet
   const { activityFile, activitySamples = [] } = rest
-  const own = activitySamples.filter(({ sampleTime }) => Date.parse(sampleTime ?? '') >= since)
+  const own = activitySamples.filter(({ sampleTime }) => Date.parse(sampleTime ?? '') >= ownSinceMs)
   if (!isDirectWatchDayDetailFile(activityFile) || own.length === 0) return null
   return { ...rest, activitySampleCount: own.length, activitySamples: own }
 }
 
-/** Whether the watch may have nothing of this day for its wearer: what it holds of it was recorded on another wrist. */
+/**
+ * True if the watch may have no data of the current user for this date, because it had another owner until
+ * then.
+ */
 export function mayBeForeignDay(entryDate: string): boolean {
-  const since = Date.parse(loadDirectWatchConfig().ownSince ?? '')
-  return !Number.isNaN(since) && entryDate <= todayValue(new Date(since))
+  const ownSinceMs = Date.parse(loadDirectWatchConfig().ownSince ?? '')
+  return !Number.isNaN(ownSinceMs) && entryDate <= todayValue(new Date(ownSinceMs))
 }
 
-/** The totals of a day begin with the day, whenever the watch has summed it up. 0 when nobody can tell. */
-function readStart(file: File): number {
+/**
+ * Returns when the data in the file begins, or 0 if this is unknown. For the totals of a day this is midnight
+ * in the time zone of the watch, because their timestamp only says when they were calculated.
+ */
+function getFileStartMs(file: File): number {
   const isOfWholeDay = file.type === 0 && file.subtype === 0 && file.detailType === 1
   const date = isOfWholeDay ? getDirectWatchActivityEntryDate(file) : null
   const start = date ? Date.parse(`${date}T00:00:00Z`) - (file.timezone ?? 0) * 15 * 60_000 : Number.NaN

@@ -1,21 +1,25 @@
 import {
-  describeRecord,
+  createRecordNormalizer,
   normalizeBoolean,
   normalizeListOf,
-  normalizeMomentText,
   normalizeNullableBoolean,
   normalizeNumber,
+  normalizeNumberUpTo,
   normalizeRecordOrNull,
   normalizeString,
-  normalizeUpTo,
+  normalizeTimestampText,
 } from './values'
 
-const normalizePulse = normalizeUpTo(300)
-const normalizePercent = normalizeUpTo(100)
-const normalizeFigure = normalizeUpTo(1_000_000)
+const normalizeHeartRate = normalizeNumberUpTo(300)
+const normalizePercent = normalizeNumberUpTo(100)
+const normalizeLimitedNumber = normalizeNumberUpTo(1_000_000)
 
-/** A file on the watch. `subtype` is the sport in a workout file; `timezone` counts quarter hours from UTC. */
-export const normalizeDirectWatchActivityFile = describeRecord({
+/**
+ * An activity file: data that the watch stores until the server has it, such as the totals or the samples of
+ * a day, a night, or a part of a workout. A workout file has `type` 1, and its sport as `subtype`. `timezone`
+ * is the offset from UTC in quarter hours.
+ */
+export const normalizeDirectWatchActivityFile = createRecordNormalizer({
   detailType: normalizeNumber,
   idHex: normalizeString,
   kind: normalizeString,
@@ -27,27 +31,30 @@ export const normalizeDirectWatchActivityFile = describeRecord({
 })
 export type DirectWatchActivityFile = ReturnType<typeof normalizeDirectWatchActivityFile>
 
-export const normalizeDirectWatchActivitySample = describeRecord({
-  heartRate: normalizePulse,
-  sampleTime: normalizeMomentText,
+export const normalizeDirectWatchActivitySample = createRecordNormalizer({
+  heartRate: normalizeHeartRate,
+  sampleTime: normalizeTimestampText,
   spo2: normalizePercent,
-  steps: normalizeFigure,
-  stress: normalizeFigure,
+  steps: normalizeLimitedNumber,
+  stress: normalizeLimitedNumber,
 })
 export type DirectWatchActivitySample = ReturnType<typeof normalizeDirectWatchActivitySample>
 
-export const normalizeDirectWatchWorkoutGpsSample = describeRecord({
-  distanceMeters: normalizeFigure,
-  hdop: normalizeFigure,
-  latitude: normalizeFigure,
-  longitude: normalizeFigure,
-  sampleTime: normalizeMomentText,
-  speedMetersPerSecond: normalizeFigure,
+export const normalizeDirectWatchWorkoutGpsSample = createRecordNormalizer({
+  distanceMeters: normalizeLimitedNumber,
+  hdop: normalizeLimitedNumber,
+  latitude: normalizeLimitedNumber,
+  longitude: normalizeLimitedNumber,
+  sampleTime: normalizeTimestampText,
+  speedMetersPerSecond: normalizeLimitedNumber,
 })
 export type DirectWatchWorkoutGpsSample = ReturnType<typeof normalizeDirectWatchWorkoutGpsSample>
 
-/** One decrypted packet of the watch; a downloaded file is a packet that names its file and holds what is in it. */
-export const normalizeDirectWatchDecryptedPacket = describeRecord({
+/**
+ * One decrypted message of the watch. If it contains a downloaded file, `activityFile` describes the file,
+ * and the other fields contain its data.
+ */
+export const normalizeDirectWatchDecryptedPacket = createRecordNormalizer({
   // Framing and command
   channel: normalizeString,
   commandType: normalizeNumber,
@@ -71,80 +78,80 @@ export const normalizeDirectWatchDecryptedPacket = describeRecord({
   activityChunkNumber: normalizeNumber,
   activityChunkTotal: normalizeNumber,
   activityChunkPayloadBytes: normalizeNumber,
-  // The day
-  activityCalories: normalizeFigure,
-  activityHeartRateAvg: normalizePulse,
-  activityHeartRateMax: normalizePulse,
-  activityHeartRateMin: normalizePulse,
-  activityHeartRateResting: normalizePulse,
-  activitySampleCount: normalizeFigure,
+  // Totals and samples of a day
+  activityCalories: normalizeLimitedNumber,
+  activityHeartRateAvg: normalizeHeartRate,
+  activityHeartRateMax: normalizeHeartRate,
+  activityHeartRateMin: normalizeHeartRate,
+  activityHeartRateResting: normalizeHeartRate,
+  activitySampleCount: normalizeLimitedNumber,
   activitySpo2Avg: normalizePercent,
   activitySpo2Max: normalizePercent,
   activitySpo2Min: normalizePercent,
-  activitySteps: normalizeFigure,
-  activityStressAvg: normalizeFigure,
-  activityStressMax: normalizeFigure,
-  activityStressMin: normalizeFigure,
-  activityTrainingLoadDay: normalizeFigure,
-  activityTrainingLoadWeek: normalizeFigure,
-  activityVitality: normalizeFigure,
+  activitySteps: normalizeLimitedNumber,
+  activityStressAvg: normalizeLimitedNumber,
+  activityStressMax: normalizeLimitedNumber,
+  activityStressMin: normalizeLimitedNumber,
+  activityTrainingLoadDay: normalizeLimitedNumber,
+  activityTrainingLoadWeek: normalizeLimitedNumber,
+  activityVitality: normalizeLimitedNumber,
   activitySamples: normalizeListOf(normalizeDirectWatchActivitySample),
-  // The workout
+  // Workout
   activityWorkoutType: normalizeString,
-  activityWorkoutTypeCode: normalizeFigure,
-  activityWorkoutStartTime: normalizeMomentText,
-  activityWorkoutEndTime: normalizeMomentText,
-  activityWorkoutDurationMinutes: normalizeFigure,
-  activityWorkoutDistanceMeters: normalizeFigure,
-  activityWorkoutSteps: normalizeFigure,
-  activityWorkoutAltitudeAvgMeters: normalizeFigure,
-  activityWorkoutAltitudeMaxMeters: normalizeFigure,
-  activityWorkoutAltitudeMinMeters: normalizeFigure,
-  activityWorkoutElevationGainMeters: normalizeFigure,
-  activityWorkoutElevationLossMeters: normalizeFigure,
-  activityWorkoutCadenceAvg: normalizeFigure,
-  activityWorkoutCadenceMax: normalizeFigure,
-  activityWorkoutStepRateAvg: normalizeFigure,
-  activityWorkoutStepRateMax: normalizeFigure,
-  activityWorkoutStepLengthAvgCm: normalizeFigure,
-  activityWorkoutPaceAvgSecondsPerKm: normalizeFigure,
-  activityWorkoutPaceMaxSecondsPerKm: normalizeFigure,
-  activityWorkoutPaceMinSecondsPerKm: normalizeFigure,
-  activityWorkoutSpeedAvgKmh: normalizeFigure,
-  activityWorkoutSpeedMaxKmh: normalizeFigure,
-  activityWorkoutHeartRateZoneWarmUpSeconds: normalizeFigure,
-  activityWorkoutHeartRateZoneFatBurnSeconds: normalizeFigure,
-  activityWorkoutHeartRateZoneAerobicSeconds: normalizeFigure,
-  activityWorkoutHeartRateZoneAnaerobicSeconds: normalizeFigure,
-  activityWorkoutHeartRateZoneExtremeSeconds: normalizeFigure,
-  activityWorkoutJumps: normalizeFigure,
-  activityWorkoutJumpRateAvg: normalizeFigure,
-  activityWorkoutJumpRateMax: normalizeFigure,
-  activityWorkoutLaps: normalizeFigure,
-  activityWorkoutStrokes: normalizeFigure,
-  activityWorkoutStrokeRateAvg: normalizeFigure,
-  activityWorkoutSwimStyle: normalizeFigure,
-  activityWorkoutSwolfAvg: normalizeFigure,
-  activityWorkoutLoad: normalizeFigure,
-  activityWorkoutTrainingEffectAerobic: normalizeFigure,
-  activityWorkoutTrainingEffectAnaerobic: normalizeFigure,
-  activityWorkoutRecoveryTimeHours: normalizeFigure,
-  activityWorkoutVitalityGain: normalizeFigure,
-  activityWorkoutVo2Max: normalizeFigure,
-  activityWorkoutGpsSampleCount: normalizeFigure,
+  activityWorkoutTypeCode: normalizeLimitedNumber,
+  activityWorkoutStartTime: normalizeTimestampText,
+  activityWorkoutEndTime: normalizeTimestampText,
+  activityWorkoutDurationMinutes: normalizeLimitedNumber,
+  activityWorkoutDistanceMeters: normalizeLimitedNumber,
+  activityWorkoutSteps: normalizeLimitedNumber,
+  activityWorkoutAltitudeAvgMeters: normalizeLimitedNumber,
+  activityWorkoutAltitudeMaxMeters: normalizeLimitedNumber,
+  activityWorkoutAltitudeMinMeters: normalizeLimitedNumber,
+  activityWorkoutElevationGainMeters: normalizeLimitedNumber,
+  activityWorkoutElevationLossMeters: normalizeLimitedNumber,
+  activityWorkoutCadenceAvg: normalizeLimitedNumber,
+  activityWorkoutCadenceMax: normalizeLimitedNumber,
+  activityWorkoutStepRateAvg: normalizeLimitedNumber,
+  activityWorkoutStepRateMax: normalizeLimitedNumber,
+  activityWorkoutStepLengthAvgCm: normalizeLimitedNumber,
+  activityWorkoutPaceAvgSecondsPerKm: normalizeLimitedNumber,
+  activityWorkoutPaceMaxSecondsPerKm: normalizeLimitedNumber,
+  activityWorkoutPaceMinSecondsPerKm: normalizeLimitedNumber,
+  activityWorkoutSpeedAvgKmh: normalizeLimitedNumber,
+  activityWorkoutSpeedMaxKmh: normalizeLimitedNumber,
+  activityWorkoutHeartRateZoneWarmUpSeconds: normalizeLimitedNumber,
+  activityWorkoutHeartRateZoneFatBurnSeconds: normalizeLimitedNumber,
+  activityWorkoutHeartRateZoneAerobicSeconds: normalizeLimitedNumber,
+  activityWorkoutHeartRateZoneAnaerobicSeconds: normalizeLimitedNumber,
+  activityWorkoutHeartRateZoneExtremeSeconds: normalizeLimitedNumber,
+  activityWorkoutJumps: normalizeLimitedNumber,
+  activityWorkoutJumpRateAvg: normalizeLimitedNumber,
+  activityWorkoutJumpRateMax: normalizeLimitedNumber,
+  activityWorkoutLaps: normalizeLimitedNumber,
+  activityWorkoutStrokes: normalizeLimitedNumber,
+  activityWorkoutStrokeRateAvg: normalizeLimitedNumber,
+  activityWorkoutSwimStyle: normalizeLimitedNumber,
+  activityWorkoutSwolfAvg: normalizeLimitedNumber,
+  activityWorkoutLoad: normalizeLimitedNumber,
+  activityWorkoutTrainingEffectAerobic: normalizeLimitedNumber,
+  activityWorkoutTrainingEffectAnaerobic: normalizeLimitedNumber,
+  activityWorkoutRecoveryTimeHours: normalizeLimitedNumber,
+  activityWorkoutVitalityGain: normalizeLimitedNumber,
+  activityWorkoutVo2Max: normalizeLimitedNumber,
+  activityWorkoutGpsSampleCount: normalizeLimitedNumber,
   activityWorkoutGpsSamples: normalizeListOf(normalizeDirectWatchWorkoutGpsSample),
-  // The night
-  sleepStartTime: normalizeMomentText,
-  sleepEndTime: normalizeMomentText,
-  sleepDurationMinutes: normalizeFigure,
-  sleepDeepMinutes: normalizeFigure,
-  sleepLightMinutes: normalizeFigure,
-  sleepRemMinutes: normalizeFigure,
-  sleepAwakeMinutes: normalizeFigure,
-  sleepScore: normalizeFigure,
-  sleepStageCount: normalizeFigure,
+  // Sleep
+  sleepStartTime: normalizeTimestampText,
+  sleepEndTime: normalizeTimestampText,
+  sleepDurationMinutes: normalizeLimitedNumber,
+  sleepDeepMinutes: normalizeLimitedNumber,
+  sleepLightMinutes: normalizeLimitedNumber,
+  sleepRemMinutes: normalizeLimitedNumber,
+  sleepAwakeMinutes: normalizeLimitedNumber,
+  sleepScore: normalizeLimitedNumber,
+  sleepStageCount: normalizeLimitedNumber,
   sleepIsAwake: normalizeNullableBoolean,
-  // The watch itself
+  // Status of the watch
   batteryLevel: normalizeNumber,
   batteryState: normalizeNumber,
   isCharging: normalizeBoolean,

@@ -4,7 +4,10 @@ import type { DirectWatchDecryptedPacket } from './packet-record'
 import type { DirectWatchProbeResult } from './result-records'
 import { getDirectWatchPackets } from './workout-times'
 
-/** Which of the packets of a reading count, and which copy of a file that came more than once. */
+/**
+ * Selects the packets with complete files. If the watch sent a file several times, the most complete copy
+ * counts.
+ */
 
 export const hasDirectWatchActivityFile = ({ activityFile }: DirectWatchDecryptedPacket): boolean =>
   Boolean(activityFile?.timestamp)
@@ -12,15 +15,17 @@ export const hasDirectWatchActivityFile = ({ activityFile }: DirectWatchDecrypte
 export const isCompleteDirectWatchActivityPacket = (packet: DirectWatchDecryptedPacket): boolean =>
   packet.activityFileCrcValid === true
 
-/** The watch writes the id of a file in either letter case. */
+/** Returns the file id in upper case for comparisons, because the watch uses both cases. */
 export const getDirectWatchFileKey = (idHex: string | null | undefined): string =>
   (idHex ?? '').trim().toUpperCase()
 
 export const getDirectWatchPacketKey = ({ activityFile }: DirectWatchDecryptedPacket): string =>
   getDirectWatchFileKey(activityFile?.idHex)
 
-/** A file as the phone's own records tell of it. */
-export function digestDirectWatchFile(packet: DirectWatchDecryptedPacket) {
+/**
+ * Returns the properties of a file without its data, as they are stored in the raw cache and in raw payloads.
+ */
+export function buildDirectWatchFileMetadata(packet: DirectWatchDecryptedPacket) {
   const { activityFile } = packet
   return {
     crcValid: packet.activityFileCrcValid ?? null,
@@ -37,7 +42,7 @@ export function digestDirectWatchFile(packet: DirectWatchDecryptedPacket) {
   }
 }
 
-/** The files of a reading that arrived unharmed, each once. */
+/** Returns the packets with a valid checksum, one for each file. */
 export function collectCompleteDirectWatchPackets(
   probe: DirectWatchProbeResult,
 ): DirectWatchDecryptedPacket[] {
@@ -45,15 +50,15 @@ export function collectCompleteDirectWatchPackets(
   return dedupeDirectWatchActivityPackets(packets.filter(isCompleteDirectWatchActivityPacket))
 }
 
-/** The best copy of a file takes the place of the first one; a packet without an id is a file of its own. */
+/** Keeps the most complete packet of each file. Packets without a file id are all kept. */
 export function dedupeDirectWatchActivityPackets(
   packets: readonly DirectWatchDecryptedPacket[],
 ): DirectWatchDecryptedPacket[] {
   const best = new Map<unknown, DirectWatchDecryptedPacket>()
   for (const packet of packets) {
     const key = getDirectWatchPacketKey(packet) || packet
-    const known = best.get(key)
-    if (!known || scoreDirectWatchActivityPacket(packet) >= scoreDirectWatchActivityPacket(known)) {
+    const bestSoFar = best.get(key)
+    if (!bestSoFar || scoreDirectWatchActivityPacket(packet) >= scoreDirectWatchActivityPacket(bestSoFar)) {
       best.set(key, packet)
     }
   }
@@ -73,7 +78,10 @@ const SUMMARY_FIELDS = [
   'activityStressAvg',
 ] as const
 
-/** How much of its file a packet holds. */
+/**
+ * Returns a number that is higher the more complete the file in this packet is. The most important criterion
+ * has the largest weight: valid checksum, last chunk, summary fields, samples, size.
+ */
 export function scoreDirectWatchActivityPacket(packet: DirectWatchDecryptedPacket): number {
   const { activityChunkNumber, activityChunkTotal } = packet
   const isLastChunk = isGiven(activityChunkTotal) && activityChunkNumber === activityChunkTotal

@@ -9,7 +9,7 @@ import {
   normalizeDirectWatchSessionPacket,
   normalizeDirectWatchSessionStatus,
 } from './device-records'
-import { leaveOutForeignFiles } from './own-files'
+import { removePreviousOwnersRecords } from './own-files'
 import {
   type DirectWatchBackgroundSyncResult,
   type DirectWatchProbeResult,
@@ -31,9 +31,9 @@ import {
 import { normalizeListOf, normalizeString } from './values'
 import type { DirectWatchWeatherPayload } from './weather-record'
 
-type Call = (options?: object) => unknown
+type PluginMethod = (options?: object) => unknown
 
-type Method =
+type MethodName =
   | 'isAvailable'
   | 'requestAuthorization'
   | 'scanDevices'
@@ -56,25 +56,25 @@ type Method =
   | 'requestCoordinatorSync'
   | 'markSyncRequestHandled'
 
-interface DirectWatchPlugin extends Partial<Record<Method, Call>> {
+interface DirectWatchPlugin extends Partial<Record<MethodName, PluginMethod>> {
   addListener?: (name: string, listener: (event: unknown) => void) => unknown
 }
 
-const SCAN_MS = 6000
-/** To find the watch and to greet it takes its time. */
+const SCAN_DURATION_MS = 6000
+/** Long enough to find the watch and to authenticate. */
 const CONNECTION_TIMEOUT_MS = 60_000
-/** A watch hands over its files one by one. */
-const READING_TIMEOUT_MS = 10 * 60_000
+/** Long enough to download all files, which the watch sends one after another. */
+const DEVICE_READ_TIMEOUT_MS = 10 * 60_000
 const DIRECT_WATCH_TIME_OFFSET_MINUTES = 0
 
-const ONLY_ON_ANDROID = 'Прямое подключение часов доступно только в Android-сборке KALDRIN QEV.'
-const NO_ANSWER = 'Часы не ответили вовремя. Держите их рядом с телефоном и повторите.'
-const NOT_ALLOWED = 'Нужно разрешить KALDRIN QEV подключение к Bluetooth-устройствам.'
-const NO_SEARCH_ALLOWED = 'Нужно разрешить KALDRIN QEV поиск и подключение Bluetooth-устройств.'
+const ANDROID_ONLY_MESSAGE = 'Прямое подключение часов доступно только в Android-сборке KALDRIN QEV.'
+const TIMEOUT_MESSAGE = 'Часы не ответили вовремя. Держите их рядом с телефоном и повторите.'
+const CONNECT_PERMISSION_MESSAGE = 'Нужно разрешить KALDRIN QEV подключение к Bluetooth-устройствам.'
+const SCAN_PERMISSION_MESSAGE = 'Нужно разрешить KALDRIN QEV поиск и подключение Bluetooth-устройств.'
 
 const getDirectWatchPlugin = (): DirectWatchPlugin | null => shellPlugin<DirectWatchPlugin>('DirectWatch')
 
-/** Whether this build can speak to a watch by itself. */
+/** True if this build of the app has the native plugin that connects to a watch. */
 export const isDirectWatchRuntime = (): boolean => getDirectWatchPlugin() !== null
 
 export interface DirectWatchScanResult {
@@ -82,11 +82,14 @@ export interface DirectWatchScanResult {
   scannedAt: string | null
 }
 
+/**
+ * Lists the Bluetooth devices nearby. Throws with a text for the user if Bluetooth is off or not permitted.
+ */
 export async function scanDirectWatchDevices(): Promise<DirectWatchScanResult> {
-  const plugin = findMethod('scanDevices', ONLY_ON_ANDROID)
-  await requireBluetooth(plugin)
-  await requireAuthorization(plugin, NO_SEARCH_ALLOWED)
-  const answer = await call(plugin, 'scanDevices', { durationMs: SCAN_MS })
+  const plugin = requirePluginWith('scanDevices', ANDROID_ONLY_MESSAGE)
+  await requireBluetoothEnabled(plugin)
+  await requirePermission(plugin, SCAN_PERMISSION_MESSAGE)
+  const answer = await callPlugin(plugin, 'scanDevices', { durationMs: SCAN_DURATION_MS })
   const { devices, scannedAt } = isRecord(answer) ? answer : {}
   return {
     devices: normalizeListOf(normalizeDirectWatchDevice)(devices),
@@ -96,33 +99,38 @@ export async function scanDirectWatchDevices(): Promise<DirectWatchScanResult> {
 
 export async function inspectDirectWatchDevice(deviceId: string) {
   const missing = 'Проверка сервисов часов доступна только в Android-сборке KALDRIN QEV.'
-  return normalizeDirectWatchInspection(await callAllowed('inspectDevice', { deviceId }, missing))
+  return normalizeDirectWatchInspection(await callWithPermission('inspectDevice', { deviceId }, missing))
 }
 
 export async function pairDirectWatchDevice(deviceId: string) {
   const missing = 'Системное сопряжение часов доступно только в Android-сборке KALDRIN QEV.'
-  return normalizeDirectWatchPairing(await callAllowed('pairDevice', { deviceId }, missing))
+  return normalizeDirectWatchPairing(await callWithPermission('pairDevice', { deviceId }, missing))
 }
 
 export async function unpairDirectWatchDevice(deviceId: string) {
   const missing = 'Сброс системного сопряжения часов доступен только в Android-сборке KALDRIN QEV.'
-  return normalizeDirectWatchPairing(await callAllowed('unpairDevice', { deviceId }, missing))
+  return normalizeDirectWatchPairing(await callWithPermission('unpairDevice', { deviceId }, missing))
 }
 
 export async function startDirectWatchSession(deviceId: string) {
-  return normalizeDirectWatchSessionStatus(await callAllowed('startSession', { deviceId }, ONLY_ON_ANDROID))
+  return normalizeDirectWatchSessionStatus(
+    await callWithPermission('startSession', { deviceId }, ANDROID_ONLY_MESSAGE),
+  )
 }
 
 export async function stopDirectWatchSession() {
-  const plugin = findMethod('stopSession', ONLY_ON_ANDROID)
-  return normalizeDirectWatchSessionStatus(await call(plugin, 'stopSession'))
+  const plugin = requirePluginWith('stopSession', ANDROID_ONLY_MESSAGE)
+  return normalizeDirectWatchSessionStatus(await callPlugin(plugin, 'stopSession'))
 }
 
 export async function getDirectWatchSessionStatus() {
-  return normalizeDirectWatchSessionStatus(await ask('getSessionStatus'))
+  return normalizeDirectWatchSessionStatus(await callIfSupported('getSessionStatus'))
 }
 
-/** Reads the watch: with its key and `postAuthProbe`, the files of a day. */
+/**
+ * Connects to the watch. With `authStep1`, `authKeyHex` and `postAuthProbe` also downloads the activity files
+ * of `entryDate`. The result contains no records of a previous owner of the watch.
+ */
 export async function probeDirectWatchClassicSession(
   deviceId: string,
   authStep1 = false,
@@ -142,11 +150,11 @@ export async function probeDirectWatchClassicSession(
     postAuthProbe,
   }
   const missing = 'Проверка прямого подключения часов доступна только в Android-сборке KALDRIN QEV.'
-  const answer = await callAllowed('probeClassicSession', options, missing, READING_TIMEOUT_MS)
-  return leaveOutForeignFiles(normalizeDirectWatchClassicProbe(answer))
+  const answer = await callWithPermission('probeClassicSession', options, missing, DEVICE_READ_TIMEOUT_MS)
+  return removePreviousOwnersRecords(normalizeDirectWatchClassicProbe(answer))
 }
 
-/** The one call that makes a watch forget: the server has to hold whatever these files feed. */
+/** Makes the watch delete these files. The server must have all their data, because no other copy is left. */
 export async function ackDirectWatchActivityFiles(
   deviceId: string,
   authKeyHex: string,
@@ -158,7 +166,7 @@ export async function ackDirectWatchActivityFiles(
   }
   const missing = 'Подтверждение файлов часов доступно только в Android-сборке KALDRIN QEV.'
   const options = { authKeyHex, deviceId, fileIds: ids }
-  return normalizeDirectWatchClassicProbe(await callAllowed('ackActivityFiles', options, missing))
+  return normalizeDirectWatchClassicProbe(await callWithPermission('ackActivityFiles', options, missing))
 }
 
 interface DirectWatchServiceCallOptions {
@@ -188,32 +196,32 @@ export async function syncDirectWatchService(
   }
   const missing = 'Служебная синхронизация часов доступна только в Android-сборке KALDRIN QEV.'
   return normalizeDirectWatchServiceSyncResult(
-    await callAllowed('syncService', options, missing, READING_TIMEOUT_MS),
+    await callWithPermission('syncService', options, missing, DEVICE_READ_TIMEOUT_MS),
   )
 }
 
-/** What the phone has read of the watch by itself and nobody has taken over yet. */
+/** Returns the stored result of the last background read, or null if there is none. */
 export async function getDirectWatchBackgroundSyncResult(): Promise<DirectWatchBackgroundSyncResult | null> {
-  const answer = await ask('getBackgroundSyncResult')
+  const answer = await callIfSupported('getBackgroundSyncResult')
   return isRecord(answer) && answer['available'] !== false
-    ? leaveOutForeignFiles(normalizeDirectWatchBackgroundSyncResult(answer))
+    ? removePreviousOwnersRecords(normalizeDirectWatchBackgroundSyncResult(answer))
     : null
 }
 
 export async function clearDirectWatchBackgroundSyncResult(): Promise<DirectWatchBackgroundSyncStatus> {
-  return normalizeDirectWatchBackgroundSyncStatus(await ask('clearBackgroundSyncResult'))
+  return normalizeDirectWatchBackgroundSyncStatus(await callIfSupported('clearBackgroundSyncResult'))
 }
 
 export async function getDirectWatchSyncServiceStatus(): Promise<DirectWatchSyncServiceStatus> {
-  return normalizeDirectWatchSyncServiceStatus(await ask('getSyncServiceStatus'))
+  return normalizeDirectWatchSyncServiceStatus(await callIfSupported('getSyncServiceStatus'))
 }
 
 export async function stopDirectWatchSyncService(): Promise<DirectWatchSyncServiceStatus> {
-  const plugin = findMethod(
+  const plugin = requirePluginWith(
     'stopSyncService',
     'Служебный режим часов доступен только в Android-сборке KALDRIN QEV.',
   )
-  return normalizeDirectWatchSyncServiceStatus(await call(plugin, 'stopSyncService'))
+  return normalizeDirectWatchSyncServiceStatus(await callPlugin(plugin, 'stopSyncService'))
 }
 
 export interface DirectWatchSyncCoordinatorConfig {
@@ -225,19 +233,19 @@ export interface DirectWatchSyncCoordinatorConfig {
   weather?: DirectWatchWeatherPayload | null
 }
 
-/** Tells the phone which watch it may read by itself while the application is closed. */
+/** Sets which watch the phone reads in the background, also while the app is closed. */
 export async function configureDirectWatchSyncCoordinator(
   input: DirectWatchSyncCoordinatorConfig,
 ): Promise<DirectWatchSyncCoordinatorStatus> {
-  return normalizeDirectWatchSyncCoordinatorStatus(await ask('configureSyncCoordinator', input))
+  return normalizeDirectWatchSyncCoordinatorStatus(await callIfSupported('configureSyncCoordinator', input))
 }
 
 export async function getDirectWatchSyncCoordinatorStatus(): Promise<DirectWatchSyncCoordinatorStatus> {
-  return normalizeDirectWatchSyncCoordinatorStatus(await ask('getSyncCoordinatorStatus'))
+  return normalizeDirectWatchSyncCoordinatorStatus(await callIfSupported('getSyncCoordinatorStatus'))
 }
 
 export async function notifyDirectWatchAppVisible(): Promise<DirectWatchSyncCoordinatorStatus> {
-  return normalizeDirectWatchSyncCoordinatorStatus(await ask('notifyAppVisible'))
+  return normalizeDirectWatchSyncCoordinatorStatus(await callIfSupported('notifyAppVisible'))
 }
 
 export async function requestDirectWatchCoordinatorSync(
@@ -249,7 +257,7 @@ export async function requestDirectWatchCoordinatorSync(
     return { blockedReason: 'not-supported', reason, requested: false }
   }
   const options = { ...(entryDate && { entryDate }), force, reason }
-  return normalizeDirectWatchSyncCoordinatorRequest(await ask('requestCoordinatorSync', options))
+  return normalizeDirectWatchSyncCoordinatorRequest(await callIfSupported('requestCoordinatorSync', options))
 }
 
 export async function markDirectWatchSyncRequestHandled(
@@ -257,25 +265,28 @@ export async function markDirectWatchSyncRequestHandled(
   outcome = 'handled',
 ): Promise<DirectWatchSyncCoordinatorStatus> {
   return normalizeDirectWatchSyncCoordinatorStatus(
-    await ask('markSyncRequestHandled', { outcome, requestId }),
+    await callIfSupported('markSyncRequestHandled', { outcome, requestId }),
   )
 }
 
-export const addDirectWatchPacketListener = createListener(
+export const addDirectWatchPacketListener = createAddListener(
   'directWatchPacket',
   normalizeDirectWatchSessionPacket,
 )
-export const addDirectWatchSessionListener = createListener(
+export const addDirectWatchSessionListener = createAddListener(
   'directWatchSession',
   normalizeDirectWatchSessionStatus,
 )
-export const addDirectWatchSyncRequestListener = createListener(
+export const addDirectWatchSyncRequestListener = createAddListener(
   'directWatchSyncRequested',
   normalizeDirectWatchSyncCoordinatorRequest,
 )
 
-/** The plugin's own handle for the listener, or null without the plugin. */
-function createListener<Event>(name: string, normalize: (event: unknown) => Event) {
+/**
+ * Returns a function that subscribes to an event of the plugin. That function returns the plugin's listener
+ * handle, or null if the plugin is missing.
+ */
+function createAddListener<Event>(name: string, normalize: (event: unknown) => Event) {
   return async (listen: (event: Event) => void): Promise<unknown> => {
     const plugin = getDirectWatchPlugin()
     if (!plugin?.addListener) return null
@@ -283,42 +294,46 @@ function createListener<Event>(name: string, normalize: (event: unknown) => Even
   }
 }
 
-/** For what only tells how things stand: a phone without it has nothing to tell. */
-async function ask(method: Method, options?: object): Promise<unknown> {
+/** Calls a method that needs no permission. Returns null if the plugin or the method is missing. */
+async function callIfSupported(method: MethodName, options?: object): Promise<unknown> {
   const plugin = getDirectWatchPlugin()
-  return plugin?.[method] ? call(plugin, method, options, PLUGIN_READ_TIMEOUT_MS) : null
+  return plugin?.[method] ? callPlugin(plugin, method, options, PLUGIN_READ_TIMEOUT_MS) : null
 }
 
-async function callAllowed(
-  method: Method,
+async function callWithPermission(
+  method: MethodName,
   options: object,
   missing: string,
   timeoutMs?: number,
 ): Promise<unknown> {
-  const plugin = findMethod(method, missing)
-  await requireAuthorization(plugin, NOT_ALLOWED)
-  return call(plugin, method, options, timeoutMs)
+  const plugin = requirePluginWith(method, missing)
+  await requirePermission(plugin, CONNECT_PERMISSION_MESSAGE)
+  return callPlugin(plugin, method, options, timeoutMs)
 }
 
-function findMethod(method: Method, missing: string): DirectWatchPlugin {
+function requirePluginWith(method: MethodName, missing: string): DirectWatchPlugin {
   const plugin = getDirectWatchPlugin()
   if (!plugin?.[method]) throw new Error(missing)
   return plugin
 }
 
-function call(
+function callPlugin(
   plugin: DirectWatchPlugin,
-  method: Method,
+  method: MethodName,
   options?: object,
   timeoutMs = CONNECTION_TIMEOUT_MS,
 ): Promise<unknown> {
-  // Called on the plugin itself: the shell's bridge is an object of its own.
-  return answerInTime(() => (options ? plugin[method]?.(options) : plugin[method]?.()), timeoutMs, NO_ANSWER)
+  // Calls the method on `plugin`, not through a variable, because the bridge may need `this`.
+  return answerInTime(
+    () => (options ? plugin[method]?.(options) : plugin[method]?.()),
+    timeoutMs,
+    TIMEOUT_MESSAGE,
+  )
 }
 
-async function requireBluetooth(plugin: DirectWatchPlugin): Promise<void> {
+async function requireBluetoothEnabled(plugin: DirectWatchPlugin): Promise<void> {
   if (!plugin.isAvailable) return
-  const answer = await call(plugin, 'isAvailable', undefined, PLUGIN_READ_TIMEOUT_MS)
+  const answer = await callPlugin(plugin, 'isAvailable', undefined, PLUGIN_READ_TIMEOUT_MS)
   const { available, bluetoothEnabled, reason } = isRecord(answer) ? answer : {}
   if (available !== true) {
     throw new Error(normalizeString(reason) ?? 'Bluetooth LE недоступен на этом телефоне.')
@@ -326,10 +341,10 @@ async function requireBluetooth(plugin: DirectWatchPlugin): Promise<void> {
   if (bluetoothEnabled !== true) throw new Error('Включите Bluetooth на телефоне и повторите поиск часов.')
 }
 
-/** Asked at every call: the permission may be taken back while the application runs. */
-async function requireAuthorization(plugin: DirectWatchPlugin, refusal: string): Promise<void> {
+/** Requests the Bluetooth permission before every call, because the user can revoke it while the app runs. */
+async function requirePermission(plugin: DirectWatchPlugin, refusal: string): Promise<void> {
   if (!plugin.requestAuthorization) return
-  const answer = await call(plugin, 'requestAuthorization', undefined, PLUGIN_AUTH_TIMEOUT_MS)
+  const answer = await callPlugin(plugin, 'requestAuthorization', undefined, PLUGIN_AUTH_TIMEOUT_MS)
   const { granted, reason } = isRecord(answer) ? answer : {}
   if (granted !== true) throw new Error(normalizeString(reason) ?? refusal)
 }

@@ -3,12 +3,12 @@ import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import {
   collectDirectWatchRawCacheFiles,
   type DirectWatchRawCacheFile,
-  describeDirectWatchFileState,
   normalizeDirectWatchRawCacheFile,
+  serializeDirectWatchFileState,
 } from './raw-cache-file'
 import type { DirectWatchProbeResult } from './result-records'
 import {
-  describeRecord,
+  createRecordNormalizer,
   normalizeCount,
   normalizeIdText,
   normalizeListOf,
@@ -18,8 +18,8 @@ import {
   normalizeStringList,
 } from './values'
 
-/** One reading of one day from one watch. */
-export const normalizeDirectWatchRawCacheEntry = describeRecord(
+/** The files of one date from one device read, and what the server has accepted of them. */
+export const normalizeDirectWatchRawCacheEntry = createRecordNormalizer(
   {
     ackedAt: normalizeString,
     ackError: normalizeString,
@@ -32,7 +32,7 @@ export const normalizeDirectWatchRawCacheEntry = describeRecord(
     id: normalizeIdText,
     status: normalizeOneOf(['captured', 'queued', 'submitted', 'acked', 'ack-error']),
     submittedAt: normalizeString,
-    summary: describeRecord(
+    summary: createRecordNormalizer(
       {
         fileCount: normalizeCount,
         heartRateSampleCount: normalizeCount,
@@ -44,9 +44,14 @@ export const normalizeDirectWatchRawCacheEntry = describeRecord(
       { workoutCount: 0 },
     ),
     queuedAt: normalizeString,
-    /** The moments that its writes bear: those of another reading of the same files say nothing of this one. */
+    /**
+     * The `syncedAt` values in the writes of this entry. A write with another value comes from another device
+     * read.
+     */
     syncedAt: normalizeStringList,
-    /** What of the day the server has accepted: its summary, and each of its workouts by the id at its source. */
+    /**
+     * What the server has accepted: "summary" for the day summary, and the `sourceWorkoutId` of each workout.
+     */
     deliveredWrites: normalizeStringList,
   },
   {
@@ -62,7 +67,7 @@ export const normalizeDirectWatchRawCacheEntry = describeRecord(
 )
 export type DirectWatchRawCacheEntry = ReturnType<typeof normalizeDirectWatchRawCacheEntry>
 
-/** Null for a day whose files have no ids: no watch could be told to forget them. */
+/** Returns null if the files of this date have no ids, because they could not be acknowledged. */
 export function createDirectWatchRawCacheEntry(
   entryDate: string,
   deviceId: string,
@@ -109,26 +114,29 @@ export function createDirectWatchRawCacheId(
   return `direct-watch:${entryDate}:${deviceId}:${ids.join('-')}`
 }
 
-/** A watch may be read every few minutes for weeks without anything new; no write waits through so many readings. */
-const KNOWN_MOMENTS = 50
+/**
+ * Limits the list `syncedAt`, which would grow with every device read without new data. No write stays
+ * pending during so many device reads.
+ */
+const MAX_SYNC_TIMESTAMPS = 50
 
-/** The same reading made again keeps what is known of it; one that brought something else begins anew. */
-export function renewDirectWatchRawCacheEntry(
+/** Copies the delivery state of the previous entry if none of the files has changed since. */
+export function withPreviousDeliveryState(
   entry: DirectWatchRawCacheEntry,
-  known: DirectWatchRawCacheEntry | undefined,
+  previous: DirectWatchRawCacheEntry | undefined,
 ): DirectWatchRawCacheEntry {
   const describe = ({ files }: DirectWatchRawCacheEntry) =>
-    files.map(describeDirectWatchFileState).sort().join()
-  if (!known || describe(entry) !== describe(known)) return entry
+    files.map(serializeDirectWatchFileState).sort().join()
+  if (!previous || describe(entry) !== describe(previous)) return entry
   return {
     ...entry,
-    ackedAt: known.ackedAt ?? null,
-    ackError: known.ackError ?? null,
-    capturedAt: known.capturedAt ?? null,
-    queuedAt: known.queuedAt ?? null,
-    status: known.status ?? null,
-    submittedAt: known.submittedAt ?? null,
-    syncedAt: [...entry.syncedAt, ...known.syncedAt].slice(0, KNOWN_MOMENTS),
-    deliveredWrites: known.deliveredWrites,
+    ackedAt: previous.ackedAt ?? null,
+    ackError: previous.ackError ?? null,
+    capturedAt: previous.capturedAt ?? null,
+    queuedAt: previous.queuedAt ?? null,
+    status: previous.status ?? null,
+    submittedAt: previous.submittedAt ?? null,
+    syncedAt: [...entry.syncedAt, ...previous.syncedAt].slice(0, MAX_SYNC_TIMESTAMPS),
+    deliveredWrites: previous.deliveredWrites,
   }
 }

@@ -1,15 +1,15 @@
-import { getDirectWatchFedEntryDates, isDirectWatchPacketOfDay } from './entry-dates'
+import { isDirectWatchPacketOfDay, listDirectWatchDataDates } from './entry-dates'
 import type { DirectWatchDecryptedPacket } from './packet-record'
 import {
+  buildDirectWatchFileMetadata,
   collectCompleteDirectWatchPackets,
-  digestDirectWatchFile,
   getDirectWatchFileKey,
   getDirectWatchPacketKey,
   hasDirectWatchActivityFile,
 } from './packets'
 import type { DirectWatchProbeResult } from './result-records'
 import {
-  describeRecord,
+  createRecordNormalizer,
   isTrue,
   normalizeIdText,
   normalizeNullableBoolean,
@@ -19,8 +19,8 @@ import {
 } from './values'
 import { getDirectWatchPackets } from './workout-times'
 
-/** One file of a reading, as the phone remembers it until the watch may forget it. */
-export const normalizeDirectWatchRawCacheFile = describeRecord(
+/** An activity file in the raw cache. */
+export const normalizeDirectWatchRawCacheFile = createRecordNormalizer(
   {
     crcValid: normalizeNullableBoolean,
     detailType: normalizeNumber,
@@ -34,64 +34,72 @@ export const normalizeDirectWatchRawCacheFile = describeRecord(
     timestamp: normalizeString,
     type: normalizeNumber,
     version: normalizeNumber,
-    /** The days that would lack something without it. */
+    /** The dates that would lack data without this file. */
     entryDates: normalizeStringList,
-    /** Complete, with its checksum right, and understood. */
+    /**
+     * True if this file, and for a workout also its other files and day samples, were downloaded completely.
+     */
     isWhole: isTrue,
-    /** The watch has confirmed that it let go of it. */
+    /** True if the watch has confirmed that it deleted the file. */
     isForgotten: isTrue,
   },
   { idHex: '', entryDates: [], isWhole: false, isForgotten: false },
 )
 export type DirectWatchRawCacheFile = ReturnType<typeof normalizeDirectWatchRawCacheFile>
 
-/** Damaged files too: the phone has to know that the watch must keep them. */
+/**
+ * Returns the files of one date. Includes damaged files: if an older device read contained the same file
+ * undamaged, the file must not be acknowledged because of it.
+ */
 export function collectDirectWatchRawCacheFiles(
   entryDate: string,
   probe: DirectWatchProbeResult,
   ackFileIds: readonly string[],
 ): DirectWatchRawCacheFile[] {
-  const chosen = new Map(
+  const completePackets = new Map(
     collectCompleteDirectWatchPackets(probe).map(
       packet => [getDirectWatchPacketKey(packet), packet] as const,
     ),
   )
-  const whole = new Set(ackFileIds.map(getDirectWatchFileKey))
+  const acknowledgeableKeys = new Set(ackFileIds.map(getDirectWatchFileKey))
   const files = new Map<string, DirectWatchRawCacheFile>()
   for (const packet of getDirectWatchPackets(probe)) {
     const idHex = packet.activityFile?.idHex?.trim()
     const isOfDay = hasDirectWatchActivityFile(packet) && isDirectWatchPacketOfDay(packet, entryDate)
     if (!idHex || !isOfDay || files.has(idHex)) continue
     const key = getDirectWatchPacketKey(packet)
-    files.set(idHex, describeFile(idHex, chosen.get(key) ?? packet, whole.has(key)))
+    files.set(
+      idHex,
+      createRawCacheFile(idHex, completePackets.get(key) ?? packet, acknowledgeableKeys.has(key)),
+    )
   }
   return [...files.values()]
 }
 
-function describeFile(
+function createRawCacheFile(
   idHex: string,
   packet: DirectWatchDecryptedPacket,
   isWhole: boolean,
 ): DirectWatchRawCacheFile {
   return {
-    ...digestDirectWatchFile(packet),
+    ...buildDirectWatchFileMetadata(packet),
     idHex,
     rawHex: packet.activityFileRawHex ?? null,
-    entryDates: getDirectWatchFedEntryDates(packet),
+    entryDates: listDirectWatchDataDates(packet),
     isWhole,
     isForgotten: false,
   }
 }
 
-/** A file that has grown, or arrived whole where it was damaged before, is not the same any more. */
-export const isSameDirectWatchFile = (
+/** True if both are the same file and it has not changed, for example grown or arrived undamaged. */
+export const isSameDirectWatchFileState = (
   left: DirectWatchRawCacheFile,
   right: DirectWatchRawCacheFile,
 ): boolean =>
   getDirectWatchFileKey(left.idHex) === getDirectWatchFileKey(right.idHex) &&
-  describeDirectWatchFileState(left) === describeDirectWatchFileState(right)
+  serializeDirectWatchFileState(left) === serializeDirectWatchFileState(right)
 
-export const describeDirectWatchFileState = (file: DirectWatchRawCacheFile): string =>
+export const serializeDirectWatchFileState = (file: DirectWatchRawCacheFile): string =>
   JSON.stringify(
     normalizeDirectWatchRawCacheFile({
       ...file,

@@ -1,40 +1,46 @@
 import { isSameDirectWatch } from './files-to-forget'
 import type { DirectWatchRawCacheEntry } from './raw-cache-entry'
 
-/** What the phone keeps of the readings of a watch, and what it can do without. */
+/** Limits the size of the raw cache. */
 
 const DIRECT_WATCH_RAW_CACHE_LIMIT = 6
-/** With those that wait for their acknowledgement: a month of days and some to spare. */
-const WAITING_LIMIT = 40
+/** Enough for a month of dates with files that are not acknowledged yet. */
+const MAX_ENTRIES = 40
 
-/** The newest as they are; of the others whatever the watch has still to forget, without the content of files. */
-export function dropOldEntries(entries: readonly DirectWatchRawCacheEntry[]): DirectWatchRawCacheEntry[] {
+/**
+ * Keeps the newest entries unchanged. Keeps older ones only if they have files to acknowledge, and removes
+ * the content of these files.
+ */
+export function removeOldEntries(entries: readonly DirectWatchRawCacheEntry[]): DirectWatchRawCacheEntry[] {
   const newest = entries.slice(0, DIRECT_WATCH_RAW_CACHE_LIMIT)
-  const waiting = entries
-    .filter((entry, index) => index >= newest.length && isWaiting(entry, entries.slice(0, index)))
-    .map(entry => dropLongFiles(entry, 0))
-  return [...newest, ...waiting].slice(0, WAITING_LIMIT)
+  const unacknowledged = entries
+    .filter((entry, index) => index >= newest.length && hasFilesToAcknowledge(entry, entries.slice(0, index)))
+    .map(entry => removeFileContent(entry, 0))
+  return [...newest, ...unacknowledged].slice(0, MAX_ENTRIES)
 }
 
-/** A later reading of the same day has whatever the watch still holds of it. */
-function isWaiting(
+/**
+ * Returns false if a newer entry has the same date, because it lists all files that the watch still has of
+ * it.
+ */
+function hasFilesToAcknowledge(
   { deviceId, entryDate, files }: DirectWatchRawCacheEntry,
   newer: readonly DirectWatchRawCacheEntry[],
 ): boolean {
-  const isReadAgain = newer.some(
+  const hasNewerRead = newer.some(
     entry => entry.entryDate === entryDate && isSameDirectWatch(entry.deviceId, deviceId),
   )
-  return !isReadAgain && files.some(({ isForgotten, isWhole }) => isWhole && !isForgotten)
+  return !hasNewerRead && files.some(({ isForgotten, isWhole }) => isWhole && !isForgotten)
 }
 
-/** The files stay known: only the content of those that are longer goes. */
-export const dropLongFiles = (
+/** Removes the content of files that are longer than `maxHexLength`. The entry still lists these files. */
+export const removeFileContent = (
   entry: DirectWatchRawCacheEntry,
-  longest: number,
+  maxHexLength: number,
 ): DirectWatchRawCacheEntry => ({
   ...entry,
   files: entry.files.map(file => ({
     ...file,
-    rawHex: file.rawHex && file.rawHex.length <= longest ? file.rawHex : null,
+    rawHex: file.rawHex && file.rawHex.length <= maxHexLength ? file.rawHex : null,
   })),
 })

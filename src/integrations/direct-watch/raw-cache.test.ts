@@ -23,58 +23,59 @@ beforeEach(() => {
   vi.stubGlobal('localStorage', storage)
 })
 
-const getDay = (day: number) => `2025-03-${String(day).padStart(2, '0')}`
+const getDate = (day: number) => `2025-03-${String(day).padStart(2, '0')}`
 
-function read(day: number, ...rawHexes: string[]) {
+function readDay(day: number, ...rawHexes: string[]) {
   const files = rawHexes.map((activityFileRawHex, index) =>
     makeWatchFile(
-      { ...DAILY_SUMMARY, idHex: `${day}-${index}`, timestamp: `${getDay(day)}T12:00:00Z` },
+      { ...DAILY_SUMMARY, idHex: `${day}-${index}`, timestamp: `${getDate(day)}T12:00:00Z` },
       { activityFileRawHex },
     ),
   )
-  return buildDirectWatchDailySyncPayloadFromProbe(getDay(day), WATCH, makeReading(files))
+  return buildDirectWatchDailySyncPayloadFromProbe(getDate(day), WATCH, makeReading(files))
 }
 
-const loadHexes = () => loadDirectWatchRawCacheEntries().map(({ files }) => files.map(({ rawHex }) => rawHex))
+const loadFileContents = () =>
+  loadDirectWatchRawCacheEntries().map(({ files }) => files.map(({ rawHex }) => rawHex))
 
-it('names its entry in every write, and the same one for the same files', () => {
-  const payload = read(1, 'aa', 'bb')
+it('adds the id of the cache entry to the payload, and reuses the entry for the same files', () => {
+  const payload = readDay(1, 'aa', 'bb')
   expect(payload.rawCacheId).toBe('direct-watch:2025-03-01:AA:BB:1-0-1-1')
   expect(payload.summary.rawPayload?.['directWatchRawCacheId']).toBe(payload.rawCacheId)
-  expect(read(1, 'aa', 'bb').rawCacheId).toBe(payload.rawCacheId)
+  expect(readDay(1, 'aa', 'bb').rawCacheId).toBe(payload.rawCacheId)
   expect(loadDirectWatchRawCacheEntries()).toHaveLength(1)
 })
 
-it('does not grow while a watch is read again and again without anything new', () => {
-  const measure = () => {
-    for (let reading = 0; reading < 60; reading += 1) read(1, 'aa')
+it('does not grow if the watch is read many times without new data', () => {
+  const getSizeAfterReads = () => {
+    for (let reading = 0; reading < 60; reading += 1) readDay(1, 'aa')
     return storage.getItem(DIRECT_WATCH_RAW_CACHE_KEY)?.length
   }
-  expect(measure()).toBe(measure())
+  expect(getSizeAfterReads()).toBe(getSizeAfterReads())
 })
 
-it('keeps the files of six days, and of older ones only what the watch still has to forget', () => {
-  const payloads = [1, 2, 3, 4, 5, 6, 7, 8].map(day => read(day, 'aa'))
-  expect(loadHexes().flat()).toEqual(['aa', 'aa', 'aa', 'aa', 'aa', 'aa', null, null])
+it('keeps the content of six days, and older entries only until their files are acknowledged', () => {
+  const payloads = [1, 2, 3, 4, 5, 6, 7, 8].map(day => readDay(day, 'aa'))
+  expect(loadFileContents().flat()).toEqual(['aa', 'aa', 'aa', 'aa', 'aa', 'aa', null, null])
   for (const { summary } of payloads) markDirectWatchRawCacheDelivered(summary)
   const ready = findDirectWatchFilesToForget(WATCH)
   expect(ready).toHaveLength(8)
   for (const { cacheId, fileIds } of ready) markDirectWatchRawCacheAcked(cacheId, fileIds)
   expect(findDirectWatchFilesToForget(WATCH)).toEqual([])
-  expect(loadHexes()).toHaveLength(6)
+  expect(loadFileContents()).toHaveLength(6)
 })
 
-it('gives up long files on a full phone, then itself', () => {
+it('removes long files if the storage is full, and the whole cache if this is not enough', () => {
   storage.room = 4000
-  read(1, 'a'.repeat(2050), 'b'.repeat(2048))
-  expect(loadHexes()).toEqual([[null, 'b'.repeat(2048)]])
+  readDay(1, 'a'.repeat(2050), 'b'.repeat(2048))
+  expect(loadFileContents()).toEqual([[null, 'b'.repeat(2048)]])
   storage.room = 0
   markDirectWatchRawCacheQueued('any')
   expect(storage.getItem(DIRECT_WATCH_RAW_CACHE_KEY)).toBeNull()
 })
 
-it('makes room for the copy of the server’s data, and still knows what the watch may forget', () => {
-  const { summary } = read(1, 'a'.repeat(5000))
+it('removes file content to make room for the snapshot, but keeps the list of files to acknowledge', () => {
+  const { summary } = readDay(1, 'a'.repeat(5000))
   markDirectWatchRawCacheDelivered(summary)
   storage.room = 6000
   const review = { source: 'server', observation: 'x'.repeat(4000) } as never
@@ -83,8 +84,8 @@ it('makes room for the copy of the server’s data, and still knows what the wat
   expect(findDirectWatchFilesToForget(WATCH)).toHaveLength(1)
 })
 
-it('notes how an acknowledgement went', () => {
-  const { rawCacheId } = read(1, 'aa')
+it('stores the outcome of an acknowledgement', () => {
+  const { rawCacheId } = readDay(1, 'aa')
   const load = () => loadDirectWatchRawCacheEntries()[0]
   markDirectWatchRawCacheAckError(rawCacheId, 7)
   expect(load()).toMatchObject({ ackError: 'ACK не выполнен.', status: 'ack-error' })
@@ -95,14 +96,14 @@ it('notes how an acknowledgement went', () => {
 })
 
 it.each([
-  ['no text of records', '{'],
-  ['no list', '{"id":"a"}'],
-  ['no records', '[null,{"id":" "},7]'],
-  ['nothing but an id', '[{"id":"a"},{"id":"b","files":7,"ackFileIds":null,"deviceId":"AA:BB"}]'],
-])('goes on from a damaged store with %s', (_, text) => {
+  ['invalid JSON', '{'],
+  ['an object instead of a list', '{"id":"a"}'],
+  ['elements that are not entries', '[null,{"id":" "},7]'],
+  ['incomplete entries', '[{"id":"a"},{"id":"b","files":7,"ackFileIds":null,"deviceId":"AA:BB"}]'],
+])('still works if the stored cache contains %s', (_, text) => {
   storage.setItem(DIRECT_WATCH_RAW_CACHE_KEY, text)
   expect(findDirectWatchFilesToForget(WATCH)).toEqual([])
-  const { summary } = read(1, 'aa')
+  const { summary } = readDay(1, 'aa')
   markDirectWatchRawCacheDelivered(summary)
   expect(findDirectWatchFilesToForget(WATCH)).toMatchObject([{ fileIds: ['1-0'] }])
 })

@@ -6,29 +6,33 @@ import type { DirectWatchDailySyncPayload } from '../../types/direct-watch'
 import { buildDirectWatchDailySyncPayload } from './day-payload'
 import {
   type DirectWatchAcknowledgement,
-  findForgettableDirectWatchFiles,
-  isDelivered,
+  isEntryDelivered,
   isSameDirectWatch,
+  listAcknowledgements,
 } from './files-to-forget'
 import { getDirectWatchFileKey } from './packets'
 import {
   createDirectWatchRawCacheEntry,
   type DirectWatchRawCacheEntry,
   normalizeDirectWatchRawCacheEntry,
-  renewDirectWatchRawCacheEntry,
+  withPreviousDeliveryState,
 } from './raw-cache-entry'
-import { dropLongFiles, dropOldEntries } from './raw-cache-room'
+import { removeFileContent, removeOldEntries } from './raw-cache-room'
 import type { DirectWatchProbeResult } from './result-records'
 import { normalizeString } from './values'
 
-const COMPACT_HEX_LENGTH = 2048
+const MAX_COMPACT_HEX_LENGTH = 2048
 
-/** Its entries tell the watch which of its files the server has. */
+/**
+ * The raw cache in local storage lists the activity files of the last device reads, and what the server has
+ * accepted of them. It decides which files the watch can delete.
+ */
+
 export function clearDirectWatchRawCacheEntries(): void {
   localStorage.removeItem(DIRECT_WATCH_RAW_CACHE_KEY)
 }
 
-/** The newest first. */
+/** Returns the entries, newest first. Ignores damaged data. */
 export function loadDirectWatchRawCacheEntries(): DirectWatchRawCacheEntry[] {
   let stored: unknown = null
   tryToStore(() => {
@@ -38,12 +42,16 @@ export function loadDirectWatchRawCacheEntries(): DirectWatchRawCacheEntry[] {
   return stored.map(normalizeDirectWatchRawCacheEntry).filter(({ id }) => id.trim() !== '')
 }
 
-/** On a full phone long files go first and then the cache itself: the watch still has them all. */
-function writeDirectWatchRawCacheEntries(entries: readonly DirectWatchRawCacheEntry[]): void {
-  const kept = dropOldEntries(entries)
+/**
+ * If the storage is full, removes the content of long files. If this is not enough, deletes the whole cache:
+ * the watch still has all files that were not acknowledged.
+ */
+function saveDirectWatchRawCacheEntries(entries: readonly DirectWatchRawCacheEntry[]): void {
+  const keptEntries = removeOldEntries(entries)
   const write = (list: readonly DirectWatchRawCacheEntry[]) =>
     tryToStore(() => writeJson(DIRECT_WATCH_RAW_CACHE_KEY, list))
-  const isStored = write(kept) || write(kept.map(entry => dropLongFiles(entry, COMPACT_HEX_LENGTH)))
+  const isStored =
+    write(keptEntries) || write(keptEntries.map(entry => removeFileContent(entry, MAX_COMPACT_HEX_LENGTH)))
   if (!isStored) tryToStore(clearDirectWatchRawCacheEntries)
 }
 
@@ -53,12 +61,16 @@ function updateDirectWatchRawCacheEntry(
 ): void {
   if (!cacheId) return
   const entries = loadDirectWatchRawCacheEntries()
-  writeDirectWatchRawCacheEntries(
+  saveDirectWatchRawCacheEntries(
     entries.map(entry => (entry.id === cacheId ? { ...entry, ...change(entry) } : entry)),
   )
 }
 
-/** Called for each write that the server has accepted, sent at once or from the queue: a day, or trainings. */
+/**
+ * Records in the raw cache that the server has accepted this day summary, or these workouts. Call this for
+ * every accepted health write, also for those from the queue. Data that does not come from the watch is
+ * ignored.
+ */
 export function markDirectWatchRawCacheDelivered(body: object): void {
   const records: unknown[] = 'workouts' in body && Array.isArray(body.workouts) ? body.workouts : [body]
   for (const { rawPayload, sourceWorkoutId, syncedAt } of records.filter(isRecord)) {
@@ -81,7 +93,7 @@ export function markDirectWatchRawCacheQueued(cacheId: string | null | undefined
   }))
 }
 
-/** Its acknowledgement begins. */
+/** Records that the acknowledgement of the files has started. */
 export function markDirectWatchRawCacheSubmitted(cacheId: string | null | undefined): void {
   updateDirectWatchRawCacheEntry(cacheId, () => ({
     status: 'submitted',
@@ -89,7 +101,7 @@ export function markDirectWatchRawCacheSubmitted(cacheId: string | null | undefi
   }))
 }
 
-/** The watch has forgotten these files, whichever entries hold them. */
+/** Records that the watch has deleted these files, in all entries of this watch. */
 export function markDirectWatchRawCacheAcked(
   cacheId: string | null | undefined,
   ackFileIds: readonly string[],
@@ -99,7 +111,7 @@ export function markDirectWatchRawCacheAcked(
   const entries = loadDirectWatchRawCacheEntries()
   const acked = entries.find(({ id }) => id === cacheId)
   if (!acked) return
-  const forget = (entry: DirectWatchRawCacheEntry): DirectWatchRawCacheEntry => ({
+  const markFilesForgotten = (entry: DirectWatchRawCacheEntry): DirectWatchRawCacheEntry => ({
     ...entry,
     files: entry.files.map(file =>
       forgotten.has(getDirectWatchFileKey(file.idHex)) ? { ...file, isForgotten: true } : file,
@@ -111,9 +123,9 @@ export function markDirectWatchRawCacheAcked(
     ackFileIds: ids,
     status: 'acked',
   } as const
-  writeDirectWatchRawCacheEntries(
+  saveDirectWatchRawCacheEntries(
     entries
-      .map(entry => (isSameDirectWatch(entry.deviceId, acked.deviceId) ? forget(entry) : entry))
+      .map(entry => (isSameDirectWatch(entry.deviceId, acked.deviceId) ? markFilesForgotten(entry) : entry))
       .map(entry => (entry.id === cacheId ? { ...entry, ...status } : entry)),
   )
 }
@@ -124,18 +136,24 @@ export function markDirectWatchRawCacheAckError(cacheId: string | null | undefin
   updateDirectWatchRawCacheEntry(cacheId, () => ({ ackError, status: 'ack-error' }))
 }
 
-/** Whether the server has the day as this reading has made it. */
+/** True if the server has accepted the day summary and all workouts of this entry. */
 export function isDirectWatchRawCacheDelivered(cacheId: string | null | undefined): boolean {
   const entry = loadDirectWatchRawCacheEntries().find(({ id }) => id === cacheId)
-  return entry !== undefined && isDelivered(entry)
+  return entry !== undefined && isEntryDelivered(entry)
 }
 
-/** The one place that decides what a watch may forget; asked before every acknowledgement. */
+/**
+ * Returns the files that the watch can delete now. Call this before every acknowledgement: the result can
+ * change.
+ */
 export function findDirectWatchFilesToForget(deviceId: string): DirectWatchAcknowledgement[] {
-  return findForgettableDirectWatchFiles(loadDirectWatchRawCacheEntries(), deviceId)
+  return listAcknowledgements(loadDirectWatchRawCacheEntries(), deviceId)
 }
 
-/** Builds the day from a reading that is in hand already, and keeps its files until the server has it. */
+/**
+ * Builds the payload of one date and adds its files to the raw cache. Throws if the probe has no data for
+ * this date.
+ */
 export function buildDirectWatchDailySyncPayloadFromProbe(
   entryDate: string,
   deviceId: string,
@@ -157,19 +175,24 @@ function saveDirectWatchRawSyncCache(
   const entry = createDirectWatchRawCacheEntry(entryDate, deviceId, probe, payload)
   if (!entry) return null
   const entries = loadDirectWatchRawCacheEntries()
-  const known = entries.find(({ id }) => id === entry.id)
-  const others = entries.filter(other => other !== known)
-  writeDirectWatchRawCacheEntries([renewDirectWatchRawCacheEntry(entry, known), ...others])
+  const previous = entries.find(({ id }) => id === entry.id)
+  const others = entries.filter(other => other !== previous)
+  saveDirectWatchRawCacheEntries([withPreviousDeliveryState(entry, previous), ...others])
   return entry.id
 }
 
-/** Every write that the reading leads to names the entry that it would deliver. */
+/**
+ * Adds the id of the raw cache entry to the day summary and to each workout, so that the entry is found when
+ * the server has accepted them.
+ */
 export function attachDirectWatchRawCacheId(
   payload: DirectWatchDailySyncPayload,
   rawCacheId: string | null,
 ): DirectWatchDailySyncPayload {
   if (!rawCacheId) return payload
-  const stamp = <Stamped extends { rawPayload: RawHealthPayload | null }>(record: Stamped): Stamped => ({
+  const withCacheId = <Stamped extends { rawPayload: RawHealthPayload | null }>(
+    record: Stamped,
+  ): Stamped => ({
     ...record,
     rawPayload: { ...record.rawPayload, directWatchRawCacheId: rawCacheId },
   })
@@ -177,7 +200,7 @@ export function attachDirectWatchRawCacheId(
   return {
     ...payload,
     rawCacheId,
-    summary: stamp(summary),
-    workouts: { ...workouts, workouts: workouts.workouts.map(stamp) },
+    summary: withCacheId(summary),
+    workouts: { ...workouts, workouts: workouts.workouts.map(withCacheId) },
   }
 }

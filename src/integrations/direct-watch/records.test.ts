@@ -3,7 +3,7 @@ import { normalizeDirectWatchDevice, normalizeDirectWatchSessionStatus } from '.
 import { normalizeDirectWatchClassicProbe, normalizeDirectWatchServiceSyncResult } from './result-records'
 import { normalizeDirectWatchSyncServiceStatus } from './service-records'
 
-it('reads each value by its kind, and takes one of another kind for none', () => {
+it('replaces values of an unexpected type by null or a default, and removes unknown fields', () => {
   const device = {
     id: 7,
     isLikelyWatch: 'yes',
@@ -31,7 +31,7 @@ it('reads each value by its kind, and takes one of another kind for none', () =>
   })
 })
 
-it('reads the files in an answer of the watch', () => {
+it('keeps invalid packets of a probe as empty records', () => {
   const packets = [
     { activityFile: 'none', activityFileCrcValid: 'yes', activityFileParsed: 1, activitySamples: [3] },
     'no packet',
@@ -49,12 +49,12 @@ it('reads the files in an answer of the watch', () => {
   ])
 })
 
-it('has a record for an answer that is none', () => {
+it('returns a default record for a response that is not a record', () => {
   expect(normalizeDirectWatchServiceSyncResult(null)).toEqual({})
   expect(normalizeDirectWatchSessionStatus([])).toEqual({ connected: false, packets: [], subscribed: [] })
 })
 
-it('drops what no watch can have measured', () => {
+it('replaces impossible measurements and dates by null', () => {
   const sample = { heartRate: 1e12, spo2: 97, sampleTime: '+012026-03-11T08:00:00Z' }
   const packet = { activitySamples: [sample], activitySteps: 1e12, activityHeartRateAvg: 71 }
   expect(

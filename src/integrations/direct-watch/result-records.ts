@@ -1,7 +1,7 @@
 import { normalizeBluetoothState, normalizeDirectWatchSessionPacket } from './device-records'
 import { normalizeDirectWatchActivityFile, normalizeDirectWatchDecryptedPacket } from './packet-record'
 import {
-  describeRecord,
+  createRecordNormalizer,
   normalizeBoolean,
   normalizeCount,
   normalizeListOf,
@@ -12,10 +12,13 @@ import {
   normalizeStringList,
 } from './values'
 
-/** What a reading of the watch answers, in the one form that the rest of the application reads. */
+/**
+ * Results of device reads. In a device read the phone connects to the watch, authenticates and can download
+ * files. Its result is called a probe.
+ */
 
-/** One file that was asked for. */
-export const normalizeDirectWatchActivityFileProbeRequest = describeRecord({
+/** The download of one file and its outcome. */
+export const normalizeDirectWatchActivityFileProbeRequest = createRecordNormalizer({
   activityFile: normalizeRecordOrNull(normalizeDirectWatchActivityFile),
   chunkNumber: normalizeNumber,
   chunkTotal: normalizeNumber,
@@ -106,13 +109,14 @@ const BACKGROUND_SYNC = {
   backgroundSavedAt: normalizeString,
 }
 
-/** One reading of the watch, and the answer to an acknowledgement of its files. */
-export const normalizeDirectWatchClassicProbe = describeRecord(PROBE)
+/** The result of a device read that the app started, or of an acknowledgement of files. */
+export const normalizeDirectWatchClassicProbe = createRecordNormalizer(PROBE)
 export type DirectWatchProbeResult = ReturnType<typeof normalizeDirectWatchClassicProbe>
 
-export const normalizeDirectWatchServiceSyncResult = describeRecord(SERVICE_SYNC)
+/** The result of a device read in which the watch can also receive the time and the weather. */
+export const normalizeDirectWatchServiceSyncResult = createRecordNormalizer(SERVICE_SYNC)
 export type DirectWatchServiceSyncResult = ReturnType<typeof normalizeDirectWatchServiceSyncResult>
 
-/** What the phone has read of the watch by itself. */
-export const normalizeDirectWatchBackgroundSyncResult = describeRecord(BACKGROUND_SYNC)
+/** The result of a background read. */
+export const normalizeDirectWatchBackgroundSyncResult = createRecordNormalizer(BACKGROUND_SYNC)
 export type DirectWatchBackgroundSyncResult = ReturnType<typeof normalizeDirectWatchBackgroundSyncResult>

@@ -1,5 +1,5 @@
 import {
-  describeRecord,
+  createRecordNormalizer,
   normalizeBoolean,
   normalizeNullableBoolean,
   normalizeNumber,
@@ -8,9 +8,13 @@ import {
   normalizeStringList,
 } from './values'
 
-/** How the phone's own service stands, which reads the watch while nobody looks. */
+/**
+ * Status of the background reads, which the Android plugin makes without the app. Its sync coordinator
+ * schedules them. Its sync service carries them out and keeps the Bluetooth connection open for a while
+ * ("bridge").
+ */
 
-export const normalizeDirectWatchBackgroundSyncStatus = describeRecord(
+export const normalizeDirectWatchBackgroundSyncStatus = createRecordNormalizer(
   {
     available: normalizeBoolean,
     dataUpdatedAt: normalizeString,
@@ -28,9 +32,9 @@ export const normalizeDirectWatchBackgroundSyncStatus = describeRecord(
 )
 export type DirectWatchBackgroundSyncStatus = ReturnType<typeof normalizeDirectWatchBackgroundSyncStatus>
 
-/** How far the phone lets an application work in the background. */
+/** Android settings that can prevent background reads. */
 export const normalizeDirectWatchAndroidPowerStatus = normalizeRecordOrNull(
-  describeRecord({
+  createRecordNormalizer({
     androidSdk: normalizeNumber,
     backgroundRestricted: normalizeNullableBoolean,
     canScheduleExactAlarms: normalizeNullableBoolean,
@@ -48,7 +52,7 @@ export type DirectWatchAndroidPowerStatus = NonNullable<
   ReturnType<typeof normalizeDirectWatchAndroidPowerStatus>
 >
 
-export const normalizeDirectWatchSyncServiceStatus = describeRecord(
+export const normalizeDirectWatchSyncServiceStatus = createRecordNormalizer(
   {
     androidPower: normalizeDirectWatchAndroidPowerStatus,
     backgroundSync: normalizeDirectWatchBackgroundSyncStatus,
@@ -63,7 +67,7 @@ export const normalizeDirectWatchSyncServiceStatus = describeRecord(
 )
 export type DirectWatchSyncServiceStatus = ReturnType<typeof normalizeDirectWatchSyncServiceStatus>
 
-export const normalizeDirectWatchSyncCoordinatorRequest = describeRecord(
+export const normalizeDirectWatchSyncCoordinatorRequest = createRecordNormalizer(
   {
     blockedReason: normalizeString,
     createdAt: normalizeString,
@@ -81,7 +85,7 @@ export const normalizeDirectWatchSyncCoordinatorRequest = describeRecord(
 )
 export type DirectWatchSyncRequest = ReturnType<typeof normalizeDirectWatchSyncCoordinatorRequest>
 
-export const normalizeDirectWatchSyncCoordinatorStatus = describeRecord(
+export const normalizeDirectWatchSyncCoordinatorStatus = createRecordNormalizer(
   {
     configured: normalizeBoolean,
     currentState: normalizeString,

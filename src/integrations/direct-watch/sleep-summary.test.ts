@@ -9,25 +9,29 @@ const TIMES = { sleepStartTime: '2025-03-04T22:00:00Z', sleepEndTime: '2025-03-0
 
 it.each<[string, DirectWatchDecryptedPacket, number | null]>([
   [
-    'its stages, when the total has the time awake in it',
+    'the sum of the stages if the total includes the time awake',
     { sleepDurationMinutes: 480, sleepDeepMinutes: 440, sleepAwakeMinutes: 38 },
     440,
   ],
   [
-    'the total, when it has not',
+    'the total if it does not include the time awake',
     { sleepDurationMinutes: 480, sleepDeepMinutes: 440, sleepAwakeMinutes: 30 },
     480,
   ],
-  ['its stages, when the total is a fragment', { sleepDurationMinutes: 90, sleepLightMinutes: 200 }, 200],
-  ['its times, when nothing else is known', TIMES, 420],
-  ['what a scored nap says', { sleepDurationMinutes: 90, sleepScore: 60 }, 90],
-  ['nothing, when the nap has neither score nor stages', { sleepDurationMinutes: 90, sleepScore: 0 }, null],
-  ['nothing without a figure', { sleepDurationMinutes: 0, sleepScore: 80 }, null],
-])('takes for the length of a night %s', (_, content, minutes) => {
+  [
+    'the sum of the stages if the total is much shorter',
+    { sleepDurationMinutes: 90, sleepLightMinutes: 200 },
+    200,
+  ],
+  ['the time from start to end if nothing else is known', TIMES, 420],
+  ['the total of a nap with a score', { sleepDurationMinutes: 90, sleepScore: 60 }, 90],
+  ['null for a nap without score and stages', { sleepDurationMinutes: 90, sleepScore: 0 }, null],
+  ['null if the total is 0 and there are no times', { sleepDurationMinutes: 0, sleepScore: 80 }, null],
+])('returns as duration %s', (_, content, minutes) => {
   expect(buildDirectWatchSleepSummary([makeNight(content)])?.durationMinutes ?? null).toBe(minutes)
 })
 
-it('takes the longest of a night’s files, the newest of equals', () => {
+it('uses the file with the longest sleep, and the newest one of equally long ones', () => {
   const night = (sleepDurationMinutes: number, sleepScore: number, timestamp: string) =>
     makeNight({ sleepDurationMinutes, sleepScore }, timestamp)
   const files = [

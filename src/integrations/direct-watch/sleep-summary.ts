@@ -9,13 +9,13 @@ import { getDirectWatchTimestampMs, isDirectWatchSleepFile } from './entry-dates
 import type { DirectWatchDecryptedPacket } from './packet-record'
 import { isMeaningfulDirectWatchNumber, normalizeSleepMetric } from './values'
 
-/** The night of a day, from the best of its sleep files; null when they hold none. */
+/** Returns the sleep from the best of these packets, or null if none contains enough data. */
 export function buildDirectWatchSleepSummary(
   packets: readonly DirectWatchDecryptedPacket[],
 ): SleepSummary | null {
-  const [packet] = packets.filter(hasSleep).sort(compareNights)
+  const [packet] = packets.filter(isSleepPacket).sort(compareSleepPackets)
   if (!packet) return null
-  const figures = {
+  const values = {
     awakeMinutes: normalizeSleepMetric(packet.sleepAwakeMinutes),
     deepMinutes: normalizeSleepMetric(packet.sleepDeepMinutes),
     durationMinutes: normalizeSleepMetric(packet.sleepDurationMinutes),
@@ -25,18 +25,18 @@ export function buildDirectWatchSleepSummary(
     score: normalizeSleepMetric(packet.sleepScore),
     startTime: normalizeIsoString(packet.sleepStartTime),
   }
-  const sleep = { ...figures, durationMinutes: chooseDeviceHealthSleepDuration(figures) }
+  const sleep = { ...values, durationMinutes: chooseDeviceHealthSleepDuration(values) }
   return hasDirectWatchSleepData(sleep) ? sleep : null
 }
 
-function hasSleep(packet: DirectWatchDecryptedPacket): boolean {
+function isSleepPacket(packet: DirectWatchDecryptedPacket): boolean {
   const { activityFile, sleepDurationMinutes, sleepEndTime, sleepStartTime } = packet
   return (
     isDirectWatchSleepFile(activityFile) && Boolean(sleepDurationMinutes || sleepStartTime || sleepEndTime)
   )
 }
 
-function compareNights(left: DirectWatchDecryptedPacket, right: DirectWatchDecryptedPacket): number {
+function compareSleepPackets(left: DirectWatchDecryptedPacket, right: DirectWatchDecryptedPacket): number {
   const minutes = (packet: DirectWatchDecryptedPacket) =>
     normalizeSleepMetric(packet.sleepDurationMinutes) ?? -1
   return (
@@ -46,7 +46,7 @@ function compareNights(left: DirectWatchDecryptedPacket, right: DirectWatchDecry
   )
 }
 
-/** A short sleep counts as a night when the watch has told its stages or has scored it. */
+/** True if the sleep was long enough, or if the watch recorded its stages or a score. */
 function hasDirectWatchSleepData(sleep: SleepSummary): boolean {
   const { durationMinutes, score } = sleep
   return (

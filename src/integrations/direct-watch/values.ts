@@ -1,7 +1,10 @@
 import { isFiniteNumber, isOneOf, isRecord } from '../../lib/guards'
 import { isPositiveNumber } from '../../lib/text'
 
-/** What the native link says is outside data: each value is read by its kind, and one of another kind is none. */
+/**
+ * Validates the data of the native plugin. A value of an unexpected type becomes null, undefined or a default
+ * value.
+ */
 
 export function normalizeString(value: unknown): string | null {
   return typeof value === 'string' && value !== '' ? value : null
@@ -11,16 +14,19 @@ export function normalizeNumber(value: unknown): number | null {
   return isFiniteNumber(value) ? value : null
 }
 
-/** A number that can have been measured: one that cannot would have the whole day refused, each time anew. */
-export const normalizeUpTo =
-  (most: number) =>
+/**
+ * Returns a normalizer for numbers between -`max` and `max`. It replaces other numbers by null, because the
+ * server would refuse a whole day with one impossible value.
+ */
+export const normalizeNumberUpTo =
+  (max: number) =>
   (value: unknown): number | null => {
     const number = normalizeNumber(value)
-    return number !== null && Math.abs(number) <= most ? number : null
+    return number !== null && Math.abs(number) <= max ? number : null
   }
 
-/** A damaged clock may be thousands of years off. */
-export function normalizeMomentText(value: unknown): string | null {
+/** Returns null for a date after the year 9999, which a watch with a damaged clock can send. */
+export function normalizeTimestampText(value: unknown): string | null {
   const text = normalizeString(value)
   return text !== null && new Date(text).getUTCFullYear() > 9999 ? null : text
 }
@@ -45,7 +51,7 @@ export function normalizeOneOf<Value extends string>(values: readonly Value[]) {
   return (value: unknown): Value | null => (isOneOf(values, value) ? value : null)
 }
 
-/** An element that is no record keeps its place. */
+/** Returns a normalizer for arrays. Invalid elements are not removed, only normalized. */
 export function normalizeListOf<Item>(normalize: (value: unknown) => Item) {
   return (value: unknown): Item[] => (Array.isArray(value) ? value.map(normalize) : [])
 }
@@ -54,26 +60,30 @@ export function normalizeRecordOrNull<Item>(normalize: (value: unknown) => Item)
   return (value: unknown): Item | null => (isRecord(value) ? normalize(value) : null)
 }
 
-type Shape = Record<string, (value: unknown) => unknown>
-type Fields<Of extends Shape> = { [Name in keyof Of]: ReturnType<Of[Name]> }
-/** Only the fields of the fallback are there for certain. */
-type Read<Of extends Shape, Sure> = Partial<Fields<Of>> & Pick<Fields<Of>, keyof Of & keyof Sure>
+type Normalizers = Record<string, (value: unknown) => unknown>
+type NormalizedFields<Shape extends Normalizers> = { [Name in keyof Shape]: ReturnType<Shape[Name]> }
+/** All fields are optional, except those with a default value. */
+type NormalizedRecord<Shape extends Normalizers, Defaults> = Partial<NormalizedFields<Shape>> &
+  Pick<NormalizedFields<Shape>, keyof Shape & keyof Defaults>
 
-/** Reads a record field by field and drops every other field; `fallback` stands for whatever is no record. */
-export function describeRecord<
-  const Of extends Shape,
-  Sure extends Partial<Fields<Of>> = Record<never, never>,
->(shape: Of, fallback?: Sure): (value: unknown) => Read<Of, Sure> {
-  const readers = Object.entries(shape)
+/**
+ * Returns a function that normalizes a record field by field and removes unknown fields. It returns
+ * `fallback` for a value that is not a record.
+ */
+export function createRecordNormalizer<
+  const Shape extends Normalizers,
+  Defaults extends Partial<NormalizedFields<Shape>> = Record<never, never>,
+>(normalizers: Shape, fallback?: Defaults): (value: unknown) => NormalizedRecord<Shape, Defaults> {
+  const readers = Object.entries(normalizers)
   return value => {
-    if (!isRecord(value)) return { ...fallback } as Read<Of, Sure>
+    if (!isRecord(value)) return { ...fallback } as NormalizedRecord<Shape, Defaults>
     const record: Record<string, unknown> = {}
     for (const [name, read] of readers) record[name] = read(value[name])
-    return record as Read<Of, Sure>
+    return record as NormalizedRecord<Shape, Defaults>
   }
 }
 
-/** A pulse or a saturation of 0 is no reading. */
+/** True for a number above 0. The watch sends a heart rate or SpO2 of 0 if it could not measure them. */
 export const isMeaningfulDirectWatchNumber = isPositiveNumber
 
 export function normalizeSleepMetric(value: unknown): number | null {
@@ -82,23 +92,23 @@ export function normalizeSleepMetric(value: unknown): number | null {
 }
 
 type Numbers = readonly (number | null | undefined)[]
-const keepNumbers = (values: Numbers): number[] =>
+const filterNumbers = (values: Numbers): number[] =>
   values.filter(value => normalizeNumber(value) !== null) as number[]
 
-/** Lists of seconds are too long to be spread into `Math.min`. */
-function combine(values: Numbers, join: (left: number, right: number) => number): number | null {
-  const numbers = keepNumbers(values)
-  return numbers.length > 0 ? numbers.reduce(join) : null
+/** Uses `reduce`, because a workout can have too many samples to pass them to `Math.min` as arguments. */
+function reduceNumbers(values: Numbers, combine: (left: number, right: number) => number): number | null {
+  const numbers = filterNumbers(values)
+  return numbers.length > 0 ? numbers.reduce(combine) : null
 }
 
 export const sumDirectWatchNumbers = (values: Numbers): number | null =>
-  combine(values, (left, right) => left + right)
+  reduceNumbers(values, (left, right) => left + right)
 export const minDirectWatchNumber = (values: Numbers): number | null =>
-  combine(values, (left, right) => Math.min(left, right))
+  reduceNumbers(values, (left, right) => Math.min(left, right))
 export const maxDirectWatchNumber = (values: Numbers): number | null =>
-  combine(values, (left, right) => Math.max(left, right))
+  reduceNumbers(values, (left, right) => Math.max(left, right))
 
-/** The rounded mean. */
+/** Returns the rounded mean, or null for an empty list. */
 export function averageDirectWatchNumber(values: readonly number[]): number | null {
   const sum = sumDirectWatchNumbers(values)
   return sum === null ? null : Math.round(sum / values.length)

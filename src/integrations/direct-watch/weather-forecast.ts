@@ -1,4 +1,4 @@
-/** The forecast of the weather services as a watch takes it. */
+/** Converts the responses of the weather services to the format of the watch. */
 import { isRecord } from '../../lib/guards'
 import type {
   DirectWatchCurrentWeather,
@@ -11,24 +11,24 @@ import {
   formatEuropeanAqiLabel,
   kmhToBeaufort,
   mapOpenMeteoCodeToXiaomi,
+  readRoundedNumber,
   readWeatherNumber,
-  readWholeNumber,
 } from './weather-values'
 
-type Answer = Record<string, unknown>
+type WeatherResponse = Record<string, unknown>
 
-const HOURS = 24
+const FORECAST_HOURS = 24
 const HOUR_MS = 3_600_000
 
-/** `air` is null when the air quality is not known. */
+/** `air` is the response of the air quality service, or null if it is not available. */
 export function buildDirectWatchForecast(
-  forecast: Answer,
-  air: Answer | null,
+  forecast: WeatherResponse,
+  air: WeatherResponse | null,
 ): Pick<DirectWatchWeatherPayload, 'current' | 'daily' | 'hourly' | 'publicationTimestamp'> {
-  const current = readRecord(forecast['current'])
-  const airHours = readRows(air?.['hourly'])
+  const current = readRecordOrEmpty(forecast['current'])
+  const airHours = toRows(air?.['hourly'])
   return {
-    current: buildCurrentWeather(current, readRecord(air?.['current'])),
+    current: buildCurrentWeather(current, readRecordOrEmpty(air?.['current'])),
     daily: buildDailyWeather(forecast, airHours),
     hourly: buildHourlyWeather(forecast, airHours),
     publicationTimestamp: formatDirectWatchPublicationTimestamp(
@@ -38,79 +38,88 @@ export function buildDirectWatchForecast(
   }
 }
 
-function buildCurrentWeather(current: Answer, air: Answer): DirectWatchCurrentWeather | null {
-  const temperatureC = readWholeNumber(current['temperature_2m'])
+function buildCurrentWeather(
+  current: WeatherResponse,
+  air: WeatherResponse,
+): DirectWatchCurrentWeather | null {
+  const temperatureC = readRoundedNumber(current['temperature_2m'])
   if (temperatureC === null) return null
   return {
-    ...describeAir(readWholeNumber(air['european_aqi']), readWholeNumber(air['uv_index'])),
+    ...buildAirQuality(readRoundedNumber(air['european_aqi']), readRoundedNumber(air['uv_index'])),
     conditionCode: mapOpenMeteoCodeToXiaomi(current['weather_code']),
-    humidity: readWholeNumber(current['relative_humidity_2m']),
+    humidity: readRoundedNumber(current['relative_humidity_2m']),
     pressureHpa: readWeatherNumber(current['pressure_msl']),
     temperatureC,
-    ...describeWind(current),
+    ...buildWind(current),
   }
 }
 
-function buildDailyWeather(forecast: Answer, airHours: Answer[]): DirectWatchDailyWeather[] {
-  const stamp = (value: unknown) =>
+function buildDailyWeather(
+  forecast: WeatherResponse,
+  airHours: WeatherResponse[],
+): DirectWatchDailyWeather[] {
+  const formatSunTime = (value: unknown) =>
     value ? formatDirectWatchPublicationTimestamp(value, forecast['utc_offset_seconds']) : ''
-  return readRows(forecast['daily']).map(day => {
+  return toRows(forecast['daily']).map(day => {
     const hours = airHours.filter(({ time }) => String(time).split('T')[0] === day['time'])
     return {
-      ...describeAir(findHighest(hours, 'european_aqi'), findHighest(hours, 'uv_index')),
+      ...buildAirQuality(findHighestValue(hours, 'european_aqi'), findHighestValue(hours, 'uv_index')),
       conditionCode: mapOpenMeteoCodeToXiaomi(day['weather_code']),
-      sunrise: stamp(day['sunrise']),
-      sunset: stamp(day['sunset']),
-      temperatureMaxC: readWholeNumber(day['temperature_2m_max']) ?? 0,
-      temperatureMinC: readWholeNumber(day['temperature_2m_min']) ?? 0,
+      sunrise: formatSunTime(day['sunrise']),
+      sunset: formatSunTime(day['sunset']),
+      temperatureMaxC: readRoundedNumber(day['temperature_2m_max']) ?? 0,
+      temperatureMinC: readRoundedNumber(day['temperature_2m_min']) ?? 0,
     }
   })
 }
 
-/** From the hour that has just begun. */
-function buildHourlyWeather(forecast: Answer, airHours: Answer[]): DirectWatchHourlyWeather[] {
-  const hours = readRows(forecast['hourly'])
-  const offset = readWholeNumber(forecast['utc_offset_seconds'])
-  const first = hours.findIndex(({ time }) => readPlaceTime(time, offset) >= Date.now() - HOUR_MS)
+/** Returns the forecast for 24 hours, starting with the current one. */
+function buildHourlyWeather(
+  forecast: WeatherResponse,
+  airHours: WeatherResponse[],
+): DirectWatchHourlyWeather[] {
+  const hours = toRows(forecast['hourly'])
+  const offset = readRoundedNumber(forecast['utc_offset_seconds'])
+  const first = hours.findIndex(({ time }) => parseLocalTimeMs(time, offset) >= Date.now() - HOUR_MS)
   const start = Math.max(0, first)
-  return hours.slice(start, start + HOURS).map(hour => {
+  return hours.slice(start, start + FORECAST_HOURS).map(hour => {
     const air = airHours.find(({ time }) => time === hour['time'])
     return {
-      ...describeAir(readWholeNumber(air?.['european_aqi']), readWholeNumber(air?.['uv_index'])),
+      ...buildAirQuality(readRoundedNumber(air?.['european_aqi']), readRoundedNumber(air?.['uv_index'])),
       conditionCode: mapOpenMeteoCodeToXiaomi(hour['weather_code']),
-      temperatureC: readWholeNumber(hour['temperature_2m']) ?? 0,
-      ...describeWind(hour),
+      temperatureC: readRoundedNumber(hour['temperature_2m']) ?? 0,
+      ...buildWind(hour),
     }
   })
 }
 
-/** The service writes the clock of the place; without its offset, that of the phone is the best guess. */
-function readPlaceTime(time: unknown, offsetSeconds: number | null): number {
+/** Parses a time of the weather location. Without a UTC offset assumes the time zone of the phone. */
+function parseLocalTimeMs(time: unknown, offsetSeconds: number | null): number {
   return offsetSeconds === null ? Date.parse(String(time)) : Date.parse(`${time}Z`) - offsetSeconds * 1000
 }
 
-const describeAir = (aqi: number | null, uvIndex: number | null) => ({
+const buildAirQuality = (aqi: number | null, uvIndex: number | null) => ({
   aqi,
   aqiLabel: formatEuropeanAqiLabel(aqi),
   uvIndex,
 })
 
-const describeWind = (weather: Answer) => ({
-  windDirection: readWholeNumber(weather['wind_direction_10m']),
+const buildWind = (weather: WeatherResponse) => ({
+  windDirection: readRoundedNumber(weather['wind_direction_10m']),
   windSpeedBeaufort: kmhToBeaufort(weather['wind_speed_10m']),
 })
 
-function findHighest(hours: Answer[], name: string): number | null {
-  const values = hours.map(hour => readWholeNumber(hour[name])).filter(value => value !== null)
+function findHighestValue(hours: WeatherResponse[], name: string): number | null {
+  const values = hours.map(hour => readRoundedNumber(hour[name])).filter(value => value !== null)
   return values.length > 0 ? Math.max(...values) : null
 }
 
-const readRecord = (value: unknown): Answer => (isRecord(value) ? value : {})
+const readRecordOrEmpty = (value: unknown): WeatherResponse => (isRecord(value) ? value : {})
 
-/** The services send a column for each figure; a row is what they say of one day or hour. */
-function readRows(value: unknown): Answer[] {
-  const columns = Object.entries(readRecord(value))
-  const times = readRecord(value)['time']
+/** Converts an object with one array per field to a list with one object per day or hour. */
+function toRows(value: unknown): WeatherResponse[] {
+  const columns = Object.entries(readRecordOrEmpty(value))
+  const times = readRecordOrEmpty(value)['time']
   if (!Array.isArray(times)) return []
   return times.map((_, row) =>
     Object.fromEntries(columns.map(([name, column]) => [name, Array.isArray(column) ? column[row] : null])),

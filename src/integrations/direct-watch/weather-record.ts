@@ -1,4 +1,6 @@
-/** The weather as a watch takes it: its own condition codes, whole degrees, times with their offset. */
+/**
+ * Weather data in the format of the watch: its own condition codes, whole degrees, times with a UTC offset.
+ */
 export interface DirectWatchWeatherPayload {
   altitude: number
   cityName: string

@@ -2,8 +2,11 @@ import { isRecord } from '../../lib/guards'
 
 const TIMEOUT_MS = 5000
 
-/** The answer of a weather service, or null for one that refuses or cannot be read. */
-export async function askWeatherService(
+/**
+ * Returns the response of a weather service. Returns null if the service refuses the request or sends invalid
+ * data. Throws with a text for the user if there is no connection or no response within five seconds.
+ */
+export async function fetchFromWeatherService(
   address: string,
   query: Record<string, string>,
 ): Promise<Record<string, unknown> | null> {
@@ -16,7 +19,7 @@ export async function askWeatherService(
   } catch (error) {
     if (cancellation.signal.aborted) throw new Error('погодный сервис не ответил за 5 секунд')
     if (error instanceof SyntaxError) return null
-    // The browser says it in its own language.
+    // Replaces the message of the browser, which may be in another language.
     throw new Error('нет связи с погодным сервисом')
   } finally {
     clearTimeout(timer)

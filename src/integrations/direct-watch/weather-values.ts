@@ -1,19 +1,19 @@
-/** The forecast's figures in the watch's own words and scales. */
+/** Converts values of the weather services to the codes, scales and labels of the watch. */
 
-/** A number, also one that was sent as a text; null stands for what is missing and never for 0. */
+/** Also accepts a number that was sent as text. Returns null, not 0, for a missing value. */
 export function readWeatherNumber(value: unknown): number | null {
   const isText = typeof value === 'string' && value.trim() !== ''
   const number = typeof value === 'number' || isText ? Number(value) : Number.NaN
   return Number.isFinite(number) ? number : null
 }
 
-export function readWholeNumber(value: unknown): number | null {
+export function readRoundedNumber(value: unknown): number | null {
   const number = readWeatherNumber(value)
   return number === null ? null : Math.round(number)
 }
 
-/** The watch's codes for the weather, each with the service's codes that it stands for. */
-const CONDITIONS: [watchCode: number, serviceCodes: number[]][] = [
+/** The weather codes of the watch, each with the corresponding codes of the weather service. */
+const CONDITION_CODES: [watchCode: number, serviceCodes: number[]][] = [
   [1, [1, 2]],
   [2, [3]],
   [3, [80]],
@@ -31,22 +31,22 @@ const CONDITIONS: [watchCode: number, serviceCodes: number[]][] = [
   [19, [57, 66, 67]],
 ]
 
-/** A sky that nobody has a word for is clear. */
+/** Returns 0 (clear sky) for an unknown code. */
 export function mapOpenMeteoCodeToXiaomi(value: unknown): number {
   const code = readWeatherNumber(value)
-  const [watchCode = 0] = CONDITIONS.find(([, codes]) => code !== null && codes.includes(code)) ?? []
+  const [watchCode = 0] = CONDITION_CODES.find(([, codes]) => code !== null && codes.includes(code)) ?? []
   return watchCode
 }
 
-/** From this speed on, in km/h, the next force blows. */
-const BEAUFORT = [1, 6, 12, 20, 29, 39, 50, 62, 75, 89, 103, 118]
+/** The lowest wind speed of each Beaufort force from 1 to 12, in km/h. */
+const BEAUFORT_MIN_KMH = [1, 6, 12, 20, 29, 39, 50, 62, 75, 89, 103, 118]
 
 export function kmhToBeaufort(value: unknown): number | null {
   const speed = readWeatherNumber(value)
-  return speed === null ? null : BEAUFORT.filter(limit => speed >= limit).length
+  return speed === null ? null : BEAUFORT_MIN_KMH.filter(limit => speed >= limit).length
 }
 
-const AIR_QUALITY: [upTo: number, label: string][] = [
+const AIR_QUALITY_LABELS: [upTo: number, label: string][] = [
   [20, 'Хорошо'],
   [40, 'Норма'],
   [60, 'Средне'],
@@ -56,20 +56,21 @@ const AIR_QUALITY: [upTo: number, label: string][] = [
 
 export function formatEuropeanAqiLabel(aqi: number | null): string {
   if (aqi === null) return 'Нет данных'
-  return AIR_QUALITY.find(([upTo]) => aqi <= upTo)?.[1] ?? 'Опасно'
+  return AIR_QUALITY_LABELS.find(([upTo]) => aqi <= upTo)?.[1] ?? 'Опасно'
 }
 
-const PLACE_TIME = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}(:\d{2})?$/
+const TIME_WITHOUT_OFFSET = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}(:\d{2})?$/
 
 /**
- * "2026-03-11T08:00:00+05:00". The service writes the clock of the place and, by itself, how far that clock is
- * from Greenwich; any other time is told by the phone's own clock.
+ * Returns a timestamp with a UTC offset, such as "2026-03-11T08:00:00+05:00". The service sends local times
+ * without their offset, and the offset separately. Without an offset uses the time zone of the phone, and for
+ * an invalid time the current time.
  */
 export function formatDirectWatchPublicationTimestamp(value: unknown, utcOffsetSeconds: unknown): string {
-  const offset = readWholeNumber(utcOffsetSeconds)
+  const offset = readRoundedNumber(utcOffsetSeconds)
   const text = typeof value === 'string' ? value : ''
-  const [isPlaceTime, seconds] = PLACE_TIME.exec(text) ?? []
-  if (offset !== null && isPlaceTime) return `${text}${seconds ? '' : ':00'}${formatOffset(offset)}`
+  const [hasNoOffset, seconds] = TIME_WITHOUT_OFFSET.exec(text) ?? []
+  if (offset !== null && hasNoOffset) return `${text}${seconds ? '' : ':00'}${formatOffset(offset)}`
 
   const parsed = new Date(text)
   const moment = Number.isNaN(parsed.getTime()) ? new Date() : parsed

@@ -29,7 +29,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-const livesIn = (
+const makeConfig = (
   weatherCity: string | null,
   weatherLatitude: number,
   weatherLongitude: number,
@@ -40,7 +40,7 @@ const livesIn = (
   weatherLongitude,
 })
 
-/** Two days of a place whose clock is 3:30 behind Greenwich, so that it is 05:00 there. */
+/** A forecast for two days at a location with the time zone UTC-3:30, where it is 05:00 now. */
 const hours = ['2026-03-11', '2026-03-12'].flatMap(day =>
   Array.from({ length: 24 }, (_, hour) => `${day}T${String(hour).padStart(2, '0')}:00`),
 )
@@ -75,10 +75,10 @@ const air = {
   hourly: { time: hours.slice(0, 8), european_aqi: [5, 101, null, 20.5, 60, 80, 12, 3], uv_index: [] },
 }
 
-it('tells the watch the weather of a place by the clock of that place', async () => {
+it('converts weather and air quality to the format of the watch, with times of the location', async () => {
   services.answer(FORECAST, forecast)
   services.answer(AIR, air)
-  const weather = await fetchDirectWatchWeatherPayload(livesIn('abc', -33.9, 18.4))
+  const weather = await fetchDirectWatchWeatherPayload(makeConfig('abc', -33.9, 18.4))
   expect(weather).toMatchObject({
     cityName: 'abc',
     locationKey: 'accu:96354',
@@ -125,8 +125,8 @@ it('tells the watch the weather of a place by the clock of that place', async ()
   })
 })
 
-it('does without the air quality, but not without the forecast', async () => {
-  const home = livesIn(null, 0, 0)
+it('works without the air quality service, but throws if the forecast service fails', async () => {
+  const home = makeConfig(null, 0, 0)
   services.answer(FORECAST, { current: { temperature_2m: null }, daily: 'none', hourly: { time: [] } })
   expect(await fetchDirectWatchWeatherPayload(home)).toMatchObject({ current: null, daily: [], hourly: [] })
   services.answer(AIR, air)
@@ -136,25 +136,25 @@ it('does without the air quality, but not without the forecast', async () => {
   await expect(fetchDirectWatchWeatherPayload(home)).rejects.toThrow('нет связи с погодным сервисом')
 })
 
-it('gives up after five seconds when nobody answers', async () => {
+it('throws if the services do not respond within five seconds', async () => {
   const keepSilent = (_address: string, { signal }: { signal: AbortSignal }) =>
     new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)))
   vi.stubGlobal('fetch', keepSilent)
   const text = 'погодный сервис не ответил за 5 секунд'
   const ends = [
     expect(resolveDirectWatchWeatherLocation('Алматы')).rejects.toThrow(text),
-    expect(fetchDirectWatchWeatherPayload(livesIn(null, 0, 0))).rejects.toThrow(text),
+    expect(fetchDirectWatchWeatherPayload(makeConfig(null, 0, 0))).rejects.toThrow(text),
   ]
   await vi.advanceTimersByTimeAsync(5000)
   await Promise.all(ends)
 })
 
-it('knows the place of the watch without a network', () => {
+it('builds a record with only the location, which is the default one without valid coordinates', () => {
   const { current, daily, locationKey, cityName, publicationTimestamp } =
-    buildDirectWatchWeatherLocationPayload(livesIn('Минск', 0, 0))
+    buildDirectWatchWeatherLocationPayload(makeConfig('Минск', 0, 0))
   expect([current, daily, locationKey, cityName]).toEqual([null, [], 'accu:242405', 'Chisinau'])
   expect(Date.parse(publicationTimestamp)).toBe(Date.now())
-  expect(buildDirectWatchWeatherLocationPayload(livesIn('Chisinau', 47, 28)).locationKey).not.toBe(
+  expect(buildDirectWatchWeatherLocationPayload(makeConfig('Chisinau', 47, 28)).locationKey).not.toBe(
     'accu:242405',
   )
 })
@@ -175,14 +175,17 @@ it.each<[unknown, number, unknown]>([
   [{}, 200, new Error('Город для погоды не найден.')],
   [null, 200, new Error('Не удалось найти город для погоды.')],
   [{}, 503, new Error('Не удалось найти город для погоды.')],
-])('finds a city: %o', async (answer, status, expected) => {
-  services.answer(SEARCH, answer, status)
-  const end = await resolveDirectWatchWeatherLocation(' Алматы & Ко ').catch(error => error)
-  expect(end instanceof Error ? end : end.city).toEqual(expected)
-  expect(services.seen(SEARCH)[0]?.query.get('name')).toBe('Алматы & Ко')
-})
+])(
+  'returns the city or throws for the geocoding response %o with status %i',
+  async (answer, status, expected) => {
+    services.answer(SEARCH, answer, status)
+    const end = await resolveDirectWatchWeatherLocation(' Алматы & Ко ').catch(error => error)
+    expect(end instanceof Error ? end : end.city).toEqual(expected)
+    expect(services.seen(SEARCH)[0]?.query.get('name')).toBe('Алматы & Ко')
+  },
+)
 
-it('asks nobody for an empty city', async () => {
+it('returns the default location for an empty city, without a request', async () => {
   expect(await resolveDirectWatchWeatherLocation('  ')).toMatchObject({
     city: 'Chisinau',
     country: 'Moldova',
@@ -190,7 +193,7 @@ it('asks nobody for an empty city', async () => {
   expect(services.requests).toEqual([])
 })
 
-it('says it in the words of the watch', () => {
+it('converts wind speeds, weather codes and timestamps to the format of the watch', () => {
   expect([0.9, 1, 117.9, 118, null, ''].map(kmhToBeaufort)).toEqual([0, 1, 11, 12, null, null])
   expect([0, '2', 48, 57, 82, 99, 4, null].map(mapOpenMeteoCodeToXiaomi)).toEqual([0, 1, 18, 19, 9, 5, 0, 0])
   expect(formatDirectWatchPublicationTimestamp('2026-03-11T05:00', 7200)).toBe('2026-03-11T05:00:00+02:00')

@@ -9,18 +9,21 @@ import type { DirectWatchConfig } from '../../types/device-health'
 import { normalizeString } from './values'
 import { buildDirectWatchForecast } from './weather-forecast'
 import type { DirectWatchWeatherPayload } from './weather-record'
-import { askWeatherService } from './weather-service'
+import { fetchFromWeatherService } from './weather-service'
 import { formatDirectWatchPublicationTimestamp, readWeatherNumber } from './weather-values'
 
 const DEFAULT_WEATHER_LOCATION_KEY = 'accu:242405'
-const AIR = 'european_aqi,uv_index'
+const AIR_QUALITY_FIELDS = 'european_aqi,uv_index'
 
-/** The place for a city that somebody has typed; the default one for an empty field. */
+/**
+ * Finds the coordinates of a city. Returns the default location for an empty text. Throws with a text for the
+ * user if the city is not found.
+ */
 export async function resolveDirectWatchWeatherLocation(query: string): Promise<DirectWatchWeatherLocation> {
   const name = query.trim()
   if (!name) return DEFAULT_WEATHER_LOCATION
   const address = `${WEATHER_ORIGINS.geocoding}/v1/search`
-  const answer = await askWeatherService(address, { name, count: '1', language: 'ru', format: 'json' })
+  const answer = await fetchFromWeatherService(address, { name, count: '1', language: 'ru', format: 'json' })
   if (!answer) throw new Error('Не удалось найти город для погоды.')
 
   const [found] = Array.isArray(answer['results']) ? answer['results'] : []
@@ -32,38 +35,41 @@ export async function resolveDirectWatchWeatherLocation(query: string): Promise<
   return { city: city.join(', '), country: normalizeString(place['country']), latitude, longitude }
 }
 
-/** Today's weather and the forecast, as the watch takes them; without the air quality when that service is silent. */
+/**
+ * Fetches the weather for the configured location. If only the air quality service fails, leaves out its
+ * values.
+ */
 export async function fetchDirectWatchWeatherPayload(
   config: DirectWatchConfig,
 ): Promise<DirectWatchWeatherPayload> {
   const place = getDirectWatchWeatherLocation(config)
-  const where = { latitude: String(place.latitude), longitude: String(place.longitude) }
-  const days = { timezone: 'auto', forecast_days: '7' }
+  const coordinates = { latitude: String(place.latitude), longitude: String(place.longitude) }
+  const forecastOptions = { timezone: 'auto', forecast_days: '7' }
   const [forecast, air] = await Promise.all([
-    askWeatherService(`${WEATHER_ORIGINS.forecast}/v1/forecast`, {
-      ...where,
+    fetchFromWeatherService(`${WEATHER_ORIGINS.forecast}/v1/forecast`, {
+      ...coordinates,
       current:
         'temperature_2m,relative_humidity_2m,weather_code,wind_speed_10m,wind_direction_10m,pressure_msl',
       hourly: 'temperature_2m,weather_code,wind_speed_10m,wind_direction_10m',
       daily: 'weather_code,temperature_2m_max,temperature_2m_min,sunrise,sunset',
-      ...days,
+      ...forecastOptions,
     }),
-    askWeatherService(`${WEATHER_ORIGINS.airQuality}/v1/air-quality`, {
-      ...where,
-      current: AIR,
-      hourly: AIR,
-      ...days,
+    fetchFromWeatherService(`${WEATHER_ORIGINS.airQuality}/v1/air-quality`, {
+      ...coordinates,
+      current: AIR_QUALITY_FIELDS,
+      hourly: AIR_QUALITY_FIELDS,
+      ...forecastOptions,
     }).catch(() => null),
   ])
   if (!forecast) throw new Error('Погодный сервис не ответил.')
 
-  return { ...describePlace(place), ...buildDirectWatchForecast(forecast, air) }
+  return { ...buildLocationFields(place), ...buildDirectWatchForecast(forecast, air) }
 }
 
-/** Tells the watch where it is, for a moment without network. */
+/** Returns a record with the location but without weather, for when the weather can't be fetched. */
 export function buildDirectWatchWeatherLocationPayload(config: DirectWatchConfig): DirectWatchWeatherPayload {
   return {
-    ...describePlace(getDirectWatchWeatherLocation(config)),
+    ...buildLocationFields(getDirectWatchWeatherLocation(config)),
     current: null,
     daily: [],
     hourly: [],
@@ -71,7 +77,7 @@ export function buildDirectWatchWeatherLocationPayload(config: DirectWatchConfig
   }
 }
 
-function describePlace(place: DirectWatchWeatherLocation) {
+function buildLocationFields(place: DirectWatchWeatherLocation) {
   const { city, latitude, longitude } = place
   return {
     altitude: 0,
@@ -84,7 +90,10 @@ function describePlace(place: DirectWatchWeatherLocation) {
   }
 }
 
-/** The watch tells places apart by a number alone. */
+/**
+ * Returns a key with a number calculated from the name of the city. The watch tells locations apart by this
+ * number.
+ */
 function buildDirectWatchLocationKey({ city, latitude, longitude }: DirectWatchWeatherLocation): string {
   const home = DEFAULT_WEATHER_LOCATION
   if (city === home.city && latitude === home.latitude && longitude === home.longitude) {

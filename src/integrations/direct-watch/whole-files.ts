@@ -14,65 +14,76 @@ import { getDirectWatchWorkoutFileGroupKey } from './workout-files'
 import { getDirectWatchWorkoutEndMs } from './workouts'
 
 const MINUTE_MS = 60_000
-/** What the watch has not closed by then does not come any more. */
-const LONGEST_WAIT_MS = 2 * 24 * 60 * MINUTE_MS
-/** How far the minutes wait for a workout of which only the beginning is known. */
-const LIKELY_WORKOUT_MS = 4 * 60 * MINUTE_MS
+/** Data that is still missing after this time is not expected anymore. */
+const MAX_WAIT_MS = 2 * 24 * 60 * MINUTE_MS
+/** The assumed length of a workout whose files are missing, so that only its start is known. */
+const ASSUMED_WORKOUT_MS = 4 * 60 * MINUTE_MS
 
 type Packets = readonly DirectWatchDecryptedPacket[]
-type Reading = DirectWatchProbeResult & DirectWatchBackgroundSyncResult
+type DeviceRead = DirectWatchProbeResult & DirectWatchBackgroundSyncResult
 
 /**
- * The ids of those files among the packets that were read whole, as the watch wrote them. A workout counts only with
- * all its files, and with the minutes of its time: the watch closes those hours later, and most of its pulse stands
- * there. The minutes wait for a workout in the same way.
+ * Returns the ids of the files in `dayPackets` that were downloaded completely. Leaves out a workout while
+ * one of its files or the day samples of its time are missing: the watch provides these samples hours later,
+ * and they contain most of the heart rate. Also leaves out day samples while a workout of their time is
+ * missing.
  */
-export function collectDirectWatchAckFileIds(probe: Reading, dayPackets: Packets): string[] {
-  const oldest = getReadingMs(probe) - LONGEST_WAIT_MS
+export function collectDirectWatchAckFileIds(probe: DeviceRead, dayPackets: Packets): string[] {
+  const waitLimitMs = getDeviceReadMs(probe) - MAX_WAIT_MS
   const requests = probe.activityFileProbeRequests ?? []
-  const arrived = collectCompleteDirectWatchPackets(probe)
-  const arrivedKeys = new Set(arrived.map(getDirectWatchPacketKey))
-  const ids = requests
-    .filter(isWholeFile)
+  const completePackets = collectCompleteDirectWatchPackets(probe)
+  const completeKeys = new Set(completePackets.map(getDirectWatchPacketKey))
+  const downloadedIds = requests
+    .filter(isFullyDownloaded)
     .map(({ idHex }) => (idHex ?? '').trim())
-    .filter(id => id !== '' && arrivedKeys.has(getDirectWatchFileKey(id)))
-  const whole = new Set(ids.map(getDirectWatchFileKey))
-  const named = [
+    .filter(id => id !== '' && completeKeys.has(getDirectWatchFileKey(id)))
+  const downloadedKeys = new Set(downloadedIds.map(getDirectWatchFileKey))
+  const listedFiles = [
     ...collectDirectWatchActivityFiles(probe),
     ...requests.map(({ activityFile }) => activityFile),
   ].filter(isGiven)
-  const isOpen = (file: DirectWatchActivityFile) => !whole.has(getDirectWatchFileKey(file.idHex))
-  const openWorkoutFiles = named.filter(file => file.type === 1 && isOpen(file))
-  const openWorkouts = new Set([
-    ...openWorkoutFiles.map(getDirectWatchWorkoutFileGroupKey),
-    ...findWorkoutsBeforeTheirMinutes(arrived, findOpenMinutes(named, isOpen), oldest),
+  const isMissing = (file: DirectWatchActivityFile) => !downloadedKeys.has(getDirectWatchFileKey(file.idHex))
+  const missingWorkoutFiles = listedFiles.filter(file => file.type === 1 && isMissing(file))
+  const incompleteWorkoutKeys = new Set([
+    ...missingWorkoutFiles.map(getDirectWatchWorkoutFileGroupKey),
+    ...listWorkoutsWithMissingSamples(
+      completePackets,
+      listMissingSampleRanges(listedFiles, isMissing),
+      waitLimitMs,
+    ),
   ])
-  const workoutTimes = openWorkoutFiles.map(getDirectWatchTimestampMs).map(start => ({
+  const missingWorkoutRanges = missingWorkoutFiles.map(getDirectWatchTimestampMs).map(start => ({
     start,
-    end: start + LIKELY_WORKOUT_MS,
+    end: start + ASSUMED_WORKOUT_MS,
   }))
-  const wanted = new Set(
+  const acknowledgeableKeys = new Set(
     dayPackets
-      .filter(({ activityFile }) => !openWorkouts.has(getDirectWatchWorkoutFileGroupKey(activityFile) ?? ''))
-      .filter(packet => !isAwaited(readMinutes(packet), workoutTimes, oldest))
+      .filter(
+        ({ activityFile }) =>
+          !incompleteWorkoutKeys.has(getDirectWatchWorkoutFileGroupKey(activityFile) ?? ''),
+      )
+      .filter(packet => !overlapsMissingRange(getDaySampleRange(packet), missingWorkoutRanges, waitLimitMs))
       .map(getDirectWatchPacketKey),
   )
-  return [...new Set(ids)].filter(id => wanted.has(getDirectWatchFileKey(id)))
+  return [...new Set(downloadedIds)].filter(id => acknowledgeableKeys.has(getDirectWatchFileKey(id)))
 }
 
-const isWholeFile = ({ status, crcValid, parsed }: DirectWatchActivityFileProbeRequest): boolean =>
+const isFullyDownloaded = ({ status, crcValid, parsed }: DirectWatchActivityFileProbeRequest): boolean =>
   status === 'complete' && crcValid === true && parsed === true
 
-interface Span {
+interface TimeRange {
   start: number
   end: number
 }
 
-/** The minutes that have not come: each file of them goes on to the next. */
-function findOpenMinutes(
+/**
+ * Returns the times for which day samples are missing. Each file with day samples lasts until the next one
+ * starts.
+ */
+function listMissingSampleRanges(
   named: readonly DirectWatchActivityFile[],
   isOpen: (file: DirectWatchActivityFile) => boolean,
-): Span[] {
+): TimeRange[] {
   const files = named.filter(isDirectWatchDayDetailFile)
   const starts = files.map(getDirectWatchTimestampMs)
   return files.filter(isOpen).map(file => {
@@ -81,12 +92,12 @@ function findOpenMinutes(
   })
 }
 
-function findWorkoutsBeforeTheirMinutes(
+function listWorkoutsWithMissingSamples(
   packets: Packets,
-  openMinutes: readonly Span[],
+  openMinutes: readonly TimeRange[],
   oldest: number,
 ): string[] {
-  const measuredUntil = Math.max(...packets.map(packet => readMinutes(packet)?.end ?? 0))
+  const measuredUntil = Math.max(...packets.map(packet => getDaySampleRange(packet)?.end ?? 0))
   const groups = groupBy(packets, ({ activityFile }) => getDirectWatchWorkoutFileGroupKey(activityFile) ?? '')
   groups.delete('')
   return [...groups]
@@ -94,22 +105,24 @@ function findWorkoutsBeforeTheirMinutes(
       const start = getDirectWatchTimestampMs(files[0]?.activityFile)
       if (start + LONGEST_WORKOUT_MINUTES * MINUTE_MS <= oldest) return false
       const end = getDirectWatchWorkoutEndMs(files) ?? start
-      return end > oldest && (end > measuredUntil || isAwaited({ start, end }, openMinutes, oldest))
+      return (
+        end > oldest && (end > measuredUntil || overlapsMissingRange({ start, end }, openMinutes, oldest))
+      )
     })
     .map(([key]) => key)
 }
 
-/** Whether something is to come of this time. */
-const isAwaited = (time: Span | null, open: readonly Span[], oldest: number): boolean =>
+/** True if data of this time is missing and still expected. */
+const overlapsMissingRange = (time: TimeRange | null, open: readonly TimeRange[], oldest: number): boolean =>
   time !== null && time.end > oldest && open.some(({ start, end }) => start <= time.end && time.start < end)
 
-/** The phone may have read the watch days before the application takes it over. */
-function getReadingMs({ backgroundSavedAt, probedAt, syncedAt }: Reading): number {
+/** Returns when the watch was read. A background read can be days old when the app processes it. */
+function getDeviceReadMs({ backgroundSavedAt, probedAt, syncedAt }: DeviceRead): number {
   const moments = [probedAt, syncedAt, backgroundSavedAt].map(text => Date.parse(text ?? ''))
   return Math.min(Date.now(), ...moments.filter(moment => !Number.isNaN(moment)))
 }
 
-function readMinutes({ activityFile, activitySamples }: DirectWatchDecryptedPacket): Span | null {
+function getDaySampleRange({ activityFile, activitySamples }: DirectWatchDecryptedPacket): TimeRange | null {
   if (!isDirectWatchDayDetailFile(activityFile) || !activitySamples?.length) return null
   const [start = 0, end = 0] = [activitySamples[0], activitySamples.at(-1)].map(
     sample => Date.parse(sample?.sampleTime ?? '') || 0,

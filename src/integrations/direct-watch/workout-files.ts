@@ -3,7 +3,7 @@ import type { RawHealthPayload } from '../../types/device-health'
 import type { DirectWatchActivityFile, DirectWatchDecryptedPacket } from './packet-record'
 import type { DirectWatchActivityFileProbeRequest, DirectWatchProbeResult } from './result-records'
 
-/** A workout is spread over several files: those whose ids begin alike. */
+/** The data of a workout is in several files. Their ids start with the same ten characters. */
 
 const WORKOUT_ID_DIGITS = 10
 
@@ -27,7 +27,10 @@ export function getDirectWatchWorkoutTypeLabel(subtype: number | null | undefine
   return subtype == null ? null : (WORKOUT_TYPES.get(subtype) ?? `workout-${subtype}`)
 }
 
-/** Null for a file that is no part of a workout, or cannot be told from others. */
+/**
+ * Returns the same key for all files of a workout. Returns null if the file is not part of a workout, or if
+ * it has neither a complete id nor a timestamp.
+ */
 export function getDirectWatchWorkoutFileGroupKey(
   file: Pick<DirectWatchActivityFile, 'idHex' | 'subtype' | 'timestamp' | 'type'> | null | undefined,
 ): string | null {
@@ -40,6 +43,7 @@ export function getDirectWatchWorkoutFileGroupKey(
   return identity && `workout-file:1:${file.subtype ?? ''}:${identity}`
 }
 
+/** Like `getDirectWatchWorkoutFileGroupKey`, but uses other data of the packet where that returns null. */
 export function getDirectWatchWorkoutGroupKey(packet: DirectWatchDecryptedPacket): string {
   const { activityFile, activityWorkoutStartTime, rawHex } = packet
   const startTime = normalizeIsoString(activityWorkoutStartTime)
@@ -54,7 +58,7 @@ export function getDirectWatchWorkoutGroupKey(packet: DirectWatchDecryptedPacket
   )
 }
 
-/** How the reading of a workout's files went. */
+/** Returns the outcome of each file download of this workout. */
 export function getDirectWatchWorkoutProbeRequests(
   { activityFileProbeRequests = [] }: DirectWatchProbeResult,
   sourceWorkoutGroupId: string | null,
@@ -62,10 +66,10 @@ export function getDirectWatchWorkoutProbeRequests(
   if (!sourceWorkoutGroupId) return []
   return activityFileProbeRequests
     .filter(({ activityFile }) => getDirectWatchWorkoutFileGroupKey(activityFile) === sourceWorkoutGroupId)
-    .map(digestDirectWatchProbeRequest)
+    .map(buildDirectWatchProbeRequestMetadata)
 }
 
-export function digestDirectWatchProbeRequest(
+export function buildDirectWatchProbeRequestMetadata(
   request: DirectWatchActivityFileProbeRequest,
 ): RawHealthPayload {
   const file = request.activityFile

@@ -13,41 +13,43 @@ import type {
 type File = DirectWatchActivityFile | null | undefined
 type Packets = readonly DirectWatchDecryptedPacket[]
 
-function acceptNumber(min: number, max: number) {
+function createRangeNormalizer(min: number, max: number) {
   return (value: number | null | undefined): number | null =>
     typeof value === 'number' && value >= min && value <= max ? value : null
 }
 
-/** Beats per minute. */
-export const normalizeWorkoutHeartRate = acceptNumber(1, 254)
-/** Percent. */
-export const normalizeWorkoutOxygen = acceptNumber(1, 100)
-/** Metres per second. */
-export const normalizeWorkoutSpeed = acceptNumber(0, 20)
-/** Metres. */
-export const normalizeWorkoutDistance = acceptNumber(0, 500_000)
+/** Returns null for a heart rate outside 1 to 254 beats per minute. */
+export const normalizeWorkoutHeartRate = createRangeNormalizer(1, 254)
+/** Returns null for an oxygen saturation outside 1 to 100 percent. */
+export const normalizeWorkoutOxygen = createRangeNormalizer(1, 100)
+/** Returns null for a speed outside 0 to 20 meters per second. */
+export const normalizeWorkoutSpeed = createRangeNormalizer(0, 20)
+/** Returns null for a distance outside 0 to 500,000 meters. */
+export const normalizeWorkoutDistance = createRangeNormalizer(0, 500_000)
 
-/** The way and the pulse of the same second are one sample. */
+/**
+ * Returns one sample for each timestamp in these files, with the GPS data and the heart rate of this time.
+ */
 export function buildDirectWatchWorkoutSamples(packets: Packets): DeviceWorkoutSample[] {
   const samples = new Map<string, DeviceWorkoutSample>()
   for (const { activityFile, activityWorkoutGpsSamples = [], activitySamples = [] } of packets) {
-    for (const point of activityWorkoutGpsSamples) addGpsPoint(samples, point, activityFile)
+    for (const position of activityWorkoutGpsSamples) addGpsPosition(samples, position, activityFile)
     for (const sample of activitySamples) addActivitySample(samples, sample, activityFile)
   }
   return sortByTime([...samples.values()])
 }
 
-function addGpsPoint(
+function addGpsPosition(
   samples: Map<string, DeviceWorkoutSample>,
-  point: DirectWatchWorkoutGpsSample,
+  position: DirectWatchWorkoutGpsSample,
   file: File,
 ): void {
-  const sampleTime = normalizeIsoString(point.sampleTime)
+  const sampleTime = normalizeIsoString(position.sampleTime)
   if (!sampleTime) return
   const known = samples.get(sampleTime)
-  const speed = normalizeWorkoutSpeed(point.speedMetersPerSecond)
+  const speed = normalizeWorkoutSpeed(position.speedMetersPerSecond)
   samples.set(sampleTime, {
-    distanceMeters: known?.distanceMeters ?? normalizeWorkoutDistance(point.distanceMeters),
+    distanceMeters: known?.distanceMeters ?? normalizeWorkoutDistance(position.distanceMeters),
     heartRateBpm: known?.heartRateBpm ?? null,
     oxygenSaturationPercent: known?.oxygenSaturationPercent ?? null,
     paceSecondsPerKm: known?.paceSecondsPerKm ?? (speed ? Math.round(1000 / speed) : null),
@@ -55,9 +57,9 @@ function addGpsPoint(
       ...known?.rawPayload,
       fileId: file?.idHex ?? known?.rawPayload?.['fileId'] ?? null,
       gps: {
-        hdop: point.hdop ?? null,
-        latitude: point.latitude ?? null,
-        longitude: point.longitude ?? null,
+        hdop: position.hdop ?? null,
+        latitude: position.latitude ?? null,
+        longitude: position.longitude ?? null,
       },
       source: 'direct-watch-gps-track',
     },
@@ -93,26 +95,26 @@ function addActivitySample(
   })
 }
 
-/** What the minutes of the day hold of the time of a workout. */
+/** Returns the day samples that were recorded between `startMs` and `endMs`. */
 export function buildDirectWatchWorkoutSamplesForWindow(
   packets: Packets,
   startMs: number,
   endMs: number,
 ): DeviceWorkoutSample[] {
   if (!(endMs > startMs)) return []
-  const isInside = (time: string | null | undefined) => {
+  const isInWindow = (time: string | null | undefined) => {
     const moment = Date.parse(time ?? '')
     return moment >= startMs && moment <= endMs
   }
-  const details = packets.filter(
+  const dayPackets = packets.filter(
     packet =>
       isDirectWatchDayDetailFile(packet.activityFile) &&
-      getDirectWatchWorkoutActivitySamples(packet).some(({ sampleTime }) => isInside(sampleTime)),
+      getDirectWatchWorkoutActivitySamples(packet).some(({ sampleTime }) => isInWindow(sampleTime)),
   )
-  return buildDirectWatchWorkoutSamples(details).filter(({ sampleTime }) => isInside(sampleTime))
+  return buildDirectWatchWorkoutSamples(dayPackets).filter(({ sampleTime }) => isInWindow(sampleTime))
 }
 
-/** The workout's own samples, and those of the day at moments that it lacks. */
+/** Returns the samples of a workout (`primarySamples`), and the day samples for all other timestamps. */
 export function mergeDirectWatchWorkoutSamples(
   primarySamples: DeviceWorkoutSample[],
   fallbackSamples: readonly DeviceWorkoutSample[],

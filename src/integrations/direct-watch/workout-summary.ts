@@ -5,7 +5,7 @@ import { isMeaningfulDirectWatchNumber } from './values'
 
 type Totals = Pick<DeviceWorkout, 'distanceMeters' | 'durationMinutes' | 'workoutType'>
 
-/** What the watch itself says of a workout, under the names that the workout screens read. */
+/** Returns the workout summary of the watch, with the field names that the workout screens use. */
 export function buildDirectWatchWorkoutSummaryRecord(
   summary: DirectWatchDecryptedPacket,
   { distanceMeters, durationMinutes, workoutType }: Totals,
@@ -61,6 +61,7 @@ export function buildDirectWatchWorkoutSummaryRecord(
 
 type Value = number | null | undefined
 
+/** Returns null for a speed above 200 km/h. */
 export function deriveDirectWatchWorkoutSpeedKmh(distanceMeters: Value, durationMinutes: Value) {
   if (!isMeaningfulDirectWatchNumber(distanceMeters) || !isMeaningfulDirectWatchNumber(durationMinutes)) {
     return null
@@ -69,7 +70,7 @@ export function deriveDirectWatchWorkoutSpeedKmh(distanceMeters: Value, duration
   return speed <= 200 ? speed : null
 }
 
-/** Null outside 1 to 120 minutes for a kilometre. */
+/** Returns null for a pace outside 1 to 120 minutes per kilometer. */
 export function deriveDirectWatchWorkoutPaceSecondsPerKm(distanceMeters: Value, durationMinutes: Value) {
   if (!isMeaningfulDirectWatchNumber(distanceMeters) || !isMeaningfulDirectWatchNumber(durationMinutes)) {
     return null

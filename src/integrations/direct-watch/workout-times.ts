@@ -6,31 +6,31 @@ import type { DirectWatchProbeResult } from './result-records'
 import { getDirectWatchWorkoutFileGroupKey } from './workout-files'
 
 /**
- * Everything that a reading holds. The files of a workout that bear no readable time have the one at which it began:
- * without a day of its own a workout would never be built.
+ * Returns all packets of the probe. Workout files without a valid timestamp get the start time of their
+ * workout, because a workout without a date would be ignored.
  */
 export const getDirectWatchPackets = remember(
   ({ decryptedPackets = [] }: DirectWatchProbeResult): DirectWatchDecryptedPacket[] => {
-    if (!decryptedPackets.some(isTimeless)) return decryptedPackets
+    if (!decryptedPackets.some(lacksTimestamp)) return decryptedPackets
     return decryptedPackets.map(packet => {
-      const timestamp = isTimeless(packet) && findStart(packet, decryptedPackets)
+      const timestamp = lacksTimestamp(packet) && findWorkoutStartTime(packet, decryptedPackets)
       return timestamp ? { ...packet, activityFile: { ...packet.activityFile, timestamp } } : packet
     })
   },
 )
 
-const isTimeless = ({ activityFile }: DirectWatchDecryptedPacket): boolean =>
+const lacksTimestamp = ({ activityFile }: DirectWatchDecryptedPacket): boolean =>
   activityFile?.type === 1 && !normalizeIsoString(activityFile.timestamp)
 
-function findStart(
+function findWorkoutStartTime(
   packet: DirectWatchDecryptedPacket,
   packets: readonly DirectWatchDecryptedPacket[],
 ): string | undefined {
   const key = getDirectWatchWorkoutFileGroupKey(packet.activityFile)
-  const others = packets.filter(
+  const workoutPackets = packets.filter(
     ({ activityFile }) => key !== null && getDirectWatchWorkoutFileGroupKey(activityFile) === key,
   )
-  const ofWorkout = [packet, ...others]
+  const ofWorkout = [packet, ...workoutPackets]
   const starts = [
     ...ofWorkout.map(({ activityWorkoutStartTime }) => activityWorkoutStartTime),
     ...ofWorkout.map(({ activitySamples }) => activitySamples?.[0]?.sampleTime),

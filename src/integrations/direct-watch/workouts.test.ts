@@ -14,12 +14,12 @@ import { buildDirectWatchDeviceWorkouts } from './workouts'
 const DAY = '2025-03-04'
 const START = { timestamp: `${DAY}T10:00:00Z` }
 const at = (minute: number) => new Date(Date.parse(START.timestamp) + minute * 60_000).toISOString()
-const pulse = (heartRate: number, minute: number) => ({ heartRate, sampleTime: at(minute) })
+const makeSample = (heartRate: number, minute: number) => ({ heartRate, sampleTime: at(minute) })
 
-const build = (...files: DirectWatchDecryptedPacket[]) =>
+const buildWorkouts = (...files: DirectWatchDecryptedPacket[]) =>
   buildDirectWatchDeviceWorkouts(DAY, makeReading(files), files).workouts
 
-it('makes one workout of files whose ids begin alike, in either letter case', () => {
+it('builds one workout from files whose ids start with the same ten characters, ignoring their case', () => {
   const summary = makeWatchFile(
     { ...RUN_SUMMARY, ...START, idHex: 'aabbccdd01-1' },
     {
@@ -33,9 +33,9 @@ it('makes one workout of files whose ids begin alike, in either letter case', ()
   )
   const details = makeWatchFile(
     { ...RUN_DETAILS, ...START, idHex: 'AABBCCDD01-0' },
-    { activitySamples: [pulse(140, 0), pulse(170, 20)] },
+    { activitySamples: [makeSample(140, 0), makeSample(170, 20)] },
   )
-  const [workout, ...others] = build(details, summary)
+  const [workout, ...others] = buildWorkouts(details, summary)
   expect(others).toEqual([])
   expect(workout).toMatchObject({
     averageHeartRateBpm: 150,
@@ -55,34 +55,39 @@ it('makes one workout of files whose ids begin alike, in either letter case', ()
 })
 
 it.each<[string, DirectWatchDecryptedPacket, number | null, number]>([
-  ['from its samples', { activitySamples: [pulse(90, 0), pulse(90, 45)] }, 45, 45],
-  ['from their number', { activitySampleCount: 30 }, 30, 30],
-  ['from nothing', { activitySampleCount: 1 }, null, 1],
-  ['from no end before its start', { activityWorkoutEndTime: '2024-03-04T10:30:00Z' }, null, 1],
-  ['from no sample of another year', { activitySamples: [pulse(90, 0), pulse(90, 525_600)] }, null, 1],
-])('takes the length of a workout without a summary %s', (_, content, durationMinutes, end) => {
-  const [workout] = build(makeWatchFile({ ...RUN_DETAILS, ...START }, content))
+  ['the times of its samples', { activitySamples: [makeSample(90, 0), makeSample(90, 45)] }, 45, 45],
+  ['the number of its samples', { activitySampleCount: 30 }, 30, 30],
+  ['one minute if there is only one sample', { activitySampleCount: 1 }, null, 1],
+  ['one minute if the end is before the start', { activityWorkoutEndTime: '2024-03-04T10:30:00Z' }, null, 1],
+  [
+    'one minute if the last sample is a year later',
+    { activitySamples: [makeSample(90, 0), makeSample(90, 525_600)] },
+    null,
+    1,
+  ],
+])('calculates the end of a workout without a summary from %s', (_, content, durationMinutes, end) => {
+  const [workout] = buildWorkouts(makeWatchFile({ ...RUN_DETAILS, ...START }, content))
   expect(workout).toMatchObject({ durationMinutes, startTime: at(0), endTime: at(end) })
 })
 
-it('counts a freestyle file in seconds, and takes no workout for longer than a day', () => {
+it('expects one sample per second in a freestyle file, and ignores a duration of more than a day', () => {
   const details = makeWatchFile({ ...FREESTYLE_DETAILS, ...START }, { activitySampleCount: 3660 })
-  expect(build(details)).toMatchObject([{ durationMinutes: 61, endTime: at(61) }])
+  expect(buildWorkouts(details)).toMatchObject([{ durationMinutes: 61, endTime: at(61) }])
   const summary = makeWatchFile({ ...RUN_SUMMARY, ...START }, { activityWorkoutDurationMinutes: 3660 })
-  expect(build(summary)).toMatchObject([{ durationMinutes: null, endTime: at(1) }])
+  expect(buildWorkouts(summary)).toMatchObject([{ durationMinutes: null, endTime: at(1) }])
 })
 
-it('belongs to the day of its file alone', () => {
+it('does not add a workout to the next day if it lasts past midnight', () => {
   const file = makeWatchFile(
     { ...RUN_DETAILS, timestamp: '2025-03-03T23:30:00Z' },
     { activitySamples: [{ heartRate: 120, sampleTime: `${DAY}T00:10:00Z` }] },
   )
-  expect(build(file)).toEqual([])
+  expect(buildWorkouts(file)).toEqual([])
 })
 
-describe('the samples of a workout', () => {
-  it('join the way and the pulse of a second, within what a person can do', () => {
-    const [workout] = build(
+describe('samples of a workout', () => {
+  it('combine GPS data and heart rate of the same time, and contain null for impossible values', () => {
+    const [workout] = buildWorkouts(
       makeWatchFile(
         { ...RUN_DETAILS, ...START },
         {
@@ -90,7 +95,7 @@ describe('the samples of a workout', () => {
             { sampleTime: at(0), speedMetersPerSecond: 4, distanceMeters: 10, latitude: 43 },
             { sampleTime: at(1), speedMetersPerSecond: 25, distanceMeters: 500_001 },
           ],
-          activitySamples: [pulse(120, 0), pulse(0, 2), { ...pulse(255, 3), spo2: 97 }],
+          activitySamples: [makeSample(120, 0), makeSample(0, 2), { ...makeSample(255, 3), spo2: 97 }],
         },
       ),
     )
@@ -106,53 +111,56 @@ describe('the samples of a workout', () => {
     ])
   })
 
-  it('are completed from the minutes of the day, the first and last included', () => {
+  it('include day samples between the start and the end of the workout for times without own samples', () => {
     const run = makeWatchFile(
       { ...RUN_DETAILS, ...START },
       {
-        activitySamples: [pulse(120, 1)],
+        activitySamples: [makeSample(120, 1)],
         activityWorkoutDurationMinutes: 3,
         activityWorkoutStartTime: at(0),
       },
     )
     const minutes = makeWatchFile(
       { ...DAY_DETAILS, ...START },
-      { activitySamples: [-1, 0, 1, 2].map(minute => pulse(80, minute)) },
+      { activitySamples: [-1, 0, 1, 2].map(minute => makeSample(80, minute)) },
     )
-    const [workout] = build(run, minutes)
+    const [workout] = buildWorkouts(run, minutes)
     expect(workout?.samples.map(({ heartRateBpm }) => heartRateBpm)).toEqual([80, 120])
     expect(workout?.samples[0]?.rawPayload?.['source']).toBe('direct-watch-day-file-workout-window')
   })
 })
 
-describe('a freestyle file', () => {
-  const makeFile = (headerBytes: number, records: number) =>
+describe('samples of a freestyle file', () => {
+  const makeFreestyleFile = (headerBytes: number, records: number) =>
     makeWatchFile(
       { ...FREESTYLE_DETAILS, ...START },
       { activityFileRawHex: `${'ff'.repeat(headerBytes)}${'78010000'.repeat(records)}${'5a010000'}` },
     )
 
-  it.each([52, 57, 64])('has a pulse for every second after a header of %i bytes', headerBytes => {
-    const samples = getDirectWatchWorkoutActivitySamples(makeFile(headerBytes, 600))
+  it.each([52, 57, 64])('contain a heart rate for every second after a header of %i bytes', headerBytes => {
+    const samples = getDirectWatchWorkoutActivitySamples(makeFreestyleFile(headerBytes, 600))
     expect(samples).toHaveLength(600)
     const [first, second] = samples.map(({ sampleTime }) => Date.parse(sampleTime ?? ''))
     expect(second).toBe((first ?? 0) + 1000)
-    expect(build(makeFile(headerBytes, 600))[0]?.samples).toEqual([])
+    expect(buildWorkouts(makeFreestyleFile(headerBytes, 600))[0]?.samples).toEqual([])
   })
 
-  it('ends with a checksum unless that was wrong', () => {
-    const file = { ...makeFile(52, 600), activityFileCrcValid: false }
+  it('include the last four bytes only if the checksum was invalid', () => {
+    const file = { ...makeFreestyleFile(52, 600), activityFileCrcValid: false }
     expect(getDirectWatchWorkoutActivitySamples(file)).toHaveLength(601)
   })
 
   it.each([
-    ['too short', makeFile(52, 9)],
+    ['the file has fewer than ten records', makeFreestyleFile(52, 9)],
     [
-      'of another layout',
+      'the file has another layout',
       makeWatchFile({ ...FREESTYLE_DETAILS, ...START }, { activityFileRawHex: '00'.repeat(900) }),
     ],
-    ['with half a byte', makeWatchFile({ ...FREESTYLE_DETAILS, ...START }, { activityFileRawHex: 'abc' })],
-  ])('%s has none', (_, file) => {
+    [
+      'the hex text has an odd length',
+      makeWatchFile({ ...FREESTYLE_DETAILS, ...START }, { activityFileRawHex: 'abc' }),
+    ],
+  ])('are empty if %s', (_, file) => {
     expect(getDirectWatchWorkoutActivitySamples(file)).toEqual([])
   })
 })

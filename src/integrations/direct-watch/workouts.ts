@@ -48,7 +48,9 @@ type Packets = readonly DirectWatchDecryptedPacket[]
 export const getDirectWatchSourceDevice = ({ deviceName }: DirectWatchProbeResult): string =>
   deviceName || 'Redmi Watch / Часы'
 
-/** A workout over midnight belongs to the day of its file alone, whichever days its minutes feed. */
+/**
+ * Builds the workouts that started on this date. A workout that lasts past midnight belongs to no other date.
+ */
 export function buildDirectWatchDeviceWorkouts(
   entryDate: string,
   probe: DirectWatchProbeResult,
@@ -67,7 +69,10 @@ export function buildDirectWatchDeviceWorkouts(
   return { entryDate, provider: DIRECT_WATCH_PROVIDER, workouts }
 }
 
-/** One workout from its files; null when none of them tells when it began. */
+/**
+ * Builds one workout from its files (`packets`) and adds the day samples of its time from `activityPackets`.
+ * Returns null if the start time is unknown.
+ */
 export function buildDirectWatchDeviceWorkout(
   entryDate: string,
   probe: DirectWatchProbeResult,
@@ -76,12 +81,12 @@ export function buildDirectWatchDeviceWorkout(
 ): DeviceWorkout | null {
   const summary = findSummary(packets)
   const ownSamples = buildDirectWatchWorkoutSamples(packets)
-  const times = summary && findTimes(packets, summary, ownSamples)
+  const times = summary && findWorkoutTimes(packets, summary, ownSamples)
   if (!times) return null
 
   const { startMs, endMs, durationMinutes } = times
-  const window = buildDirectWatchWorkoutSamplesForWindow(activityPackets, startMs, endMs)
-  const samples = mergeDirectWatchWorkoutSamples(ownSamples, window)
+  const daySamples = buildDirectWatchWorkoutSamplesForWindow(activityPackets, startMs, endMs)
+  const samples = mergeDirectWatchWorkoutSamples(ownSamples, daySamples)
   const heartRates = samples.map(({ heartRateBpm }) => heartRateBpm).filter(isMeaningfulDirectWatchNumber)
   const startTime = new Date(startMs).toISOString()
   const groupId = packets.map(packet => getDirectWatchWorkoutFileGroupKey(packet.activityFile)).find(isGiven)
@@ -116,10 +121,10 @@ export function buildDirectWatchDeviceWorkout(
   return { ...workout, rawPayload: buildRawPayload(workout, packets, summary, groupId, requests) }
 }
 
-/** Null when none of its files tells when the workout was. */
+/** Returns null if the start time of the workout is unknown. */
 export function getDirectWatchWorkoutEndMs(packets: Packets): number | null {
   const summary = findSummary(packets)
-  const times = summary && findTimes(packets, summary, buildDirectWatchWorkoutSamples(packets))
+  const times = summary && findWorkoutTimes(packets, summary, buildDirectWatchWorkoutSamples(packets))
   return times?.endMs ?? null
 }
 
@@ -146,8 +151,11 @@ interface WorkoutTimes {
   durationMinutes: number | null
 }
 
-/** What the summary does not say is taken from the samples, and the rest from the file. */
-function findTimes(
+/**
+ * Returns the times from the summary. Takes missing ones from the samples or the file. Null without a start
+ * time.
+ */
+function findWorkoutTimes(
   packets: Packets,
   summary: DirectWatchDecryptedPacket,
   samples: readonly DeviceWorkoutSample[],
@@ -160,23 +168,27 @@ function findTimes(
   if (!startTime) return null
 
   const startMs = Date.parse(startTime)
-  // A clock that is put right in the middle of a workout ends it a year later, or before it began.
-  const isEnd = (moment: number) =>
+  // If the clock of the watch is corrected during a workout, the end can be before the start or a year later.
+  const isPlausibleEnd = (moment: number) =>
     moment > startMs && moment <= startMs + LONGEST_WORKOUT_MINUTES * MINUTE_MS
   const lastMs = Date.parse(lastSample?.sampleTime ?? '')
-  const lengths = [
+  const durations = [
     summary.activityWorkoutDurationMinutes,
-    isEnd(lastMs) ? Math.max(1, Math.round((lastMs - startMs) / MINUTE_MS)) : null,
-    maxDirectWatchNumber(packets.map(countMinutes)),
+    isPlausibleEnd(lastMs) ? Math.max(1, Math.round((lastMs - startMs) / MINUTE_MS)) : null,
+    maxDirectWatchNumber(packets.map(estimateDurationMinutes)),
   ]
-  const durationMinutes = lengths.find(length => isGiven(length) && length <= LONGEST_WORKOUT_MINUTES) ?? null
+  const durationMinutes =
+    durations.find(length => isGiven(length) && length <= LONGEST_WORKOUT_MINUTES) ?? null
   const ends = [Date.parse(summary.activityWorkoutEndTime ?? ''), lastMs]
-  const endMs = ends.find(isEnd) ?? startMs + Math.max(1, durationMinutes ?? 1) * MINUTE_MS
+  const endMs = ends.find(isPlausibleEnd) ?? startMs + Math.max(1, durationMinutes ?? 1) * MINUTE_MS
   return { startMs, endMs, durationMinutes }
 }
 
-/** Null for a file with a single sample, which tells nothing of a length. */
-function countMinutes({ activityFile, activitySampleCount }: DirectWatchDecryptedPacket): number | null {
+/** Estimates the duration from the number of samples. Returns null if there are fewer than two. */
+function estimateDurationMinutes({
+  activityFile,
+  activitySampleCount,
+}: DirectWatchDecryptedPacket): number | null {
   if (!activitySampleCount || activitySampleCount <= 1) return null
   return isFreestyleFile(activityFile)
     ? Math.max(1, Math.round(activitySampleCount / 60))
@@ -211,7 +223,7 @@ function buildRawPayload(
     files: packets
       .map(({ activityFile }) => activityFile)
       .filter(isGiven)
-      .map(describeFile),
+      .map(buildFileMetadata),
     packetCount: packets.length,
     gpsTrackPointCount: sumDirectWatchNumbers(packets.map(packet => packet.activityWorkoutGpsSampleCount)),
     sampleCount: samples.length,
@@ -231,7 +243,7 @@ function buildRawPayload(
   }
 }
 
-const describeFile = (file: DirectWatchActivityFile): RawHealthPayload => ({
+const buildFileMetadata = (file: DirectWatchActivityFile): RawHealthPayload => ({
   detailType: file.detailType ?? null,
   idHex: file.idHex ?? null,
   kind: file.kind ?? null,
