@@ -33,8 +33,9 @@ export interface AppleHealthDay {
 }
 
 /**
- * The day with its workouts, each counted once. When they cannot be read, the totals go as well: they would count
- * a workout again for every application that passed it on. A day of which nothing is left then has not been read.
+ * The day with its workouts, each counted once. When they cannot be read, the totals go as well: they would
+ * count a workout again for every application that passed it on. A day of which nothing is left then has not
+ * been read.
  */
 export async function readAppleHealthDay(
   entryDate: string,

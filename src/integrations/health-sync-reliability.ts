@@ -241,8 +241,8 @@ function describeKnown(
 }
 
 /**
- * A read of a past day says nothing about today's: when the next one is due, and how the last one went, stay as
- * they were.
+ * A read of a past day says nothing about today's: when the next one is due, and how the last one went, stay
+ * as they were.
  */
 export function keepTodaysHealthSync(
   before: HealthSyncReliabilityState,

@@ -10,8 +10,8 @@ export class PluginTimeout extends Error {}
 
 /**
  * The answer of a native call, or a `PluginTimeout` with this message. The call cannot be ended, so what it
- * answers or throws later is dropped. Only seconds with the page in sight count: the phone lays its own screens
- * over it, and who reads one of them for a minute has not granted in vain.
+ * answers or throws later is dropped. Only seconds with the page in sight count: the phone lays its own
+ * screens over it, and who reads one of them for a minute has not granted in vain.
  */
 export function answerInTime(call: () => unknown, timeoutMs: number, message: string): Promise<unknown> {
   return new Promise((resolve, reject) => {

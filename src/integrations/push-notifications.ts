@@ -159,7 +159,9 @@ async function requestToken(service: PushService): Promise<string> {
   }
 }
 
-/** What the notification carries never decides where to go: the server does, for the user who is signed in. */
+/**
+ * What the notification carries never decides where to go: the server does, for the user who is signed in.
+ */
 async function openPushTarget(data: unknown, owner: PushContext): Promise<void> {
   const isSameGeneration = watchGeneration()
   const isCurrent = () => context === owner && isSameGeneration()

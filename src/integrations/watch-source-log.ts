@@ -1,6 +1,6 @@
 /**
- * The two lines that tell in the phone's console where the data of a watch was looked for. They carry no reading and
- * no key.
+ * The two lines that tell in the phone's console where the data of a watch was looked for. They carry no
+ * reading and no key.
  */
 import { getAutoDeviceHealthSyncErrorMessage } from '../lib/device-health/sync-report/health-sync-errors'
 import { getLatestDirectWatchConfigSyncAt } from '../lib/direct-watch/sync-time'

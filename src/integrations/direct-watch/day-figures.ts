@@ -122,7 +122,9 @@ export function weightedAverageDirectWatchValue(
   return weights > 0 ? Math.round(total / weights) : null
 }
 
-/** Prefers the values in the daily summary of the watch to the statistics of the samples. */
+/**
+ * Returns the heart rate of a day from the daily summary of the watch. Takes missing values from the samples.
+ */
 export function buildDirectWatchHeartRateSummary(
   dailySummary: DailySummary,
   sampleStats: DirectWatchSampleStats,

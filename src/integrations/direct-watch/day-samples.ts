@@ -39,6 +39,6 @@ function addDirectWatchSample(
 ): void {
   if (!isGiven(value)) return
   const key = `${sampleWithoutValue.metric}:${sampleWithoutValue.sampledAt}`
-  const isReading = sampleWithoutValue.metric === 'stress' || isMeaningfulDirectWatchNumber(value)
-  if (isReading || !samples.has(key)) samples.set(key, { ...sampleWithoutValue, value })
+  const isMeasured = sampleWithoutValue.metric === 'stress' || isMeaningfulDirectWatchNumber(value)
+  if (isMeasured || !samples.has(key)) samples.set(key, { ...sampleWithoutValue, value })
 }

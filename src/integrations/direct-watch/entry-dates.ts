@@ -20,8 +20,7 @@ export const getDirectWatchSampleEntryDate = (sample: DirectWatchActivitySample,
   getDirectWatchTimestampEntryDate(sample.sampleTime, file)
 
 /**
- * Cached, because up to 30 days are built from the same packets, which can contain tens of thousands of
- * samples.
+ * Groups the samples of a packet by date. Caches the result, because it is needed for each of up to 30 dates.
  */
 const groupSamplesByEntryDate = remember(
   ({ activitySamples = [], activityFile }: DirectWatchDecryptedPacket) => {
@@ -87,9 +86,9 @@ export const listDirectWatchDataDates = remember((packet: DirectWatchDecryptedPa
   const days = [...groupSamplesByEntryDate(packet)]
     .filter(([, samples]) => samples.some(hasMeasurement))
     .map(([entryDate]) => entryDate)
-  const isOnlyMinutes = isDirectWatchDayDetailFile(activityFile) && days.length > 0
+  const hasOnlyDaySamples = isDirectWatchDayDetailFile(activityFile) && days.length > 0
   const ownDate = getDirectWatchSleepEntryDate(packet) ?? getDirectWatchActivityEntryDate(activityFile)
-  return [...new Set(isOnlyMinutes ? days : [ownDate, ...days])].filter(isGiven).sort()
+  return [...new Set(hasOnlyDaySamples ? days : [ownDate, ...days])].filter(isGiven).sort()
 })
 
 const hasMeasurement = ({ heartRate, spo2, steps, stress }: DirectWatchActivitySample): boolean =>

@@ -16,8 +16,8 @@ export interface DirectWatchAcknowledgement {
 }
 
 /**
- * Returns the files of this watch whose data is on the server, for every date to which they contribute and in
- * their newest state. Returns the files of a workout only together: if the watch kept one of them, the next
+ * Returns the files of this watch that can be acknowledged: the server has the data of their newest state for
+ * every date. The files of a workout are returned only together. If the watch kept one of them, the next
  * device read would replace the workout on the server with an incomplete one.
  */
 export function listAcknowledgements(
@@ -66,10 +66,10 @@ export function isEntryDelivered({ deliveredWrites, summary }: DirectWatchRawCac
 
 function isFileDelivered(
   file: DirectWatchRawCacheFile,
-  delivered: readonly DirectWatchRawCacheEntry[],
+  deliveredEntries: readonly DirectWatchRawCacheEntry[],
 ): boolean {
   const hasDay = (entryDate: string) =>
-    delivered.some(
+    deliveredEntries.some(
       entry =>
         entry.entryDate === entryDate && entry.files.some(held => isSameDirectWatchFileState(held, file)),
     )

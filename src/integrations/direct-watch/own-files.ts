@@ -28,7 +28,7 @@ export function removePreviousOwnersRecords<Probe extends DirectWatchProbeResult
           packet.activityFiles ? { ...packet, activityFiles: packet.activityFiles.filter(isOwn) } : packet,
         ),
     }),
-    // Files without a request are never acknowledged, so the watch keeps them.
+    // Without a download request a file is never acknowledged, so the watch keeps it.
     ...(probe.activityFileProbeRequests && {
       activityFileProbeRequests: probe.activityFileProbeRequests.filter(request =>
         isOwn(request.activityFile ?? request),
@@ -38,8 +38,8 @@ export function removePreviousOwnersRecords<Probe extends DirectWatchProbeResult
 }
 
 /**
- * Returns null if nothing is left for the current user. Only a file with day samples is split: it can begin
- * before `ownSinceMs` and still contain the heart rate of the current user's first workout.
+ * Removes the samples before `ownSinceMs` from a file with day samples, because the rest can contain the
+ * heart rate of the current user's first workout. Returns null if no sample is left, and for all other files.
  */
 function removePreviousOwnersSamples(
   packet: DirectWatchDecryptedPacket,

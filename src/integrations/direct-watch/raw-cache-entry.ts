@@ -45,8 +45,8 @@ export const normalizeDirectWatchRawCacheEntry = createRecordNormalizer(
     ),
     queuedAt: normalizeString,
     /**
-     * The `syncedAt` values in the writes of this entry. A write with another value comes from another device
-     * read.
+     * The `syncedAt` timestamps of the day summary and the workouts that were built from this entry. Records
+     * with other timestamps come from another device read, so they don't count as delivered here.
      */
     syncedAt: normalizeStringList,
     /**

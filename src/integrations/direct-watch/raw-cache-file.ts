@@ -48,8 +48,8 @@ export const normalizeDirectWatchRawCacheFile = createRecordNormalizer(
 export type DirectWatchRawCacheFile = ReturnType<typeof normalizeDirectWatchRawCacheFile>
 
 /**
- * Returns the files of one date. Includes damaged files: if an older device read contained the same file
- * undamaged, the file must not be acknowledged because of it.
+ * Returns the files of one date. Includes damaged files, because the watch must keep them until they were
+ * downloaded undamaged.
  */
 export function collectDirectWatchRawCacheFiles(
   entryDate: string,
@@ -91,7 +91,10 @@ function createRawCacheFile(
   }
 }
 
-/** True if both are the same file and it has not changed, for example grown or arrived undamaged. */
+/**
+ * True if both describe the same file in the same state. The state changes if a file grows, or if it was
+ * damaged and is downloaded again undamaged.
+ */
 export const isSameDirectWatchFileState = (
   left: DirectWatchRawCacheFile,
   right: DirectWatchRawCacheFile,

@@ -20,8 +20,8 @@ export function removeOldEntries(entries: readonly DirectWatchRawCacheEntry[]): 
 }
 
 /**
- * Returns false if a newer entry has the same date, because it lists all files that the watch still has of
- * it.
+ * True if the watch still has files of this entry that it can delete later. False if there is a newer entry
+ * of the same date, because that entry lists all files that are left.
  */
 function hasFilesToAcknowledge(
   { deviceId, entryDate, files }: DirectWatchRawCacheEntry,

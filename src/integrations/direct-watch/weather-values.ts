@@ -62,9 +62,9 @@ export function formatEuropeanAqiLabel(aqi: number | null): string {
 const TIME_WITHOUT_OFFSET = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}(:\d{2})?$/
 
 /**
- * Returns a timestamp with a UTC offset, such as "2026-03-11T08:00:00+05:00". The service sends local times
- * without their offset, and the offset separately. Without an offset uses the time zone of the phone, and for
- * an invalid time the current time.
+ * Returns a timestamp with a UTC offset, such as "2026-03-11T08:00:00+05:00". Adds `utcOffsetSeconds` to a
+ * local time of the weather location. Converts other times to the time zone of the phone, and uses the
+ * current time if `value` is invalid.
  */
 export function formatDirectWatchPublicationTimestamp(value: unknown, utcOffsetSeconds: unknown): string {
   const offset = readRoundedNumber(utcOffsetSeconds)

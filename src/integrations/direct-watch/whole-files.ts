@@ -23,10 +23,9 @@ type Packets = readonly DirectWatchDecryptedPacket[]
 type DeviceRead = DirectWatchProbeResult & DirectWatchBackgroundSyncResult
 
 /**
- * Returns the ids of the files in `dayPackets` that were downloaded completely. Leaves out a workout while
- * one of its files or the day samples of its time are missing: the watch provides these samples hours later,
- * and they contain most of the heart rate. Also leaves out day samples while a workout of their time is
- * missing.
+ * Returns the ids of the completely downloaded files in `dayPackets`. Leaves out a workout while one of its
+ * files or the day samples of its time are missing, and day samples while a workout of their time is missing.
+ * The watch provides day samples hours after a workout, and they contain most of its heart rate.
  */
 export function collectDirectWatchAckFileIds(probe: DeviceRead, dayPackets: Packets): string[] {
   const waitLimitMs = getDeviceReadMs(probe) - MAX_WAIT_MS
@@ -81,12 +80,12 @@ interface TimeRange {
  * starts.
  */
 function listMissingSampleRanges(
-  named: readonly DirectWatchActivityFile[],
-  isOpen: (file: DirectWatchActivityFile) => boolean,
+  files: readonly DirectWatchActivityFile[],
+  isMissing: (file: DirectWatchActivityFile) => boolean,
 ): TimeRange[] {
-  const files = named.filter(isDirectWatchDayDetailFile)
-  const starts = files.map(getDirectWatchTimestampMs)
-  return files.filter(isOpen).map(file => {
+  const sampleFiles = files.filter(isDirectWatchDayDetailFile)
+  const starts = sampleFiles.map(getDirectWatchTimestampMs)
+  return sampleFiles.filter(isMissing).map(file => {
     const start = getDirectWatchTimestampMs(file)
     return { start, end: Math.min(...starts.filter(next => next > start)) }
   })
@@ -94,8 +93,8 @@ function listMissingSampleRanges(
 
 function listWorkoutsWithMissingSamples(
   packets: Packets,
-  openMinutes: readonly TimeRange[],
-  oldest: number,
+  missingSampleRanges: readonly TimeRange[],
+  waitLimitMs: number,
 ): string[] {
   const measuredUntil = Math.max(...packets.map(packet => getDaySampleRange(packet)?.end ?? 0))
   const groups = groupBy(packets, ({ activityFile }) => getDirectWatchWorkoutFileGroupKey(activityFile) ?? '')
@@ -103,23 +102,30 @@ function listWorkoutsWithMissingSamples(
   return [...groups]
     .filter(([, files]) => {
       const start = getDirectWatchTimestampMs(files[0]?.activityFile)
-      if (start + LONGEST_WORKOUT_MINUTES * MINUTE_MS <= oldest) return false
+      if (start + LONGEST_WORKOUT_MINUTES * MINUTE_MS <= waitLimitMs) return false
       const end = getDirectWatchWorkoutEndMs(files) ?? start
       return (
-        end > oldest && (end > measuredUntil || overlapsMissingRange({ start, end }, openMinutes, oldest))
+        end > waitLimitMs &&
+        (end > measuredUntil || overlapsMissingRange({ start, end }, missingSampleRanges, waitLimitMs))
       )
     })
     .map(([key]) => key)
 }
 
 /** True if data of this time is missing and still expected. */
-const overlapsMissingRange = (time: TimeRange | null, open: readonly TimeRange[], oldest: number): boolean =>
-  time !== null && time.end > oldest && open.some(({ start, end }) => start <= time.end && time.start < end)
+const overlapsMissingRange = (
+  time: TimeRange | null,
+  missingRanges: readonly TimeRange[],
+  waitLimitMs: number,
+): boolean =>
+  time !== null &&
+  time.end > waitLimitMs &&
+  missingRanges.some(({ start, end }) => start <= time.end && time.start < end)
 
 /** Returns when the watch was read. A background read can be days old when the app processes it. */
 function getDeviceReadMs({ backgroundSavedAt, probedAt, syncedAt }: DeviceRead): number {
-  const moments = [probedAt, syncedAt, backgroundSavedAt].map(text => Date.parse(text ?? ''))
-  return Math.min(Date.now(), ...moments.filter(moment => !Number.isNaN(moment)))
+  const timestamps = [probedAt, syncedAt, backgroundSavedAt].map(text => Date.parse(text ?? ''))
+  return Math.min(Date.now(), ...timestamps.filter(timestamp => !Number.isNaN(timestamp)))
 }
 
 function getDaySampleRange({ activityFile, activitySamples }: DirectWatchDecryptedPacket): TimeRange | null {

@@ -152,8 +152,8 @@ interface WorkoutTimes {
 }
 
 /**
- * Returns the times from the summary. Takes missing ones from the samples or the file. Null without a start
- * time.
+ * Returns start, end and duration from the summary, or from the samples or the file if the summary lacks
+ * them. Returns null if the start time is unknown.
  */
 function findWorkoutTimes(
   packets: Packets,
@@ -168,7 +168,8 @@ function findWorkoutTimes(
   if (!startTime) return null
 
   const startMs = Date.parse(startTime)
-  // If the clock of the watch is corrected during a workout, the end can be before the start or a year later.
+  // Ignores an end before the start or days later, which happens if the clock of the watch is corrected
+  // during a workout.
   const isPlausibleEnd = (moment: number) =>
     moment > startMs && moment <= startMs + LONGEST_WORKOUT_MINUTES * MINUTE_MS
   const lastMs = Date.parse(lastSample?.sampleTime ?? '')
