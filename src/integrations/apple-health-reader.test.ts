@@ -5,9 +5,9 @@ import { readAppleHealthDailySummary, readAppleHealthDay } from './apple-health-
 import { PluginTimeout } from './plugin-call'
 
 const DAY = '2026-03-11'
-const SILENTLY = { requestAuthorization: false }
+const WITHOUT_REQUEST = { requestAuthorization: false }
 
-/** After the last training of the day. */
+/** 21:00 is after the last workout of the simulated day. */
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(`${DAY}T21:00:00`), toFake: ['Date', 'setInterval', 'clearInterval'] })
   localStorage.clear()
@@ -17,8 +17,11 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-/** A plugin with these members only. */
-function openPlugin(answers: Record<string, unknown>) {
+/**
+ * Publishes a plugin that has only these methods. They return the given responses, or throw them if they are
+ * errors.
+ */
+function publishPlugin(answers: Record<string, unknown>) {
   const members = Object.entries(answers).map(([name, answer]) => [
     name,
     async () => {
@@ -29,19 +32,19 @@ function openPlugin(answers: Record<string, unknown>) {
   vi.stubGlobal('Capacitor', { Plugins: { AppleHealth: Object.fromEntries(members) } })
 }
 
-it('asks for the permission only when someone waits', async () => {
+it('does not open the permission screen for a read that the user did not start', async () => {
   const phone = openPhone('ios').appleHealth
-  await expect(readAppleHealthDay(DAY, SILENTLY)).rejects.toThrow(
+  await expect(readAppleHealthDay(DAY, WITHOUT_REQUEST)).rejects.toThrow(
     'Apple Health требует ручной проверки разрешений. Откройте синхронизацию в приложении.',
   )
   expect(phone.permission).toBe('not asked')
 
   const { summary } = await readAppleHealthDay(DAY)
   expect(summary).toMatchObject({ entryDate: DAY, provider: 'apple-health', sourceDevice: 'Apple Watch' })
-  expect((await readAppleHealthDay(DAY, SILENTLY)).summary.sleep).toEqual(summary.sleep)
+  expect((await readAppleHealthDay(DAY, WITHOUT_REQUEST)).summary.sleep).toEqual(summary.sleep)
 })
 
-it('counts a workout once that three applications hold', async () => {
+it('counts a workout only once if three apps have stored it', async () => {
   const phone = openPhone('ios').appleHealth
   phone.hasCopiedWorkouts = true
   const { summary, workouts } = await readAppleHealthDay(DAY)
@@ -54,18 +57,18 @@ it('counts a workout once that three applications hold', async () => {
   })
 })
 
-it('leaves the totals out when it cannot tell which workouts are copies', async () => {
+it('removes the workout totals if the workouts can’t be read', async () => {
   const day = { workout: { count: 3 }, rawPayload: { steps: 900 } }
   const answers = { requestAuthorization: { granted: true }, readDailySummary: day }
-  openPlugin({ ...answers, readDailyWorkouts: new Error('Query failed') })
+  publishPlugin({ ...answers, readDailyWorkouts: new Error('Query failed') })
   expect((await readAppleHealthDay(DAY)).summary.workout).toBeNull()
 
-  openPlugin(answers)
+  publishPlugin(answers)
   expect((await readAppleHealthDay(DAY)).summary.workout?.count).toBe(3)
 })
 
-it('has not read a day of nothing but workouts when they fail', async () => {
-  openPlugin({
+it('throws if the day contains only workouts and they can’t be read', async () => {
+  publishPlugin({
     requestAuthorization: { granted: true },
     readDailySummary: { workout: { count: 3 } },
     readDailyWorkouts: new Error('Query failed'),
@@ -73,7 +76,7 @@ it('has not read a day of nothing but workouts when they fail', async () => {
   await expect(readAppleHealthDay(DAY)).rejects.toThrow('Query failed')
 })
 
-it('takes a pulse of 0 for none', async () => {
+it('ignores a heart rate of 0 in the workout totals', async () => {
   const [startTime, endTime] = ['2026-03-11T10:00:00Z', '2026-03-11T11:00:00Z']
   const run = (averageHeartRateBpm: number, sourceDevice: string) => ({
     averageHeartRateBpm,
@@ -83,7 +86,7 @@ it('takes a pulse of 0 for none', async () => {
     workoutType: sourceDevice,
     samples: [{ sampleTime: startTime, heartRateBpm: averageHeartRateBpm }],
   })
-  openPlugin({
+  publishPlugin({
     requestAuthorization: { granted: true },
     readDailySummary: { rawPayload: { steps: 900 } },
     readDailyWorkouts: { workouts: [run(140, 'Watch'), run(0, 'Phone')] },
@@ -93,8 +96,8 @@ it('takes a pulse of 0 for none', async () => {
   expect(summary.rawPayload).toMatchObject({ appleHealthWorkoutHeartRateSampleCount: 1 })
 })
 
-it('makes a record of whatever the plugin answers', async () => {
-  openPlugin({
+it('replaces invalid values in the response of the plugin by null or a default', async () => {
+  publishPlugin({
     requestAuthorization: { granted: true },
     readConnectionStatus: {
       lookbackDays: 365,
@@ -143,64 +146,68 @@ it('makes a record of whatever the plugin answers', async () => {
   })
 })
 
-describe('a day that cannot be read says why', () => {
+describe('a day that can’t be read', () => {
   const granted = { requestAuthorization: { granted: true } }
   const empty = {
     ...granted,
     readDailySummary: { heartRate: { maxBpm: 0 }, rawPayload: { steps: 0, stepCount: 9 } },
   }
   it.each<[string, Record<string, unknown>, string]>([
-    ['no plugin', {}, 'Apple Health ещё не подключён в iOS-сборке KALDRIN QEV.'],
-    ['no store', { ...empty, isAvailable: null }, 'Apple Health недоступен на этом iPhone.'],
+    ['the plugin is missing', {}, 'Apple Health ещё не подключён в iOS-сборке KALDRIN QEV.'],
     [
-      'a refusal in other words than true',
+      'Apple Health is not available',
+      { ...empty, isAvailable: null },
+      'Apple Health недоступен на этом iPhone.',
+    ],
+    [
+      '`granted` is not exactly true',
       { ...empty, requestAuthorization: { granted: 'true' } },
       'Нет разрешения Apple Health на чтение данных.',
     ],
     [
-      'permissions never asked for',
+      'the permission was never requested',
       { ...empty, readConnectionStatus: { authorizationRequestStatus: 'should_request' } },
       'KALDRIN QEV ожидает разрешение Apple Health.',
     ],
     [
-      'a watch that has not delivered',
+      'the watch app has not delivered data yet',
       { ...empty, readConnectionStatus: { recentHasHealthSyncOrigin: true, recentHasHuaweiOrigin: true } },
       'Health Sync связан с Apple Health, но за выбранный день ещё не передал данные часов.',
     ],
     [
-      'nothing, and no word of the connection',
+      'there is no data and the connection status is unknown',
       { ...empty, readConnectionStatus: new Error('Query failed') },
       'Apple Health подключён, но за выбранный день не отдал',
     ],
     [
-      'no answer',
+      'the response is not a record',
       { ...granted, readDailySummary: null },
       'Apple Health прислал ответ, который не удалось прочитать.',
     ],
-  ])('%s', async (_, answers, message) => {
-    openPlugin(answers)
+  ])('throws an explanation if %s', async (_, answers, message) => {
+    publishPlugin(answers)
     await expect(readAppleHealthDailySummary(DAY)).rejects.toThrow(message)
   })
 
   it.each([
     [new Error('Database is locked'), 'Database is locked'],
     [null, 'Apple Health прислал ответ, который не удалось прочитать.'],
-  ])('a failed question about the connection is no missing permission: %s', async (answer, message) => {
-    openPlugin({ ...empty, readConnectionStatus: answer })
-    await expect(readAppleHealthDailySummary(DAY, SILENTLY)).rejects.toThrow(message)
+  ])('does not report a missing permission if the connection status is %s', async (answer, message) => {
+    publishPlugin({ ...empty, readConnectionStatus: answer })
+    await expect(readAppleHealthDailySummary(DAY, WITHOUT_REQUEST)).rejects.toThrow(message)
   })
 })
 
-it('gives a call up after 20 seconds with the page in sight', async () => {
+it('throws if the plugin does not respond while the app was visible for 20 seconds', async () => {
   const phone = openPhone('ios').appleHealth
   phone.permission = 'granted'
   phone.delayMs = Number.POSITIVE_INFINITY
   const ended = vi.fn()
-  readAppleHealthDailySummary(DAY, SILENTLY).catch(ended)
+  readAppleHealthDailySummary(DAY, WITHOUT_REQUEST).catch(ended)
 
-  const sight = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
   await vi.advanceTimersByTimeAsync(60_000)
-  sight.mockReturnValue(false)
+  hidden.mockReturnValue(false)
   await vi.advanceTimersByTimeAsync(19_000)
   expect(ended).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(1000)

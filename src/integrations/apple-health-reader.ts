@@ -1,4 +1,4 @@
-/** What the health store of an iPhone holds of one day. */
+/** Reads the data of one day from Apple Health. */
 import { hasMeaningfulAppleHealthData } from '../lib/device-health/day/apple-health-day'
 import {
   type HealthStore,
@@ -13,12 +13,12 @@ import type {
   RawHealthPayload,
 } from '../types/device-health'
 import {
-  APPLE_HEALTH_MISSING,
+  APPLE_HEALTH_MISSING_MESSAGE,
   type AppleHealthConnectionStatus,
-  askAppleHealth,
-  askForAppleHealthAccess,
+  callAppleHealth,
   findAppleHealthPlugin,
   readAppleHealthConnectionStatus,
+  requestAppleHealthAccess,
   requireAppleHealthAccess,
   requireAppleHealthRecord,
 } from './apple-health'
@@ -28,14 +28,14 @@ const STORE: HealthStore = { provider: 'apple-health', label: 'Apple Health' }
 
 export interface AppleHealthDay {
   summary: DeviceHealthDailySummary
-  /** Null when the phone did not give them. */
+  /** Null if the workouts could not be read. */
   workouts: DeviceWorkoutsPayload | null
 }
 
 /**
- * The day with its workouts, each counted once. When they cannot be read, the totals go as well: they would
- * count a workout again for every application that passed it on. A day of which nothing is left then has not
- * been read.
+ * Reads the summary of a day and its workouts without duplicates. If the workouts can't be read, removes
+ * their totals from the summary, because these also count copies made by other apps. Throws if no data is
+ * left then.
  */
 export async function readAppleHealthDay(
   entryDate: string,
@@ -53,28 +53,28 @@ export async function readAppleHealthDay(
   }
 }
 
-/** Fails with a text for the user, also when the day is empty. */
+/** Throws with a text for the user if the day can't be read or contains no data. */
 export async function readAppleHealthDailySummary(
   entryDate: string,
   { requestAuthorization = true }: HealthReadOptions = {},
 ): Promise<DeviceHealthDailySummary> {
   const plugin = findAppleHealthPlugin()
-  if (!plugin?.readDailySummary) throw new Error(APPLE_HEALTH_MISSING)
+  if (!plugin?.readDailySummary) throw new Error(APPLE_HEALTH_MISSING_MESSAGE)
   let status: AppleHealthConnectionStatus | null
   if (requestAuthorization) {
-    await askForAppleHealthAccess('Нет разрешения Apple Health на чтение данных.')
+    await requestAppleHealthAccess('Нет разрешения Apple Health на чтение данных.')
     status = await readAppleHealthConnectionStatus(plugin, entryDate).catch(() => null)
   } else {
     status = await requireAppleHealthAccess(plugin, entryDate)
   }
-  const answer = await askAppleHealth(() => plugin.readDailySummary?.({ entryDate }), 'чтение данных')
+  const answer = await callAppleHealth(() => plugin.readDailySummary?.({ entryDate }), 'чтение данных')
   const summary = normalizeDailySummary(requireAppleHealthRecord(answer), entryDate, STORE)
-  const day = { ...summary, rawPayload: { ...summary.rawPayload, ...describeConnection(status) } }
+  const day = { ...summary, rawPayload: { ...summary.rawPayload, ...buildConnectionFields(status) } }
   if (!hasMeaningfulAppleHealthData(day)) throw new Error(getAppleHealthEmptyStateMessage(status))
   return day
 }
 
-/** The list may be empty. */
+/** Returns the workouts of a day without duplicates. The list can be empty. */
 export async function readAppleHealthDeviceWorkouts(
   entryDate: string,
   { requestAuthorization = true }: HealthReadOptions = {},
@@ -83,15 +83,16 @@ export async function readAppleHealthDeviceWorkouts(
   if (!plugin?.readDailyWorkouts) {
     throw new Error('Apple Health bridge does not support device workout details yet.')
   }
-  if (requestAuthorization) await askForAppleHealthAccess('Нет разрешения Apple Health на чтение тренировок.')
+  if (requestAuthorization)
+    await requestAppleHealthAccess('Нет разрешения Apple Health на чтение тренировок.')
   else await requireAppleHealthAccess(plugin, entryDate)
-  const answer = await askAppleHealth(() => plugin.readDailyWorkouts?.({ entryDate }), 'чтение тренировок')
+  const answer = await callAppleHealth(() => plugin.readDailyWorkouts?.({ entryDate }), 'чтение тренировок')
   const workouts = normalizeDeviceWorkouts(requireAppleHealthRecord(answer)['workouts'], entryDate, STORE)
   return { entryDate, provider: STORE.provider, workouts: dedupeAppleHealthWorkouts(workouts) }
 }
 
-/** The state of the connection travels with the day, so that a day without data can be explained later. */
-function describeConnection(status: AppleHealthConnectionStatus | null): RawHealthPayload {
+/** Returns the connection status as fields of the raw payload. They explain later why a day has no data. */
+function buildConnectionFields(status: AppleHealthConnectionStatus | null): RawHealthPayload {
   if (!status) return {}
   return {
     appleHealthAuthorizationRequestStatus: status.authorizationRequestStatus,
@@ -110,7 +111,7 @@ function describeConnection(status: AppleHealthConnectionStatus | null): RawHeal
   }
 }
 
-/** Why a day may be empty, and what helps. */
+/** Explains why the day may be empty and what the user can do. */
 function getAppleHealthEmptyStateMessage(status: AppleHealthConnectionStatus | null): string {
   if (status?.authorizationRequestStatus === 'should_request') {
     return 'KALDRIN QEV ожидает разрешение Apple Health. Откройте на iPhone: Здоровье → Доступ к данным и устройства → KALDRIN QEV и разрешите чтение данных.'

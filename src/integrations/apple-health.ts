@@ -1,26 +1,29 @@
-/** The health store of an iPhone: whether there is one, who may read it, and which applications fill it. */
+/** Access to Apple Health: the plugin, the permission, and the apps that write health data. */
 
 import { normalizeNumber } from '../lib/device-health/device-health-values'
 import { normalizeCount, normalizeNullableString } from '../lib/device-health/health-records'
 import { isGiven, isRecord } from '../lib/guards'
-import { type HealthAuthorization, readHealthAuthorization, toAnswerRecord } from './health-authorization'
+import { type HealthAuthorization, readHealthAuthorization, readRecordOrEmpty } from './health-authorization'
 import { answerInTime, PLUGIN_AUTH_TIMEOUT_MS, PLUGIN_READ_TIMEOUT_MS } from './plugin-call'
 import { shellPlatform, shellPlugin } from './shell'
 
-type Call<Options = void> = (options: Options) => Promise<unknown>
+type PluginMethod<Options = void> = (options: Options) => Promise<unknown>
 
 export interface AppleHealthPlugin {
-  isAvailable?: Call
-  requestAuthorization?: Call
-  readConnectionStatus?: Call<{ entryDate: string; lookbackDays: number }>
-  readDailySummary?: Call<{ entryDate: string }>
-  /** A workout belongs to the day on which it starts, also one that ends after midnight. */
-  readDailyWorkouts?: Call<{ entryDate: string }>
+  isAvailable?: PluginMethod
+  requestAuthorization?: PluginMethod
+  readConnectionStatus?: PluginMethod<{ entryDate: string; lookbackDays: number }>
+  readDailySummary?: PluginMethod<{ entryDate: string }>
+  /** Returns the workouts that start on this date, also if they end after midnight. */
+  readDailyWorkouts?: PluginMethod<{ entryDate: string }>
 }
 
-/** Which watch applications have written into the store, lately and on the asked day. */
+/** Shows which apps have written health data, recently and on the requested date. */
 export interface AppleHealthConnectionStatus {
-  /** "unnecessary" once everything has been asked; the phone never tells what was permitted. */
+  /**
+   * "unnecessary" if the user has answered all permission requests. The phone does not say what was
+   * permitted.
+   */
   authorizationRequestStatus: string
   lookbackDays: number
   queryErrorsPresent: boolean
@@ -36,14 +39,14 @@ export interface AppleHealthConnectionStatus {
   selectedDateHasKnownSource: boolean
 }
 
-export const APPLE_HEALTH_MISSING = 'Apple Health ещё не подключён в iOS-сборке KALDRIN QEV.'
-const NEEDS_MANUAL_CHECK =
+export const APPLE_HEALTH_MISSING_MESSAGE = 'Apple Health ещё не подключён в iOS-сборке KALDRIN QEV.'
+const MANUAL_CHECK_MESSAGE =
   'Apple Health требует ручной проверки разрешений. Откройте синхронизацию в приложении.'
 
 const LOOKBACK_DAYS = 14
-const MOST_LOOKBACK_DAYS = 90
+const MAX_LOOKBACK_DAYS = 90
 
-/** Whether this phone's health store is Apple Health. */
+/** True if the phone stores its health data in Apple Health. */
 export function isAppleHealthRuntime(): boolean {
   return shellPlatform() === 'ios' || findAppleHealthPlugin() !== null
 }
@@ -54,10 +57,10 @@ export function findAppleHealthPlugin(): AppleHealthPlugin | null {
 
 export async function requestAppleHealthAuthorization(): Promise<HealthAuthorization> {
   const plugin = findAppleHealthPlugin()
-  if (!plugin?.requestAuthorization) return { granted: false, reason: APPLE_HEALTH_MISSING }
+  if (!plugin?.requestAuthorization) return { granted: false, reason: APPLE_HEALTH_MISSING_MESSAGE }
   if (plugin.isAvailable) {
-    const answer = await askAppleHealth(() => plugin.isAvailable?.(), 'проверку доступности')
-    const { available, reason } = toAnswerRecord(answer)
+    const answer = await callAppleHealth(() => plugin.isAvailable?.(), 'проверку доступности')
+    const { available, reason } = readRecordOrEmpty(answer)
     if (!available) {
       return {
         granted: false,
@@ -66,71 +69,74 @@ export async function requestAppleHealthAuthorization(): Promise<HealthAuthoriza
     }
   }
   return readHealthAuthorization(
-    await askAppleHealth(() => plugin.requestAuthorization?.(), 'запрос разрешений', PLUGIN_AUTH_TIMEOUT_MS),
+    await callAppleHealth(() => plugin.requestAuthorization?.(), 'запрос разрешений', PLUGIN_AUTH_TIMEOUT_MS),
   )
 }
 
-/** For a read that someone waits for: the phone may show its question. */
-export async function askForAppleHealthAccess(refusal: string): Promise<void> {
+/** Opens the phone's permission screen if necessary. Throws if access is not granted. */
+export async function requestAppleHealthAccess(refusal: string): Promise<void> {
   const { granted, reason } = await requestAppleHealthAuthorization()
   if (!granted) throw new Error(reason ?? refusal)
 }
 
-/** For every other read: all questions must have been asked before. */
+/**
+ * Like `requestAppleHealthAccess`, but never opens the permission screen: throws if the user still has to
+ * answer a permission request.
+ */
 export async function requireAppleHealthAccess(
   plugin: AppleHealthPlugin,
   entryDate: string,
 ): Promise<AppleHealthConnectionStatus> {
   const status = await readAppleHealthConnectionStatus(plugin, entryDate)
-  if (status?.authorizationRequestStatus !== 'unnecessary') throw new Error(NEEDS_MANUAL_CHECK)
+  if (status?.authorizationRequestStatus !== 'unnecessary') throw new Error(MANUAL_CHECK_MESSAGE)
   return status
 }
 
-/** Null where the plugin cannot tell. */
+/** Reads which apps have written health data. Returns null if the plugin does not support this. */
 export async function readAppleHealthConnectionStatus(
   plugin: AppleHealthPlugin,
   entryDate: string,
 ): Promise<AppleHealthConnectionStatus | null> {
   if (!plugin.readConnectionStatus) return null
   const options = { entryDate, lookbackDays: LOOKBACK_DAYS }
-  const answer = await askAppleHealth(() => plugin.readConnectionStatus?.(options), 'проверку подключения')
+  const answer = await callAppleHealth(() => plugin.readConnectionStatus?.(options), 'проверку подключения')
   const status = requireAppleHealthRecord(answer)
-  const isSet = (...names: string[]): boolean => names.some(name => status[name] === true)
+  const hasFlag = (...names: string[]): boolean => names.some(name => status[name] === true)
   const lookbackDays = Math.trunc(normalizeNumber(status['lookbackDays']) ?? LOOKBACK_DAYS)
   const recordTypes = Array.isArray(status['recentRecordTypes']) ? status['recentRecordTypes'] : []
   return {
     authorizationRequestStatus: normalizeNullableString(status['authorizationRequestStatus']) ?? 'unknown',
-    lookbackDays: Math.min(MOST_LOOKBACK_DAYS, Math.max(1, lookbackDays)),
-    queryErrorsPresent: isSet('queryErrorsPresent'),
-    recentHasHealthSyncOrigin: isSet('recentHasHealthSyncOrigin'),
-    recentHasHuaweiOrigin: isSet('recentHasHuaweiOrigin'),
-    recentHasWatchBridgeOrigin: isSet(
+    lookbackDays: Math.min(MAX_LOOKBACK_DAYS, Math.max(1, lookbackDays)),
+    queryErrorsPresent: hasFlag('queryErrorsPresent'),
+    recentHasHealthSyncOrigin: hasFlag('recentHasHealthSyncOrigin'),
+    recentHasHuaweiOrigin: hasFlag('recentHasHuaweiOrigin'),
+    recentHasWatchBridgeOrigin: hasFlag(
       'recentHasWatchBridgeOrigin',
       'recentHasHuaweiOrigin',
       'recentHasHealthSyncOrigin',
     ),
-    recentHasKnownSource: isSet('recentHasKnownSource'),
+    recentHasKnownSource: hasFlag('recentHasKnownSource'),
     recentOriginCount: normalizeCount(status['recentOriginCount']),
     recentRecordTypes: recordTypes.map(normalizeNullableString).filter(isGiven),
-    selectedDateHasHealthSyncOrigin: isSet('selectedDateHasHealthSyncOrigin'),
-    selectedDateHasHuaweiOrigin: isSet('selectedDateHasHuaweiOrigin'),
-    selectedDateHasWatchBridgeOrigin: isSet(
+    selectedDateHasHealthSyncOrigin: hasFlag('selectedDateHasHealthSyncOrigin'),
+    selectedDateHasHuaweiOrigin: hasFlag('selectedDateHasHuaweiOrigin'),
+    selectedDateHasWatchBridgeOrigin: hasFlag(
       'selectedDateHasWatchBridgeOrigin',
       'selectedDateHasHuaweiOrigin',
       'selectedDateHasHealthSyncOrigin',
     ),
-    selectedDateHasKnownSource: isSet('selectedDateHasKnownSource'),
+    selectedDateHasKnownSource: hasFlag('selectedDateHasKnownSource'),
   }
 }
 
-/** An answer that is no record says nothing, neither of the day nor of the permissions. */
+/** Returns the response of the plugin. Throws with a text for the user if it is not a record. */
 export function requireAppleHealthRecord(answer: unknown): Record<string, unknown> {
   if (isRecord(answer)) return answer
   throw new Error('Apple Health прислал ответ, который не удалось прочитать. Повторите синхронизацию.')
 }
 
-/** One call of the plugin, with an end. */
-export function askAppleHealth(
+/** Calls the plugin. Throws with a text for the user if it does not respond in time. */
+export function callAppleHealth(
   call: () => unknown,
   action: string,
   timeoutMs = PLUGIN_READ_TIMEOUT_MS,

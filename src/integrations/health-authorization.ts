@@ -1,24 +1,24 @@
 import { normalizeNullableString } from '../lib/device-health/health-records'
 import { isRecord } from '../lib/guards'
 
-/** What the phone's own question about health data has ended with. */
+/** Says whether the user has permitted access to the health data of the phone. */
 export interface HealthAuthorization {
   granted: boolean
   reason: string | null
 }
 
 export interface HealthReadOptions {
-  /** False for a read that nobody is waiting for: it must not bring up the phone's permission screen. */
+  /** False if the phone must not open its permission screen, because the user did not start the read. */
   requestAuthorization?: boolean
 }
 
-/** Only a plain "true" permits anything. */
+/** Parses a response of a health plugin. Access is only granted if `granted` is exactly `true`. */
 export function readHealthAuthorization(answer: unknown): HealthAuthorization {
-  const { granted, reason } = toAnswerRecord(answer)
+  const { granted, reason } = readRecordOrEmpty(answer)
   return { granted: granted === true, reason: normalizeNullableString(reason) }
 }
 
-/** The fields of an answer; none when the plugin gave something else. */
-export function toAnswerRecord(answer: unknown): Record<string, unknown> {
+/** Returns an empty object if the value is not a record. */
+export function readRecordOrEmpty(answer: unknown): Record<string, unknown> {
   return isRecord(answer) ? answer : {}
 }

@@ -11,7 +11,7 @@ import {
 } from './health-connect'
 
 const DAY = '2026-03-11'
-const SILENTLY = { requestAuthorization: false }
+const WITHOUT_REQUEST = { requestAuthorization: false }
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(`${DAY}T21:00:00`), toFake: ['Date', 'setInterval', 'clearInterval'] })
@@ -22,32 +22,35 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-it('reads a day and its workouts once the phone permits it', async () => {
+it('reads a day and its workouts only after the user has granted access', async () => {
   const phone = openPhone('android').healthConnect
-  await expect(readHealthConnectDailySummary(DAY, SILENTLY)).rejects.toThrow('Доступ к Health Connect')
+  await expect(readHealthConnectDailySummary(DAY, WITHOUT_REQUEST)).rejects.toThrow('Доступ к Health Connect')
   expect(phone.permission).toBe('not asked')
 
   const summary = await readHealthConnectDailySummary(DAY)
   expect(summary).toMatchObject({ entryDate: DAY, provider: 'health-connect', workout: { count: 2 } })
-  const { workouts } = await readHealthConnectDeviceWorkouts(DAY, SILENTLY)
+  const { workouts } = await readHealthConnectDeviceWorkouts(DAY, WITHOUT_REQUEST)
   expect(workouts.map(workout => [workout.workoutType, workout.samples.length])).toEqual([
     ['strength', 86],
     ['wrestling', 86],
   ])
 })
 
-it('takes a half given permission and an empty day as they are', async () => {
+it('returns null for data without permission, and for a day without data', async () => {
   const phone = openPhone('android').healthConnect
   phone.permission = 'half given'
-  expect(await readHealthConnectDailySummary(DAY, SILENTLY)).toMatchObject({
+  expect(await readHealthConnectDailySummary(DAY, WITHOUT_REQUEST)).toMatchObject({
     sleep: { durationMinutes: expect.any(Number) },
     heartRate: null,
   })
   phone.isEmpty = true
-  expect(await readHealthConnectDailySummary(DAY, SILENTLY)).toMatchObject({ sleep: null, heartRate: null })
+  expect(await readHealthConnectDailySummary(DAY, WITHOUT_REQUEST)).toMatchObject({
+    sleep: null,
+    heartRate: null,
+  })
 })
 
-it('says what a phone without the plugin lacks', async () => {
+it('returns or throws a text for the user if the plugin is missing', async () => {
   const missing = 'Health Connect ещё не подключён в Android-сборке. Нужен Android Health Connect bridge.'
   expect(await getHealthConnectAvailability()).toEqual({ available: false, reason: missing })
   expect(await getHealthConnectDataOrigins(DAY)).toMatchObject({
@@ -68,7 +71,7 @@ it('says what a phone without the plugin lacks', async () => {
   )
 })
 
-it('gives the user 45 seconds for the permission', async () => {
+it('throws if the user does not answer the permission request within 45 seconds', async () => {
   const Plugins = { HealthConnect: { requestAuthorization: () => new Promise(() => {}) } }
   vi.stubGlobal('Capacitor', { Plugins })
   const ended = vi.fn()

@@ -1,4 +1,4 @@
-/** The health store of an Android phone. */
+/** Reads health data from Health Connect, the health store of Android. */
 
 import { normalizeNumber } from '../lib/device-health/device-health-values'
 import {
@@ -18,47 +18,50 @@ import {
   type HealthAuthorization,
   type HealthReadOptions,
   readHealthAuthorization,
-  toAnswerRecord,
+  readRecordOrEmpty,
 } from './health-authorization'
 import { answerInTime, PLUGIN_AUTH_TIMEOUT_MS, PLUGIN_READ_TIMEOUT_MS } from './plugin-call'
 import { shellPlugin } from './shell'
 
-type DayCall = (options: { entryDate: string }) => Promise<unknown>
+type DayMethod = (options: { entryDate: string }) => Promise<unknown>
 
 interface HealthConnectPlugin {
   isAvailable?: () => Promise<unknown>
-  getDataOrigins?: DayCall
+  getDataOrigins?: DayMethod
   requestAuthorization?: () => Promise<unknown>
   getAuthorizationStatus?: () => Promise<unknown>
-  readDailySummary?: DayCall
-  /** A workout belongs to the day on which it starts, also one that ends after midnight. */
-  readDailyWorkouts?: DayCall
+  readDailySummary?: DayMethod
+  /** Returns the workouts that start on this date, also if they end after midnight. */
+  readDailyWorkouts?: DayMethod
 }
 
 const STORE: HealthStore = { provider: 'health-connect', label: 'Health Connect' }
-const MISSING = 'Health Connect ещё не подключён в Android-сборке. Нужен Android Health Connect bridge.'
-const UNAVAILABLE = 'Health Connect недоступен на этом устройстве.'
+const PLUGIN_MISSING_MESSAGE =
+  'Health Connect ещё не подключён в Android-сборке. Нужен Android Health Connect bridge.'
+const UNAVAILABLE_MESSAGE = 'Health Connect недоступен на этом устройстве.'
 
 export async function getHealthConnectAvailability(): Promise<HealthConnectAvailability> {
-  const plugin = findPlugin()
-  return plugin?.isAvailable ? askAvailability(plugin) : { available: false, reason: MISSING }
+  const plugin = getPlugin()
+  return plugin?.isAvailable
+    ? checkAvailability(plugin)
+    : { available: false, reason: PLUGIN_MISSING_MESSAGE }
 }
 
-/** Which applications have written the records of a day. */
+/** Returns the apps that wrote health data for this date. */
 export async function getHealthConnectDataOrigins(entryDate: string): Promise<HealthConnectDataOrigins> {
-  const plugin = findPlugin()
+  const plugin = getPlugin()
   const answer = plugin?.getDataOrigins
     ? await withHealthConnectTimeout(
         () => plugin.getDataOrigins?.({ entryDate }),
         'проверку источников данных',
       )
     : { available: false, reason: 'Health Connect bridge ещё не отдаёт источники данных.' }
-  const fields = toAnswerRecord(answer)
+  const fields = readRecordOrEmpty(answer)
   const origins = Array.isArray(fields['origins']) ? fields['origins'] : []
   return {
-    ...readAvailability(fields),
+    ...parseAvailability(fields),
     entryDate,
-    origins: origins.filter(isRecord).map(readOrigin),
+    origins: origins.filter(isRecord).map(parseOrigin),
     hasHuaweiHealthOrigin: fields['hasHuaweiHealthOrigin'] === true,
     hasHuaweiBridgeOrigin: fields['hasHuaweiBridgeOrigin'] === true,
     hasMiFitnessOrigin: fields['hasMiFitnessOrigin'] === true,
@@ -66,12 +69,12 @@ export async function getHealthConnectDataOrigins(entryDate: string): Promise<He
 }
 
 export async function requestHealthConnectAuthorization(): Promise<HealthAuthorization> {
-  const plugin = findPlugin()
+  const plugin = getPlugin()
   if (!plugin?.requestAuthorization) {
     return { granted: false, reason: 'Health Connect ещё не подключён в Android-сборке KALDRIN QEV.' }
   }
-  const { available, reason } = await askAvailability(plugin)
-  if (!available) return { granted: false, reason: reason ?? UNAVAILABLE }
+  const { available, reason } = await checkAvailability(plugin)
+  if (!available) return { granted: false, reason: reason ?? UNAVAILABLE_MESSAGE }
   return readHealthAuthorization(
     await withHealthConnectTimeout(
       () => plugin.requestAuthorization?.(),
@@ -81,9 +84,9 @@ export async function requestHealthConnectAuthorization(): Promise<HealthAuthori
   )
 }
 
-/** What has been permitted before; the phone shows nothing. */
+/** Returns the current permission without opening the phone's permission screen. */
 export async function getHealthConnectAuthorizationStatus(): Promise<HealthAuthorization> {
-  const plugin = findPlugin()
+  const plugin = getPlugin()
   if (!plugin?.getAuthorizationStatus) {
     return { granted: false, reason: 'Health Connect требует ручной проверки разрешений.' }
   }
@@ -92,13 +95,13 @@ export async function getHealthConnectAuthorizationStatus(): Promise<HealthAutho
   )
 }
 
-/** Fails with a text for the user. The day may be empty. */
+/** Reads the summary of a day, which can be empty. Throws with a text for the user if it can't be read. */
 export async function readHealthConnectDailySummary(
   entryDate: string,
   options: HealthReadOptions = {},
 ): Promise<DeviceHealthDailySummary> {
-  const plugin = findPlugin()
-  if (!plugin?.readDailySummary) throw new Error(MISSING)
+  const plugin = getPlugin()
+  if (!plugin?.readDailySummary) throw new Error(PLUGIN_MISSING_MESSAGE)
   await requireAccess(options, 'Нет разрешения Health Connect на чтение данных.')
   const answer = await withHealthConnectTimeout(
     () => plugin.readDailySummary?.({ entryDate }),
@@ -107,17 +110,17 @@ export async function readHealthConnectDailySummary(
   return normalizeDailySummary(requireRecord(answer), entryDate, STORE)
 }
 
-/** The list may be empty. */
+/** Reads the workouts of a day. The list can be empty. */
 export async function readHealthConnectDeviceWorkouts(
   entryDate: string,
   options: HealthReadOptions = {},
 ): Promise<DeviceWorkoutsPayload> {
-  const plugin = findPlugin()
+  const plugin = getPlugin()
   if (!plugin?.readDailyWorkouts) {
     throw new Error('Health Connect bridge does not support device workout details yet.')
   }
-  const { available, reason } = await askAvailability(plugin)
-  if (!available) throw new Error(reason ?? UNAVAILABLE)
+  const { available, reason } = await checkAvailability(plugin)
+  if (!available) throw new Error(reason ?? UNAVAILABLE_MESSAGE)
   if (plugin.requestAuthorization || plugin.getAuthorizationStatus) {
     await requireAccess(options, 'Нет разрешения Health Connect на чтение тренировок.')
   }
@@ -129,18 +132,21 @@ export async function readHealthConnectDeviceWorkouts(
   return { entryDate, provider: STORE.provider, workouts }
 }
 
-function findPlugin(): HealthConnectPlugin | null {
+function getPlugin(): HealthConnectPlugin | null {
   return shellPlugin<HealthConnectPlugin>('HealthConnect')
 }
 
-/** A plugin that cannot be asked is taken to be available. */
-async function askAvailability(plugin: HealthConnectPlugin): Promise<HealthConnectAvailability> {
+/** Returns whether Health Connect can be used. Assumes that it can if the plugin has no `isAvailable`. */
+async function checkAvailability(plugin: HealthConnectPlugin): Promise<HealthConnectAvailability> {
   if (!plugin.isAvailable) return { available: true, reason: null }
   const answer = await withHealthConnectTimeout(() => plugin.isAvailable?.(), 'проверку доступности')
-  return readAvailability(toAnswerRecord(answer))
+  return parseAvailability(readRecordOrEmpty(answer))
 }
 
-/** Only a read that someone waits for may bring up the phone's permission screen. */
+/**
+ * Throws if access is not granted. Opens the phone's permission screen if necessary, unless the option
+ * `requestAuthorization` is false.
+ */
 async function requireAccess({ requestAuthorization }: HealthReadOptions, refusal: string): Promise<void> {
   const { granted, reason } =
     requestAuthorization === false
@@ -149,11 +155,11 @@ async function requireAccess({ requestAuthorization }: HealthReadOptions, refusa
   if (!granted) throw new Error(reason ?? refusal)
 }
 
-function readAvailability(fields: Record<string, unknown>): HealthConnectAvailability {
+function parseAvailability(fields: Record<string, unknown>): HealthConnectAvailability {
   return { available: Boolean(fields['available']), reason: normalizeNullableString(fields['reason']) }
 }
 
-function readOrigin(origin: Record<string, unknown>): HealthConnectDataOrigin {
+function parseOrigin(origin: Record<string, unknown>): HealthConnectDataOrigin {
   const recordTypes = Array.isArray(origin['recordTypes']) ? origin['recordTypes'] : []
   return {
     label: normalizeNullableString(origin['label']),

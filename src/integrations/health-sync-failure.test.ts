@@ -8,6 +8,6 @@ it.each([
   [new Error('Сервер не ответил вовремя.'), 'failed'],
   [new PluginTimeout('Нет ответа. Проверьте разрешения.'), 'failed'],
   [undefined, 'failed'],
-])('%s means %s', (error, failure) => {
+])('classifies %s as %s', (error, failure) => {
   expect(classifyHealthSyncFailure(error)).toBe(failure)
 })

@@ -20,31 +20,34 @@ import {
 
 const NOW = Date.parse('2026-03-11T08:00:00Z')
 const inMinutes = (minutes: number) => new Date(NOW + minutes * 60_000).toISOString()
-const stateWith = (change: Partial<HealthSyncReliabilityState> = {}): HealthSyncReliabilityState => ({
+const makeState = (change: Partial<HealthSyncReliabilityState> = {}): HealthSyncReliabilityState => ({
   ...createDefaultHealthSyncReliabilityState(),
   ...change,
 })
 
-describe('whether a sync may start', () => {
-  const waiting = { lastSuccessAt: inMinutes(-5), nextAutomaticAttemptAt: inMinutes(10) }
+describe('decision whether a sync may start', () => {
+  const withNextAttempt = { lastSuccessAt: inMinutes(-5), nextAutomaticAttemptAt: inMinutes(10) }
   const cases: [string, Partial<HealthSyncDecisionInput>][] = [
     ['athlete_required', { userRole: 'coach', consentGranted: false }],
     ['permission_missing', { consentGranted: false, syncInFlight: true }],
     ['sync_in_flight', { syncInFlight: true, trigger: 'manual' }],
-    ['manual_requested', { trigger: 'manual', online: false, currentDay: false, state: stateWith(waiting) }],
+    [
+      'manual_requested',
+      { trigger: 'manual', online: false, currentDay: false, state: makeState(withNextAttempt) },
+    ],
     ['app_not_visible', { visible: false, online: false }],
     ['network_unavailable', { online: false, currentDay: false }],
     ['current_day_only', { currentDay: false }],
     ['source_evidence_required', { sourceEvidenceEstablished: false }],
-    ['recent_success', { state: stateWith({ ...waiting, status: 'ready' }) }],
-    ['retry_not_due', { state: stateWith({ ...waiting, status: 'manual_required' }) }],
+    ['recent_success', { state: makeState({ ...withNextAttempt, status: 'ready' }) }],
+    ['retry_not_due', { state: makeState({ ...withNextAttempt, status: 'manual_required' }) }],
     [
       'automatic_due',
-      { sourceEvidenceEstablished: false, state: stateWith({ lastSuccessAt: inMinutes(-20) }) },
+      { sourceEvidenceEstablished: false, state: makeState({ lastSuccessAt: inMinutes(-20) }) },
     ],
-    ['automatic_due', { state: stateWith({ nextAutomaticAttemptAt: 'soon' }) }],
-    ['retry_not_due', { state: stateWith({ nextAutomaticAttemptAt: inMinutes(60) }) }],
-    ['automatic_due', { state: stateWith({ nextAutomaticAttemptAt: inMinutes(61) }) }],
+    ['automatic_due', { state: makeState({ nextAutomaticAttemptAt: 'soon' }) }],
+    ['retry_not_due', { state: makeState({ nextAutomaticAttemptAt: inMinutes(60) }) }],
+    ['automatic_due', { state: makeState({ nextAutomaticAttemptAt: inMinutes(61) }) }],
   ]
   it.each(cases)('%s', (reasonCode, change) => {
     const decision = decideHealthSyncReliabilityAttempt({
@@ -56,7 +59,7 @@ describe('whether a sync may start', () => {
       online: true,
       currentDay: true,
       sourceEvidenceEstablished: true,
-      state: stateWith(),
+      state: makeState(),
       now: NOW,
       ...change,
     })
@@ -65,8 +68,8 @@ describe('whether a sync may start', () => {
   })
 })
 
-it('notes that an attempt has begun, and changes nothing else', () => {
-  const state = stateWith({ consecutiveFailures: 2, nextAutomaticAttemptAt: null })
+it('stores the start of an attempt and keeps all other fields', () => {
+  const state = makeState({ consecutiveFailures: 2, nextAutomaticAttemptAt: null })
   expect(beginHealthSyncReliabilityAttempt(state, 'app_start', NOW)).toEqual({
     ...state,
     status: 'checking',
@@ -76,8 +79,8 @@ it('notes that an attempt has begun, and changes nothing else', () => {
   })
 })
 
-it('remembers how an attempt ended and when the next one is due', () => {
-  const state = stateWith({ consecutiveFailures: 2, lastSuccessAt: inMinutes(-60) })
+it('stores the outcome of an attempt and the time of the next one', () => {
+  const state = makeState({ consecutiveFailures: 2, lastSuccessAt: inMinutes(-60) })
   const complete = (outcome: 'succeeded' | 'queued' | 'permission_required' | 'no_data' | 'failed') => {
     const attempt = {
       state,
@@ -100,9 +103,9 @@ it('remembers how an attempt ended and when the next one is due', () => {
   ])
 })
 
-it('learns from a pass over the queue', () => {
+it('updates the state after a flush with sent, failed and pending health writes', () => {
   const nothing = {
-    state: stateWith({ status: 'ready', nextAutomaticAttemptAt: inMinutes(3) }),
+    state: makeState({ status: 'ready', nextAutomaticAttemptAt: inMinutes(3) }),
     queuedActionCount: 0,
     healthSyncedCount: 0,
     healthFailedCount: 0,
@@ -128,8 +131,8 @@ it('learns from a pass over the queue', () => {
   })
 })
 
-it('records a refusal only where the user can do something about it', () => {
-  const state = stateWith()
+it('records a missing network as the reason for a refused sync, but not a running sync', () => {
+  const state = makeState()
   const refuse = (reasonCode: 'sync_in_flight' | 'network_unavailable') =>
     applyHealthSyncReliabilityBlockedDecision(state, { reasonCode, shouldRun: false }, 'app_start')
   expect(refuse('sync_in_flight')).toBe(state)
@@ -146,15 +149,15 @@ it.each([
     'source_data_missing',
     { status: 'manual_required', reasonCode: 'source_data_missing' },
   ],
-] as const)('says %s instead of a word that was true for a moment', (status, reasonCode, change) => {
+] as const)('shows the status %s (%s) when a retry is not due yet', (status, reasonCode, change) => {
   const refusal = { reasonCode: 'retry_not_due', shouldRun: false } as const
-  const after = applyHealthSyncReliabilityBlockedDecision(stateWith(change), refusal, 'retry_timer')
+  const after = applyHealthSyncReliabilityBlockedDecision(makeState(change), refusal, 'retry_timer')
   expect(after).toMatchObject({ status, reasonCode })
 })
 
-it('keeps one sound record for each user', () => {
+it('stores one state for each user, and replaces invalid values by defaults', () => {
   const storage = new WebStorage()
-  const initial = stateWith()
+  const initial = makeState()
   const load = (record: unknown) => {
     storage.setItem(getHealthSyncReliabilityStorageKey('u1'), JSON.stringify(record))
     return loadHealthSyncReliabilityState('u1', storage)
@@ -173,8 +176,8 @@ it('keeps one sound record for each user', () => {
   expect(storage.length).toBe(1)
 })
 
-it('says in words how it stands', () => {
-  expect(getHealthSyncReliabilityCopy(stateWith(), 'ru')).toMatchObject({
+it('returns the texts for a state', () => {
+  expect(getHealthSyncReliabilityCopy(makeState(), 'ru')).toMatchObject({
     statusLabel: 'Ожидает первого запуска',
     statusDetail: 'Нажмите синхронизацию один раз, чтобы подтвердить источник.',
   })

@@ -1,3 +1,7 @@
+/**
+ * A health sync reads the athlete's watch or health store and sends the data to the server. These functions
+ * decide when one may start, and calculate the status that is stored for each user.
+ */
 import type { CopyLanguage } from '../lib/copy-language'
 import type {
   HealthSyncProvider,
@@ -26,7 +30,7 @@ export interface HealthSyncDecisionInput {
   trigger: HealthSyncTrigger
   visible: boolean
   online: boolean
-  /** The requested date is the device's today. */
+  /** True if the requested date is today on the phone. */
   currentDay: boolean
   sourceEvidenceEstablished: boolean
   state: HealthSyncReliabilityState
@@ -54,7 +58,7 @@ export interface HealthSyncQueueFlushInput {
   now?: number
 }
 
-/** Whether the trigger starts a sync that nobody asked for. */
+/** True for triggers that start a sync without a request of the user. */
 export const AUTOMATIC_TRIGGERS: Record<HealthSyncTrigger, boolean> = {
   manual: false,
   onboarding: false,
@@ -69,8 +73,8 @@ export function isAutomaticTrigger(trigger: HealthSyncTrigger): boolean {
 }
 
 /**
- * Someone who asks for a sync gets one: only role, consent and a running sync refuse it. Visibility,
- * network, day, evidence and waiting times bind the automatic triggers alone.
+ * Decides whether a sync may start. If the user requested it, only the wrong role, missing consent or a
+ * running sync can prevent it. The other rules apply to automatic triggers only.
  */
 export function decideHealthSyncReliabilityAttempt(
   input: HealthSyncDecisionInput,
@@ -91,7 +95,10 @@ export function decideHealthSyncReliabilityAttempt(
   return { reasonCode: 'automatic_due', shouldRun: true }
 }
 
-/** No wait is longer than the last step of the ladder: one that is comes from a clock that was wrong. */
+/**
+ * True if the next attempt is not due yet. Ignores a time further ahead than the longest retry delay, because
+ * the device clock was wrong when it was calculated.
+ */
 export function isStillAhead(nextAttemptAt: string | null, now: number): boolean {
   const waitMs = Date.parse(nextAttemptAt ?? '') - now
   return waitMs > 0 && waitMs <= Math.max(...HEALTH_SYNC_RETRY_DELAYS_MS)
@@ -169,7 +176,10 @@ export function completeHealthSyncReliabilityAttempt(
   }
 }
 
-/** Folds in what a pass over the queue did with the waiting health writes. */
+/**
+ * Returns the state after a flush of the queue, depending on how many health writes were sent, failed or are
+ * still pending.
+ */
 export function completeHealthSyncQueueFlush(input: HealthSyncQueueFlushInput): HealthSyncReliabilityState {
   const { queuedActionCount, nextAutomaticAttemptAt, provider, now = Date.now() } = input
   const completion = { provider, trigger: 'retry_timer', queuedActionCount, now } as const
@@ -198,7 +208,10 @@ export function completeHealthSyncQueueFlush(input: HealthSyncQueueFlushInput): 
   }
 }
 
-/** The same record for a refusal that leaves no trace; a caller stores every new one. */
+/**
+ * Returns the state after a sync was not allowed to start. Returns the same object if the reason is not
+ * recorded.
+ */
 export function applyHealthSyncReliabilityBlockedDecision(
   state: HealthSyncReliabilityState,
   { reasonCode, shouldRun }: HealthSyncReliabilityDecision,
@@ -219,19 +232,22 @@ export function applyHealthSyncReliabilityBlockedDecision(
     case 'source_evidence_required':
       return { ...state, status: 'manual_required', reasonCode, lastTrigger: trigger }
     case 'retry_not_due':
-      return isPassing(state) ? { ...state, ...describeKnown(state) } : state
+      return isTemporaryStatus(state) ? { ...state, ...getLastingStatus(state) } : state
     default:
       return state
   }
 }
 
-/** True only for a moment; an application that was closed in it leaves the word behind. */
-function isPassing({ status }: HealthSyncReliabilityState): boolean {
+/**
+ * True for a status that should last only for a moment. It remains stored if the app is closed in this
+ * moment.
+ */
+function isTemporaryStatus({ status }: HealthSyncReliabilityState): boolean {
   return status === 'offline' || status === 'checking'
 }
 
-/** What the record still proves when its last word is no longer true. */
-function describeKnown(
+/** Derives a status from the other fields of the state, to replace an outdated temporary status. */
+function getLastingStatus(
   state: HealthSyncReliabilityState,
 ): Pick<HealthSyncReliabilityState, 'status' | 'reasonCode'> {
   if (state.consecutiveFailures > 0) return { status: 'retry_scheduled', reasonCode: 'sync_failed' }
@@ -241,8 +257,8 @@ function describeKnown(
 }
 
 /**
- * A read of a past day says nothing about today's: when the next one is due, and how the last one went, stay
- * as they were.
+ * Returns the state after the sync of a past date. Keeps the status, the failures and the next attempt from
+ * `before`, because they are about the sync of today.
  */
 export function keepTodaysHealthSync(
   before: HealthSyncReliabilityState,
@@ -252,7 +268,7 @@ export function keepTodaysHealthSync(
   return { ...after, status, reasonCode, nextAutomaticAttemptAt, consecutiveFailures }
 }
 
-/** One minute after the first failure, then 5, 15 and 60 minutes. */
+/** Returns one minute after the first failure, then 5, 15 and 60 minutes. */
 export function getHealthSyncRetryDelayMs(consecutiveFailures: number): number {
   const [first, second, third, last] = HEALTH_SYNC_RETRY_DELAYS_MS
   const failures = Math.trunc(consecutiveFailures)

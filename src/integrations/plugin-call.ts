@@ -1,17 +1,20 @@
-/** A read that a plugin does not answer in this time has failed. */
+/** The time limit for calls that only read data. */
 export const PLUGIN_READ_TIMEOUT_MS = 20_000
-/** Whoever is asked for a permission reads and decides. */
+/** The time limit for permission requests, which the user has to read and answer. */
 export const PLUGIN_AUTH_TIMEOUT_MS = 45_000
 
 const TICK_MS = 1000
 
-/** A plugin did not answer. Whatever its text names, it proves no refusal: the next attempt may succeed. */
+/**
+ * Thrown if a plugin does not respond in time. This does not mean that a permission is missing, even if the
+ * text mentions permissions.
+ */
 export class PluginTimeout extends Error {}
 
 /**
- * The answer of a native call, or a `PluginTimeout` with this message. The call cannot be ended, so what it
- * answers or throws later is dropped. Only seconds with the page in sight count: the phone lays its own
- * screens over it, and who reads one of them for a minute has not granted in vain.
+ * Calls a native plugin and returns its response. Throws a `PluginTimeout` with this message if there is none
+ * in time, and ignores a later response. The time during which the app is hidden does not count, because the
+ * phone may be showing a permission screen.
  */
 export function answerInTime(call: () => unknown, timeoutMs: number, message: string): Promise<unknown> {
   return new Promise((resolve, reject) => {
@@ -23,7 +26,7 @@ export function answerInTime(call: () => unknown, timeoutMs: number, message: st
       clearInterval(clock)
       reject(new PluginTimeout(message))
     }, TICK_MS)
-    // A plugin may also throw at once, or answer without a promise.
+    // Calls the plugin inside a promise, because it can also throw or return synchronously.
     Promise.resolve()
       .then(call)
       .then(resolve, reject)

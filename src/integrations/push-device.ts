@@ -2,7 +2,10 @@ import type { MobileApiClient } from '../api/client'
 import { path } from '../api/paths'
 import { createUuid, isUuid } from '../lib/ids'
 
-/** All users of the phone share its installation id; each decides alone whether to get notifications. */
+/**
+ * The installation id identifies this phone for all its users. Whether to get notifications is stored for
+ * each user.
+ */
 const INSTALLATION_KEY = 'kaldrin.push.installation-id'
 const OPT_IN_PREFIX = 'kaldrin.push.opt-in.'
 
@@ -12,21 +15,25 @@ export function optedIn(userId: string): boolean {
   return localStorage.getItem(OPT_IN_PREFIX + userId) === 'true'
 }
 
-export function rememberOptIn(userId: string): void {
+export function saveOptIn(userId: string): void {
   localStorage.setItem(OPT_IN_PREFIX + userId, 'true')
 }
 
-export function forgetOptIn(userId: string): void {
+export function deleteOptIn(userId: string): void {
   localStorage.removeItem(OPT_IN_PREFIX + userId)
 }
 
-/** Tells the server to send the user's notifications to this phone. */
-export async function addDevice(api: PushApi, platform: 'android' | 'ios', token: string): Promise<void> {
+/** Makes the server send the user's notifications to this phone. */
+export async function registerPushDevice(
+  api: PushApi,
+  platform: 'android' | 'ios',
+  token: string,
+): Promise<void> {
   const body = JSON.stringify({ installationId: installationId(), platform, token })
   await api.request('/notifications/devices', { method: 'POST', body })
 }
 
-export async function removeDevice(api: PushApi): Promise<void> {
+export async function unregisterPushDevice(api: PushApi): Promise<void> {
   await api.request(path`/notifications/devices/${installationId()}`, { method: 'DELETE' })
 }
 

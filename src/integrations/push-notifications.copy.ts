@@ -26,4 +26,4 @@ export const PUSH_STATES = {
   },
 } as const satisfies Record<string, PushState>
 
-export const TARGET_UNAVAILABLE = 'Это уведомление больше недоступно для текущего аккаунта'
+export const TARGET_UNAVAILABLE_MESSAGE = 'Это уведомление больше недоступно для текущего аккаунта'

@@ -4,14 +4,21 @@ import { isRecord } from '../lib/guards'
 import { isUuid } from '../lib/ids'
 import type { PushPhase, PushState, PushTarget } from '../types/push'
 import { answerInTime, PLUGIN_READ_TIMEOUT_MS } from './plugin-call'
-import { addDevice, forgetOptIn, optedIn, type PushApi, rememberOptIn, removeDevice } from './push-device'
-import { PUSH_STATES, TARGET_UNAVAILABLE } from './push-notifications.copy'
+import {
+  deleteOptIn,
+  optedIn,
+  type PushApi,
+  registerPushDevice,
+  saveOptIn,
+  unregisterPushDevice,
+} from './push-device'
+import { PUSH_STATES, TARGET_UNAVAILABLE_MESSAGE } from './push-notifications.copy'
 import { isPushConfigured, type PushListener, PushService } from './push-service'
 
 const TOKEN_TIMEOUT_MS = 12_000
-const CAN_ENABLE: ReadonlySet<PushPhase> = new Set<PushPhase>(['off', 'denied', 'error'])
+const PHASES_BEFORE_ENABLING: ReadonlySet<PushPhase> = new Set<PushPhase>(['off', 'denied', 'error'])
 
-/** The sign-in that notifications are for. */
+/** The signed-in user, and callbacks for changes and opened notifications. */
 export interface PushContext {
   userId: string
   api: PushApi
@@ -22,50 +29,61 @@ export interface PushContext {
 let context: PushContext | null = null
 let state: PushState = PUSH_STATES.off
 let listeners: PushListener[] = []
-let tokenWait: { resolve: (token: string) => void; reject: (error: Error) => void } | null = null
-/** Raised by every connect, disabling and sign-out: what began before stops without a word. */
+let pendingToken: { resolve: (token: string) => void; reject: (error: Error) => void } | null = null
+/**
+ * Increased when notifications are connected, disabled or cleared. Steps that began before then stop without
+ * an error.
+ */
 let generation = 0
-/** The last connect, whose listeners have to stand before a token is asked for. */
-let connected: Promise<void> = Promise.resolve()
+/** The last call of `connect`. It must have added its listeners before a token is requested. */
+let lastConnect: Promise<void> = Promise.resolve()
 
-/** Binds notifications to a sign-in, and registers the phone again for a user who has them enabled. */
+/** Connects notifications to the signed-in user. Registers the phone again if this user has enabled them. */
 export async function resumePush(next: PushContext): Promise<PushState> {
-  connected = connect(next)
-  await connected
+  lastConnect = connect(next)
+  await lastConnect
   return getPushState()
 }
 
 export async function enablePush(): Promise<PushState> {
   const owner = context
-  await connected
-  if (owner && owner === context && CAN_ENABLE.has(state.phase)) await register(owner, true)
+  await lastConnect
+  if (owner && owner === context && PHASES_BEFORE_ENABLING.has(state.phase)) await register(owner, true)
   return getPushState()
 }
 
-/** The context stays: notifications that have arrived can still be opened. */
+/**
+ * Disables notifications for this user. Keeps `context`, so that a notification that is still on the phone
+ * can be opened.
+ */
 export async function disablePush(): Promise<PushState> {
   const owner = context
-  overtake()
-  if (owner) forgetOptIn(owner.userId)
+  beginGeneration()
+  if (owner) deleteOptIn(owner.userId)
 
   const service = PushService.find()
   const isConfigured = await isPushConfigured().catch(() => false)
   const isUnregistered = !service || !isConfigured || (await succeeds(service.unregister()))
   if (service) await succeeds(service.removeDeliveredNotifications())
-  const isRemoved = !owner || (await succeeds(removeDevice(owner.api)))
-  // Of a phone that has answered too late nobody is waiting any more.
+  const isRemoved = !owner || (await succeeds(unregisterPushDevice(owner.api)))
+  // Ignores the outcome if another user has signed in, or nobody is signed in anymore.
   if (context !== owner) return getPushState()
-  // Either of the two is enough for nothing more to arrive.
+  // No notifications arrive if the phone is unregistered or if the server has removed it.
   publish(isUnregistered || isRemoved ? PUSH_STATES.off : PUSH_STATES.disablingFailed)
   return getPushState()
 }
 
-/** Never fails and always ends, so that no notification keeps a user signed in, or the next one out. */
+/**
+ * Disables notifications and removes all listeners. Never throws and has a time limit, so that it can't block
+ * the sign-out.
+ */
 export async function clearPushBeforeLogout(): Promise<void> {
   await succeeds(answerInTime(disablePush, PLUGIN_READ_TIMEOUT_MS, 'The phone does not disable push'))
-  overtake()
+  beginGeneration()
   context = null
-  await succeeds(answerInTime(removeListeners, PLUGIN_READ_TIMEOUT_MS, 'The phone does not let go of push'))
+  await succeeds(
+    answerInTime(removeCurrentListeners, PLUGIN_READ_TIMEOUT_MS, 'The phone does not let go of push'),
+  )
 }
 
 export function getPushState(): PushState {
@@ -78,9 +96,9 @@ export function parsePushNotificationId(data: unknown): string | null {
 }
 
 async function connect(next: PushContext): Promise<void> {
-  const isCurrent = overtake()
+  const isCurrent = beginGeneration()
   context = null
-  await removeListeners()
+  await removeCurrentListeners()
   if (!isCurrent()) return
 
   context = next
@@ -91,19 +109,19 @@ async function connect(next: PushContext): Promise<void> {
     return
   }
   try {
-    const isReady = (await isDeliveredTo(service.platform, next.api)) && (await isPushConfigured())
+    const isReady = (await fetchIsPushSupported(service.platform, next.api)) && (await isPushConfigured())
     if (!isCurrent()) return
     if (!isReady) {
       publish(PUSH_STATES.notConfigured)
       return
     }
     const added = await service.listen({
-      onToken: token => context === next && tokenWait?.resolve(token),
-      onRefusal: () => tokenWait?.reject(new Error('The phone got no push token')),
+      onToken: token => context === next && pendingToken?.resolve(token),
+      onRefusal: () => pendingToken?.reject(new Error('The phone got no push token')),
       onTap: data => openPushTarget(data, next),
     })
     if (!isCurrent()) {
-      await removeAll(added)
+      await removePushListeners(added)
       return
     }
     listeners = added
@@ -115,18 +133,21 @@ async function connect(next: PushContext): Promise<void> {
   else publish(PUSH_STATES.off)
 }
 
-/** Without `mayAsk` a user who has not decided yet is left in peace. */
-async function register({ api, userId }: PushContext, mayAsk: boolean): Promise<void> {
+/**
+ * Registers the phone for notifications of this user. If the permission is missing, unregisters it. Opens the
+ * phone's permission dialog only if `canAskUser` is true.
+ */
+async function register({ api, userId }: PushContext, canAskUser: boolean): Promise<void> {
   const service = PushService.find()
   if (!service) return
-  const isCurrent = watchGeneration()
+  const isCurrent = captureGeneration()
   publish(PUSH_STATES.enabling)
   try {
-    const permission = await service.readPermission(mayAsk)
+    const permission = await service.readPermission(canAskUser)
     if (!isCurrent()) return
     if (permission !== 'granted') {
-      forgetOptIn(userId)
-      await succeeds(removeDevice(api))
+      deleteOptIn(userId)
+      await succeeds(unregisterPushDevice(api))
       if (isCurrent()) publish(permission === 'denied' ? PUSH_STATES.denied : PUSH_STATES.off)
       return
     }
@@ -134,12 +155,12 @@ async function register({ api, userId }: PushContext, mayAsk: boolean): Promise<
     if (!isCurrent()) return
     const token = await requestToken(service)
     if (!isCurrent()) return
-    await addDevice(api, service.platform, token)
+    await registerPushDevice(api, service.platform, token)
     if (!isCurrent()) {
-      await succeeds(removeDevice(api))
+      await succeeds(unregisterPushDevice(api))
       return
     }
-    rememberOptIn(userId)
+    saveOptIn(userId)
     publish(PUSH_STATES.enabled)
   } catch {
     if (isCurrent()) publish(PUSH_STATES.enablingFailed)
@@ -151,7 +172,7 @@ async function requestToken(service: PushService): Promise<string> {
   try {
     return await new Promise((resolve, reject) => {
       timer = setTimeout(() => reject(new Error('No push token has arrived')), TOKEN_TIMEOUT_MS)
-      tokenWait = { resolve, reject }
+      pendingToken = { resolve, reject }
       service.register().catch(reject)
     })
   } finally {
@@ -160,22 +181,23 @@ async function requestToken(service: PushService): Promise<string> {
 }
 
 /**
- * What the notification carries never decides where to go: the server does, for the user who is signed in.
+ * Opens the training plan of a notification. Fetches the target from the server for the signed-in user,
+ * because the data in a notification can't be trusted.
  */
 async function openPushTarget(data: unknown, owner: PushContext): Promise<void> {
-  const isSameGeneration = watchGeneration()
+  const isSameGeneration = captureGeneration()
   const isCurrent = () => context === owner && isSameGeneration()
   const id = parsePushNotificationId(data)
   if (!id || !isCurrent()) return
   try {
-    const target = readTarget(await owner.api.request(path`/notifications/${id}/target`))
+    const target = parseTarget(await owner.api.request(path`/notifications/${id}/target`))
     if (isCurrent()) await owner.onTarget(target)
   } catch {
-    if (isCurrent()) owner.onStateChange({ ...state, message: TARGET_UNAVAILABLE })
+    if (isCurrent()) owner.onStateChange({ ...state, message: TARGET_UNAVAILABLE_MESSAGE })
   }
 }
 
-function readTarget(answer: unknown): PushTarget {
+function parseTarget(answer: unknown): PushTarget {
   const target = isRecord(answer) && isRecord(answer['target']) ? answer['target'] : {}
   const { athleteId, assignedPlanId, entryDate, sourceId, kind } = target
   if (typeof athleteId !== 'string' || typeof assignedPlanId !== 'string') {
@@ -190,7 +212,7 @@ function readTarget(answer: unknown): PushTarget {
   }
 }
 
-async function isDeliveredTo(platform: 'android' | 'ios', api: PushApi): Promise<boolean> {
+async function fetchIsPushSupported(platform: 'android' | 'ios', api: PushApi): Promise<boolean> {
   const answer = await api.request('/notifications/capabilities')
   const platforms = isRecord(answer) && answer['platforms']
   if (!isRecord(platforms)) throw new Error('The server does not say where it delivers notifications')
@@ -202,25 +224,27 @@ function publish(next: PushState): void {
   context?.onStateChange(getPushState())
 }
 
-function overtake(): () => boolean {
+/** Stops everything in progress. Returns a function that is true until `beginGeneration` is called again. */
+function beginGeneration(): () => boolean {
   generation += 1
-  tokenWait?.reject(new Error('Nobody waits for the push token any more'))
-  tokenWait = null
-  return watchGeneration()
+  pendingToken?.reject(new Error('Nobody waits for the push token any more'))
+  pendingToken = null
+  return captureGeneration()
 }
 
-function watchGeneration(): () => boolean {
+/** Returns a function that is true until `beginGeneration` is called. */
+function captureGeneration(): () => boolean {
   const started = generation
   return () => started === generation
 }
 
-async function removeListeners(): Promise<void> {
+async function removeCurrentListeners(): Promise<void> {
   const former = listeners
   listeners = []
-  await removeAll(former)
+  await removePushListeners(former)
 }
 
-async function removeAll(former: PushListener[]): Promise<void> {
+async function removePushListeners(former: PushListener[]): Promise<void> {
   await Promise.allSettled(former.map(async listener => listener.remove()))
 }
 

@@ -10,7 +10,7 @@ export interface PushListener {
 interface PushEvents {
   onToken: (token: string) => void
   onRefusal: () => void
-  /** The user has tapped a notification that carries this data. */
+  /** Called with the data of a notification that the user has tapped. */
   onTap: (data: unknown) => void
 }
 
@@ -28,39 +28,42 @@ const CHANNEL = {
   id: 'kaldrin_updates',
   name: 'Сообщения и задания',
   description: 'Ответы тренера, отчёты и изменения задания',
-  /** Android's default importance. */
+  /** The default importance of Android. */
   importance: 3,
-  /** Private: a locked screen tells that something has come, not what. */
+  /** Private: the lock screen hides the text of the notification. */
   visibility: 0,
 }
 
-/** The phone's own push service. */
+/** The push plugin of the phone. */
 export class PushService {
   private constructor(
     private readonly plugin: PushPlugin,
     readonly platform: 'android' | 'ios',
   ) {}
 
-  /** Null in a plain browser, and in a shell without the plugin. */
+  /** Returns null in a browser, and in an app without the plugin. */
   static find(): PushService | null {
     const platform = shellPlatform()
     const plugin = shellPlugin<PushPlugin>('PushNotifications')
     return plugin && platform !== 'web' ? new PushService(plugin, platform) : null
   }
 
-  /** May ask the user, who is asked once: a denial can only be taken back in the phone's settings. */
-  async readPermission(mayAsk: boolean): Promise<PushPermission> {
-    const permission = toPermission(await this.plugin.checkPermissions())
-    if (permission !== 'undecided' || !mayAsk) return permission
-    return toPermission(await this.plugin.requestPermissions())
+  /**
+   * Returns the permission for notifications. With `canAskUser` opens the phone's dialog if the user has not
+   * decided yet. Afterwards the user can only change the decision in the phone's settings.
+   */
+  async readPermission(canAskUser: boolean): Promise<PushPermission> {
+    const permission = parsePermission(await this.plugin.checkPermissions())
+    if (permission !== 'undecided' || !canAskUser) return permission
+    return parsePermission(await this.plugin.requestPermissions())
   }
 
-  /** Android shows nothing that belongs to no channel. */
+  /** Creates the notification channel, without which Android shows no notifications. */
   async createChannel(): Promise<void> {
     if (this.platform === 'android') await this.plugin.createChannel(CHANNEL)
   }
 
-  /** The token, or the refusal, arrives as an event. */
+  /** Requests a push token. The listeners receive the token or an error later. */
   async register(): Promise<void> {
     await this.plugin.register()
   }
@@ -89,13 +92,16 @@ export class PushService {
   }
 }
 
-/** Whether this build carries the native push configuration. Without it the phone's service fails. */
+/**
+ * True if this build of the app contains the push configuration. Without it the calls of the push plugin
+ * fail.
+ */
 export async function isPushConfigured(): Promise<boolean> {
   const status = await shellPlugin<{ status(): Promise<unknown> }>('PushSetup')?.status()
   return isRecord(status) && status['available'] === true
 }
 
-function toPermission(answer: unknown): PushPermission {
+function parsePermission(answer: unknown): PushPermission {
   const receive = isRecord(answer) && answer['receive']
   return receive === 'granted' || receive === 'denied' ? receive : 'undecided'
 }

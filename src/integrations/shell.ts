@@ -5,16 +5,15 @@ interface ShellBridge {
   Plugins?: Record<string, unknown>
 }
 
-/** The native shell that holds the page, or "web" in a plain browser. */
+/** Returns the platform of the native app, or "web" in a browser. */
 export function shellPlatform(): ShellPlatform {
   const platform = shellBridge()?.getPlatform?.()
   return platform === 'android' || platform === 'ios' ? platform : 'web'
 }
 
 /**
- * A native plugin by its name, or null where this build lacks it. It is looked up at each call, since the
- * shell may publish a plugin later than the page loads. `Plugin` says which operations the caller relies on;
- * what they answer is outside data.
+ * Returns a native plugin, or null if this build lacks it. Call this before each use, because a plugin can be
+ * published after the app has loaded. The type `Plugin` is not checked, so validate all responses.
  */
 export function shellPlugin<Plugin extends object>(name: string): Plugin | null {
   const plugin = shellBridge()?.Plugins?.[name]

@@ -1,8 +1,8 @@
-/** Which watches and health applications an Android phone has. */
+/** Finds the watches and health apps of an Android phone. */
 import { normalizeNullableString } from '../lib/device-health/health-records'
 import { isRecord } from '../lib/guards'
 import type { WatchSourceDetection } from '../types/watch-source'
-import { toAnswerRecord } from './health-authorization'
+import { readRecordOrEmpty } from './health-authorization'
 import { answerInTime, PLUGIN_READ_TIMEOUT_MS } from './plugin-call'
 import { shellPlugin } from './shell'
 
@@ -15,16 +15,16 @@ export async function detectWatchSources(): Promise<WatchSourceDetection> {
   const answer = plugin?.detect
     ? await answerInTime(() => plugin.detect?.(), PLUGIN_READ_TIMEOUT_MS, 'Поиск часов не ответил за 20 сек.')
     : { reason: 'WatchSourceDetector ещё не подключён в Android-сборке.' }
-  const fields = toAnswerRecord(answer)
+  const fields = readRecordOrEmpty(answer)
   return {
     reason: normalizeNullableString(fields['reason']),
-    watchCandidates: readRecords(fields['watchCandidates']).map(candidate => ({
+    watchCandidates: filterRecords(fields['watchCandidates']).map(candidate => ({
       connectionState: normalizeNullableString(candidate['connectionState']),
       deviceName: normalizeNullableString(candidate['deviceName']),
       manufacturerGuess: normalizeNullableString(candidate['manufacturerGuess']),
       confidenceReason: normalizeNullableString(candidate['confidenceReason']),
     })),
-    installedHealthApps: readRecords(fields['installedHealthApps']).map(app => ({
+    installedHealthApps: filterRecords(fields['installedHealthApps']).map(app => ({
       packageName: normalizeNullableString(app['packageName']),
       installed: app['installed'] === true,
     })),
@@ -34,6 +34,6 @@ export async function detectWatchSources(): Promise<WatchSourceDetection> {
   }
 }
 
-function readRecords(value: unknown): Record<string, unknown>[] {
+function filterRecords(value: unknown): Record<string, unknown>[] {
   return Array.isArray(value) ? value.filter(isRecord) : []
 }

@@ -1,6 +1,6 @@
 /**
- * The two lines that tell in the phone's console where the data of a watch was looked for. They carry no
- * reading and no key.
+ * Logs to the console of the phone which source was used for the data of a watch. Logs no health data and no
+ * keys.
  */
 import { getAutoDeviceHealthSyncErrorMessage } from '../lib/device-health/sync-report/health-sync-errors'
 import { getLatestDirectWatchConfigSyncAt } from '../lib/direct-watch/sync-time'
@@ -15,7 +15,7 @@ export function logWatchSourceResolutionDecision(
   const { directWatchConfig, directWatchSummary, healthConnectOrigins } = input
   const { watchCandidates } = input.watchSourceDetection
   const isConnected = (candidate: WatchCandidate): boolean => candidate.connectionState === 'connected'
-  // biome-ignore lint/suspicious/noConsole: the choice depends on the phone, and only there can it be looked up.
+  // biome-ignore lint/suspicious/noConsole: the decision depends on the phone and can only be checked there.
   console.info('[watch-source] resolver decision', {
     context,
     ...resolution,
@@ -37,7 +37,7 @@ export function logWatchSourceResolutionDecision(
 
 export function logWatchSourceFailure(source: 'direct-watch' | 'health-connect', failure: unknown): void {
   const error = getAutoDeviceHealthSyncErrorMessage(failure)
-  // biome-ignore lint/suspicious/noConsole: a source that fails is skipped without a word on the page.
+  // biome-ignore lint/suspicious/noConsole: the app skips a failed source without a message.
   console.warn('[watch-source] source failed', { error, source })
 }
 
