@@ -1,6 +1,6 @@
-/** What a plugin says after it has thought for so long; `Infinity` when it never answers. */
-export async function answerAfter<Answer>(delayMs: number, give: () => Answer): Promise<Answer> {
+/** Waits before it returns the response of a plugin. With `Infinity` the promise is never resolved. */
+export async function respondAfter<Answer>(delayMs: number, getResponse: () => Answer): Promise<Answer> {
   if (delayMs === Infinity) await new Promise(() => {})
   if (delayMs > 0) await new Promise(resolve => setTimeout(resolve, delayMs))
-  return give()
+  return getResponse()
 }

@@ -7,22 +7,25 @@ interface DayOptions {
 
 const WATCH = { sourceDevice: 'Apple Watch', sourceBundleIdentifier: 'com.apple.health.watch' }
 const BRIDGE = { sourceDevice: 'HUAWEI Health', sourceBundleIdentifier: 'com.huawei.iossporthealth' }
-/** Applications that write down again what they find in the store. */
+/** Apps that write copies of the existing workouts to Apple Health. */
 const COPIERS = [
   { sourceDevice: 'Health Sync', sourceBundleIdentifier: 'nl.appyhapps.healthsync' },
   { sourceDevice: 'Дневник бега', sourceBundleIdentifier: 'example.running-diary' },
 ]
 
-/** The health store of an iPhone. */
+/** The simulated plugin for Apple Health. */
 export class AppleHealth extends HealthStore {
   isAvailable() {
     return this.answer(() => ({ available: true }))
   }
 
-  /** An iPhone tells only that it has asked. Whoever refused looks like someone without data. */
+  /**
+   * Always returns `granted`, because an iPhone doesn't say whether the user refused. A refusal looks like
+   * missing data.
+   */
   requestAuthorization() {
     return this.answer(() => {
-      this.askUser()
+      this.requestPermission()
       return { granted: true }
     })
   }
@@ -48,14 +51,16 @@ export class AppleHealth extends HealthStore {
   readDailySummary({ entryDate }: DayOptions) {
     return this.answer(() => {
       const { workouts, steps, ...day } = this.readDay(entryDate)
-      // An iPhone in the pocket counts steps without any watch.
+      // An iPhone counts steps without a watch.
       const ownSteps =
-        this.permission === 'refused' || this.isEmpty ? null : this.recordUntil(entryDate, new Date()).steps
+        this.permission === 'refused' || this.isEmpty
+          ? null
+          : this.getRecordedDay(entryDate, new Date()).steps
       return {
         ...day,
         sourceDevice: this.writer.sourceDevice,
-        // As the store has them, every copy by itself.
-        workout: workouts.length > 0 ? { count: this.copy(workouts).length } : null,
+        // The totals also count the copies.
+        workout: workouts.length > 0 ? { count: this.addCopies(workouts).length } : null,
         rawPayload: {
           steps: steps ?? ownSteps,
           stepsCanonicalizationVersion: 1,
@@ -72,21 +77,21 @@ export class AppleHealth extends HealthStore {
   }
 
   readDailyWorkouts({ entryDate }: DayOptions) {
-    return this.answer(() => ({ workouts: this.copy(this.readDay(entryDate).workouts) }))
+    return this.answer(() => ({ workouts: this.addCopies(this.readDay(entryDate).workouts) }))
   }
 
   private get writer() {
     return this.bridgeHoursLate === null ? WATCH : BRIDGE
   }
 
-  private copy(workouts: RecordedWorkout[]) {
+  private addCopies(workouts: RecordedWorkout[]) {
     const writers = this.hasCopiedWorkouts ? [this.writer, ...COPIERS] : [this.writer]
     return workouts.flatMap(workout =>
       writers.map(({ sourceDevice, sourceBundleIdentifier }, index) => {
         const startTime = new Date(Date.parse(workout.startTime) + index * 5000).toISOString()
         return {
           ...workout,
-          // Only the watch's own application keeps the curve.
+          // Only the original workout contains samples, not the copies.
           samples: index === 0 ? workout.samples : [],
           sourceDevice,
           sourceWorkoutId: `apple-health:${workout.workoutType}:${startTime}`,

@@ -26,7 +26,7 @@ type Published = Record<'read' | 'readBroken' | 'refuse', (options?: object) => 
 const open = (platform: 'android' | 'ios', plugin = new Plugin()) =>
   new Bridge(platform).publish(plugin) as Published
 
-test('answers as the shell of each phone does', async () => {
+test('converts responses and errors like the bridge of each platform', async () => {
   const [android, ios] = [open('android'), open('ios')]
   expect(await android.read({ day: undefined })).toEqual({ pulse: { each: [52, null] } })
   expect(await android.read()).not.toHaveProperty('day')
@@ -38,11 +38,11 @@ test('answers as the shell of each phone does', async () => {
   expect(refusal).not.toHaveProperty('reason')
 })
 
-test('keeps what happened before the page listened, in order', async () => {
+test('delivers events to a listener that is added later, in their order', async () => {
   const plugin = new Plugin()
   for (const text of ['first', 'second']) plugin.tell(text)
   await new Promise(resolve => setTimeout(resolve))
-  const heard = vi.fn()
-  expect(open('ios', plugin).addListener('told', heard)).toEqual({ remove: expect.any(Function) })
-  await vi.waitFor(() => expect(heard.mock.calls).toEqual([[{ text: 'first' }], [{ text: 'second' }]]))
+  const listener = vi.fn()
+  expect(open('ios', plugin).addListener('told', listener)).toEqual({ remove: expect.any(Function) })
+  await vi.waitFor(() => expect(listener.mock.calls).toEqual([[{ text: 'first' }], [{ text: 'second' }]]))
 })

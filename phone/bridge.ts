@@ -1,55 +1,63 @@
-type Member = (...options: unknown[]) => unknown
+type Method = (...options: unknown[]) => unknown
 
-/** Between one page and the native plugins, as a shell has it: only text passes. */
+/**
+ * Connects the app to the simulated plugins like the bridge of a native app: all data is converted to JSON
+ * and back.
+ */
 export class Bridge {
   #isOpen = true
 
   constructor(private readonly platform: 'android' | 'ios') {}
 
-  /** The page has gone: nothing that is still on its way reaches it. */
+  /** Called when the app is closed. Pending responses no longer reach it. */
   close(): void {
     this.#isOpen = false
   }
 
-  /** The plugin as the page sees it. */
+  /** Returns the plugin as the app sees it: only its methods, without fields. */
   publish(plugin: object): object {
-    const look = (name: string | symbol) => {
+    const getMember = (name: string | symbol) => {
       const member: unknown = Reflect.get(plugin, name)
       if (typeof member !== 'function') return undefined
-      return name === 'addListener' ? this.#listen(member.bind(plugin)) : this.#ask(member.bind(plugin))
+      return name === 'addListener'
+        ? this.#wrapAddListener(member.bind(plugin))
+        : this.#wrapMethod(member.bind(plugin))
     }
-    return new Proxy({}, { get: (_, name) => look(name) })
+    return new Proxy({}, { get: (_, name) => getMember(name) })
   }
 
-  /** Subscribes at once, without a promise. */
-  #listen(addListener: Member): Member {
-    return (name, listener) => addListener(name, (event: unknown) => (listener as Member)(this.#pass(event)))
+  /** `addListener` returns its result directly, without a promise. */
+  #wrapAddListener(addListener: Method): Method {
+    return (name, listener) => addListener(name, (event: unknown) => (listener as Method)(this.#copy(event)))
   }
 
-  /** Of a refusal only the text arrives, which may be empty. */
-  #ask(call: Member): Member {
+  /** Of an error only the message reaches the app. It can be empty. */
+  #wrapMethod(call: Method): Method {
     return (options = {}) =>
       new Promise((resolve, reject) => {
         const asked: unknown = JSON.parse(JSON.stringify(options))
         Promise.resolve(asked)
           .then(call)
           .then(
-            answer => this.#isOpen && resolve(this.#pass(answer)),
+            answer => this.#isOpen && resolve(this.#copy(answer)),
             refusal => this.#isOpen && reject(new Error(refusal.message)),
           )
       })
   }
 
-  /** Android leaves out a field without a value. An iPhone sends nothing at all when one figure is none. */
-  #pass(answer: unknown): unknown {
+  /**
+   * Converts a response like the bridge of each platform. Android removes fields that are null or NaN. An
+   * iPhone returns an empty object if any number is NaN.
+   */
+  #copy(answer: unknown): unknown {
     if (answer === undefined) return undefined
     const isAndroid = this.platform === 'android'
-    let isWhole = true
+    let isValid = true
     const text = JSON.stringify(answer, function (this: unknown, _, value: unknown) {
-      const isNoFigure = typeof value === 'number' && !Number.isFinite(value)
-      if (isNoFigure) isWhole = false
-      return isAndroid && (value === null || isNoFigure) && !Array.isArray(this) ? undefined : value
+      const isInvalidNumber = typeof value === 'number' && !Number.isFinite(value)
+      if (isInvalidNumber) isValid = false
+      return isAndroid && (value === null || isInvalidNumber) && !Array.isArray(this) ? undefined : value
     })
-    return isWhole || isAndroid ? JSON.parse(text) : {}
+    return isValid || isAndroid ? JSON.parse(text) : {}
   }
 }

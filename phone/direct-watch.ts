@@ -7,14 +7,14 @@ import type {
 import type { DirectWatchWeatherPayload } from '../src/integrations/direct-watch/weather-record'
 import { todayValue } from '../src/lib/dates'
 import { markKey } from '../src/lib/direct-watch/key-mark'
-import { answerAfter } from './answers'
+import { respondAfter } from './answers'
 import { Bluetooth } from './bluetooth'
 import { PluginEvents } from './plugin-events'
 import type { PhoneMemory } from './secure-storage'
 import { WatchCoordinator } from './watch-coordinator'
 import { readFiles } from './watch-reading'
 import { syncWatch } from './watch-service'
-import { bondWatch, inspectWatch, WatchSession } from './watch-session'
+import { inspectWatch, setWatchBonded, WatchSession } from './watch-session'
 import type { WristWatch } from './wrist-watch'
 
 interface WatchOptions {
@@ -22,7 +22,7 @@ interface WatchOptions {
   authKeyHex?: string | null
 }
 
-interface ReadingOptions extends WatchOptions {
+interface ProbeOptions extends WatchOptions {
   authStep1: boolean
   postAuthProbe: boolean
   entryDate?: string
@@ -44,13 +44,15 @@ interface CoordinatorOptions {
   weather?: DirectWatchWeatherPayload | null
 }
 
-const SLEEP = [3, 8]
+const SLEEP_SUBTYPES = [3, 8]
 
-/** The native link to a watch. It keeps no key, only the mark by which the watch knows its own. */
+/**
+ * The simulated plugin `DirectWatch`, which connects to a watch. Stores only a short hash of the watch's key.
+ */
 export class DirectWatch extends PluginEvents {
-  /** How long the phone thinks about each answer; `Infinity` when it never gives one. */
+  /** The delay of each response. With `Infinity` the plugin never responds. */
   delayMs = 0
-  /** How far the phone lets the application work in the background. */
+  /** The Android settings that can prevent background reads. */
   androidPower: DirectWatchAndroidPowerStatus = {
     androidSdk: 34,
     backgroundRestricted: false,
@@ -68,24 +70,24 @@ export class DirectWatch extends PluginEvents {
     )
   }
 
-  /** The athlete's own watch. */
+  /** The first watch, which belongs to the athlete. */
   get watch(): WristWatch {
     const [watch] = this.bluetooth.watches
     if (!watch) throw new Error('This phone knows no watch')
     return watch
   }
 
-  /** The page is loaded anew; the phone has gone on meanwhile. */
+  /** Called when the app is loaded. Finishes a background read that started before. */
   resume(): void {
     this.coordinator.finish()
   }
 
   isAvailable() {
-    return this.#answer(() => ({ available: true, bluetoothEnabled: this.bluetooth.isOn }))
+    return this.#respond(() => ({ available: true, bluetoothEnabled: this.bluetooth.isOn }))
   }
 
   requestAuthorization() {
-    return this.#answer(() => {
+    return this.#respond(() => {
       const { bluetooth } = this
       if (bluetooth.permission === 'not asked') bluetooth.permission = bluetooth.choice
       return { granted: bluetooth.permission === 'granted' }
@@ -93,7 +95,7 @@ export class DirectWatch extends PluginEvents {
   }
 
   scanDevices() {
-    return this.#answer(() => {
+    return this.#respond(() => {
       const watches = this.bluetooth.watches.filter(({ reach }) => reach !== 'away').map(describeDevice)
       const earphones = { id: '5C:11:EE:70:01:02', isLikelyWatch: false, name: 'Наушники', rssi: -48 }
       return { devices: [earphones, ...watches], scannedAt: new Date().toISOString() }
@@ -101,32 +103,34 @@ export class DirectWatch extends PluginEvents {
   }
 
   inspectDevice({ deviceId }: WatchOptions) {
-    return this.#exchange(() => inspectWatch(this.#reach(deviceId)))
+    return this.#useWatch(() => inspectWatch(this.#requireWatch(deviceId)))
   }
 
   pairDevice({ deviceId }: WatchOptions) {
-    return this.#exchange(() => bondWatch(this.#reach(deviceId), true))
+    return this.#useWatch(() => setWatchBonded(this.#requireWatch(deviceId), true))
   }
 
-  /** The phone forgets the watch, also one that is out of reach. */
+  /** Also works for a watch that is not nearby. */
   unpairDevice({ deviceId }: WatchOptions) {
-    return this.#answer(() => bondWatch(this.bluetooth.find(deviceId) ?? this.#reach(deviceId), false))
+    return this.#respond(() =>
+      setWatchBonded(this.bluetooth.find(deviceId) ?? this.#requireWatch(deviceId), false),
+    )
   }
 
   startSession({ deviceId }: WatchOptions) {
-    return this.#exchange(() => this.session.start(this.#reach(deviceId)))
+    return this.#useWatch(() => this.session.start(this.#requireWatch(deviceId)))
   }
 
   stopSession() {
-    return this.#answer(() => this.session.stop())
+    return this.#respond(() => this.session.stop())
   }
 
   getSessionStatus() {
-    return this.#answer(() => this.session.status)
+    return this.#respond(() => this.session.status)
   }
 
-  probeClassicSession(options: ReadingOptions) {
-    return this.#exchange(() => {
+  probeClassicSession(options: ProbeOptions) {
+    return this.#useWatch(() => {
       const {
         deviceId,
         authStep1,
@@ -135,21 +139,22 @@ export class DirectWatch extends PluginEvents {
         includeHistory,
         includeSleep,
       } = options
-      const greeting = this.bluetooth.knock(deviceId, authStep1 ? markOf(options) : null)
+      const greeting = this.bluetooth.connect(deviceId, authStep1 ? getKeyMark(options) : null)
       if (!authStep1) return { ...greeting, authStage: null, sentAuthStep1: false }
       const watch = this.bluetooth.find(deviceId)
       if (!postAuthProbe || greeting.authKeyStatus !== 'valid' || !watch) return greeting
       const files = watch
         .filesBetween(entryDate, entryDate)
-        .filter(({ about }) => includeSleep || !SLEEP.includes(about.subtype ?? 0))
-      // A whole month takes half an hour to fetch: of the other days the watch only names its files.
+        .filter(({ about }) => includeSleep || !SLEEP_SUBTYPES.includes(about.subtype ?? 0))
+      // Lists the files of all days but downloads only those of one day. A whole month would take half an
+      // hour.
       return { ...greeting, ...readFiles(watch, files, includeHistory ? watch.files : files) }
     })
   }
 
   ackActivityFiles(options: WatchOptions & { fileIds: string[] }) {
-    return this.#exchange((): DirectWatchProbeResult => {
-      const greeting = this.bluetooth.knock(options.deviceId, markOf(options))
+    return this.#useWatch((): DirectWatchProbeResult => {
+      const greeting = this.bluetooth.connect(options.deviceId, getKeyMark(options))
       const watch = this.bluetooth.find(options.deviceId)
       if (greeting.authKeyStatus !== 'valid' || !watch) return greeting
       const { confirmation } = watch
@@ -167,36 +172,36 @@ export class DirectWatch extends PluginEvents {
   }
 
   syncService(options: ServiceOptions) {
-    return this.#exchange(() =>
+    return this.#useWatch(() =>
       syncWatch(this.bluetooth, {
         deviceId: options.deviceId,
         entryDate: options.entryDate ?? null,
         fetchActivity: options.fetchActivity ?? false,
-        keyMark: markOf(options),
+        keyMark: getKeyMark(options),
         weather: options.weather ?? null,
       }),
     )
   }
 
   getBackgroundSyncResult() {
-    return this.#answer(() => this.coordinator.result ?? { available: false })
+    return this.#respond(() => this.coordinator.result ?? { available: false })
   }
 
   clearBackgroundSyncResult() {
-    return this.#answer(() => {
+    return this.#respond(() => {
       this.coordinator.result = null
       return this.coordinator.background
     })
   }
 
   getSyncServiceStatus() {
-    return this.#answer(() => this.#describeService())
+    return this.#respond(() => this.#getServiceStatus())
   }
 
   stopSyncService() {
-    return this.#answer(() => {
+    return this.#respond(() => {
       this.coordinator.stop()
-      return this.#describeService()
+      return this.#getServiceStatus()
     })
   }
 
@@ -207,35 +212,41 @@ export class DirectWatch extends PluginEvents {
     weather = null,
     authKeyHex,
   }: CoordinatorOptions) {
-    return this.#answer(() => {
-      this.coordinator.configure({ deviceId, deviceName, enabled, keyMark: markOf({ authKeyHex }), weather })
+    return this.#respond(() => {
+      this.coordinator.configure({
+        deviceId,
+        deviceName,
+        enabled,
+        keyMark: getKeyMark({ authKeyHex }),
+        weather,
+      })
       return this.coordinator.status
     })
   }
 
   getSyncCoordinatorStatus() {
-    return this.#answer(() => this.coordinator.status)
+    return this.#respond(() => this.coordinator.status)
   }
 
   notifyAppVisible() {
-    return this.#answer(() => {
+    return this.#respond(() => {
       this.coordinator.start('app-visible')
       return this.coordinator.status
     })
   }
 
   requestCoordinatorSync(wish: { reason: string; force: boolean; entryDate?: string }) {
-    return this.#answer(() => this.coordinator.start(wish.reason, wish))
+    return this.#respond(() => this.coordinator.start(wish.reason, wish))
   }
 
   markSyncRequestHandled({ requestId, outcome }: { requestId: string; outcome: string }) {
-    return this.#answer(() => {
+    return this.#respond(() => {
       this.coordinator.markHandled(requestId, outcome)
       return this.coordinator.status
     })
   }
 
-  #describeService(): DirectWatchSyncServiceStatus {
+  #getServiceStatus(): DirectWatchSyncServiceStatus {
     const { background, bridgeUntil, status } = this.coordinator
     return {
       androidPower: this.androidPower,
@@ -248,25 +259,28 @@ export class DirectWatch extends PluginEvents {
     }
   }
 
-  #reach(deviceId: string): WristWatch {
-    const { error } = this.bluetooth.knock(deviceId, null)
+  #requireWatch(deviceId: string): WristWatch {
+    const { error } = this.bluetooth.connect(deviceId, null)
     const watch = this.bluetooth.find(deviceId)
     if (!watch || error) throw new Error(error ?? 'Таких часов рядом нет.')
     return watch
   }
 
-  #answer<Answer>(give: () => Answer): Promise<Answer> {
-    return answerAfter(this.delayMs, give)
+  #respond<Answer>(getResponse: () => Answer): Promise<Answer> {
+    return respondAfter(this.delayMs, getResponse)
   }
 
-  /** A watch talks to one at a time. */
-  async #exchange<Answer>(talk: () => Answer): Promise<Answer> {
+  /**
+   * Like `#respond`, but throws while the coordinator is reading the watch, because the watch accepts only
+   * one connection.
+   */
+  async #useWatch<Answer>(getResponse: () => Answer): Promise<Answer> {
     if (this.coordinator.isReading) throw new Error('Часы заняты: текущий Bluetooth-обмен ещё не закончен.')
-    return this.#answer(talk)
+    return this.#respond(getResponse)
   }
 }
 
-function markOf({ authKeyHex }: { authKeyHex?: string | null }): string | null {
+function getKeyMark({ authKeyHex }: { authKeyHex?: string | null }): string | null {
   return authKeyHex ? markKey(authKeyHex) : null
 }
 

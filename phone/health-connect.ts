@@ -9,7 +9,7 @@ const WATCH = { label: 'Часы спортсмена', packageName: 'example.wa
 const COPIER = { label: 'Дневник бега', packageName: 'example.running-diary', sourceKind: 'other' }
 const BRIDGE = { label: 'Health Sync', packageName: 'nl.appyhapps.healthsync', sourceKind: 'huawei-bridge' }
 
-/** The health store of an Android phone. */
+/** The simulated plugin for Health Connect, the health store of Android. */
 export class HealthConnect extends HealthStore {
   isInstalled = true
 
@@ -20,7 +20,7 @@ export class HealthConnect extends HealthStore {
   }
 
   requestAuthorization() {
-    return this.answer(() => toAuthorization(this.askUser()))
+    return this.answer(() => toAuthorization(this.requestPermission()))
   }
 
   getAuthorizationStatus() {
@@ -49,7 +49,7 @@ export class HealthConnect extends HealthStore {
       return {
         ...day,
         sourceDevice: this.writer.label,
-        workout: sumUp(this.copy(workouts)),
+        workout: buildWorkoutTotals(this.addCopies(workouts)),
         rawPayload: {
           steps,
           dataOrigin: origin,
@@ -71,14 +71,14 @@ export class HealthConnect extends HealthStore {
 
   readDailyWorkouts({ entryDate }: DayOptions) {
     return this.answer(() => ({
-      workouts: this.copy(this.readDay(entryDate).workouts).map(workout => ({
+      workouts: this.addCopies(this.readDay(entryDate).workouts).map(workout => ({
         ...workout,
         sourceWorkoutId: `health-connect:${workout.workoutType}:${workout.startTime}`,
       })),
     }))
   }
 
-  private copy(workouts: RecordedWorkout[]) {
+  private addCopies(workouts: RecordedWorkout[]) {
     const own = workouts.map(workout => ({ ...workout, sourceDevice: this.writer.label }))
     if (!this.hasCopiedWorkouts) return own
     const copies = own.map(workout => {
@@ -97,7 +97,7 @@ export class HealthConnect extends HealthStore {
   }
 }
 
-function sumUp(workouts: RecordedWorkout[]) {
+function buildWorkoutTotals(workouts: RecordedWorkout[]) {
   const sum = (name: 'activeCalories' | 'averageHeartRateBpm' | 'distanceMeters' | 'durationMinutes') =>
     workouts.reduce((total, workout) => total + (workout[name] ?? 0), 0) || null
   return {

@@ -9,7 +9,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('keeps what it has recorded after midnight, also on a page that is loaded anew', async () => {
+test('returns the same data of a day after midnight and after the app was reloaded', async () => {
   const memory = new WebStorage()
   const openPhone = () => {
     const phone = new SimulatedPhone('ios', memory)
@@ -27,6 +27,6 @@ test('keeps what it has recorded after midnight, also on a page that is loaded a
   vi.setSystemTime(new Date('2026-03-12T09:00:00'))
   expect((await readDay(phone)).workouts).toEqual(recorded.workouts)
   expect((await readDay(openPhone())).workouts).toEqual(recorded.workouts)
-  // The evening has added some.
+  // Files of the evening were added after the first read.
   expect((await readDay(openPhone())).files.slice(0, recorded.files.length)).toEqual(recorded.files)
 })

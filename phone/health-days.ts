@@ -21,7 +21,7 @@ export type RecordedWorkout = Pick<
   | 'workoutType'
 > & { samples: Partial<DeviceWorkoutSample>[] }
 
-/** What a watch has recorded of a day so far. */
+/** The health data of one day. */
 export interface RecordedDay {
   sleep: SleepSummary | null
   heartRate: HeartRateSummary | null
@@ -30,10 +30,10 @@ export interface RecordedDay {
   workouts: RecordedWorkout[]
 }
 
-type Session = [workoutType: string, startsAt: string, minutes: number, pulse: number, meters?: number]
+type PlannedWorkout = [workoutType: string, startsAt: string, minutes: number, pulse: number, meters?: number]
 
-/** The trainings of the demo team's week. */
-const WEEK: Session[][] = [
+/** The workouts of each day, starting with the first day of the demo data. */
+const WEEKLY_WORKOUTS: PlannedWorkout[][] = [
   [
     ['strength', '10:00', 85, 118],
     ['wrestling', '17:30', 85, 134],
@@ -55,33 +55,36 @@ const WEEK: Session[][] = [
 const MINUTE_MS = 60_000
 const RESTING_BPM = 52
 
-const WEEK_START = 'simulated-phone.week-start'
+const WEEK_START_KEY = 'simulated-phone.week-start'
 
-/** The demo team's week begins on the day on which somebody first sees it, and so does the phone's. */
+/**
+ * Returns the first day of the demo week: the date on which the phone was first used. The first call stores
+ * it.
+ */
 export function readWeekStart(memory: PhoneMemory): string {
-  const known = memory.getItem(WEEK_START)
-  if (known !== null) return known
+  const weekStart = memory.getItem(WEEK_START_KEY)
+  if (weekStart !== null) return weekStart
   const today = todayValue()
-  memory.setItem(WEEK_START, today)
+  memory.setItem(WEEK_START_KEY, today)
   return today
 }
 
-/** What has been recorded once stays as it is, however long the phone is used. */
+/** Returns the health data that exists at the time `until`. The same arguments always give the same data. */
 export function recordDay(date: string, until: Date, weekStart: string): RecordedDay {
   const midnight = at(date, '00:00')
-  const hours = Math.min(24, (until.getTime() - midnight.getTime()) / (60 * MINUTE_MS))
+  const hoursSinceMidnight = Math.min(24, (until.getTime() - midnight.getTime()) / (60 * MINUTE_MS))
   const weekday = (((countDaysBetween(weekStart, date) ?? 0) % 7) + 7) % 7
-  const workouts = (WEEK[weekday] ?? [])
-    .map(session => recordWorkout(date, session))
+  const workouts = (WEEKLY_WORKOUTS[weekday] ?? [])
+    .map(session => buildWorkout(date, session))
     .filter(workout => workout.endTime <= until.toISOString())
-  // No two nights are alike.
+  // Varies the values from day to day.
   const variation = (countDaysBetween('1970-01-01', date) ?? 0) % 5
   const wokeUp = at(date, `06:${30 + variation * 4}`)
   if (until < wokeUp) {
     return { sleep: null, heartRate: null, oxygenSaturation: null, steps: null, workouts }
   }
   return {
-    sleep: recordNight(date, wokeUp, variation),
+    sleep: buildSleep(date, wokeUp, variation),
     heartRate: {
       averageBpm: 68 + workouts.length * 4,
       hrvRmssdMs: 62 - variation * 3,
@@ -96,12 +99,12 @@ export function recordDay(date: string, until: Date, weekStart: string): Recorde
       minPercent: 94,
       sampleCount: 16,
     },
-    steps: Math.round((hours - 6) * 620 + workouts.length * 1800),
+    steps: Math.round((hoursSinceMidnight - 6) * 620 + workouts.length * 1800),
     workouts,
   }
 }
 
-function recordNight(date: string, wokeUp: Date, variation: number): SleepSummary {
+function buildSleep(date: string, wokeUp: Date, variation: number): SleepSummary {
   const startTime = at(addDays(date, -1), `23:0${variation}`).toISOString()
   const minutes = Math.round((wokeUp.getTime() - Date.parse(startTime)) / MINUTE_MS)
   const [awakeMinutes, deepMinutes, remMinutes] = [14 + variation, 96 - variation * 5, 88 + variation * 3]
@@ -118,14 +121,14 @@ function recordNight(date: string, wokeUp: Date, variation: number): SleepSummar
   }
 }
 
-function recordWorkout(
+function buildWorkout(
   date: string,
-  [workoutType, startsAt, durationMinutes, pulse, meters]: Session,
+  [workoutType, startsAt, durationMinutes, heartRate, meters]: PlannedWorkout,
 ): RecordedWorkout {
   const start = at(date, startsAt).getTime()
   const samples = Array.from({ length: durationMinutes + 1 }, (_, minute) => ({
     sampleTime: new Date(start + minute * MINUTE_MS).toISOString(),
-    heartRateBpm: Math.round(pulse - 30 * Math.max(0, 1 - minute / 12) + 16 * Math.sin(minute / 2)),
+    heartRateBpm: Math.round(heartRate - 30 * Math.max(0, 1 - minute / 12) + 16 * Math.sin(minute / 2)),
     ...(meters && { distanceMeters: Math.round((meters * minute) / durationMinutes) }),
   }))
   const pulses = samples.map(sample => sample.heartRateBpm)
@@ -143,7 +146,7 @@ function recordWorkout(
   }
 }
 
-/** A time of that day on the phone's own clock. */
+/** Returns this time of the day in the time zone of the phone. */
 export function at(date: string, time: string): Date {
   return new Date(`${date}T${time}:00`)
 }

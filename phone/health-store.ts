@@ -1,28 +1,31 @@
-import { answerAfter } from './answers'
+import { respondAfter } from './answers'
 import { type RecordedDay, readWeekStart, recordDay } from './health-days'
 import type { PhoneMemory } from './secure-storage'
 
 export type HealthPermission = 'not asked' | 'granted' | 'half given' | 'refused'
 
-const PERMISSION = 'simulated-phone.health-permission'
+const PERMISSION_KEY = 'simulated-phone.health-permission'
 const HOUR_MS = 3_600_000
 
-/** What the health stores of both phones have in common: a user, a watch, and everything that goes wrong. */
+/**
+ * The common part of the simulated health stores. Tests and developers set its public fields to simulate the
+ * user, the watch and errors.
+ */
 export class HealthStore {
-  /** What the user chooses when the phone asks. */
+  /** The user's answer to the permission request. */
   choice: Exclude<HealthPermission, 'not asked'> = 'granted'
-  /** How long the phone thinks about each answer; `Infinity` when it never gives one. */
+  /** The delay of each response. With `Infinity` the plugin never responds. */
   delayMs = 0
-  /** What every read fails with, if it does. */
+  /** If not null, every read throws this error. */
   failure: string | null = null
-  /** Nobody has worn the watch. */
+  /** True if the store contains no data, because the watch was not worn. */
   isEmpty = false
   /**
-   * The watch delivers through an application that copies its data, so many hours after the fact; null for a
-   * watch that writes into the store itself.
+   * The delay in hours after which another app ("bridge") copies the data of the watch to the store. Null if
+   * the watch writes to the store without another app.
    */
   bridgeHoursLate: number | null = null
-  /** Further applications have copied every workout, each a few seconds off. */
+  /** True if other apps have added copies of every workout, whose start times differ by a few seconds. */
   hasCopiedWorkouts = false
 
   private readonly weekStart: string
@@ -31,26 +34,29 @@ export class HealthStore {
     this.weekStart = readWeekStart(memory)
   }
 
-  /** As the phone's settings have it; "not asked" makes the phone ask again. */
+  /** The permission in the phone's settings. With "not asked" the phone asks the user again. */
   get permission(): HealthPermission {
-    const stored = this.memory.getItem(PERMISSION)
+    const stored = this.memory.getItem(PERMISSION_KEY)
     return stored === 'granted' || stored === 'half given' || stored === 'refused' ? stored : 'not asked'
   }
 
   set permission(permission: HealthPermission) {
-    this.memory.setItem(PERMISSION, permission)
+    this.memory.setItem(PERMISSION_KEY, permission)
   }
 
-  protected answer<Answer>(give: () => Answer): Promise<Answer> {
-    return answerAfter(this.delayMs, give)
+  protected answer<Answer>(getResponse: () => Answer): Promise<Answer> {
+    return respondAfter(this.delayMs, getResponse)
   }
 
-  protected askUser(): HealthPermission {
+  protected requestPermission(): HealthPermission {
     if (this.permission === 'not asked') this.permission = this.choice
     return this.permission
   }
 
-  /** What the application gets to see: who gives half of the permissions keeps pulse and workouts to themselves. */
+  /**
+   * Returns the data that the app may read. With "half given" this does not include heart rate, SpO2 and
+   * workouts.
+   */
   protected readDay(date: string): RecordedDay {
     if (this.failure !== null) throw new Error(this.failure)
     const day = this.deliverDay(date)
@@ -59,14 +65,14 @@ export class HealthStore {
     return this.permission === 'half given' ? { ...day, ...hidden } : { ...hidden, sleep: null, steps: null }
   }
 
-  /** What has reached the phone by now. */
+  /** Returns the data of this date that the store contains now. */
   protected deliverDay(date: string): RecordedDay {
     if (this.isEmpty)
       return { sleep: null, heartRate: null, oxygenSaturation: null, steps: null, workouts: [] }
-    return this.recordUntil(date, new Date(Date.now() - (this.bridgeHoursLate ?? 0) * HOUR_MS))
+    return this.getRecordedDay(date, new Date(Date.now() - (this.bridgeHoursLate ?? 0) * HOUR_MS))
   }
 
-  protected recordUntil(date: string, until: Date): RecordedDay {
+  protected getRecordedDay(date: string, until: Date): RecordedDay {
     return recordDay(date, until, this.weekStart)
   }
 

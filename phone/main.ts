@@ -1,6 +1,9 @@
 import { SimulatedPhone } from './phone'
 
-/** The local server puts this script before the application's when the address says `?phone=android` or `ios`. */
+/**
+ * Adds the simulated phone to the app. The local server loads this script first if the URL contains
+ * `?phone=android` or `?phone=ios`.
+ */
 const platform = new URLSearchParams(location.search).get('phone')
 
 if (platform === 'android' || platform === 'ios') {

@@ -8,7 +8,10 @@ import { WatchSourceDetector } from './watch-source-detector'
 
 export type PhonePlatform = 'android' | 'ios'
 
-/** A phone around the page: stand-ins for the native plugins, and what a user or the system does to them. */
+/**
+ * A simulated phone: replaces the native plugins, and lets tests and developers control the user, the system
+ * and errors.
+ */
 export class SimulatedPhone {
   readonly secureStorage: SecureStorage
   readonly push: PushNotifications
@@ -30,7 +33,7 @@ export class SimulatedPhone {
     this.directWatch = new DirectWatch(memory)
   }
 
-  /** Publishes the plugins on the page the way the native shell does. */
+  /** Publishes the plugins as `Capacitor` on this object, like the native app does on `window`. */
   connect(page: object): void {
     this.disconnect()
     const bridge = new Bridge(this.platform)
@@ -54,7 +57,7 @@ export class SimulatedPhone {
     Object.assign(page, { Capacitor: { getPlatform: () => this.platform, Plugins } })
   }
 
-  /** The page is closed, or dies, and hears nothing any more. */
+  /** Simulates that the app is closed or crashes: it receives no more responses and events. */
   disconnect(): void {
     this.#bridge?.close()
     this.push.forgetListeners()

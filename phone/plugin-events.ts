@@ -1,16 +1,19 @@
 type Listener = (event: never) => void
 
-/** The events of a native plugin, subscribed to the way the shell's bridge offers it. */
+/** The events of a native plugin. */
 export class PluginEvents {
   readonly #listeners = new Map<string, Set<Listener>>()
-  /** By name, the events that found no listener: the page was closed or still loading. */
-  readonly #unheard = new Map<string, unknown[]>()
+  /**
+   * Events without a listener, by name. They are delivered to the next listener, because the app may have
+   * been closed or loading.
+   */
+  readonly #undelivered = new Map<string, unknown[]>()
 
   addListener(name: string, listener: Listener): { remove(): Promise<void> } {
     const listeners = this.#listeners.get(name) ?? new Set()
     this.#listeners.set(name, listeners.add(listener))
-    const unheard = this.#unheard.get(name) ?? []
-    this.#unheard.delete(name)
+    const unheard = this.#undelivered.get(name) ?? []
+    this.#undelivered.delete(name)
     for (const event of unheard) this.emit(name, event)
     return {
       remove: async () => {
@@ -19,17 +22,17 @@ export class PluginEvents {
     }
   }
 
-  /** A page that is closed or loaded anew takes its listeners with it. */
+  /** Removes all listeners. Call this when the app is closed or loaded again. */
   forgetListeners(): void {
     this.#listeners.clear()
   }
 
-  /** Events arrive after the call that caused them has answered. */
+  /** Delivers the event later, after the call that caused it has returned. */
   protected emit(name: string, event: unknown): void {
     setTimeout(() => {
       const listeners = [...(this.#listeners.get(name) ?? [])]
       for (const listener of listeners) listener(event as never)
-      if (listeners.length === 0) this.#unheard.set(name, [...(this.#unheard.get(name) ?? []), event])
+      if (listeners.length === 0) this.#undelivered.set(name, [...(this.#undelivered.get(name) ?? []), event])
     })
   }
 }

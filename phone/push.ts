@@ -3,34 +3,34 @@ import type { PhoneMemory } from './secure-storage'
 
 type Permission = 'granted' | 'denied' | 'prompt'
 
-/** What the server sends along; a phone shows none of it. */
+/** The data in a notification, which the phone does not show. */
 type PushData = Record<string, unknown>
 
-const PERMISSION = 'simulated-phone.push-permission'
+const PERMISSION_KEY = 'simulated-phone.push-permission'
 
 export class PushNotifications extends PluginEvents {
-  /** What the user chooses when the phone asks. */
+  /** The user's answer to the permission request. */
   choice: Permission = 'granted'
-  /** The reason why the push service refuses this phone, if it does. */
+  /** If not null, the registration fails with this error. */
   registrationError: string | null = null
   token = 'simulated-push-token'
   readonly channels: { id: string }[] = []
   isRegistered = false
-  /** On the lock screen, the newest last. */
+  /** The notifications on the lock screen, newest last. */
   delivered: PushData[] = []
 
   constructor(private readonly memory: PhoneMemory) {
     super()
   }
 
-  /** As the phone's settings have it. */
+  /** The permission in the phone's settings. */
   get permission(): Permission {
-    const stored = this.memory.getItem(PERMISSION)
+    const stored = this.memory.getItem(PERMISSION_KEY)
     return stored === 'granted' || stored === 'denied' ? stored : 'prompt'
   }
 
   set permission(permission: Permission) {
-    this.memory.setItem(PERMISSION, permission)
+    this.memory.setItem(PERMISSION_KEY, permission)
   }
 
   async checkPermissions(): Promise<{ receive: Permission }> {
@@ -60,12 +60,12 @@ export class PushNotifications extends PluginEvents {
     this.delivered = []
   }
 
-  /** A notification arrives. Without the user's permission nothing shows. */
+  /** Simulates a notification. Ignored if the phone is not registered or the permission is missing. */
   deliver(data: PushData): void {
     if (this.isRegistered && this.permission === 'granted') this.delivered.push(data)
   }
 
-  /** The user taps a notification, which opens the application; without data the newest delivered one. */
+  /** Simulates a tap on a notification. Without `data` this is the newest one on the lock screen. */
   tap(data = this.delivered.at(-1)): void {
     if (!data) throw new Error('No notification has been delivered')
     this.delivered = this.delivered.filter(other => other !== data)

@@ -6,7 +6,7 @@ import type {
 } from '../src/integrations/direct-watch/service-records'
 import type { DirectWatchWeatherPayload } from '../src/integrations/direct-watch/weather-record'
 import { createId } from '../src/lib/ids'
-import { answerAfter } from './answers'
+import { respondAfter } from './answers'
 import type { Bluetooth } from './bluetooth'
 import { syncWatch } from './watch-service'
 
@@ -20,54 +20,54 @@ interface CoordinatorConfig {
   weather: DirectWatchWeatherPayload | null
 }
 
-interface Wish {
+interface SyncOptions {
   reason: string
   force: boolean
   entryDate: string | null
 }
 
-/** Reads the watch while nobody looks, and keeps what it has read last until the application takes it over. */
+/** Reads the watch in the background. Keeps the last result until the app has processed it. */
 export class WatchCoordinator {
-  /** How long it is busy with the watch; `Infinity` when it never ends. */
+  /** The duration of a device read. With `Infinity` it never ends. */
   readingMs = 1000
   intervalMs = 10 * MINUTE_MS
-  /** How long the service holds the link to the watch after a reading. */
+  /** How long the Bluetooth connection stays open after a device read. */
   bridgeMs = 10 * MINUTE_MS
   result: DirectWatchBackgroundSyncResult | null = null
   bridgeUntil: string | null = null
   #config: CoordinatorConfig | null = null
-  #underWay: { request: DirectWatchSyncRequest; config: CoordinatorConfig } | null = null
-  /** Waits for the application to say that it has taken over the result. */
+  #running: { request: DirectWatchSyncRequest; config: CoordinatorConfig } | null = null
+  /** The request whose result the app has not marked as handled yet. */
   #pending: DirectWatchSyncRequest | null = null
-  #notes: DirectWatchSyncCoordinatorStatus = { configured: false, enabled: false }
-  #books: Partial<DirectWatchBackgroundSyncStatus> = {}
-  #clock: ReturnType<typeof setInterval> | undefined
+  #status: DirectWatchSyncCoordinatorStatus = { configured: false, enabled: false }
+  #backgroundStatus: Partial<DirectWatchBackgroundSyncStatus> = {}
+  #timer: ReturnType<typeof setInterval> | undefined
 
   constructor(
     private readonly bluetooth: Bluetooth,
-    private readonly raise: (request: DirectWatchSyncRequest) => void,
+    private readonly notifyApp: (request: DirectWatchSyncRequest) => void,
   ) {}
 
   get isReading(): boolean {
-    return this.#underWay !== null
+    return this.#running !== null
   }
 
   configure(config: CoordinatorConfig): void {
-    if (config.deviceId !== this.#config?.deviceId) this.#books = {}
+    if (config.deviceId !== this.#config?.deviceId) this.#backgroundStatus = {}
     this.#config = config
-    // What held it back before says nothing about the new settings.
-    this.#notes = { ...this.#notes, lastBlockedReason: null }
-    if (!config.enabled) this.#underWay = null
-    clearInterval(this.#clock)
-    if (config.enabled) this.#clock = setInterval(() => this.start('service-timer'), this.intervalMs)
+    // The last blocked reason was about the old settings.
+    this.#status = { ...this.#status, lastBlockedReason: null }
+    if (!config.enabled) this.#running = null
+    clearInterval(this.#timer)
+    if (config.enabled) this.#timer = setInterval(() => this.start('service-timer'), this.intervalMs)
   }
 
-  /** Begins to read the watch, by itself or because the application asks for it. */
+  /** Starts a device read, unless something blocks it. The returned request contains the reason. */
   start(
     reason = 'service-timer',
-    { force = false, entryDate = null }: Partial<Wish> = {},
+    { force = false, entryDate = null }: Partial<SyncOptions> = {},
   ): DirectWatchSyncRequest {
-    const blockedReason = this.#findObstacle(force)
+    const blockedReason = this.#findBlockedReason(force)
     const config = this.#config
     const request: DirectWatchSyncRequest = {
       blockedReason,
@@ -81,21 +81,24 @@ export class WatchCoordinator {
       requested: blockedReason === null,
       source: 'coordinator',
     }
-    this.#notes = { ...this.#notes, lastBlockedReason: blockedReason, lastReason: reason }
+    this.#status = { ...this.#status, lastBlockedReason: blockedReason, lastReason: reason }
     if (config && blockedReason === null) {
-      this.#notes = { ...this.#notes, lastRequestedAt: new Date().toISOString() }
-      const underWay = { config, request }
-      this.#underWay = underWay
-      answerAfter(this.readingMs, () => this.#underWay === underWay && this.finish())
+      this.#status = { ...this.#status, lastRequestedAt: new Date().toISOString() }
+      const running = { config, request }
+      this.#running = running
+      respondAfter(this.readingMs, () => this.#running === running && this.finish())
     }
     return request
   }
 
-  /** Also called when the page is opened anew: the phone has gone on without it. */
+  /**
+   * Ends the running device read and stores its result. Also called when the app is loaded, because a real
+   * phone continues without the app.
+   */
   finish(): void {
-    if (!this.#underWay) return
-    const { config, request } = this.#underWay
-    this.#underWay = null
+    if (!this.#running) return
+    const { config, request } = this.#running
+    this.#running = null
     const result = syncWatch(this.bluetooth, {
       deviceId: config.deviceId ?? '',
       entryDate: request.entryDate ?? null,
@@ -117,8 +120,8 @@ export class WatchCoordinator {
       keptBluetoothBridge: hasSucceeded,
     }
     const { sentActivityFileProbe, sentWeatherCurrent, syncedAt } = result
-    this.#books = {
-      ...this.#books,
+    this.#backgroundStatus = {
+      ...this.#backgroundStatus,
       deviceId: config.deviceId,
       entryDate: request.entryDate ?? null,
       reason: request.reason ?? null,
@@ -127,33 +130,33 @@ export class WatchCoordinator {
       ...(sentActivityFileProbe && { dataUpdatedAt: syncedAt }),
       ...(sentWeatherCurrent && { weatherUpdatedAt: syncedAt }),
     }
-    this.#notes = {
-      ...this.#notes,
+    this.#status = {
+      ...this.#status,
       lastCompletedAt: savedAt,
       ...(hasSucceeded && { lastSuccessfulAt: savedAt }),
     }
-    // Whoever asks by hand waits for the result anyway.
+    // The app already waits for the result of a read that the user has started.
     if (request.reason?.startsWith('manual')) return
     this.#pending = request
-    this.raise(request)
+    this.notifyApp(request)
   }
 
-  /** Ends what is under way, and lets the watch go. */
+  /** Cancels the running device read and closes the Bluetooth connection. */
   stop(): void {
-    this.#underWay = null
+    this.#running = null
     this.bridgeUntil = null
   }
 
   markHandled(requestId: string, outcome: string): void {
     if (this.#pending?.id === requestId) this.#pending = null
-    this.#notes = { ...this.#notes, lastHandledAt: new Date().toISOString(), lastOutcome: outcome }
+    this.#status = { ...this.#status, lastHandledAt: new Date().toISOString(), lastOutcome: outcome }
   }
 
   get status(): DirectWatchSyncCoordinatorStatus {
     const { deviceId, deviceName, enabled = false, keyMark, weather } = this.#config ?? {}
-    const isWaiting = this.#findObstacle(false) === 'interval'
+    const isWaiting = this.#findBlockedReason(false) === 'interval'
     return {
-      ...this.#notes,
+      ...this.#status,
       configured: Boolean(deviceId && keyMark),
       currentState: this.isReading ? 'activity-reading' : this.result?.error ? 'error' : 'waiting-next-sync',
       deviceId: deviceId ?? null,
@@ -171,16 +174,16 @@ export class WatchCoordinator {
     }
   }
 
-  /** What it has done for this watch so far, whether or not somebody has taken over the last result. */
+  /** The times of the last updates of this watch. They stay after the app has processed the result. */
   get background(): DirectWatchBackgroundSyncStatus {
-    return { ...this.#books, available: this.result !== null }
+    return { ...this.#backgroundStatus, available: this.result !== null }
   }
 
   get #nextAllowedMs(): number {
-    return Date.parse(this.#notes.lastSuccessfulAt ?? '') + this.intervalMs
+    return Date.parse(this.#status.lastSuccessfulAt ?? '') + this.intervalMs
   }
 
-  #findObstacle(force: boolean): string | null {
+  #findBlockedReason(force: boolean): string | null {
     const { deviceId, keyMark, enabled } = this.#config ?? {}
     if (!deviceId || !keyMark) return 'missing-config'
     if (!enabled) return 'disabled'

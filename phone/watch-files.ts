@@ -6,13 +6,13 @@ import type {
 import { addDays } from '../src/lib/dates'
 import { at, type RecordedDay, type RecordedWorkout, recordDay } from './health-days'
 
-/** A file on the watch. It is written when the time that it covers is over, and never changes. */
+/** An activity file of the simulated watch. It is created when its period has ended, and never changes. */
 export interface WatchFile {
   id: string
   startsAt: number
   endsAt: number
   about: DirectWatchActivityFile
-  /** What the phone makes of it. */
+  /** The data that the phone decodes from the file. */
   content: DirectWatchDecryptedPacket
   rawHex: string
 }
@@ -20,51 +20,54 @@ export interface WatchFile {
 type FileClass = Required<Pick<DirectWatchActivityFile, 'kind' | 'type' | 'subtype' | 'detailType'>>
 
 const MINUTE_MS = 60_000
-/** At rest the watch looks at the pulse this often, in a training every minute. */
-const RESTING_MINUTES = 10
+/** The interval between heart rate samples at rest. During a workout it is one minute. */
+const RESTING_INTERVAL_MINUTES = 10
 
-const TOTALS: FileClass = { kind: 'daily-summary', type: 0, subtype: 0, detailType: 1 }
-const MINUTES: FileClass = { kind: 'daily-details', type: 0, subtype: 0, detailType: 0 }
-const NIGHT: FileClass = { kind: 'sleep', type: 0, subtype: 8, detailType: 0 }
-const FREESTYLE = 8
-/** Which sport the watch writes for a training of the demo team. */
-const SPORTS = new Map([
+const TOTALS_FILE: FileClass = { kind: 'daily-summary', type: 0, subtype: 0, detailType: 1 }
+const DAY_SAMPLES_FILE: FileClass = { kind: 'daily-details', type: 0, subtype: 0, detailType: 0 }
+const SLEEP_FILE: FileClass = { kind: 'sleep', type: 0, subtype: 8, detailType: 0 }
+const FREESTYLE_SUBTYPE = 8
+/** The subtype of the workout file for each type of workout in the demo data. */
+const SUBTYPE_BY_WORKOUT_TYPE = new Map([
   ['outdoor-run', 1],
-  ['wrestling', FREESTYLE],
+  ['wrestling', FREESTYLE_SUBTYPE],
   ['pool-swim', 9],
   ['strength', 28],
 ])
 
-/** All that the watch will have written about a day: as its wearer gets up, after a training, in the evening. */
-export function writeDay(date: string, weekStart: string): WatchFile[] {
+/**
+ * Returns all files of one day. Totals and day samples are written three times: after getting up, at 21:00
+ * and at 23:30.
+ */
+export function buildDayFiles(date: string, weekStart: string): WatchFile[] {
   const day = recordDay(date, at(date, '23:59'), weekStart)
-  const pauses = [
-    // The minutes of a night lie on both sides of midnight.
+  const writeTimes = [
+    // The first file contains day samples from both sides of midnight.
     at(addDays(date, -1), '23:30').getTime(),
     Date.parse(day.sleep?.endTime ?? ''),
     at(date, '21:00').getTime(),
     at(date, '23:30').getTime(),
   ]
   return [
-    ...pauses.slice(1).flatMap((end, index) => {
-      const start = pauses[index] ?? end
+    ...writeTimes.slice(1).flatMap((end, index) => {
+      const start = writeTimes[index] ?? end
       return [
-        writeMinutes(start, end, day),
-        writeTotals(date, recordDay(date, new Date(end), weekStart), end),
+        buildDaySamplesFile(start, end, day),
+        buildTotalsFile(date, recordDay(date, new Date(end), weekStart), end),
       ]
     }),
-    writeNight(day),
-    ...day.workouts.flatMap(workout => [writeWorkout(workout), writePulse(workout)]),
+    buildSleepFile(day),
+    ...day.workouts.flatMap(workout => [buildWorkoutSummaryFile(workout), buildWorkoutSamplesFile(workout)]),
   ]
 }
 
-function writeTotals(
+function buildTotalsFile(
   date: string,
   { heartRate, oxygenSaturation, steps }: RecordedDay,
   end: number,
 ): WatchFile {
-  // The newest totals of a day count, so each bears the moment at which it was written.
-  const file = writeFile(TOTALS, end, end, {
+  // The newest totals of a day count, so the timestamp is the time of writing.
+  const file = buildFile(TOTALS_FILE, end, end, {
     activityCalories: Math.round((steps ?? 0) * 0.045),
     activityHeartRateAvg: heartRate?.averageBpm ?? null,
     activityHeartRateMax: heartRate?.maxBpm ?? null,
@@ -84,12 +87,12 @@ function writeTotals(
   return { ...file, startsAt: at(date, '00:00').getTime() }
 }
 
-function writeMinutes(start: number, end: number, { sleep, workouts }: RecordedDay): WatchFile {
+function buildDaySamplesFile(start: number, end: number, { sleep, workouts }: RecordedDay): WatchFile {
   const isAsleep = start < Date.parse(sleep?.endTime ?? '')
   const samples = new Map<number, DirectWatchActivitySample>()
-  // The same at the same hour of every time zone.
+  // Makes the values depend on the local time, so that tests get the same ones in every time zone.
   const zoneMs = new Date(start).getTimezoneOffset() * MINUTE_MS
-  for (let time = start; time < end; time += RESTING_MINUTES * MINUTE_MS) {
+  for (let time = start; time < end; time += RESTING_INTERVAL_MINUTES * MINUTE_MS) {
     const wave = Math.round(4 * Math.sin((time - zoneMs) / 50 / MINUTE_MS))
     samples.set(time, {
       heartRate: (isAsleep ? 51 : 70) + wave,
@@ -104,8 +107,8 @@ function writeMinutes(start: number, end: number, { sleep, workouts }: RecordedD
     if (time >= start && time < end) samples.set(time, { heartRate: heartRateBpm, sampleTime, steps: 25 })
   }
   const inOrder = [...samples].sort(([left], [right]) => left - right).map(([, sample]) => sample)
-  return writeFile(
-    MINUTES,
+  return buildFile(
+    DAY_SAMPLES_FILE,
     start,
     end,
     { activitySampleCount: inOrder.length, activitySamples: inOrder },
@@ -113,10 +116,10 @@ function writeMinutes(start: number, end: number, { sleep, workouts }: RecordedD
   )
 }
 
-function writeNight({ sleep }: RecordedDay): WatchFile {
+function buildSleepFile({ sleep }: RecordedDay): WatchFile {
   const startTime = sleep?.startTime ?? null
   const endTime = sleep?.endTime ?? null
-  return writeFile(NIGHT, Date.parse(startTime ?? ''), Date.parse(endTime ?? ''), {
+  return buildFile(SLEEP_FILE, Date.parse(startTime ?? ''), Date.parse(endTime ?? ''), {
     sleepAwakeMinutes: sleep?.awakeMinutes ?? null,
     sleepDeepMinutes: sleep?.deepMinutes ?? null,
     sleepDurationMinutes: sleep?.durationMinutes ?? null,
@@ -130,10 +133,10 @@ function writeNight({ sleep }: RecordedDay): WatchFile {
   })
 }
 
-function writeWorkout(workout: RecordedWorkout): WatchFile {
-  const subtype = SPORTS.get(workout.workoutType) ?? 0
+function buildWorkoutSummaryFile(workout: RecordedWorkout): WatchFile {
+  const subtype = SUBTYPE_BY_WORKOUT_TYPE.get(workout.workoutType) ?? 0
   const [start, end] = [Date.parse(workout.startTime), Date.parse(workout.endTime)]
-  return writeFile({ kind: 'sports-summary', type: 1, subtype, detailType: 1 }, start, end, {
+  return buildFile({ kind: 'sports-summary', type: 1, subtype, detailType: 1 }, start, end, {
     activityCalories: workout.activeCalories,
     activityHeartRateAvg: workout.averageHeartRateBpm,
     activityHeartRateMax: workout.maxHeartRateBpm,
@@ -148,17 +151,17 @@ function writeWorkout(workout: RecordedWorkout): WatchFile {
   })
 }
 
-function writePulse({ workoutType, startTime, endTime, samples }: RecordedWorkout): WatchFile {
-  const subtype = SPORTS.get(workoutType) ?? 0
+function buildWorkoutSamplesFile({ workoutType, startTime, endTime, samples }: RecordedWorkout): WatchFile {
+  const subtype = SUBTYPE_BY_WORKOUT_TYPE.get(workoutType) ?? 0
   const [start, end] = [Date.parse(startTime), Date.parse(endTime)]
   const file = { kind: 'sports-details', type: 1, subtype, detailType: 0 }
   const pulses = samples.map(({ heartRateBpm, sampleTime }) => ({
     heartRate: heartRateBpm ?? null,
     sampleTime: sampleTime ?? null,
   }))
-  // A freestyle training has a pulse for every second, which the phone leaves as it is.
-  if (subtype === FREESTYLE) {
-    return writeFile(file, start, end, { activitySampleCount: (end - start) / 1000 }, pulses.slice(1), 60)
+  // A freestyle file has a heart rate for every second, and the phone does not decode it.
+  if (subtype === FREESTYLE_SUBTYPE) {
+    return buildFile(file, start, end, { activitySampleCount: (end - start) / 1000 }, pulses.slice(1), 60)
   }
   const track = samples.flatMap(({ distanceMeters, sampleTime }, minute) =>
     distanceMeters === undefined
@@ -178,10 +181,10 @@ function writePulse({ workoutType, startTime, endTime, samples }: RecordedWorkou
     activityWorkoutGpsSampleCount: track.length,
     activityWorkoutGpsSamples: track,
   }
-  return writeFile(file, start, end, content, pulses)
+  return buildFile(file, start, end, content, pulses)
 }
 
-function writeFile(
+function buildFile(
   fileClass: FileClass,
   startsAt: number,
   endsAt: number,
@@ -190,21 +193,21 @@ function writeFile(
   recordsPerSample = 1,
 ): WatchFile {
   const { type, subtype, detailType } = fileClass
-  // The two files of a training begin alike: with the moment and the sport.
+  // The ids of the two files of a workout start with the same time and sport.
   const id = toHex(startsAt / 1000, 4) + [subtype, detailType, type].map(part => toHex(part ?? 0, 1)).join('')
   const about = {
     ...fileClass,
     idHex: id,
     timestamp: new Date(startsAt).toISOString(),
-    // In quarter hours east of Greenwich.
+    // The offset from UTC in quarter hours.
     timezone: -new Date(startsAt).getTimezoneOffset() / 15,
     version: 3,
   }
-  return { id, startsAt, endsAt, about, content, rawHex: encode(samples, recordsPerSample) }
+  return { id, startsAt, endsAt, about, content, rawHex: encodeSamples(samples, recordsPerSample) }
 }
 
-/** A head, records of four bytes, and a checksum. */
-function encode(samples: DirectWatchActivitySample[], recordsPerSample: number): string {
+/** Returns a header, records of four bytes and a checksum as hex text. */
+function encodeSamples(samples: DirectWatchActivitySample[], recordsPerSample: number): string {
   const records = samples.map(({ heartRate, spo2, steps, stress }) =>
     [heartRate, spo2, steps, stress]
       .map(value => toHex(value ?? 0, 1))

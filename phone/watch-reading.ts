@@ -8,14 +8,17 @@ import type { FileDamage, WristWatch } from './wrist-watch'
 
 const CHUNK_BYTES = 2048
 
-/** What the phone tells of the files that it has fetched, and of those that it has only seen in the watch's list. */
+/**
+ * Returns the part of a probe that contains the downloaded files (`files`) and the file list of the watch
+ * (`listed`).
+ */
 export function readFiles(
   watch: WristWatch,
   files: WatchFile[],
   listed: WatchFile[] = files,
 ): DirectWatchProbeResult {
-  const deliveries = files.flatMap(file => deliver(file, watch))
-  const requests = deliveries.map(({ file, damage }) => describeRequest(file, damage))
+  const transfers = files.flatMap(file => listTransfers(file, watch))
+  const requests = transfers.map(({ file, damage }) => buildProbeRequest(file, damage))
   const completed = requests.filter(({ status }) => status === 'complete').length
   return {
     activityFileProbeCompletedCount: completed,
@@ -35,22 +38,22 @@ export function readFiles(
         activityFiles: listed.map(({ about }) => about),
         label: 'file-list',
       },
-      ...deliveries.map(({ file, damage }) => openFile(file, damage)),
+      ...transfers.map(({ file, damage }) => buildFilePacket(file, damage)),
     ],
     sentActivityFileProbe: true,
     sentPostAuthProbe: true,
   }
 }
 
-/** Each time that a file is handed over. */
-function deliver(file: WatchFile, watch: WristWatch): { file: WatchFile; damage: FileDamage | null }[] {
-  const last = { file, damage: watch.damageOf(file) }
+/** Returns how often and in what state the watch sends this file, depending on `watch.handover`. */
+function listTransfers(file: WatchFile, watch: WristWatch): { file: WatchFile; damage: FileDamage | null }[] {
+  const last = { file, damage: watch.getDamage(file) }
   if (watch.handover === 'twice') return [last, last]
   return watch.handover === 'in halves' ? [{ file, damage: 'half a file' }, last] : [last]
 }
 
-function describeRequest(file: WatchFile, damage: FileDamage | null): DirectWatchActivityFileProbeRequest {
-  const request = { ...file.about, ...measure(file, damage), activityFile: file.about }
+function buildProbeRequest(file: WatchFile, damage: FileDamage | null): DirectWatchActivityFileProbeRequest {
+  const request = { ...file.about, ...getTransferSize(file, damage), activityFile: file.about }
   if (damage === 'half a file') {
     return {
       ...request,
@@ -63,8 +66,8 @@ function describeRequest(file: WatchFile, damage: FileDamage | null): DirectWatc
   return { ...request, crcValid: damage !== 'wrong checksum', parsed: damage === null, status: 'complete' }
 }
 
-function openFile(file: WatchFile, damage: FileDamage | null): DirectWatchDecryptedPacket {
-  const { chunkNumber, chunkTotal, payloadBytes } = measure(file, damage)
+function buildFilePacket(file: WatchFile, damage: FileDamage | null): DirectWatchDecryptedPacket {
+  const { chunkNumber, chunkTotal, payloadBytes } = getTransferSize(file, damage)
   return {
     activityChunkNumber: chunkNumber,
     activityChunkTotal: chunkTotal,
@@ -79,7 +82,7 @@ function openFile(file: WatchFile, damage: FileDamage | null): DirectWatchDecryp
   }
 }
 
-function measure({ rawHex }: WatchFile, damage: FileDamage | null) {
+function getTransferSize({ rawHex }: WatchFile, damage: FileDamage | null) {
   const bytes = rawHex.length / 2
   const chunkTotal = Math.ceil(bytes / CHUNK_BYTES) + 1
   const isHalf = damage === 'half a file'

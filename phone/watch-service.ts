@@ -8,27 +8,27 @@ export interface ServiceSync {
   deviceId: string
   keyMark: string | null
   weather: DirectWatchWeatherPayload | null
-  /** Whether it fetches files too: of this day, or of yesterday and today. */
+  /** True to download files too: those of `entryDate`, or of yesterday and today if it is null. */
   fetchActivity: boolean
   entryDate: string | null
 }
 
-/** Sets the watch's clock, shows it the weather, and fetches what it has recorded. */
+/** Sends the time and the weather to the watch, and downloads its files. */
 export function syncWatch(bluetooth: Bluetooth, sync: ServiceSync): DirectWatchServiceSyncResult {
-  const greeting = bluetooth.knock(sync.deviceId, sync.keyMark)
+  const connection = bluetooth.connect(sync.deviceId, sync.keyMark)
   const watch = bluetooth.find(sync.deviceId)
-  if (greeting.authKeyStatus !== 'valid' || !watch) return greeting
+  if (connection.authKeyStatus !== 'valid' || !watch) return connection
 
   const { weather, entryDate } = sync
   if (weather) watch.weather = weather
   const today = todayValue()
   return {
-    ...greeting,
+    ...connection,
     ...(sync.fetchActivity &&
       readFiles(
         watch,
         watch.filesBetween(entryDate ?? addDays(today, -1), entryDate ?? today),
-        // It names everything that it holds.
+        // The watch lists all its files.
         watch.files,
       )),
     sentServiceSync: true,

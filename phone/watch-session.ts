@@ -6,15 +6,15 @@ import type {
 } from '../src/integrations/direct-watch/device-records'
 import type { WristWatch } from './wrist-watch'
 
-/** What any Bluetooth device tells of itself; the numbers are those of the standard. */
-const HEART_RATE = '0000180d-0000-1000-8000-00805f9b34fb'
-const BATTERY = '0000180f-0000-1000-8000-00805f9b34fb'
-const PULSE = {
+/** Services and characteristics with the ids of the Bluetooth standard. */
+const HEART_RATE_SERVICE = '0000180d-0000-1000-8000-00805f9b34fb'
+const BATTERY_SERVICE = '0000180f-0000-1000-8000-00805f9b34fb'
+const HEART_RATE_CHARACTERISTIC = {
   name: 'Heart Rate Measurement',
   properties: ['notify'],
   uuid: '00002a37-0000-1000-8000-00805f9b34fb',
 }
-const BATTERY_LEVEL = {
+const BATTERY_LEVEL_CHARACTERISTIC = {
   name: 'Battery Level',
   properties: ['read'],
   uuid: '00002a19-0000-1000-8000-00805f9b34fb',
@@ -34,15 +34,17 @@ export function inspectWatch(watch: WristWatch): DirectWatchInspection {
     proprietaryServiceCount: 1,
     serviceCount: 3,
     services: [
-      { characteristics: [PULSE], name: 'Heart Rate', uuid: HEART_RATE },
-      { characteristics: [BATTERY_LEVEL], name: 'Battery', uuid: BATTERY },
+      { characteristics: [HEART_RATE_CHARACTERISTIC], name: 'Heart Rate', uuid: HEART_RATE_SERVICE },
+      { characteristics: [BATTERY_LEVEL_CHARACTERISTIC], name: 'Battery', uuid: BATTERY_SERVICE },
       { characteristics: [], name: 'Unknown', uuid: '0000fe95-0000-1000-8000-00805f9b34fb' },
     ],
-    standardReadings: [{ ...BATTERY_LEVEL, kind: 'battery', numericValue: 76, rawHex: '4c', status: 'read' }],
+    standardReadings: [
+      { ...BATTERY_LEVEL_CHARACTERISTIC, kind: 'battery', numericValue: 76, rawHex: '4c', status: 'read' },
+    ],
   }
 }
 
-export function bondWatch(watch: WristWatch, isBonded: boolean): DirectWatchPairing {
+export function setWatchBonded(watch: WristWatch, isBonded: boolean): DirectWatchPairing {
   const wasBonded = watch.isBonded
   watch.isBonded = isBonded
   return {
@@ -54,13 +56,13 @@ export function bondWatch(watch: WristWatch, isBonded: boolean): DirectWatchPair
   }
 }
 
-/** Listens to what the watch says by itself. */
+/** A Bluetooth connection that stays open and receives the heart rate from the watch. */
 export class WatchSession {
   #watch: WristWatch | null = null
   #packets: DirectWatchSessionPacket[] = []
   #startedAt: string | null = null
 
-  constructor(private readonly tell: (name: string, event: object) => void) {}
+  constructor(private readonly emit: (name: string, event: object) => void) {}
 
   get status(): DirectWatchSessionStatus {
     const watch = this.#watch
@@ -73,7 +75,9 @@ export class WatchSession {
       packets: this.#packets,
       serviceCount: watch ? 3 : 0,
       startedAt: this.#startedAt,
-      subscribed: watch ? [{ ...PULSE, serviceUuid: HEART_RATE, status: 'subscribed' }] : [],
+      subscribed: watch
+        ? [{ ...HEART_RATE_CHARACTERISTIC, serviceUuid: HEART_RATE_SERVICE, status: 'subscribed' }]
+        : [],
       subscribedCount: watch ? 1 : 0,
       updatedAt: new Date().toISOString(),
     }
@@ -89,25 +93,25 @@ export class WatchSession {
 
   stop(): DirectWatchSessionStatus {
     this.#watch = null
-    this.tell('directWatchSession', this.status)
+    this.emit('directWatchSession', this.status)
     return this.status
   }
 
-  /** The watch has felt a pulse. */
+  /** Simulates a heart rate measurement of the watch. */
   notify(pulse: number): void {
     if (!this.#watch) return
     const packet: DirectWatchSessionPacket = {
       byteLength: 2,
-      characteristicUuid: PULSE.uuid,
+      characteristicUuid: HEART_RATE_CHARACTERISTIC.uuid,
       deviceId: this.#watch.id,
       deviceName: this.#watch.name,
-      name: PULSE.name,
+      name: HEART_RATE_CHARACTERISTIC.name,
       packetIndex: this.#packets.length + 1,
       rawHex: `00${pulse.toString(16).padStart(2, '0')}`,
       receivedAt: new Date().toISOString(),
-      serviceUuid: HEART_RATE,
+      serviceUuid: HEART_RATE_SERVICE,
     }
     this.#packets.push(packet)
-    this.tell('directWatchPacket', packet)
+    this.emit('directWatchPacket', packet)
   }
 }

@@ -3,37 +3,40 @@ import { addDays, getLocalDayBounds, todayValue } from '../src/lib/dates'
 import { markKey } from '../src/lib/direct-watch/key-mark'
 import { readWeekStart } from './health-days'
 import type { PhoneMemory } from './secure-storage'
-import { type WatchFile, writeDay } from './watch-files'
+import { buildDayFiles, type WatchFile } from './watch-files'
 
-/** How a file arrives that does not arrive whole. */
+/** What is wrong with a file that arrives damaged. */
 export type FileDamage = 'half a file' | 'wrong checksum' | 'unknown format'
 
-/** How the watch hands a file over: some links fetch it again, or go on where they broke off. */
+/** How the watch sends a file: once, twice, or interrupted after the first half and then completely. */
 export type Handover = 'once' | 'twice' | 'in halves'
-/** What becomes of its word that it has forgotten files. */
+/**
+ * Which deleted files the watch confirms. With "not heard" it deletes them, but the connection breaks before
+ * it can confirm.
+ */
 export type Confirmation = 'of all' | 'of half' | 'none' | 'not heard'
 
-interface Notes {
-  /** By it the watch tells whether a key is its own. */
+interface StoredState {
+  /** A short hash of the key, by which the watch checks a key. */
   keyMark?: string
-  /** The files that it was allowed to forget. */
+  /** The ids of the deleted files. */
   forgotten: string[]
 }
 
-/** A watch on the wrist of an athlete of the demo team, worn for some days already. */
+/** The simulated watch of an athlete of the demo team. It already contains the files of some days. */
 export class WristWatch {
-  /** "taken" by another application that holds the channel. */
+  /** "taken" if another app is connected to the watch. */
   reach: 'near' | 'away' | 'taken' = 'near'
   isBonded = true
   handover: Handover = 'once'
   confirmation: Confirmation = 'of all'
-  /** What its screen shows. */
+  /** The weather that the watch shows. */
   weather: DirectWatchWeatherPayload | null = null
   readonly #damages = new Map<string, FileDamage>()
   readonly #days = new Map<string, WatchFile[]>()
   readonly #weekStart: string
-  /** The first midnight. */
-  readonly #putOnAt: number
+  /** The start of the first day on which the watch was worn. */
+  readonly #wornSince: number
 
   constructor(
     private readonly memory: PhoneMemory,
@@ -42,94 +45,97 @@ export class WristWatch {
     private readonly wornDays: number,
   ) {
     this.#weekStart = readWeekStart(memory)
-    this.#putOnAt = getLocalDayBounds(addDays(this.#weekStart, 1 - wornDays))?.start ?? 0
+    this.#wornSince = getLocalDayBounds(addDays(this.#weekStart, 1 - wornDays))?.start ?? 0
   }
 
-  /** The watch makes itself a new key and shows it this once. Until then it has none that anybody knows. */
+  /** Creates a new authentication key and returns it. Afterwards the watch refuses all older keys. */
   showNewKey(): string {
     const key = [...crypto.getRandomValues(new Uint8Array(16))]
       .map(byte => byte.toString(16).padStart(2, '0'))
       .join('')
-    this.#write({ ...this.#read(), keyMark: markKey(key) })
+    this.#saveState({ ...this.#loadState(), keyMark: markKey(key) })
     return key
   }
 
-  /** Whatever it has not been allowed to forget, the oldest first. */
+  /** All files that are still on the watch, oldest first. */
   get files(): WatchFile[] {
-    const { forgotten } = this.#read()
-    return this.#written().filter(({ id }) => !forgotten.includes(id))
+    const { forgotten } = this.#loadState()
+    return this.#listWrittenFiles().filter(({ id }) => !forgotten.includes(id))
   }
 
-  /** Forgotten or not, the oldest first. */
+  /** All files that were ever on the watch, also deleted ones, oldest first. */
   get writtenFiles(): WatchFile[] {
-    return this.#written()
+    return this.#listWrittenFiles()
   }
 
   get forgottenFiles(): WatchFile[] {
-    const { forgotten } = this.#read()
-    return this.#written().filter(({ id }) => forgotten.includes(id))
+    const { forgotten } = this.#loadState()
+    return this.#listWrittenFiles().filter(({ id }) => forgotten.includes(id))
   }
 
-  /** Those that hold something of these days. */
+  /** Returns the files on the watch that contain data of these dates. */
   filesBetween(firstDate: string, lastDate: string): WatchFile[] {
     const from = getLocalDayBounds(firstDate)?.start ?? Infinity
     const to = getLocalDayBounds(lastDate)?.end ?? 0
     return this.files.filter(({ startsAt, endsAt }) => startsAt < to && endsAt > from)
   }
 
-  /** From now on the file arrives like this; without an id, the newest one that is still there. */
+  /** Makes a file arrive damaged from now on. Without `fileId` this is the newest file on the watch. */
   damage(how: FileDamage, fileId = this.files.at(-1)?.id): void {
     if (fileId) this.#damages.set(fileId, how)
   }
 
-  /** From now on every file arrives whole. */
+  /** Makes all files arrive undamaged again. */
   repair(): void {
     this.#damages.clear()
   }
 
-  damageOf(file: WatchFile): FileDamage | null {
+  getDamage(file: WatchFile): FileDamage | null {
     return this.#damages.get(file.id) ?? null
   }
 
-  /** Confirms every file that it has ever written, also one that is gone already. */
+  /**
+   * Deletes these files and returns their ids. Also returns ids of files that were deleted before, but no
+   * unknown ids.
+   */
   forget(fileIds: string[]): string[] {
-    const written = new Set(this.#written().map(({ id }) => id))
-    const known = fileIds.filter(id => written.has(id))
-    const notes = this.#read()
-    this.#write({ ...notes, forgotten: [...new Set([...notes.forgotten, ...known])] })
-    return known
+    const written = new Set(this.#listWrittenFiles().map(({ id }) => id))
+    const writtenIds = fileIds.filter(id => written.has(id))
+    const state = this.#loadState()
+    this.#saveState({ ...state, forgotten: [...new Set([...state.forgotten, ...writtenIds])] })
+    return writtenIds
   }
 
-  knows(keyMark: string | null): boolean {
-    return keyMark !== null && keyMark === this.#read().keyMark
+  hasKey(keyMark: string | null): boolean {
+    return keyMark !== null && keyMark === this.#loadState().keyMark
   }
 
-  /** Every file whose time is over, forgotten or not. */
-  #written(): WatchFile[] {
+  /** Returns all files whose period has ended, also deleted ones. */
+  #listWrittenFiles(): WatchFile[] {
     const files: WatchFile[] = []
     for (
       let date = addDays(this.#weekStart, 1 - this.wornDays);
       date <= todayValue();
       date = addDays(date, 1)
     ) {
-      const day = this.#days.get(date) ?? writeDay(date, this.#weekStart)
+      const day = this.#days.get(date) ?? buildDayFiles(date, this.#weekStart)
       this.#days.set(date, day)
       files.push(...day)
     }
     return files
-      .filter(({ startsAt, endsAt }) => startsAt >= this.#putOnAt && endsAt <= Date.now())
+      .filter(({ startsAt, endsAt }) => startsAt >= this.#wornSince && endsAt <= Date.now())
       .sort((left, right) => left.endsAt - right.endsAt)
   }
 
-  #read(): Notes {
-    return JSON.parse(this.memory.getItem(this.#place) ?? '{"forgotten":[]}')
+  #loadState(): StoredState {
+    return JSON.parse(this.memory.getItem(this.#storageKey) ?? '{"forgotten":[]}')
   }
 
-  #write(notes: Notes): void {
-    this.memory.setItem(this.#place, JSON.stringify(notes))
+  #saveState(state: StoredState): void {
+    this.memory.setItem(this.#storageKey, JSON.stringify(state))
   }
 
-  get #place(): string {
+  get #storageKey(): string {
     return `simulated-phone.watch.${this.id}`
   }
 }
