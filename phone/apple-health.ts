@@ -51,7 +51,7 @@ export class AppleHealth extends HealthStore {
   readDailySummary({ entryDate }: DayOptions) {
     return this.answer(() => {
       const { workouts, steps, ...day } = this.readDay(entryDate)
-      // An iPhone counts steps without a watch.
+      // Adds the steps that an iPhone counts without a watch.
       const ownSteps =
         this.permission === 'refused' || this.isEmpty
           ? null
@@ -59,7 +59,7 @@ export class AppleHealth extends HealthStore {
       return {
         ...day,
         sourceDevice: this.writer.sourceDevice,
-        // The totals also count the copies.
+        // The totals also count the copies, like on a real iPhone.
         workout: workouts.length > 0 ? { count: this.addCopies(workouts).length } : null,
         rawPayload: {
           steps: steps ?? ownSteps,

@@ -139,31 +139,31 @@ export class DirectWatch extends PluginEvents {
         includeHistory,
         includeSleep,
       } = options
-      const greeting = this.bluetooth.connect(deviceId, authStep1 ? getKeyMark(options) : null)
-      if (!authStep1) return { ...greeting, authStage: null, sentAuthStep1: false }
+      const connection = this.bluetooth.connect(deviceId, authStep1 ? getKeyMark(options) : null)
+      if (!authStep1) return { ...connection, authStage: null, sentAuthStep1: false }
       const watch = this.bluetooth.find(deviceId)
-      if (!postAuthProbe || greeting.authKeyStatus !== 'valid' || !watch) return greeting
+      if (!postAuthProbe || connection.authKeyStatus !== 'valid' || !watch) return connection
       const files = watch
         .filesBetween(entryDate, entryDate)
         .filter(({ about }) => includeSleep || !SLEEP_SUBTYPES.includes(about.subtype ?? 0))
       // Lists the files of all days but downloads only those of one day. A whole month would take half an
       // hour.
-      return { ...greeting, ...readFiles(watch, files, includeHistory ? watch.files : files) }
+      return { ...connection, ...readFiles(watch, files, includeHistory ? watch.files : files) }
     })
   }
 
   ackActivityFiles(options: WatchOptions & { fileIds: string[] }) {
     return this.#useWatch((): DirectWatchProbeResult => {
-      const greeting = this.bluetooth.connect(options.deviceId, getKeyMark(options))
+      const connection = this.bluetooth.connect(options.deviceId, getKeyMark(options))
       const watch = this.bluetooth.find(options.deviceId)
-      if (greeting.authKeyStatus !== 'valid' || !watch) return greeting
+      if (connection.authKeyStatus !== 'valid' || !watch) return connection
       const { confirmation } = watch
       const half = options.fileIds.filter((_, index) => index % 2 === 0)
       const asked = confirmation === 'of half' ? half : options.fileIds
       const confirmed = confirmation === 'none' ? [] : watch.forget(asked)
       if (confirmation === 'not heard') throw new Error('Связь с часами прервалась.')
       return {
-        ...greeting,
+        ...connection,
         activityFileAckCount: confirmed.length,
         activityFileAckIds: confirmed,
         sentActivityFileAck: true,

@@ -146,7 +146,7 @@ function buildWorkout(
   }
 }
 
-/** Returns this time of the day in the time zone of the phone. */
+/** Converts a local date and time, such as "21:00", to a `Date`. */
 export function at(date: string, time: string): Date {
   return new Date(`${date}T${time}:00`)
 }

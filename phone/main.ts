@@ -9,7 +9,10 @@ const platform = new URLSearchParams(location.search).get('phone')
 if (platform === 'android' || platform === 'ios') {
   const phone = new SimulatedPhone(platform, localStorage)
   phone.connect(window)
-  // For the console: `phone.push.choice = 'denied'`, `phone.push.tap({ notificationId: '…' })`,
-  // `phone.appleHealth.delayMs = Infinity`, or `phone.directWatch.watch.reach = 'away'`
+  // Examples for the browser console:
+  // phone.push.choice = 'denied'
+  // phone.push.tap({ notificationId: '…' })
+  // phone.appleHealth.delayMs = Infinity
+  // phone.directWatch.watch.reach = 'away'
   Object.assign(window, { phone })
 }

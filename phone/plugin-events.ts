@@ -1,6 +1,6 @@
 type Listener = (event: never) => void
 
-/** The events of a native plugin. */
+/** Base class of the simulated plugins that send events to the app. */
 export class PluginEvents {
   readonly #listeners = new Map<string, Set<Listener>>()
   /**

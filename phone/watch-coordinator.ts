@@ -55,14 +55,14 @@ export class WatchCoordinator {
   configure(config: CoordinatorConfig): void {
     if (config.deviceId !== this.#config?.deviceId) this.#backgroundStatus = {}
     this.#config = config
-    // The last blocked reason was about the old settings.
+    // Clears the last blocked reason, because it was about the old settings.
     this.#status = { ...this.#status, lastBlockedReason: null }
     if (!config.enabled) this.#running = null
     clearInterval(this.#timer)
     if (config.enabled) this.#timer = setInterval(() => this.start('service-timer'), this.intervalMs)
   }
 
-  /** Starts a device read, unless something blocks it. The returned request contains the reason. */
+  /** Starts a device read. If something prevents it, the returned request contains a `blockedReason`. */
   start(
     reason = 'service-timer',
     { force = false, entryDate = null }: Partial<SyncOptions> = {},
@@ -135,7 +135,8 @@ export class WatchCoordinator {
       lastCompletedAt: savedAt,
       ...(hasSucceeded && { lastSuccessfulAt: savedAt }),
     }
-    // The app already waits for the result of a read that the user has started.
+    // Doesn't notify the app about a read that the user has started, because the app already waits for the
+    // result.
     if (request.reason?.startsWith('manual')) return
     this.#pending = request
     this.notifyApp(request)

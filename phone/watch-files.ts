@@ -66,7 +66,7 @@ function buildTotalsFile(
   { heartRate, oxygenSaturation, steps }: RecordedDay,
   end: number,
 ): WatchFile {
-  // The newest totals of a day count, so the timestamp is the time of writing.
+  // Uses the time of writing as the timestamp, because the app takes the newest totals of a day.
   const file = buildFile(TOTALS_FILE, end, end, {
     activityCalories: Math.round((steps ?? 0) * 0.045),
     activityHeartRateAvg: heartRate?.averageBpm ?? null,
@@ -193,7 +193,7 @@ function buildFile(
   recordsPerSample = 1,
 ): WatchFile {
   const { type, subtype, detailType } = fileClass
-  // The ids of the two files of a workout start with the same time and sport.
+  // Starts the id with the time and the sport, which are the same for both files of a workout.
   const id = toHex(startsAt / 1000, 4) + [subtype, detailType, type].map(part => toHex(part ?? 0, 1)).join('')
   const about = {
     ...fileClass,

@@ -28,7 +28,7 @@ export function syncWatch(bluetooth: Bluetooth, sync: ServiceSync): DirectWatchS
       readFiles(
         watch,
         watch.filesBetween(entryDate ?? addDays(today, -1), entryDate ?? today),
-        // The watch lists all its files.
+        // Lists all files of the watch, not only the downloaded ones.
         watch.files,
       )),
     sentServiceSync: true,

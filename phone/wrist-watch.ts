@@ -11,8 +11,8 @@ export type FileDamage = 'half a file' | 'wrong checksum' | 'unknown format'
 /** How the watch sends a file: once, twice, or interrupted after the first half and then completely. */
 export type Handover = 'once' | 'twice' | 'in halves'
 /**
- * Which deleted files the watch confirms. With "not heard" it deletes them, but the connection breaks before
- * it can confirm.
+ * Which of the acknowledged files the watch deletes and confirms. With "not heard" it deletes all, but the
+ * connection breaks before it can confirm them.
  */
 export type Confirmation = 'of all' | 'of half' | 'none' | 'not heard'
 

@@ -1,7 +1,7 @@
-/** What the phone's own service says of itself, in the athlete's words. */
+/** Texts for the status of background reads, which the phone makes without the app. */
 import type { DirectWatchAndroidPowerStatus } from '../../integrations/direct-watch/service-records'
 
-const STATES = new Map([
+const STATE_LABELS = new Map([
   ['authorized', 'Часы авторизованы'],
   ['authorizing', 'Авторизация часов'],
   ['bluetooth-busy', 'Bluetooth занят, повторим позже'],
@@ -14,8 +14,8 @@ const STATES = new Map([
   ['weather-sent', 'Время и погода отправлены'],
 ])
 
-/** Why the service reads the watch now, or why it does not. */
-const REASONS = new Map([
+/** Reasons why a background read has started or was prevented. */
+const REASON_LABELS = new Map([
   ['app-visible', 'возврат в приложение'],
   ['bluetooth-on', 'Bluetooth включён'],
   ['bluetooth-reconnect', 'Bluetooth подключился'],
@@ -40,23 +40,25 @@ const REASONS = new Map([
   ['user-present', 'разблокировка телефона'],
 ])
 
-/** The service's own words come first. */
+/** Returns the message of the background service, or a standard text for its state. */
 export function formatDirectWatchCoordinatorState(state: string, message?: string | null): string {
-  return message || (STATES.get(state) ?? state)
+  return message || (STATE_LABELS.get(state) ?? state)
 }
 
 export function formatDirectWatchCoordinatorReason(reason: string): string {
-  return REASONS.get(reason) ?? reason
+  return REASON_LABELS.get(reason) ?? reason
 }
 
 export interface DirectWatchPowerWarning {
-  /** The phone: its maker and model. */
+  /** Manufacturer and model of the phone. */
   meta: string | null
   tone: 'ok' | 'warning'
   value: string
 }
 
-/** What keeps the phone from reading the watch in the background; null while it has not said. */
+/**
+ * Describes the Android settings that can prevent background reads. Returns null if they are not known yet.
+ */
 export function getDirectWatchAndroidPowerWarning(
   power: DirectWatchAndroidPowerStatus | null | undefined,
 ): DirectWatchPowerWarning | null {
@@ -73,7 +75,7 @@ export function getDirectWatchAndroidPowerWarning(
   const meta = [power.manufacturer, power.model].filter(Boolean).join(' ') || null
   return issues.length > 0
     ? { meta, tone: 'warning', value: `${issues.join('. ')}.` }
-    : { meta, tone: 'ok', value: NO_LIMITS }
+    : { meta, tone: 'ok', value: NO_LIMITS_MESSAGE }
 }
 
-export const NO_LIMITS = 'Android не сообщает об ограничениях фона'
+export const NO_LIMITS_MESSAGE = 'Android не сообщает об ограничениях фона'

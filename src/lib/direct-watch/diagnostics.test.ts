@@ -22,7 +22,7 @@ interface Link {
   coordinator?: Partial<DirectWatchSyncCoordinatorStatus>
 }
 
-function diagnose({ config, coordinator, service }: Link): DirectWatchUserDiagnostics {
+function getDiagnostics({ config, coordinator, service }: Link): DirectWatchUserDiagnostics {
   return getDirectWatchUserDiagnostics(
     { deviceId: 'watch', authKeyHex: 'key', lastActivitySyncStatus: null, ...config } as DirectWatchConfig,
     service ? { running: true, ...service } : null,
@@ -30,50 +30,109 @@ function diagnose({ config, coordinator, service }: Link): DirectWatchUserDiagno
   )
 }
 
-const synced = (minutes: number) => ({
+const syncedBefore = (minutes: number) => ({
   available: true,
   dataUpdatedAt: minutesAgo(minutes),
   weatherUpdatedAt: minutesAgo(minutes),
 })
-const SAVES_POWER = { manufacturer: 'Xiaomi', model: '13T', powerSaveMode: true }
+const POWER_SAVING = { manufacturer: 'Xiaomi', model: '13T', powerSaveMode: true }
 
-it.each<[headline: string, connection: string, link: Link]>([
-  ['Для прямой синхронизации выберите часы', 'часы не выбраны', { config: { deviceId: null } }],
-  ['Часы готовы к синхронизации.', 'не подключено', {}],
+it.each<[condition: string, headline: string, connection: string, link: Link]>([
   [
+    'no watch is selected',
+    'Для прямой синхронизации выберите часы',
+    'часы не выбраны',
+    { config: { deviceId: null } },
+  ],
+  ['the watch is set up', 'Часы готовы к синхронизации.', 'не подключено', {}],
+  [
+    'the history sync is already reading the unread days',
     'Часы готовы к синхронизации.',
     'не подключено',
     { config: { unreadDays: 2, lastHistorySyncStatus: 'running' } },
   ],
-  ['Android может ограничивать фон', 'подключено', { service: { androidPower: SAVES_POWER } }],
-  ['Часы подключены.', 'подключено', { service: { androidPower: SAVES_POWER, backgroundSync: synced(30) } }],
-  ['погода давно не обновлялась', 'подключено', { service: { backgroundSync: synced(31) } }],
   [
+    'Android saves power and there was no update',
+    'Android может ограничивать фон',
+    'подключено',
+    { service: { androidPower: POWER_SAVING } },
+  ],
+  [
+    'Android saves power but the last update is fresh',
     'Часы подключены.',
     'подключено',
-    { service: { backgroundSync: synced(60) }, coordinator: { intervalMs: 1_200_000 } },
+    { service: { androidPower: POWER_SAVING, backgroundSync: syncedBefore(30) } },
   ],
-  ['Подключаемся к часам', 'синхронизация идёт', { coordinator: { currentState: 'connecting' } }],
   [
+    'the last update was 31 minutes ago',
+    'погода давно не обновлялась',
+    'подключено',
+    { service: { backgroundSync: syncedBefore(31) } },
+  ],
+  [
+    'the last update was 60 minutes ago, which is three intervals',
+    'Часы подключены.',
+    'подключено',
+    { service: { backgroundSync: syncedBefore(60) }, coordinator: { intervalMs: 1_200_000 } },
+  ],
+  [
+    'the service is connecting',
+    'Подключаемся к часам',
+    'синхронизация идёт',
+    { coordinator: { currentState: 'connecting' } },
+  ],
+  [
+    'the service has its own message',
     'Ищу часы',
     'синхронизация идёт',
     { coordinator: { currentState: 'connecting', currentStateMessage: 'Ищу часы' } },
   ],
-  ['Часы готовы к синхронизации.', 'не подключено', { coordinator: { currentState: 'queued' } }],
-  ['Ошибка синхронизации', 'ошибка', { coordinator: { currentState: 'error' } }],
-  ['Bluetooth занят, повторим', 'Bluetooth занят', { coordinator: { currentState: 'bluetooth-busy' } }],
-  ['Bluetooth занят другим', 'Bluetooth занят', { config: { lastServiceError: 'SPP-канал занят' } }],
-  ['Часы не прошли авторизацию.', 'ошибка', { config: { lastServiceError: 'Auth failed' } }],
-  ['автообновление недоступно', 'ошибка', { config: { lastServiceError: 'not-supported' } }],
   [
+    'the service is waiting',
+    'Часы готовы к синхронизации.',
+    'не подключено',
+    { coordinator: { currentState: 'queued' } },
+  ],
+  [
+    'the service reports an error',
+    'Ошибка синхронизации',
+    'ошибка',
+    { coordinator: { currentState: 'error' } },
+  ],
+  [
+    'the service reports that Bluetooth is busy',
+    'Bluetooth занят, повторим',
+    'Bluetooth занят',
+    { coordinator: { currentState: 'bluetooth-busy' } },
+  ],
+  [
+    'another app is connected to the watch',
+    'Bluetooth занят другим',
+    'Bluetooth занят',
+    { config: { lastServiceError: 'SPP-канал занят' } },
+  ],
+  [
+    'the authentication failed',
+    'Часы не прошли авторизацию.',
+    'ошибка',
+    { config: { lastServiceError: 'Auth failed' } },
+  ],
+  [
+    'the last error is a reason code',
+    'автообновление недоступно',
+    'ошибка',
+    { config: { lastServiceError: 'not-supported' } },
+  ],
+  [
+    'the last device read had a checksum error',
     'повреждённый пакет',
     'ошибка',
     { config: { lastActivitySyncStatus: 'error', lastActivitySyncDiagnostic: 'CRC 3' } },
   ],
-])('says "%s" and "%s" of the link', (headline, connection, link) => {
-  const said = diagnose(link)
-  expect(said.headline).toContain(headline)
-  expect(said.connectionLabel).toBe(connection)
+])('if %s, shows the headline "%s" and the connection "%s"', (_, headline, connection, link) => {
+  const diagnostics = getDiagnostics(link)
+  expect(diagnostics.headline).toContain(headline)
+  expect(diagnostics.connectionLabel).toBe(connection)
 })
 
 it.each<[string, Link]>([
@@ -86,14 +145,14 @@ it.each<[string, Link]>([
     { service: {}, coordinator: { nextAllowedAt: minutesAgo(50) } },
   ],
   ['после запуска синхронизации', {}],
-])('promises the next update: %s', (promise, link) => {
-  expect(diagnose(link).autoLabel).toBe(promise)
+])('shows as next update: %s', (autoLabel, link) => {
+  expect(getDiagnostics(link).autoLabel).toBe(autoLabel)
 })
 
-it('tells of a link that is not set up, of a new one, and of one that has failed', () => {
-  const rowsOf = (link: Link) => diagnose(link).updates.map(({ tone, value }) => `${tone}: ${value}`)
+it('shows rows without a watch, before the first sync, and after a failed device read', () => {
+  const getRows = (link: Link) => getDiagnostics(link).updates.map(({ tone, value }) => `${tone}: ${value}`)
   const waiting = { currentState: 'waiting-next-sync' }
-  expect(rowsOf({ config: { deviceId: null }, coordinator: waiting })).toEqual([
+  expect(getRows({ config: { deviceId: null }, coordinator: waiting })).toEqual([
     'muted: Ждём следующую синхронизацию',
     'muted: ещё не было',
     'muted: не настроена',
@@ -101,14 +160,14 @@ it('tells of a link that is not set up, of a new one, and of one that has failed
     'muted: после запуска синхронизации',
     'warning: Нужно выбрать часы и сохранить ключ. Настройка ещё не завершена.',
   ])
-  expect(rowsOf({ service: { androidPower: SAVES_POWER } }).slice(2)).toEqual([
+  expect(getRows({ service: { androidPower: POWER_SAVING } }).slice(2)).toEqual([
     'warning: ждёт первой синхронизации',
     'warning: Ожидает первой синхронизации',
     'ok: автоматически каждые 10 минут и при подключении часов',
     'warning: Подключение настроено, часы отвечают при обновлении. Автообновление активно. включён режим энергосбережения.',
   ])
   const failed = { lastActivitySyncAt: minutesAgo(1), lastActivitySyncStatus: 'error' } as const
-  const { lastActivityLabel, updates } = diagnose({
+  const { lastActivityLabel, updates } = getDiagnostics({
     config: failed,
     service: { backgroundSync: { available: true } },
   })
@@ -116,8 +175,8 @@ it('tells of a link that is not set up, of a new one, and of one that has failed
   expect(updates[3]).toMatchObject({ meta: null, tone: 'error', value: 'Ошибка чтения дневных данных' })
 })
 
-it('names what the phone does to the background, and only what it is sure of', () => {
-  const power = { ...SAVES_POWER, exactAlarmRequired: true }
+it('warns only about Android settings that are known to restrict background reads', () => {
+  const power = { ...POWER_SAVING, exactAlarmRequired: true }
   expect(getDirectWatchAndroidPowerWarning({ ...power, canScheduleExactAlarms: false })).toEqual({
     meta: 'Xiaomi 13T',
     tone: 'warning',

@@ -1,4 +1,4 @@
-/** Whether the direct link to the watch works, told to the athlete in plain words. */
+/** Texts for the athlete about the connection to the watch and its last updates. */
 import type {
   DirectWatchSyncCoordinatorStatus,
   DirectWatchSyncServiceStatus,
@@ -13,7 +13,7 @@ import {
   formatDirectWatchCoordinatorReason,
   formatDirectWatchCoordinatorState,
   getDirectWatchAndroidPowerWarning,
-  NO_LIMITS,
+  NO_LIMITS_MESSAGE,
 } from './coordinator-texts'
 import { getDirectWatchHistorySyncProgress } from './history'
 import {
@@ -24,13 +24,13 @@ import {
 } from './status'
 import { getLatestDirectWatchDataAt, getLatestDirectWatchSyncAt } from './sync-time'
 
-type Tone = 'error' | 'muted' | 'ok' | 'warning'
+type RowTone = 'error' | 'muted' | 'ok' | 'warning'
 
 export interface DirectWatchUpdateRow {
   label: string
-  /** A short word beside it. */
+  /** A short text next to the value, such as a time. */
   meta: string | null
-  tone: Tone
+  tone: RowTone
   value: string
 }
 
@@ -38,7 +38,7 @@ export interface DirectWatchUserDiagnostics {
   headline: string
   userError: string | null
   connectionLabel: string
-  /** When the next automatic update comes. */
+  /** The time of the next automatic update, or the reason why there is none. */
   autoLabel: string
   lastSyncLabel: string
   lastWeatherLabel: string
@@ -49,17 +49,17 @@ export interface DirectWatchUserDiagnostics {
 type ServiceStatus = DirectWatchSyncServiceStatus | null
 type CoordinatorStatus = DirectWatchSyncCoordinatorStatus | null
 
-/** What all the texts go by. */
-interface LinkFacts {
+/** The values from which all texts are built. */
+interface ConnectionFacts {
   config: DirectWatchConfig
-  /** A watch and its key are there. */
+  /** True if the setup of the watch is complete. */
   canSync: boolean
   isRunning: boolean
   userError: string | null
   power: DirectWatchPowerWarning | null
   coordinator: CoordinatorStatus
   stateLabel: string | null
-  /** The service has more to tell than that it waits. */
+  /** True if the background service is doing something else than waiting. */
   isActive: boolean
   hasBackgroundData: boolean
   lastSyncAt: string | null
@@ -70,18 +70,18 @@ interface LinkFacts {
 }
 
 const MINUTE_MS = 60_000
-const INTERVAL_MINUTES = 10
-const FRESH_MINUTES = 30
-/** The service waits for its time, or for the one before it. */
+const DEFAULT_INTERVAL_MINUTES = 10
+const MIN_STALE_MINUTES = 30
+/** States in which the background service only waits. */
 const IDLE_STATES = ['waiting-next-sync', 'queued']
-const TROUBLED_STATES = ['error', 'bluetooth-busy']
+const PROBLEM_STATES = ['error', 'bluetooth-busy']
 
 export function getDirectWatchUserDiagnostics(
   config: DirectWatchConfig,
   serviceStatus: ServiceStatus,
   coordinatorStatus: CoordinatorStatus,
 ): DirectWatchUserDiagnostics {
-  const facts = gatherFacts(config, serviceStatus, coordinatorStatus)
+  const facts = collectFacts(config, serviceStatus, coordinatorStatus)
   const { lastActivityAt, lastSyncAt, lastWeatherAt, userError } = facts
   return {
     headline: getHeadline(facts),
@@ -92,28 +92,28 @@ export function getDirectWatchUserDiagnostics(
     lastWeatherLabel: lastWeatherAt ? formatDateTime(lastWeatherAt) : 'ещё не отправлялась',
     lastActivityLabel: lastActivityAt ? formatDateTime(lastActivityAt) : 'ещё не получались',
     updates: [
-      describeNow(facts),
-      describeLastSync(facts),
-      describeWeather(facts),
-      describeActivity(facts),
-      describeNext(facts),
-      describeLink(facts),
+      buildStateRow(facts),
+      buildLastSyncRow(facts),
+      buildWeatherRow(facts),
+      buildActivityRow(facts),
+      buildNextSyncRow(facts),
+      buildConnectionRow(facts),
     ],
   }
 }
 
-function gatherFacts(
+function collectFacts(
   config: DirectWatchConfig,
   serviceStatus: ServiceStatus,
   coordinatorStatus: CoordinatorStatus,
-): LinkFacts {
+): ConnectionFacts {
   const canSync = isDirectWatchLinked(config)
-  // Without a watch the service waits for nothing, whatever it says.
+  // Ignores the status of the service if no watch is set up.
   const coordinator = canSync ? coordinatorStatus : null
   const { currentState, currentStateMessage, intervalMs } = coordinator ?? {}
-  const threeIntervals = Math.ceil((3 * (intervalMs ?? INTERVAL_MINUTES * MINUTE_MS)) / MINUTE_MS)
+  const threeIntervals = Math.ceil((3 * (intervalMs ?? DEFAULT_INTERVAL_MINUTES * MINUTE_MS)) / MINUTE_MS)
   const isStale = (moment: string | null) =>
-    canSync && (!moment || isIsoTimestampStale(moment, Math.max(FRESH_MINUTES, threeIntervals)))
+    canSync && (!moment || isIsoTimestampStale(moment, Math.max(MIN_STALE_MINUTES, threeIntervals)))
 
   const background = serviceStatus?.backgroundSync
   const lastWeatherAt = getLatestIsoTimestamp([background?.weatherUpdatedAt])
@@ -136,7 +136,10 @@ function gatherFacts(
   }
 }
 
-/** The service may have answered with a code of its own. */
+/**
+ * Returns the last error as a text for the user. `lastServiceError` can be a reason code of the background
+ * service.
+ */
 function getUserError(config: DirectWatchConfig): string | null {
   const { lastActivitySyncDiagnostic, lastActivitySyncStatus, lastServiceError } = config
   if (lastServiceError) {
@@ -145,7 +148,7 @@ function getUserError(config: DirectWatchConfig): string | null {
   return lastActivitySyncStatus === 'error' ? formatDirectWatchUserError(lastActivitySyncDiagnostic) : null
 }
 
-function getHeadline(facts: LinkFacts): string {
+function getHeadline(facts: ConnectionFacts): string {
   const { canSync, config, isActive, isActivityStale, isRunning } = facts
   const { isWeatherStale, power, stateLabel, userError } = facts
   if (userError) return userError
@@ -153,9 +156,10 @@ function getHeadline(facts: LinkFacts): string {
   if (power?.tone === 'warning' && (isWeatherStale || isActivityStale)) {
     return 'Android может ограничивать фон часов. Проверьте режим батареи, автозапуск и Bluetooth.'
   }
-  // The button that it names is locked while the history is read.
-  const isBeingRead = config.lastHistorySyncStatus === 'running'
-  if (canSync && config.unreadDays && !isBeingRead) return describeUnreadDays(config, config.unreadDays)
+  // Doesn't mention the button for the history while the history sync is running, because the button is
+  // disabled.
+  const isHistoryRunning = config.lastHistorySyncStatus === 'running'
+  if (canSync && config.unreadDays && !isHistoryRunning) return describeUnreadDays(config, config.unreadDays)
   if (isRunning) {
     if (isWeatherStale) {
       return 'Служба активна, но погода давно не обновлялась. Проверьте фон и энергосбережение Android.'
@@ -176,7 +180,13 @@ function describeUnreadDays(config: DirectWatchConfig, count: number): string {
   return `На часах остались записи ещё за ${days}. Чтобы забрать их, нажмите в настройке «${buttonLabel}».`
 }
 
-function getConnectionLabel({ config, coordinator, isActive, isRunning, userError }: LinkFacts): string {
+function getConnectionLabel({
+  config,
+  coordinator,
+  isActive,
+  isRunning,
+  userError,
+}: ConnectionFacts): string {
   const missing = getDirectWatchMissingStep(config)
   if (missing) return missing
   if (userError) return userError.includes('Bluetooth занят') ? 'Bluetooth занят' : 'ошибка'
@@ -186,28 +196,28 @@ function getConnectionLabel({ config, coordinator, isActive, isRunning, userErro
   return isRunning ? 'подключено' : 'не подключено'
 }
 
-function getAutoLabel({ coordinator, isRunning }: LinkFacts): string {
+function getAutoLabel({ coordinator, isRunning }: ConnectionFacts): string {
   const { lastBlockedReason, nextAllowedAt, pendingRequestId, retryAfterMs } = coordinator ?? {}
   if (pendingRequestId) return 'синхронизация в очереди'
   if (retryAfterMs && retryAfterMs > 0)
     return `через ${formatDeviceWorkoutDuration(retryAfterMs / MINUTE_MS)}`
-  // The service may have told it an hour ago.
+  // Ignores a time in the past, because the status can be old.
   if (nextAllowedAt && Date.parse(nextAllowedAt) > Date.now()) return formatDateTime(nextAllowedAt)
   if (lastBlockedReason) return formatDirectWatchCoordinatorReason(lastBlockedReason)
   return isRunning ? 'автоматически каждые 10 минут и при подключении часов' : 'после запуска синхронизации'
 }
 
-function describeNow({ coordinator, stateLabel }: LinkFacts): DirectWatchUpdateRow {
+function buildStateRow({ coordinator, stateLabel }: ConnectionFacts): DirectWatchUpdateRow {
   const state = coordinator?.currentState
   return {
     label: 'Сейчас',
     meta: null,
-    tone: state ? (TROUBLED_STATES.includes(state) ? 'warning' : 'ok') : 'muted',
+    tone: state ? (PROBLEM_STATES.includes(state) ? 'warning' : 'ok') : 'muted',
     value: stateLabel ?? 'Ждём следующую синхронизацию',
   }
 }
 
-function describeLastSync({ canSync, lastSyncAt }: LinkFacts): DirectWatchUpdateRow {
+function buildLastSyncRow({ canSync, lastSyncAt }: ConnectionFacts): DirectWatchUpdateRow {
   return {
     label: 'Последнее обновление',
     meta: null,
@@ -216,7 +226,7 @@ function describeLastSync({ canSync, lastSyncAt }: LinkFacts): DirectWatchUpdate
   }
 }
 
-function describeWeather({ canSync, isWeatherStale, lastWeatherAt }: LinkFacts): DirectWatchUpdateRow {
+function buildWeatherRow({ canSync, isWeatherStale, lastWeatherAt }: ConnectionFacts): DirectWatchUpdateRow {
   const row = { label: 'Погода отправлена', meta: lastWeatherAt && formatDateTime(lastWeatherAt) }
   if (!lastWeatherAt) {
     return canSync
@@ -232,7 +242,7 @@ function describeWeather({ canSync, isWeatherStale, lastWeatherAt }: LinkFacts):
     : { ...row, tone: 'ok', value: 'Температура, ветер, влажность и прогноз отправлены' }
 }
 
-function describeActivity(facts: LinkFacts): DirectWatchUpdateRow {
+function buildActivityRow(facts: ConnectionFacts): DirectWatchUpdateRow {
   const { config, isActivityStale, lastActivityAt } = facts
   const row = { label: 'Данные получены', meta: lastActivityAt && formatDateTime(lastActivityAt) }
   if (config.lastActivitySyncStatus === 'error') {
@@ -250,7 +260,7 @@ function describeDayData({
   hasBackgroundData,
   isActivityStale,
   lastActivityAt,
-}: LinkFacts): string {
+}: ConnectionFacts): string {
   if (!lastActivityAt) return 'Ожидает первой синхронизации'
   if (hasBackgroundData || lastActivitySyncStatus === 'ok' || lastActivitySyncFileCount) {
     return isActivityStale
@@ -260,7 +270,7 @@ function describeDayData({
   return 'Дневные данные проверены, новых файлов нет'
 }
 
-function describeNext(facts: LinkFacts): DirectWatchUpdateRow {
+function buildNextSyncRow(facts: ConnectionFacts): DirectWatchUpdateRow {
   return {
     label: 'Следующее обновление',
     meta: facts.coordinator?.pendingRequestId ? 'очередь' : null,
@@ -269,7 +279,7 @@ function describeNext(facts: LinkFacts): DirectWatchUpdateRow {
   }
 }
 
-function describeLink(facts: LinkFacts): DirectWatchUpdateRow {
+function buildConnectionRow(facts: ConnectionFacts): DirectWatchUpdateRow {
   const { canSync, isRunning, power, userError } = facts
   const row = { label: 'Bluetooth / фон', meta: power?.meta ?? getConnectionLabel(facts) }
   if (userError) return { ...row, tone: 'error', value: userError }
@@ -279,12 +289,12 @@ function describeLink(facts: LinkFacts): DirectWatchUpdateRow {
   return {
     ...row,
     tone: canSync && isRunning && power?.tone !== 'warning' ? 'ok' : 'warning',
-    value: endSentence(`${link}. ${describeBackground(facts)}`),
+    value: endSentence(`${link}. ${describeBackgroundSync(facts)}`),
   }
 }
 
-function describeBackground({ canSync, isRunning, power }: LinkFacts): string {
-  if (isRunning) return `Автообновление активно. ${power?.value ?? NO_LIMITS}`
+function describeBackgroundSync({ canSync, isRunning, power }: ConnectionFacts): string {
+  if (isRunning) return `Автообновление активно. ${power?.value ?? NO_LIMITS_MESSAGE}`
   if (canSync) return power?.value ?? 'Служба готова к запуску'
   return 'Настройка ещё не завершена'
 }

@@ -2,10 +2,13 @@ import type { DeviceHealthDailySummary, DirectWatchConfig } from '../../types/de
 import { hasAutoDeviceHealthPayloadData } from '../device-health/device-health-values'
 import { getWatchDisplaySyncedAt } from './sync-time'
 
-/** Longer than a night and a day off, so that a watch that is read daily keeps its place. */
+/** Long enough that a watch that is read every day always counts as fresh. */
 const DIRECT_WATCH_FRESH_SYNC_MAX_AGE_MS = 36 * 3_600_000
 
-/** The name of the linked watch when it has delivered the day's data lately; null when that is not proven. */
+/**
+ * Returns the name of the watch if the data of the day comes from the linked watch and is fresh, otherwise
+ * null.
+ */
 export function getDirectWatchFreshEvidence(
   summary: DeviceHealthDailySummary | null,
   config: DirectWatchConfig,
@@ -18,12 +21,15 @@ export function getDirectWatchFreshEvidence(
   return summary.sourceDevice?.trim() || config.deviceName || 'часы'
 }
 
-/** The day may come from a watch that was linked before. One of the names is often shortened. */
+/**
+ * True if the data comes from the linked watch, and not from another one that was linked before. It is enough
+ * if one name contains the other, because names are often shortened.
+ */
 function sourceDeviceMatchesConfig(sourceDevice: string | null, deviceName: string | null): boolean {
-  const [source, configured] = [toComparisonForm(sourceDevice), toComparisonForm(deviceName)]
+  const [source, configured] = [normalizeDeviceName(sourceDevice), normalizeDeviceName(deviceName)]
   return source.includes(configured) || configured.includes(source)
 }
 
-function toComparisonForm(name: string | null): string {
+function normalizeDeviceName(name: string | null): string {
   return (name ?? '').toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')
 }

@@ -1,13 +1,17 @@
-/** A day of the watch is the day on its own clock, which each file tells: the phone may be in another zone. */
+/**
+ * Dates of watch data are dates in the time zone of the watch, which each file contains. The phone can be in
+ * another time zone.
+ */
 import type { DirectWatchActivityFile } from '../../integrations/direct-watch/packet-record'
 
 type File = Pick<DirectWatchActivityFile, 'timestamp' | 'timezone'> | null | undefined
 
 const TIMEZONE_UNIT_MS = 15 * 60_000
 
+/** Returns the UTC date. For the date on the watch, add the offset of its time zone to `moment` first. */
 export const formatLocalDateValue = (moment: Date): string => moment.toISOString().slice(0, 10)
 
-/** An unreadable day comes back unchanged. */
+/** Returns an invalid date unchanged. */
 export function addLocalDateDays(date: string, days: number): string {
   const moment = new Date(`${date}T00:00:00.000Z`)
   moment.setUTCDate(moment.getUTCDate() + days)

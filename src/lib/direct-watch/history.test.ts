@@ -19,7 +19,7 @@ it.each<[Stored, kind: string, label: string, percent: string, detail: string]>(
   [['partial', 7, 12], 'partial', '7/12', '58', 'за 12 из 30 дней. Можно повторить, чтобы добрать пропуски.'],
   [['partial', 7, 0], 'partial', '7/30', '23', 'Загружено 7/30. Часы нашли данные за 0 из 30 дней.'],
   [['error', 0, null], 'error', 'ошибка', '0', 'Последняя попытка не получила данные с часов.'],
-])('a history stored as %o is %s at %s', (stored, statusKind, label, percent, detail) => {
+])('shows the stored progress %o as %s with %s', (stored, statusKind, label, percent, detail) => {
   const [status, success, available, completed = null] = stored
   const config = {
     lastHistorySyncStatus: status,

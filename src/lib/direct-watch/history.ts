@@ -1,4 +1,4 @@
-/** How far the reading of the last thirty days has come. */
+/** Progress of the history sync, which reads the last 30 days from the watch. */
 import type { DirectWatchConfig } from '../../types/device-health'
 import { formatDate, formatDateTime } from '../dates'
 import { endSentence } from '../text'
@@ -11,7 +11,7 @@ export interface DirectWatchHistorySyncProgress {
   detail: string
   /** "7/12" */
   label: string
-  /** A whole number from 0 to 100. */
+  /** An integer from 0 to 100. */
   percent: string
   statusKind: 'completed' | 'error' | 'idle' | 'partial' | 'running'
 }
@@ -19,11 +19,11 @@ export interface DirectWatchHistorySyncProgress {
 export function getDirectWatchHistorySyncProgress(config: DirectWatchConfig): DirectWatchHistorySyncProgress {
   switch (config.lastHistorySyncStatus) {
     case 'running':
-      return describeRunning(config)
+      return buildRunningProgress(config)
     case 'completed':
-      return describeCompleted(config)
+      return buildCompletedProgress(config)
     case 'partial':
-      return describePartial(config)
+      return buildPartialProgress(config)
     case 'error':
       return {
         buttonLabel: 'Повторить историю 30 дней',
@@ -45,8 +45,8 @@ export function getDirectWatchHistorySyncProgress(config: DirectWatchConfig): Di
   }
 }
 
-function describeRunning(config: DirectWatchConfig): DirectWatchHistorySyncProgress {
-  const { available, completed, found, success, total } = readDays(config)
+function buildRunningProgress(config: DirectWatchConfig): DirectWatchHistorySyncProgress {
+  const { available, completed, found, success, total } = getDayCounts(config)
   const all = available || total
   const done = available ? Math.min(success, available) : completed
   const { lastHistorySyncCurrentDate: date } = config
@@ -61,8 +61,8 @@ function describeRunning(config: DirectWatchConfig): DirectWatchHistorySyncProgr
   }
 }
 
-function describeCompleted(config: DirectWatchConfig): DirectWatchHistorySyncProgress {
-  const { success, total } = readDays(config)
+function buildCompletedProgress(config: DirectWatchConfig): DirectWatchHistorySyncProgress {
+  const { success, total } = getDayCounts(config)
   const { lastHistorySyncedAt: syncedAt } = config
   return {
     buttonLabel: 'Обновить историю 30 дней',
@@ -75,9 +75,12 @@ function describeCompleted(config: DirectWatchConfig): DirectWatchHistorySyncPro
   }
 }
 
-/** A watch that no longer holds every day has given all it can. */
-function describePartial(config: DirectWatchConfig): DirectWatchHistorySyncProgress {
-  const { available, found, success, total } = readDays(config)
+/**
+ * Returns the progress of a history that was read in part. It counts as completed if the watch has no other
+ * days.
+ */
+function buildPartialProgress(config: DirectWatchConfig): DirectWatchHistorySyncProgress {
+  const { available, found, success, total } = getDayCounts(config)
   const all = available || total
   const done = Math.min(success, all)
   const label = `${done}/${all}`
@@ -101,12 +104,12 @@ function describePartial(config: DirectWatchConfig): DirectWatchHistorySyncProgr
   }
 }
 
-function readDays(config: DirectWatchConfig) {
+function getDayCounts(config: DirectWatchConfig) {
   const total = Math.max(1, config.lastHistorySyncTotalDays ?? DIRECT_WATCH_HISTORY_SYNC_DAYS)
   const available = config.lastHistorySyncAvailableDays
   return {
     available,
-    /** By position: a day that the watch does not hold counts as passed. */
+    /** The number of days that were checked, including days without data on the watch. */
     completed: Math.min(total, config.lastHistorySyncCompletedDays ?? 0),
     found: available === null ? '' : ` Часы нашли данные за ${available} из ${total} дней.`,
     success: Math.min(total, config.lastHistorySyncSuccessDays ?? 0),

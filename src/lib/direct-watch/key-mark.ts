@@ -1,4 +1,7 @@
-/** 32 bits of a random key of 128: enough to tell two keys apart, too few to find one again. */
+/**
+ * Returns a short hash of a watch's authentication key. Its 32 bits are enough to tell two keys apart, but
+ * not to find out the 128 bits of the key.
+ */
 export function markKey(keyHex: string): string {
   let mark = 0x811c9dc5
   for (const character of keyHex.toLowerCase()) mark = Math.imul(mark ^ character.charCodeAt(0), 0x01000193)

@@ -10,10 +10,10 @@ import {
 
 type Request = DirectWatchActivityFileProbeRequest
 
-const [DAILY, SPORTS]: Request[] = [0, 1].map(type => ({ activityFile: { type }, status: 'complete' }))
+const [DAILY, WORKOUT]: Request[] = [0, 1].map(type => ({ activityFile: { type }, status: 'complete' }))
 const LAST_EVENING: Request = { activityFile: { timestamp: '2025-03-04T17:30:00Z', type: 1 } }
 
-function payloadOf(workoutCount: number, summary: object = {}): DirectWatchDailySyncPayload {
+function makePayload(workoutCount: number, summary: object = {}): DirectWatchDailySyncPayload {
   const nothing = { heartRate: null, oxygenSaturation: null, sleep: null }
   return {
     ackFileIds: [],
@@ -24,49 +24,132 @@ function payloadOf(workoutCount: number, summary: object = {}): DirectWatchDaily
 
 it.each<
   [
-    said: string,
+    condition: string,
     status: string,
+    message: string,
     payload: DirectWatchDailySyncPayload | null,
     requests: (Request | undefined)[],
-    more?: { error?: unknown; held?: number },
+    more?: { error?: unknown; knownWorkoutCount?: number },
   ]
 >([
-  ['Синхронизация не завершилась: Нет связи', 'error', null, [], { error: new Error('Нет связи') }],
-  ['Часы отдали данные, но день не собрался: Нет сна', 'error', null, [DAILY], { error: 'Нет сна' }],
-  ['Тренировки получены: 2.', 'ok', payloadOf(2), [DAILY, SPORTS], { error: 'Нет связи' }],
-  ['часть данных не прочиталась', 'warning', payloadOf(2), [SPORTS, { ...SPORTS, crcValid: false }]],
-  ['часть данных не прочиталась', 'warning', payloadOf(2), [{ type: 1, status: 'timeout' }]],
-  ['её формат ещё не распознан', 'warning', payloadOf(0), [{ ...SPORTS, parsed: false }]],
-  ['она не сохранилась', 'warning', payloadOf(0), [{ type: 1 }], { held: 1 }],
   [
-    'тренировок за выбранный день нет',
+    'the device read failed',
+    'error',
+    'Синхронизация не завершилась: Нет связи',
+    null,
+    [],
+    { error: new Error('Нет связи') },
+  ],
+  [
+    'files were read but the day could not be built',
+    'error',
+    'Часы отдали данные, но день не собрался: Нет сна',
+    null,
+    [DAILY],
+    { error: 'Нет сна' },
+  ],
+  [
+    'there are workouts in spite of an error',
+    'ok',
+    'Тренировки получены: 2.',
+    makePayload(2),
+    [DAILY, WORKOUT],
+    { error: 'Нет связи' },
+  ],
+  [
+    'a file has a wrong checksum',
     'warning',
-    payloadOf(0, { entryDate: '2025-03-05' }),
+    'часть данных не прочиталась',
+    makePayload(2),
+    [WORKOUT, { ...WORKOUT, crcValid: false }],
+  ],
+  [
+    'a file was not downloaded completely',
+    'warning',
+    'часть данных не прочиталась',
+    makePayload(2),
+    [{ type: 1, status: 'timeout' }],
+  ],
+  [
+    'a workout file could not be parsed',
+    'warning',
+    'её формат ещё не распознан',
+    makePayload(0),
+    [{ ...WORKOUT, parsed: false }],
+  ],
+  [
+    'no workout was built from a workout file',
+    'warning',
+    'она не сохранилась',
+    makePayload(0),
+    [{ type: 1 }],
+    { knownWorkoutCount: 1 },
+  ],
+  [
+    'the only workout file is from the day before',
+    'warning',
+    'тренировок за выбранный день нет',
+    makePayload(0, { entryDate: '2025-03-05' }),
     [LAST_EVENING, DAILY],
   ],
-  ['Дневные данные проверены, новых файлов нет.', 'warning', null, [LAST_EVENING], { held: 0 }],
-  ['тренировок за выбранный день нет', 'warning', payloadOf(0), [DAILY], { held: 0 }],
-  ['тренировок за выбранный день нет', 'warning', payloadOf(0, { sleep: {} }), []],
-  ['Тренировки получены: 1.', 'ok', payloadOf(0), [DAILY], { held: 1 }],
-  ['данных за выбранный день не пришло', 'warning', null, []],
-  ['Дневные данные проверены, новых файлов нет.', 'warning', null, [], { held: 0 }],
-])('says "%s" with the verdict "%s"', (said, status, payload, requests, { error, held } = {}) => {
+  [
+    'the day is known and the only file is from the day before',
+    'warning',
+    'Дневные данные проверены, новых файлов нет.',
+    null,
+    [LAST_EVENING],
+    { knownWorkoutCount: 0 },
+  ],
+  [
+    'there are day files but no workouts',
+    'warning',
+    'тренировок за выбранный день нет',
+    makePayload(0),
+    [DAILY],
+    { knownWorkoutCount: 0 },
+  ],
+  [
+    'there is sleep data but no workouts',
+    'warning',
+    'тренировок за выбранный день нет',
+    makePayload(0, { sleep: {} }),
+    [],
+  ],
+  [
+    'the only workout was read before',
+    'ok',
+    'Тренировки получены: 1.',
+    makePayload(0),
+    [DAILY],
+    { knownWorkoutCount: 1 },
+  ],
+  ['the watch has no data of an unknown day', 'warning', 'данных за выбранный день не пришло', null, []],
+  [
+    'the watch has no new data of a known day',
+    'warning',
+    'Дневные данные проверены, новых файлов нет.',
+    null,
+    [],
+    { knownWorkoutCount: 0 },
+  ],
+])('if %s, returns the status "%s" with the message "%s"', (...row) => {
+  const [, status, message, payload, requests, { error, knownWorkoutCount } = {}] = row
   const probe = { activityFileProbeRequests: requests as Request[], syncedAt: '2025-03-05T08:00:00Z' }
-  expect(buildDirectWatchActivitySyncDiagnostic(payload, probe, error, held)).toMatchObject({
-    message: expect.stringContaining(said),
+  expect(buildDirectWatchActivitySyncDiagnostic(payload, probe, error, knownWorkoutCount)).toMatchObject({
+    message: expect.stringContaining(message),
     status,
     fileCount: requests.length,
     syncedAt: '2025-03-05T08:00:00Z',
   })
 })
 
-it('names what a day has brought', () => {
+it('lists the metrics and workouts of a day', () => {
   const stress = [{ metric: 'stress' }]
-  const day = payloadOf(1, { heartRate: {}, sleep: {}, samples: stress })
+  const day = makePayload(1, { heartRate: {}, sleep: {}, samples: stress })
   expect(formatDirectWatchDailySyncResultMessage(day)).toBe(
     'Данные часов обновлены. Показатели: пульс, сон, стресс. 1 тренировка',
   )
-  expect(formatDirectWatchDailySyncResultMessage(payloadOf(0), null, 2)).toBe(
+  expect(formatDirectWatchDailySyncResultMessage(makePayload(0), null, 2)).toBe(
     'Данные часов обновлены. Показатели сохранены. Тренировки получены: 2.',
   )
 })
@@ -81,11 +164,14 @@ it.each([
     null,
     'Сервис активен до окончания окна синхронизации.',
   ],
-])('tells of the weather only what is true: %o, %s, %s', (result, source, error, said) => {
-  expect(formatDirectWatchServiceSyncMessage(result, source, error)).toBe(`Часы синхронизированы. ${said}`)
-})
+])(
+  'builds the message for the result %o, the weather source %s and the weather error %s',
+  (result, source, error, said) => {
+    expect(formatDirectWatchServiceSyncMessage(result, source, error)).toBe(`Часы синхронизированы. ${said}`)
+  },
+)
 
-it('knows a watch that is being read already by its words', () => {
+it('recognizes errors which say that a device read is already running', () => {
   const busy = [
     'Текущий Bluetooth-обмен не закончен',
     new Error('SYNC-IN-PROGRESS'),

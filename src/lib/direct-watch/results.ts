@@ -1,4 +1,4 @@
-/** What a reading of the watch has brought, in sentences for the athlete. */
+/** Texts for the athlete about the result of a device read. */
 import type { DirectWatchActivityFile } from '../../integrations/direct-watch/packet-record'
 import type {
   DirectWatchActivityFileProbeRequest,
@@ -14,7 +14,7 @@ import { formatDirectWatchWeatherSent } from './weather-place'
 
 export const DIRECT_WATCH_SYNC_ALREADY_RUNNING_MESSAGE =
   'Часы уже синхронизируются. Данные обновятся автоматически.'
-/** Of a day that the phone has from the watch already. */
+/** Shown if the data of this day was read before and the watch has no new files. */
 export const DIRECT_WATCH_NOTHING_NEW_MESSAGE = 'Дневные данные проверены, новых файлов нет.'
 
 export interface DirectWatchActivitySyncDiagnostic {
@@ -22,20 +22,22 @@ export interface DirectWatchActivitySyncDiagnostic {
   fileCount: number
   message: string
   sportsFileCount: number
-  /** "ok" is a day with workouts; a whole day without any asks for a look. */
+  /**
+   * "ok" only if there are workouts. A day without workouts gets a "warning", so that the athlete checks it.
+   */
   status: 'error' | 'ok' | 'warning'
   syncedAt: string
   workoutCount: number
 }
 
 type ActivityFile = Pick<DirectWatchActivityFile, 'timestamp' | 'timezone' | 'type'>
-type Verdict = Pick<DirectWatchActivitySyncDiagnostic, 'message' | 'status'>
+type DiagnosticOutcome = Pick<DirectWatchActivitySyncDiagnostic, 'message' | 'status'>
 
-/** The kinds of the files that a watch keeps. */
-const DAILY_FILE = 0
-const SPORTS_FILE = 1
+/** Values of the field `type` of an activity file. */
+const DAILY_FILE_TYPE = 0
+const WORKOUT_FILE_TYPE = 1
 
-const ALREADY_RUNNING_SIGNS = [
+const ALREADY_RUNNING_TEXTS = [
   'уже синхронизирует',
   'уже выполняется',
   'текущий bluetooth',
@@ -43,13 +45,13 @@ const ALREADY_RUNNING_SIGNS = [
   'sync-in-progress',
 ]
 
-/** Whether the watch has refused because it is being read already. */
+/** True if this error means that another device read is already running. */
 export function isDirectWatchSyncAlreadyRunningMessage(value: unknown): boolean {
-  const text = readMessage(value)?.toLowerCase() ?? ''
-  return ALREADY_RUNNING_SIGNS.some(sign => text.includes(sign))
+  const text = getErrorText(value)?.toLowerCase() ?? ''
+  return ALREADY_RUNNING_TEXTS.some(sign => text.includes(sign))
 }
 
-/** Whether anything has reached the watch. */
+/** True if the phone has sent anything to the watch. */
 export function hasDirectWatchServiceSyncSignal(result: DirectWatchServiceSyncResult | null): boolean {
   return [
     result?.sentServiceSync,
@@ -81,78 +83,93 @@ export function formatDirectWatchServiceSyncMessage(
 }
 
 /**
- * The verdict on one day read from the watch. A watch gives each file once, so what it has given of this day before
- * counts too: `heldWorkoutCount` says how many workouts the phone has from it, null while it has nothing of the day.
+ * Returns the outcome of reading one day from the watch. `knownWorkoutCount` is the number of workouts from
+ * earlier device reads, or null if there is no earlier data of this day. They count too, because the watch
+ * does not send delivered files again.
  */
 export function buildDirectWatchActivitySyncDiagnostic(
   payload: DirectWatchDailySyncPayload | null,
   probe: DirectWatchProbeResult | DirectWatchServiceSyncResult | null,
   error: unknown = null,
-  heldWorkoutCount: number | null = null,
+  knownWorkoutCount: number | null = null,
 ): DirectWatchActivitySyncDiagnostic {
   const requests = probe?.activityFileProbeRequests ?? []
   const files = requests.map(getFile)
-  const readCount = payload?.workouts.workouts.length ?? 0
+  const readWorkoutCount = payload?.workouts.workouts.length ?? 0
   const counts = {
-    dailyFileCount: files.filter(({ type }) => type === DAILY_FILE).length,
+    dailyFileCount: files.filter(({ type }) => type === DAILY_FILE_TYPE).length,
     fileCount: requests.length,
     sportsFileCount: files.filter(isDirectWatchSportsActivityFile).length,
-    workoutCount: readCount,
+    workoutCount: readWorkoutCount,
   }
   const syncedAt = (probe && 'syncedAt' in probe && probe.syncedAt) || new Date().toISOString()
 
-  const reason = readMessage(error)
-  if (!payload && reason) return { ...counts, ...judgeFailure(reason, requests.length), syncedAt }
-  if (requests.some(isDamaged)) return { ...counts, ...PARTLY_READ, syncedAt }
-  if (readCount > 0) return { ...counts, ...judgeWorkouts(readCount), syncedAt }
-  const lost = requests.filter(request => isLostWorkout(request, payload, heldWorkoutCount))
-  if (lost.length > 0) return { ...counts, ...judgeLostWorkout(lost), syncedAt }
-  if (heldWorkoutCount) {
-    return { ...counts, ...judgeWorkouts(heldWorkoutCount), workoutCount: heldWorkoutCount, syncedAt }
+  const reason = getErrorText(error)
+  if (!payload && reason) return { ...counts, ...buildFailureOutcome(reason, requests.length), syncedAt }
+  if (requests.some(isDamaged)) return { ...counts, ...PARTLY_READ_OUTCOME, syncedAt }
+  if (readWorkoutCount > 0) return { ...counts, ...buildWorkoutsOutcome(readWorkoutCount), syncedAt }
+  const missingWorkouts = requests.filter(request => isMissingWorkout(request, payload, knownWorkoutCount))
+  if (missingWorkouts.length > 0)
+    return { ...counts, ...buildMissingWorkoutOutcome(missingWorkouts), syncedAt }
+  if (knownWorkoutCount) {
+    return {
+      ...counts,
+      ...buildWorkoutsOutcome(knownWorkoutCount),
+      workoutCount: knownWorkoutCount,
+      syncedAt,
+    }
   }
   const hasDayData = counts.dailyFileCount > 0 || getDirectWatchSyncedMetricLabels(payload).length > 0
-  if (hasDayData) return { ...counts, ...NO_WORKOUTS, syncedAt }
-  return { ...counts, ...(heldWorkoutCount === null ? NO_DATA : NOTHING_NEW), syncedAt }
+  if (hasDayData) return { ...counts, ...NO_WORKOUTS_OUTCOME, syncedAt }
+  return { ...counts, ...(knownWorkoutCount === null ? NO_DATA_OUTCOME : NOTHING_NEW_OUTCOME), syncedAt }
 }
 
-const PARTLY_READ: Verdict = {
+const PARTLY_READ_OUTCOME: DiagnosticOutcome = {
   status: 'warning',
   message: 'Часы ответили, но часть данных не прочиталась. Повторите синхронизацию рядом с часами.',
 }
-const NO_WORKOUTS: Verdict = {
+const NO_WORKOUTS_OUTCOME: DiagnosticOutcome = {
   status: 'warning',
   message:
     'Дневные данные пришли, но тренировок за выбранный день нет. Если тренировка есть на часах, её могло уже считать другое приложение.',
 }
-const NO_DATA: Verdict = {
+const NO_DATA_OUTCOME: DiagnosticOutcome = {
   status: 'warning',
   message:
     'Часы подключились, но данных за выбранный день не пришло. Проверьте дату, заряд часов и что другое приложение не забрало данные раньше.',
 }
-const NOTHING_NEW: Verdict = { status: 'warning', message: DIRECT_WATCH_NOTHING_NEW_MESSAGE }
+const NOTHING_NEW_OUTCOME: DiagnosticOutcome = {
+  status: 'warning',
+  message: DIRECT_WATCH_NOTHING_NEW_MESSAGE,
+}
 
-function judgeFailure(reason: string, fileCount: number): Verdict {
+function buildFailureOutcome(reason: string, fileCount: number): DiagnosticOutcome {
   const start = fileCount > 0 ? 'Часы отдали данные, но день не собрался' : 'Синхронизация не завершилась'
   return { status: 'error', message: `${start}: ${reason}` }
 }
 
-function judgeWorkouts(count: number): Verdict {
+function buildWorkoutsOutcome(count: number): DiagnosticOutcome {
   return { status: 'ok', message: `Тренировки получены: ${count}.` }
 }
 
-/** A reading holds files of other days too, whose trainings have a place of their own. */
-function isLostWorkout(
+/**
+ * True if this is a workout file from which a workout should have been built. Files of other days don't
+ * count: a device read contains them too.
+ */
+function isMissingWorkout(
   request: DirectWatchActivityFileProbeRequest,
   payload: DirectWatchDailySyncPayload | null,
-  heldWorkoutCount: number | null,
+  knownWorkoutCount: number | null,
 ): boolean {
   const file = getFile(request)
   if (!isDirectWatchSportsActivityFile(file)) return false
   const date = getDirectWatchActivityEntryDate(file)
-  return payload ? !date || date === payload.summary.entryDate : heldWorkoutCount === null
+  return payload ? !date || date === payload.summary.entryDate : knownWorkoutCount === null
 }
 
-function judgeLostWorkout(requests: readonly DirectWatchActivityFileProbeRequest[]): Verdict {
+function buildMissingWorkoutOutcome(
+  requests: readonly DirectWatchActivityFileProbeRequest[],
+): DiagnosticOutcome {
   const isUnknown = requests.some(
     request =>
       request.status === 'complete' &&
@@ -171,13 +188,13 @@ function isDamaged({ crcValid, status }: DirectWatchActivityFileProbeRequest): b
   return crcValid === false || Boolean(status && status !== 'complete')
 }
 
-/** A request of which the file is not known names its kind itself. */
+/** Returns the request itself if it has no `activityFile`, because it contains the same fields. */
 function getFile(request: DirectWatchActivityFileProbeRequest): ActivityFile {
   return request.activityFile ?? request
 }
 
 export function isDirectWatchSportsActivityFile(file: ActivityFile | null): boolean {
-  return file?.type === SPORTS_FILE
+  return file?.type === WORKOUT_FILE_TYPE
 }
 
 export function getDirectWatchSyncedMetricLabels(payload: DirectWatchDailySyncPayload | null): string[] {
@@ -195,7 +212,7 @@ export function getDirectWatchSyncedMetricLabels(payload: DirectWatchDailySyncPa
 export function formatDirectWatchDailySyncResultMessage(
   payload: DirectWatchDailySyncPayload,
   probe: DirectWatchProbeResult | DirectWatchServiceSyncResult | null = null,
-  heldWorkoutCount: number | null = null,
+  knownWorkoutCount: number | null = null,
   isQueued = false,
 ): string {
   const labels = getDirectWatchSyncedMetricLabels(payload)
@@ -207,11 +224,11 @@ export function formatDirectWatchDailySyncResultMessage(
     labels.length > 0 ? `Показатели: ${labels.join(', ')}.` : 'Показатели сохранены.',
     length > 0
       ? formatWorkoutCount(length)
-      : buildDirectWatchActivitySyncDiagnostic(payload, probe, null, heldWorkoutCount).message,
+      : buildDirectWatchActivitySyncDiagnostic(payload, probe, null, knownWorkoutCount).message,
   ].join(' ')
 }
 
-function readMessage(value: unknown): string | null {
+function getErrorText(value: unknown): string | null {
   const message = value instanceof Error ? value.message : value
   return typeof message === 'string' && message ? message : null
 }

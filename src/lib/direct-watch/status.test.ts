@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import type { DirectWatchConfig } from '../../types/device-health'
 import { formatDirectWatchServiceStatusLabel, getDirectWatchServiceStatusKind } from './status'
 
-const configOf = (fields: Partial<DirectWatchConfig>) =>
+const makeConfig = (fields: Partial<DirectWatchConfig>) =>
   ({ deviceId: 'w', authKeyHex: 'key', lastHistorySyncStatus: null, ...fields }) as DirectWatchConfig
 
 it.each<[Partial<DirectWatchConfig>, status: { running: boolean } | null, kind: string, label: string]>([
@@ -19,7 +19,10 @@ it.each<[Partial<DirectWatchConfig>, status: { running: boolean } | null, kind: 
   [{ lastServiceSyncedAt: '2025-03-10T08:00:00Z' }, null, 'stopped', 'не подключено'],
   [{ lastServiceStatus: 'error', lastServiceError: 'Broken pipe' }, null, 'error', 'Bluetooth занят'],
   [{ lastServiceStatus: 'error', lastServiceError: 'Нет ответа' }, null, 'error', 'ошибка'],
-])('the watch with %o and the service with %o is %s: %s', (fields, status, kind, label) => {
-  expect(getDirectWatchServiceStatusKind(configOf(fields), status)).toBe(kind)
-  expect(formatDirectWatchServiceStatusLabel(configOf(fields), status)).toBe(label)
-})
+])(
+  'with the configuration %o and the service status %o returns %s and the label %s',
+  (fields, status, kind, label) => {
+    expect(getDirectWatchServiceStatusKind(makeConfig(fields), status)).toBe(kind)
+    expect(formatDirectWatchServiceStatusLabel(makeConfig(fields), status)).toBe(label)
+  },
+)

@@ -1,15 +1,18 @@
-/** How the link to the athlete's watch stands, in a word or two. */
+/** Short texts for the status of the linked watch. */
 import type { DirectWatchConfig } from '../../types/device-health'
 import { getLatestDirectWatchConfigSyncAt } from './sync-time'
 
-/** What the plugin says of its background service; null while nobody has asked it. */
+/** The status of the plugin's background service, or null if it is not loaded yet. */
 type ServiceStatus = Record<string, unknown> | null
 
-/** A watch is chosen, its key is there, and its wearer is known: nothing speaks to it before. */
+/**
+ * True if a watch is selected, its key is stored and the user has said whose records are on it. The app does
+ * not connect to the watch before that.
+ */
 export const isDirectWatchLinked = (config: DirectWatchConfig): boolean =>
   getDirectWatchMissingStep(config) === null
 
-/** What the link still wants; null for one that is complete. */
+/** Returns the missing setup step as text, or null if the setup is complete. */
 export function getDirectWatchMissingStep({
   authKeyHex,
   deviceId,
@@ -20,7 +23,10 @@ export function getDirectWatchMissingStep({
   return wearerAskedAt ? 'нужен ответ' : null
 }
 
-/** Without word from the service itself, its last note on the phone counts for as long as it promised to run. */
+/**
+ * True if the background service is running. Without a current `status` uses the stored one, until the time
+ * at which the service was going to stop.
+ */
 export function isDirectWatchServiceRunning(config: DirectWatchConfig, status: ServiceStatus): boolean {
   if (status) return status['running'] === true
   const until = Date.parse(config.lastServiceBridgeUntil ?? '')
@@ -68,14 +74,16 @@ export function formatDirectWatchServiceRuntime(config: DirectWatchConfig, statu
   }
 }
 
-/** What the link itself says of a failure is for engineers. */
+/**
+ * Replaces technical error messages of the plugin by texts for the user. Returns other messages unchanged.
+ */
 export function formatDirectWatchUserError(message: string | null): string | null {
   if (!message) return null
   const text = message.toLowerCase()
-  return USER_ERRORS.find(([signs]) => signs.some(sign => text.includes(sign)))?.[1] ?? message
+  return USER_ERROR_TEXTS.find(([signs]) => signs.some(sign => text.includes(sign)))?.[1] ?? message
 }
 
-const USER_ERRORS: readonly [signs: string[], said: string][] = [
+const USER_ERROR_TEXTS: readonly [signs: string[], said: string][] = [
   [
     ['spp-канал занят', 'mi fitness', 'xiaomi mi connect', 'broken pipe'],
     'Bluetooth занят другим приложением или системной службой Xiaomi. Закройте Mi Fitness/Gadgetbridge и повторите синхронизацию.',

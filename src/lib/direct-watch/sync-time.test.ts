@@ -4,7 +4,7 @@ import { getLatestDirectWatchConfigSyncAt, getLatestDirectWatchSyncAt } from './
 
 const [EARLY, LATE, LATEST] = ['2025-03-10T08:00:00Z', '2025-03-10T09:00:00Z', '2025-03-10T10:00:00Z']
 
-it('takes no failed reading of the watch for its last update', () => {
+it('ignores failed device reads when it returns the time of the last sync', () => {
   const config = {
     lastServiceSyncedAt: EARLY,
     lastActivitySyncAt: LATE,
@@ -13,8 +13,8 @@ it('takes no failed reading of the watch for its last update', () => {
   expect(getLatestDirectWatchConfigSyncAt(config)).toBe(EARLY)
   expect(getLatestDirectWatchConfigSyncAt({ ...config, lastActivitySyncStatus: 'warning' })).toBe(LATE)
 
-  const tried = { updatedAt: LATEST, backgroundSync: { updatedAt: LATEST, serviceUpdatedAt: null } }
-  expect(getLatestDirectWatchSyncAt(config, tried, { lastCompletedAt: LATEST })).toBe(EARLY)
+  const failedAttempt = { updatedAt: LATEST, backgroundSync: { updatedAt: LATEST, serviceUpdatedAt: null } }
+  expect(getLatestDirectWatchSyncAt(config, failedAttempt, { lastCompletedAt: LATEST })).toBe(EARLY)
   expect(getLatestDirectWatchSyncAt(config, { backgroundSync: { serviceUpdatedAt: LATE } }, null)).toBe(LATE)
   expect(getLatestDirectWatchSyncAt(config, null, { lastSuccessfulAt: LATEST })).toBe(LATEST)
 })

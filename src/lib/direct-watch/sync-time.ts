@@ -3,34 +3,46 @@ import { readDeviceHealthRawText } from '../device-health/device-health-values'
 import { isRecord } from '../guards'
 import { getLatestIsoTimestamp } from '../timestamp-utils'
 
-type PluginRecord = Record<string, unknown> | null
+type PluginStatus = Record<string, unknown> | null
 
-/** When the linked watch was last read, as the phone has noted it. An attempt that failed has read nothing. */
+/**
+ * Returns the time of the last successful exchange with the linked watch, according to the stored
+ * configuration.
+ */
 export function getLatestDirectWatchConfigSyncAt(config: DirectWatchConfig): string | null {
-  return getLatestIsoTimestamp([config.lastServiceSyncedAt, getReadAt(config)])
+  return getLatestIsoTimestamp([config.lastServiceSyncedAt, getLastDeviceReadAt(config)])
 }
 
-function getReadAt({ lastActivitySyncAt, lastActivitySyncStatus }: DirectWatchConfig): string | null {
+function getLastDeviceReadAt({
+  lastActivitySyncAt,
+  lastActivitySyncStatus,
+}: DirectWatchConfig): string | null {
   return lastActivitySyncStatus === 'error' ? null : lastActivitySyncAt
 }
 
-/** When the watch last gave its files, and not only took the time and the weather. */
+/**
+ * Returns when files were last read from the watch. Ignores exchanges that only sent the time and the
+ * weather.
+ */
 export function getLatestDirectWatchDataAt(
   config: DirectWatchConfig,
-  serviceStatus: PluginRecord,
+  serviceStatus: PluginStatus,
 ): string | null {
   const background = serviceStatus?.['backgroundSync']
   return getLatestIsoTimestamp([
     isRecord(background) ? readDeviceHealthRawText(background, 'dataUpdatedAt') : null,
-    getReadAt(config),
+    getLastDeviceReadAt(config),
   ])
 }
 
-/** The same, when the phone's background service may have read the watch since the page last looked. */
+/**
+ * Like `getLatestDirectWatchConfigSyncAt`, but also includes background reads that the app has not processed
+ * yet.
+ */
 export function getLatestDirectWatchSyncAt(
   config: DirectWatchConfig,
-  serviceStatus: PluginRecord,
-  coordinatorStatus: PluginRecord,
+  serviceStatus: PluginStatus,
+  coordinatorStatus: PluginStatus,
 ): string | null {
   const background = serviceStatus?.['backgroundSync']
   return getLatestIsoTimestamp([
@@ -40,7 +52,10 @@ export function getLatestDirectWatchSyncAt(
   ])
 }
 
-/** When a day was last brought up to date: reading the watch proves its day current even when nothing was new. */
+/**
+ * Returns when the data of a day was last updated or confirmed. A device read without new data also confirms
+ * the data of the watch.
+ */
 export function getWatchDisplaySyncedAt(
   summary: DeviceHealthDailySummary | null | undefined,
   config: DirectWatchConfig | null,

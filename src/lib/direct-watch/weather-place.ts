@@ -1,6 +1,6 @@
 import type { DirectWatchConfig } from '../../types/device-health'
 
-/** For which place the watch shows the weather. */
+/** The location for which the watch shows the weather. */
 export interface DirectWatchWeatherLocation {
   city: string
   country: string | null
@@ -19,7 +19,9 @@ const PHONE_LOCATION = 'Геолокация телефона'
 type Coordinates = Pick<DirectWatchConfig, 'weatherLatitude' | 'weatherLongitude'>
 type SavedCoordinates = { [Name in keyof Coordinates]: number }
 
-/** Both at 0 is what an empty form has stored, and open sea. */
+/**
+ * True if a location is stored. Two coordinates of 0 do not count, because an empty form is stored like this.
+ */
 export function hasDirectWatchSavedWeatherLocation<Config extends Coordinates>(
   config: Config,
 ): config is Config & SavedCoordinates {
@@ -45,14 +47,14 @@ export function formatDirectWatchWeatherSource(config: DirectWatchConfig): strin
     : PHONE_LOCATION
 }
 
-/** "Погода обновлена для Минск." */
+/** Returns a text such as "Погода обновлена для Минск." (weather updated for Minsk). */
 export function formatDirectWatchWeatherSent(source: string): string {
   return source === PHONE_LOCATION
     ? 'Погода обновлена по геолокации телефона.'
     : `Погода обновлена для ${source}.`
 }
 
-/** What the athlete has typed. */
+/** Returns the city that the athlete has entered. */
 export function getDirectWatchWeatherFallbackCity(config: DirectWatchConfig): string {
   return config.weatherCity ?? ''
 }
