@@ -16,7 +16,7 @@ const COPIERS = [
 /** The simulated plugin for Apple Health. */
 export class AppleHealth extends HealthStore {
   isAvailable() {
-    return this.answer(() => ({ available: true }))
+    return this.respond(() => ({ available: true }))
   }
 
   /**
@@ -24,14 +24,14 @@ export class AppleHealth extends HealthStore {
    * missing data.
    */
   requestAuthorization() {
-    return this.answer(() => {
+    return this.respond(() => {
       this.requestPermission()
       return { granted: true }
     })
   }
 
   readConnectionStatus({ entryDate, lookbackDays }: DayOptions & { lookbackDays: number }) {
-    return this.answer(() => {
+    return this.respond(() => {
       if (this.failure !== null) throw new Error(this.failure)
       const hasBridge = this.bridgeHoursLate !== null
       return {
@@ -49,7 +49,7 @@ export class AppleHealth extends HealthStore {
   }
 
   readDailySummary({ entryDate }: DayOptions) {
-    return this.answer(() => {
+    return this.respond(() => {
       const { workouts, steps, ...day } = this.readDay(entryDate)
       // Adds the steps that an iPhone counts without a watch.
       const ownSteps =
@@ -77,7 +77,7 @@ export class AppleHealth extends HealthStore {
   }
 
   readDailyWorkouts({ entryDate }: DayOptions) {
-    return this.answer(() => ({ workouts: this.addCopies(this.readDay(entryDate).workouts) }))
+    return this.respond(() => ({ workouts: this.addCopies(this.readDay(entryDate).workouts) }))
   }
 
   private get writer() {

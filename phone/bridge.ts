@@ -35,8 +35,8 @@ export class Bridge {
   #wrapMethod(call: Method): Method {
     return (options = {}) =>
       new Promise((resolve, reject) => {
-        const asked: unknown = JSON.parse(JSON.stringify(options))
-        Promise.resolve(asked)
+        const copiedOptions: unknown = JSON.parse(JSON.stringify(options))
+        Promise.resolve(copiedOptions)
           .then(call)
           .then(
             answer => this.#isOpen && resolve(this.#copy(answer)),

@@ -159,8 +159,8 @@ export class DirectWatch extends PluginEvents {
       if (connection.authKeyStatus !== 'valid' || !watch) return connection
       const { confirmation } = watch
       const half = options.fileIds.filter((_, index) => index % 2 === 0)
-      const asked = confirmation === 'of half' ? half : options.fileIds
-      const confirmed = confirmation === 'none' ? [] : watch.forget(asked)
+      const acknowledgedIds = confirmation === 'of half' ? half : options.fileIds
+      const confirmed = confirmation === 'none' ? [] : watch.forget(acknowledgedIds)
       if (confirmation === 'not heard') throw new Error('Связь с часами прервалась.')
       return {
         ...connection,

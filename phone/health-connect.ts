@@ -14,21 +14,21 @@ export class HealthConnect extends HealthStore {
   isInstalled = true
 
   isAvailable() {
-    return this.answer(() =>
+    return this.respond(() =>
       this.isInstalled ? { available: true } : { available: false, reason: 'Health Connect не установлен.' },
     )
   }
 
   requestAuthorization() {
-    return this.answer(() => toAuthorization(this.requestPermission()))
+    return this.respond(() => toAuthorization(this.requestPermission()))
   }
 
   getAuthorizationStatus() {
-    return this.answer(() => toAuthorization(this.permission))
+    return this.respond(() => toAuthorization(this.permission))
   }
 
   getDataOrigins({ entryDate }: DayOptions) {
-    return this.answer(() => {
+    return this.respond(() => {
       const isSeen = this.permission !== 'not asked' && this.permission !== 'refused'
       const hasData = isSeen && this.hasDelivered(entryDate)
       const recordTypes = ['SleepSession', 'HeartRate', 'Steps', 'ExerciseSession']
@@ -42,7 +42,7 @@ export class HealthConnect extends HealthStore {
   }
 
   readDailySummary({ entryDate }: DayOptions) {
-    return this.answer(() => {
+    return this.respond(() => {
       const { workouts, steps, ...day } = this.readDay(entryDate)
       const hasData = this.hasDelivered(entryDate)
       const origin = hasData ? this.writer.label : null
@@ -70,7 +70,7 @@ export class HealthConnect extends HealthStore {
   }
 
   readDailyWorkouts({ entryDate }: DayOptions) {
-    return this.answer(() => ({
+    return this.respond(() => ({
       workouts: this.addCopies(this.readDay(entryDate).workouts).map(workout => ({
         ...workout,
         sourceWorkoutId: `health-connect:${workout.workoutType}:${workout.startTime}`,
@@ -79,13 +79,13 @@ export class HealthConnect extends HealthStore {
   }
 
   private addCopies(workouts: RecordedWorkout[]) {
-    const own = workouts.map(workout => ({ ...workout, sourceDevice: this.writer.label }))
-    if (!this.hasCopiedWorkouts) return own
-    const copies = own.map(workout => {
+    const originals = workouts.map(workout => ({ ...workout, sourceDevice: this.writer.label }))
+    if (!this.hasCopiedWorkouts) return originals
+    const copies = originals.map(workout => {
       const startTime = new Date(Date.parse(workout.startTime) + 5000).toISOString()
       return { ...workout, samples: [], sourceDevice: COPIER.label, startTime }
     })
-    return [...own, ...copies]
+    return [...originals, ...copies]
   }
 
   private get hasBridge() {

@@ -71,7 +71,7 @@ export function readWeekStart(memory: PhoneMemory): string {
 
 /** Returns the health data that exists at the time `until`. The same arguments always give the same data. */
 export function recordDay(date: string, until: Date, weekStart: string): RecordedDay {
-  const midnight = at(date, '00:00')
+  const midnight = createLocalDate(date, '00:00')
   const hoursSinceMidnight = Math.min(24, (until.getTime() - midnight.getTime()) / (60 * MINUTE_MS))
   const weekday = (((countDaysBetween(weekStart, date) ?? 0) % 7) + 7) % 7
   const workouts = (WEEKLY_WORKOUTS[weekday] ?? [])
@@ -79,7 +79,7 @@ export function recordDay(date: string, until: Date, weekStart: string): Recorde
     .filter(workout => workout.endTime <= until.toISOString())
   // Varies the values from day to day.
   const variation = (countDaysBetween('1970-01-01', date) ?? 0) % 5
-  const wokeUp = at(date, `06:${30 + variation * 4}`)
+  const wokeUp = createLocalDate(date, `06:${30 + variation * 4}`)
   if (until < wokeUp) {
     return { sleep: null, heartRate: null, oxygenSaturation: null, steps: null, workouts }
   }
@@ -105,7 +105,7 @@ export function recordDay(date: string, until: Date, weekStart: string): Recorde
 }
 
 function buildSleep(date: string, wokeUp: Date, variation: number): SleepSummary {
-  const startTime = at(addDays(date, -1), `23:0${variation}`).toISOString()
+  const startTime = createLocalDate(addDays(date, -1), `23:0${variation}`).toISOString()
   const minutes = Math.round((wokeUp.getTime() - Date.parse(startTime)) / MINUTE_MS)
   const [awakeMinutes, deepMinutes, remMinutes] = [14 + variation, 96 - variation * 5, 88 + variation * 3]
   const durationMinutes = minutes - awakeMinutes
@@ -125,7 +125,7 @@ function buildWorkout(
   date: string,
   [workoutType, startsAt, durationMinutes, heartRate, meters]: PlannedWorkout,
 ): RecordedWorkout {
-  const start = at(date, startsAt).getTime()
+  const start = createLocalDate(date, startsAt).getTime()
   const samples = Array.from({ length: durationMinutes + 1 }, (_, minute) => ({
     sampleTime: new Date(start + minute * MINUTE_MS).toISOString(),
     heartRateBpm: Math.round(heartRate - 30 * Math.max(0, 1 - minute / 12) + 16 * Math.sin(minute / 2)),
@@ -147,6 +147,6 @@ function buildWorkout(
 }
 
 /** Converts a local date and time, such as "21:00", to a `Date`. */
-export function at(date: string, time: string): Date {
+export function createLocalDate(date: string, time: string): Date {
   return new Date(`${date}T${time}:00`)
 }

@@ -44,7 +44,7 @@ export class HealthStore {
     this.memory.setItem(PERMISSION_KEY, permission)
   }
 
-  protected answer<Answer>(getResponse: () => Answer): Promise<Answer> {
+  protected respond<Answer>(getResponse: () => Answer): Promise<Answer> {
     return respondAfter(this.delayMs, getResponse)
   }
 

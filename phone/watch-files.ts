@@ -4,7 +4,7 @@ import type {
   DirectWatchDecryptedPacket,
 } from '../src/integrations/direct-watch/packet-record'
 import { addDays } from '../src/lib/dates'
-import { at, type RecordedDay, type RecordedWorkout, recordDay } from './health-days'
+import { createLocalDate, type RecordedDay, type RecordedWorkout, recordDay } from './health-days'
 
 /** An activity file of the simulated watch. It is created when its period has ended, and never changes. */
 export interface WatchFile {
@@ -40,13 +40,13 @@ const SUBTYPE_BY_WORKOUT_TYPE = new Map([
  * and at 23:30.
  */
 export function buildDayFiles(date: string, weekStart: string): WatchFile[] {
-  const day = recordDay(date, at(date, '23:59'), weekStart)
+  const day = recordDay(date, createLocalDate(date, '23:59'), weekStart)
   const writeTimes = [
     // The first file contains day samples from both sides of midnight.
-    at(addDays(date, -1), '23:30').getTime(),
+    createLocalDate(addDays(date, -1), '23:30').getTime(),
     Date.parse(day.sleep?.endTime ?? ''),
-    at(date, '21:00').getTime(),
-    at(date, '23:30').getTime(),
+    createLocalDate(date, '21:00').getTime(),
+    createLocalDate(date, '23:30').getTime(),
   ]
   return [
     ...writeTimes.slice(1).flatMap((end, index) => {
@@ -84,7 +84,7 @@ function buildTotalsFile(
     activityTrainingLoadWeek: 310,
     activityVitality: 72,
   })
-  return { ...file, startsAt: at(date, '00:00').getTime() }
+  return { ...file, startsAt: createLocalDate(date, '00:00').getTime() }
 }
 
 function buildDaySamplesFile(start: number, end: number, { sleep, workouts }: RecordedDay): WatchFile {

@@ -67,8 +67,8 @@ export async function readAppleHealthDailySummary(
   } else {
     status = await requireAppleHealthAccess(plugin, entryDate)
   }
-  const answer = await callAppleHealth(() => plugin.readDailySummary?.({ entryDate }), 'чтение данных')
-  const summary = normalizeDailySummary(requireAppleHealthRecord(answer), entryDate, STORE)
+  const response = await callAppleHealth(() => plugin.readDailySummary?.({ entryDate }), 'чтение данных')
+  const summary = normalizeDailySummary(requireAppleHealthRecord(response), entryDate, STORE)
   const day = { ...summary, rawPayload: { ...summary.rawPayload, ...buildConnectionFields(status) } }
   if (!hasMeaningfulAppleHealthData(day)) throw new Error(getAppleHealthEmptyStateMessage(status))
   return day
@@ -86,8 +86,8 @@ export async function readAppleHealthDeviceWorkouts(
   if (requestAuthorization)
     await requestAppleHealthAccess('Нет разрешения Apple Health на чтение тренировок.')
   else await requireAppleHealthAccess(plugin, entryDate)
-  const answer = await callAppleHealth(() => plugin.readDailyWorkouts?.({ entryDate }), 'чтение тренировок')
-  const workouts = normalizeDeviceWorkouts(requireAppleHealthRecord(answer)['workouts'], entryDate, STORE)
+  const response = await callAppleHealth(() => plugin.readDailyWorkouts?.({ entryDate }), 'чтение тренировок')
+  const workouts = normalizeDeviceWorkouts(requireAppleHealthRecord(response)['workouts'], entryDate, STORE)
   return { entryDate, provider: STORE.provider, workouts: dedupeAppleHealthWorkouts(workouts) }
 }
 

@@ -59,8 +59,8 @@ export async function requestAppleHealthAuthorization(): Promise<HealthAuthoriza
   const plugin = findAppleHealthPlugin()
   if (!plugin?.requestAuthorization) return { granted: false, reason: APPLE_HEALTH_MISSING_MESSAGE }
   if (plugin.isAvailable) {
-    const answer = await callAppleHealth(() => plugin.isAvailable?.(), 'проверку доступности')
-    const { available, reason } = readRecordOrEmpty(answer)
+    const response = await callAppleHealth(() => plugin.isAvailable?.(), 'проверку доступности')
+    const { available, reason } = readRecordOrEmpty(response)
     if (!available) {
       return {
         granted: false,
@@ -99,8 +99,8 @@ export async function readAppleHealthConnectionStatus(
 ): Promise<AppleHealthConnectionStatus | null> {
   if (!plugin.readConnectionStatus) return null
   const options = { entryDate, lookbackDays: LOOKBACK_DAYS }
-  const answer = await callAppleHealth(() => plugin.readConnectionStatus?.(options), 'проверку подключения')
-  const status = requireAppleHealthRecord(answer)
+  const response = await callAppleHealth(() => plugin.readConnectionStatus?.(options), 'проверку подключения')
+  const status = requireAppleHealthRecord(response)
   const hasFlag = (...names: string[]): boolean => names.some(name => status[name] === true)
   const lookbackDays = Math.trunc(normalizeNumber(status['lookbackDays']) ?? LOOKBACK_DAYS)
   const recordTypes = Array.isArray(status['recentRecordTypes']) ? status['recentRecordTypes'] : []
@@ -130,8 +130,8 @@ export async function readAppleHealthConnectionStatus(
 }
 
 /** Returns the response of the plugin. Throws with a text for the user if it is not a record. */
-export function requireAppleHealthRecord(answer: unknown): Record<string, unknown> {
-  if (isRecord(answer)) return answer
+export function requireAppleHealthRecord(response: unknown): Record<string, unknown> {
+  if (isRecord(response)) return response
   throw new Error('Apple Health прислал ответ, который не удалось прочитать. Повторите синхронизацию.')
 }
 

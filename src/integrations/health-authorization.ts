@@ -13,12 +13,12 @@ export interface HealthReadOptions {
 }
 
 /** Parses a response of a health plugin. Access is only granted if `granted` is exactly `true`. */
-export function readHealthAuthorization(answer: unknown): HealthAuthorization {
-  const { granted, reason } = readRecordOrEmpty(answer)
+export function readHealthAuthorization(response: unknown): HealthAuthorization {
+  const { granted, reason } = readRecordOrEmpty(response)
   return { granted: granted === true, reason: normalizeNullableString(reason) }
 }
 
 /** Returns an empty object if the value is not a record. */
-export function readRecordOrEmpty(answer: unknown): Record<string, unknown> {
-  return isRecord(answer) ? answer : {}
+export function readRecordOrEmpty(response: unknown): Record<string, unknown> {
+  return isRecord(response) ? response : {}
 }

@@ -50,13 +50,13 @@ export async function getHealthConnectAvailability(): Promise<HealthConnectAvail
 /** Returns the apps that wrote health data for this date. */
 export async function getHealthConnectDataOrigins(entryDate: string): Promise<HealthConnectDataOrigins> {
   const plugin = getPlugin()
-  const answer = plugin?.getDataOrigins
+  const response = plugin?.getDataOrigins
     ? await withHealthConnectTimeout(
         () => plugin.getDataOrigins?.({ entryDate }),
         'проверку источников данных',
       )
     : { available: false, reason: 'Health Connect bridge ещё не отдаёт источники данных.' }
-  const fields = readRecordOrEmpty(answer)
+  const fields = readRecordOrEmpty(response)
   const origins = Array.isArray(fields['origins']) ? fields['origins'] : []
   return {
     ...parseAvailability(fields),
@@ -103,11 +103,11 @@ export async function readHealthConnectDailySummary(
   const plugin = getPlugin()
   if (!plugin?.readDailySummary) throw new Error(PLUGIN_MISSING_MESSAGE)
   await requireAccess(options, 'Нет разрешения Health Connect на чтение данных.')
-  const answer = await withHealthConnectTimeout(
+  const response = await withHealthConnectTimeout(
     () => plugin.readDailySummary?.({ entryDate }),
     'чтение данных',
   )
-  return normalizeDailySummary(requireRecord(answer), entryDate, STORE)
+  return normalizeDailySummary(requireRecord(response), entryDate, STORE)
 }
 
 /** Reads the workouts of a day. The list can be empty. */
@@ -124,11 +124,11 @@ export async function readHealthConnectDeviceWorkouts(
   if (plugin.requestAuthorization || plugin.getAuthorizationStatus) {
     await requireAccess(options, 'Нет разрешения Health Connect на чтение тренировок.')
   }
-  const answer = await withHealthConnectTimeout(
+  const response = await withHealthConnectTimeout(
     () => plugin.readDailyWorkouts?.({ entryDate }),
     'чтение тренировок',
   )
-  const workouts = normalizeDeviceWorkouts(requireRecord(answer)['workouts'], entryDate, STORE)
+  const workouts = normalizeDeviceWorkouts(requireRecord(response)['workouts'], entryDate, STORE)
   return { entryDate, provider: STORE.provider, workouts }
 }
 
@@ -139,8 +139,8 @@ function getPlugin(): HealthConnectPlugin | null {
 /** Returns whether Health Connect can be used. Assumes that it can if the plugin has no `isAvailable`. */
 async function checkAvailability(plugin: HealthConnectPlugin): Promise<HealthConnectAvailability> {
   if (!plugin.isAvailable) return { available: true, reason: null }
-  const answer = await withHealthConnectTimeout(() => plugin.isAvailable?.(), 'проверку доступности')
-  return parseAvailability(readRecordOrEmpty(answer))
+  const response = await withHealthConnectTimeout(() => plugin.isAvailable?.(), 'проверку доступности')
+  return parseAvailability(readRecordOrEmpty(response))
 }
 
 /**
@@ -170,8 +170,8 @@ function parseOrigin(origin: Record<string, unknown>): HealthConnectDataOrigin {
   }
 }
 
-function requireRecord(answer: unknown): Record<string, unknown> {
-  if (isRecord(answer)) return answer
+function requireRecord(response: unknown): Record<string, unknown> {
+  if (isRecord(response)) return response
   throw new Error('Health Connect прислал ответ, который не удалось прочитать. Повторите синхронизацию.')
 }
 

@@ -197,8 +197,8 @@ async function openPushTarget(data: unknown, owner: PushContext): Promise<void> 
   }
 }
 
-function parseTarget(answer: unknown): PushTarget {
-  const target = isRecord(answer) && isRecord(answer['target']) ? answer['target'] : {}
+function parseTarget(response: unknown): PushTarget {
+  const target = isRecord(response) && isRecord(response['target']) ? response['target'] : {}
   const { athleteId, assignedPlanId, entryDate, sourceId, kind } = target
   if (typeof athleteId !== 'string' || typeof assignedPlanId !== 'string') {
     throw new Error('The notification leads to no plan')
@@ -213,8 +213,8 @@ function parseTarget(answer: unknown): PushTarget {
 }
 
 async function fetchIsPushSupported(platform: 'android' | 'ios', api: PushApi): Promise<boolean> {
-  const answer = await api.request('/notifications/capabilities')
-  const platforms = isRecord(answer) && answer['platforms']
+  const response = await api.request('/notifications/capabilities')
+  const platforms = isRecord(response) && response['platforms']
   if (!isRecord(platforms)) throw new Error('The server does not say where it delivers notifications')
   return platforms[platform] === true
 }
@@ -239,13 +239,13 @@ function captureGeneration(): () => boolean {
 }
 
 async function removeCurrentListeners(): Promise<void> {
-  const former = listeners
+  const currentListeners = listeners
   listeners = []
-  await removePushListeners(former)
+  await removePushListeners(currentListeners)
 }
 
-async function removePushListeners(former: PushListener[]): Promise<void> {
-  await Promise.allSettled(former.map(async listener => listener.remove()))
+async function removePushListeners(pushListeners: PushListener[]): Promise<void> {
+  await Promise.allSettled(pushListeners.map(async listener => listener.remove()))
 }
 
 function succeeds(step: Promise<unknown>): Promise<boolean> {

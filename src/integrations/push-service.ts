@@ -101,7 +101,7 @@ export async function isPushConfigured(): Promise<boolean> {
   return isRecord(status) && status['available'] === true
 }
 
-function parsePermission(answer: unknown): PushPermission {
-  const receive = isRecord(answer) && answer['receive']
+function parsePermission(response: unknown): PushPermission {
+  const receive = isRecord(response) && response['receive']
   return receive === 'granted' || receive === 'denied' ? receive : 'undecided'
 }

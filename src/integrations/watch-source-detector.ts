@@ -12,10 +12,10 @@ interface WatchSourceDetectorPlugin {
 
 export async function detectWatchSources(): Promise<WatchSourceDetection> {
   const plugin = shellPlugin<WatchSourceDetectorPlugin>('WatchSourceDetector')
-  const answer = plugin?.detect
+  const response = plugin?.detect
     ? await answerInTime(() => plugin.detect?.(), PLUGIN_READ_TIMEOUT_MS, 'Поиск часов не ответил за 20 сек.')
     : { reason: 'WatchSourceDetector ещё не подключён в Android-сборке.' }
-  const fields = readRecordOrEmpty(answer)
+  const fields = readRecordOrEmpty(response)
   return {
     reason: normalizeNullableString(fields['reason']),
     watchCandidates: filterRecords(fields['watchCandidates']).map(candidate => ({

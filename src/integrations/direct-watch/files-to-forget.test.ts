@@ -80,10 +80,10 @@ it('lets the watch delete a sleep file when the server has the day on which the 
 
 it('keeps day samples from both sides of midnight on the watch until the server has both days', () => {
   const file = makeDaySamples('minutes', `${MARCH_4}T23:59:00Z`, `${MARCH_5}T00:01:00Z`)
-  const [former, next] = [readDay(MARCH_4, file), readDay(MARCH_5, file)]
-  markDelivered(next)
+  const [olderRead, newerRead] = [readDay(MARCH_4, file), readDay(MARCH_5, file)]
+  markDelivered(newerRead)
   expect(listFilesToAcknowledge()).toEqual([])
-  markDelivered(former)
+  markDelivered(olderRead)
   expect(listFilesToAcknowledge()).toEqual(['minutes'])
 })
 
@@ -125,14 +125,14 @@ it.each([
   ['was shorter', (file: DirectWatchDecryptedPacket) => ({ ...file, activityFilePayloadBytes: 10 })],
 ])('ignores the late delivery of an older device read in which the file %s', async (_, change) => {
   const file = makeDaySamples('file', `${MARCH_4}T08:00:00Z`)
-  const former = readDay(MARCH_4, change(file), makeTotals(MARCH_4))
+  const olderRead = readDay(MARCH_4, change(file), makeTotals(MARCH_4))
   // Gives the second device read a different `syncedAt`.
   await new Promise(resolve => setTimeout(resolve, 2))
-  const next = readDay(MARCH_4, file, makeTotals(MARCH_4))
-  expect(next.rawCacheId).toBe(former.rawCacheId)
-  markDelivered(former)
+  const newerRead = readDay(MARCH_4, file, makeTotals(MARCH_4))
+  expect(newerRead.rawCacheId).toBe(olderRead.rawCacheId)
+  markDelivered(olderRead)
   expect(listFilesToAcknowledge()).toEqual([])
-  markDelivered(next)
+  markDelivered(newerRead)
   expect(listFilesToAcknowledge()).toEqual(['2025-03-04-totals-20', 'file'])
 })
 

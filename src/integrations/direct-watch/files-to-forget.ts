@@ -71,7 +71,8 @@ function isFileDelivered(
   const hasDay = (entryDate: string) =>
     deliveredEntries.some(
       entry =>
-        entry.entryDate === entryDate && entry.files.some(held => isSameDirectWatchFileState(held, file)),
+        entry.entryDate === entryDate &&
+        entry.files.some(cachedFile => isSameDirectWatchFileState(cachedFile, file)),
     )
   return file.isWhole && file.entryDates.length > 0 && file.entryDates.every(hasDay)
 }

@@ -62,8 +62,8 @@ export function findDirectWatchFreestyleV3RecordStart(bytes: Uint8Array, dataEnd
   let best: { start: number; heartRates: number } | null = null
   for (let start = HEADER_BYTES.min; start <= HEADER_BYTES.max; start += 1) {
     const { records, heartRates, trailers } = countRecords(bytes, start, dataEnd)
-    const wanted = Math.max(MIN_RECORDS, Math.floor(records * MIN_VALID_SHARE))
-    const isPlausible = heartRates >= wanted && trailers >= wanted
+    const minMatches = Math.max(MIN_RECORDS, Math.floor(records * MIN_VALID_SHARE))
+    const isPlausible = heartRates >= minMatches && trailers >= minMatches
     if (isPlausible && heartRates > (best?.heartRates ?? 0)) best = { start, heartRates }
   }
   return best?.start ?? null

@@ -47,9 +47,11 @@ function removePreviousOwnersSamples(
 ): DirectWatchDecryptedPacket | null {
   const { activityFileRawHex: _, ...rest } = packet
   const { activityFile, activitySamples = [] } = rest
-  const own = activitySamples.filter(({ sampleTime }) => Date.parse(sampleTime ?? '') >= ownSinceMs)
-  if (!isDirectWatchDayDetailFile(activityFile) || own.length === 0) return null
-  return { ...rest, activitySampleCount: own.length, activitySamples: own }
+  const remainingSamples = activitySamples.filter(
+    ({ sampleTime }) => Date.parse(sampleTime ?? '') >= ownSinceMs,
+  )
+  if (!isDirectWatchDayDetailFile(activityFile) || remainingSamples.length === 0) return null
+  return { ...rest, activitySampleCount: remainingSamples.length, activitySamples: remainingSamples }
 }
 
 /**

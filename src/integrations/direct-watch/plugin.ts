@@ -89,8 +89,8 @@ export async function scanDirectWatchDevices(): Promise<DirectWatchScanResult> {
   const plugin = requirePluginWith('scanDevices', ANDROID_ONLY_MESSAGE)
   await requireBluetoothEnabled(plugin)
   await requirePermission(plugin, SCAN_PERMISSION_MESSAGE)
-  const answer = await callPlugin(plugin, 'scanDevices', { durationMs: SCAN_DURATION_MS })
-  const { devices, scannedAt } = isRecord(answer) ? answer : {}
+  const response = await callPlugin(plugin, 'scanDevices', { durationMs: SCAN_DURATION_MS })
+  const { devices, scannedAt } = isRecord(response) ? response : {}
   return {
     devices: normalizeListOf(normalizeDirectWatchDevice)(devices),
     scannedAt: normalizeString(scannedAt),
@@ -150,8 +150,8 @@ export async function probeDirectWatchClassicSession(
     postAuthProbe,
   }
   const missing = 'Проверка прямого подключения часов доступна только в Android-сборке KALDRIN QEV.'
-  const answer = await callWithPermission('probeClassicSession', options, missing, DEVICE_READ_TIMEOUT_MS)
-  return removePreviousOwnersRecords(normalizeDirectWatchClassicProbe(answer))
+  const response = await callWithPermission('probeClassicSession', options, missing, DEVICE_READ_TIMEOUT_MS)
+  return removePreviousOwnersRecords(normalizeDirectWatchClassicProbe(response))
 }
 
 /** Makes the watch delete these files. The server must have all their data, because no other copy is left. */
@@ -202,9 +202,9 @@ export async function syncDirectWatchService(
 
 /** Returns the stored result of the last background read, or null if there is none. */
 export async function getDirectWatchBackgroundSyncResult(): Promise<DirectWatchBackgroundSyncResult | null> {
-  const answer = await callIfSupported('getBackgroundSyncResult')
-  return isRecord(answer) && answer['available'] !== false
-    ? removePreviousOwnersRecords(normalizeDirectWatchBackgroundSyncResult(answer))
+  const response = await callIfSupported('getBackgroundSyncResult')
+  return isRecord(response) && response['available'] !== false
+    ? removePreviousOwnersRecords(normalizeDirectWatchBackgroundSyncResult(response))
     : null
 }
 
@@ -333,8 +333,8 @@ function callPlugin(
 
 async function requireBluetoothEnabled(plugin: DirectWatchPlugin): Promise<void> {
   if (!plugin.isAvailable) return
-  const answer = await callPlugin(plugin, 'isAvailable', undefined, PLUGIN_READ_TIMEOUT_MS)
-  const { available, bluetoothEnabled, reason } = isRecord(answer) ? answer : {}
+  const response = await callPlugin(plugin, 'isAvailable', undefined, PLUGIN_READ_TIMEOUT_MS)
+  const { available, bluetoothEnabled, reason } = isRecord(response) ? response : {}
   if (available !== true) {
     throw new Error(normalizeString(reason) ?? 'Bluetooth LE недоступен на этом телефоне.')
   }
@@ -344,7 +344,7 @@ async function requireBluetoothEnabled(plugin: DirectWatchPlugin): Promise<void>
 /** Requests the Bluetooth permission before every call, because the user can revoke it while the app runs. */
 async function requirePermission(plugin: DirectWatchPlugin, refusal: string): Promise<void> {
   if (!plugin.requestAuthorization) return
-  const answer = await callPlugin(plugin, 'requestAuthorization', undefined, PLUGIN_AUTH_TIMEOUT_MS)
-  const { granted, reason } = isRecord(answer) ? answer : {}
+  const response = await callPlugin(plugin, 'requestAuthorization', undefined, PLUGIN_AUTH_TIMEOUT_MS)
+  const { granted, reason } = isRecord(response) ? response : {}
   if (granted !== true) throw new Error(normalizeString(reason) ?? refusal)
 }

@@ -176,8 +176,8 @@ function saveDirectWatchRawSyncCache(
   if (!entry) return null
   const entries = loadDirectWatchRawCacheEntries()
   const previous = entries.find(({ id }) => id === entry.id)
-  const others = entries.filter(other => other !== previous)
-  saveDirectWatchRawCacheEntries([withPreviousDeliveryState(entry, previous), ...others])
+  const otherEntries = entries.filter(other => other !== previous)
+  saveDirectWatchRawCacheEntries([withPreviousDeliveryState(entry, previous), ...otherEntries])
   return entry.id
 }
 

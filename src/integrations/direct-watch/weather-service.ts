@@ -14,8 +14,8 @@ export async function fetchFromWeatherService(
   const timer = setTimeout(() => cancellation.abort(), TIMEOUT_MS)
   try {
     const response = await fetch(`${address}?${new URLSearchParams(query)}`, { signal: cancellation.signal })
-    const answer: unknown = response.ok ? await response.json() : null
-    return isRecord(answer) ? answer : null
+    const data: unknown = response.ok ? await response.json() : null
+    return isRecord(data) ? data : null
   } catch (error) {
     if (cancellation.signal.aborted) throw new Error('погодный сервис не ответил за 5 секунд')
     if (error instanceof SyntaxError) return null

@@ -73,9 +73,9 @@ export function formatDirectWatchPublicationTimestamp(value: unknown, utcOffsetS
   if (offset !== null && hasNoOffset) return `${text}${seconds ? '' : ':00'}${formatOffset(offset)}`
 
   const parsed = new Date(text)
-  const moment = Number.isNaN(parsed.getTime()) ? new Date() : parsed
-  const localOffset = -moment.getTimezoneOffset() * 60
-  const clock = new Date(moment.getTime() + localOffset * 1000).toISOString().slice(0, 19)
+  const date = Number.isNaN(parsed.getTime()) ? new Date() : parsed
+  const localOffset = -date.getTimezoneOffset() * 60
+  const clock = new Date(date.getTime() + localOffset * 1000).toISOString().slice(0, 19)
   return `${clock}${formatOffset(localOffset)}`
 }
 

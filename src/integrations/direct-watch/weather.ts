@@ -23,10 +23,15 @@ export async function resolveDirectWatchWeatherLocation(query: string): Promise<
   const name = query.trim()
   if (!name) return DEFAULT_WEATHER_LOCATION
   const address = `${WEATHER_ORIGINS.geocoding}/v1/search`
-  const answer = await fetchFromWeatherService(address, { name, count: '1', language: 'ru', format: 'json' })
-  if (!answer) throw new Error('Не удалось найти город для погоды.')
+  const response = await fetchFromWeatherService(address, {
+    name,
+    count: '1',
+    language: 'ru',
+    format: 'json',
+  })
+  if (!response) throw new Error('Не удалось найти город для погоды.')
 
-  const [found] = Array.isArray(answer['results']) ? answer['results'] : []
+  const [found] = Array.isArray(response['results']) ? response['results'] : []
   const place = isRecord(found) ? found : {}
   const latitude = readWeatherNumber(place['latitude'])
   const longitude = readWeatherNumber(place['longitude'])

@@ -46,16 +46,16 @@ function addGpsPosition(
 ): void {
   const sampleTime = normalizeIsoString(position.sampleTime)
   if (!sampleTime) return
-  const known = samples.get(sampleTime)
+  const existing = samples.get(sampleTime)
   const speed = normalizeWorkoutSpeed(position.speedMetersPerSecond)
   samples.set(sampleTime, {
-    distanceMeters: known?.distanceMeters ?? normalizeWorkoutDistance(position.distanceMeters),
-    heartRateBpm: known?.heartRateBpm ?? null,
-    oxygenSaturationPercent: known?.oxygenSaturationPercent ?? null,
-    paceSecondsPerKm: known?.paceSecondsPerKm ?? (speed ? Math.round(1000 / speed) : null),
+    distanceMeters: existing?.distanceMeters ?? normalizeWorkoutDistance(position.distanceMeters),
+    heartRateBpm: existing?.heartRateBpm ?? null,
+    oxygenSaturationPercent: existing?.oxygenSaturationPercent ?? null,
+    paceSecondsPerKm: existing?.paceSecondsPerKm ?? (speed ? Math.round(1000 / speed) : null),
     rawPayload: {
-      ...known?.rawPayload,
-      fileId: file?.idHex ?? known?.rawPayload?.['fileId'] ?? null,
+      ...existing?.rawPayload,
+      fileId: file?.idHex ?? existing?.rawPayload?.['fileId'] ?? null,
       gps: {
         hdop: position.hdop ?? null,
         latitude: position.latitude ?? null,
@@ -64,7 +64,7 @@ function addGpsPosition(
       source: 'direct-watch-gps-track',
     },
     sampleTime,
-    speedMetersPerSecond: known?.speedMetersPerSecond ?? speed,
+    speedMetersPerSecond: existing?.speedMetersPerSecond ?? speed,
   })
 }
 
@@ -77,21 +77,21 @@ function addActivitySample(
   const heartRateBpm = normalizeWorkoutHeartRate(sample.heartRate)
   const oxygenSaturationPercent = normalizeWorkoutOxygen(sample.spo2)
   if (!sampleTime || (heartRateBpm ?? oxygenSaturationPercent) === null) return
-  const known = samples.get(sampleTime)
+  const existing = samples.get(sampleTime)
   samples.set(sampleTime, {
-    distanceMeters: known?.distanceMeters ?? null,
+    distanceMeters: existing?.distanceMeters ?? null,
     heartRateBpm,
     oxygenSaturationPercent,
-    paceSecondsPerKm: known?.paceSecondsPerKm ?? null,
+    paceSecondsPerKm: existing?.paceSecondsPerKm ?? null,
     rawPayload: {
-      ...known?.rawPayload,
+      ...existing?.rawPayload,
       fileId: file?.idHex ?? null,
       source: 'direct-watch-workout-file',
       steps: sample.steps ?? null,
       stress: sample.stress ?? null,
     },
     sampleTime,
-    speedMetersPerSecond: known?.speedMetersPerSecond ?? null,
+    speedMetersPerSecond: existing?.speedMetersPerSecond ?? null,
   })
 }
 
@@ -103,8 +103,8 @@ export function buildDirectWatchWorkoutSamplesForWindow(
 ): DeviceWorkoutSample[] {
   if (!(endMs > startMs)) return []
   const isInWindow = (time: string | null | undefined) => {
-    const moment = Date.parse(time ?? '')
-    return moment >= startMs && moment <= endMs
+    const timeMs = Date.parse(time ?? '')
+    return timeMs >= startMs && timeMs <= endMs
   }
   const dayPackets = packets.filter(
     packet =>

@@ -170,8 +170,8 @@ function findWorkoutTimes(
   const startMs = Date.parse(startTime)
   // Ignores an end before the start or days later, which happens if the clock of the watch is corrected
   // during a workout.
-  const isPlausibleEnd = (moment: number) =>
-    moment > startMs && moment <= startMs + LONGEST_WORKOUT_MINUTES * MINUTE_MS
+  const isPlausibleEnd = (timeMs: number) =>
+    timeMs > startMs && timeMs <= startMs + LONGEST_WORKOUT_MINUTES * MINUTE_MS
   const lastMs = Date.parse(lastSample?.sampleTime ?? '')
   const durations = [
     summary.activityWorkoutDurationMinutes,

@@ -112,8 +112,8 @@ function collectFacts(
   const coordinator = canSync ? coordinatorStatus : null
   const { currentState, currentStateMessage, intervalMs } = coordinator ?? {}
   const threeIntervals = Math.ceil((3 * (intervalMs ?? DEFAULT_INTERVAL_MINUTES * MINUTE_MS)) / MINUTE_MS)
-  const isStale = (moment: string | null) =>
-    canSync && (!moment || isIsoTimestampStale(moment, Math.max(MIN_STALE_MINUTES, threeIntervals)))
+  const isStale = (timestamp: string | null) =>
+    canSync && (!timestamp || isIsoTimestampStale(timestamp, Math.max(MIN_STALE_MINUTES, threeIntervals)))
 
   const background = serviceStatus?.backgroundSync
   const lastWeatherAt = getLatestIsoTimestamp([background?.weatherUpdatedAt])

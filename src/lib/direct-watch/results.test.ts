@@ -166,8 +166,10 @@ it.each([
   ],
 ])(
   'builds the message for the result %o, the weather source %s and the weather error %s',
-  (result, source, error, said) => {
-    expect(formatDirectWatchServiceSyncMessage(result, source, error)).toBe(`Часы синхронизированы. ${said}`)
+  (result, source, error, expected) => {
+    expect(formatDirectWatchServiceSyncMessage(result, source, error)).toBe(
+      `Часы синхронизированы. ${expected}`,
+    )
   },
 )
 

@@ -6,7 +6,7 @@ import { getLatestDirectWatchConfigSyncAt } from './sync-time'
 type ServiceStatus = Record<string, unknown> | null
 
 /**
- * True if a watch is selected, its key is stored and the user has said whose records are on it. The app does
+ * True if a watch is selected, its key is stored and the user has text whose records are on it. The app does
  * not connect to the watch before that.
  */
 export const isDirectWatchLinked = (config: DirectWatchConfig): boolean =>
@@ -83,7 +83,7 @@ export function formatDirectWatchUserError(message: string | null): string | nul
   return USER_ERROR_TEXTS.find(([signs]) => signs.some(sign => text.includes(sign)))?.[1] ?? message
 }
 
-const USER_ERROR_TEXTS: readonly [signs: string[], said: string][] = [
+const USER_ERROR_TEXTS: readonly [signs: string[], text: string][] = [
   [
     ['spp-канал занят', 'mi fitness', 'xiaomi mi connect', 'broken pipe'],
     'Bluetooth занят другим приложением или системной службой Xiaomi. Закройте Mi Fitness/Gadgetbridge и повторите синхронизацию.',
