@@ -61,7 +61,7 @@ const WEEK_START_KEY = 'simulated-phone.week-start'
  * Returns the first day of the demo week: the date on which the phone was first used. The first call stores
  * it.
  */
-export function readWeekStart(memory: PhoneMemory): string {
+export function loadOrInitWeekStart(memory: PhoneMemory): string {
   const weekStart = memory.getItem(WEEK_START_KEY)
   if (weekStart !== null) return weekStart
   const today = todayValue()

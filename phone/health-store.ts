@@ -1,5 +1,5 @@
 import { respondAfter } from './answers'
-import { type RecordedDay, readWeekStart, recordDay } from './health-days'
+import { loadOrInitWeekStart, type RecordedDay, recordDay } from './health-days'
 import type { PhoneMemory } from './secure-storage'
 
 export type HealthPermission = 'not asked' | 'granted' | 'half given' | 'refused'
@@ -31,7 +31,7 @@ export class HealthStore {
   private readonly weekStart: string
 
   constructor(private readonly memory: PhoneMemory) {
-    this.weekStart = readWeekStart(memory)
+    this.weekStart = loadOrInitWeekStart(memory)
   }
 
   /** The permission in the phone's settings. With "not asked" the phone asks the user again. */

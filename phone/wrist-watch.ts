@@ -1,7 +1,7 @@
 import type { DirectWatchWeatherPayload } from '../src/integrations/direct-watch/weather-record'
 import { addDays, getLocalDayBounds, todayValue } from '../src/lib/dates'
 import { markKey } from '../src/lib/direct-watch/key-mark'
-import { readWeekStart } from './health-days'
+import { loadOrInitWeekStart } from './health-days'
 import type { PhoneMemory } from './secure-storage'
 import { buildDayFiles, type WatchFile } from './watch-files'
 
@@ -44,7 +44,7 @@ export class WristWatch {
     readonly name: string,
     private readonly wornDays: number,
   ) {
-    this.#weekStart = readWeekStart(memory)
+    this.#weekStart = loadOrInitWeekStart(memory)
     this.#wornSince = getLocalDayBounds(addDays(this.#weekStart, 1 - wornDays))?.start ?? 0
   }
 

@@ -55,6 +55,7 @@ export function findAppleHealthPlugin(): AppleHealthPlugin | null {
   return shellPlugin<AppleHealthPlugin>('AppleHealth')
 }
 
+/** Opens the phone's permission screen if necessary, and returns whether access is granted. */
 export async function requestAppleHealthAuthorization(): Promise<HealthAuthorization> {
   const plugin = findAppleHealthPlugin()
   if (!plugin?.requestAuthorization) return { granted: false, reason: APPLE_HEALTH_MISSING_MESSAGE }

@@ -68,6 +68,7 @@ export async function getHealthConnectDataOrigins(entryDate: string): Promise<He
   }
 }
 
+/** Opens the phone's permission screen if necessary, and returns whether access is granted. */
 export async function requestHealthConnectAuthorization(): Promise<HealthAuthorization> {
   const plugin = getPlugin()
   if (!plugin?.requestAuthorization) {

@@ -32,6 +32,7 @@ export interface HealthSyncDecisionInput {
   online: boolean
   /** True if the requested date is today on the phone. */
   currentDay: boolean
+  /** True if the athlete has a working health source: it has delivered data, or a sync was tried before. */
   sourceEvidenceEstablished: boolean
   state: HealthSyncReliabilityState
   now?: number
@@ -277,6 +278,7 @@ export function getHealthSyncRetryDelayMs(consecutiveFailures: number): number {
   return failures === 3 ? third : last
 }
 
+/** True if the report contains measured data, which proves that the athlete has a working health source. */
 export function hasSourceBackedHealthEvidence(report: {
   metrics: readonly { sampleCount: number; status: string }[]
 }): boolean {

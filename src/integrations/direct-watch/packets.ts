@@ -108,6 +108,9 @@ export function mergeDirectWatchPackets(
   return [...new Set([...left, ...right])]
 }
 
+/**
+ * Returns the newest packet for which `predicate` is true. Prefers any complete packet to an incomplete one.
+ */
 export function pickLatestDirectWatchPacket(
   packets: readonly DirectWatchDecryptedPacket[],
   predicate: (packet: DirectWatchDecryptedPacket) => boolean,

@@ -176,6 +176,7 @@ interface DirectWatchServiceCallOptions {
   includeSleep?: boolean
 }
 
+/** Sends the time and the weather to the watch. Downloads its activity files only with `fetchActivity`. */
 export async function syncDirectWatchService(
   deviceId: string,
   authKeyHex: string,
@@ -244,10 +245,12 @@ export async function getDirectWatchSyncCoordinatorStatus(): Promise<DirectWatch
   return normalizeDirectWatchSyncCoordinatorStatus(await callIfSupported('getSyncCoordinatorStatus'))
 }
 
+/** Tells the phone that the app is visible, whereupon the phone may start a background read. */
 export async function notifyDirectWatchAppVisible(): Promise<DirectWatchSyncCoordinatorStatus> {
   return normalizeDirectWatchSyncCoordinatorStatus(await callIfSupported('notifyAppVisible'))
 }
 
+/** Requests a background read. With `force` the phone does not wait until the next one is due. */
 export async function requestDirectWatchCoordinatorSync(
   reason: string,
   force = false,
@@ -260,6 +263,7 @@ export async function requestDirectWatchCoordinatorSync(
   return normalizeDirectWatchSyncCoordinatorRequest(await callIfSupported('requestCoordinatorSync', options))
 }
 
+/** Tells the phone that the app has processed the result of this request. */
 export async function markDirectWatchSyncRequestHandled(
   requestId: string,
   outcome = 'handled',
