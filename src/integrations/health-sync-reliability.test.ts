@@ -98,6 +98,9 @@ it('stores the outcome of an attempt and the time of the next one', () => {
   expect(complete('permission_required')).toEqual(['permission_required', null, 0, inMinutes(-60)])
   expect(complete('no_data')).toEqual(['manual_required', inMinutes(15), 0, inMinutes(-60)])
   expect(complete('failed')).toEqual(['retry_scheduled', inMinutes(15), 3, inMinutes(-60)])
+})
+
+it('waits 1, 5, 15 and then 60 minutes after consecutive failures', () => {
   expect([-1, 0, 1, 2, 3, 4, 10].map(count => getHealthSyncRetryDelayMs(count) / 60_000)).toEqual([
     1, 1, 1, 5, 15, 60, 60,
   ])
@@ -155,7 +158,7 @@ it.each([
   expect(after).toMatchObject({ status, reasonCode })
 })
 
-it('stores one state for each user, and replaces invalid values by defaults', () => {
+it('replaces invalid values of the stored state by defaults', () => {
   const storage = new WebStorage()
   const initial = makeState()
   const load = (record: unknown) => {
@@ -171,8 +174,13 @@ it('stores one state for each user, and replaces invalid values by defaults', ()
     queuedActionCount: 2,
     lastSuccessAt: '2026-03-11T00:00:00.000Z',
   })
-  saveHealthSyncReliabilityState(null, initial, storage)
-  expect(loadHealthSyncReliabilityState('u2', storage)).toEqual(initial)
+})
+
+it('stores one state for each user, and nothing if nobody is signed in', () => {
+  const storage = new WebStorage()
+  saveHealthSyncReliabilityState('u1', makeState({ queuedActionCount: 2 }), storage)
+  saveHealthSyncReliabilityState(null, makeState(), storage)
+  expect(loadHealthSyncReliabilityState('u2', storage)).toEqual(makeState())
   expect(storage.length).toBe(1)
 })
 

@@ -25,8 +25,8 @@ export function getDirectWatchWorkoutActivitySamples(
 }
 
 /**
- * True for the samples of a freestyle workout. This file has one sample per second, other files one per
- * minute.
+ * True for the file with the samples of a freestyle workout. It has one sample per second, other files one
+ * per minute.
  */
 export const isFreestyleFile = (file: DirectWatchActivityFile | null | undefined): boolean =>
   file?.type === 1 && file.subtype === 8 && file.detailType === 0

@@ -38,8 +38,8 @@ export function removePreviousOwnersRecords<Probe extends DirectWatchProbeResult
 }
 
 /**
- * Removes the samples before `ownSinceMs` from a file with day samples, because the rest can contain the
- * heart rate of the current user's first workout. Returns null if no sample is left, and for all other files.
+ * Keeps only the day samples since `ownSinceMs`, which can contain the heart rate of the current user's first
+ * workout. Returns null if there are none.
  */
 function removePreviousOwnersSamples(
   packet: DirectWatchDecryptedPacket,

@@ -79,8 +79,8 @@ const SUMMARY_FIELDS = [
 ] as const
 
 /**
- * Returns a number that is higher the more complete the file in this packet is. The most important criterion
- * has the largest weight: valid checksum, last chunk, summary fields, samples, size.
+ * Rates how complete the file in this packet is. A valid checksum counts most, followed by the last chunk,
+ * the number of summary fields, the number of samples and the size.
  */
 export function scoreDirectWatchActivityPacket(packet: DirectWatchDecryptedPacket): number {
   const { activityChunkNumber, activityChunkTotal } = packet

@@ -193,9 +193,12 @@ it('returns the default location for an empty city, without a request', async ()
   expect(services.requests).toEqual([])
 })
 
-it('converts wind speeds, weather codes and timestamps to the format of the watch', () => {
+it('converts wind speeds and weather codes to those of the watch', () => {
   expect([0.9, 1, 117.9, 118, null, ''].map(kmhToBeaufort)).toEqual([0, 1, 11, 12, null, null])
   expect([0, '2', 48, 57, 82, 99, 4, null].map(mapOpenMeteoCodeToXiaomi)).toEqual([0, 1, 18, 19, 9, 5, 0, 0])
+})
+
+it('adds the UTC offset of the location to a timestamp, or that of the phone if it is unknown', () => {
   expect(formatDirectWatchPublicationTimestamp('2026-03-11T05:00', 7200)).toBe('2026-03-11T05:00:00+02:00')
   expect(formatDirectWatchPublicationTimestamp('2026-03-11T05:00', -1800)).toBe('2026-03-11T05:00:00-00:30')
   const here = formatDirectWatchPublicationTimestamp('2026-03-11T05:00', null)

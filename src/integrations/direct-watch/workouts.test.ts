@@ -70,9 +70,12 @@ it.each<[string, DirectWatchDecryptedPacket, number | null, number]>([
   expect(workout).toMatchObject({ durationMinutes, startTime: at(0), endTime: at(end) })
 })
 
-it('expects one sample per second in a freestyle file, and ignores a duration of more than a day', () => {
+it('calculates the duration of a freestyle workout from one sample per second', () => {
   const details = makeWatchFile({ ...FREESTYLE_DETAILS, ...START }, { activitySampleCount: 3660 })
   expect(buildWorkouts(details)).toMatchObject([{ durationMinutes: 61, endTime: at(61) }])
+})
+
+it('ignores a duration of more than a day', () => {
   const summary = makeWatchFile({ ...RUN_SUMMARY, ...START }, { activityWorkoutDurationMinutes: 3660 })
   expect(buildWorkouts(summary)).toMatchObject([{ durationMinutes: null, endTime: at(1) }])
 })
