@@ -8,7 +8,7 @@ export function renderAppleHealthDisclosure(
   variant: 'watch' | 'full',
 ): Markup | null {
   if (summary?.provider !== 'apple-health' && !isAppleHealthRuntime()) return null
-  return html`<section class="apple-health-disclosure ${variant === 'watch' && 'is-watch card'}" aria-label="Apple Health и HealthKit">
+  return html`<section class="apple-health-disclosure ${variant === 'watch' && 'is-watch'}" aria-label="Apple Health и HealthKit">
     <strong>Apple Health / HealthKit</strong>
     <p class="muted">
       KALDRIN QEV запрашивает только чтение сна, пульса, SpO₂, шагов и тренировок из Apple Health.

@@ -20,8 +20,8 @@ export function renderHealthConnectDiagnostics(summary: DeviceHealthDailySummary
   return html`<details class="device-health-diagnostics is-collapsible" data-keep="health-connect-diagnostics">
     <summary><span>Диагностика Health Connect <small>источники, счётчики и разрешения</small></span></summary>
     <div class="stack">
-      <dl class="tiles has-words device-health-diagnostics-grid">${describeDay(raw).map(
-        ([label, value]) => html`<div><dt>${label}</dt> <dd>${value}</dd></div>`,
+      <dl class="rows device-health-diagnostics-grid">${describeDay(raw).map(
+        ([label, value]) => html`<div class="row"><dt>${label}</dt> <dd>${value}</dd></div>`,
       )}</dl>
       <p class="note">${getGuidance(raw)}</p>
     </div>

@@ -55,17 +55,17 @@ export function renderHealthSyncObservabilityPanel(
     </summary>
     <div class="stack">
       ${renderReliability(state, locale)}
-      <div class="tiles has-words">
-        <div class="tile is-text"><span>${copy.received}</span> <strong>${readyCount} / ${totalCount}</strong></div>
-        <div class="tile is-text">
-          <span>${copy.latestSuccessfulSync}</span>
-          <strong>${formatHealthSyncObservabilityTimestamp(latestSuccessfulSyncAt, locale)}</strong>
+      <dl class="rows">
+        <div class="row for-readers"><dt>${copy.received}</dt> <dd>${readyCount} / ${totalCount}</dd></div>
+        <div class="row">
+          <dt>${copy.latestSuccessfulSync}</dt>
+          <dd>${formatHealthSyncObservabilityTimestamp(latestSuccessfulSyncAt, locale)}</dd>
         </div>
-        <div class="tile is-text"><span>${copy.queued}</span> <strong>${report.queuedCount}</strong></div>
-      </div>
+        <div class="row"><dt>${copy.queued}</dt> <dd>${report.queuedCount}</dd></div>
+      </dl>
       <div data-apple-health-diagnostic-list data-health-sync-metric-list>
         <ul class="rows">${metrics.map(metric => renderMetric(metric, report, locale))}</ul>
-        ${decisive && html`<p class="note">${getHealthSyncMetricCopy(decisive, locale).action}</p>`}
+        ${decisive && html`<p class="note ${overallStatus === 'ready' && 'for-readers'}">${getHealthSyncMetricCopy(decisive, locale).action}</p>`}
       </div>
       ${renderHealthSyncObservabilityEvents(report.events, provider, locale)}
       <p class="muted">${copy.privacyNote}</p>
@@ -124,6 +124,9 @@ function renderMetric(
   const { metric, sourceKind, status } = observation
   const { metricLabel, reasonLabel, statusLabel } = getHealthSyncMetricCopy(observation, locale)
   const evidence = formatAppleHealthDiagnosticEvidence(observation, locale)
+  const source = getHealthSyncSourceLabel(sourceKind, provider, locale)
+  // The title names the provider. An application in between is news.
+  const isSourceRepeated = status === 'ready' && !source.includes('→')
   const appleMarks = html`data-apple-health-metric="${metric}" data-apple-health-status="${status}"`
   return html`<li
     class="row is-${TONES[status]}"
@@ -132,7 +135,7 @@ function renderMetric(
     ${provider === 'apple_health' && appleMarks}
   >
     <strong>${metricLabel}</strong> <b>${statusLabel}</b>
-    <small>${getHealthSyncSourceLabel(sourceKind, provider, locale)}</small>
+    <small class="${isSourceRepeated && 'for-readers'}">${source}</small>
     <small>${reasonLabel} · ${evidence}</small>
   </li>`
 }

@@ -25,15 +25,17 @@ import { renderKeyForm, renderWeatherForm } from './setup-forms.view'
 
 export function renderWatchSetup(state: AppState, config: DirectWatchConfig, date: string): Markup {
   const { serviceStatus, syncCoordinatorStatus } = state.directWatchDiagnostic
+  // Before the first link these buttons do nothing.
+  const unusable = !isDirectWatchLinked(config) && 'for-readers'
   return html`<details class="card" data-keep="watch-setup">
     <summary aria-label="Настройка часов">Настройка</summary>
     <div class="stack watch-setup">
       ${config.wearerAskedAt ? renderWearerQuestion(state, config) : config.ownSince && renderWearerAnswer(state, config.ownSince)}
-      <div class="actions">
+      <div class="actions ${unusable}">
         <button class="secondary-action" type="button" data-direct-watch-sync="${config.deviceId}" data-direct-watch-sync-date="${date}" ${lockReading(state, config)}>Обновить данные</button>
         <button class="secondary-action" type="button" data-direct-watch-service-sync="${config.deviceId}" ${lockReading(state, config)}>Обновить погоду</button>
       </div>
-      ${renderHistory(state, config)}
+      <div class="${unusable}">${renderHistory(state, config)}</div>
       ${renderWatchActivitySyncDiagnostic(config)}
       ${isDirectWatchLinked(config) && renderWatchCoordinatorStatus(syncCoordinatorStatus)}
       ${renderFacts([
@@ -108,7 +110,7 @@ export function renderWatchActivitySyncDiagnostic(config: DirectWatchConfig): Ma
     lastActivitySyncAt && formatDateTime(lastActivitySyncAt),
     count !== null && `тренировок ${count}`,
   ].filter(Boolean)
-  return html`<section class="note is-${status}">
+  return html`<section class="note is-${status} ${status === 'ok' && 'for-readers'}">
     <span class="kicker">Последнее чтение данных</span>
     <strong>${READING_TITLES[status]}</strong>
     <p>${status === 'error' ? formatDirectWatchUserError(said) : said}</p>
@@ -141,7 +143,7 @@ export function renderWatchCoordinatorStatus(status: DirectWatchSyncCoordinatorS
     retryAfterMs && retryAfterMs > 0 && `через ${formatDeviceWorkoutDuration(retryAfterMs / 60_000)}`,
     lastSuccessfulAt && `последний успех ${formatDateTime(lastSuccessfulAt)}`,
   ].filter(Boolean)
-  return html`<section class="note is-${tone}">
+  return html`<section class="note is-${tone} ${tone === 'ok' && 'for-readers'}">
     <span class="kicker">Автосинхронизация</span>
     <strong>${status && getCoordinatorTitle(status)}</strong>
     <p>${facts.join(' · ') || 'Ждём следующий запуск по расписанию.'}</p>

@@ -35,10 +35,12 @@ export function renderWatchSyncPanel(state: AppState, date: string): Markup | nu
   const config = loadDirectWatchConfig()
   const { serviceStatus, syncCoordinatorStatus } = state.directWatchDiagnostic
   const diagnostics = getDirectWatchUserDiagnostics(config, serviceStatus, syncCoordinatorStatus)
-  return html`<div class="stack">
+  const isLinked = isDirectWatchLinked(config)
+  const syncClass = isLinked ? 'primary-action' : 'secondary-action'
+  return html`<div class="stack watch-link">
     ${renderStatus(state, config, diagnostics, date)}
     ${renderUpdates(diagnostics)}
-    ${renderDeviceHealthSyncActionButton(state, date, 'Синхронизировать сейчас', 'primary-action')}
+    ${renderDeviceHealthSyncActionButton(state, date, 'Синхронизировать сейчас', syncClass)}
     ${renderWatchSetup(state, config, date)}
     ${SHOW_DIRECT_WATCH_DIAGNOSTICS && renderDirectWatchDiagnostics(state, date)}
   </div>`
@@ -60,38 +62,42 @@ function renderStatus(
     ? connectionLabel
     : formatDirectWatchServiceStatusLabel(config, directWatchDiagnostic.serviceStatus)
   const summary = getDeviceHealthSummaryForDate(state, getActiveAthleteId(state), date)
+  const isLinked = isDirectWatchLinked(config)
   return html`<section class="card">
     <header class="watch-sync-head card-head is-${kind}">
-      <span class="kicker">Статус часов</span>
+      <span class="kicker for-readers">Статус часов</span>
       <h3>${formatWatchSyncPanelSourceTitle(resolution, nameWatch(config))}</h3>
       <span class="chip is-${kind}">${prefersHealthConnect(resolution) ? 'Health Connect' : label}</span>
       <p>${headline}</p>
-      ${!isDirectWatchLinked(config) && html`<button class="secondary-action" type="button" data-direct-watch-link>Подключить часы</button>`}
+      ${!isLinked && html`<button class="primary-action" type="button" data-direct-watch-link>Подключить часы</button>`}
     </header>
-    ${renderFacts(
+    ${
       // Without a watch the day comes from another application.
-      summary && !isDirectWatchLinked(config)
-        ? [['Последняя синхронизация', formatDateTime(summary.syncedAt)]]
-        : [
+      summary && !isLinked
+        ? renderFacts([['Последняя синхронизация', formatDateTime(summary.syncedAt)]])
+        : // The list of updates shows the same times.
+          html`<div class="for-readers">${renderFacts([
             ['Последняя синхронизация', lastSyncLabel],
             ['Погода отправлена', lastWeatherLabel],
             ['Данные получены', lastActivityLabel],
-          ],
-    )}
-    <details data-keep="watch-source">
-      <summary><span>${formatWatchSourceResolutionLabel(resolution)}</span></summary>
+          ])}</div>`
+    }
+    <details class="explanation" data-keep="watch-source">
+      <summary><span class="muted">${formatWatchSourceResolutionLabel(resolution)}</span></summary>
       <p class="muted">${formatWatchSourceResolutionDetail(resolution)}</p>
     </details>
     ${renderHealthSyncObservabilityPanel(state, summary, date)}
   </section>`
 }
 
+/** Lists what the link keeps up to date. Invisible before the first link: the status says what is missing. */
 function renderUpdates({ connectionLabel, updates }: DirectWatchUserDiagnostics): Markup {
-  return html`<section class="card">
+  const isUnused = updates.slice(0, -1).every(({ tone }) => tone === 'muted')
+  return html`<section class="card ${isUnused && 'for-readers'}">
     <header class="card-head">
-      <span class="kicker">Фоновая синхронизация</span>
+      <span class="kicker for-readers">Фоновая синхронизация</span>
       <h3>Что обновилось</h3>
-      <span class="chip">${connectionLabel}</span>
+      <span class="for-readers">${connectionLabel}</span>
     </header>
     <ul class="rows watch-updates">${updates.map(renderUpdate)}</ul>
   </section>`
@@ -100,7 +106,7 @@ function renderUpdates({ connectionLabel, updates }: DirectWatchUserDiagnostics)
 function renderUpdate({ label, meta, tone, value }: DirectWatchUpdateRow): Markup {
   return html`<li class="row is-${tone}">
     <strong>${label}</strong> ${meta && html`<span>${meta}</span>`}
-    <small>${value}</small>
+    <small class="${tone === 'ok' && meta && 'for-readers'}">${value}</small>
   </li>`
 }
 
