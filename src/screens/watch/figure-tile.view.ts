@@ -1,9 +1,13 @@
 import { html, type Markup } from '../../lib/markup'
 
-/** Label, figure, detail. A sentence in place of the figure takes less room than one. */
-export function renderFigureTile(label: string, value: string, detail?: string | null): Markup {
-  const isSentence = value.length > 1 && !/\d/.test(value)
-  return html`<article class="tile ${isSentence && 'is-text'}"><span>${label}</span> <strong>${renderFigure(value)}</strong> ${detail && html`<small>${detail}</small>`}</article>`
+/** Renders label, figure and detail. "-" and words in place of a figure are quiet. */
+export function renderFigureTile(
+  label: string,
+  value: string,
+  detail?: string | Markup | false | null,
+  className?: string | false,
+): Markup {
+  return html`<article class="tile ${!/\d/.test(value) && 'is-missing'} ${className}"><span>${label}</span> <strong>${renderFigure(value)}</strong> ${detail && html`<small>${detail}</small>`}</article>`
 }
 
 /** "1 240 ккал" with a small unit, so that the figure leads. */

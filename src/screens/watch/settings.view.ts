@@ -27,11 +27,11 @@ import { renderDetailHead } from './detail-head.view'
 type Summary = DeviceHealthDailySummary | null
 
 export function renderWatchSettingsEntryCard(state: AppState, summary: Summary): Markup {
-  const { kind, line } = isDirectWatchRuntime()
-    ? describeDirectWatch(state)
-    : { kind: null, line: formatWatchSourceHint(summary) }
+  const { isRepeated, kind, line } = isDirectWatchRuntime()
+    ? { isRepeated: false, ...describeDirectWatch(state) }
+    : { isRepeated: summary !== null, kind: null, line: formatWatchSourceHint(summary) }
   return html`<button class="card watch-settings-entry ${kind && `is-${kind}`}" type="button" data-keep="watch settings" data-watch-settings-open>
-    <strong>Настройка часов</strong> <small>${line}</small>
+    <strong>Настройка часов</strong> <small class="${isRepeated && 'for-readers'}">${line}</small>
     <span class="way-on" aria-hidden="true">›</span>
   </button>`
 }

@@ -67,5 +67,5 @@ it('sums up today as the history does, also when a poorer copy of a workout is t
   const { press, read } = openWatch({ deviceWorkouts: [full], deviceWorkoutLinks: [link] })
   expect(read('.tiles strong')).toEqual(['1 ч', '300 ккал', '5 км'])
   press('[data-watch-workouts-open]')
-  expect(read('.tiles strong')).toEqual(['1', '1 ч', '300 ккал'])
+  expect(read('.figure-line strong')).toEqual(['1', '1 ч', '300 ккал'])
 })

@@ -44,8 +44,8 @@ export function buildMobileChartOptions(
   return {
     width,
     height,
-    // Half of the last time stands to the right of its line.
-    padding: [8, 18, 4, 0],
+    // The latest value stands to the right of its line, and so does half of the last time.
+    padding: [8, 40, 4, 0],
     legend: { show: false },
     cursor: { drag: { x: true, y: false, dist: LEAST_DRAG }, points: { show: false } },
     scales: { x, y: { range: [lower, upper] } },
@@ -66,6 +66,28 @@ export function buildMobileChartOptions(
         : [{ ...line, label: 'Среднее', stroke: 'rgba(173, 106, 21, 0.75)', width: 1.2, dash: [6, 5] }]),
     ],
   }
+}
+
+/** Marks the latest value with a dot at the end of the line, and writes it into the margin beside the dot. */
+export function drawLatestValue({ bbox, ctx, root, valToPos }: uPlot, payload: MobileChartPayload): void {
+  const [time, value] = [payload.x.at(-1), payload.y.at(-1)]
+  if (time === undefined || value === undefined) return
+  const x = valToPos(time, 'x', true)
+  const y = valToPos(value, 'y', true)
+  const isZoomedAway = x < bbox.left || x > bbox.left + bbox.width + 1
+  if (isZoomedAway) return
+  const scale = window.devicePixelRatio
+  ctx.save()
+  ctx.fillStyle = payload.color
+  ctx.beginPath()
+  ctx.arc(x, y, 4.5 * scale, 0, 2 * Math.PI)
+  ctx.fill()
+  ctx.fillStyle = '#14212b'
+  ctx.font = `700 ${12 * scale}px ${getComputedStyle(root).fontFamily}`
+  ctx.textAlign = 'start'
+  ctx.textBaseline = 'middle'
+  ctx.fillText(formatMobileChartValue(value, payload), x + 8 * scale, y)
+  ctx.restore()
 }
 
 export function formatMobileChartValue(

@@ -2,7 +2,7 @@
 import uPlot from 'uplot'
 import { html, setMarkup } from '../../../lib/markup'
 import { renderTooFewPoints } from './bars-chart.view'
-import { buildMobileChartOptions } from './chart-options'
+import { buildMobileChartOptions, drawLatestValue } from './chart-options'
 import { findMobileChartPayload, type MobileChartPayload, toLineData } from './chart-payloads'
 import { passTouchesAsMouse } from './touch-drag'
 
@@ -108,7 +108,10 @@ export class MountedLineChart {
     const chart = new uPlot(
       {
         ...buildMobileChartOptions(this.payload, width, height),
-        hooks: { setScale: [() => this.noteZoom()] },
+        hooks: {
+          draw: [drawn => drawLatestValue(drawn, this.payload)],
+          setScale: [() => this.noteZoom()],
+        },
       },
       [times, values, ...(average === null ? [] : [times.map(() => average)])],
       plot,

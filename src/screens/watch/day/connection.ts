@@ -23,7 +23,11 @@ import {
 
 export interface WatchConnection {
   source: string
+  /** True if the other fields name the same source. */
+  isSourceRepeated: boolean
   device: string
+  /** True if the day has data, but the phone has not chosen a source yet: `device` only says so. */
+  isDeviceUnknown?: boolean
   status: string
   kind: 'setup' | 'running' | 'error' | 'stopped'
   updated: string
@@ -45,12 +49,21 @@ export function describeWatchConnection(
   const isHealthConnect =
     watchSourceResolution?.preferredProvider === 'health-connect' || summary?.provider === 'health-connect'
   if (isHealthConnect) {
-    return { source, device: stripWatchSourcePrefix(resolved), status: 'Health Connect', kind, updated }
+    return {
+      source,
+      isSourceRepeated: !summary || summary.provider === 'health-connect',
+      device: stripWatchSourcePrefix(resolved),
+      isDeviceUnknown: summary !== null && resolved === formatWatchSourceResolutionLabel(null),
+      status: 'Health Connect',
+      kind,
+      updated,
+    }
   }
   if (config) {
     const { serviceStatus } = directWatchDiagnostic
     return {
       source,
+      isSourceRepeated: summary?.provider === 'direct-watch',
       device: nameWatch(config),
       status: formatDirectWatchServiceStatusLabel(config, serviceStatus),
       kind: getDirectWatchServiceStatusKind(config, serviceStatus),
@@ -60,6 +73,7 @@ export function describeWatchConnection(
   const status = isAppleHealthRuntime() ? 'Apple Health' : summary ? 'обновлено' : (unread ?? 'нет данных')
   return {
     source,
+    isSourceRepeated: summary !== null,
     device: formatWatchProviderLabel(summary, watchSourceResolution),
     status,
     kind,

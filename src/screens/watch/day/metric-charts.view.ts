@@ -66,7 +66,10 @@ export function renderWatchDetailSleepChart(summary: Summary): Markup {
   </div>`
 }
 
-/** A bar for every day; a month is wider than the phone and begins with today in view. */
+/**
+ * Renders a bar for every day. A month is wider than the phone and begins with today in view. A single day and a period
+ * without any value have no bars to compare: only screen readers get them.
+ */
 export function renderWatchDetailTrendChart(
   metric: WatchDetailMetric,
   trend: readonly WatchMetricTrendPoint[],
@@ -77,14 +80,16 @@ export function renderWatchDetailTrendChart(
   const range = Math.max(1, Math.max(1, ...values) - bottom)
   const getHeight = (value: number | null) =>
     value === null ? EMPTY_BAR : Math.max(SHORTEST_BAR, Math.round(((value - bottom) / range) * TALLEST_BAR))
+  const hasBars = values.length > 0 && trend.length > 1
+  const hasLegend = hasBars && values.length < trend.length
   return html`${values.length === 0 && renderEmptyNote('Данных за выбранный период пока нет.')}
-    <div class="watch-detail-trend-scroll" role="group" aria-label="По дням" tabindex="0" data-keep="trend ${metric} ${period}">
+    <div class="watch-detail-trend-scroll ${!hasBars && 'for-readers'}" role="group" aria-label="По дням" ${hasBars && html`tabindex="0"`} data-keep="trend ${metric} ${period}">
       <div class="watch-detail-trend-chart is-${metric} is-${period}">${trend.map(
         ({ displayValue, label, value }) =>
           html`<div class="${value === null && 'is-empty'}"><i style="block-size: ${getHeight(value)}px"></i><strong>${displayValue}</strong> <small>${label}</small></div>`,
       )}</div>
     </div>
-    <p class="watch-detail-trend-legend" aria-hidden="true"><span>есть данные</span> <span class="is-empty">нет данных</span></p>`
+    <p class="watch-detail-trend-legend ${!hasLegend && 'for-readers'}" aria-hidden="true"><span>есть данные</span> <span class="is-empty">нет данных</span></p>`
 }
 
 function renderEmptyNote(text: string): Markup {

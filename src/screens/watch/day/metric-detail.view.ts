@@ -16,6 +16,7 @@ import {
   getWatchMetricNumericValue,
   toWatchDetailMetric,
   type WatchDetailMetric,
+  type WatchMetricStat,
   type WatchMetricTrendPoint,
 } from '../../../lib/device-health/day/watch-metrics'
 import {
@@ -75,13 +76,36 @@ export function renderWatchMetricDetailScreen(
 
 function renderWatchMetricDetailBody(detail: MetricDetail): Markup {
   const { metric, period, summary, trend } = detail
+  const stats = buildWatchMetricStats(metric, period, summary, trend)
+  const lead = stats.find(({ label }) => label === 'Сред') ?? stats[0]
+  const isEmpty = stats.every(({ label, value }) => value === '-' || label === 'Дней')
+  const hasOneFigure = period === 'day' && ONE_FIGURE_METRICS.has(metric)
+  const isNews = ({ value }: WatchMetricStat) =>
+    !hasOneFigure && value !== '-' && value !== `${trend.length}/${trend.length}`
   return html`<div class="watch-detail-card is-${metric}">
-    <div class="watch-detail-stat-grid">${buildWatchMetricStats(metric, period, summary, trend).map(stat =>
-      renderFigureTile(stat.label, stat.value, stat.detail),
+    <div class="watch-detail-stat-grid ${isEmpty && 'for-readers'}">${stats.map(stat =>
+      renderFigureTile(
+        stat.label,
+        stat.value,
+        stat.detail,
+        stat === lead ? 'is-lead' : !isNews(stat) && 'for-readers',
+      ),
     )}</div>
-    <p class="watch-detail-subtitle">${formatWatchMetricDetailSubtitle(detail)}</p>
+    ${renderSubtitle(detail)}
     ${renderChart(detail)}
   </div>`
+}
+
+/** Metrics of which a day has one figure. The other two repeat it, or the stages of sleep in the chart. */
+const ONE_FIGURE_METRICS = new Set<WatchDetailMetric>(['sleep', 'steps', 'load'])
+
+/** Renders what the figures are made of. The eye gets only what neither they nor the chart show. */
+function renderSubtitle(detail: MetricDetail): Markup {
+  const text = formatWatchMetricDetailSubtitle(detail)
+  const isRepeated = detail.period !== 'day' || (detail.metric === 'pulse' && text.startsWith('средний'))
+  if (isRepeated) return html`<p class="watch-detail-subtitle for-readers">${text}</p>`
+  const [score, ...stages] = detail.metric === 'sleep' ? text.split(' · ') : [text]
+  return html`<p class="watch-detail-subtitle">${score}${stages.map(stage => html`<span class="for-readers"> · ${stage}</span>`)}</p>`
 }
 
 function renderChart({ metric, period, samples, summary, trend }: MetricDetail): Markup {

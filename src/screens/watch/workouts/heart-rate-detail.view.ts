@@ -88,12 +88,10 @@ function renderDetail(
   const { count, drawn, lowest, mean, highest } = chart
   const counts = `${formatCount(count, 'точка', 'точки', 'точек')} ЧСС · на графике ${formatCount(drawn.length, 'ключевая точка', 'ключевые точки', 'ключевых точек')}`
   return html`<div class="device-workout-series heartRate is-approved-detail">
-    <header class="card-head">
-      <p class="kicker">${SOURCES[source ?? 'day-window']}</p>
-      <h3>Пульс тренировки</h3>
-      <p>${counts}</p>
-      <span class="chip">${Math.round(mean)} средний</span>
-    </header>
+    <p class="device-workout-source">${SOURCES[source ?? 'day-window']}</p>
+    <h3>Пульс тренировки</h3>
+    <p class="device-workout-source">${counts}</p>
+    <span class="for-readers">${Math.round(mean)} средний</span>
     ${renderFigures(lowest, mean, highest)}
     <div class="device-workout-chart-column">
       <p class="device-workout-axis-y" aria-hidden="true">${chart.axisValues.map(value => html`<span style="inset-block-start: ${getHeight(chart, value)}%">${value}</span> `)}</p>
@@ -109,10 +107,8 @@ export function renderDeviceWorkoutHeartRateSummary(workout: DeviceWorkout): Mar
   const { min, avg, max } = getDeviceWorkoutSummaryHeartRateStats(workout)
   if ((min ?? avg ?? max) === null) return null
   return html`<div class="device-workout-series heartRate">
-    <header class="card-head">
-      <p class="kicker">СВОДКА ЧАСОВ</p>
-      <h3>Пульс тренировки</h3>
-    </header>
+    <p class="device-workout-source">СВОДКА ЧАСОВ</p>
+    <h3>Пульс тренировки</h3>
     ${renderFigures(min, avg, max)}
     ${renderDeviceWorkoutRawZones(workout)}
   </div>`

@@ -5,11 +5,13 @@ import {
   formatDeviceWorkoutDuration,
   formatDistanceMeters,
 } from '../../../lib/device-health/device-health-values'
-import { formatDeviceWorkoutTypeLabel } from '../../../lib/device-health/workouts/device-workout-texts'
+import {
+  formatDeviceWorkoutTimeLabel,
+  formatDeviceWorkoutTypeLabel,
+} from '../../../lib/device-health/workouts/device-workout-texts'
 import {
   formatCalories,
   formatWatchWorkoutGroupSummary,
-  formatWatchWorkoutListTimeLabel,
   getWatchWorkoutChips,
   getWatchWorkoutHistoryGroups,
   summarizeWatchWorkoutHistoryGroups,
@@ -22,7 +24,7 @@ import type { DeviceWorkout } from '../../../types/device-health'
 import { renderEmpty } from '../../common/empty.view'
 import type { AppState } from '../../common/state'
 import { renderDetailHead, renderPeriodTabs } from '../detail-head.view'
-import { renderFigureTile } from '../figure-tile.view'
+import { renderFigure } from '../figure-tile.view'
 
 export function renderWatchWorkoutHistoryScreen(
   state: AppState,
@@ -38,7 +40,7 @@ export function renderWatchWorkoutHistoryScreen(
     ${renderTotals(groups)}
     ${
       groups.length > 0
-        ? groups.map(group => renderWatchWorkoutHistoryGroup(group, date))
+        ? groups.map(group => renderWatchWorkoutHistoryGroup(group, date, groups.length === 1))
         : renderEmpty(
             'Тренировок за период нет',
             'Синхронизируйте часы, и новые тренировки появятся здесь по датам.',
@@ -53,31 +55,41 @@ function renderTotals(groups: readonly WatchWorkoutHistoryGroup[]): Markup {
   const word = formatRussianCount(workoutCount, 'тренировка', 'тренировки', 'тренировок')
   const duration = durationMinutes > 0 ? formatDeviceWorkoutDuration(durationMinutes) : '0 мин'
   const distance = distanceMeters > 0 ? formatDistanceMeters(distanceMeters) : 'без дистанции'
-  return html`<div class="card tiles">
-    ${renderFigureTile('Всего за период', String(workoutCount), word)}
-    ${renderFigureTile('Время', duration, 'суммарно')}
-    ${renderFigureTile('Калории', formatCalories(activeCalories), distance)}
+  // The units say which figure is which.
+  return html`<div class="figure-line watch-totals ${groups.length === 0 && 'for-readers'}">
+    <p><span class="for-readers">Всего за период</span> <strong>${workoutCount}</strong> ${word}</p>
+    <p><span class="for-readers">Время</span> <strong>${renderFigure(duration)}</strong> <span class="for-readers">суммарно</span></p>
+    <p><span class="for-readers">Калории</span> <strong>${renderFigure(formatCalories(activeCalories))}</strong> <span class="${distanceMeters <= 0 && 'for-readers'}">${distance}</span></p>
   </div>`
 }
 
-function renderWatchWorkoutHistoryGroup(group: WatchWorkoutHistoryGroup, currentDate: string): Markup {
+/** Renders a day and its workouts. Its totals are invisible if those of the period or the only workout say the same. */
+function renderWatchWorkoutHistoryGroup(
+  group: WatchWorkoutHistoryGroup,
+  currentDate: string,
+  isOnlyDay: boolean,
+): Markup {
   const { date, workouts } = group
+  const isRepeated = isOnlyDay || workouts.length === 1
   const isRecent = date === currentDate || date === addDays(currentDate, -1)
   const title = isRecent ? `${formatDayRelativeLabel(date)}, ${formatDate(date)}` : formatDate(date)
   return html`<section class="card workout-day">
-    <header class="card-head"><h3>${title}</h3><p>${formatWatchWorkoutGroupSummary(group)}</p></header>
+    <header class="card-head"><h3>${title}</h3><p class="${isRepeated && 'for-readers'}">${formatWatchWorkoutGroupSummary(group)}</p></header>
     <div class="rows">${workouts.map(workout => renderWatchWorkoutHistoryItem(workout, currentDate))}</div>
   </section>`
 }
 
 function renderWatchWorkoutHistoryItem(workout: DeviceWorkout, currentDate: string): Markup {
   const { id: kind } = getDeviceWorkoutProfile(workout.workoutType)
+  // Only for screen readers: the title of the day has the date.
+  const date =
+    workout.entryDate !== currentDate &&
+    html`<span class="for-readers">${formatDate(workout.entryDate)} ·</span>`
   return html`<button class="workout-item is-${kind}" type="button" data-keep="workout ${workout.id}" data-watch-workout-open="${workout.id}">
     <span class="workout-dot" aria-hidden="true"></span>
     <strong>${formatDeviceWorkoutTypeLabel(workout)}</strong>
-    <small>${formatWatchWorkoutListTimeLabel(workout, currentDate)}</small>
-    <span class="chip-line">${getWatchWorkoutChips(workout).map(chip => html`<span class="chip">${chip}</span> `)}</span>
-    ${hasDeviceWorkoutGraphSummary(workout) && html`<small>Есть графики и подробности</small>`}
+    <small class="figure-line"><span>${date} ${formatDeviceWorkoutTimeLabel(workout)}</span> ${getWatchWorkoutChips(workout).map(chip => html`<span>${chip}</span> `)}</small>
+    ${hasDeviceWorkoutGraphSummary(workout) && html`<small class="for-readers">Есть графики и подробности</small>`}
     <span class="way-on" aria-hidden="true">›</span>
   </button>`
 }

@@ -26,16 +26,18 @@ export function renderWatchWorkoutSummaryCard(
     ['Калории', activeCalories, formatCalories],
     ['Дистанция', distanceMeters, formatDistanceMeters],
   ]
+  // Three times "нет данных" says no more than the title.
+  const hasFigures = count > 0
   return html`<section class="card">
-    <header class="watch-head">
+    <header class="card-head">
       <div>
-        <p class="kicker">Тренировки</p>
-        <h3>${count > 0 ? formatWorkoutCount(count) : (unread ?? 'Сегодня нет тренировок')}</h3>
+        <p class="kicker for-readers">Тренировки</p>
+        <h3>${hasFigures ? formatWorkoutCount(count) : (unread ?? 'Сегодня нет тренировок')}</h3>
       </div>
-      <button class="secondary-action" type="button" data-keep="watch workouts" data-watch-workouts-open>Открыть</button>
-      <p>${formatWatchWorkoutSummaryHint(todayWorkouts, latestWorkout, date)}</p>
+      <button class="text-action covers-card" type="button" data-keep="watch workouts" data-watch-workouts-open>Открыть</button>
+      <p class="${hasFigures && 'for-readers'}">${formatWatchWorkoutSummaryHint(todayWorkouts, latestWorkout, date)}</p>
     </header>
-    <div class="tiles">${figures.map(([label, figure, format]) =>
+    <div class="tiles ${!hasFigures && 'for-readers'}">${figures.map(([label, figure, format]) =>
       renderFigureTile(label, figure > 0 ? format(figure) : unread ? '-' : 'нет данных'),
     )}</div>
   </section>`
