@@ -4,7 +4,7 @@ export type Fact = readonly [label: string, value: string | number | null | unde
 
 /** A name and what is known of it, a line each. */
 export function renderFacts(facts: readonly Fact[]): Markup {
-  return html`<dl class="watch-facts">${facts.map(
-    ([label, value]) => html`<div><dt>${label}</dt> <dd>${value}</dd></div>`,
+  return html`<dl class="rows watch-facts">${facts.map(
+    ([label, value]) => html`<div class="row"><dt>${label}</dt> <dd>${value}</dd></div>`,
   )}</dl>`
 }

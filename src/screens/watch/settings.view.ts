@@ -57,7 +57,7 @@ function describeDirectWatch({ directWatchDiagnostic: { serviceStatus } }: AppSt
 export function renderWatchSettingsScreen(state: AppState, summary: Summary, date: string): Markup {
   return html`<section class="watch-detail-screen">
     ${renderDetailHead('Настройка часов', html`data-watch-settings-back`)}
-    <p class="watch-detail-date">Синхронизация, погода и подключение</p>
+    <p class="watch-detail-date muted">Синхронизация, погода и подключение</p>
     ${isDirectWatchRuntime() ? renderWatchSyncPanel(state, date) : renderWatchSettingsPanel(state, summary, date)}
   </section>`
 }

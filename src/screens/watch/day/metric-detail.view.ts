@@ -62,7 +62,7 @@ export function renderWatchMetricDetailScreen(
   const sampleMetric = period === 'day' ? getWatchDetailSampleMetric(metric) : null
   return html`<section class="watch-detail-screen">
     ${renderDetailHead(getWatchDetailTitle(metric), html`data-watch-detail-back`)}
-    <p class="watch-detail-date">${formatWatchDetailPeriodLabel(date, period)}</p>
+    <p class="watch-detail-date muted">${formatWatchDetailPeriodLabel(date, period)}</p>
     ${renderPeriodTabs('Период', html`data-watch-detail-period`, period)}
     ${renderWatchMetricDetailBody({
       metric,
@@ -105,7 +105,7 @@ function renderSubtitle(detail: MetricDetail): Markup {
   const isRepeated = detail.period !== 'day' || (detail.metric === 'pulse' && text.startsWith('средний'))
   if (isRepeated) return html`<p class="watch-detail-subtitle for-readers">${text}</p>`
   const [score, ...stages] = detail.metric === 'sleep' ? text.split(' · ') : [text]
-  return html`<p class="watch-detail-subtitle">${score}${stages.map(stage => html`<span class="for-readers"> · ${stage}</span>`)}</p>`
+  return html`<p class="watch-detail-subtitle muted">${score}${stages.map(stage => html`<span class="for-readers"> · ${stage}</span>`)}</p>`
 }
 
 function renderChart({ metric, period, samples, summary, trend }: MetricDetail): Markup {

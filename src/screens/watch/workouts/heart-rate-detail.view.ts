@@ -88,9 +88,9 @@ function renderDetail(
   const { count, drawn, lowest, mean, highest } = chart
   const counts = `${formatCount(count, 'точка', 'точки', 'точек')} ЧСС · на графике ${formatCount(drawn.length, 'ключевая точка', 'ключевые точки', 'ключевых точек')}`
   return html`<div class="device-workout-series heartRate is-approved-detail">
-    <p class="device-workout-source">${SOURCES[source ?? 'day-window']}</p>
+    <p class="device-workout-source muted">${SOURCES[source ?? 'day-window']}</p>
     <h3>Пульс тренировки</h3>
-    <p class="device-workout-source">${counts}</p>
+    <p class="device-workout-source muted">${counts}</p>
     <span class="for-readers">${Math.round(mean)} средний</span>
     ${renderFigures(lowest, mean, highest)}
     <div class="device-workout-chart-column">
@@ -107,7 +107,7 @@ export function renderDeviceWorkoutHeartRateSummary(workout: DeviceWorkout): Mar
   const { min, avg, max } = getDeviceWorkoutSummaryHeartRateStats(workout)
   if ((min ?? avg ?? max) === null) return null
   return html`<div class="device-workout-series heartRate">
-    <p class="device-workout-source">СВОДКА ЧАСОВ</p>
+    <p class="device-workout-source muted">СВОДКА ЧАСОВ</p>
     <h3>Пульс тренировки</h3>
     ${renderFigures(min, avg, max)}
     ${renderDeviceWorkoutRawZones(workout)}

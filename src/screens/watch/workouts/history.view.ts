@@ -35,7 +35,7 @@ export function renderWatchWorkoutHistoryScreen(
   const groups = getWatchWorkoutHistoryGroups(state, athleteId, date, period)
   return html`<section class="watch-detail-screen">
     ${renderDetailHead('Тренировки', html`data-watch-workouts-back`)}
-    <p class="watch-detail-date">${formatWatchDetailPeriodLabel(date, period)}</p>
+    <p class="watch-detail-date muted">${formatWatchDetailPeriodLabel(date, period)}</p>
     ${renderPeriodTabs('Период тренировок', html`data-watch-workouts-period`, period)}
     ${renderTotals(groups)}
     ${

@@ -22,7 +22,7 @@ export function renderWatchWorkoutParameterPanel(
   const graphs = new Set(series.map(({ key }) => key))
   let shownCount = 0
   return html`<section class="watch-workout-parameter-panel">
-    <div class="watch-workout-parameter-head"><span>${source}</span> <strong class="for-readers">${formatDeviceWorkoutTimeLabel(workout)}</strong></div>
+    <div class="watch-workout-parameter-head muted"><span>${source}</span> <strong class="for-readers">${formatDeviceWorkoutTimeLabel(workout)}</strong></div>
     <div class="watch-workout-parameter-grid">${buildWatchWorkoutCards(workout, context, series).map(
       ({ detail, label, missing = '-', value }) => {
         const graph = GRAPHS[label]

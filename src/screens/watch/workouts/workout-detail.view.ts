@@ -63,7 +63,7 @@ export function renderWorkoutScreen(
   const isWaiting = areDeviceWorkoutSamplesMissing(workout)
   return html`<section class="watch-detail-screen ${className}">
     ${renderDetailHead(formatDeviceWorkoutTypeLabel(workout), backHook)}
-    <p class="watch-detail-date">${formatDate(workout.entryDate)} · ${formatDeviceWorkoutTimeLabel(workout)}</p>
+    <p class="watch-detail-date muted">${formatDate(workout.entryDate)} · ${formatDeviceWorkoutTimeLabel(workout)}</p>
     ${renderWatchWorkoutParameterPanel(workout, context, series)}
     <div class="watch-detail-card">
       ${isWaiting && renderSamplesNote(state, workout)}

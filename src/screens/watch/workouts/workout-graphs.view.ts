@@ -33,7 +33,7 @@ export function renderDeviceWorkoutGraph(
   if (!main) return renderDeviceWorkoutRawZoneSummary(workout) ?? renderNothingToDraw()
   return html`<div class="device-workout-graph">
     ${renderDeviceWorkoutSeriesGraph(main, workout)}
-    ${others.length > 0 && html`<p class="device-workout-secondary-series">${others.map(({ label }) => html`<span>${label}</span> `)}</p>`}
+    ${others.length > 0 && html`<p class="device-workout-secondary-series muted">${others.map(({ label }) => html`<span>${label}</span> `)}</p>`}
   </div>`
 }
 
