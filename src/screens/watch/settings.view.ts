@@ -31,7 +31,7 @@ export function renderWatchSettingsEntryCard(state: AppState, summary: Summary):
     ? { isRepeated: false, ...describeDirectWatch(state) }
     : { isRepeated: summary !== null, kind: null, line: formatWatchSourceHint(summary) }
   return html`<button class="card watch-settings-entry ${kind && `is-${kind}`}" type="button" data-keep="watch settings" data-watch-settings-open>
-    <strong>Настройка часов</strong> <small class="${isRepeated && 'for-readers'}">${line}</small>
+    <span><strong>Настройка часов</strong> <small class="${isRepeated && 'for-readers'}">${line}</small></span>
     <span class="way-on" aria-hidden="true">›</span>
   </button>`
 }

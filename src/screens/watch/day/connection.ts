@@ -26,7 +26,7 @@ export interface WatchConnection {
   /** True if the other fields name the same source. */
   isSourceRepeated: boolean
   device: string
-  /** True if the day has data, but the phone has not chosen a source yet: `device` only says so. */
+  /** True if `device` only says that the phone will choose a source by itself. */
   isDeviceUnknown?: boolean
   status: string
   kind: 'setup' | 'running' | 'error' | 'stopped'
@@ -53,7 +53,7 @@ export function describeWatchConnection(
       source,
       isSourceRepeated: !summary || summary.provider === 'health-connect',
       device: stripWatchSourcePrefix(resolved),
-      isDeviceUnknown: summary !== null && resolved === formatWatchSourceResolutionLabel(null),
+      isDeviceUnknown: resolved === formatWatchSourceResolutionLabel(null),
       status: 'Health Connect',
       kind,
       updated,
