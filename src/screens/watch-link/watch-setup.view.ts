@@ -25,17 +25,15 @@ import { renderKeyForm, renderWeatherForm } from './setup-forms.view'
 
 export function renderWatchSetup(state: AppState, config: DirectWatchConfig, date: string): Markup {
   const { serviceStatus, syncCoordinatorStatus } = state.directWatchDiagnostic
-  // Before the first link these buttons do nothing.
-  const unusable = !isDirectWatchLinked(config) && 'for-readers'
   return html`<details class="card" data-keep="watch-setup">
     <summary aria-label="Настройка часов">Настройка</summary>
     <div class="stack watch-setup">
       ${config.wearerAskedAt ? renderWearerQuestion(state, config) : config.ownSince && renderWearerAnswer(state, config.ownSince)}
-      <div class="actions ${unusable}">
+      <div class="actions ${!isDirectWatchLinked(config) && 'for-readers'}">
         <button class="secondary-action" type="button" data-direct-watch-sync="${config.deviceId}" data-direct-watch-sync-date="${date}" ${lockReading(state, config)}>Обновить данные</button>
         <button class="secondary-action" type="button" data-direct-watch-service-sync="${config.deviceId}" ${lockReading(state, config)}>Обновить погоду</button>
       </div>
-      <div class="${unusable}">${renderHistory(state, config)}</div>
+      ${renderHistory(state, config)}
       ${renderWatchActivitySyncDiagnostic(config)}
       ${isDirectWatchLinked(config) && renderWatchCoordinatorStatus(syncCoordinatorStatus)}
       ${renderFacts([
@@ -88,7 +86,9 @@ function lockReading(state: AppState, config: DirectWatchConfig): Markup {
 
 function renderHistory(state: AppState, config: DirectWatchConfig): Markup {
   const { buttonLabel, detail, label, percent, statusKind } = getDirectWatchHistorySyncProgress(config)
-  return html`<section class="stack watch-history is-${statusKind}">
+  // Without a linked watch its button does nothing. What went wrong before stays visible.
+  const isUseless = !isDirectWatchLinked(config) && !config.lastHistorySyncStatus
+  return html`<section class="stack watch-history is-${statusKind} ${isUseless && 'for-readers'}">
     <header class="card-head">
       <span class="kicker">История данных</span>
       <h3>Первичная синхронизация</h3>

@@ -56,7 +56,7 @@ function renderTotals(groups: readonly WatchWorkoutHistoryGroup[]): Markup {
   const duration = durationMinutes > 0 ? formatDeviceWorkoutDuration(durationMinutes) : '0 мин'
   const distance = distanceMeters > 0 ? formatDistanceMeters(distanceMeters) : 'без дистанции'
   // The units say which figure is which.
-  return html`<div class="figure-line watch-totals ${groups.length === 0 && 'for-readers'}">
+  return html`<div class="figure-line ${groups.length === 0 && 'for-readers'}">
     <p><span class="for-readers">Всего за период</span> <strong>${workoutCount}</strong> ${word}</p>
     <p><span class="for-readers">Время</span> <strong>${renderFigure(duration)}</strong> <span class="for-readers">суммарно</span></p>
     <p><span class="for-readers">Калории</span> <strong>${renderFigure(formatCalories(activeCalories))}</strong> <span class="${distanceMeters <= 0 && 'for-readers'}">${distance}</span></p>
