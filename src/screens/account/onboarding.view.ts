@@ -30,7 +30,9 @@ export function renderHealthDataOnboardingScreen(state: AppState): Markup {
         </button>
       </div>
     </section>
-    <ol class="card onboarding-steps">${steps.map(step => html`<li>${step}</li>`)}</ol>
+    <section class="card">
+      <ol class="bullets">${steps.map(step => html`<li>${step}</li>`)}</ol>
+    </section>
     <section class="card">
       <h2>${terms.dataHeading}</h2>
       ${renderBullets(terms.dataItems)}

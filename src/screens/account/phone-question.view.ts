@@ -15,7 +15,7 @@ export function renderPhoneQuestionScreen({ isBusy }: AppState): Markup {
       <h1>${terms.phoneQuestion}</h1>
       <p>${terms.phoneReason}</p>
     </header>
-    <div class="actions">${renderAnswers(isBusy)}</div>`
+    <div class="card actions">${renderAnswers(isBusy)}</div>`
 }
 
 /** Among the settings, where the answer can be changed. */

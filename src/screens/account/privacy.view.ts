@@ -64,18 +64,20 @@ function renderHealthDataConsent(state: AppState): Markup {
     </header>
     <span class="chip ${isGranted ? 'is-granted' : 'is-off'}">${isGranted ? terms.statusGranted : statusOff}</span>
     <p>${terms.summary}</p>
-    <div class="consent-terms">
-      <div>
-        <h4>${terms.dataHeading}</h4>
+    <div class="rows">
+      <details data-keep="consent data" ${!isGranted && 'open'}>
+        <summary><h4>${terms.dataHeading}</h4></summary>
         ${renderBullets(terms.dataItems)}
-      </div>
-      <div>
-        <h4>${terms.purposeHeading}</h4>
-        ${renderBullets(terms.purposeItems)}
-      </div>
+      </details>
+      <details data-keep="consent purposes" ${!isGranted && 'open'}>
+        <summary><h4>${terms.purposeHeading}</h4></summary>
+        <div class="stack">
+          ${renderBullets(terms.purposeItems)}
+          <p class="muted">${terms.disclosure}</p>
+          <p class="muted">${terms.noAi}</p>
+        </div>
+      </details>
     </div>
-    <p class="muted">${terms.disclosure}</p>
-    <p class="muted">${terms.noAi}</p>
     <p class="muted">${terms.controls}</p>
     ${renderPhoneQuestion(state)}
     <div class="actions">
