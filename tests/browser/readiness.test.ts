@@ -78,7 +78,7 @@ test('from home to the questions, from the answers to their outcome, and back to
   const confirmation = page.getByLabel('Подтверждаю значения с часов')
   if (await confirmation.count()) await confirmation.tap()
   await page.getByRole('button', { name: 'Сохранить готовность' }).tap()
-  await expectInView(page.locator('.readiness-card .card-figure'))
+  await expectInView(page.locator('.readiness-card .ring'))
   await page.getByRole('button', { name: 'Редактировать готовность' }).tap()
   await expectInView(question)
 })

@@ -31,10 +31,12 @@ export function renderReadinessFields(form: ReadinessQuestionnaire): Markup {
   const { observedAt = null, trainingRelation = 'unknown' } = observationContext ?? {}
   const lock = isLocked && 'disabled'
   return html`
-    <div class="answers">
+    <div class="fields is-figures">
       ${renderNumber(form, 'restingHr')}
       ${renderNumber(form, 'bodyWeight')}
       ${renderNumber(form, 'sleepHours')}
+    </div>
+    <div class="answers">
       ${renderChoice(form, 'sleepQuality', toScale(copy.quality))}
       ${renderChoice(form, 'generalFeeling', toScale(copy.feeling))}
       ${renderChoice(form, 'fatigueLevel', toScale(copy.load))}
@@ -43,14 +45,12 @@ export function renderReadinessFields(form: ReadinessQuestionnaire): Markup {
       ${renderChoice(form, 'motivationLevel', toScale(copy.motivation))}
       ${renderChoice(form, 'illnessFlag', listYesAndNo(copy))}
       ${renderChoice(form, 'feverFlag', listYesAndNo(copy))}
-    </div>
-    <input type="hidden" name="entryDate" value="${date}">
-    <input type="hidden" name="originalObservedAt" value="${observedAt}">
-    <div class="fields">
-      <label class="is-wide">${copy.observedAt}
+      <input type="hidden" name="entryDate" value="${date}">
+      <input type="hidden" name="originalObservedAt" value="${observedAt}">
+      <label><span>${copy.observedAt}</span>
         <input type="datetime-local" name="observedAt" step="1" value="${isoToLocalDateTime(observedAt)}" ${lock}>
       </label>
-      <label class="is-wide">${copy.context}
+      <label><span>${copy.context}</span>
         <select name="trainingRelation" ${lock}>${TRAINING_RELATIONS.map(relation =>
           renderOption(
             [relation, relation === 'unknown' ? copy.unknownContext : copy[relation]],
@@ -76,7 +76,7 @@ function renderNumber(
   const { min, max, isWhole } = numericBounds[name]
   const isFromWatch = watchFields.includes(name)
   return html`<label>
-    <span>${copy[name]} ${isFromWatch && html`<small data-readiness-field-source>${copy.fromWatch}</small>`}</span>
+    ${copy[name]} ${isFromWatch && html`<small class="for-readers" data-readiness-field-source>${copy.fromWatch}</small>`}
     <input
       name="${name}"
       value="${values[name]}"

@@ -4,6 +4,6 @@ import type { ReadinessFactorRow } from '../../types/readiness'
 /** One saved answer; its mark says how much attention it wants. */
 export function renderReadinessFactorRow({ label, value, detail, severity }: ReadinessFactorRow): Markup {
   return html`<article class="readiness-factor-row is-${severity}">
-    <span>${label}</span> <strong>${value}</strong> <small>${detail}</small>
+    <span>${label}</span> <strong>${value}</strong> <small class="${severity === 'neutral' && 'for-readers'}">${detail}</small>
   </article>`
 }

@@ -12,7 +12,9 @@ import {
   hasScore,
   isReadinessEntryStale,
 } from '../../lib/readiness/readiness-day'
-import type { ReadinessEntry } from '../../types/readiness'
+import { mobileReadinessReasonLabels } from '../../lib/readiness/readiness-state'
+import type { ReadinessEntry, ReadinessFactorRow } from '../../types/readiness'
+import { renderScoreRing } from '../common/badges.view'
 import { renderReadinessFactorRow } from './readiness-factor-row.view'
 
 const CHART_ENTRIES = 10
@@ -72,16 +74,19 @@ function renderLatestEntry(
 ): Markup {
   const locale = readinessLocale()
   if (isReadinessEntryStale(latest)) return renderOlderEntry(latest, entries, isTodayWaiting)
+  const details = listFactors(latest).map(({ detail }) => detail)
+  const areReasonsInRows =
+    latest.explanation.length === 0 ||
+    mobileReadinessReasonLabels(latest, locale).every(reason => details.includes(reason))
   return html`<article class="card readiness-card readiness-${latest.status}">
     <header class="card-head">
       <div>
         <p class="kicker">${LABELS[locale]}</p>
         <h3>${formatReadinessStatus(latest.status)}</h3>
-        <p>${formatDate(latest.entryDate)} · ${formatReadinessContext(latest)}</p>
+        <p><span class="for-readers">${formatDate(latest.entryDate)} ·</span> <span class="${areReasonsInRows && 'for-readers'}">${formatReadinessContext(latest)}</span></p>
       </div>
-      <strong class="card-figure">${latest.score ?? '-'}</strong>
+      ${renderScoreRing(latest.score)}
     </header>
-    <span class="meter has-ticks" style="--value: ${latest.score}"></span>
     ${isTodayWaiting && html`<p class="note is-stale">${NEWER_ANSWERS_WAIT}</p>`}
     ${renderCourse(latest, entries)}
   </article>`
@@ -118,8 +123,11 @@ function renderCourse(latest: ReadinessEntry, entries: readonly ReadinessEntry[]
       </header>
       ${renderReadinessTrendSvg(entries, 'readiness-trend-svg')}
     </div>
-    <div>${getReadinessPriorityRows(latest).slice(0, CARD_FACTORS).map(renderReadinessFactorRow)}</div>`
+    <div>${listFactors(latest).map(renderReadinessFactorRow)}</div>`
 }
+
+const listFactors = (entry: ReadinessEntry): ReadinessFactorRow[] =>
+  getReadinessPriorityRows(entry).slice(0, CARD_FACTORS)
 
 /** The index over the last entries, oldest first; nothing without an entry. */
 export function renderReadinessTrendSvg(entries: readonly TrendEntry[], className: string): Markup | null {

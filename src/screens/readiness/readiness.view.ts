@@ -62,14 +62,15 @@ export function renderReadinessScreen(state: AppState): Markup {
   const todayEntry = getReadinessEntryForDate(state, athleteId, today)
   const entries = getRecentReadinessEntriesForAthlete(state, athleteId, TREND_ENTRIES)
   const isWaiting = findWaitingReadiness(state, today) !== null
+  const isAnswerable = canAnswerDay(state, day.date, today)
   const isTrendKnown = entries.length > 0 || isWaiting || isDayRead(state, athleteId, today, 'readiness')
   return html`
     ${renderHead(day)}
     ${isTrendKnown && renderAthleteReadinessTrendCard(entries, todayEntry, isWaiting)}
-    <section class="card">
-      ${renderDateChoice(day)}
+    ${renderDateChoice(day)}
+    <section class="${isAnswerable ? 'card' : 'stack'} ${!isOutcomeShown(day) && 'is-next'}">
       ${renderUnsentDay(state, day)}
-      ${canAnswerDay(state, day.date, today) ? renderForm(state, day) : renderEmpty(describeUnread(state), '')}
+      ${isAnswerable ? renderForm(state, day) : renderEmpty(describeUnread(state), '')}
     </section>
     ${renderReadinessSyncMenu(state)}
     ${user.sex === 'female' && html`<div data-menstrual-journal></div>`}`
@@ -87,36 +88,40 @@ function findShownDay(state: AppState, today: string): ShownDay {
   }
 }
 
-/** What is said every morning is there for whoever asks: the questions are what the screen is opened for. */
-function renderHead({ date, entry, today, waiting }: ShownDay): Markup {
+/** True if the card above the questions shows the score of the same day. */
+function isOutcomeShown({ date, entry, today, waiting }: ShownDay): boolean {
+  return date === today && entry !== null && waiting === null
+}
+
+function renderHead(day: ShownDay): Markup {
+  const { date, entry, today, waiting } = day
   const locale = readinessLocale()
   const copy = readinessCopy[locale]
   const saved = waiting ? null : entry
   const index =
-    saved && html`${copy.index} ${saved.score ?? '-'}/100 · ${formatReadinessStatus(saved.status)}`
-  const state = waiting ? READINESS_WAITS : index
-  return html`<header class="screen-head">
+    saved &&
+    html`<span class="${isOutcomeShown(day) && 'for-readers'}">· ${copy.index} ${saved.score ?? '-'}/100 · ${formatReadinessStatus(saved.status)}</span>`
+  return html`<header class="screen-head has-date">
     <h2>${copy.title}</h2>
     <details class="explanation" data-keep="readiness words">
-      <summary><span>${date === today ? copy.today : copy.archive}: ${formatDate(date)}${state && html` · ${state}`}</span></summary>
+      <summary><span>${date === today ? copy.today : copy.archive}: ${formatDate(date)} ${waiting ? `· ${READINESS_WAITS}` : index}</span></summary>
       <div>
-        ${!state && html`<p>${copy.hint}</p>`}
+        <p>${copy.hint}</p>
         <p>${copy.boundary}</p>
         ${saved && html`<p>${formatReadinessTiming(saved, locale)}</p>`}
         <p>${copy.timingLimit}</p>
       </div>
     </details>
-    ${saved && html`<p>${mobileReadinessRecommendation(saved, locale, today)}</p>`}
+    ${saved && html`<p class="${isOutcomeShown(day) && html`readiness-advice readiness-${saved.status}`}">${mobileReadinessRecommendation(saved, locale, today)}</p>`}
   </header>`
 }
 
-/** Whoever has gone to an older day is one press away from this morning. */
 function renderDateChoice({ date, today }: ShownDay): Markup {
   const copy = readinessCopy[readinessLocale()]
-  return html`<div class="day-line">
-    <label>${copy.date} <input type="date" value="${date}" max="${today}" required data-readiness-date></label>
-    ${date !== today && html`<button class="secondary-action" type="button" data-readiness-today>${copy.today}</button>`}
-  </div>`
+  return html`<label class="date-button"><span class="for-readers">${copy.date}</span>
+      <input type="date" value="${date}" max="${today}" required data-readiness-date>
+    </label>
+    ${date !== today && html`<button class="text-action is-next" type="button" data-readiness-today>${copy.today}</button>`}`
 }
 
 /** Answers that were begun and forgotten wait for their own day to be opened; this morning's are not written over it. */
@@ -146,7 +151,7 @@ function renderForm(state: AppState, day: ShownDay): Markup {
     <input type="hidden" name="knownVersion" value="${version}">
     ${isOutdated && html`<p class="note is-warning" role="status">Пока вы заполняли форму, появилась более новая запись этого дня. Ваши ответы остались; сохранение заменит её. Чтобы увидеть её, сбросьте черновик.</p>`}
     <details open data-keep="readiness questions">
-      <summary><span>${copy.indicators} <small>${copy.hint}</small></span></summary>
+      <summary><span>${copy.indicators} <small class="for-readers">${copy.hint}</small></span></summary>
       <div class="stack">
         ${renderReadinessWatchAutofillStatus(sources, autofill)}
         ${renderReadinessFields({
@@ -167,7 +172,7 @@ function renderForm(state: AppState, day: ShownDay): Markup {
             ${waiting ? html`data-queue-open="${waiting.id}"` : 'data-readiness-edit'}
             ${lockWhileBusy(state.isBusy)}
           >${copy.edit}</button>`
-        : html`<button class="primary-action" ${lockWhileBusy(state.isBusy)}>${renderSaveLabel('readiness', given ? copy.saveChanges : copy.save)}</button>`
+        : html`<button class="primary-action stays-visible" ${lockWhileBusy(state.isBusy)}>${renderSaveLabel('readiness', given ? copy.saveChanges : copy.save)}</button>`
     }
   </form>`
 }

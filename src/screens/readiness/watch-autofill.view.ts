@@ -44,7 +44,7 @@ export function renderReadinessWatchAutofillStatus(
 ): Markup | null {
   const parts = [sleepHours && 'сон', restingHr && 'пульс'].filter(Boolean)
   if (!autofill || parts.length === 0) return null
-  return html`<p class="note is-info" data-readiness-watch-status>Часы: ${parts.join(' и ')} подставлены · ${autofill.syncLabel}</p>`
+  return html`<p class="muted" data-readiness-watch-status>Часы: ${parts.join(' и ')} подставлены · <span class="figure-part">${autofill.syncLabel}</span></p>`
 }
 
 function areReadinessNumbersClose(value: number | null, watchValue: number | null): boolean {

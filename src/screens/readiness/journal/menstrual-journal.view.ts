@@ -40,7 +40,11 @@ export function isConsentChanged({ consentDraft, state }: JournalView): boolean 
 export function renderMenstrualJournal(view: JournalView): Markup {
   const { busy, error, locale, online, state } = view
   const copy = journalCopy[locale]
-  return html`<section class="card menstrual-journal" aria-label="${copy.title}" data-menstrual-private>
+  return html`<section
+    class="card menstrual-journal ${state?.consent.enabled && 'is-kept'}"
+    aria-label="${copy.title}"
+    data-menstrual-private
+  >
     <h3>${copy.title}</h3>
     <p class="muted">${copy.privacy}</p>
     <small>${copy.memory}</small>
@@ -83,25 +87,27 @@ function renderEpisodeForm(view: JournalView, copy: JournalCopy): Markup {
   const today = todayValue()
   return html`<form class="stack" autocomplete="off" data-journal-episode>
     <h4 tabindex="-1">${editing ? copy.edit : copy.newEntry}</h4>
-    <label>
-      ${copy.start}
-      <input type="date" name="startDate" value="${draft.startDate}" max="${today}" required ${lock(view)}>
-    </label>
-    <label>
-      ${copy.end}
-      <input type="date" name="endDate" value="${draft.endDate}" min="${draft.startDate}" max="${today}" ${lock(view)}>
-    </label>
-    <label>
-      ${copy.pain}
-      <input name="painLevel" value="${draft.painLevel}" ${numberInput({ min: 0, max: 10 })} ${lock(view)}>
-    </label>
-    <label>
-      ${copy.impact}
-      <select name="impact" ${lock(view)}>${IMPACTS.map(
-        impact =>
-          html`<option value="${impact}" ${impact === draft.impact && 'selected'}>${copy[impact]}</option>`,
-      )}</select>
-    </label>
+    <div class="fields">
+      <label>
+        ${copy.start}
+        <input type="date" name="startDate" value="${draft.startDate}" max="${today}" required ${lock(view)}>
+      </label>
+      <label>
+        ${copy.end}
+        <input type="date" name="endDate" value="${draft.endDate}" min="${draft.startDate}" max="${today}" ${lock(view)}>
+      </label>
+      <label>
+        ${copy.pain}
+        <input name="painLevel" value="${draft.painLevel}" ${numberInput({ min: 0, max: 10 })} ${lock(view)}>
+      </label>
+      <label>
+        ${copy.impact}
+        <select name="impact" ${lock(view)}>${IMPACTS.map(
+          impact =>
+            html`<option value="${impact}" ${impact === draft.impact && 'selected'}>${copy[impact]}</option>`,
+        )}</select>
+      </label>
+    </div>
     <div class="actions">
       <button class="primary-action" ${lock(view)}>${copy.save}</button>
       ${
