@@ -7,9 +7,33 @@ export function renderDayOptions(options: readonly PlanDateOption[], selectedDat
   const isListed = options.some(option => option.date === selectedDate)
   return html`${
     !isListed &&
-    html`<option value="${selectedDate}" selected>${formatDate(selectedDate)} · выбранный день</option>`
+    html`<option value="${selectedDate}" selected>${formatDay({ date: selectedDate, label: NO_PLAN })}</option>`
   }${options.map(
-    ({ date, label }) =>
-      html`<option value="${date}" ${date === selectedDate && 'selected'}>${formatDate(date)} · ${label}</option>`,
+    option =>
+      html`<option value="${option.date}" ${option.date === selectedDate && 'selected'}>${formatDay(option)}</option>`,
   )}`
+}
+
+/**
+ * Renders the selected day as a title with a chevron. The invisible select covers it and opens the list of days.
+ * `hook` is the data attribute of the select.
+ */
+export function renderDayPicker(
+  label: string,
+  hook: 'data-execution-date-filter' | 'data-plan-date-filter',
+  options: readonly PlanDateOption[],
+  selectedDate: string,
+): Markup {
+  const selected = options.find(({ date }) => date === selectedDate) ?? { date: selectedDate, label: NO_PLAN }
+  return html`<label class="picker is-title">
+    <span class="for-readers">${label}</span>
+    <span aria-hidden="true">${formatDay(selected)}</span>
+    <select ${hook}>${renderDayOptions(options, selectedDate)}</select>
+  </label>`
+}
+
+const NO_PLAN = 'выбранный день'
+
+function formatDay({ date, label }: PlanDateOption): string {
+  return `${formatDate(date)} · ${label}`
 }
