@@ -26,7 +26,7 @@ export function renderPlanBlock(block: AssignedBlock, dayNotes = ''): Markup {
   const exercises = getSortedBlockExercises(block)
   if (exercises.length === 0) {
     return html`<tbody class="plan-block">
-      <tr><th scope="row">${renderTrainingText(block.name)}</th><td>${renderAssignedPrescription(block, [dayNotes])}</td></tr>
+      <tr><th scope="row">${renderTrainingText(block.name)}</th><td class="plan-work">${renderAssignedPrescription(block, [dayNotes])}</td></tr>
     </tbody>`
   }
   return html`<tbody class="plan-block">
@@ -38,7 +38,7 @@ export function renderPlanBlock(block: AssignedBlock, dayNotes = ''): Markup {
 export function renderPlanExerciseRow(exercise: AssignedExercise, commonNotes: CommonNotes = []): Markup {
   return html`<tr data-plan-exercise="${exercise.id}">
     <th scope="row">${renderTrainingText(exercise.name)}</th>
-    <td>${renderAssignedPrescription(exercise, commonNotes)}</td>
+    <td class="plan-work">${renderAssignedPrescription(exercise, commonNotes)}</td>
   </tr>`
 }
 
@@ -61,7 +61,7 @@ export function renderAssignedPrescription(item: Prescription, commonNotes: Comm
     target && html`<span data-assigned-target>${renderFigures(target)}</span>`
   }${
     notes.length > 0 &&
-    html`<span class="kicker">Пояснение к заданию</span>${notes.map(
+    html`<span class="for-readers">Пояснение к заданию</span>${notes.map(
       note => html`<p data-assigned-instruction>${renderTrainingText(note)}</p>`,
     )}`
   }${!target && notes.length === 0 && '-'}</div>`
@@ -85,7 +85,7 @@ export function renderAssignedPlanInstructions(
   const { notes: lines } = getAssignedPlanDisplay({ notes: notes ?? null }, commonNotes)
   if (lines.length === 0) return null
   return html`<div data-assigned-plan-instructions>
-    <span class="kicker">Пояснение к блоку</span>
+    <span class="for-readers">Пояснение к блоку</span>
     ${lines.map(line => html`<p>${renderTrainingText(line)}</p>`)}
   </div>`
 }
@@ -104,7 +104,7 @@ export function renderAssignedPlanDayNotes(notes: string | null | undefined): Ma
 
 function renderTable(className: string, { blocks }: AssignedSession, dayNotes: string): Markup {
   return html`<table class="${className}">
-    <thead><tr><th scope="col">Блок</th><th scope="col">Объём</th></tr></thead>
+    <thead class="for-readers"><tr><th scope="col">Блок</th><th scope="col">Объём</th></tr></thead>
     ${blocks.map(block => renderPlanBlock(block, dayNotes))}
   </table>`
 }

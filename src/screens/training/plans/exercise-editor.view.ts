@@ -33,22 +33,21 @@ export function renderCoachAssignedExerciseEditors(
   blocks: readonly AssignedBlock[],
   { closedExerciseIds }: PlansUiState,
 ): Markup {
-  return html`${blocks.map(block =>
-    (block.exercises ?? []).map(exercise => {
-      const isOpen = !closedExerciseIds.has(exercise.id) && hasExerciseDraft(state, plan, exercise)
-      return renderEditor(plan.id, block, exercise, isOpen)
-    }),
-  )}`
+  const exercises = blocks.flatMap(block => (block.exercises ?? []).map(exercise => ({ block, exercise })))
+  return html`${exercises.map(({ block, exercise }, index) => {
+    const isOpen = !closedExerciseIds.has(exercise.id) && hasExerciseDraft(state, plan, exercise)
+    return renderEditor(plan.id, block, exercise, { isFirst: index === 0, isOpen })
+  })}`
 }
 
 function renderEditor(
   planId: string,
   block: AssignedBlock,
   exercise: AssignedExercise,
-  isOpen: boolean,
+  { isFirst, isOpen }: { isFirst: boolean; isOpen: boolean },
 ): Markup {
   return html`<details data-keep="exercise ${planId} ${exercise.id}" data-exercise-editor="${exercise.id}" ${isOpen && 'open'}>
-    <summary><span><small>Изменить задание</small> <strong>${exercise.name}</strong></span></summary>
+    <summary><span><small class="${!isFirst && 'for-readers'}">Изменить задание</small> <strong>${exercise.name}</strong></span></summary>
     <form class="stack" data-assigned-exercise-edit>
       <input type="hidden" name="assignedPlanId" value="${planId}">
       <input type="hidden" name="assignedExerciseId" value="${exercise.id}">

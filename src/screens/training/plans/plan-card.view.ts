@@ -23,22 +23,28 @@ import { renderAssignedSessionStatusAction } from './session-status-form.view'
 
 export type PlanCardState = HasSnapshot & Pick<AppState, 'session'>
 
-/** One day that an athlete still has to train. */
-export function renderPlanCard(state: PlanCardState, plan: AssignedPlan, plansUi: PlansUiState): Markup {
+/** Renders one day that an athlete still has to train. `isNamedAbove` hides its name, which the day picker shows. */
+export function renderPlanCard(
+  state: PlanCardState,
+  plan: AssignedPlan,
+  plansUi: PlansUiState,
+  isNamedAbove = false,
+): Markup {
   const { day, plannedPhase, templateName } = plan
   const notes = renderAssignedPlanDayNotes(day.notes)
-  return html`<article class="card">
+  return html`<article class="card plan-card">
     <header class="card-head">
-      <h4>${formatDate(day.dayDate)} · ${day.label}</h4>
+      <h4 class="${isNamedAbove && 'for-readers'}">${formatDate(day.dayDate)} · ${day.label}</h4>
       <p>${templateName} · ${formatPlanTrainingSummary(plan)}</p>
+      ${!notes && html`<span class="chip">${plannedPhase || 'план'}</span>`}
     </header>
-    ${notes ?? html`<span class="chip">${plannedPhase || 'план'}</span>`}
+    ${notes}
     ${renderPlanSessions(state, plan, plansUi)}
-    <footer class="card-head">
-      <p class="kicker">Источник назначения</p>
+    <footer class="for-readers">
+      <p>Источник назначения</p>
       <strong>${templateName}</strong>
     </footer>
-    <button class="secondary-action is-danger" type="button" data-remove-assigned-plan="${plan.id}" ${lockWhileBusy()}>Снять это назначение</button>
+    <button class="text-action is-danger" type="button" data-remove-assigned-plan="${plan.id}" ${lockWhileBusy()}>Снять это назначение</button>
   </article>`
 }
 

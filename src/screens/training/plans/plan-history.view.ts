@@ -12,6 +12,7 @@ import { getConfirmedPlanIds } from '../../../storage/plan-history'
 import type { HasSnapshot, HistoryCoverage } from '../../../types/snapshot'
 import type { AssignedPlan } from '../../../types/training'
 import type { ExecutionDaySummary } from '../../../types/training-day'
+import { renderDateBadge } from '../../common/badges.view'
 import type { AppState } from '../../common/state'
 import { getActiveHistoryCoverage } from '../history-coverage'
 import { renderAssignedPlanDayNotes } from '../plan-table.view'
@@ -67,10 +68,10 @@ export function renderAssignedPlanHistorySection(
   const coverage = getActiveHistoryCoverage(state)
   const months = groupAssignedPlanHistoryByMonth(plans.slice(0, plansUi.visibleHistoryCount))
   return html`<section class="stack" data-mobile-assigned-plan-history>
-    <header class="card-head section-head">
+    <header class="for-readers">
       <h3>История назначенных планов</h3>
       <p>Откройте день, чтобы посмотреть выполнение или исправить задание. Факт спортсмена и исходный шаблон сохранятся.</p>
-      <span class="chip">${coverage?.totalCount ?? plans.length}</span>
+      <span>${coverage?.totalCount ?? plans.length}</span>
     </header>
     <div class="stack" data-mobile-assigned-plan-history-list>${months.map(month =>
       renderAssignedPlanHistoryMonth(state, month, plansUi),
@@ -104,10 +105,10 @@ export function renderHistoricalPlanCard(
 ): Markup {
   const { day, templateName } = plan
   return html`<details data-keep="history-day ${plan.id}" data-mobile-assigned-plan-history-day="${plan.id}" ${isOpen && 'open'}>
-    <summary><span class="plan-history-day">
-      <time class="kicker" datetime="${day.dayDate}">${formatDate(day.dayDate)}</time>
+    <summary>${renderDateBadge(day.dayDate)}<span class="plan-history-day">
+      <time class="for-readers" datetime="${day.dayDate}">${formatDate(day.dayDate)}</time>
       <strong>${day.label}</strong>
-      <small>${templateName} · ${formatPlanTrainingSummary(plan)}</small>
+      <small><span class="figure-part">${templateName} ·</span> <span class="figure-part">${formatPlanTrainingSummary(plan)}</span></small>
       <small class="plan-history-status">${describeHistoricalPlan(state, plan)}</small>
     </span></summary>
     <div class="stack" data-mobile-plan-history-content>${

@@ -16,7 +16,7 @@ import { renderCoachAthleteSwitchHeader } from '../../common/athlete-switch.view
 import { renderEmpty } from '../../common/empty.view'
 import { renderCoachContextScreenHead } from '../../common/screen-head.view'
 import { describeUnread, renderEmptyOrUnread } from '../../common/unread.view'
-import { renderDayOptions } from '../day-select.view'
+import { renderDayPicker } from '../day-select.view'
 import { getActiveHistoryCoverage } from '../history-coverage'
 import { MOBILE_PLAN_HISTORY_PAGE_SIZE, type PlansSection, type PlansUiState } from '../plans-ui-state'
 import { renderPlanCard } from './plan-card.view'
@@ -57,12 +57,12 @@ export function renderPlansScreen(
   if (isHistory) keepOpenedDaysShown(history, plansUi)
   return html`
     ${renderCoachAthleteSwitchHeader(state, athlete)}
-    ${renderCoachContextScreenHead(
+    <div class="for-readers">${renderCoachContextScreenHead(
       true,
       'Планы',
       athlete,
       `${plans.length} ${formatAssignedDayCountLabel(plans.length)} · ${historyLabel}`,
-    )}
+    )}</div>
     <div class="segmented" role="group" aria-label="Раздел планов">
       ${renderSectionButton('current', `Текущие ${plans.length}`, plansUi)}
       ${renderSectionButton('history', `История ${coverage?.totalCount ?? (history.length || '…')}`, plansUi)}
@@ -86,9 +86,7 @@ function findPlansOfLateEvening(state: PlansScreenState, athleteId: string | nul
 
 /** Lets a coach go to another day that has a plan; the selected day stands in the list even without one. */
 export function renderPlanDateFilter(options: readonly PlanDateOption[], selectedDate: string): Markup {
-  return html`<label class="is-inline">Дата<select data-plan-date-filter>
-    ${renderDayOptions(options, selectedDate)}
-  </select></label>`
+  return renderDayPicker('Дата', 'data-plan-date-filter', options, selectedDate)
 }
 
 /** Two plans on one day are nearly always a mistake, which only the coach can judge. */
@@ -135,10 +133,10 @@ function renderCurrentPlans(
   const isWhole = isDayRead(state, selectedAthleteId, addDays(todayValue(), DAYS_OF_WEEK), 'plans')
   const shown = plans.filter(plan => plan.day.dayDate === selectedDayDate)
   return html`<section class="stack" data-mobile-active-assigned-plans>
-    <header class="card-head section-head">
+    <header class="for-readers">
       <h3>Текущие назначения</h3>
       <p>Активные тренировочные дни остаются отдельно от завершённой истории.</p>
-      <span class="chip">${plans.length}</span>
+      <span>${plans.length}</span>
     </header>
     ${
       plans.length === 0
@@ -151,7 +149,7 @@ function renderCurrentPlans(
         : html`
           ${renderPlanDateFilter(getPlanDateOptions(plans), selectedDayDate)}
           ${renderAssignedPlanConflictNotice(shown)}
-          ${shown.map(plan => renderPlanCard(state, plan, plansUi))}
+          ${shown.map(plan => renderPlanCard(state, plan, plansUi, shown.length === 1))}
           ${
             shown.length === 0 &&
             renderEmpty('На выбранную дату нет активного плана', 'Выберите другой день текущего назначения.')
