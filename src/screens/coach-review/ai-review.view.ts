@@ -40,15 +40,17 @@ export function renderCoachAiReviewCard(
 ): Markup {
   const { athleteId, date } = dayData
   const pains = listReportedPains(dayData)
-  return html`<section class="card">
-    <header class="card-head">
-      <p class="kicker">Разбор дня</p>
-      <h3>Рекомендация тренеру</h3>
-      <p>Сводка помогает быстро увидеть риски и следующий шаг. План и дневник не меняются.</p>
+  return html`<section class="card day-review">
+    <header>
+      <p class="for-readers">Разбор дня</p>
+      <details class="explanation" data-keep="review explanation">
+        <summary><h3>Рекомендация тренеру</h3></summary>
+        <div>Сводка помогает быстро увидеть риски и следующий шаг. План и дневник не меняются.</div>
+      </details>
     </header>
     ${pains.map(pain => html`<p class="note is-risk"><strong>Боль или ограничение: ${pain}</strong></p>`)}
     <button
-      class="secondary-action"
+      class="${review ? 'text-action' : 'secondary-action'}"
       type="button"
       data-generate-coach-ai-review
       data-ai-athlete-id="${athleteId}"
@@ -58,7 +60,7 @@ export function renderCoachAiReviewCard(
     ${
       review
         ? renderReview(dayData, review, reviewHistory, isDayWhole)
-        : html`<p>Сформируйте разбор, когда готовы оценить день по плану, факту, готовности, данным часов и комментариям.</p>`
+        : html`<p class="muted">Сформируйте разбор, когда готовы оценить день по плану, факту, готовности, данным часов и комментариям.</p>`
     }
   </section>`
 }
@@ -91,23 +93,31 @@ function renderReview(
       ${renderCoachAiReviewHistory(history)}`
   }
   const ui = buildCoachAiReviewUi(review, payload, isDayWhole && isCoachAiReviewStale(review, payload))
+  const { confidence, decision } = ui
+  const name = `${review.athleteId} ${review.generatedAt}`
+  const renderGround = (title: string, content: Markup) =>
+    html`<details data-keep="${title} ${name}"><summary><h4>${title}</h4></summary>${content}</details>`
   return html`
     ${ui.staleReason && html`<p class="note is-stale">${ui.staleReason}</p>`}
-    ${renderDecision(ui)}
-    <dl class="rows">${ui.methodItems.map(
-      ({ detail, label, value }) =>
-        html`<div class="review-step"><dt>${label}</dt><dd><strong>${value}</strong><br><small>${detail}</small></dd></div>`,
-    )}</dl>
     <section class="review-part">
-      <h4>Что видно</h4>
-      <p>${review.observation}</p>
+      <h4 class="for-readers">Главное решение</h4>
+      <p class="chip-line"><span class="chip ${TONES[decision.tone]}">${decision.label}</span> <small>${decision.detail}</small></p>
+      <p><strong>${decision.text}</strong></p>
     </section>
+    <div class="rows">
+      <details data-keep="confidence ${name}">
+        <summary><h4>Уверенность вывода</h4> <span class="chip ${TONES[confidence.level]}">${confidence.label}</span></summary>
+        <p>${confidence.reason}</p>
+        <dl class="rows">${ui.methodItems.map(
+          ({ detail, label, value }) =>
+            html`<div class="review-step"><dt>${label}</dt><dd><strong>${value}</strong><br><small>${detail}</small></dd></div>`,
+        )}</dl>
+      </details>
+      ${renderGround('Что видно', html`<p>${review.observation}</p>`)}
+      ${renderGround('Чего не хватает для точности', renderBullets(ui.missingItems))}
+      ${ui.blockRows.length > 0 && renderGround('Анализ по блокам', renderBlocks(ui))}
+    </div>
     <section class="review-part">
-      <h4>Чего не хватает для точности</h4>
-      ${renderBullets(ui.missingItems)}
-    </section>
-    ${ui.blockRows.length > 0 && renderBlocks(ui)}
-    <section>
       <h4>Что сделать завтра</h4>
       <dl class="rows">${ui.tomorrowItems.map(
         ({ label, text }) => html`<div class="review-step"><dt>${label}</dt><dd>${text}</dd></div>`,
@@ -117,31 +127,14 @@ function renderReview(
     <small>Сформировано: ${formatDateTime(review.generatedAt)} · ${ui.sourceLabel}</small>`
 }
 
-function renderDecision({ confidence, decision }: CoachAiReviewUi): Markup {
-  return html`
-    <section class="review-part">
-      <h4>Главное решение</h4>
-      <p class="chip-line"><span class="chip ${TONES[decision.tone]}">${decision.label}</span> <small>${decision.detail}</small></p>
-      <p><strong>${decision.text}</strong></p>
-    </section>
-    <section class="review-part">
-      <h4>Уверенность вывода</h4>
-      <p class="chip-line"><span class="chip ${TONES[confidence.level]}">${confidence.label}</span></p>
-      <p>${confidence.reason}</p>
-    </section>`
-}
-
 function renderBlocks({ blockRows }: CoachAiReviewUi): Markup {
-  return html`<section>
-    <h4>Анализ по блокам</h4>
-    <div class="rows">${blockRows.map(
-      ({ blockName, fact, local, risk, stimulus }) => html`<div class="review-step">
+  return html`<div class="rows">${blockRows.map(
+    ({ blockName, fact, local, risk, stimulus }) => html`<div class="review-step">
         <strong>${blockName}</strong>
         <span>${stimulus}</span>
         <span>${fact}</span>
         <span>${local}</span>
         <span>${risk}</span>
       </div>`,
-    )}</div>
-  </section>`
+  )}</div>`
 }

@@ -21,7 +21,10 @@ interface Target {
 const NO_WORKOUTS =
   'Выбор станет активным после того, как спортсмен синхронизирует детальные тренировки часов или приложения здоровья за эту дату.'
 
-/** Ties what the athlete's watch recorded to the sessions of the plan, which confirms the load of the day. */
+/**
+ * Lets the coach link the workouts of the athlete's watch to the sessions of the plan, which confirms the load of the
+ * day. The panel is open if workouts have arrived and none is linked.
+ */
 export function renderCoachDeviceWorkoutPanel(
   { athleteId, blocks, date, deviceWorkoutLinks, deviceWorkouts }: CoachDayData,
   isBusy: boolean,
@@ -31,37 +34,23 @@ export function renderCoachDeviceWorkoutPanel(
     group: getDeviceWorkoutLinkGroupForBlocks(deviceWorkoutLinks, target.assignedBlockIds),
   }))
   const linkedCount = targets.filter(({ group }) => group.isFullyLinked).length
-  return html`<section class="card day-support">
-    <header class="card-head">
-      <div>
-        <p class="kicker">Данные тренировки с устройства</p>
-        <h3>${deviceWorkouts.length > 0 ? `${deviceWorkouts.length} тренировок пришло` : 'Нет тренировок устройства'}</h3>
-      </div>
-      <div class="card-side">
+  const hasWorkouts = deviceWorkouts.length > 0
+  const isLinkMissing = hasWorkouts && targets.length > 0 && linkedCount === 0
+  return html`<details class="day-support" data-keep="workouts ${athleteId} ${date}" ${isLinkMissing && 'open'}>
+    <summary>
+      <header class="card-head">
+        <div>
+          <p class="kicker">Данные тренировки с устройства</p>
+          <h3>${hasWorkouts ? `${deviceWorkouts.length} тренировок пришло` : 'Нет тренировок устройства'}</h3>
+        </div>
         <strong class="card-figure">${linkedCount}/${targets.length}</strong>
-        <button class="text-action" type="button" data-refresh ${lockWhileBusy(isBusy)}>Обновить</button>
-      </div>
-    </header>
-    ${renderTargets(`workouts ${athleteId} ${date}`, targets, deviceWorkouts, isBusy)}
-  </section>`
-}
-
-/** Without a workout there is nothing to choose: the targets stay folded away, unless one holds a link. */
-function renderTargets(
-  name: string,
-  targets: readonly Target[],
-  workouts: readonly DeviceWorkout[],
-  isBusy: boolean,
-): Markup | null {
-  const rows =
-    targets.length > 0 &&
-    html`<div class="rows">${targets.map(target => renderTarget(target, workouts, isBusy))}</div>`
-  if (workouts.length > 0) return html`${rows}`
-  if (!rows) return html`<p>${NO_WORKOUTS}</p>`
-  const hasLinks = targets.some(({ group }) => group.links.length > 0)
-  return html`<details data-keep="${name}" ${hasLinks && 'open'}>
-    <summary>${NO_WORKOUTS}</summary>
-    ${rows}
+      </header>
+    </summary>
+    <div class="stack">
+      <button class="text-action" type="button" data-refresh ${lockWhileBusy(isBusy)}>Обновить</button>
+      ${!hasWorkouts && html`<p>${NO_WORKOUTS}</p>`}
+      <div class="rows">${targets.map(target => renderTarget(target, deviceWorkouts, isBusy))}</div>
+    </div>
   </details>`
 }
 

@@ -39,7 +39,7 @@ function renderDiary(name: string, diary: AthleteSessionDiary, isCorrected: bool
   const needsReview = getAthleteSessionDiaryManualReviewReasons(diary).length > 0
   return html`
     <section class="athlete-session-diary-coach stack ${needsReview && 'needs-review'}">
-      ${renderHead(name, needsReview ? 'ручная проверка' : 'получен', needsReview ? 'needs-review' : 'is-accepted')}
+      ${renderHead(name, needsReview ? 'ручная проверка' : 'получен', needsReview ? 'needs-review' : 'for-readers')}
       ${renderAnswers([
         [
           actualStart,
@@ -84,8 +84,8 @@ function renderPlainReport(
 function renderHead(name: string, state: string, tone = ''): Markup {
   return html`
     <header class="card-head">
-      <p class="kicker">Отчёт спортсмена</p>
-      <h4>${name}</h4>
+      <strong>Отчёт спортсмена</strong>
+      <h4 class="for-readers">${name}</h4>
       <span class="chip ${tone}">${state}</span>
     </header>
   `

@@ -28,7 +28,7 @@ export function renderExecutionBlockReadonly(fact: BlockFact): Markup {
   return html`<tbody class="plan-block">
     <tr>
       <th scope="row">${renderTrainingText(block.name)}<br><small>${formatBlockStatus(fact)}</small></th>
-      <td>${
+      <td class="plan-work">${
         repeated
           ? html`${renderAssignedPrescription(repeated, [dayNotes, block.notes])}
               ${renderAssignedPlanInstructions(block.notes, [dayNotes])}`
@@ -61,15 +61,15 @@ export function renderExecutionExerciseReadonly(
 }
 
 function renderLoad(fact: BlockFact): Markup {
-  const { actualLoad, calculation, plannedLoad: planned } = fact
+  const { actualLoad, calculation, item, plannedLoad: planned } = fact
   const { isEstimated } = calculation
-  return html`<p class="tile block-load">
-    План / факт / Δ
-    <strong>${formatLoadValue(planned)} / ${isEstimated && '≈ '}${formatLoadValue(actualLoad)} / ${formatSignedLoadDelta(actualLoad - planned)}</strong>
+  return html`<details class="block-load" data-keep="load ${item.plan.id} ${item.block.id}">
+    <summary>План / факт / Δ
+    <strong>${formatLoadValue(planned)} / ${isEstimated && '≈ '}${formatLoadValue(actualLoad)} / ${formatSignedLoadDelta(actualLoad - planned)}</strong></summary>
     <small>${formatExecutionBlockLoadDelta(actualLoad, planned, isEstimated)}</small>
     <small>Источник: ${describeSource(fact)} · ${describeQuality(fact)}</small>
     <small>Внешний объём: ${formatTrainingExternalLoad(calculation)}</small>
-  </p>`
+  </details>`
 }
 
 const SOURCES: Record<LoadSource, string> = {

@@ -7,7 +7,6 @@ import {
   formatLoadValue,
 } from '../../../lib/training/day/execution-texts'
 import { isDayRead } from '../../../lib/training/day-coverage'
-import { getAssignedPlansForDate } from '../../../lib/training/plans/plan-selectors'
 import type { ReadinessEntry } from '../../../types/readiness'
 import type { HasSnapshot } from '../../../types/snapshot'
 import type { AssignedPlan } from '../../../types/training'
@@ -23,17 +22,17 @@ export function renderExecutionDayAnalyticsCard(
   state: HasSnapshot & ReadsState,
   { athleteId, day: { dayDate }, id }: AssignedPlan,
   summary: ExecutionDaySummary,
+  isOpen: boolean,
 ): Markup {
-  const isOpen = getAssignedPlansForDate(state, athleteId, dayDate).length > 1
   const readiness = describeReadinessOfDay(
     summary.readinessEntry,
     isDayRead(state, athleteId, dayDate, 'readiness'),
     describeUnread(state).toLowerCase(),
   )
   const { completion, latestDiaryEntry, readinessEntry } = summary
-  return html`<details class="card" ${isOpen && 'open'} data-keep="analytics ${id} ${String(isOpen)}">
-    <summary><span><h4>Аналитика дня</h4> <span class="chip is-${summary.status}">${summary.statusLabel}</span></span></summary>
-    <div class="tiles has-words day-analytics">
+  return html`<details class="card day-analytics" ${isOpen && 'open'} data-keep="analytics ${id} ${String(isOpen)}">
+    <summary><span><h4>Аналитика дня</h4> <span class="chip is-${summary.status} ${!isOpen && 'for-readers'}">${summary.statusLabel}</span></span></summary>
+    <div class="tiles has-words">
       <p class="tile">Выполнение <strong>${formatCompletion(completion)}</strong> <small>${formatExecutionDisplayBreakdown(completion)}</small></p>
       <p class="tile">Плановая нагрузка <strong>${formatLoadValue(summary.plannedLoad)}</strong> <small>по назначенному дню</small></p>
       <p class="tile">Внутренняя нагрузка <strong>${summary.actualLoadIsEstimated && '≈ '}${formatLoadValue(summary.actualLoad)}</strong> <small>${formatExecutionLoadDelta(summary)}</small></p>

@@ -50,25 +50,31 @@ export function renderCoachExecutionReviewSummary(
   const reviews = getCoachAiReviewsForDay(state.data.coachAiReviews, athleteId, selectedDayDate)
   const review = state.aiReviewByDay[getCoachDayAiReviewKey(athleteId, selectedDayDate)] ?? reviews[0] ?? null
   return html`
-    <section class="card ${status === 'no-plan' && 'is-empty'}">
+    <section class="card ${isKnown && 'has-day-figures'} ${status === 'no-plan' && 'is-empty'}">
       <header class="card-head">
-        <p class="kicker">Выбранный день</p>
-        <h3>${dayData.athleteName}</h3>
-        <p>${formatDate(selectedDayDate)}${isKnown && ` · ${statusLabel.toLowerCase()}`}</p>
+        <p class="for-readers">Выбранный день</p>
+        <h3 class="for-readers">${dayData.athleteName}</h3>
+        <p class="for-readers">${formatDate(selectedDayDate)}${isKnown && ` · ${statusLabel.toLowerCase()}`}</p>
         <span class="chip ${isKnown && `is-${status}`}">${statusLabel}</span>
       </header>
       ${
         isKnown &&
-        html`<div class="tiles has-words">${readFigures(
+        renderFigures(
           dayData,
           part => isDayRead(state, athleteId, selectedDayDate, part),
           describeUnread(state).toLowerCase(),
-        ).map(([label, value, detail]) => renderCoachExecutionReviewMetric(label, value, detail))}</div>`
+        )
       }
-      ${renderCoachDayCommentBlocks(dayData)}
+      ${renderCoachDayCommentBlocks(dayData, isKnown)}
     </section>
-    ${isRead ? renderCoachDayDataQualityCard(dayData) : isKnown && renderEmpty(describeUnread(state), '')}
-    ${(isRead || dayData.deviceWorkouts.length > 0) && renderCoachDeviceWorkoutPanel(dayData, state.isBusy)}
+    ${!isRead && isKnown && renderEmpty(describeUnread(state), '')}
+    ${
+      (isRead || dayData.deviceWorkouts.length > 0) &&
+      html`<div class="card rows">
+        ${isRead && renderCoachDayDataQualityCard(dayData)}
+        ${renderCoachDeviceWorkoutPanel(dayData, state.isBusy)}
+      </div>`
+    }
     ${renderCoachAiReviewCard(
       getCoachDayCleanSummary(state, athleteId, selectedDayDate, 'ru'),
       review,
@@ -78,90 +84,134 @@ export function renderCoachExecutionReviewSummary(
     )}`
 }
 
-export function renderCoachExecutionReviewMetric(label: string, value: string, detail: string): Markup {
-  return html`<p class="tile ${isWords(value) && 'is-text'}">${label} <strong>${value}</strong> <small>${detail}</small></p>`
+/**
+ * Renders three leading figures. A tap on them opens the others, of which some are in the summary, because all figures
+ * keep their order in the document. `unread` is shown for data that is not loaded yet.
+ */
+function renderFigures(dayData: CoachDayData, isRead: (part: DayPart) => boolean, unread: string): Markup {
+  const render = ({ detail, label, percent, tone, value }: Figure) =>
+    renderCoachExecutionReviewMetric(label, value, detail, percent, tone)
+  const { athleteId, date, deviceHealthSummary } = dayData
+  const unreadDevice = !deviceHealthSummary && !isRead('devices') ? unread : null
+  return html`<details class="day-figures" data-keep="figures ${athleteId} ${date}">
+    <summary class="tiles">${listDayFigures(dayData, isRead('readiness'), unread).map(render)}</summary>
+    <div>${listDeviceFigures(dayData, unreadDevice).map(render)}</div>
+  </details>`
+}
+
+/** Renders a figure as a row, or as a tile with a meter if it has a `percent`. */
+export function renderCoachExecutionReviewMetric(
+  label: string,
+  value: string,
+  detail: string,
+  percent?: number,
+  tone = '',
+): Markup {
+  if (percent === undefined) {
+    return html`<p class="tile is-row">${label} <strong>${value}</strong> <small>${detail}</small></p>`
+  }
+  const [, main = '', whole] = /^(.*?)(\s?\/.*)?$/.exec(value) ?? []
+  return html`<p class="tile ${tone}">${label} <strong>${main}${whole && html`<span class="unit">${whole}</span>`}</strong><span class="meter" style="--value: ${percent}"></span> <small>${detail}</small></p>`
 }
 
 /** What the athlete and the coach wrote about the day; nothing when neither did. */
-function renderCoachDayCommentBlocks({
-  athleteExecutionNote,
-  coachNote,
-  latestDiaryEntry,
-}: CoachDayData): Markup {
-  return html`${athleteExecutionNote && renderComment('Комментарий спортсмена', athleteExecutionNote)}${
+function renderCoachDayCommentBlocks(
+  { athleteExecutionNote, coachNote, latestDiaryEntry }: CoachDayData,
+  areReportsShown: boolean,
+): Markup {
+  const note = areReportsShown
+    ? html`${athleteExecutionNote.split('\n\n').map((text, index) => html`${index > 0 && '\n\n'}${renderSessionNote(text)}`)}`
+    : athleteExecutionNote
+  return html`${athleteExecutionNote && renderComment('Комментарий спортсмена', note)}${
     latestDiaryEntry && renderComment('Комментарий тренера', coachNote)
   }`
 }
 
-function renderComment(title: string, text: string): Markup {
+/** Leaves the pain and the comment of a session visible. The report below shows the other answers. */
+function renderSessionNote(note: string): Markup {
+  const [, name, answers, words] =
+    /^(.+?: )(.*? · помешало: [^·]* · (?:комментарий: )?)(.+)$/s.exec(note) ?? []
+  return words ? html`${name}<span class="for-readers">${answers}</span>${words}` : html`${note}`
+}
+
+function renderComment(title: string, text: Markup | string): Markup {
   return html`<div class="day-comment">
     <strong>${title}</strong>
     <p class="quote">${text}</p>
   </div>`
 }
 
-/** Label, value and detail. */
-type Figure = [string, string, string]
+interface Figure {
+  label: string
+  value: string
+  detail: string
+  /** How full the meter of a leading figure is. */
+  percent?: number
+  tone?: string
+}
 
-/** What the phone lacks is called missing only once it has been read; until then its detail says so. */
-function readFigures(
-  { deviceHealthSummary, readinessEntry, summary }: CoachDayData,
-  isRead: (part: DayPart) => boolean,
+function listDayFigures(
+  { readinessEntry, restrictions = [], summary }: CoachDayData,
+  isReadinessRead: boolean,
   unread: string,
 ): Figure[] {
-  const { answeredBlockCount, blockCount, completion } = summary
-  const isDeviceKnown = deviceHealthSummary !== null || isRead('devices')
-  const ofDevice = (label: string, value: string, detail: string): Figure => [
-    label,
-    value,
-    isDeviceKnown ? detail : unread,
-  ]
+  const { actualLoad, answeredBlockCount, blockCount, completion, plannedLoad } = summary
   return [
-    ['План', formatCoachTodayPlanCount(summary), formatCoachTodayPlanNames(summary)],
-    [
-      completion.unit === 'exercise' ? 'Упражнения' : 'Блоки',
-      formatCompletion(completion),
-      formatExecutionDisplayBreakdown(completion),
-    ],
-    [
-      'Нагрузка',
-      `${formatLoadValue(summary.actualLoad)} / ${formatLoadValue(summary.plannedLoad)}`,
-      formatCoachTodayLoadDelta(summary),
-    ],
-    [
-      'Источник нагрузки',
-      formatCoachTodayLoadSource(summary),
-      'приоритет: факт спортсмена → устройство → оценка',
-    ],
-    [
-      'Полнота факта',
-      formatCoachTodayLoadCompleteness(summary),
-      `${answeredBlockCount} из ${blockCount} блоков имеют отметку`,
-    ],
-    [
-      'Готовность',
-      String(readinessEntry?.score ?? '-'),
-      describeReadinessOfDay(readinessEntry, isRead('readiness'), unread),
-    ],
-    ofDevice(
-      'Сон устройства',
-      formatDeviceHealthSleepValue(deviceHealthSummary),
-      formatDeviceHealthSleepDetail(deviceHealthSummary),
-    ),
-    ofDevice(
-      'Пульс покоя',
-      formatDeviceHealthRestingHrValue(deviceHealthSummary),
-      formatDeviceHealthHeartRateDetail(deviceHealthSummary),
-    ),
-    ofDevice(
-      'Тренировки устройства',
-      formatDeviceHealthWorkoutValue(deviceHealthSummary),
-      formatDeviceHealthWorkoutDetail(deviceHealthSummary),
-    ),
+    { label: 'План', value: formatCoachTodayPlanCount(summary), detail: formatCoachTodayPlanNames(summary) },
+    {
+      label: completion.unit === 'exercise' ? 'Упражнения' : 'Блоки',
+      value: formatCompletion(completion),
+      detail: formatExecutionDisplayBreakdown(completion),
+      percent: getPercent(completion.completedCount, completion.totalCount),
+    },
+    {
+      label: 'Нагрузка',
+      value: `${formatLoadValue(actualLoad)} / ${formatLoadValue(plannedLoad)}`,
+      detail: formatCoachTodayLoadDelta(summary),
+      percent: getPercent(actualLoad, plannedLoad),
+    },
+    {
+      label: 'Источник нагрузки',
+      value: formatCoachTodayLoadSource(summary),
+      detail: 'приоритет: факт спортсмена → устройство → оценка',
+    },
+    {
+      label: 'Полнота факта',
+      value: formatCoachTodayLoadCompleteness(summary),
+      detail: `${answeredBlockCount} из ${blockCount} блоков имеют отметку`,
+    },
+    {
+      label: 'Готовность',
+      value: String(readinessEntry?.score ?? '-'),
+      detail: describeReadinessOfDay(readinessEntry, isReadinessRead, unread),
+      percent: readinessEntry?.score ?? 0,
+      // A reported pain is more serious than a good score.
+      tone: restrictions.length > 0 ? '' : `readiness-${readinessEntry?.status ?? 'none'}`,
+    },
   ]
 }
 
-/** A unit beside a figure is no word yet. */
-function isWords(value: string): boolean {
-  return /[а-яё]{3}/i.test(value)
+/** Until the device data is loaded, `unread` replaces the details, which would call the data missing. */
+function listDeviceFigures({ deviceHealthSummary: day }: CoachDayData, unread: string | null): Figure[] {
+  return [
+    {
+      label: 'Сон устройства',
+      value: formatDeviceHealthSleepValue(day),
+      detail: unread ?? formatDeviceHealthSleepDetail(day),
+    },
+    {
+      label: 'Пульс покоя',
+      value: formatDeviceHealthRestingHrValue(day),
+      detail: unread ?? formatDeviceHealthHeartRateDetail(day),
+    },
+    {
+      label: 'Тренировки устройства',
+      value: formatDeviceHealthWorkoutValue(day),
+      detail: unread ?? formatDeviceHealthWorkoutDetail(day),
+    },
+  ]
+}
+
+function getPercent(part: number, whole: number): number {
+  return whole > 0 ? Math.min(100, Math.round((100 * part) / whole)) : 0
 }

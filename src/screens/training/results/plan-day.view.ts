@@ -7,6 +7,7 @@ import { getExecutionDaySummary } from '../../../lib/training/day/execution-day-
 import { formatCompletion, formatLoadValue } from '../../../lib/training/day/execution-texts'
 import { isOutcomeKnown } from '../../../lib/training/day-coverage'
 import { formatSessionCount, formatWorkCount } from '../../../lib/training/plans/plan-rows'
+import { getAssignedPlansForDate } from '../../../lib/training/plans/plan-selectors'
 import { sessionCancellationCopy } from '../../../lib/training/plans/session-cancellation.copy'
 import { withQueuedReportsOfPlan } from '../../../lib/training/report/queued-reports'
 import { getAssignedPlanById, getCoachDiaryEntriesForPlan } from '../../../lib/training/training-records'
@@ -60,7 +61,7 @@ export function renderExecutionPlanGroup(
     isCancelled: blockItems.length === 0 && Boolean(plan.day.cancelledSessions?.length),
   }
   const parts = canSubmitExecution ? renderAthleteDay(state, day, options) : renderCoachDay(state, day)
-  return html`<details class="plan-day" ${isOpen && 'open'} data-execution-plan-group>
+  return html`<details class="plan-day ${!canSubmitExecution && 'is-reported'}" ${isOpen && 'open'} data-execution-plan-group>
     <summary>${parts.head}</summary>
     <div class="stack">
       ${renderAssignedPlanDayNotes(plan.day.notes)}
@@ -92,20 +93,23 @@ function renderAthleteDay(state: SessionCardState, day: PlanDay, options: Sessio
 function renderCoachDay(state: SessionCardState, day: PlanDay): PlanDayParts {
   const { isCancelled, isKnown, plan, status, summary } = day
   const { dayDate, label, sessions } = plan.day
+  const isOnlyPlan = getAssignedPlansForDate(state, plan.athleteId, dayDate).length === 1
+  // The day picker and the figures of the day show the same.
+  const repeated = isKnown && isOnlyPlan && 'for-readers'
   const parts = [plan.templateName, formatSessionCount(sessions.length), formatDayWork(day)]
   const work = describeNoWork(day) ?? parts.filter(Boolean).join(' · ')
   return {
     head: html`
       <span>
-        ${formatDate(dayDate)} · ${label}
+        <span class="${repeated}">${formatDate(dayDate)} · ${label}</span>
         <small>${work}</small>
-        <small><span class="chip ${isKnown && `is-${summary.status}`}">${status}</span> ${isKnown && `${describeCompletion(day)} · Факт нагрузки: ${formatLoadValue(summary.actualLoad)} · `}План: ${formatLoadValue(summary.plannedLoad)}</small>
+        <small class="${repeated}"><span class="chip ${isKnown && `is-${summary.status}`}">${status}</span> ${isKnown && `${describeCompletion(day)} · Факт нагрузки: ${formatLoadValue(summary.actualLoad)} · `}План: ${formatLoadValue(summary.plannedLoad)}</small>
       </span>
-      ${isKnown && !isCancelled && html`<span class="figure">${formatCompletion(summary.completion)}</span>`}`,
+      ${isKnown && !isCancelled && html`<span class="figure ${repeated}">${formatCompletion(summary.completion)}</span>`}`,
     sessions:
       isKnown &&
       html`
-      ${renderExecutionDayAnalyticsCard(state, plan, summary)}
+      ${renderExecutionDayAnalyticsCard(state, plan, summary, !isOnlyPlan)}
       ${sessions.map(session => renderReportedSession(state, plan, session))}`,
   }
 }

@@ -17,13 +17,13 @@ export function renderReportedSession(
   plan: AssignedPlan,
   session: AssignedSession,
 ): Markup {
-  return html`<section class="card" data-execution-session>
+  return html`<section class="card reported-session" data-execution-session>
     <h4>${renderTrainingTextWithAbbreviationHints(session.name)}</h4>
     ${
       isSessionLevelPlanUnit(session)
         ? renderExecutionUnifiedSession(state, plan, session)
         : html`<table class="plan-table">
-            <thead><tr><th scope="col">Блок</th><th scope="col">Объём</th></tr></thead>
+            <thead class="for-readers"><tr><th scope="col">Блок</th><th scope="col">Объём</th></tr></thead>
             ${readSessionFact(state, plan, session.id).blocks.map(renderExecutionBlockReadonly)}
           </table>`
     }
@@ -42,11 +42,11 @@ export function renderExecutionUnifiedSession(
   const leftOut = blocks.filter(fact => fact.status === null).map(({ item }) => item.block.name)
   return html`<div class="stack is-${status}">
     <div class="card-head">
-      <p>${session.blocks.length} строк плана сохраняются как одна сессия</p>
+      <p class="for-readers">${session.blocks.length} строк плана сохраняются как одна сессия</p>
       <span class="chip is-${status}">${getExecutionDayStatusLabel(status, plan.day.dayDate)}</span>
     </div>
     ${renderUnifiedSessionPlanTable(session, plan.day.notes)}
     ${leftOut.length > 0 && html`<p>Не входит в отчёт: ${leftOut.join(', ')}</p>`}
-    ${note && html`<p class="muted">${formatAthleteSessionDiaryForCoach(note)}</p>`}
+    ${note && html`<p class="for-readers">${formatAthleteSessionDiaryForCoach(note)}</p>`}
   </div>`
 }

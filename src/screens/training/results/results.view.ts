@@ -20,7 +20,7 @@ import { renderCoachAthleteSwitchHeader } from '../../common/athlete-switch.view
 import { renderCoachContextScreenHead } from '../../common/screen-head.view'
 import type { AppState } from '../../common/state'
 import { renderEmptyOrUnread } from '../../common/unread.view'
-import { renderDayOptions } from '../day-select.view'
+import { renderDayPicker } from '../day-select.view'
 import type { PlansUiState } from '../plans-ui-state'
 import { getSessionReportState } from '../report/session-report-state'
 import { renderMobileAdaptationCard } from './adaptation-card.view'
@@ -55,14 +55,15 @@ export function renderResultsScreen(
     )
   }
   const { selectedDayDate } = state
+  const hasDayPicker = plans.some(plan => plan.day.sessions.some(({ blocks }) => blocks.length > 0))
   return html`
     ${renderCoachAthleteSwitchHeader(state, athlete)}
-    ${renderCoachContextScreenHead(
+    <div class="${hasDayPicker && 'for-readers'}">${renderCoachContextScreenHead(
       true,
       'Выполнение',
       athlete,
       `${formatDate(selectedDayDate)} · план/факт, отметки спортсмена и дневник`,
-    )}
+    )}</div>
     ${renderMobileAdaptationCard(getMatchingAdaptedPlan(adaptedPlan, athleteId, selectedDayDate), 'coach')}
     ${renderCoachExecutionReviewSummary(state, athleteId, selectedDayDate)}
     ${renderExecutionForm(state, plans, isDayRead(state, athleteId, selectedDayDate, 'plans'))}`
@@ -95,7 +96,7 @@ export function renderExecutionForm(state: AppState, plans: readonly AssignedPla
   const sessions = shown.flatMap(({ plan }) => plan.day.sessions)
   const blocks = sessions.flatMap(session => session.blocks)
   return html`
-    <header class="card-head section-head">
+    <header class="for-readers">
       <h3>Дни по плану</h3>
       <p>Режим просмотра · ${formatDate(selectedDayDate)} · ${formatSessionCount(sessions.length)} · ${countExercises(blocks)} упражнений.</p>
     </header>
@@ -113,7 +114,5 @@ export function renderExecutionForm(state: AppState, plans: readonly AssignedPla
 }
 
 export function renderExecutionDateFilter(options: readonly PlanDateOption[], selectedDate: string): Markup {
-  return html`<label>Единый день
-    <select data-execution-date-filter>${renderDayOptions(options, selectedDate)}</select>
-  </label>`
+  return renderDayPicker('Единый день', 'data-execution-date-filter', options, selectedDate)
 }
