@@ -106,7 +106,7 @@ function renderReview(
     </section>
     <div class="rows">
       <details data-keep="confidence ${name}">
-        <summary><h4>Уверенность вывода</h4> <span class="chip ${TONES[confidence.level]}">${confidence.label}</span></summary>
+        <summary><span class="card-head"><h4>Уверенность вывода</h4> <span class="chip ${TONES[confidence.level]}">${confidence.label}</span></span></summary>
         <p>${confidence.reason}</p>
         <dl class="rows">${ui.methodItems.map(
           ({ detail, label, value }) =>

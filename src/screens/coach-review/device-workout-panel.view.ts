@@ -21,10 +21,7 @@ interface Target {
 const NO_WORKOUTS =
   'Выбор станет активным после того, как спортсмен синхронизирует детальные тренировки часов или приложения здоровья за эту дату.'
 
-/**
- * Lets the coach link the workouts of the athlete's watch to the sessions of the plan, which confirms the load of the
- * day. The panel is open if workouts have arrived and none is linked.
- */
+/** Lets the coach link the workouts of the athlete's watch to the sessions of the plan, which confirms the day's load. */
 export function renderCoachDeviceWorkoutPanel(
   { athleteId, blocks, date, deviceWorkoutLinks, deviceWorkouts }: CoachDayData,
   isBusy: boolean,
@@ -35,8 +32,7 @@ export function renderCoachDeviceWorkoutPanel(
   }))
   const linkedCount = targets.filter(({ group }) => group.isFullyLinked).length
   const hasWorkouts = deviceWorkouts.length > 0
-  const isLinkMissing = hasWorkouts && targets.length > 0 && linkedCount === 0
-  return html`<details class="day-support" data-keep="workouts ${athleteId} ${date}" ${isLinkMissing && 'open'}>
+  return html`<details class="day-support" data-keep="workouts ${athleteId} ${date}">
     <summary>
       <header class="card-head">
         <div>

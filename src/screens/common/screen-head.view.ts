@@ -6,7 +6,7 @@ export function renderCoachContextScreenHead(
   isCoachView: boolean,
   title: string,
   athlete: CoachAthlete | null,
-  detail: string,
+  detail: Markup | string,
 ): Markup {
   return html`<header class="screen-head${isCoachView && ' coach-context-screen-head'}">
     <h2>${title}</h2>

@@ -43,20 +43,20 @@ function renderExercise(exercise: AssignedExercise, result: ExecutionResult): Ma
   const isDone = row?.completed ?? isCompletedWithoutExerciseRows(result)
   const name = renderTrainingTextWithAbbreviationHints(exercise.name)
   return html`<section class="stack" data-coach-correction-exercise="${exercise.id}">
-    ${renderDoneBox(`correctionExerciseCompleted:${exercise.id}`, isDone, name, 'Фактические значения упражнения')}
+    ${renderDoneBox(`correctionExerciseCompleted:${exercise.id}`, isDone, name, html`<small class="for-readers">Фактические значения упражнения</small>`)}
     ${renderFields(row, field => `correctionExercise${field.exercisePart}:${exercise.id}`)}
   </section>`
 }
 
 function renderBlock(result: ExecutionResult): Markup {
-  const explanation = 'Меняется только сохранённый факт, исходный план остаётся прежним.'
+  const explanation = html`<br><small>Меняется только сохранённый факт, исходный план остаётся прежним.</small>`
   return html`
     ${renderDoneBox('completed', result.completed, html`Выполнено`, explanation)}
     ${renderFields(result, ({ figure }) => figure)}`
 }
 
-function renderDoneBox(name: string, isDone: boolean, label: Markup, explanation: string): Markup {
-  return html`<label class="check"><input type="checkbox" name="${name}" ${isDone && 'checked'}> <span><strong>${label}</strong><br><small>${explanation}</small></span></label>`
+function renderDoneBox(name: string, isDone: boolean, label: Markup, explanation: Markup): Markup {
+  return html`<label class="check"><input type="checkbox" name="${name}" ${isDone && 'checked'}> <span><strong>${label}</strong>${explanation}</span></label>`
 }
 
 function renderFields(actual: ActualFigures | null, nameField: (field: ActualField) => string): Markup {

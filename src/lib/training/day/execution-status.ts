@@ -27,6 +27,11 @@ export function getExecutionDayStatusLabel(
   return status === 'completed' || status === 'partial' ? STATUS_LABELS[status] : STATUS_LABELS.missed
 }
 
+/** Returns the state class of a day's status, which is not red for a day to come. */
+export function getDayStatusClass(status: ExecutionDayStatus | CoachDayStatus, dayDate: string): string {
+  return status === 'missed' && dayDate > todayValue() ? 'is-missed is-info' : `is-${status}`
+}
+
 export function getCoachTodayDayStatusLabel(status: CoachDayStatus, dayDate?: string): string {
   return status === 'no-plan' ? 'Нет плана' : getExecutionDayStatusLabel(status, dayDate)
 }

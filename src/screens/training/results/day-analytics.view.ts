@@ -1,5 +1,6 @@
 import { html, type Markup } from '../../../lib/markup'
 import { formatReadinessStatus } from '../../../lib/readiness/readiness-day'
+import { getDayStatusClass } from '../../../lib/training/day/execution-status'
 import {
   formatCompletion,
   formatExecutionDisplayBreakdown,
@@ -31,14 +32,14 @@ export function renderExecutionDayAnalyticsCard(
   )
   const { completion, latestDiaryEntry, readinessEntry } = summary
   return html`<details class="card day-analytics" ${isOpen && 'open'} data-keep="analytics ${id} ${String(isOpen)}">
-    <summary><span><h4>Аналитика дня</h4> <span class="chip is-${summary.status} ${!isOpen && 'for-readers'}">${summary.statusLabel}</span></span></summary>
-    <div class="tiles has-words">
-      <p class="tile">Выполнение <strong>${formatCompletion(completion)}</strong> <small>${formatExecutionDisplayBreakdown(completion)}</small></p>
-      <p class="tile">Плановая нагрузка <strong>${formatLoadValue(summary.plannedLoad)}</strong> <small>по назначенному дню</small></p>
-      <p class="tile">Внутренняя нагрузка <strong>${summary.actualLoadIsEstimated && '≈ '}${formatLoadValue(summary.actualLoad)}</strong> <small>${formatExecutionLoadDelta(summary)}</small></p>
-      <p class="tile is-text">Источник и полнота <strong>${summary.loadSourceLabel}</strong> <small>${summary.completenessPercent}% · ${summary.loadDataQualityLabel}</small></p>
-      <p class="tile is-text">Внешний объём <strong>${summary.externalLoadLabel}</strong> <small>не суммируется с внутренней нагрузкой</small></p>
-      <p class="tile readiness-${readinessEntry?.status ?? 'none'}">Готовность <strong>${readinessEntry?.score ?? '-'}</strong> <small>${readiness}</small></p>
+    <summary><span><h4>Аналитика дня</h4> <span class="chip ${getDayStatusClass(summary.status, dayDate)} ${!isOpen && 'for-readers'}">${summary.statusLabel}</span></span></summary>
+    <div>
+      <p class="tile is-row">Выполнение <strong>${formatCompletion(completion)}</strong> <small>${formatExecutionDisplayBreakdown(completion)}</small></p>
+      <p class="tile is-row">Плановая нагрузка <strong>${formatLoadValue(summary.plannedLoad)}</strong> <small>по назначенному дню</small></p>
+      <p class="tile is-row">Внутренняя нагрузка <strong>${summary.actualLoadIsEstimated && '≈ '}${formatLoadValue(summary.actualLoad)}</strong> <small>${formatExecutionLoadDelta(summary)}</small></p>
+      <p class="tile is-row">Источник и полнота <strong>${summary.loadSourceLabel}</strong> <small>${summary.completenessPercent}% · ${summary.loadDataQualityLabel}</small></p>
+      <p class="tile is-row">Внешний объём <strong>${summary.externalLoadLabel}</strong> <small>не суммируется с внутренней нагрузкой</small></p>
+      <p class="tile is-row readiness-${readinessEntry?.status ?? 'none'}">Готовность <strong>${readinessEntry?.score ?? '-'}</strong> <small>${readiness}</small></p>
     </div>
     <div class="stack">
       <h4>Комментарий тренера</h4>

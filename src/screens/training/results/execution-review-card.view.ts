@@ -10,6 +10,7 @@ import {
 } from '../../../lib/device-health/day/device-health-texts'
 import { html, type Markup } from '../../../lib/markup'
 import { getCoachDayCleanSummary } from '../../../lib/training/day/coach-day-data'
+import { getDayStatusClass } from '../../../lib/training/day/execution-status'
 import {
   formatCoachTodayLoadCompleteness,
   formatCoachTodayLoadDelta,
@@ -55,7 +56,7 @@ export function renderCoachExecutionReviewSummary(
         <p class="for-readers">Выбранный день</p>
         <h3 class="for-readers">${dayData.athleteName}</h3>
         <p class="for-readers">${formatDate(selectedDayDate)}${isKnown && ` · ${statusLabel.toLowerCase()}`}</p>
-        <span class="chip ${isKnown && `is-${status}`}">${statusLabel}</span>
+        <span class="chip ${isKnown && getDayStatusClass(status, selectedDayDate)}">${statusLabel}</span>
       </header>
       ${
         isKnown &&
@@ -129,9 +130,10 @@ function renderCoachDayCommentBlocks(
 
 /** Leaves the pain and the comment of a session visible. The report below shows the other answers. */
 function renderSessionNote(note: string): Markup {
-  const [, name, answers, words] =
-    /^(.+?: )(.*? · помешало: [^·]* · (?:комментарий: )?)(.+)$/s.exec(note) ?? []
-  return words ? html`${name}<span class="for-readers">${answers}</span>${words}` : html`${note}`
+  const [, name, answers, pain, comment] =
+    /^(.+?: )(.*? · помешало: [^·]* · )(ограничение: (?:(?!комментарий: ).)*)?(.*)$/s.exec(note) ?? []
+  if (!pain && !comment) return html`${note}`
+  return html`${name}<span class="for-readers">${answers}</span>${pain && html`<strong class="is-risk">${pain}</strong>`}${comment}`
 }
 
 function renderComment(title: string, text: Markup | string): Markup {

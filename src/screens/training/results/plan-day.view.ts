@@ -4,6 +4,7 @@ import { parseCoachDiaryResponse } from '../../../lib/diary/coach-diary-response
 import { html, type Markup } from '../../../lib/markup'
 import { isCoachRole } from '../../../lib/selection'
 import { getExecutionDaySummary } from '../../../lib/training/day/execution-day-summary'
+import { getDayStatusClass } from '../../../lib/training/day/execution-status'
 import { formatCompletion, formatLoadValue } from '../../../lib/training/day/execution-texts'
 import { isOutcomeKnown } from '../../../lib/training/day-coverage'
 import { formatSessionCount, formatWorkCount } from '../../../lib/training/plans/plan-rows'
@@ -103,7 +104,7 @@ function renderCoachDay(state: SessionCardState, day: PlanDay): PlanDayParts {
       <span>
         <span class="${repeated}">${formatDate(dayDate)} · ${label}</span>
         <small>${work}</small>
-        <small class="${repeated}"><span class="chip ${isKnown && `is-${summary.status}`}">${status}</span> ${isKnown && `${describeCompletion(day)} · Факт нагрузки: ${formatLoadValue(summary.actualLoad)} · `}План: ${formatLoadValue(summary.plannedLoad)}</small>
+        <small class="${repeated}"><span class="chip ${isKnown && getDayStatusClass(summary.status, dayDate)}">${status}</span> ${isKnown && `${describeCompletion(day)} · Факт нагрузки: ${formatLoadValue(summary.actualLoad)} · `}План: ${formatLoadValue(summary.plannedLoad)}</small>
       </span>
       ${isKnown && !isCancelled && html`<span class="figure ${repeated}">${formatCompletion(summary.completion)}</span>`}`,
     sessions:

@@ -1,7 +1,7 @@
 import { formatAthleteSessionDiaryForCoach } from '../../../lib/diary/diary-texts'
 import { html, type Markup } from '../../../lib/markup'
 import { readSessionFact } from '../../../lib/training/day/block-facts'
-import { getExecutionDayStatusLabel } from '../../../lib/training/day/execution-status'
+import { getDayStatusClass, getExecutionDayStatusLabel } from '../../../lib/training/day/execution-status'
 import { isSessionLevelPlanUnit } from '../../../lib/training/plans/plan-rows'
 import { getExecutionSessionStoredNote } from '../../../lib/training/report/session-notes'
 import type { HasSnapshot } from '../../../types/snapshot'
@@ -43,7 +43,7 @@ export function renderExecutionUnifiedSession(
   return html`<div class="stack is-${status}">
     <div class="card-head">
       <p class="for-readers">${session.blocks.length} строк плана сохраняются как одна сессия</p>
-      <span class="chip is-${status}">${getExecutionDayStatusLabel(status, plan.day.dayDate)}</span>
+      <span class="chip ${getDayStatusClass(status, plan.day.dayDate)}">${getExecutionDayStatusLabel(status, plan.day.dayDate)}</span>
     </div>
     ${renderUnifiedSessionPlanTable(session, plan.day.notes)}
     ${leftOut.length > 0 && html`<p>Не входит в отчёт: ${leftOut.join(', ')}</p>`}

@@ -62,7 +62,7 @@ export function renderResultsScreen(
       true,
       'Выполнение',
       athlete,
-      `${formatDate(selectedDayDate)} · план/факт, отметки спортсмена и дневник`,
+      html`${formatDate(selectedDayDate)} <span class="for-readers">· план/факт, отметки спортсмена и дневник</span>`,
     )}</div>
     ${renderMobileAdaptationCard(getMatchingAdaptedPlan(adaptedPlan, athleteId, selectedDayDate), 'coach')}
     ${renderCoachExecutionReviewSummary(state, athleteId, selectedDayDate)}
