@@ -104,7 +104,7 @@ test('with text at 200 % no name is torn, and the open tab stays in the bar', as
 
   // Of yesterday the coach has all: that card is folded, with its figure.
   await page.getByLabel('Единый день').selectOption('2026-03-10')
-  await page.locator('.day-support > summary').waitFor()
+  await page.locator('.day-support.is-complete > summary').waitFor()
   await settled(page)
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(360)
 })

@@ -2,8 +2,9 @@ import { expect, test } from 'vitest'
 import { blockOf, exerciseOf, exerciseResultOf, resultOf } from '../../../../tests/records'
 import type { DiaryCompletion } from '../../../types/diary'
 import type { ExecutionResult, ExerciseResult } from '../../../types/training'
+import { addDays, todayValue } from '../../dates'
 import { ATHLETE_SESSION_DIARY_PREFIX, serializeAthleteSessionDiary } from '../../diary/athlete-session-diary'
-import { getExecutionBlockStatus } from './execution-status'
+import { getDayStatusClass, getExecutionBlockStatus } from './execution-status'
 
 const diary = (completion: DiaryCompletion): string => serializeAthleteSessionDiary({ completion })
 const latestCorrection = { actorName: 'Тренер' }
@@ -59,4 +60,10 @@ test.each(blockReports)('reads %s as the status of a block', (_, fields, rows, s
   const block = blockOf('block', { exercises: [exerciseOf('0'), exerciseOf('1')] })
   const exerciseResults = rows.map((row, index) => exerciseResultOf(`${index}`, row))
   expect(getExecutionBlockStatus(block, resultOf('block', { exerciseResults, ...fields }))).toBe(status)
+})
+
+test('does not color a day to come as missed', () => {
+  const today = todayValue()
+  expect(getDayStatusClass('missed', today)).toBe('is-missed')
+  expect(getDayStatusClass('missed', addDays(today, 1))).toBe('is-missed is-info')
 })

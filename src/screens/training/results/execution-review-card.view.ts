@@ -112,7 +112,7 @@ export function renderCoachExecutionReviewMetric(
     return html`<p class="tile is-row">${label} <strong>${value}</strong> <small>${detail}</small></p>`
   }
   const [, main = '', whole] = /^(.*?)(\s?\/.*)?$/.exec(value) ?? []
-  return html`<p class="tile ${tone}">${label} <strong>${main}${whole && html`<span class="unit">${whole}</span>`}</strong><span class="meter" style="--value: ${percent}"></span> <small>${detail}</small></p>`
+  return html`<p class="tile ${tone}">${label} <strong><span>${main}${whole && html`<span class="unit">${whole}</span>`}</span></strong><span class="meter" style="--value: ${percent}"></span> <small>${detail}</small></p>`
 }
 
 /** What the athlete and the coach wrote about the day; nothing when neither did. */
@@ -131,7 +131,9 @@ function renderCoachDayCommentBlocks(
 /** Leaves the pain and the comment of a session visible. The report below shows the other answers. */
 function renderSessionNote(note: string): Markup {
   const [, name, answers, pain, comment] =
-    /^(.+?: )(.*? · помешало: [^·]* · )(ограничение: (?:(?!комментарий: ).)*)?(.*)$/s.exec(note) ?? []
+    /^(.+?: )(.*? · помешало: [^·]* · (?:комментарий: )?)(ограничение: (?:(?!комментарий: ).)*)?(.*)$/s.exec(
+      note,
+    ) ?? []
   if (!pain && !comment) return html`${note}`
   return html`${name}<span class="for-readers">${answers}</span>${pain && html`<strong class="is-risk">${pain}</strong>`}${comment}`
 }

@@ -271,6 +271,35 @@ test('the look at a day sets the plan against what was done', () => {
   expect(text).toMatch(/Комментарий спортсмена утро: Легко/)
 })
 
+const restriction = {
+  bodyArea: 'knee',
+  side: 'right',
+  change: 'appeared',
+  impact: 'stopped_session',
+} as const
+const PAIN = 'ограничение: Колено · Правая · Появилось сегодня · Тренировка остановлена'
+
+test.each<[string, string, string]>([
+  ['the comment', serializeAthleteSessionDiary({ comment: 'Легко' }), 'утро: Легко'],
+  [
+    'the pain and the comment',
+    serializeAthleteSessionDiary({ blockers: ['pain_or_restriction'], restriction, comment: 'Хруст' }),
+    `утро: ${PAIN} · комментарий: Хруст`,
+  ],
+  [
+    'all answers of a report without a comment',
+    serializeAthleteSessionDiary({ completion: 'completed' }),
+    'утро: По плану · получилось: не отмечено · помешало: Ничего',
+  ],
+  ['a plain note', 'Бег · комментарий: нет', 'утро: Бег · комментарий: нет'],
+])('shows %s above the report of a session', (_, notes, expected) => {
+  const executionResults = [resultOf('strength', { athleteId: 'anna', notes })]
+  const { page } = draw(COACH, { athletes: ROSTER, assignedPlans: [plan], executionResults })
+  const note = page.querySelector('.day-comment .quote')
+  for (const hidden of note?.querySelectorAll('.for-readers') ?? []) hidden.remove()
+  expect(note?.textContent).toBe(expected)
+})
+
 test('tells a coach that nothing was done only once the watches have been read, which may have confirmed it', () => {
   const all = readDay(TODAY, 'anna')
   const trainingCoverage = Object.fromEntries(Object.entries(all).filter(([key]) => !key.includes('devices')))
