@@ -27,7 +27,7 @@ export function getExecutionDayStatusLabel(
   return status === 'completed' || status === 'partial' ? STATUS_LABELS[status] : STATUS_LABELS.missed
 }
 
-/** Returns the state class of a day's status, which is not red for a day to come. */
+/** Returns the state classes of a day's status. For a day to come, `is-info` replaces the red of `is-missed`. */
 export function getDayStatusClass(status: ExecutionDayStatus | CoachDayStatus, dayDate: string): string {
   return status === 'missed' && dayDate > todayValue() ? 'is-missed is-info' : `is-${status}`
 }
