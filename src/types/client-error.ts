@@ -1,4 +1,4 @@
-/** What the server learns of an error that no handler caught; free of secrets and addresses. */
+/** An error that no handler caught, as it is reported to the server. Contains no secrets and no addresses. */
 export interface ClientErrorReport {
   /** The screen that was open. */
   context: string

@@ -2,7 +2,7 @@ import type { HeartRateSummary, OxygenSaturationSummary, SleepSummary, WorkoutSu
 import type { CoachDayStatus, ExecutionStatus } from './training-day'
 
 export interface CoachAiReview {
-  /** Absent on the phone's own drafts. */
+  /** Missing for reviews that the app creates itself ("local-rules"). */
   id?: string
   athleteId: string
   entryDate: string
@@ -11,13 +11,15 @@ export interface CoachAiReview {
   observation: string
   riskNotes: string[]
   tomorrowActions: string[]
-  /** The `CoachDayAiPayload` that was judged, as it was then: older versions had fewer fields. */
+  /**
+   * The `CoachDayAiPayload` that was reviewed, as it was stored then. Older app versions stored fewer fields.
+   */
   dayPayload: object
 }
 
 export type CoachDayDataQualityStatus = 'complete' | 'partial' | 'insufficient'
 
-/** One kind of data that a day should have, and what to do when it lacks it. */
+/** One kind of data that a complete day contains, and what to do if it is missing. */
 export interface CoachDayDataQualitySignal {
   action: string
   key: string
@@ -25,9 +27,9 @@ export interface CoachDayDataQualitySignal {
   present: boolean
 }
 
-/** How much is known of a day. */
+/** How complete the data of a day is. */
 export interface CoachDayDataQuality {
-  /** One advice for each missing signal. */
+  /** One recommendation for each missing signal. */
   actions: string[]
   available: string[]
   missing: string[]
@@ -56,7 +58,7 @@ export type CoachAiEnergySystem =
 
 export type CoachAiContactIntensity = 'high' | 'moderate' | 'low' | 'none'
 
-/** One block as a wrestling coach reads it. */
+/** A training block, classified by the criteria of wrestling training. */
 export interface CoachDayAiAnalysisBlock {
   blockName: string
   contactIntensity: CoachAiContactIntensity
@@ -68,7 +70,7 @@ export interface CoachDayAiAnalysisBlock {
   technicalFocus: string[]
 }
 
-/** The method by which the day is to be judged. */
+/** The criteria and instructions by which the server reviews the day. */
 export interface CoachDayAiAnalysisContext {
   blocks: CoachDayAiAnalysisBlock[]
   contactFocus: string[]
@@ -152,7 +154,7 @@ export interface CoachDayAiPlanBlock {
   status: ExecutionStatus
 }
 
-/** An athlete's day as it is sent for review. The same data always gives the same payload. */
+/** An athlete's day as it is sent to the server for a review. The same data always gives the same payload. */
 export interface CoachDayAiPayload {
   athlete: {
     displayName: string
@@ -195,7 +197,7 @@ export interface CoachAthlete {
   sport?: string | null
   discipline?: string | null
   weightClass?: string | null
-  /** What is usual for the athlete. */
+  /** The two baselines are the athlete's usual values. */
   baselineWeightKg?: number | null
   baselineRestingHr?: number | null
 }

@@ -1,4 +1,4 @@
-/** Facts of the provider that no fixed field holds. */
+/** Values from the provider for which there is no field. */
 export type RawHealthPayload = Record<string, unknown>
 
 export interface SleepSummary {
@@ -37,10 +37,10 @@ export interface WorkoutSummary {
   totalDurationMinutes: number | null
 }
 
-/** One provider's record of one calendar day. */
+/** The health data of one calendar day from one provider. */
 export interface DeviceHealthDailySummary {
   entryDate: string
-  /** "apple-health", "health-connect", "direct-watch"; "huawei-health" in older records. */
+  /** "apple-health", "health-connect" or "direct-watch". Older records may contain "huawei-health". */
   provider: string
   sourceDevice: string
   sleep: SleepSummary | null
@@ -49,7 +49,7 @@ export interface DeviceHealthDailySummary {
   workout: WorkoutSummary | null
   rawPayload: RawHealthPayload | null
   syncedAt: string
-  /** The last four come from the server only. */
+  /** Only the server sets the last four fields. */
   id?: string
   athleteId?: string
   createdAt?: string
@@ -63,7 +63,7 @@ export interface DeviceHealthSample {
   sampledAt: string
   value: number
   rawPayload: RawHealthPayload | null
-  /** The last three come from the server only. */
+  /** Only the server sets the last three fields. */
   athleteId?: string
   provider?: string
   entryDate?: string
@@ -101,7 +101,7 @@ export interface DeviceWorkout {
   startTime: string
   syncedAt: string
   workoutType: string
-  /** The last three come from the server only. */
+  /** Only the server sets the last three fields. */
   id?: string
   athleteId?: string
   sampleCount?: number
@@ -113,7 +113,7 @@ export interface DeviceWorkoutsPayload {
   workouts: DeviceWorkout[]
 }
 
-/** Ties a device workout to a block of an assigned plan, and optionally to one exercise of it. */
+/** Links a device workout to a block of an assigned plan, or to one exercise of the block. */
 export interface DeviceWorkoutLink {
   id: string
   athleteId: string
@@ -139,18 +139,21 @@ export interface WatchSourceResolution {
   reason: string
 }
 
-/** The paired watch's settings and last sync reports; the key itself is kept in the protected store. */
+/**
+ * The settings of the linked watch and the results of its last syncs. The stored record never contains the
+ * authentication key: `authKeyHex` is filled from protected storage.
+ */
 export interface DirectWatchConfig {
   authKeyHex: string | null
   deviceId: string | null
   deviceName: string | null
-  /** The key that the phone holds is that of the watch before. */
+  /** True if the key in protected storage belongs to the previously linked watch. */
   isKeyMissing?: boolean
-  /** When it was linked, as long as nobody has said whose records are on it. */
+  /** When the user was asked whether all records on the watch are their own. Missing after the answer. */
   wearerAskedAt?: string | null
-  /** What began earlier was recorded on another wrist. */
+  /** Records from before this timestamp belong to a previous owner of the watch and are not used. */
   ownSince?: string | null
-  /** Days that the watch still holds and no daily reading asks for. */
+  /** The number of older days that are still on the watch. Only the history sync reads them. */
   unreadDays?: number
   lastHistorySyncAvailableDays: number | null
   lastHistorySyncCompletedDays: number | null
@@ -212,7 +215,7 @@ export type HealthSyncProvider =
 export type HealthSyncTrigger =
   'manual' | 'onboarding' | 'app_start' | 'app_visible' | 'network_restored' | 'retry_timer'
 
-/** Decides whether an automatic sync may start; holds no health data. */
+/** The state from which the app decides whether an automatic sync may start. Contains no health data. */
 export interface HealthSyncReliabilityState {
   schemaVersion: 2
   status: HealthSyncStatus

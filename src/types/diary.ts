@@ -22,23 +22,23 @@ export interface AthleteDiaryRestriction {
 }
 
 /**
- * How a whole session went, as the athlete tells it. It travels as marked text in the notes of every
- * block report of the session; the order of the keys is the order of that text.
+ * An athlete's report of a whole training session. It is stored as text in the `notes` of every block report
+ * of the session, with the keys in the order given here.
  */
 export interface AthleteSessionDiary {
   recordType: 'athlete_session_diary'
   schemaVersion: 1
   completion: DiaryCompletion
   actualDurationMinutes: number | null
-  /** A reported timestamp, kept exactly as it was written. */
+  /** The time exactly as the athlete reported it, without conversion. */
   actualStartedAt: string | null
-  /** Null when the athlete did not say. */
+  /** Null if the athlete did not answer. */
   scheduleChanged: boolean | null
   actualRpe: number | null
   successfulAspects: DiarySuccessAspect[]
-  /** Never empty; "none" only stands alone. */
+  /** Never empty. "none" is never combined with other values. */
   blockers: DiaryBlocker[]
-  /** Present exactly when the blockers name pain or a restriction. */
+  /** Set if, and only if, `blockers` contains "pain_or_restriction". */
   restriction: AthleteDiaryRestriction | null
   comment: string
   sourceAuthority: 'athlete_reported'
@@ -52,11 +52,11 @@ export interface AthleteSessionDiary {
 export type CoachDiaryResponseDecision =
   'no_change' | 'adjust_next_session' | 'stop_contact_work' | 'discuss_in_person'
 
-/** A coach's answer to a session diary, carried as marked text in the notes of a coach diary entry. */
+/** A coach's response to an athlete's report. It is stored as text in the `notes` of a coach diary entry. */
 export interface CoachDiaryResponse {
   recordType: 'coach_diary_response'
   schemaVersion: 1
-  /** The block report that the response answers. */
+  /** The id of the block report to which the coach responds. */
   sourceExecutionResultId: string
   decision: CoachDiaryResponseDecision
   message: string
@@ -64,8 +64,8 @@ export interface CoachDiaryResponse {
   requiresAcknowledgement: true
   noAutoApply: true
   /**
-   * What the coach had read in the report, null when it told of no restriction. An answer of an older version does not
-   * say.
+   * The restriction that the report contained when the coach read it, or null if there was none. Missing in
+   * responses from older app versions.
    */
   readRestriction?: AthleteDiaryRestriction | null
 }

@@ -15,37 +15,40 @@ import type {
 } from '../integrations/direct-watch/service-records'
 import type { DeviceHealthPayload, DeviceWorkoutsPayload } from './device-health'
 
-/** What is known of the link to the watch in this run; never stored. */
+/** What the app has learned about the connection to the watch since it was started. Never stored. */
 export interface DirectWatchDiagnosticState {
   classicProbe: DirectWatchProbeResult | DirectWatchServiceSyncResult | DirectWatchBackgroundSyncResult | null
   devices: DirectWatchDevice[]
   inspectedDeviceId: string | null
   inspection: DirectWatchInspection | null
-  /** The newest 8, newest first. */
+  /** The newest 8 packets, newest first. */
   packets: DirectWatchSessionPacket[]
   scannedAt: string | null
   session: DirectWatchSessionStatus | null
   syncCoordinatorStatus: DirectWatchSyncCoordinatorStatus | null
-  /** Null while nobody has asked the service. */
+  /** Null until the status of the service has been requested. */
   serviceStatus: DirectWatchSyncServiceStatus | null
 }
 
-/** One day read from the watch. */
+/** The data of one day, read from the watch. */
 export interface DirectWatchDailySyncPayload {
-  /** Whole files of this day: the watch may forget them once the server holds every day that they feed. */
+  /**
+   * Files that were read completely. The watch may delete them when the server has stored every day that uses
+   * their data.
+   */
   ackFileIds: string[]
   summary: DeviceHealthPayload
   workouts: DeviceWorkoutsPayload
-  /** Where the phone keeps the files of the reading until the server has them. */
+  /** The record in the phone's cache that keeps the files until the server has stored the day. */
   rawCacheId?: string | null
 }
 
 export interface DirectWatchDayReadResult {
   payload: DirectWatchDailySyncPayload | null
   payloadError: Error | null
-  /** The watch was read and has nothing new of a day that the phone holds. */
+  /** True if the watch has no new data for this day, and the data of the day is already stored. */
   isUpToDate: boolean
-  /** The watch is being read already. */
+  /** True if another sync is already reading the watch. */
   serviceBusy: boolean
   serviceOk: boolean
   serviceResult: DirectWatchBackgroundSyncResult | null

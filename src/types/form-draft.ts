@@ -7,27 +7,27 @@ export type FormDraftKind =
   | 'session-diary'
   | 'competition-result'
 
-/** Whose input a draft is and what it is about: every part of it must match to find the draft again. */
+/** Identifies a draft by its owner and its form. A draft is found only if all parts are equal. */
 export interface FormDraftScope {
   apiBaseUrl: string
   ownerUserId: string
   athleteId: string
   kind: FormDraftKind
-  /** Empty for the result of a start: the coach chooses the start in the form itself. */
+  /** Empty for a competition result, because the coach selects the competition in the form itself. */
   day: string
   assignedPlanId?: string
-  /** A coach's reply or correction names the execution result here; a comment is the "day-comment". */
+  /** The id of the execution result for a coach's response or correction, and "day-comment" for a comment. */
   sessionId?: string
   blockId?: string
   exerciseId?: string
 }
 
-/** From the name of a control to its text, or to whether its box is ticked. */
+/** Maps the name of each control to its text, or to true or false for a checkbox. */
 export type FormDraftFields = Record<string, string | boolean>
 
-/** What somebody has changed in a form and not sent. */
+/** The unsaved input of a form. */
 export interface TypedForm {
   fields: FormDraftFields
-  /** Of the record that the form was about when they began to fill it in. */
+  /** The version of the record that the form showed when the user began to type. */
   version: string | null
 }

@@ -1,6 +1,6 @@
 import type { HealthSyncProvider } from './device-health'
 
-/** In the order in which a report lists them. */
+/** The values are in the order in which a report lists them. */
 export type HealthSyncMetric =
   | 'sleep'
   | 'steps'
@@ -21,7 +21,7 @@ export type HealthSyncMetricReason =
   | 'no_data_for_day'
   | 'source_backed'
 
-/** The application or device that a figure comes from. */
+/** The application or device from which a value comes. */
 export type HealthSyncSourceKind =
   | 'apple_health'
   | 'health_connect'
@@ -32,7 +32,7 @@ export type HealthSyncSourceKind =
   | 'unknown'
 
 export interface HealthSyncMetricObservation {
-  /** The phone has taken the figure from one source only. */
+  /** True if only one source was used, although several applications may have recorded the same data. */
   canonicalized: boolean
   dataDate: string | null
   ignoredDuplicateCount: number
@@ -53,7 +53,7 @@ export interface HealthSyncObservabilityEvent {
   reasonCode: 'source_backed_summary' | 'queued_offline' | 'queued_retry' | 'queue_invalid'
 }
 
-/** What was really synchronised for a day: statuses and counts, never a health value or an identifier. */
+/** The result of a day's sync. Contains statuses and counts, but no health values and no identifiers. */
 export interface HealthSyncObservabilityReport {
   /** Newest first. */
   events: HealthSyncObservabilityEvent[]
@@ -62,7 +62,7 @@ export interface HealthSyncObservabilityReport {
   metrics: HealthSyncMetricObservation[]
   overallStatus: HealthSyncMetricStatus
   provider: HealthSyncProvider
-  /** Writes that wait for the server. */
+  /** The number of pending writes. */
   queuedCount: number
   readyCount: number
   totalCount: number

@@ -15,13 +15,13 @@ export interface MenstrualEpisode {
   impact: MenstrualImpact
 }
 
-/** The whole journal, as the server answers every call. Never stored on the phone. */
+/** The complete journal, which the server returns for every request. Never stored on the phone. */
 export interface MenstrualJournalState {
   consent: MenstrualConsent
   episodes: MenstrualEpisode[]
 }
 
-/** A change names the version it was made from; the server refuses it when a newer one exists. */
+/** The server refuses a change if there is a newer version than `expectedVersion`. */
 export type MenstrualConsentInput = Pick<MenstrualConsent, 'enabled' | 'shareWithCoach'> & {
   expectedVersion: number
 }

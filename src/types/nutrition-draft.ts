@@ -2,37 +2,45 @@ import type { NutritionMealKind } from './nutrition'
 import type { NutritionRecipeSelectionSnapshot } from './nutrition-recipe'
 
 /**
- * Two drafts are compared, and an unchanged save recognised, by their JSON text: whoever makes one of these records
- * writes its fields in the order given here.
+ * The app compares drafts by their JSON text. Code that creates one of these records must therefore write its
+ * fields in the order given here.
  */
 
-/** A menu that a coach is writing, for one athlete, day and canteen. Texts stay as typed until they are sent. */
+/**
+ * A menu that a coach is writing for one athlete, day and canteen. Texts stay as typed until they are sent.
+ */
 export interface NutritionCoachDraft {
   allergensConfirmed: boolean
   athleteId: string
-  /** The order's version that the draft was started from; 0 without an order. */
+  /** The version of the order on which the draft is based, or 0 if there is no order yet. */
   baseVersion: number
   canteenId: string
-  /** The newer version that the draft ran into, once the server has confirmed it. */
+  /** The newer version of the order that conflicts with the draft. Null if it could not be loaded. */
   conflictServerVersion: number | null
-  /** Somebody else has changed the order since: nothing is sent until the coach has compared the two. */
+  /**
+   * True if the last save met a newer version of the order, or if its outcome is unknown. The draft can't be
+   * saved until the coach has compared it with the order.
+   */
   hasVersionConflict: boolean
   key: string
-  /** Codes that this version does not know stay as they came: they lock the draft. */
+  /** May contain codes that this app version doesn't know. They lock the draft. */
   kitchenRestrictionCodes: string[]
   meals: NutritionCoachDraftMeal[]
-  /** What the last attempt to save sent, and its idempotency key: a repeat of the same goes out under it again. */
+  /**
+   * The content that the last attempt to save has sent, and its idempotency key. If the same content is sent
+   * again, the key is used again.
+   */
   pendingMutationFingerprint: string | null
   pendingMutationId: string | null
   recipesConfirmed: boolean
-  /** One a line; the kitchen does not see them. */
+  /** One note per line. The canteen doesn't see them. */
   restrictionNotes: string
   restrictionsConfirmed: boolean
   serviceDate: string
   sourceOrderId: string | null
   /**
-   * What was taken over from the athlete's other menus, each restriction once. The next version of an order has its
-   * own restrictions and none of these.
+   * The restrictions that were copied from the athlete's other menus. Each one is copied only one time, so
+   * that it stays off if the coach unchecks it. Missing if the draft was created from an order.
    */
   inheritedRestrictionCodes?: string[]
 }
@@ -54,7 +62,7 @@ export interface NutritionCoachDraftItem {
   catalogRecipeVersionId?: string | null
   id: string
   name: string
-  /** For the athlete; the kitchen does not see it. */
+  /** Shown to the athlete, but not to the canteen. */
   note: string
   portionGrams: string
   recipeConfirmed: boolean

@@ -5,7 +5,7 @@ export type NutritionRecipeStatus = 'draft' | 'verified' | 'retired'
 export type NutritionRecipeSourceType =
   'canteen_recipe' | 'manufacturer_label' | 'laboratory' | 'reference_database' | 'manual'
 
-/** Null where no value is known. */
+/** A value is null if it is not known. */
 export type NutritionRecipeNutrients = Record<NutritionNutrientKey, number | null>
 
 export interface NutritionRecipeIngredient {
@@ -20,11 +20,11 @@ export interface NutritionRecipeProvenance {
   sourceName: string
   sourceReference: string | null
   checkedAt: string
-  /** What the source proves. */
+  /** The parts of the recipe that the source proves. */
   evidenceScope: { ingredients: boolean; allergens: boolean; nutrientKeys: NutritionNutrientKey[] }
 }
 
-/** What a recipe says of its dish; it never changes within a version. */
+/** The content of a recipe version. It never changes. */
 export interface NutritionRecipeContent {
   name: string
   yieldGrams: number
@@ -34,7 +34,7 @@ export interface NutritionRecipeContent {
   provenance: NutritionRecipeProvenance
 }
 
-/** What is sent to make a recipe or its next version. */
+/** The content that is sent to create a recipe or its next version. */
 export interface NutritionRecipeDraft extends NutritionRecipeContent {
   allergensConfirmed: boolean
 }
@@ -71,7 +71,7 @@ export interface NutritionRecipe {
 export interface NutritionRecipeCatalog {
   canteenId: string
   recipes: NutritionRecipe[]
-  /** What the server would let the signed-in user do; it asks again at every write. */
+  /** What the signed-in user may do. The server checks it again for every write. */
   capabilities: { canCreateDraft: boolean; canVerify: boolean; canRetire: boolean }
 }
 
@@ -84,7 +84,7 @@ export interface NutritionRecipePortion {
   missingRequiredNutrients: NutritionNutrientKey[]
 }
 
-/** The server's record of a verified version at one portion. */
+/** A verified recipe version with the nutrients of one portion, as calculated by the server. */
 export interface NutritionRecipeSelectionSnapshot extends NutritionRecipeContent {
   recipeId: string
   recipeVersionId: string
@@ -97,13 +97,13 @@ export interface NutritionRecipeSelectionSnapshot extends NutritionRecipeContent
   portion: NutritionRecipePortion
 }
 
-/** A recipe as it stands in the editor: numbers and the date stay as typed. */
+/** The input of the recipe editor. Numbers and the date stay as typed. */
 export interface NutritionRecipeEditor {
-  /** The kitchen that it was opened for; it is shown and written there alone. */
+  /** The canteen for which the editor was opened. The input is shown and saved only there. */
   canteenId: string
   mode: 'create' | 'revise'
   recipeId: string | null
-  /** The newest version when the editor was opened; 0 for a new recipe. */
+  /** The newest version when the editor was opened, or 0 for a new recipe. */
   expectedVersion: number
   name: string
   yieldGrams: string
@@ -111,12 +111,12 @@ export interface NutritionRecipeEditor {
   allergens: string
   allergensConfirmed: boolean
   ingredients: NutritionRecipeIngredientEditor[]
-  /** An empty text is an unknown value. */
+  /** An empty text means that the value is not known. */
   nutrientsPer100g: Record<NutritionNutrientKey, string>
   sourceName: string
   sourceReference: string
   sourceType: NutritionRecipeSourceType
-  /** As a date-time field writes it. */
+  /** The value of an `<input type="datetime-local">`. */
   checkedAt: string
   evidenceIngredients: boolean
   evidenceAllergens: boolean
@@ -130,7 +130,7 @@ export interface NutritionRecipeIngredientEditor {
   name: string
 }
 
-/** One portion of one version, as the server works it out. */
+/** The nutrients of one portion, which the server calculates while the user enters its weight. */
 export interface NutritionRecipePortionPreview {
   error: string | null
   isLoading: boolean

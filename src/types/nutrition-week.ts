@@ -1,30 +1,30 @@
 import type { NutritionCanteen, NutritionMeal, NutritionMutationIntent, NutritionOrder } from './nutrition'
 import type { NutritionCoachDraft } from './nutrition-draft'
 
-/** Whose seven days at which kitchen. */
+/** Identifies a week of menus by its athlete, its canteen and the first of its seven days. */
 export interface NutritionWeekIdentity {
   athleteId: string
   canteenId: string
   startDate: string
 }
 
-/** What a coach has changed of a week and not yet saved; it lives on the phone. */
+/** A coach's unsaved changes of a week. They are stored only on the phone. */
 export interface NutritionWeekWorkspace extends NutritionWeekIdentity {
-  /** By date, in the order in which the days were first changed. */
+  /** The drafts by date, in the order in which the days were first changed. */
   drafts: Record<string, NutritionCoachDraft>
-  /** The save under way. */
+  /** Identifies a save of the week whose outcome is not known yet. */
   mutationIntent: NutritionMutationIntent | null
-  /** The template under way. */
+  /** Identifies the creation of a template whose outcome is not known yet. */
   templateMutationIntent?: NutritionMutationIntent | null
 }
 
-/** The same week as the server has it. */
+/** A week of menus as it is stored on the server. */
 export interface NutritionWeek extends NutritionWeekIdentity {
   facilities?: NutritionCanteen[]
   days: { date: string; order: { order: NutritionOrder } | null }[]
 }
 
-/** A menu of up to seven days without a person or a date; it never changes once it exists. */
+/** A menu for up to seven days that belongs to no athlete and no date. It never changes. */
 export interface NutritionWeeklyTemplate {
   id: string
   name: string

@@ -10,7 +10,7 @@ export const MOBILE_NUTRITION_MAX_RECIPE_REFERENCE_LENGTH = 240
 export const MOBILE_NUTRITION_MAX_RECIPE_VERSION_LENGTH = 80
 export const MOBILE_NUTRITION_MAX_RESTRICTION_NOTES = 30
 export const MOBILE_NUTRITION_MAX_TEXT_LENGTH = 500
-/** Typed lists need room for separators around every entry. */
+/** Limits for the text of fields in which a whole list is typed, including the separators. */
 export const MOBILE_NUTRITION_MAX_ALLERGEN_INPUT_LENGTH =
   MOBILE_NUTRITION_MAX_ALLERGENS_PER_ITEM * (MOBILE_NUTRITION_MAX_ALLERGEN_LENGTH + 3)
 export const MOBILE_NUTRITION_MAX_RESTRICTION_NOTES_INPUT_LENGTH =
@@ -98,7 +98,7 @@ export interface NutritionCanteenOrderView {
   serviceDate: string
   isPublished: boolean
   pendingUpdateVersion: number | null
-  /** The kitchen serves a code and never sees the athlete's name. */
+  /** Shown to the canteen instead of the athlete's name. */
   athleteServiceCode: string
   kitchenRestrictionCodes: string[]
   meals: (NutritionMeal & { progress: Pick<NutritionMealProgress, 'issueStatus'> })[]
@@ -140,7 +140,7 @@ export interface NutritionDailyTargetVersion {
   privateCoachNote: string | null
 }
 
-/** What a coach enters; the fields stand in the order in which they are sent. */
+/** A coach's input for daily targets. The fields are sent in the order given here. */
 export interface NutritionDailyTargetInput
   extends Pick<
     NutritionDailyTargetVersion,
@@ -195,9 +195,9 @@ export interface NutritionAthleteDailyTarget {
 interface NutritionDayCommon {
   date: string
   facilities: NutritionCanteen[]
-  /** How many orders there were, in a copy on the phone that holds fewer. */
+  /** The complete number of orders. Set only if the copy in local storage contains fewer. */
   orderCount?: number
-  /** When the phone stored it, if the rest of its data is newer. */
+  /** When this day was loaded. Set only if the rest of the snapshot is newer. */
   savedAt?: string | null
 }
 
@@ -218,16 +218,22 @@ export interface NutritionAthleteDay extends NutritionDayCommon {
   dailyTarget: NutritionAthleteDailyTarget | null
 }
 
-/** The nutrition of one day as the signed-in role may see it. */
+/** The nutrition data of one day, as far as the signed-in user's role may see it. */
 export type NutritionDay = NutritionCoachDay | NutritionCanteenDay | NutritionAthleteDay
 
-/** A write under way: while its payload stays the same, a repeat goes out under the same key. */
+/**
+ * Identifies a write whose outcome is not known yet. If the same content is sent again, the request must use
+ * the same idempotency key.
+ */
 export interface NutritionMutationIntent {
   fingerprint: string
   idempotencyKey: string
 }
 
-/** What the coach sees once after inviting a canteen worker; the code is written nowhere. */
+/**
+ * The invitation of a canteen employee. The coach can read the code only right after creating it, because it
+ * is not stored.
+ */
 export interface NutritionInvitationReceipt {
   invitation: { email: string; expiresAt: string }
   invitationToken: string

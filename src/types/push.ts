@@ -2,17 +2,17 @@ export type PushPhase = 'off' | 'unsupported' | 'unavailable' | 'enabling' | 'en
 
 export interface PushState {
   readonly phase: PushPhase
-  /** What the user reads about it. */
+  /** The text that the user sees. */
   readonly message: string
 }
 
-/** Where a notification leads. */
+/** The record that a notification opens. */
 export interface PushTarget {
   athleteId: string
   assignedPlanId: string
   entryDate: string | null
-  /** The prescription change, the coach's answer or the report that it tells of. */
+  /** The id of the prescription change, coach response or report that caused the notification. */
   sourceId: string | null
-  /** "assignment_changed" for a prescription change. */
+  /** "assignment_changed", "coach_response" or "execution_report". */
   kind: string
 }

@@ -2,22 +2,22 @@ import type { ReadinessAnswers, ReadinessFlag, ReadinessObservationContext } fro
 
 export type ReadinessField = keyof ReadinessAnswers
 
-/** Measured on a scale, from bad to good or the other way round. */
+/** Answers on a scale. For some of them the highest value is the best, for others the lowest. */
 export type ReadinessSubjectiveField =
   'sleepQuality' | 'generalFeeling' | 'fatigueLevel' | 'muscleSoreness' | 'motivationLevel' | 'painLevel'
 
 export type ReadinessContextField = 'sleepHours' | 'restingHr' | 'bodyWeight'
 
-/** What is known of one morning. Everything may be missing or wrong: the result says what was of use. */
+/** The input of an assessment. All of it may be missing or invalid: the result says what was used. */
 export interface ReadinessAssessmentInput {
-  /** The answers by their names. */
+  /** The answers by field name. */
   values?: unknown
-  /** What the athlete's profile holds. */
+  /** The usual values from the athlete's profile. */
   baseline?: { baselineRestingHr?: number | null; baselineWeightKg?: number | null } | null
-  /** A value that athlete or coach confirmed, for each context field. */
+  /** The usual values that the athlete or the coach has confirmed, by context field. */
   personalReferences?: unknown
   entryDate?: string | null
-  /** The moment of the calculation, with an offset. */
+  /** The time of the calculation, with a UTC offset. */
   calculatedAt?: string | null
   timeZone?: string | null
   observationContext?: unknown
@@ -25,7 +25,7 @@ export interface ReadinessAssessmentInput {
 
 export interface ReadinessComponent<Field = ReadinessSubjectiveField> {
   field: Field
-  /** From 0, the worst answer, to 100. */
+  /** From 0 (the worst answer) to 100. */
   normalizedScore: number
   weight: number
   contribution: number
@@ -59,7 +59,7 @@ export type ReadinessTemporalIssue =
   | 'observation_time_unknown'
   | 'training_relation_unknown'
 
-/** When the athlete felt so, as far as the times that came with the answers can be believed. */
+/** When the athlete observed what the answers say. `issues` lists missing and contradictory times. */
 export interface ReadinessTemporalContext {
   entryDate: string | null
   calculatedAt: string | null
@@ -69,10 +69,10 @@ export interface ReadinessTemporalContext {
   issues: ReadinessTemporalIssue[]
 }
 
-/** One morning's report in figures. It allows no training and changes no plan. */
+/** The assessment of one readiness entry. It never changes a plan and is no medical clearance. */
 export interface ReadinessCurrentState {
   formulaVersion: 'readiness-state-v2.0'
-  /** Null while a required answer is missing. */
+  /** Null if a required answer is missing. */
   score: number | null
   status: 'review_required' | 'insufficient_data' | 'attention' | 'no_reported_concerns'
   components: ReadinessComponent[]

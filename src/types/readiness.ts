@@ -3,12 +3,12 @@ export type ReadinessStatus = 'green' | 'yellow' | 'red'
 export type TrainingRelation = 'unknown' | 'before_training' | 'after_training' | 'rest_day'
 
 export interface ReadinessObservationContext {
-  /** A moment the athlete reported; never derived from the entry's day or the save time. */
+  /** A timestamp that the athlete reported. Never derived from `entryDate` or from the time of saving. */
   observedAt: string | null
   trainingRelation: TrainingRelation
 }
 
-/** The eleven answers of the morning. */
+/** The eleven answers of a readiness entry. */
 export interface ReadinessAnswers {
   sleepHours: number
   sleepQuality: number
@@ -52,7 +52,7 @@ export interface ReadinessAssessment {
   applied?: ReadinessAppliedPolicy
 }
 
-/** The saved record, shown as the server made it and never recomputed. */
+/** A readiness entry as the server saved it. The app never recalculates its score. */
 export interface ReadinessEntry extends ReadinessAnswers {
   athleteId: string
   entryDate: string
@@ -62,7 +62,7 @@ export interface ReadinessEntry extends ReadinessAnswers {
   assessment?: ReadinessAssessment
 }
 
-/** One saved fact in words. "neutral" is a plain answer; the others come from a flag of the server. */
+/** One value of a readiness entry as text. "neutral" means that the server set no flag for it. */
 export interface ReadinessFactorRow {
   label: string
   value: string

@@ -6,15 +6,15 @@ export interface MobileUser {
   fullName: string
   email: string
   role: UserRole
-  /** The user's own athlete id; null for everyone who is no athlete. */
+  /** The user's own athlete id. Null for users who are not athletes. */
   athleteId: string | null
-  /** "female" opens the cycle journal. */
+  /** The cycle journal is available only for "female". */
   sex?: string | null
 }
 
 export interface MobileSession {
   apiBaseUrl: string
-  /** Lives only in the protected store and in memory, never in the stored record. */
+  /** Kept only in protected storage and in memory, never in local storage. */
   sessionToken: string | null
   user: MobileUser | null
 }
@@ -35,26 +35,32 @@ export interface HealthDataConsent {
   revokedAt: string | null
   rawExternalAiAllowed: boolean
   purposes: string[]
-  /** Whose the phone's own health store is; missing in a browser, and before the first answer. */
+  /** Missing in a browser, and until the athlete has answered. */
   phone?: HealthDataPhone
-  /** Days that were kept back before the last withdrawal, which stands in `revokedAt`. */
+  /** Periods without consent. After a revocation, the current period is stored in `revokedAt` instead. */
   refusals?: HealthDataRefusal[]
 }
 
-/** The first athlete who answers on a phone is taken for its owner, whoever agrees after them is asked. */
+/**
+ * Whose data the phone's health store contains. The first athlete who answers on a phone counts as its owner
+ * ("first"). Athletes who answer later are asked whether the phone is their own.
+ */
 export type HealthDataPhone = 'first' | 'unanswered' | 'own' | 'borrowed'
 
 export interface HealthDataRefusal {
   from: string
-  /** Null until the next consent. */
+  /** Null until the athlete agrees again. */
   until: string | null
 }
 
-/** What the server's last answers say about the sign-in and the reads. Shown, never acted upon. */
+/** What the latest responses of the server say about the login session and about failed requests. */
 export interface MobileConnectionState {
   session: 'verified' | 'unverified' | 'expired'
-  /** Paths whose last read failed, in the order of their first failure. */
+  /** The paths of GET requests that failed at their last attempt, in the order of their first failure. */
   failedReads: string[]
-  /** Of what the page waits for: the paths whose last read has not brought it, and when. */
+  /**
+   * The paths of data that a screen needs, but that the last request did not return. Maps each path to the
+   * time of this request in milliseconds.
+   */
   missedReads?: Readonly<Record<string, number>>
 }

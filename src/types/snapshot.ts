@@ -17,7 +17,7 @@ import type {
   PrescriptionChange,
 } from './training'
 
-/** What is known of one athlete's paged plan history. */
+/** Which part of an athlete's plan history is loaded. The server returns it in pages. */
 export interface HistoryCoverage {
   loadedAt: string
   totalCount: number
@@ -27,7 +27,10 @@ export interface HistoryCoverage {
   pages: { offset: number; ids: string[] }[]
 }
 
-/** Everything the app shows from the server. Never changed in place. */
+/**
+ * All data from the server that the app shows. It is never modified in place: every change creates a new
+ * snapshot.
+ */
 export interface MobileDataSnapshot {
   savedAt: string | null
   adaptedPlan: AdaptedPlan | null
@@ -46,7 +49,7 @@ export interface MobileDataSnapshot {
   readinessHistory: ReadinessEntry[]
   executionResults: ExecutionResult[]
   nutrition: NutritionDay | null
-  /** Put aside while `nutrition` holds another day. */
+  /** Today's nutrition data while `nutrition` contains another day. */
   todaysNutrition: NutritionDay | null
   trainingCoverage?: Record<string, string>
   historyCoverage?: Record<string, HistoryCoverage>
@@ -54,7 +57,7 @@ export interface MobileDataSnapshot {
   prescriptionChangesUnavailable?: boolean
 }
 
-/** Selectors take no more of the state than this. */
+/** The part of the app state that functions need if they only read the snapshot. */
 export interface HasSnapshot {
   data: MobileDataSnapshot
 }
@@ -66,7 +69,7 @@ export type SnapshotField = Exclude<
   'savedAt' | 'trainingCoverage' | 'historyCoverage' | 'prescriptionChangesUnavailable'
 >
 
-/** What one reading of all data covered. */
+/** The athlete, the day and the fields that one load of all data has covered. */
 export interface DataLoadScope {
   athleteId: string | null
   entryDate: string
@@ -93,7 +96,10 @@ export interface TrainingDataScope {
   planMode: TrainingPlanMode
 }
 
-/** One focused read. A missing domain was not read or not usable, never empty. */
+/**
+ * The result of loading one athlete's training data. If a domain is missing, it was not loaded or could not
+ * be used. It doesn't mean that there is no data.
+ */
 export interface TrainingDataLoadResult {
   scope: TrainingDataScope
   loadedAt: string
@@ -119,7 +125,7 @@ export interface AssignedPlanHistoryPage {
   athleteId: string
   plans: AssignedPlan[]
   pageInfo: AssignedPlanHistoryPageInfo
-  /** The server sent no page information: the list is the whole history. */
+  /** True if the server sent no page information. The list is the complete history then. */
   legacyComplete: boolean
   loadedAt: string
 }

@@ -10,18 +10,27 @@ export type SyncActionKind =
   | 'coach-diary'
   | 'coach-response-acknowledgement'
 
-/** The record that a write replaces, as the phone knew it when the write was made. */
+/**
+ * Identifies the server record that a write replaces, and the version of it that the user had seen (the base
+ * version).
+ */
 export interface KnownRecord {
   athleteId: string
-  /** The day under which the server gives the record. */
+  /** The date under which the server returns the record. */
   day: string
-  /** The server's own mark of the version; null when the phone knew of no such record. */
+  /**
+   * A text that changes with every version of the record. Null if no such record was loaded when the write
+   * was created.
+   */
   version: string | null
-  /** The reports of the blocks of one session were made together: they are one question to the athlete. */
+  /** The training session of a block report. The user decides about the conflicts of one session together. */
   sessionId?: string
 }
 
-/** A write waiting for the server. The key never changes, so a repeat creates no duplicate. */
+/**
+ * A write that stays in the queue until the server accepts it. A repeat with the same body uses the same
+ * `idempotencyKey`, so that the server doesn't apply it twice.
+ */
 export interface PendingSyncAction {
   id: string
   kind: SyncActionKind
@@ -38,13 +47,16 @@ export interface PendingSyncAction {
   nextAttemptAt: string | null
   status?: 'pending' | 'invalid'
   lastStatusCode?: number | null
-  /** Missing for a write that replaces nothing, and for one of an older version of the application. */
+  /** Missing if the write replaces no record, or if an older app version created the write. */
   known?: KnownRecord
-  /** The session of a refused report was called off: the report can go once the session is on again. */
+  /**
+   * True if a report was refused because its training session was cancelled. The report can be sent when the
+   * coach has restored the session.
+   */
   isSessionCancelled?: boolean
 }
 
-/** The record of the server that a write makes, or replaces; one at most is there. */
+/** The server record that a write creates or replaces. At most one field is set. */
 export interface ServerRecord {
   result?: ExecutionResult | null
   entry?: ReadinessEntry | null
@@ -60,24 +72,26 @@ export interface SyncFlushResult {
   syncedCount: number
   syncedKinds: SyncActionKind[]
   invalidatedCount: number
-  /** The writes that now need their user, as they stay in the queue. */
+  /** The writes about which the user has to decide, as they remain in the queue. */
   refusedWrites: PendingSyncAction[]
   deferredCount: number
   healthDeferredCount: number
   consentBlockedCount: number
   healthSyncedCount: number
   healthFailedCount: number
-  /** The accepted writes with health data, as they were sent. */
+  /** The accepted writes that contain health data. */
   healthWrites: PendingSyncAction[]
   executionAcknowledgements: ExecutionAcknowledgement[]
-  /** The check-ins that the server has made of the accepted questionnaires. */
+  /** The readiness entries that the server created from accepted writes. */
   readinessEntries: ReadinessEntry[]
-  /** The records of the accepted entries of a coach. */
+  /** The coach diary entries that the server created from accepted writes. */
   coachDiaryEntries: CoachDiaryEntry[]
-  /** What the server has in place of what the held writes say. */
+  /** The newer server records that conflict with queued writes. */
   newerRecords: ServerRecord[]
   queue: PendingSyncAction[]
 }
 
-/** How a write ended: accepted, kept on the phone, or not made. */
+/**
+ * "submitted": the server has accepted the write. "queued": the write will be sent later. "skipped": neither.
+ */
 export type SubmitOutcome = 'submitted' | 'queued' | 'skipped'

@@ -4,17 +4,18 @@ import type { AthleteDiaryRestriction } from './diary'
 import type { ReadinessEntry } from './readiness'
 import type { AssignedBlock, AssignedPlan, CoachDiaryEntry } from './training'
 
-/** How far an exercise, a block or a session was done. */
+/** How much of an exercise, a block or a training session was done. */
 export type ExecutionStatus = 'completed' | 'partial' | 'missed'
 
-/** "cancelled": every session of the plan day was cancelled. */
+/** "cancelled" means that every training session of the plan day was cancelled. */
 export type ExecutionDayStatus = ExecutionStatus | 'cancelled'
 
-/** "no-plan": nothing is left to do on the athlete's day. */
+/** "no-plan" means that the day has no active blocks: nothing was planned, or everything was cancelled. */
 export type CoachDayStatus = ExecutionStatus | 'no-plan'
 
 /**
- * How much was done: counted by exercises where there are any, else by blocks. The total is the sum of the three.
+ * The number of completed, partly completed and missed exercises. If there are no exercises, blocks are
+ * counted instead. `totalCount` is the sum of the other three counts.
  */
 export interface ExecutionDisplayCompletion {
   unit: 'exercise' | 'block'
@@ -22,14 +23,19 @@ export interface ExecutionDisplayCompletion {
   partialCount: number
   missedCount: number
   totalCount: number
-  /** Blocks without exercises that are not done, where the exercises are counted. */
+  /**
+   * The number of unfinished blocks without exercises. The other counts ignore them if `unit` is "exercise".
+   */
   uncountedOpenCount?: number
 }
 
-/** Whose word the actual load goes by. "mark": nobody gave figures, it is worked out from what was ticked. */
+/**
+ * Where the actual load comes from. "mark" means that it is estimated, because the athlete only marked the
+ * work as done and entered no values.
+ */
 export type LoadSource = 'correction' | 'athlete' | 'device' | 'mark' | 'none'
 
-/** One block of a plan day with what its rows need to know of its session. */
+/** A block of a plan day, with the data of its training session that is shown beside it. */
 export interface ExecutionBlockItem {
   block: AssignedBlock
   plan: AssignedPlan
@@ -38,7 +44,7 @@ export interface ExecutionBlockItem {
   sessionDeviceLinkMode?: string
 }
 
-/** One plan day with the blocks of its active sessions. */
+/** A plan day with the blocks of its active training sessions. */
 export interface ExecutionPlanGroup {
   plan: AssignedPlan
   blockItems: ExecutionBlockItem[]
@@ -53,7 +59,7 @@ export interface ExecutionDaySummary {
   actualLoad: number
   actualLoadIsEstimated: boolean
   hasExecutionMarks: boolean
-  /** The share of blocks of which it is known whether they were done. */
+  /** The share of blocks for which it is known whether they were done. */
   completenessPercent: number
   loadSourceLabel: string
   loadDataQualityLabel: string
@@ -62,7 +68,7 @@ export interface ExecutionDaySummary {
   readinessEntry: ReadinessEntry | null
 }
 
-/** One athlete's calendar day over all plans of that date. */
+/** The summary of an athlete's calendar day, over all plans of this date. */
 export interface CoachDaySummary {
   status: CoachDayStatus
   statusLabel: string
@@ -71,7 +77,7 @@ export interface CoachDaySummary {
   templateNames: string[]
   completion: ExecutionDisplayCompletion
   blockCount: number
-  /** The blocks of which it is known whether they were done. */
+  /** The number of blocks for which it is known whether they were done. */
   answeredBlockCount: number
   completedBlockCount: number
   partialBlockCount: number
@@ -90,7 +96,7 @@ export interface CoachDaySummary {
   latestDiaryEntry: CoachDiaryEntry | null
 }
 
-/** The same day, which may come without what only its blocks tell. */
+/** A `CoachDaySummary` in which `answeredBlockCount`, `completion` and `loadSource` may be missing. */
 export type CoachDayFigures = Partial<CoachDaySummary> &
   Omit<CoachDaySummary, 'answeredBlockCount' | 'completion' | 'loadSource'>
 
@@ -104,11 +110,13 @@ export interface CoachDayExerciseRow {
   sourceLabel: string
 }
 
-/** One block as a coach reads it. */
+/** A block as the coach's screens show it. */
 export interface CoachDayBlockRow extends Pick<AssignedBlock, 'name' | 'notes' | 'blockType' | 'rowKind'> {
   assignedPlanId: string
   assignedBlockId: string
-  /** Two sessions of a day may bear the same name. */
+  /**
+   * Identifies the training session. Its name can't, because two sessions of a day may have the same name.
+   */
   sessionId: string
   sessionName: string
   sessionDeviceLinkMode?: string
@@ -120,7 +128,7 @@ export interface CoachDayBlockRow extends Pick<AssignedBlock, 'name' | 'notes' |
   exercises: CoachDayExerciseRow[]
 }
 
-/** Everything a coach decides by on one athlete's day; the day analysis sends parts of it to the server. */
+/** An athlete's day as the coach's screens show it. Parts of it are sent to the server for a review. */
 export interface CoachDayData {
   athlete: CoachAthlete | null
   athleteId: string
@@ -134,10 +142,10 @@ export interface CoachDayData {
   deviceWorkouts: DeviceWorkout[]
   deviceWorkoutLinks: DeviceWorkoutLink[]
   hasExecutionMarks: boolean
-  /** What the athlete has reported of pain, session by session; absent in a record that knows nothing of it. */
+  /** Pain and restrictions that the athlete reported, one for each training session. */
   restrictions?: AthleteDiaryRestriction[]
   latestDiaryEntry: CoachDiaryEntry | null
-  /** Never empty: a sentence stands in when the coach wrote nothing. */
+  /** Contains a default sentence if the coach wrote nothing. */
   coachNote: string
   athleteExecutionNote: string
 }

@@ -1,4 +1,4 @@
-/** The five figures of a prescription, as a block or an exercise carries them. */
+/** The values that a coach prescribes for a block or an exercise. */
 export interface PrescriptionTargets {
   targetSets: number | null
   targetReps: number | null
@@ -7,7 +7,7 @@ export interface PrescriptionTargets {
   targetRpe: number | null
 }
 
-/** The five figures of what was actually done. */
+/** The values that the athlete achieved in a block or an exercise. */
 export interface ActualFigures {
   setsCompleted: number | null
   repsCompleted: number | null
@@ -27,13 +27,15 @@ export interface AssignedBlock extends PrescriptionTargets {
   id: string
   name: string
   notes?: string
-  /** Load profile key such as "technical" or "strength"; others take the default profile. */
+  /** The key of a load profile, such as "technical" or "strength". Unknown keys get the default profile. */
   blockType?: string
-  /** 1 to 5; a higher value scales the planned load up. */
+  /** 1 to 5. A higher priority increases the planned load. */
   blockPriority?: number
-  /** "exercise" when absent; also "workout", "instruction", "control", "note" and "recovery". */
+  /**
+   * "exercise", "workout", "instruction", "control", "note" or "recovery". A missing value means "exercise".
+   */
   rowKind?: string
-  /** Like every list that may be missing, null stands for an empty one. */
+  /** Null means an empty list. */
   exercises?: AssignedExercise[] | null
 }
 
@@ -48,9 +50,14 @@ export interface AssignedSession {
   statusChangedAt?: string | null
   statusChangedBy?: string | null
   cancellationReason?: string | null
-  /** "whole_session" is reported as one unit, any other value block by block. */
+  /**
+   * "whole_session" means that the athlete reports the training session as one unit. Any other value means
+   * block by block. If it is missing, sessions with several blocks are reported as one unit.
+   */
   executionMode?: string
-  /** "none", "block", or one link for the whole session. */
+  /**
+   * "none", "block" or "session": whether workouts of a device are linked to each block or to the session.
+   */
   deviceLinkMode?: string
   blocks: AssignedBlock[]
 }
@@ -137,13 +144,13 @@ export interface ExecutionCorrection {
   after: ExecutionCorrectionValues
 }
 
-/** What was done for one plan block; one record per plan and block. */
+/** The report of what was done in one plan block. There is one record for each plan and block. */
 export interface ExecutionResult extends ActualFigures {
   id: string
   athleteId: string
   assignedPlanId: string
   assignedBlockId: string
-  /** Older servers omit it; the plan's day counts then. */
+  /** Missing if the server is older. The date of the plan day counts then. */
   trainingDate?: string
   completed: boolean
   notes: string
@@ -173,7 +180,7 @@ export interface ExecutionPayload extends ActualFigures {
   exercises?: ExecutionExercisePayload[]
 }
 
-/** A coach's correction of a saved report; it takes the place of every figure. */
+/** A coach's correction of a saved report. It replaces all values of the report. */
 export interface ExecutionCorrectionPayload extends ActualFigures {
   completed: boolean
   notes: string
@@ -181,7 +188,10 @@ export interface ExecutionCorrectionPayload extends ActualFigures {
   exercises?: ExecutionExercisePayload[]
 }
 
-/** Calls a session off or on again; refused when its status has changed since it was read. */
+/**
+ * A request to cancel a training session or to restore it. The server refuses the request if
+ * `expectedRevision` is outdated.
+ */
 export interface AssignedSessionStatusPayload {
   status: AssignedSessionStatus
   expectedRevision: number
@@ -200,7 +210,9 @@ export interface CoachDiaryPayload {
   assignedExerciseIds: string[]
 }
 
-/** A coach's entry about an athlete's day; the notes hold a comment or a marked response. */
+/**
+ * A coach's entry about an athlete's day. `notes` contains a comment or a serialized `CoachDiaryResponse`.
+ */
 export interface CoachDiaryEntry extends CoachDiaryPayload {
   id: string
   coachName: string
@@ -211,14 +223,14 @@ export interface AdaptedVolumeChange {
   targetType: 'block' | 'exercise'
   targetId: string
   targetName: string
-  /** "sets" or "reps"; any other value means minutes. */
+  /** "sets" or "reps". Any other value means minutes. */
   unit: string
   before: number
   after: number
 }
 
 export interface AdaptedBlock extends AssignedBlock {
-  /** "kept" for a block left as assigned. */
+  /** "kept" if the block was not changed. */
   action: string
   appliedReductionPercent: number | null
   volumeChanges?: AdaptedVolumeChange[]
@@ -228,7 +240,7 @@ export interface AdaptedSession extends Omit<AssignedSession, 'blocks'> {
   blocks: AdaptedBlock[]
 }
 
-/** One plan day rescaled to the athlete's readiness of that day. */
+/** A plan day that was adapted to the athlete's readiness on that day. */
 export interface AdaptedPlan {
   assignedPlanId: string
   athleteId: string

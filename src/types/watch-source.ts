@@ -1,10 +1,13 @@
 import type { DeviceHealthDailySummary, DirectWatchConfig } from './device-health'
 
-/** What an Android phone knows about where an athlete's data may come from. */
+/**
+ * Data from which the app decides where an Android phone reads the athlete's health data: from a linked watch
+ * or from Health Connect.
+ */
 
-/** A Bluetooth device that the phone knows. */
+/** A Bluetooth device that is connected to the phone or paired with it. */
 export interface WatchCandidate {
-  /** "connected"; anything else is paired only. */
+  /** "connected". Any other value means that the device is only paired. */
   connectionState: string | null
   deviceName: string | null
   /** "huawei", "xiaomi", "zepp" or another guess. */
@@ -32,7 +35,7 @@ export interface HealthConnectAvailability {
   reason: string | null
 }
 
-/** An application that has written records of a day. */
+/** An application that has written health records of the day to Health Connect. */
 export interface HealthConnectDataOrigin {
   label: string | null
   packageName: string | null
@@ -51,10 +54,10 @@ export interface HealthConnectDataOrigins extends HealthConnectAvailability {
 
 export interface WatchSourceResolutionInput {
   detection: WatchSourceDetection
-  /** The plugin is there, and a watch with its key is set up. */
+  /** True if the plugin is available and a watch is linked with its authentication key. */
   directWatchAvailable: boolean
   directWatchConfig: DirectWatchConfig
-  /** What the watch itself has said of the day. */
+  /** The summary of the day that was read directly from the watch. */
   directWatchSummary: DeviceHealthDailySummary | null
   healthConnectAvailability: HealthConnectAvailability
   healthConnectOrigins: HealthConnectDataOrigins
