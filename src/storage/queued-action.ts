@@ -1,5 +1,5 @@
 import { isRecord } from '../lib/guards'
-import type { KnownRecord, PendingSyncAction } from '../types/sync'
+import type { BaseRecord, PendingSyncAction } from '../types/sync'
 import { type KeyValueStore, readJson, tryToStore, writeJson } from './json-records'
 import { leaveOutPoints } from './waiting-points'
 
@@ -55,7 +55,7 @@ export function readQueuedAction(stored: unknown): PendingSyncAction | null {
 }
 
 /** Without it the write goes out unasked, as it did before the application knew of versions. */
-function readKnownRecord(value: unknown): KnownRecord | null {
+function readKnownRecord(value: unknown): BaseRecord | null {
   if (!isRecord(value)) return null
   const { athleteId, day, sessionId } = value
   if (typeof athleteId !== 'string' || typeof day !== 'string') return null

@@ -2,41 +2,53 @@ import { tryToStore } from '../storage/json-records'
 import { loadQueue, removeFromQueue } from '../storage/local-store'
 import type { PendingSyncAction } from '../types/sync'
 import { enqueueActions } from './queue-changes'
-import { takeDirectTurn } from './record-turns'
-import { getTurn, isOutdone, isOvertaken, isSettledBy } from './related-writes'
-import { forgetAccepted, forgetUnderWay, noteUnderWay, readUnderWay } from './under-way'
+import { runAfterQueuedWrite } from './record-turns'
+import { getLockKey, isDeliveredBy, isOlderThan, isSupersededBy } from './related-writes'
+import {
+  deleteDeliveredWrites,
+  deleteInFlightWrites,
+  loadInFlightWrites,
+  storeInFlightWrites,
+} from './under-way'
 
 /**
- * Sends a write past the queue. Once the server has accepted it, the owner's older writes that it makes pointless
- * leave the stored queue: sent later, they would put the old value back. Another tab may have queued a newer one.
+ * Sends a write without adding it to the queue. If the server accepts it, removes older writes from the queue
+ * that it supersedes, because they would restore the old value.
  *
- * `send` waits while a queued write of the record is on its way, so it asks first whether the user who saved
- * is still there and still consents. `unsent` is all that is still to go with it.
+ * `send` may be called late, after a queued write of the same record, so it must check again that the user is
+ * still signed in and still consents. `unsent` contains all writes of the same save that are not sent yet.
  */
-export async function writeDirectly<Answer>(
+export async function writeDirectly<Result>(
   action: PendingSyncAction,
-  send: () => Promise<Answer>,
+  send: () => Promise<Result>,
   unsent: readonly PendingSyncAction[] = [action],
-): Promise<Answer> {
-  const older = loadQueue().filter(queued => isOutdone(queued, action) && !isOvertaken(action, queued))
-  // The server is asked about these before they go again. A comment stays in its form, and would be sent twice.
-  if (action.known) noteUnderWay(unsent)
+): Promise<Result> {
+  const superseded = loadQueue().filter(
+    queued => isSupersededBy(queued, action) && !isOlderThan(action, queued),
+  )
+  // Stores the writes in case the app is closed before the response arrives. The next start queues them. Only
+  // for writes with a base version: before they are sent again, the flush checks if they have arrived. A
+  // comment has none and would be stored twice.
+  if (action.known) storeInFlightWrites(unsent)
   try {
-    return await takeDirectTurn(getTurn(action), async () => {
-      const answer = await send()
-      // A page that has started meanwhile may have queued the same, and what was on its way before.
-      const settled = loadQueue().filter(queued => isSettledBy(queued, action))
-      removeFromQueue([...older, ...settled].map(({ id }) => id))
-      forgetAccepted(action)
-      return answer
+    return await runAfterQueuedWrite(getLockKey(action), async () => {
+      const result = await send()
+      // A tab that was opened during the request takes this write for an interrupted one and queues it.
+      const delivered = loadQueue().filter(queued => isDeliveredBy(queued, action))
+      removeFromQueue([...superseded, ...delivered].map(({ id }) => id))
+      deleteDeliveredWrites(action)
+      return result
     })
   } catch (error) {
-    forgetUnderWay(({ id }) => unsent.some(write => write.id === id))
+    deleteInFlightWrites(({ id }) => unsent.some(write => write.id === id))
     throw error
   }
 }
 
-/** For the start of a page: what was on its way as the last one went may not have arrived, and counts as sent. */
+/**
+ * Queues the writes that were in flight when the app was closed, because it is not known if they have arrived.
+ * Call this when the app starts.
+ */
 export function queueInterruptedWrites(): void {
-  for (const writes of readUnderWay()) tryToStore(() => enqueueActions(writes))
+  for (const writes of loadInFlightWrites()) tryToStore(() => enqueueActions(writes))
 }

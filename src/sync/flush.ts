@@ -3,35 +3,38 @@ import { groupBy } from '../lib/lists'
 import { type HealthWriteJudgement, isHealthDataSyncAction } from '../privacy/health-data-consent'
 import { loadQueue } from '../storage/local-store'
 import type { PendingSyncAction, SyncFlushResult } from '../types/sync'
-import { findObstacle, sendLateAction } from './late-writes'
-import { PassOutcomes } from './pass-outcomes'
-import { countDirectWrites, isBeingWrittenDirectly, wasWrittenDirectlySince } from './record-turns'
-import { getConversation, getTurn, hasNewerWrite } from './related-writes'
-import { normalizePendingAction, settleUnsent } from './send-action'
+import { findConflict, sendWithRevisionRetry } from './late-writes'
+import { FlushOutcomes } from './pass-outcomes'
+import { countFinishedDirectWrites, hasDirectWriteSince, hasPendingDirectWrite } from './record-turns'
+import { getLockKey, getWriteGroupKey, hasNewerWrite } from './related-writes'
+import { getOutcomeWithoutRequest, normalizePendingAction } from './send-action'
 import { ServerDays } from './server-days'
-import { forgetAccepted } from './under-way'
-import { joinQueuedParts } from './waiting-parts'
+import { deleteDeliveredWrites } from './under-way'
+import { withEarlierParts } from './waiting-parts'
 
 export interface SyncFlushOptions {
-  /** Yes, no, or the question before each write: the owner may change it at any moment. Without it health data waits. */
+  /**
+   * Whether health data may be sent. A function is called before each write, because the user can change the
+   * consent at any moment. If this is missing, health data stays in the queue.
+   */
   healthDataConsentGranted?: boolean | ((write: PendingSyncAction) => HealthWriteJudgement)
   healthDataOnly?: boolean
-  /** Whether the sign-in that started the pass still holds. */
+  /** Stops the flush if it returns false, for example after a sign-out. */
   isCurrent?: () => boolean
-  /** Takes what the server has answered into the phone's copy, again and again as the pass goes on. */
+  /** Applies new outcomes to the local data. Called several times, each time with the outcomes since then. */
   enter?: (answered: SyncFlushResult) => void
-  /** How many answered writes a page that is closed may have to send again. */
+  /** Saves the outcomes each time the server has responded to this many writes. */
   storeAfter?: number
   now?: number
 }
 
-const STORE_AFTER = 10
+const DEFAULT_STORE_AFTER = 10
 
-let passInProgress: Promise<SyncFlushResult> | null = null
+let flushInProgress: Promise<SyncFlushResult> | null = null
 
 /**
- * Sends the due writes of one owner, one after another, and gives what became of them. Passes never overlap:
- * a caller waits for the one under way and then gets a pass of its own.
+ * Sends the due writes of one user, one after another, and returns their outcomes. Only one flush runs at a
+ * time: a second caller waits for the first flush to end and then gets a flush of its own.
  */
 export async function flushSyncQueue(
   client: Pick<MobileApiClient, 'request'>,
@@ -39,13 +42,13 @@ export async function flushSyncQueue(
   ownerUserRole: string,
   options: SyncFlushOptions,
 ): Promise<SyncFlushResult> {
-  while (passInProgress) await passInProgress.catch(() => undefined)
-  const pass = flushSyncQueueOnce(client, ownerUserId, ownerUserRole, options)
-  passInProgress = pass
+  while (flushInProgress) await flushInProgress.catch(() => undefined)
+  const flush = flushSyncQueueOnce(client, ownerUserId, ownerUserRole, options)
+  flushInProgress = flush
   try {
-    return await pass
+    return await flush
   } finally {
-    if (passInProgress === pass) passInProgress = null
+    if (flushInProgress === flush) flushInProgress = null
   }
 }
 
@@ -56,46 +59,53 @@ async function flushSyncQueueOnce(
   options: SyncFlushOptions,
 ): Promise<SyncFlushResult> {
   const { enter, healthDataConsentGranted, healthDataOnly, isCurrent, now = Date.now() } = options
-  const { storeAfter = STORE_AFTER } = options
-  const directCount = countDirectWrites()
-  const outcomes = new PassOutcomes(enter)
+  const { storeAfter = DEFAULT_STORE_AFTER } = options
+  const directWriteCount = countFinishedDirectWrites()
+  const outcomes = new FlushOutcomes(enter)
   let days = new ServerDays(client)
-  let answeredCount = 0
-  for (const { id } of putFailedLast(loadQueue())) {
+  let responseCount = 0
+  for (const { id } of sortFailedLast(loadQueue())) {
     if (isCurrent?.() === false) break
-    // By now it may know of a record that an earlier write of this pass has made.
+    // Loads the write again, because its base version changes when an earlier write of its record is accepted.
     const queue = loadQueue()
     const stored = queue.find(queued => queued.id === id)
     if (!stored) continue
     const action = normalizePendingAction(stored)
     if (action.ownerUserId !== ownerUserId || action.ownerUserRole !== ownerUserRole) continue
     if (healthDataOnly && !isHealthDataSyncAction(action.kind)) continue
-    const unsent = settleUnsent(action, judge(action, healthDataConsentGranted), now)
-    if (unsent) {
-      outcomes.add(unsent)
+    const unsentOutcome = getOutcomeWithoutRequest(
+      action,
+      getPermission(action, healthDataConsentGranted),
+      now,
+    )
+    if (unsentOutcome) {
+      outcomes.add(unsentOutcome)
       continue
     }
-    if (!isNextOfItsRecord(queue, action)) continue
+    if (!canBeSentNow(queue, action)) continue
 
-    const obstacle = action.known ? await findObstacle(action, action.known, days, now) : null
-    // The user may have signed out, or written anew, while the question was on its way.
+    const conflict = action.known ? await findConflict(action, action.known, days, now) : null
+    // The user may have signed out or made a newer write during the conflict check.
     if (isCurrent?.() === false) break
-    const present = action.known ? loadQueue() : queue
-    if (!isNextOfItsRecord(present, action) || wasWrittenDirectlySince(getTurn(action), directCount)) continue
-    const outcome = obstacle ?? (await sendLateAction(client, joinQueuedParts(present, action), days, now))
+    const currentQueue = action.known ? loadQueue() : queue
+    if (!canBeSentNow(currentQueue, action) || hasDirectWriteSince(getLockKey(action), directWriteCount))
+      continue
+    const outcome =
+      conflict ?? (await sendWithRevisionRetry(client, withEarlierParts(currentQueue, action), days, now))
     outcomes.add(outcome)
-    if (outcome.end === 'accepted') forgetAccepted(outcome.action)
-    // The server has refused no write: it would do the same to all others. The next pass begins with them.
-    if (outcome.end === 'failed') break
-    // Writes that are one question to their user are held one after another, and none of them alone.
-    if (outcome.end === 'held') continue
-    answeredCount += 1
-    if (answeredCount % storeAfter === 0 && outcomes.store()) days = new ServerDays(client)
+    if (outcome.type === 'accepted') deleteDeliveredWrites(outcome.action)
+    // Stops if the server can't be reached or has an error: the other writes would fail as well.
+    if (outcome.type === 'failed') break
+    // Doesn't count conflicts, so that the queue is never saved between the reports of one training session.
+    // The user decides about all of them together.
+    if (outcome.type === 'conflict') continue
+    responseCount += 1
+    if (responseCount % storeAfter === 0 && outcomes.save()) days = new ServerDays(client)
   }
   return outcomes.finish()
 }
 
-function judge(
+function getPermission(
   action: PendingSyncAction,
   granted: SyncFlushOptions['healthDataConsentGranted'],
 ): HealthWriteJudgement {
@@ -104,24 +114,26 @@ function judge(
   return granted === false ? 'forbidden' : 'waiting'
 }
 
-/** One write that the server always fails at must not hold up all others. */
-function putFailedLast(queue: readonly PendingSyncAction[]): PendingSyncAction[] {
-  const countAttempts = ({ attempts, status }: PendingSyncAction) => (status === 'invalid' ? 0 : attempts)
-  const countAll = (actions: PendingSyncAction[]) => Math.max(...actions.map(countAttempts))
-  // What a coach says stays in its order.
-  const countOwn = (action: PendingSyncAction) => (action.kind === 'coach-diary' ? 0 : countAttempts(action))
-  return [...groupBy(queue, getConversation).values()]
-    .sort((one, other) => countAll(one) - countAll(other))
-    .flatMap(actions => actions.sort((one, other) => countOwn(one) - countOwn(other)))
+/**
+ * Sorts the writes by their number of failed attempts, so that a write that always fails doesn't block the
+ * others. The writes of one group stay together (see `getWriteGroupKey`).
+ */
+function sortFailedLast(queue: readonly PendingSyncAction[]): PendingSyncAction[] {
+  const getAttempts = ({ attempts, status }: PendingSyncAction) => (status === 'invalid' ? 0 : attempts)
+  const getMaxAttempts = (actions: PendingSyncAction[]) => Math.max(...actions.map(getAttempts))
+  // The entries of a coach must arrive in the order in which they were written.
+  const getOrder = (action: PendingSyncAction) => (action.kind === 'coach-diary' ? 0 : getAttempts(action))
+  return [...groupBy(queue, getWriteGroupKey).values()]
+    .sort((left, right) => getMaxAttempts(left) - getMaxAttempts(right))
+    .flatMap(actions => actions.sort((left, right) => getOrder(left) - getOrder(right)))
 }
 
 /**
- * Asked right before a send, because the queue may have changed while earlier answers were awaited: a write
- * that has left it is not sent any more. Nor is one with a newer write of its record behind it. That one may
- * have reached the server already with its answer lost, and a repeat under the same key would not undo an
- * old value that had come after it.
+ * False if the write has left the queue, if a direct write of its record is pending, or if the queue contains a
+ * newer write of its record. The newer write may have reached the server already, with its response lost. Its
+ * repeat would then be ignored as a duplicate, and the older value would stay.
  */
-function isNextOfItsRecord(queue: readonly PendingSyncAction[], action: PendingSyncAction): boolean {
+function canBeSentNow(queue: readonly PendingSyncAction[], action: PendingSyncAction): boolean {
   const isPending = queue.some(({ id, status }) => id === action.id && status !== 'invalid')
-  return isPending && !isBeingWrittenDirectly(getTurn(action)) && !hasNewerWrite(queue, action)
+  return isPending && !hasPendingDirectWrite(getLockKey(action)) && !hasNewerWrite(queue, action)
 }

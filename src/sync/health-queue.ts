@@ -10,7 +10,10 @@ export function getPendingHealthQueueCount(
   return getPendingHealthQueueItems(queue, ownerUserId, ownerUserRole).length
 }
 
-/** When the first of the owner's waiting health writes may be sent; null when none of them has to wait. */
+/**
+ * Returns the earliest time at which a failed health write of the owner may be sent again, or null if none
+ * has failed.
+ */
 export function getEarliestPendingHealthQueueAttempt(
   queue: readonly PendingSyncAction[],
   ownerUserId: string | null,
@@ -22,14 +25,14 @@ export function getEarliestPendingHealthQueueAttempt(
   return attempts.length > 0 ? new Date(Math.min(...attempts)).toISOString() : null
 }
 
-/** How often the server has been tried in vain for the unluckiest of the owner's waiting health writes. */
+/** Returns the highest number of failed attempts among the owner's pending health writes. */
 export function getMaxPendingHealthQueueAttempts(
   queue: readonly PendingSyncAction[],
   ownerUserId: string | null,
   ownerUserRole: string | null,
 ): number {
-  const waiting = getPendingHealthQueueItems(queue, ownerUserId, ownerUserRole)
-  return Math.max(0, ...waiting.map(({ attempts }) => attempts))
+  const pending = getPendingHealthQueueItems(queue, ownerUserId, ownerUserRole)
+  return Math.max(0, ...pending.map(({ attempts }) => attempts))
 }
 
 function getPendingHealthQueueItems(

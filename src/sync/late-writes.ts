@@ -4,97 +4,104 @@ import { parseAthleteSessionDiary } from '../lib/diary/athlete-session-diary'
 import { parseCoachDiaryResponse } from '../lib/diary/coach-diary-response'
 import { isContactStop, writeRestriction } from '../lib/diary/read-pain'
 import { loadQueue } from '../storage/local-store'
-import type { KnownRecord, PendingSyncAction, ServerRecord } from '../types/sync'
+import type { BaseRecord, PendingSyncAction, ServerRecord } from '../types/sync'
 import type { CoachDiaryPayload, ExecutionResult } from '../types/training'
-import { getReplacedRecord, getWritesAskedTogether, hasNewerWrite } from './related-writes'
+import { getRecordKey, getWritesAskedTogether, hasNewerWrite } from './related-writes'
 import { findNewerRecord, findRecord, findUnreadReport, isSameReport } from './replaced-records'
-import { holdForUser, type ProcessedAction, sendAction, settleFailure } from './send-action'
+import { createConflict, getFailureOutcome, sendAction, type WriteOutcome } from './send-action'
 import { ServerDays } from './server-days'
 
-const UNASKED = new Set<number | null>([400, 403, 404, 422])
+/** If the server refuses the check with one of these, the write is sent without it. */
+const STATUSES_WITHOUT_CHECK = new Set<number | null>([400, 403, 404, 422])
 
 /**
- * The question before a write that has waited: has somebody said something newer meanwhile, perhaps the same person
- * on another device? Such a write is held for its user to decide. Null when it may go.
+ * Fetches the record that a queued write would replace. Returns null if the write can be sent. Returns a
+ * conflict if the record has changed since the user made the write, so that the user decides between the two.
+ * Returns a failure if the record could not be fetched.
  */
-export async function findObstacle(
+export async function findConflict(
   action: PendingSyncAction,
-  known: KnownRecord,
+  base: BaseRecord,
   days: ServerDays,
   now: number,
-): Promise<ProcessedAction | null> {
-  const answer = parseCoachDiaryResponse(action.body['notes'])
-  if (isContactStop(answer)) return null
+): Promise<WriteOutcome | null> {
+  // An order to stop contact training must not wait for a decision.
+  if (isContactStop(parseCoachDiaryResponse(action.body['notes']))) return null
   try {
-    const records = await days.readRecords(action, known)
+    const records = await days.fetchRecords(action, base)
     const queue = loadQueue()
     // A write that is not sent can't overwrite anything on the server.
-    const asked = getWritesAskedTogether(queue, action).filter(write => !hasNewerWrite(queue, write))
-    const newer = asked.map(write => findNewerRecord(records, write, findOlderWrites(queue, write)))
-    const record = findRecord(records, action, known.athleteId)
-    const readSession = () => days.readReportsOfSession(action, known)
-    const isHeld = newer.some(Boolean) && !(await bringsNewPain(action, record, asked, newer, readSession))
-    return isHeld ? holdForUser(action, record) : null
+    const writes = getWritesAskedTogether(queue, action).filter(write => !hasNewerWrite(queue, write))
+    const newerRecords = writes.map(write => findNewerRecord(records, write, findOlderWrites(queue, write)))
+    const record = findRecord(records, action, base.athleteId)
+    const fetchReports = () => days.fetchReportsOfSession(action, base)
+    const isConflict =
+      newerRecords.some(Boolean) &&
+      !(await mustReportPain(action, record, writes, newerRecords, fetchReports))
+    return isConflict ? createConflict(action, record) : null
   } catch (error) {
-    return isUnasked(error) ? null : settleFailure(action, error, now)
+    return isCheckRefused(error) ? null : getFailureOutcome(action, error, now)
   }
 }
 
 /**
- * A coach who has corrected some of the report has not heard of a new pain. That waits for no decision about his figures:
- * it goes with the blocks that he has left alone, and where there are none with the last one, unless another block of the
- * session has told of it already.
+ * True if a report must be sent despite a conflict, because it contains pain that the coach doesn't know of
+ * yet. Only blocks without a newer record are sent then. If the coach has corrected all blocks, the last one is
+ * sent, unless the server has the same pain in another block of the training session.
  */
-async function bringsNewPain(
+async function mustReportPain(
   { body, id }: PendingSyncAction,
   { result }: ServerRecord,
-  asked: readonly PendingSyncAction[],
-  newer: readonly (ServerRecord | null)[],
-  readSession: () => Promise<ExecutionResult[]>,
+  writes: readonly PendingSyncAction[],
+  newerRecords: readonly (ServerRecord | null)[],
+  fetchReports: () => Promise<ExecutionResult[]>,
 ): Promise<boolean> {
-  const pain = readPain(body['notes'])
-  const isHeard = result && readPain(result.notes) === pain && !isSameReport(body, result)
-  if (!pain || isHeard) return false
-  const areCorrected = newer.every(record => record?.result?.latestCorrection)
-  const bearers = areCorrected ? asked.slice(-1) : asked.filter((_, index) => !newer[index])
-  if (!bearers.some(write => write.id === id)) return false
-  return !areCorrected || !(await readSession()).some(({ notes }) => readPain(notes) === pain)
+  const pain = getPainText(body['notes'])
+  const isKnown = result && getPainText(result.notes) === pain && !isSameReport(body, result)
+  if (!pain || isKnown) return false
+  const areAllCorrected = newerRecords.every(record => record?.result?.latestCorrection)
+  const sendable = areAllCorrected ? writes.slice(-1) : writes.filter((_, index) => !newerRecords[index])
+  if (!sendable.some(write => write.id === id)) return false
+  return !areAllCorrected || !(await fetchReports()).some(({ notes }) => getPainText(notes) === pain)
 }
 
-const readPain = (notes: unknown): string =>
+/** Returns the reported pain or restriction in a form that can be compared, or '' if there is none. */
+const getPainText = (notes: unknown): string =>
   writeRestriction(parseAthleteSessionDiary(notes)?.restriction ?? null)
 
 /**
- * The question before a coach's answer that goes out at once: the report that it is about, when it tells by now of a
- * pain that the coach has not read.
+ * Fetches the report to which a coach responds. Returns it if it contains pain or a restriction that the coach
+ * has not read, and null otherwise. Call this before sending the response without the queue.
  */
 export async function askForUnreadReport(
   client: Pick<MobileApiClient, 'request'>,
   payload: CoachDiaryPayload,
 ): Promise<ExecutionResult | null> {
-  const answer = parseCoachDiaryResponse(payload.notes)
-  if (!answer || isContactStop(answer)) return null
+  const response = parseCoachDiaryResponse(payload.notes)
+  if (!response || isContactStop(response)) return null
   try {
     const executionResults = await new ServerDays(client).readReports(payload.athleteId, payload.entryDate)
     return findUnreadReport({ executionResults }, { ...payload })
   } catch (error) {
-    if (isUnasked(error)) return null
+    if (isCheckRefused(error)) return null
     throw error
   }
 }
 
-/** A server that will not be asked decides about the write itself. */
-function isUnasked(error: unknown): boolean {
-  return error instanceof MobileApiError && UNASKED.has(error.statusCode)
+function isCheckRefused(error: unknown): boolean {
+  return error instanceof MobileApiError && STATUSES_WITHOUT_CHECK.has(error.statusCode)
 }
 
-/** As `sendAction`, also for a report whose session was called off and on again since it was written. */
-export async function sendLateAction(
+/**
+ * Like `sendAction`, but if the server refuses a report because its training session was cancelled and restored
+ * in the meantime, sends it again for the restored session.
+ */
+export async function sendWithRevisionRetry(
   client: Pick<MobileApiClient, 'request'>,
   action: PendingSyncAction,
   days: ServerDays,
   now: number,
-): Promise<ProcessedAction> {
+): Promise<WriteOutcome> {
   const outcome = await sendAction(client, action, now)
   if (outcome.next?.lastStatusCode !== 409) return outcome
   try {
@@ -103,38 +110,39 @@ export async function sendLateAction(
     if (renewed.status === 'invalid') return { ...outcome, next: renewed }
     return { ...(await sendAction(client, renewed, now)), action }
   } catch (error) {
-    return settleFailure(action, error, now)
+    return getFailureOutcome(action, error, now)
   }
 }
 
 /**
- * What becomes of a report that the server refuses for the state of its session: it is made for the present state, or
- * held while the session is off. Null when the session is as the athlete saw it, and something else is wrong.
+ * Returns a refused report with the current revision of its training session, so that it can be sent again. If
+ * the session is cancelled, the returned report is invalid and stays in the queue until the coach restores the
+ * session. Returns null if the report was refused for another reason.
  */
 export async function renewReport(
   action: PendingSyncAction,
   days: ServerDays,
 ): Promise<PendingSyncAction | null> {
   const { body, idempotencyKey, kind, known } = action
-  const session = kind === 'execution' && known ? await days.readSession(action, known) : null
+  const session = kind === 'execution' && known ? await days.fetchSession(action, known) : null
   if (session?.status === 'cancelled') {
-    return { ...holdForUser(action, {}).next, isSessionCancelled: true }
+    return { ...createConflict(action, {}).next, isSessionCancelled: true }
   }
   const revision = session?.statusRevision ?? 0
-  const seen = body['expectedSessionStatusRevision']
-  if (!session || seen === undefined || seen === revision) return null
+  const expectedRevision = body['expectedSessionStatusRevision']
+  if (!session || expectedRevision === undefined || expectedRevision === revision) return null
   return {
     ...action,
     body: { ...body, expectedSessionStatusRevision: revision },
-    // The server may answer the former key with its former refusal.
+    // With the old key, the server could repeat its refusal.
     idempotencyKey: `${idempotencyKey}:${revision}`,
   }
 }
 
 function findOlderWrites(queue: readonly PendingSyncAction[], write: PendingSyncAction): PendingSyncAction[] {
-  const place = queue.findIndex(({ id }) => id === write.id)
-  const record = getReplacedRecord(write)
+  const index = queue.findIndex(({ id }) => id === write.id)
+  const recordKey = getRecordKey(write)
   return queue
-    .slice(0, Math.max(place, 0))
-    .filter(queued => queued.kind === write.kind && getReplacedRecord(queued) === record)
+    .slice(0, Math.max(index, 0))
+    .filter(queued => queued.kind === write.kind && getRecordKey(queued) === recordKey)
 }

@@ -2,104 +2,109 @@ import { isHealthDataSyncAction } from '../privacy/health-data-consent'
 import { tryToStore } from '../storage/json-records'
 import { loadQueue, removeFromQueue, saveQueue } from '../storage/local-store'
 import type { PendingSyncAction, SyncActionKind, SyncFlushResult } from '../types/sync'
-import { getReplacedRecord, isOutdone } from './related-writes'
-import { withAcceptedRecord } from './replaced-records'
-import type { ProcessedAction } from './send-action'
+import { getRecordKey, isSupersededBy } from './related-writes'
+import { rebaseOnAccepted } from './replaced-records'
+import type { WriteOutcome } from './send-action'
 
 /**
- * What one pass has made of the queue so far. The page may be closed at any moment: whatever the server has answered
- * enters the phone's copy before the write leaves the stored queue, so that it is always in one of them.
+ * Collects the outcomes of one flush. When they are saved, each accepted record is applied to the local data
+ * before its write is removed from the stored queue. If the app is closed in between, the user's input is
+ * still in one of them.
  */
-export class PassOutcomes {
-  readonly #outcomes: ProcessedAction[] = []
-  /** How many of them are in the phone's copy. */
-  #enteredCount = 0
-  /** How many of them the stored queue knows of. */
-  #storedCount = 0
+export class FlushOutcomes {
+  readonly #outcomes: WriteOutcome[] = []
+  /** How many of the outcomes are applied to the local data. */
+  #appliedCount = 0
+  /** How many of the outcomes are applied to the stored queue. */
+  #savedCount = 0
 
   constructor(private readonly enter: ((answered: SyncFlushResult) => void) | undefined) {}
 
-  add(outcome: ProcessedAction): void {
+  add(outcome: WriteOutcome): void {
     this.#outcomes.push(outcome)
   }
 
-  /** False when the phone does not take it: the next attempt holds the same and more. */
-  store(): boolean {
-    this.#enterAnswers()
+  /** Returns false if the storage is full. The next call tries to save the same outcomes again. */
+  save(): boolean {
+    this.#applyNewOutcomes()
     return tryToStore(() => this.#saveQueue())
   }
 
-  /** Throws when the phone does not take the last of it. What the server has taken is not sent again all the same. */
+  /**
+   * Saves the remaining outcomes and returns the result of the flush. Throws if the storage is full, but also
+   * removes the finished writes then, so that they are not sent again.
+   */
   finish(): SyncFlushResult {
-    this.#enterAnswers()
+    this.#applyNewOutcomes()
     try {
       return summarize(this.#outcomes, this.#saveQueue())
     } catch (error) {
-      const kept = new Set(this.#applyToQueue().map(({ id }) => id))
-      removeFromQueue(loadQueue().flatMap(({ id }) => (kept.has(id) ? [] : id)))
+      const remaining = new Set(this.#getNewQueue().map(({ id }) => id))
+      removeFromQueue(loadQueue().flatMap(({ id }) => (remaining.has(id) ? [] : id)))
       throw error
     }
   }
 
-  #enterAnswers(): void {
-    const answered = this.#outcomes.slice(this.#enteredCount)
-    this.#enteredCount = this.#outcomes.length
-    if (answered.length > 0) this.enter?.(summarize(answered, this.#applyToQueue()))
+  #applyNewOutcomes(): void {
+    const newOutcomes = this.#outcomes.slice(this.#appliedCount)
+    this.#appliedCount = this.#outcomes.length
+    if (newOutcomes.length > 0) this.enter?.(summarize(newOutcomes, this.#getNewQueue()))
   }
 
   #saveQueue(): PendingSyncAction[] {
-    const queue = saveQueue(this.#applyToQueue())
-    this.#storedCount = this.#outcomes.length
+    const queue = saveQueue(this.#getNewQueue())
+    this.#savedCount = this.#outcomes.length
     return queue
   }
 
   /**
-   * Only what the pass processed changes: writes that came into the queue meanwhile stay, and those that left
-   * it do not come back. Older writes of an accepted record go with it, and newer ones know of it.
+   * Returns the stored queue after the unsaved outcomes. Writes that were added or removed during the flush
+   * stay added or removed. An accepted write removes older ones of its record and becomes the base version of
+   * newer ones.
    */
-  #applyToQueue(): PendingSyncAction[] {
-    const unstored = this.#outcomes.slice(this.#storedCount)
-    const outcomes = new Map(unstored.map(outcome => [outcome.action.id, outcome]))
-    const accepted = unstored.filter(({ end }) => end === 'accepted')
-    const newer: PendingSyncAction[] = []
+  #getNewQueue(): PendingSyncAction[] {
+    const unsaved = this.#outcomes.slice(this.#savedCount)
+    const outcomes = new Map(unsaved.map(outcome => [outcome.action.id, outcome]))
+    const accepted = unsaved.filter(({ type }) => type === 'accepted')
+    const newerWrites: PendingSyncAction[] = []
     const queue: PendingSyncAction[] = []
     for (const stored of loadQueue().reverse()) {
       const outcome = outcomes.get(stored.id)
       const next = outcome ? outcome.next : stored
-      const isPointless = newer.some(write => isOutdone(stored, write))
-      const older = accepted.filter(({ action }) => !newer.includes(action))
-      if (next && !isPointless) queue.unshift(older.reduce(withAcceptedRecord, next))
-      // The newest check-in of a day is what its user is asked about, not each that it has replaced.
-      const isAsked = outcome?.end === 'held' && getReplacedRecord(stored) !== null
-      if (outcome && (outcome.end === 'accepted' || isAsked)) newer.push(outcome.action)
+      const isSuperseded = newerWrites.some(write => isSupersededBy(stored, write))
+      const olderAccepted = accepted.filter(({ action }) => !newerWrites.includes(action))
+      if (next && !isSuperseded) queue.unshift(olderAccepted.reduce(rebaseOnAccepted, next))
+      // Of several writes of one record, only the newest one stays for the user's decision.
+      const isConflict = outcome?.type === 'conflict' && getRecordKey(stored) !== null
+      if (outcome && (outcome.type === 'accepted' || isConflict)) newerWrites.push(outcome.action)
     }
     return queue
   }
 }
 
-function summarize(processed: readonly ProcessedAction[], queue: PendingSyncAction[]): SyncFlushResult {
-  const ofEnd = (end: ProcessedAction['end']) => processed.filter(outcome => outcome.end === end)
-  const countHealthData = (outcomes: ProcessedAction[]) =>
-    outcomes.filter(({ action }) => isHealthDataSyncAction(action.kind)).length
-  const accepted = ofEnd('accepted')
-  const refused = [...ofEnd('refused'), ...ofEnd('held')]
+function summarize(outcomes: readonly WriteOutcome[], queue: PendingSyncAction[]): SyncFlushResult {
+  const filterByType = (type: WriteOutcome['type']) => outcomes.filter(outcome => outcome.type === type)
+  const countHealthData = (selected: WriteOutcome[]) =>
+    selected.filter(({ action }) => isHealthDataSyncAction(action.kind)).length
+  const accepted = filterByType('accepted')
+  const refused = [...filterByType('refused'), ...filterByType('conflict')]
   return {
     syncedCount: accepted.length,
     syncedKinds: [...new Set<SyncActionKind>(accepted.map(({ action }) => action.kind))],
     invalidatedCount: refused.length,
     refusedWrites: refused.flatMap(({ next }) => next ?? []),
-    deferredCount: ofEnd('deferred').length,
-    healthDeferredCount: countHealthData(ofEnd('deferred')),
-    consentBlockedCount: ofEnd('consent-blocked').length,
+    deferredCount: filterByType('deferred').length,
+    healthDeferredCount: countHealthData(filterByType('deferred')),
+    consentBlockedCount: filterByType('consent-blocked').length,
     healthSyncedCount: countHealthData(accepted),
-    healthFailedCount: countHealthData(ofEnd('failed')),
+    healthFailedCount: countHealthData(filterByType('failed')),
     healthWrites: accepted.map(({ action }) => action).filter(({ kind }) => isHealthDataSyncAction(kind)),
     executionAcknowledgements: accepted.flatMap(({ action, record }) =>
       record?.result ? [{ action, result: record.result }] : [],
     ),
     readinessEntries: accepted.flatMap(({ record }) => record?.entry ?? []),
     coachDiaryEntries: accepted.flatMap(({ record }) => record?.coachEntry ?? []),
-    newerRecords: ofEnd('held').flatMap(({ record }) => record ?? []),
+    newerRecords: filterByType('conflict').flatMap(({ record }) => record ?? []),
     queue,
   }
 }

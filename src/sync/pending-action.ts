@@ -25,7 +25,7 @@ const ENDPOINTS: Record<SyncActionKind, (body: PendingSyncAction['body']) => str
 
 export const getActionLabel = (kind: SyncActionKind): string => LABELS[kind]
 
-/** A write that may wait for the server. Nothing is stored yet. */
+/** Creates a write for the queue, but doesn't store or send it. */
 export function createPendingAction(
   kind: SyncActionKind,
   body: object,

@@ -15,7 +15,7 @@ import {
   enqueueActions,
   retryQueuedAction,
 } from './queue-changes'
-import { noteUnderWay } from './under-way'
+import { storeInFlightWrites } from './under-way'
 
 const NOW = Date.parse('2026-03-11T08:00:00Z')
 
@@ -41,15 +41,15 @@ const healthDay = (entryDate = '2026-03-11') =>
 const report = () => write('execution', { assignedPlanId: 'p1', assignedBlockId: 'b1' })
 const RESULT = { id: 'r1', athleteId: 'a1', notes: '', assignedPlanId: 'p1', assignedBlockId: 'b1' }
 
-/** Answers each request by the next of its answers; the last one goes on for ever. */
-function clientWith(...answers: ((body: unknown) => unknown)[]) {
-  const seen: string[] = []
+/** Returns the next of these responses for each request, and the last one for all further requests. */
+function clientWith(...responses: ((body: unknown) => unknown)[]) {
+  const sentKeys: string[] = []
   const request = async (_path: string, options?: RequestOptions) => {
-    seen.push(options?.idempotencyKey ?? '')
-    const answer = answers.length > 1 ? answers.shift() : answers[0]
-    return answer?.(options?.body)
+    sentKeys.push(options?.idempotencyKey ?? '')
+    const respond = responses.length > 1 ? responses.shift() : responses[0]
+    return respond?.(options?.body)
   }
-  return { seen, request: request as <Answer>(path: string, options?: RequestOptions) => Promise<Answer> }
+  return { sentKeys, request: request as <Result>(path: string, options?: RequestOptions) => Promise<Result> }
 }
 
 const accept = () => ({ result: RESULT })
@@ -67,28 +67,36 @@ function flush(client: ReturnType<typeof clientWith>, options: Partial<SyncFlush
   })
 }
 
-/** An answer that a test gives when it likes. */
-function heldAnswer() {
-  let release = (_answer: unknown) => {}
-  const answer = new Promise(resolve => {
-    release = resolve
+/** A response that arrives when the test calls `resolve`. */
+function createDelayedResponse() {
+  let resolve = (_response: unknown) => {}
+  const response = new Promise(resolvePromise => {
+    resolve = resolvePromise
   })
-  return { answer: () => answer, release }
+  return { respond: () => response, resolve }
 }
 
-describe('a pass', () => {
+describe('flushSyncQueue', () => {
   it.each([
-    ['accepted', accept, null],
-    ['no result for the report', () => ({ result: { ...RESULT, assignedBlockId: 'b2' } }), 'pending'],
-    ['no JSON', () => JSON.parse('<html>'), 'pending'],
-    ['no connection', fail(null), 'pending'],
-    ['an expired session', fail(401), 'pending'],
-    ['a server in trouble', fail(503), 'pending'],
-    ['a conflict', fail(409), 'invalid'],
-    ['a refusal of the role', fail(500, 'Only athlete accounts can submit execution tracking'), 'invalid'],
-  ])('ends with %s', async (_name, answer, status) => {
+    ['removes a report that the server has accepted', accept, null],
+    [
+      'keeps a report if the response is about another block',
+      () => ({ result: { ...RESULT, assignedBlockId: 'b2' } }),
+      'pending',
+    ],
+    ['keeps a report if the response is not JSON', () => JSON.parse('<html>'), 'pending'],
+    ['keeps a report if there is no connection', fail(null), 'pending'],
+    ['keeps a report if the login session has expired', fail(401), 'pending'],
+    ['keeps a report if the server has an error', fail(503), 'pending'],
+    ['marks a report as invalid after a conflict', fail(409), 'invalid'],
+    [
+      'marks a report as invalid if the server refuses the role of the user',
+      fail(500, 'Only athlete accounts can submit execution tracking'),
+      'invalid',
+    ],
+  ])('%s', async (_name, respond, status) => {
     enqueueAction(report())
-    const result = await flush(clientWith(answer))
+    const result = await flush(clientWith(respond))
     expect(result.queue[0]?.status ?? null).toBe(status)
     expect(result.queue).toEqual(loadQueue())
     expect([result.syncedCount, result.invalidatedCount]).toEqual([
@@ -100,7 +108,7 @@ describe('a pass', () => {
     )
   })
 
-  it('waits longer after each failure of health data', async () => {
+  it('postpones health data by 1, 5, 15 and then 60 minutes after each failure', async () => {
     enqueueAction(healthDay())
     let now = NOW
     for (const minutes of [1, 5, 15, 60, 60]) {
@@ -112,67 +120,70 @@ describe('a pass', () => {
     }
   })
 
-  it('waits for no moment that a wrong clock has named', async () => {
+  it('ignores the next attempt of health data if it was set while the device clock was wrong', async () => {
     enqueueAction(healthDay())
     await flush(clientWith(fail(503)), { now: NOW + 86_400_000 })
     expect(await flush(clientWith(accept), { now: NOW })).toMatchObject({ healthSyncedCount: 1 })
   })
 
-  it('touches only the writes of its owner that may go', async () => {
+  it('sends and removes only writes of the current user and role, and health data only with consent', async () => {
     const other = write('readiness', { entryDate: '2026-03-11' }, 'u2')
     const coachNote = write('coach-diary', {}, 'u1', 'coach')
     const blocked = healthDay()
     const own = readiness(1)
     enqueueActions([other, coachNote, own, blocked])
     const client = clientWith(accept)
-    // Whoever forgets to tell of the consent deletes nothing.
-    const untold = await flushSyncQueue(client, 'u1', 'athlete', { healthDataOnly: true })
-    expect(untold).toMatchObject({ healthDeferredCount: 1, queue: [other, coachNote, own, blocked] })
-    const healthPass = await flush(client, { healthDataOnly: true, healthDataConsentGranted: false })
-    expect(healthPass).toMatchObject({ consentBlockedCount: 1, queue: [other, coachNote, own] })
+    // Without the consent option, health data stays in the queue.
+    const withoutConsentOption = await flushSyncQueue(client, 'u1', 'athlete', { healthDataOnly: true })
+    expect(withoutConsentOption).toMatchObject({
+      healthDeferredCount: 1,
+      queue: [other, coachNote, own, blocked],
+    })
+    const withoutConsent = await flush(client, { healthDataOnly: true, healthDataConsentGranted: false })
+    expect(withoutConsent).toMatchObject({ consentBlockedCount: 1, queue: [other, coachNote, own] })
     expect(await flush(client)).toMatchObject({ syncedKinds: ['readiness'], queue: [other, coachNote] })
-    expect(client.seen).toEqual([own.idempotencyKey])
+    expect(client.sentKeys).toEqual([own.idempotencyKey])
   })
 
-  it('leaves what changes in the queue while an answer is awaited', async () => {
+  it('sends neither replaced nor new writes if the queue changes during a request', async () => {
     const [first, replaced, added, replacement] = [report(), healthDay(), readiness(1), healthDay()]
     enqueueActions([first, replaced])
-    const held = heldAnswer()
-    const client = clientWith(held.answer, accept)
-    const pass = flush(client)
+    const delayed = createDelayedResponse()
+    const client = clientWith(delayed.respond, accept)
+    const flushing = flush(client)
     enqueueAction(added)
     enqueueAction(replacement)
-    held.release({ result: RESULT })
-    const result = await pass
+    delayed.resolve({ result: RESULT })
+    const result = await flushing
     expect(result.queue).toEqual([replacement, added])
     expect(result.executionAcknowledgements).toEqual([{ action: first, result: RESULT }])
-    expect(client.seen).toEqual([first.idempotencyKey])
+    expect(client.sentKeys).toEqual([first.idempotencyKey])
   })
 
-  it('sends no health data once consent is withdrawn', async () => {
+  it('sends no more health data if the queue is emptied during a request', async () => {
     const days = ['2026-03-09', '2026-03-10', '2026-03-11'].map(day => healthDay(day))
     enqueueActions(days)
-    const held = heldAnswer()
-    const client = clientWith(held.answer)
-    const pass = flush(client)
+    const delayed = createDelayedResponse()
+    const client = clientWith(delayed.respond)
+    const flushing = flush(client)
     saveQueue([])
-    held.release(undefined)
-    expect((await pass).queue).toEqual([])
-    expect(client.seen).toEqual([days[0]?.idempotencyKey])
+    delayed.resolve(undefined)
+    expect((await flushing).queue).toEqual([])
+    expect(client.sentKeys).toEqual([days[0]?.idempotencyKey])
   })
 
-  it('sends nothing that another tab has held for its user while the question was on its way', async () => {
-    const asked = { ...readiness(1), known: { athleteId: 'a1', day: '2026-03-11', version: null } }
-    enqueueAction(asked)
-    const held = heldAnswer()
-    const client = clientWith(held.answer, accept)
-    const pass = flush(client)
-    saveQueue([{ ...asked, status: 'invalid' }])
-    held.release({ entry: null })
-    expect(await pass).toMatchObject({ syncedCount: 0, queue: [{ status: 'invalid' }] })
+  it('does not send a write that another tab marks as a conflict during the conflict check', async () => {
+    const checked = { ...readiness(1), known: { athleteId: 'a1', day: '2026-03-11', version: null } }
+    enqueueAction(checked)
+    const delayed = createDelayedResponse()
+    const client = clientWith(delayed.respond, accept)
+    const flushing = flush(client)
+    saveQueue([{ ...checked, status: 'invalid' }])
+    delayed.resolve({ entry: null })
+    expect(await flushing).toMatchObject({ syncedCount: 0, queue: [{ status: 'invalid' }] })
   })
 
-  it('stops when its owner signs out, and keeps the outcome of the request under way', async () => {
+  it('stops if the user signs out, and still removes the write that was in flight', async () => {
     enqueueActions([readiness(1), readiness(1, '2026-03-12')])
     let isCurrent = true
     const client = clientWith(() => {
@@ -182,32 +193,32 @@ describe('a pass', () => {
     expect(result.queue).toMatchObject([{ body: { entryDate: '2026-03-12' }, attempts: 0 }])
   })
 
-  it('does not wait for ever for a reply that has stalled', async () => {
+  it('gives up after 120 seconds if the response does not arrive', async () => {
     vi.useFakeTimers({ now: NOW })
     enqueueAction(readiness(1))
-    const pass = flush(clientWith(heldAnswer().answer))
+    const flushing = flush(clientWith(createDelayedResponse().respond))
     await vi.advanceTimersByTimeAsync(120_000)
-    expect((await pass).queue).toMatchObject([{ attempts: 1, lastStatusCode: null, status: 'pending' }])
+    expect((await flushing).queue).toMatchObject([{ attempts: 1, lastStatusCode: null, status: 'pending' }])
   })
 
   it.each([
-    ['a write that is never answered in time', fail(null, TIME_OUT_MESSAGE)],
-    ['a server in trouble', fail(503)],
-    ['a server that asks for patience', fail(429)],
-    ['the end of the session', fail(401)],
-  ])('ends at %s, and begins with the others the next time', async (_case, failure) => {
-    const [unlucky, others] = [readiness(1), [readiness(1, '2026-03-12'), healthDay()]]
-    enqueueActions([unlucky, ...others])
+    ['a timeout', fail(null, TIME_OUT_MESSAGE)],
+    ['a server error', fail(503)],
+    ['too many requests', fail(429)],
+    ['an expired login session', fail(401)],
+  ])('stops after %s, and the next flush sends the other writes first', async (_case, failure) => {
+    const [failed, others] = [readiness(1), [readiness(1, '2026-03-12'), healthDay()]]
+    enqueueActions([failed, ...others])
     const client = clientWith(failure, accept, accept, failure)
     await flush(client)
-    expect(client.seen).toEqual([unlucky.idempotencyKey])
-    expect((await flush(client)).queue).toMatchObject([{ id: unlucky.id, attempts: 2 }])
-    expect(client.seen.slice(1)).toEqual([...others, unlucky].map(({ idempotencyKey }) => idempotencyKey))
+    expect(client.sentKeys).toEqual([failed.idempotencyKey])
+    expect((await flush(client)).queue).toMatchObject([{ id: failed.id, attempts: 2 }])
+    expect(client.sentKeys.slice(1)).toEqual([...others, failed].map(({ idempotencyKey }) => idempotencyKey))
   })
 
-  it('leaves a coach’s words in their order and the reports of one session together, the unluckiest last', async () => {
+  it('sends groups with failed attempts last, and keeps the order of a coach’s entries', async () => {
     const known = { athleteId: 'a1', day: '2026-03-11', sessionId: 's1', version: null }
-    const say = (attempts: number, notes = '') => ({
+    const createEntry = (attempts: number, notes = '') => ({
       ...write('coach-diary', { assignedPlanId: 'p1', notes }, 'u1', 'coach'),
       attempts,
     })
@@ -216,69 +227,76 @@ describe('a pass', () => {
       message: 'Стоп',
       sourceExecutionResultId: 'r1',
     } as const
-    const stop = say(0, serializeCoachDiaryResponse(response))
-    const tell = (assignedBlockId: string, attempts: number) => ({
+    const contactStop = createEntry(0, serializeCoachDiaryResponse(response))
+    const createReport = (assignedBlockId: string, attempts: number) => ({
       ...write('execution', { assignedPlanId: 'p1', assignedBlockId }),
       known,
       attempts,
     })
     const [other, result] = [readiness(1), write('competition-result', {}, 'u1', 'coach')]
-    const [first, second, failed, next] = [say(2), say(0), tell('b1', 3), tell('b2', 1)]
-    saveQueue([first, failed, second, result, next, { ...other, attempts: 2 }, stop])
+    const [first, second] = [createEntry(2), createEntry(0)]
+    const [failedReport, otherReport] = [createReport('b1', 3), createReport('b2', 1)]
+    saveQueue([first, failedReport, second, result, otherReport, { ...other, attempts: 2 }, contactStop])
     const client = clientWith(fail(400))
     for (const role of ['coach', 'athlete']) {
       await flushSyncQueue(client, 'u1', role, { healthDataConsentGranted: true })
     }
-    expect(client.seen.filter(Boolean)).toEqual(
-      [result, stop, first, second, other, next, failed].map(({ id }) => id),
+    expect(client.sentKeys.filter(Boolean)).toEqual(
+      [result, contactStop, first, second, other, otherReport, failedReport].map(({ id }) => id),
     )
   })
 
-  it('stores after every tenth answer what has become of the writes, and enters it into the copy before', async () => {
+  it('saves the queue after every tenth response, and applies the outcomes to the local data before', async () => {
     const days = Array.from({ length: 13 }, (_, day) => readiness(1, `2026-02-${day + 10}`))
     enqueueActions(days)
-    const entered: [number, number][] = []
-    const held = heldAnswer()
-    const answers = days.slice(0, 12).map((_, index) => (index === 4 ? fail(422) : accept))
-    const pass = flush(clientWith(...answers, held.answer), {
-      enter: ({ syncedCount }) => entered.push([syncedCount, loadQueue().length]),
+    const applied: [number, number][] = []
+    const delayed = createDelayedResponse()
+    const responses = days.slice(0, 12).map((_, index) => (index === 4 ? fail(422) : accept))
+    const flushing = flush(clientWith(...responses, delayed.respond), {
+      enter: ({ syncedCount }) => applied.push([syncedCount, loadQueue().length]),
     })
     await vi.waitFor(() => expect(loadQueue()).toHaveLength(4))
-    expect(entered).toEqual([[9, 13]])
-    held.release(undefined)
-    expect(await pass).toMatchObject({ syncedCount: 12, queue: [{ id: days[4]?.id, status: 'invalid' }] })
-    expect(entered).toEqual([
+    // Nine accepted writes and a refused one were applied while all 13 writes were still in the queue.
+    expect(applied).toEqual([[9, 13]])
+    delayed.resolve(undefined)
+    expect(await flushing).toMatchObject({ syncedCount: 12, queue: [{ id: days[4]?.id, status: 'invalid' }] })
+    expect(applied).toEqual([
       [9, 13],
       [3, 4],
     ])
   })
 
-  it('sends the rest all the same when the phone takes no write, and nothing twice', async () => {
+  it('sends each write only one time if the storage is full', async () => {
     const days = Array.from({ length: 12 }, (_, day) => readiness(1, `2026-02-${day + 10}`))
     enqueueActions([readiness(9, '2026-02-10'), ...days])
     storage.isFull = true
     const client = clientWith(accept)
     await expect(flush(client)).rejects.toThrow('Не удалось сохранить очередь')
     await flush(client).catch(() => {})
-    expect(client.seen).toEqual(days.map(({ id }) => id))
+    expect(client.sentKeys).toEqual(days.map(({ id }) => id))
   })
 
   it.each([
-    ['holds no answer of a coach for the one before it, which the server has just taken', 'no_change', 2, 0],
-    ['asks about an answer that a later stop of contact work has overtaken', 'stop_contact_work', 1, 1],
+    ['sends a coach response after an older one of the same coach, without a conflict', 'no_change', 2, 0],
+    [
+      'finds a conflict between a coach response and a newer order to stop contact training',
+      'stop_contact_work',
+      1,
+      1,
+    ],
   ] as const)('%s', async (_case, decision, syncedCount, invalidatedCount) => {
-    const answer = (message: string, decided: typeof decision = 'no_change') => {
+    const createResponse = (message: string, decided: typeof decision = 'no_change') => {
       const response = { decision: decided, message, sourceExecutionResultId: 'r1' }
       return diaryEntryOf(serializeCoachDiaryResponse(response), ['b1'], { updatedAt: message })
     }
-    const entries = [answer('1')]
+    const entries = [createResponse('1')]
     const known = { athleteId: 'athlete', day: '2026-03-11', version: '1' }
-    const say = (body: object, attempts: number) => ({
+    const createWrite = (body: object, attempts: number) => ({
       ...write('coach-diary', body, 'u1', 'coach'),
       known,
       attempts,
     })
-    saveQueue([say(answer('2'), 1), say(answer('3', decision), 0)])
+    saveQueue([createWrite(createResponse('2'), 1), createWrite(createResponse('3', decision), 0)])
     const request = async (_path: string, options?: RequestOptions) => {
       if (!options?.body) return { entries: [...entries], results: [] }
       const entry = JSON.parse(options.body)
@@ -291,7 +309,7 @@ describe('a pass', () => {
     expect(result).toMatchObject({ syncedCount, invalidatedCount })
   })
 
-  it('does not ask an athlete about his own older check-in if the response to it was lost', async () => {
+  it('finds no conflict with an older readiness entry of the same athlete if its response was lost', async () => {
     const known = { athleteId: 'a1', day: '2026-03-11', version: null }
     const [older, newer] = [readiness(1), readiness(2)]
     enqueueActions([
@@ -303,57 +321,57 @@ describe('a pass', () => {
     expect(await flush(client)).toMatchObject({ syncedCount: 1, queue: [] })
   })
 
-  it('leaves an older answer of a coach in the queue if he sends a newer one during the conflict check', async () => {
-    const answer = () => ({
+  it('keeps an older coach response in the queue if the coach sends a newer one during the conflict check', async () => {
+    const createResponse = () => ({
       ...write('coach-diary', { assignedPlanId: 'p1' }, 'u1', 'coach'),
       known: { athleteId: 'a1', day: '2026-03-11', version: null },
     })
-    const older = answer()
+    const older = createResponse()
     enqueueAction(older)
-    const serverDay = heldAnswer()
-    const pass = flushSyncQueue(clientWith(serverDay.answer), 'u1', 'coach', {})
-    await writeDirectly(answer(), async () => 'accepted')
-    serverDay.release({ entries: [], results: [] })
-    expect(await pass).toMatchObject({ syncedCount: 0, queue: [older] })
+    const serverDay = createDelayedResponse()
+    const flushing = flushSyncQueue(clientWith(serverDay.respond), 'u1', 'coach', {})
+    await writeDirectly(createResponse(), async () => 'accepted')
+    serverDay.resolve({ entries: [], results: [] })
+    expect(await flushing).toMatchObject({ syncedCount: 0, queue: [older] })
   })
 
-  it('never runs beside another', async () => {
+  it('waits until an earlier flush has ended', async () => {
     enqueueAction(readiness(1))
-    const held = heldAnswer()
-    const client = clientWith(held.answer)
-    const passes = [flush(client), flush(client), flush(client)]
-    held.release(undefined)
-    const counts = (await Promise.all(passes)).map(({ syncedCount }) => syncedCount)
-    expect([counts, client.seen.length]).toEqual([[1, 0, 0], 1])
+    const delayed = createDelayedResponse()
+    const client = clientWith(delayed.respond)
+    const flushes = [flush(client), flush(client), flush(client)]
+    delayed.resolve(undefined)
+    const counts = (await Promise.all(flushes)).map(({ syncedCount }) => syncedCount)
+    expect([counts, client.sentKeys.length]).toEqual([[1, 0, 0], 1])
   })
 })
 
-it('keeps an answer of a coach that is refused while the next one is on its way', async () => {
+it('keeps a coach response that is refused while a newer one is in flight', async () => {
   vi.useFakeTimers({ now: NOW })
-  const answer = (createdAt: string) => ({
+  const createResponse = (createdAt: string) => ({
     ...write('coach-diary', { assignedPlanId: 'p1', assignedBlockIds: ['b1'] }, 'u1', 'coach'),
     known: { athleteId: 'a1', day: '2026-03-11', version: null },
     createdAt,
   })
-  const first = answer('2026-03-11T07:00:00.000Z')
+  const first = createResponse('2026-03-11T07:00:00.000Z')
   enqueueAction(first)
-  await writeDirectly(answer('2026-03-11T07:05:00.000Z'), async () =>
+  await writeDirectly(createResponse('2026-03-11T07:05:00.000Z'), async () =>
     saveQueue([{ ...first, status: 'invalid' }]),
   )
   expect(loadQueue()).toHaveLength(1)
 })
 
-describe('the newest value of a record', () => {
-  it('is not followed by an older one that waited in the queue', async () => {
+describe('several writes of one record', () => {
+  it('removes older writes from the queue if a newer one is accepted directly', async () => {
     const [older, refused, otherDay] = [readiness(1), readiness(2), readiness(3, '2026-03-10')]
     enqueueActions([older, { ...refused, status: 'invalid' }, otherDay])
     await writeDirectly(readiness(4), async () => 'accepted')
     const client = clientWith(accept)
     expect((await flush(client)).queue).toEqual([])
-    expect(client.seen).toEqual([otherDay.idempotencyKey])
+    expect(client.sentKeys).toEqual([otherDay.idempotencyKey])
   })
 
-  it('stays in the queue when an older one arrives after it', async () => {
+  it('keeps the newer write in the queue if an older one is accepted directly', async () => {
     vi.useFakeTimers({ now: NOW })
     const [older, newer] = [readiness(1), { ...readiness(2), createdAt: '2026-03-11T07:05:00.000Z' }]
     enqueueAction(newer)
@@ -361,7 +379,7 @@ describe('the newest value of a record', () => {
     expect(loadQueue()).toEqual([newer])
   })
 
-  it('of a start counts when an older part that says more fails after it', async () => {
+  it('queues an older part of a competition result before a newer one', async () => {
     vi.useFakeTimers({ now: NOW })
     const part = (body: object, createdAt: string) => ({
       ...write('competition-result', { competitionPlanId: 'cup', ...body }),
@@ -373,9 +391,9 @@ describe('the newest value of a record', () => {
     expect(enqueueAction(older)).toEqual([older, newer])
   })
 
-  it('is all that counts when a page has queued it, and an older one, while it was sent', async () => {
+  it('removes the copies that a second tab queues while a direct write is in flight', async () => {
     const [older, sent] = [readiness(1), readiness(2)]
-    noteUnderWay([{ ...older, createdAt: '2026-03-11T07:00:00.000Z' }])
+    storeInFlightWrites([{ ...older, createdAt: '2026-03-11T07:00:00.000Z' }])
     await writeDirectly(
       { ...sent, known: { athleteId: 'a1', day: '2026-03-11', version: null } },
       async () => {
@@ -386,7 +404,7 @@ describe('the newest value of a record', () => {
     expect(loadQueue()).toEqual([])
   })
 
-  it('is not followed by an older one that the phone would not let go', async () => {
+  it('does not send an older write that could not be removed from the full storage', async () => {
     const [older, otherDay] = [readiness(1), readiness(3, '2026-03-10')]
     enqueueAction(older)
     storage.isFull = true
@@ -395,19 +413,19 @@ describe('the newest value of a record', () => {
     enqueueAction(otherDay)
     const client = clientWith(accept)
     await flush(client)
-    expect(client.seen).toEqual([otherDay.idempotencyKey])
+    expect(client.sentKeys).toEqual([otherDay.idempotencyKey])
   })
 
-  it('goes out of the queue first and takes the older ones with it', async () => {
+  it('sends only the newest write and removes the older ones with it', async () => {
     const [older, newer] = [readiness(1), readiness(2)]
     enqueueActions([older, newer])
     const client = clientWith(fail(503), accept)
     expect((await flush(client)).queue).toMatchObject([older, { id: newer.id, attempts: 1 }])
     expect((await flush(client)).queue).toEqual([])
-    expect(client.seen).toEqual([newer.idempotencyKey, newer.idempotencyKey])
+    expect(client.sentKeys).toEqual([newer.idempotencyKey, newer.idempotencyKey])
   })
 
-  it('makes an end of one that was refused, also of a day of health data', async () => {
+  it('removes refused writes if a newer write of the record is accepted', async () => {
     enqueueActions([
       { ...healthDay(), status: 'invalid' },
       { ...readiness(1), status: 'invalid' },
@@ -418,9 +436,9 @@ describe('the newest value of a record', () => {
   })
 
   it.each([
-    ['leaves a refused day of a health store until each of its trainings is sent', 'apple-health', 1],
-    ['makes an end of one of a watch, which gives the others again', 'direct-watch', 0],
-  ])('%s', async (_, provider, left) => {
+    ['keeps a refused day of a health store until all of its workouts are accepted', 'apple-health', 1],
+    ['removes a refused day of a watch, because the watch still has the other workouts', 'direct-watch', 0],
+  ])('%s', async (_, provider, remainingCount) => {
     const day = (...ids: string[]) =>
       write('device-workouts', {
         entryDate: '2026-03-11',
@@ -429,12 +447,12 @@ describe('the newest value of a record', () => {
       })
     enqueueAction({ ...day('morning', 'evening'), status: 'invalid' })
     await writeDirectly(day('evening'), async () => 'accepted')
-    expect(loadQueue()).toHaveLength(left)
+    expect(loadQueue()).toHaveLength(remainingCount)
     await writeDirectly(day('evening', 'morning'), async () => 'accepted')
     expect(loadQueue()).toEqual([])
   })
 
-  it('of a start goes with the parts that an older version has queued, and leaves what was refused and not said anew', async () => {
+  it('merges the queued parts of a competition result, but not a refused part with other fields', async () => {
     const part = (body: object) =>
       write('competition-result', { competitionPlanId: 'cup', ...body }, 'u1', 'coach')
     const refused = { ...part({ weightAfter: 740, coachNotes: 'Лёгкий' }), status: 'invalid' as const }
@@ -450,41 +468,47 @@ describe('the newest value of a record', () => {
     })
     expect(bodies).toEqual([{ competitionPlanId: 'cup', finalPlace: 2, weightAtWeighIn: 74 }])
     expect(result.queue).toEqual([refused])
-    enqueueAction(part({ weightAfter: 74, coachNotes: 'Тяжёлый' }))
-    expect(loadQueue()).toHaveLength(1)
   })
 
-  it('never travels beside an older one', async () => {
+  it('replaces a refused part of a competition result by a new part with the same fields', () => {
+    const part = (weightAfter: number) =>
+      write('competition-result', { competitionPlanId: 'cup', weightAfter }, 'u1', 'coach')
+    const corrected = part(74)
+    saveQueue([{ ...part(740), status: 'invalid' }])
+    expect(enqueueAction(corrected)).toEqual([corrected])
+  })
+
+  it('never sends a direct and a queued write at the same time', async () => {
     const older = healthDay()
     enqueueAction(older)
-    const queued = heldAnswer()
-    const client = clientWith(queued.answer)
-    const pass = flush(client)
-    const direct = heldAnswer()
-    const send = vi.fn(direct.answer)
-    const written = writeDirectly(healthDay(), send)
+    const queued = createDelayedResponse()
+    const client = clientWith(queued.respond)
+    const flushing = flush(client)
+    const direct = createDelayedResponse()
+    const send = vi.fn(direct.respond)
+    const directWrite = writeDirectly(healthDay(), send)
     await Promise.resolve()
     expect(send).not.toHaveBeenCalled()
-    queued.release(undefined)
-    await pass
+    queued.resolve(undefined)
+    await flushing
 
     enqueueAction(healthDay())
     expect((await flush(client)).syncedCount).toBe(0)
-    direct.release('accepted')
-    expect(await written).toBe('accepted')
+    direct.resolve('accepted')
+    expect(await directWrite).toBe('accepted')
   })
 })
 
 describe('the stored queue', () => {
-  it('takes the reports of one save together or not at all', () => {
-    const waiting = readiness(1)
-    enqueueAction(waiting)
+  it('adds none of the reports of one save if the storage is full', () => {
+    const pending = readiness(1)
+    enqueueAction(pending)
     storage.isFull = true
     expect(() => enqueueActions([report(), report()])).toThrow()
-    expect(loadQueue()).toEqual([waiting])
+    expect(loadQueue()).toEqual([pending])
   })
 
-  it('lets days that a watch still holds give way to what was typed, and to no other day', () => {
+  it('removes days that are still on the watch to make room for typed input, but not for another day', () => {
     const watchDay = (day: number) =>
       write('device-health', { entryDate: `2026-03-0${day}`, provider: 'direct-watch', x: 'x'.repeat(5000) })
     const days = [watchDay(1), watchDay(2)]
@@ -499,7 +523,7 @@ describe('the stored queue', () => {
     expect(loadQueue()).toEqual([typed])
   })
 
-  it('is sent to the end although a write in it has lost a field or holds one of another kind', async () => {
+  it('sends the other writes if a field of one write is missing or has a wrong type', async () => {
     const intact = { ...readiness(1, '2026-03-10'), lastStatusCode: null }
     for (const field of Object.keys(intact)) {
       for (const value of [undefined, null, 7, 'text', {}]) {
@@ -507,63 +531,63 @@ describe('the stored queue', () => {
         storage.setItem('kaldrin.mobile.syncQueue', JSON.stringify([damaged, intact]))
         const client = clientWith(accept)
         await flush(client)
-        expect(client.seen, `${field}: ${value}`).toContain(intact.idempotencyKey)
+        expect(client.sentKeys, `${field}: ${value}`).toContain(intact.idempotencyKey)
       }
     }
   })
 
-  it('holds a write once that failed after another tab had taken it for one of a page that had gone', async () => {
+  it('contains a failed write only one time if another tab has queued it as interrupted', async () => {
     const known = { athleteId: 'a1', day: '2026-03-11', version: null }
     const sent = { ...readiness(1), known }
-    const answer = heldAnswer()
-    const writing = writeDirectly(sent, answer.answer)
+    const response = createDelayedResponse()
+    const writing = writeDirectly(sent, response.respond)
     queueInterruptedWrites()
     expect(loadQueue()).toEqual([sent])
-    answer.release(undefined)
+    response.resolve(undefined)
     await writing
     expect(enqueueAction({ ...sent, attempts: 1 })).toEqual([{ ...sent, attempts: 1 }])
   })
 
-  const madeAt = (time: string) => ({ createdAt: `2026-03-11T${time}:00.000Z` })
+  const createdAt = (time: string) => ({ createdAt: `2026-03-11T${time}:00.000Z` })
   it.each<[string, number, Partial<PendingSyncAction>]>([
-    ['before a newer one', 0, {}],
-    ['before a newer one that was refused', 0, { status: 'invalid' }],
-    ['behind one of the same moment', 1, madeAt('07:00')],
-    ['behind one whose time cannot be read', 1, madeAt('')],
-    ['behind one that a wrong clock has dated', 1, madeAt('09:00')],
-    ['behind one of somebody else', 1, { ownerUserId: 'u2' }],
-    ['behind one of another day', 1, { body: { entryDate: '2026-03-10' } }],
-  ])('takes a write that was on its way %s', (_case, place, change) => {
+    ['before a newer write', 0, {}],
+    ['before a newer write that was refused', 0, { status: 'invalid' }],
+    ['behind a write of the same time', 1, createdAt('07:00')],
+    ['behind a write with an invalid time', 1, createdAt('')],
+    ['behind a write with a time in the future', 1, createdAt('09:00')],
+    ['behind a write of another user', 1, { ownerUserId: 'u2' }],
+    ['behind a write of another day', 1, { body: { entryDate: '2026-03-10' } }],
+  ])('adds an interrupted write %s', (_case, index, change) => {
     vi.useFakeTimers({ now: NOW })
-    const late = { ...readiness(1), ...madeAt('07:00') }
-    enqueueAction({ ...readiness(2), ...madeAt('07:05'), ...change })
-    expect(enqueueAction(late).indexOf(late)).toBe(place)
+    const late = { ...readiness(1), ...createdAt('07:00') }
+    enqueueAction({ ...readiness(2), ...createdAt('07:05'), ...change })
+    expect(enqueueAction(late).indexOf(late)).toBe(index)
     expect(loadQueue()).toHaveLength(2)
   })
 
   it.each([
-    ['at once', (write: PendingSyncAction) => writeDirectly(write, async () => 'accepted')],
+    ['directly', (write: PendingSyncAction) => writeDirectly(write, async () => 'accepted')],
     ['from the queue', (write: PendingSyncAction) => flush(clientWith(accept), void enqueueAction(write))],
-  ])('gets nothing from a page that has gone that is older than a write accepted %s', async (_, send) => {
+  ])('does not get an interrupted write that is older than one accepted %s', async (_, send) => {
     vi.useFakeTimers({ now: NOW })
     const [old, newest] = [
-      { ...readiness(1), ...madeAt('07:00') },
-      { ...readiness(3), ...madeAt('07:10') },
+      { ...readiness(1), ...createdAt('07:00') },
+      { ...readiness(3), ...createdAt('07:10') },
     ]
-    const otherDay = { ...readiness(1, '2026-03-10'), ...madeAt('07:00') }
-    noteUnderWay([old, otherDay])
-    noteUnderWay([newest])
-    await send({ ...readiness(2), ...madeAt('07:05') })
+    const otherDay = { ...readiness(1, '2026-03-10'), ...createdAt('07:00') }
+    storeInFlightWrites([old, otherDay])
+    storeInFlightWrites([newest])
+    await send({ ...readiness(2), ...createdAt('07:05') })
     queueInterruptedWrites()
     expect(loadQueue()).toEqual([otherDay, newest])
   })
 
-  it('keeps an answered entry in one segment of its path', () => {
+  it('encodes the id of a coach entry in the path of its acknowledgement', () => {
     const { endpoint } = write('coach-response-acknowledgement', { coachDiaryEntryId: 'a/b' })
     expect(endpoint).toBe('/diary/a%2Fb/acknowledgement')
   })
 
-  it('holds one write for each day and source of health data', () => {
+  it('replaces the pending write of the same day and source of health data, but not a refused one', () => {
     const [first, second, refused, otherDay] = [
       healthDay(),
       healthDay(),
@@ -574,19 +598,19 @@ describe('the stored queue', () => {
     expect(coalescePendingSyncActions(queue, second)).toEqual([queue[0], second, otherDay])
   })
 
-  it('lets its owner ask for a retry and discard what was refused, nobody else and nothing else', () => {
-    const waiting = { ...healthDay(), nextAttemptAt: '2026-03-11T09:00:00.000Z' }
+  it('lets only the owner retry a pending write and discard a refused one', () => {
+    const pending = { ...healthDay(), nextAttemptAt: '2026-03-11T09:00:00.000Z' }
     const refused: PendingSyncAction = { ...readiness(1), status: 'invalid' }
-    enqueueActions([waiting, refused])
-    expect(retryQueuedAction(waiting.id, 'u2', 'athlete')).toBe(false)
-    expect(retryQueuedAction(waiting.id, 'u1', 'coach')).toBe(false)
+    enqueueActions([pending, refused])
+    expect(retryQueuedAction(pending.id, 'u2', 'athlete')).toBe(false)
+    expect(retryQueuedAction(pending.id, 'u1', 'coach')).toBe(false)
     expect(retryQueuedAction(refused.id, 'u1', 'athlete')).toBe(false)
-    expect(discardInvalidQueuedAction(waiting.id, 'u1')).toBe(false)
+    expect(discardInvalidQueuedAction(pending.id, 'u1')).toBe(false)
     expect(discardInvalidQueuedAction(refused.id, 'u2')).toBe(false)
-    expect(loadQueue()).toEqual([waiting, refused])
+    expect(loadQueue()).toEqual([pending, refused])
 
-    expect(retryQueuedAction(waiting.id, 'u1', 'athlete')).toBe(true)
+    expect(retryQueuedAction(pending.id, 'u1', 'athlete')).toBe(true)
     expect(discardInvalidQueuedAction(refused.id, 'u1')).toBe(true)
-    expect(loadQueue()).toEqual([{ ...waiting, nextAttemptAt: null }])
+    expect(loadQueue()).toEqual([{ ...pending, nextAttemptAt: null }])
   })
 })

@@ -2,32 +2,38 @@ import { canSubmitSyncAction } from '../lib/permissions'
 import { isHealthDataSyncAction } from '../privacy/health-data-consent'
 import { loadQueue, saveQueue } from '../storage/local-store'
 import type { PendingSyncAction } from '../types/sync'
-import { getHealthSyncQueueIdentity, getWritesAskedTogether, isOutdone, isOvertaken } from './related-writes'
-import { forgetUnderWay } from './under-way'
+import {
+  getHealthSyncQueueIdentity,
+  getWritesAskedTogether,
+  isOlderThan,
+  isSupersededBy,
+} from './related-writes'
+import { deleteInFlightWrites } from './under-way'
 
-/** Puts a write into the stored queue and gives the new queue; throws when the phone does not take it. */
+/** Adds a write to the stored queue and returns the new queue. Throws if the storage is full. */
 export function enqueueAction(action: PendingSyncAction): PendingSyncAction[] {
   return enqueueActions([action])
 }
 
 /**
- * The writes of one save go into the queue together: all of them or none. What was refused and is said anew goes, or
- * its user would be asked about both. Another tab may have taken a write on its way for one of a page that has gone. Such
- * a write comes late: what its user has said since stays behind it, and counts.
+ * Adds the writes of one save to the stored queue and returns the new queue. Adds none of them and throws if
+ * the storage is full. Removes refused writes that the new ones supersede, so that the user doesn't have to
+ * decide about them.
  */
 export function enqueueActions(actions: readonly PendingSyncAction[]): PendingSyncAction[] {
-  const isSaidAnew = (queued: PendingSyncAction) =>
+  const isSupersededRefusal = (queued: PendingSyncAction) =>
     queued.status === 'invalid' &&
     !isHealthDataSyncAction(queued.kind) &&
-    actions.some(action => isOutdone(queued, action))
-  const isThere = ({ id }: PendingSyncAction) => actions.some(action => action.id === id)
-  const isNewer = (queued: PendingSyncAction) => actions.some(action => isOvertaken(action, queued))
-  const others = loadQueue().filter(queued => !isThere(queued))
-  const kept = others.filter(queued => !isNewer(queued) && !isSaidAnew(queued))
+    actions.some(action => isSupersededBy(queued, action))
+  const isAdded = ({ id }: PendingSyncAction) => actions.some(action => action.id === id)
+  // A write that was interrupted when the app was closed is added late. Newer writes must stay behind it.
+  const isNewer = (queued: PendingSyncAction) => actions.some(action => isOlderThan(action, queued))
+  const others = loadQueue().filter(queued => !isAdded(queued))
+  const kept = others.filter(queued => !isNewer(queued) && !isSupersededRefusal(queued))
   const added = actions.reduce<PendingSyncAction[]>(coalescePendingSyncActions, kept)
   const queue = [...added, ...others.filter(isNewer)]
   const stored = saveQueue(queue)
-  forgetUnderWay(isThere)
+  deleteInFlightWrites(isAdded)
   const isStored = (action: PendingSyncAction) => stored.some(({ id }) => id === action.id)
   const isLeftOut = actions.some(action => queue.includes(action) && !isStored(action))
   if (isLeftOut) throw new Error('На телефоне нет места для данных часов. Они остались на часах.')
@@ -35,37 +41,41 @@ export function enqueueActions(actions: readonly PendingSyncAction[]): PendingSy
 }
 
 /**
- * Lets a waiting write go with the next pass, and a report whose session was called off with all that was reported of
- * it. False when this user cannot ask for it.
+ * Lets the next flush send a write without waiting for its next attempt. Also retries a report that was refused
+ * because its training session was cancelled, together with the other reports of the session. Returns false if
+ * the user can't retry the write.
  */
 export function retryQueuedAction(id: string, ownerUserId: string, role: string | null): boolean {
   const queue = loadQueue()
   const action = queue.find(queued => queued.id === id && queued.ownerUserId === ownerUserId)
   if (!action || !canSubmitSyncAction(role, action.kind)) return false
   if (action.status === 'invalid' && !action.isSessionCancelled) return false
-  const asked = action.isSessionCancelled ? getWritesAskedTogether(queue, action) : [action]
-  const release = ({ isSessionCancelled: _, ...queued }: PendingSyncAction): PendingSyncAction => ({
+  const retried = action.isSessionCancelled ? getWritesAskedTogether(queue, action) : [action]
+  const withPendingStatus = ({ isSessionCancelled: _, ...queued }: PendingSyncAction): PendingSyncAction => ({
     ...queued,
     nextAttemptAt: null,
     status: 'pending',
   })
-  saveQueue(queue.map(queued => (asked.includes(queued) ? release(queued) : queued)))
+  saveQueue(queue.map(queued => (retried.includes(queued) ? withPendingStatus(queued) : queued)))
   return true
 }
 
-/** Removes a write that was refused, with all that is the same question. One that still waits cannot be discarded. */
+/**
+ * Removes a refused write, and with it the other refused reports of the same training session. Returns false
+ * for a pending write, which can't be discarded.
+ */
 export function discardInvalidQueuedAction(id: string, ownerUserId: string): boolean {
   const queue = loadQueue()
   const action = queue.find(
     queued => queued.id === id && queued.ownerUserId === ownerUserId && queued.status === 'invalid',
   )
   if (!action) return false
-  const asked = getWritesAskedTogether(queue, action)
-  saveQueue(queue.filter(queued => !asked.includes(queued)))
+  const discarded = getWritesAskedTogether(queue, action)
+  saveQueue(queue.filter(queued => !discarded.includes(queued)))
   return true
 }
 
-/** The queue with the action in it; health data takes the place of what waits for the same day and source. */
+/** Returns the queue with the write added. Health data replaces the pending write of the same day and source. */
 export function coalescePendingSyncActions(
   queue: readonly PendingSyncAction[],
   action: PendingSyncAction,
@@ -73,7 +83,7 @@ export function coalescePendingSyncActions(
   const identity = getHealthSyncQueueIdentity(action)
   const isReplaced = (queued: PendingSyncAction) =>
     queued.status !== 'invalid' && getHealthSyncQueueIdentity(queued) === identity
-  const place = identity === null ? -1 : queue.findIndex(isReplaced)
-  if (place < 0) return [...queue, action]
-  return [...queue.slice(0, place), action, ...queue.slice(place).filter(queued => !isReplaced(queued))]
+  const index = identity === null ? -1 : queue.findIndex(isReplaced)
+  if (index < 0) return [...queue, action]
+  return [...queue.slice(0, index), action, ...queue.slice(index).filter(queued => !isReplaced(queued))]
 }

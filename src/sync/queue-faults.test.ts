@@ -7,12 +7,12 @@ import { type AccountName, createSchedule, describeStep, type Step } from '../..
 import { readNumbers } from '../../tests/queue-faults/typed-values'
 import { addDays } from '../lib/dates'
 import type { AssignedPlan } from '../types/training'
-import { getTurn } from './related-writes'
+import { getLockKey } from './related-writes'
 
 const SCHEDULES = countSchedules(500)
 
 const NOW = new Date('2026-03-11T08:00:00Z')
-/** Long before the first day that the demo team has data of. */
+/** Each schedule uses two days of its own, long before the data of the demo team. */
 let nextDay = '1900-01-01'
 
 let server: ServerApp
@@ -30,7 +30,7 @@ beforeAll(async () => {
     return { user, token, subject: subject ?? (await findSubject(token)) }
   }
   const first = await openAccount(athlete)
-  // A coach answers reports only.
+  // The coach can only respond to reports that exist.
   for (const assignedBlockId of first.subject.blockIds.slice(0, 2)) {
     const { assignedPlanId } = first.subject
     const body = { assignedPlanId, assignedBlockId, completed: true, notes: 'Сделано' }
@@ -49,13 +49,14 @@ afterAll(() => {
   vi.unstubAllGlobals()
 })
 
-it(`delivers every write once, whatever happens (${SCHEDULES} schedules from seed ${FIRST_SEED})`, async () => {
+it(`delivers every write exactly one time despite random faults (${SCHEDULES} schedules from seed ${FIRST_SEED})`, async () => {
   await runSchedules(SCHEDULES, { createSchedule, describeStep, run })
 })
 
-/** What is wrong once everything works again. */
+/** Runs a schedule of random steps and faults, and returns what is wrong after all faults have ended. */
 async function run(steps: readonly Step[]): Promise<string[]> {
-  // The clock goes on from schedule to schedule, as the newest record tells by its time: no sign-in lasts as long.
+  // The clock never goes back, because the time of a record shows which one is the newest. Login sessions would
+  // expire, so each schedule opens new ones.
   for (const account of Object.values(accounts)) account.token = server.openSession(account.user)
   const days = [nextDay, addDays(nextDay, 1)]
   nextDay = addDays(nextDay, 2)
@@ -66,35 +67,38 @@ async function run(steps: readonly Step[]): Promise<string[]> {
   for (const step of steps) await phone.take(step)
   await phone.recover()
 
-  const waiting = phone.queue.filter(({ status }) => status !== 'invalid')
-  // What the server never takes keeps its turn, as what was said after it would arrive too early.
-  const stuck = new Set(waiting.filter(write => line.neverTaken.has(write.idempotencyKey)).map(getTurn))
-  const undelivered = waiting
-    .filter(write => !stuck.has(getTurn(write)))
+  const pending = phone.queue.filter(({ status }) => status !== 'invalid')
+  // If the server never accepts a write, later writes with the same lock key must wait behind it.
+  const stuck = new Set(pending.filter(write => line.neverTaken.has(write.idempotencyKey)).map(getLockKey))
+  const undelivered = pending
+    .filter(write => !stuck.has(getLockKey(write)))
     .map(({ label }) => `"${label}" is still in the queue`)
   return [...phone.complaints, ...undelivered, ...(await compareWithServer(phone))]
 }
 
 async function compareWithServer(phone: FaultedPhone): Promise<string[]> {
   const refusedIds = new Set(phone.queue.map(({ id }) => id))
-  // The newest word is the one that its user is asked about, and stands for the older ones.
-  const asked = phone.writes.filter(({ actionId }) => refusedIds.has(actionId))
-  const isAsked = (write: TypedWrite) =>
-    asked.some(newer => newer.number >= write.number && !isAddition(write) && isOfSameRecord(newer, write))
+  // If the user still has to decide about a write, the older writes of its record are not expected either.
+  const undecided = phone.writes.filter(({ actionId }) => refusedIds.has(actionId))
+  const isUndecided = (write: TypedWrite) =>
+    undecided.some(
+      newer => newer.number >= write.number && !isAddition(write) && isOfSameRecord(newer, write),
+    )
   const expected = phone.writes.filter(
-    write => write.isPromised && !refusedIds.has(write.actionId) && !isAsked(write),
+    write => write.isPromised && !refusedIds.has(write.actionId) && !isUndecided(write),
   )
   const complaints: string[] = []
   for (const write of expected) {
-    const held = await readNumbers(write.kind, write, path => get(path, accounts.coach.token))
-    const count = held.filter(number => number === write.number).length
+    const stored = await readNumbers(write.kind, write, path => get(path, accounts.coach.token))
+    const count = stored.filter(number => number === write.number).length
     const isAdded = isAddition(write) && !write.isRefused
-    const isHeldOnce = isAdded ? count === 1 : write.kind === 'coach-answer' || held.length === 1
-    // What counts is the newest word: a comment stands for itself.
-    const isNewest = ([first = 0]: number[]) => first >= write.number && isOf(phone, first, write)
-    const isHeld = isHeldOnce && (write.kind === 'coach-diary' || isNewest(held))
-    if (!isHeld)
-      complaints.push(`the server has [${held}] for №${write.number}, ${write.kind} of ${write.account}`)
+    const isStoredOnce = isAdded ? count === 1 : write.kind === 'coach-answer' || stored.length === 1
+    // The newest write of a record replaces the others. Comments are separate records.
+    const isNewest = ([first = 0]: number[]) =>
+      first >= write.number && isWrittenByAuthorOf(phone, first, write)
+    const isDelivered = isStoredOnce && (write.kind === 'coach-diary' || isNewest(stored))
+    if (!isDelivered)
+      complaints.push(`the server has [${stored}] for №${write.number}, ${write.kind} of ${write.account}`)
   }
   return complaints
 }
@@ -107,7 +111,7 @@ function isOfSameRecord(first: TypedWrite, second: TypedWrite): boolean {
   return first.kind === second.kind && first.day === second.day && first.account === second.account
 }
 
-function isOf(phone: FaultedPhone, number: number, write: TypedWrite): boolean {
+function isWrittenByAuthorOf(phone: FaultedPhone, number: number, write: TypedWrite): boolean {
   return phone.writes[number - 1]?.account === write.account
 }
 

@@ -1,6 +1,8 @@
 import type { PendingSyncAction } from '../types/sync'
 
-/** A queued write belongs to the user and the role that made it. */
+/**
+ * Returns the writes that the user made in this role. Writes from another role of the same user are not sent.
+ */
 export function getQueueItemsForOwner(
   queue: readonly PendingSyncAction[],
   ownerUserId: string | null,

@@ -1,47 +1,59 @@
 /**
- * The server keeps the value that arrives last, so two writes of one turn must not travel side by side:
- * a direct write waits for a queued one, and the pass leaves a record alone that is being written directly.
+ * Keeps two writes with the same lock key (see `getLockKey`) from being sent at the same time, because the
+ * server stores the value that arrives last. A direct write waits for a queued one. The flush skips a queued
+ * write while a direct one is pending.
  */
 
-const directTurns: string[] = []
-let queuedSend: { turn: string; end: Promise<unknown> } | null = null
+/** The lock keys of direct writes that are waiting or in flight. */
+const pendingDirectWrites: string[] = []
+let queuedWriteInFlight: { lockKey: string; done: Promise<unknown> } | null = null
 
-const lastDirectWrites = new Map<string, number>()
-let directCount = 0
+const lastDirectWriteByKey = new Map<string, number>()
+let finishedDirectWriteCount = 0
 
-/** The direct writes so far: a moment to ask about later. */
-export function countDirectWrites(): number {
-  return directCount
+/** Returns a number to pass to `hasDirectWriteSince` later. */
+export function countFinishedDirectWrites(): number {
+  return finishedDirectWriteCount
 }
 
-/** What was read of the server before is out of date then. */
-export function wasWrittenDirectlySince(turn: string, count: number): boolean {
-  return (lastDirectWrites.get(turn) ?? 0) > count
+/** True if a direct write has finished since `countFinishedDirectWrites` returned `count`. */
+export function hasDirectWriteSince(lockKey: string, count: number): boolean {
+  return (lastDirectWriteByKey.get(lockKey) ?? 0) > count
 }
 
-export function isBeingWrittenDirectly(turn: string): boolean {
-  return directTurns.includes(turn)
+export function hasPendingDirectWrite(lockKey: string): boolean {
+  return pendingDirectWrites.includes(lockKey)
 }
 
-export async function takeDirectTurn<Answer>(turn: string, write: () => Promise<Answer>): Promise<Answer> {
-  directTurns.push(turn)
+/** Runs a direct write. If a queued write with the same lock key is in flight, waits for its end first. */
+export async function runAfterQueuedWrite<Result>(
+  lockKey: string,
+  write: () => Promise<Result>,
+): Promise<Result> {
+  pendingDirectWrites.push(lockKey)
   try {
-    if (queuedSend?.turn === turn) await queuedSend.end
+    if (queuedWriteInFlight?.lockKey === lockKey) await queuedWriteInFlight.done
     return await write()
   } finally {
-    directTurns.splice(directTurns.indexOf(turn), 1)
-    directCount += 1
-    lastDirectWrites.set(turn, directCount)
+    pendingDirectWrites.splice(pendingDirectWrites.indexOf(lockKey), 1)
+    finishedDirectWriteCount += 1
+    lastDirectWriteByKey.set(lockKey, finishedDirectWriteCount)
   }
 }
 
-/** Queued writes go one after another, so there is one at most. */
-export async function takeQueuedTurn<Answer>(turn: string, send: () => Promise<Answer>): Promise<Answer> {
+/**
+ * Sends a queued write at once, and makes direct writes wait until it has finished. Only one queued write may
+ * be in flight at a time.
+ */
+export async function trackQueuedWrite<Result>(
+  lockKey: string,
+  send: () => Promise<Result>,
+): Promise<Result> {
   const sending = send()
-  queuedSend = { turn, end: sending.catch(() => undefined) }
+  queuedWriteInFlight = { lockKey, done: sending.catch(() => undefined) }
   try {
     return await sending
   } finally {
-    queuedSend = null
+    queuedWriteInFlight = null
   }
 }

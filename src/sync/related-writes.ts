@@ -1,3 +1,8 @@
+/**
+ * Answers which writes belong together. A **record key** identifies the record on the server that a write
+ * replaces: of two writes with the same record key, only the newer one counts. A **write group** contains writes
+ * that must be sent in their order, such as the reports of one training session.
+ */
 import { parseCoachDiaryResponse } from '../lib/diary/coach-diary-response'
 import { isContactStop } from '../lib/diary/read-pain'
 import { isRecord } from '../lib/guards'
@@ -9,10 +14,10 @@ import type { PendingSyncAction, SyncActionKind } from '../types/sync'
 type Identified = Pick<PendingSyncAction, 'kind' | 'ownerUserId' | 'body'>
 
 /**
- * The body fields that identify the record of a write: a new write with the same values replaces the last one.
- * Null for writes that replace nothing, and for health data, which `getHealthSyncQueueIdentity` identifies.
+ * The body fields that form the record key. Null for writes that replace nothing, and for health data, whose
+ * record key is `getHealthSyncQueueIdentity`.
  */
-const REPLACED_BY: Record<SyncActionKind, readonly string[] | null> = {
+const RECORD_KEY_FIELDS: Record<SyncActionKind, readonly string[] | null> = {
   readiness: ['entryDate'],
   execution: ['assignedPlanId', 'assignedBlockId'],
   'device-health': null,
@@ -22,7 +27,7 @@ const REPLACED_BY: Record<SyncActionKind, readonly string[] | null> = {
   'coach-response-acknowledgement': null,
 }
 
-/** Names the day and source of a health write; null for every other write. */
+/** Returns a key for the user, day and source of a health write, or null for other writes. */
 export function getHealthSyncQueueIdentity({ kind, ownerUserId, body }: Identified): string | null {
   const provider = readText(body, 'provider').trim()
   const entryDate = readText(body, 'entryDate').trim()
@@ -30,95 +35,99 @@ export function getHealthSyncQueueIdentity({ kind, ownerUserId, body }: Identifi
   return [ownerUserId, kind, provider, entryDate].join('|')
 }
 
-/**
- * Names the record of the server that the write replaces, so that an older write of the same record can be
- * told; null for a write that adds something of its own.
- */
-export function getReplacedRecord(action: Identified): string | null {
+/** Returns null if the write replaces no record, but adds a new one. */
+export function getRecordKey(action: Identified): string | null {
   const { kind, ownerUserId, body } = action
-  const fields = REPLACED_BY[kind]
+  const fields = RECORD_KEY_FIELDS[kind]
   if (!fields) return getHealthSyncQueueIdentity(action)
   const values = fields.map(field => readText(body, field))
   return ownerUserId && values.every(Boolean) ? [ownerUserId, kind, ...values].join('|') : null
 }
 
 /**
- * Names what goes one after another: what a coach tells an athlete about a day, and the reports of one session, which
- * are one question should something newer have come. Other writes go alone, as does what an athlete must know at once.
+ * Returns the same key for all entries of a coach about one plan day, and for all reports of one training
+ * session. Every other write is a group of its own. So is an order to stop contact training, which must not
+ * wait for other writes.
  */
-export function getConversation({ body, id, kind, known, ownerUserId }: PendingSyncAction): string {
+export function getWriteGroupKey({ body, id, kind, known, ownerUserId }: PendingSyncAction): string {
   if (kind !== 'coach-diary' && !known?.sessionId) return id
-  const answer = parseCoachDiaryResponse(body['notes'])
-  if (isContactStop(answer)) return id
+  const response = parseCoachDiaryResponse(body['notes'])
+  if (isContactStop(response)) return id
   return [ownerUserId, kind, body['assignedPlanId'], known?.sessionId].join('|')
 }
 
-/** Writes with the same turn never travel side by side. */
-export function getTurn(action: PendingSyncAction): string {
-  return getReplacedRecord(action) ?? getConversation(action)
+/** Two writes with the same lock key are never in flight at the same time. */
+export function getLockKey(action: PendingSyncAction): string {
+  return getRecordKey(action) ?? getWriteGroupKey(action)
 }
 
 /**
- * Whether an accepted write leaves nothing of an older one to send. Its user has said it anew, so a refused one needs
- * no decision any more; what a coach has answered to a report adds up, but for an answer that was refused.
+ * True if a queued write doesn't have to be sent after `accepted`, because `accepted` has the same record key
+ * and contains at least the same data. Responses of a coach have no record key: a new one only supersedes a
+ * refused one to the same report.
  */
-export function isOutdone(queued: PendingSyncAction, accepted: PendingSyncAction): boolean {
-  const record = getReplacedRecord(accepted)
-  if (record !== null) {
-    return getReplacedRecord(queued) === record && isAllSaidAgain(queued, accepted)
+export function isSupersededBy(queued: PendingSyncAction, accepted: PendingSyncAction): boolean {
+  const recordKey = getRecordKey(accepted)
+  if (recordKey !== null) {
+    return getRecordKey(queued) === recordKey && isContainedIn(queued, accepted)
   }
   return (
     queued.status === 'invalid' &&
     queued.ownerUserId === accepted.ownerUserId &&
-    isSameAnswer(queued, accepted)
+    isResponseToSameReport(queued, accepted)
   )
 }
 
+/** True if both writes have the same record key and `other` was created later. Always false for health data. */
+export function isOlderThan(write: PendingSyncAction, other: PendingSyncAction): boolean {
+  const createdAt = Date.parse(other.createdAt)
+  // A timestamp in the future proves nothing, because the device clock was wrong.
+  const isNewer = createdAt > Date.parse(write.createdAt) && createdAt <= Date.now()
+  const recordKey = isHealthDataSyncAction(other.kind) ? null : getRecordKey(other)
+  return isNewer && recordKey !== null && getRecordKey(write) === recordKey
+}
+
+/** True if the server has accepted this write, or a newer one that supersedes it. */
+export function isDeliveredBy(write: PendingSyncAction, accepted: PendingSyncAction): boolean {
+  return write.id === accepted.id || (isOlderThan(write, accepted) && isSupersededBy(write, accepted))
+}
+
 /**
- * Whether what somebody has typed is newer than a write of the same record, whichever comes first by now. A time to come
- * was given by a wrong clock, and says nothing.
+ * True if `accepted` contains all data of an older write of the same record. This is not always so: a coach
+ * enters a competition result in several steps, and the phone's health store may return fewer workouts than
+ * before.
  */
-export function isOvertaken(write: PendingSyncAction, by: PendingSyncAction): boolean {
-  const madeAt = Date.parse(by.createdAt)
-  const isNewer = madeAt > Date.parse(write.createdAt) && madeAt <= Date.now()
-  const record = isHealthDataSyncAction(by.kind) ? null : getReplacedRecord(by)
-  return isNewer && record !== null && getReplacedRecord(write) === record
-}
-
-/** The server has a write: neither it nor an older one that it outdoes has to go again. */
-export function isSettledBy(write: PendingSyncAction, accepted: PendingSyncAction): boolean {
-  return write.id === accepted.id || (isOvertaken(write, accepted) && isOutdone(write, accepted))
-}
-
-/** A start is told of in parts, and after a flight a health store gives one training of a refused day alone. */
-function isAllSaidAgain(queued: PendingSyncAction, accepted: PendingSyncAction): boolean {
+function isContainedIn(queued: PendingSyncAction, accepted: PendingSyncAction): boolean {
   if (accepted.kind === 'competition-result') return isSaidAgain(queued.body, accepted.body)
-  // What still waited has been joined to the newer write, and a watch gives again whatever the server lacks.
+  // The data of pending writes was merged into the newer write. A watch returns everything that the server lacks.
   if (queued.status !== 'invalid' || isHeldByWatch(queued)) return true
-  const sent = listTrainingIds(accepted.body)
-  return listTrainingIds(queued.body).every(id => sent.includes(id))
+  const acceptedIds = listWorkoutIds(accepted.body)
+  return listWorkoutIds(queued.body).every(id => acceptedIds.includes(id))
 }
 
-function listTrainingIds({ workouts }: PendingSyncAction['body']): unknown[] {
+function listWorkoutIds({ workouts }: PendingSyncAction['body']): unknown[] {
   return Array.isArray(workouts)
     ? workouts.filter(isRecord).map(({ sourceWorkoutId }) => sourceWorkoutId)
     : []
 }
 
-function isSameAnswer(first: PendingSyncAction, second: PendingSyncAction): boolean {
-  const areAnswers =
+function isResponseToSameReport(first: PendingSyncAction, second: PendingSyncAction): boolean {
+  const areResponses =
     first.kind === 'coach-diary' && second.kind === 'coach-diary' && first.known && second.known
-  const [blocks, others] = [first.body['assignedBlockIds'], second.body['assignedBlockIds']]
+  const [firstBlocks, secondBlocks] = [first.body['assignedBlockIds'], second.body['assignedBlockIds']]
   return (
-    Boolean(areAnswers) &&
+    Boolean(areResponses) &&
     first.body['assignedPlanId'] === second.body['assignedPlanId'] &&
-    Array.isArray(blocks) &&
-    Array.isArray(others) &&
-    blocks.some(id => others.includes(id))
+    Array.isArray(firstBlocks) &&
+    Array.isArray(secondBlocks) &&
+    firstBlocks.some(id => secondBlocks.includes(id))
   )
 }
 
-/** The writes that are one question to their user: the reports of one session, any other write alone. */
+/**
+ * Returns the writes about which the user decides together with this one: the reports of the same training
+ * session that have the same status. Other writes are returned alone.
+ */
 export function getWritesAskedTogether(
   queue: readonly PendingSyncAction[],
   action: PendingSyncAction,
@@ -135,27 +144,26 @@ export function getWritesAskedTogether(
   )
 }
 
-/** The waiting writes of the record whose place a new one with this body will take. */
+/** Returns the pending writes that have the same record key as a new write with this body. */
 export function listWaitingWrites(
   queue: readonly PendingSyncAction[],
   kind: SyncActionKind,
   body: object,
   ownerUserId: string | null = null,
 ): PendingSyncAction[] {
-  const record = getReplacedRecord({ kind, ownerUserId, body: { ...body } })
-  return queue.filter(queued => record !== null && isWaitingToReplace(record, queued))
+  const recordKey = getRecordKey({ kind, ownerUserId, body: { ...body } })
+  return queue.filter(queued => recordKey !== null && isPendingWriteOf(recordKey, queued))
 }
 
-/** A refused write waits no more: it stays for its owner to see. */
-function isWaitingToReplace(record: string, queued: PendingSyncAction): boolean {
-  return queued.status !== 'invalid' && getReplacedRecord(queued) === record
+function isPendingWriteOf(recordKey: string, queued: PendingSyncAction): boolean {
+  return queued.status !== 'invalid' && getRecordKey(queued) === recordKey
 }
 
-/** True if the queue has a newer pending write of the same record. The older write is not sent then. */
+/** True if a newer pending write in the queue has the same record key. The older write is not sent then. */
 export function hasNewerWrite(queue: readonly PendingSyncAction[], write: PendingSyncAction): boolean {
-  const record = getReplacedRecord(write)
-  const place = queue.findIndex(({ id }) => id === write.id)
-  return record !== null && queue.slice(place + 1).some(queued => isWaitingToReplace(record, queued))
+  const recordKey = getRecordKey(write)
+  const index = queue.findIndex(({ id }) => id === write.id)
+  return recordKey !== null && queue.slice(index + 1).some(queued => isPendingWriteOf(recordKey, queued))
 }
 
 function readText(body: PendingSyncAction['body'], field: string): string {

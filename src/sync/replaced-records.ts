@@ -10,32 +10,36 @@ import { listReports } from '../lib/training/report/session-notes'
 import { getAssignedPlanById, getExecutionResultForBlock } from '../lib/training/training-records'
 import type { MobileSession } from '../types/session'
 import type { HasSnapshot, MobileDataSnapshot } from '../types/snapshot'
-import type { KnownRecord, PendingSyncAction, ServerRecord } from '../types/sync'
+import type { BaseRecord, PendingSyncAction, ServerRecord } from '../types/sync'
 import type { CoachDiaryEntry, ExecutionResult } from '../types/training'
 
 type Write = Pick<PendingSyncAction, 'kind' | 'body'>
 type Body = PendingSyncAction['body']
 
-/** Where such records lie: on the phone, and in what the server answers of a day. */
+/** The records of a snapshot, or of one day on the server, with which a write is compared. */
 export type DayRecords = Pick<
   MobileDataSnapshot,
   'coachDiaryEntries' | 'executionResults' | 'readinessEntry' | 'readinessHistory'
 >
 
-/** Notes what the phone knows now; as it is for a write that takes the place of nothing. */
+/**
+ * Adds the base version to a new write: the version of its record in the current snapshot. Returns the write
+ * unchanged if it replaces no record.
+ */
 export function withKnownRecord(
   state: HasSnapshot & { session: Pick<MobileSession, 'user'> },
   action: PendingSyncAction,
 ): PendingSyncAction {
-  const place = findPlace(state, action)
-  if (!place) return action
-  const version = readVersion(findRecord(state.data, action, place.athleteId))
-  return { ...action, known: { ...place, version } }
+  const scope = findRecordScope(state, action)
+  if (!scope) return action
+  const version = getVersion(findRecord(state.data, action, scope.athleteId))
+  return { ...action, known: { ...scope, version } }
 }
 
 /**
- * What stands on the server in place of what the phone knew, and says neither what the write says nor what an
- * older one of this phone does: the answer to either may have been lost. Null when nothing would be lost.
+ * Returns the record on the server if it is newer than the base version of the write. Returns null if the
+ * record contains the same as the write or as an older write of this phone, because their responses may have
+ * been lost.
  */
 export function findNewerRecord(
   records: DayRecords,
@@ -44,16 +48,19 @@ export function findNewerRecord(
 ): ServerRecord | null {
   if (!action.known) return null
   const { athleteId, version } = action.known
-  // An answer whose receipt was lost has gone out already, whatever the report says by now.
-  if (records.coachDiaryEntries.some(({ notes }) => isSameAnswer(notes, action.body['notes']))) return null
+  // The server has already stored this coach response, but its response was lost.
+  if (records.coachDiaryEntries.some(({ notes }) => isSameResponse(notes, action.body['notes']))) return null
   const record = findRecord(records, action, athleteId)
-  const present = readVersion(record)
-  if (present === null || present === version) return null
-  return [action, ...olderWrites].some(write => isSaid(record, write)) ? null : record
+  const currentVersion = getVersion(record)
+  if (currentVersion === null || currentVersion === version) return null
+  return [action, ...olderWrites].some(write => hasSameContent(record, write)) ? null : record
 }
 
-/** The waiting write as it stands once the server has taken an older one of the same record. */
-export function withAcceptedRecord(
+/**
+ * Updates the base version of a pending write after the server has accepted an older write of the same
+ * record. Otherwise the user's own older write would cause a conflict.
+ */
+export function rebaseOnAccepted(
   action: PendingSyncAction,
   accepted: { action: PendingSyncAction; record?: ServerRecord },
 ): PendingSyncAction {
@@ -65,14 +72,14 @@ export function withAcceptedRecord(
     readinessEntry: entry,
     readinessHistory: [],
   }
-  const version = readVersion(findRecord(records, action, action.known.athleteId))
+  const version = getVersion(findRecord(records, action, action.known.athleteId))
   return version === null ? action : { ...action, known: { ...action.known, version } }
 }
 
-function findPlace(
+function findRecordScope(
   state: HasSnapshot & { session: Pick<MobileSession, 'user'> },
   { kind, body }: Write,
-): Omit<KnownRecord, 'version'> | null {
+): Omit<BaseRecord, 'version'> | null {
   const day = String(body['entryDate'])
   if (kind === 'readiness') {
     const athleteId = state.session.user?.athleteId
@@ -86,6 +93,10 @@ function findPlace(
   return plan && session ? { athleteId: plan.athleteId, day: plan.day.dayDate, sessionId: session.id } : null
 }
 
+/**
+ * Returns the record that a write would replace. For a coach response, this is the newest response to the same
+ * report, or the report itself if it contains pain that the coach has not read.
+ */
 export function findRecord(data: DayRecords, { kind, body }: Write, athleteId: string): ServerRecord {
   const planId = String(body['assignedPlanId'])
   switch (kind) {
@@ -97,14 +108,14 @@ export function findRecord(data: DayRecords, { kind, body }: Write, athleteId: s
       const report = findUnreadReport(data, body)
       if (report) return { result: report }
       const blockIds = body['assignedBlockIds']
-      const isSameReport = (entry: CoachDiaryEntry) =>
+      const isResponseToReport = (entry: CoachDiaryEntry) =>
         entry.assignedPlanId === planId &&
         parseCoachDiaryResponse(entry.notes) !== null &&
         Array.isArray(blockIds) &&
         entry.assignedBlockIds.some(id => blockIds.includes(id))
-      const answers = data.coachDiaryEntries.filter(isSameReport)
+      const responses = data.coachDiaryEntries.filter(isResponseToReport)
       return {
-        coachEntry: answers.sort((one, other) => compareText(other.updatedAt, one.updatedAt))[0] ?? null,
+        coachEntry: responses.sort((left, right) => compareText(right.updatedAt, left.updatedAt))[0] ?? null,
       }
     }
     default:
@@ -112,42 +123,51 @@ export function findRecord(data: DayRecords, { kind, body }: Write, athleteId: s
   }
 }
 
-/** The report that a coach's answer is about, when it tells of a pain that the coach had not read. */
+/**
+ * Returns the report to which a coach responds if it contains pain or a restriction that the coach has not
+ * read, and null otherwise.
+ */
 export function findUnreadReport(
   { executionResults }: Pick<DayRecords, 'executionResults'>,
   { assignedBlockIds, assignedPlanId, notes }: Body,
 ): ExecutionResult | null {
-  const answer = parseCoachDiaryResponse(notes)
-  if (!answer || isContactStop(answer)) return null
+  const response = parseCoachDiaryResponse(notes)
+  if (!response || isContactStop(response)) return null
   const isOfSession = (result: ExecutionResult) =>
-    result.id === answer.sourceExecutionResultId ||
+    result.id === response.sourceExecutionResultId ||
     (result.assignedPlanId === assignedPlanId &&
       Array.isArray(assignedBlockIds) &&
       assignedBlockIds.includes(result.assignedBlockId))
   const [newest] = listReports(executionResults.filter(isOfSession))
-  return newest && !hasReadPain(answer, newest.diary) ? newest.result : null
+  return newest && !hasReadPain(response, newest.diary) ? newest.result : null
 }
 
-/** Older servers leave the mark of a check-in out: any two such versions count as the same. */
-function readVersion({ result, entry, coachEntry }: ServerRecord): string | null {
+/**
+ * Returns null if there is no record. Older servers send no version of a readiness entry, so '' is used for
+ * all of them.
+ */
+function getVersion({ result, entry, coachEntry }: ServerRecord): string | null {
   if (entry) return entry.assessment?.calculatedAt ?? ''
   return (result ?? coachEntry)?.updatedAt ?? null
 }
 
-function isSaid({ result, entry, coachEntry }: ServerRecord, { body }: Write): boolean {
+function hasSameContent({ result, entry, coachEntry }: ServerRecord, { body }: Write): boolean {
   if (entry) return isSameCheckIn(body, entry)
   if (result) return isSameReport(body, result)
-  return isSameAnswer(coachEntry?.notes, body['notes'])
+  return isSameResponse(coachEntry?.notes, body['notes'])
 }
 
-/** The server may have written it anew, without what its coach had read. */
-function isSameAnswer(stored: string | undefined, sent: unknown): boolean {
-  const answer = parseCoachDiaryResponse(stored)
+/** Ignores `readRestriction` if it is missing in the stored response. */
+function isSameResponse(stored: string | undefined, sent: unknown): boolean {
+  const response = parseCoachDiaryResponse(stored)
   const { readRestriction } = parseCoachDiaryResponse(sent) ?? {}
-  return answer !== null && serializeCoachDiaryResponse({ readRestriction, ...answer }) === sent
+  return response !== null && serializeCoachDiaryResponse({ readRestriction, ...response }) === sent
 }
 
-/** The server adds to a report what the coach has been told of it, and nothing else. */
+/**
+ * True if the report on the server contains the same as the write. Ignores acknowledgements of coach
+ * responses, which the server adds to the notes.
+ */
 export function isSameReport(body: Body, result: ExecutionResult): boolean {
   const rows = Array.isArray(body['exercises']) ? body['exercises'].filter(isRecord) : []
   const saved = new Map((result.exerciseResults ?? []).map(row => [row.assignedExerciseId, row]))
@@ -158,11 +178,18 @@ export function isSameReport(body: Body, result: ExecutionResult): boolean {
   )
 }
 
-const FIGURES = ['completed', 'setsCompleted', 'repsCompleted', 'weightKg', 'durationMinutes', 'rpe'] as const
+const RESULT_FIELDS = [
+  'completed',
+  'setsCompleted',
+  'repsCompleted',
+  'weightKg',
+  'durationMinutes',
+  'rpe',
+] as const
 
 export function hasSameFigures(
   typed: Body,
-  saved: Pick<ExecutionResult, (typeof FIGURES)[number]> | undefined,
+  saved: Pick<ExecutionResult, (typeof RESULT_FIELDS)[number]> | undefined,
 ): boolean {
-  return saved !== undefined && FIGURES.every(name => (typed[name] ?? null) === (saved[name] ?? null))
+  return saved !== undefined && RESULT_FIELDS.every(name => (typed[name] ?? null) === (saved[name] ?? null))
 }

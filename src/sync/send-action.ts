@@ -14,75 +14,77 @@ import { unpackQueuedPoints } from '../storage/waiting-points'
 import type { PendingSyncAction, ServerRecord } from '../types/sync'
 import type { ExecutionResult } from '../types/training'
 import { isPendingSyncActionDue } from './pending-action'
-import { takeQueuedTurn } from './record-turns'
-import { getTurn } from './related-writes'
+import { trackQueuedWrite } from './record-turns'
+import { getLockKey } from './related-writes'
 
-/** What one pass made of one action. */
-export interface ProcessedAction {
-  /** As it was made. */
+/** What one flush has done with a write. */
+export interface WriteOutcome {
+  /** The write as it was in the queue. */
   action: PendingSyncAction
-  end: 'accepted' | 'failed' | 'refused' | 'held' | 'deferred' | 'consent-blocked' | 'left-invalid'
-  /** As it goes back into the queue; null when it leaves. */
+  /** A "failed" write is sent again later, a "refused" one never. The user decides about a "conflict". */
+  type: 'accepted' | 'failed' | 'refused' | 'conflict' | 'deferred' | 'consent-blocked' | 'already-invalid'
+  /** The write as it returns to the queue, or null if it is removed. */
   next: PendingSyncAction | null
-  /** What the server has now, where it has said so; otherwise the next read brings it. */
+  /** The server's record of an accepted write, or the newer record that caused a conflict. */
   record?: ServerRecord
 }
 
 const FINAL_STATUSES = new Set<number | null>([400, 403, 404, 409, 422])
 const SEND_LIMIT_MS = 120_000
 
-/** An older version kept the server's own words. */
+/** Translates the stored error, because older app versions stored the original text of the server. */
 export function normalizePendingAction(action: PendingSyncAction): PendingSyncAction {
   return { ...action, lastError: action.lastError && translateApiErrorMessage(action.lastError) }
 }
 
-/** How the action ends without a request; null for one that is to be sent. */
-export function settleUnsent(
+/** Returns null if the write can be sent, and otherwise the outcome that it has without being sent. */
+export function getOutcomeWithoutRequest(
   action: PendingSyncAction,
-  judgement: HealthWriteJudgement,
+  permission: HealthWriteJudgement,
   now: number,
-): ProcessedAction | null {
+): WriteOutcome | null {
   const { kind, ownerUserRole, status } = action
-  if (status === 'invalid') return { action, end: 'left-invalid', next: action }
-  if (judgement === 'forbidden') return { action, end: 'consent-blocked', next: null }
-  if (judgement === 'waiting' || !isPendingSyncActionDue(action, now)) {
-    return { action, end: 'deferred', next: action }
+  if (status === 'invalid') return { action, type: 'already-invalid', next: action }
+  if (permission === 'forbidden') return { action, type: 'consent-blocked', next: null }
+  if (permission === 'waiting' || !isPendingSyncActionDue(action, now)) {
+    return { action, type: 'deferred', next: action }
   }
-  if (!canSubmitSyncAction(ownerUserRole, kind)) return refuseForRole(action)
+  if (!canSubmitSyncAction(ownerUserRole, kind)) return createRoleRefusal(action)
   return null
 }
 
+/** Sends a queued write and returns its outcome. Never throws. */
 export async function sendAction(
   client: Pick<MobileApiClient, 'request'>,
   action: PendingSyncAction,
   now: number,
-): Promise<ProcessedAction> {
+): Promise<WriteOutcome> {
   try {
-    const answer = await takeQueuedTurn(getTurn(action), () => requestAction(client, action))
-    return { action, end: 'accepted', next: null, record: readAcceptedRecord(action, answer) }
+    const response = await trackQueuedWrite(getLockKey(action), () => sendRequest(client, action))
+    return { action, type: 'accepted', next: null, record: readAcceptedRecord(action, response) }
   } catch (error) {
-    return settleFailure(action, error, now)
+    return getFailureOutcome(action, error, now)
   }
 }
 
-function requestAction(
-  client: Pick<MobileApiClient, 'request'>,
-  action: PendingSyncAction,
-): Promise<unknown> {
+function sendRequest(client: Pick<MobileApiClient, 'request'>, action: PendingSyncAction): Promise<unknown> {
   const { endpoint, method, body, idempotencyKey } = unpackQueuedPoints(action)
   return endInTime(client.request(endpoint, { method, body: JSON.stringify(body), idempotencyKey }))
 }
 
-function readAcceptedRecord({ kind, body }: PendingSyncAction, answer: unknown): ServerRecord {
-  if (kind === 'execution') return { result: readExecutionResult(answer, body) }
-  const entry = isRecord(answer) ? answer['entry'] : null
+function readAcceptedRecord({ kind, body }: PendingSyncAction, response: unknown): ServerRecord {
+  if (kind === 'execution') return { result: readExecutionResult(response, body) }
+  const entry = isRecord(response) ? response['entry'] : null
   if (kind === 'readiness' && isReadinessEntry(entry)) return { entry }
   if (kind === 'coach-diary' && isDiaryEntry(entry)) return { coachEntry: entry }
   return {}
 }
 
-/** A reply may stall after its head, where no time-out of the request applies; nobody must wait for ever. */
-export async function endInTime<Answer>(request: Promise<Answer>, limitMs = SEND_LIMIT_MS): Promise<Answer> {
+/**
+ * Rejects if the request takes longer than the limit. The request's own timeout is not enough: it ends when the
+ * headers of the response arrive, and the body may never follow.
+ */
+export async function endInTime<Result>(request: Promise<Result>, limitMs = SEND_LIMIT_MS): Promise<Result> {
   let timer: ReturnType<typeof setTimeout> | undefined
   const limit = new Promise<never>((_, reject) => {
     const error = new MobileApiError(TIME_OUT_MESSAGE, null)
@@ -95,9 +97,12 @@ export async function endInTime<Answer>(request: Promise<Answer>, limitMs = SEND
   }
 }
 
-/** The stored report, when the answer holds it. Any other answer leaves open whether it was stored. */
-export function readExecutionResult(answer: unknown, body: PendingSyncAction['body']): ExecutionResult {
-  const result = isRecord(answer) ? answer['result'] : null
+/**
+ * Returns the stored report from the response. Throws if the response doesn't contain it, because then nobody
+ * knows whether the server has stored the report.
+ */
+export function readExecutionResult(response: unknown, body: PendingSyncAction['body']): ExecutionResult {
+  const result = isRecord(response) ? response['result'] : null
   if (isResultOf(body, result)) return result
   throw new MobileApiError(
     'Не удалось подтвердить сохранённый результат тренировки. Повторим проверку отправки.',
@@ -114,36 +119,40 @@ function isResultOf(body: PendingSyncAction['body'], result: unknown): result is
   )
 }
 
-/** The user has to decide, as after a refusal: it goes no further by itself. */
-export function holdForUser(
+/** Returns an outcome that keeps the write in the queue, but doesn't send it before the user has decided. */
+export function createConflict(
   action: PendingSyncAction,
   record: ServerRecord,
-): ProcessedAction & { next: PendingSyncAction } {
-  const next = { ...markActionInvalid(action, 'Данные на сервере изменились.'), lastStatusCode: 409 }
-  return { action, end: 'held', next, record }
+): WriteOutcome & { next: PendingSyncAction } {
+  const next = { ...withInvalidStatus(action, 'Данные на сервере изменились.'), lastStatusCode: 409 }
+  return { action, type: 'conflict', next, record }
 }
 
-export function settleFailure(action: PendingSyncAction, error: unknown, now: number): ProcessedAction {
+/**
+ * Returns "refused" if the server would refuse a repeat as well. Otherwise returns "failed", and the write is
+ * sent again later.
+ */
+export function getFailureOutcome(action: PendingSyncAction, error: unknown, now: number): WriteOutcome {
   const message = toSyncErrorMessage(error)
   const statusCode = error instanceof MobileApiError ? error.statusCode : null
-  if (isPermanentPermissionError(action.kind, message)) return refuseForRole(action)
+  if (isPermanentPermissionError(action.kind, message)) return createRoleRefusal(action)
   if (FINAL_STATUSES.has(statusCode)) {
-    const next = { ...markActionInvalid(action, message), lastStatusCode: statusCode }
-    return { action, end: 'refused', next }
+    const next = { ...withInvalidStatus(action, message), lastStatusCode: statusCode }
+    return { action, type: 'refused', next }
   }
   const attempts = action.attempts + 1
   const retryAt = new Date(now + getHealthSyncRetryDelayMs(attempts)).toISOString()
   const nextAttemptAt = isHealthDataSyncAction(action.kind) ? retryAt : null
   const next = { ...action, attempts, lastError: message, nextAttemptAt, lastStatusCode: statusCode }
-  return { action, end: 'failed', next }
+  return { action, type: 'failed', next }
 }
 
-function refuseForRole(action: PendingSyncAction): ProcessedAction {
+function createRoleRefusal(action: PendingSyncAction): WriteOutcome {
   const message = getSyncActionRestrictionMessage(action.ownerUserRole, action.kind)
-  return { action, end: 'refused', next: markActionInvalid(action, message) }
+  return { action, type: 'refused', next: withInvalidStatus(action, message) }
 }
 
-function markActionInvalid(action: PendingSyncAction, lastError: string): PendingSyncAction {
+function withInvalidStatus(action: PendingSyncAction, lastError: string): PendingSyncAction {
   return { ...action, attempts: action.attempts + 1, lastError, nextAttemptAt: null, status: 'invalid' }
 }
 

@@ -3,12 +3,12 @@ import type { MobileApiClient } from '../api/client'
 import { path, withQuery } from '../api/paths'
 import { getPlanSessionsWithHistory } from '../lib/training/plans/session-cancellation'
 import { isDiaryEntry, isExecutionResult, isReadinessEntry } from '../storage/sound-snapshot'
-import type { KnownRecord, PendingSyncAction } from '../types/sync'
+import type { BaseRecord, PendingSyncAction } from '../types/sync'
 import type { AssignedPlan, AssignedSession, ExecutionResult } from '../types/training'
 import type { DayRecords } from './replaced-records'
 import { endInTime } from './send-action'
 
-const NOTHING: DayRecords = {
+const NO_RECORDS: DayRecords = {
   coachDiaryEntries: [],
   executionResults: [],
   readinessEntry: null,
@@ -16,67 +16,68 @@ const NOTHING: DayRecords = {
 }
 
 /**
- * What the server holds of the days that writes are about: whoever may take the place of something newer asks here
- * first. Each day is read once, so one pass over the queue has its own.
+ * Fetches the current records of a day from the server, to compare them with a write before it is sent. Sends
+ * each request only one time: create a new instance to see later changes.
  */
 export class ServerDays {
-  readonly #answers = new Map<string, Promise<unknown>>()
+  readonly #responses = new Map<string, Promise<unknown>>()
 
   constructor(private readonly client: Pick<MobileApiClient, 'request'>) {}
 
-  async readRecords({ kind }: PendingSyncAction, { athleteId, day }: KnownRecord): Promise<DayRecords> {
+  /** Fetches the kind of records that the write would replace. */
+  async fetchRecords({ kind }: PendingSyncAction, { athleteId, day }: BaseRecord): Promise<DayRecords> {
     if (kind === 'readiness') {
-      const entry = readRecord(await this.#read('/readiness/day', { date: day }), 'entry')
-      return { ...NOTHING, readinessEntry: isReadinessEntry(entry) ? entry : null }
+      const entry = readRecord(await this.#fetch('/readiness/day', { date: day }), 'entry')
+      return { ...NO_RECORDS, readinessEntry: isReadinessEntry(entry) ? entry : null }
     }
     if (kind === 'execution') {
-      const answer = await this.#read('/execution', { scope: 'all', entryDate: day })
+      const response = await this.#fetch('/execution', { scope: 'all', entryDate: day })
       return {
-        ...NOTHING,
-        executionResults: readList<ExecutionResult>(answer, 'results').filter(isExecutionResult),
+        ...NO_RECORDS,
+        executionResults: readList<ExecutionResult>(response, 'results').filter(isExecutionResult),
       }
     }
     const [diary, reports] = await Promise.all([
-      this.#read('/coach/diary', { athleteId, entryDate: day }),
+      this.#fetch('/coach/diary', { athleteId, entryDate: day }),
       this.readReports(athleteId, day),
     ])
     return {
-      ...NOTHING,
+      ...NO_RECORDS,
       coachDiaryEntries: readList(diary, 'entries').filter(isDiaryEntry),
       executionResults: reports,
     }
   }
 
-  /** What an athlete has reported of the day, for a coach. */
+  /** Fetches an athlete's reports of the day. Only a coach may do this. */
   async readReports(athleteId: string, day: string): Promise<ExecutionResult[]> {
     const address = path`/coach/athletes/${athleteId}/execution`
-    const answer = await this.#read(address, { scope: 'all', entryDate: day })
-    return readList<ExecutionResult>(answer, 'results').filter(isExecutionResult)
+    const response = await this.#fetch(address, { scope: 'all', entryDate: day })
+    return readList<ExecutionResult>(response, 'results').filter(isExecutionResult)
   }
 
-  /** The session of a report as it is now, called off or not. */
-  async readSession({ body }: PendingSyncAction, known: KnownRecord): Promise<AssignedSession | null> {
-    const { athleteId, day, sessionId } = known
+  /** Fetches the training session to which a report belongs, even if it is cancelled. */
+  async fetchSession({ body }: PendingSyncAction, base: BaseRecord): Promise<AssignedSession | null> {
+    const { athleteId, day, sessionId } = base
     const plan = (await this.readPlans(athleteId, day)).find(({ id }) => id === body['assignedPlanId'])
     const sessions = plan ? getPlanSessionsWithHistory(plan) : []
     return sessions.find(({ id }) => id === sessionId) ?? null
   }
 
-  /** What the server has of the session that a report is about. */
-  async readReportsOfSession(action: PendingSyncAction, known: KnownRecord): Promise<ExecutionResult[]> {
-    const { executionResults } = await this.readRecords(action, known)
-    const session = await this.readSession(action, known)
+  /** Fetches the stored reports of all blocks of the training session to which a report belongs. */
+  async fetchReportsOfSession(action: PendingSyncAction, base: BaseRecord): Promise<ExecutionResult[]> {
+    const { executionResults } = await this.fetchRecords(action, base)
+    const session = await this.fetchSession(action, base)
     return executionResults.filter(result => session?.blocks.some(({ id }) => id === result.assignedBlockId))
   }
 
   async readPlans(athleteId: string, day: string): Promise<AssignedPlan[]> {
-    return readPlans(await this.#read('/plans/assigned', { scope: 'all', athleteId, entryDate: day }))
+    return readPlans(await this.#fetch('/plans/assigned', { scope: 'all', athleteId, entryDate: day }))
   }
 
-  #read(place: string, query: Record<string, string>): Promise<unknown> {
-    const address = withQuery(place, query)
-    const answer = this.#answers.get(address) ?? endInTime(this.client.request(address))
-    this.#answers.set(address, answer)
-    return answer
+  #fetch(path: string, query: Record<string, string>): Promise<unknown> {
+    const address = withQuery(path, query)
+    const response = this.#responses.get(address) ?? endInTime(this.client.request(address))
+    this.#responses.set(address, response)
+    return response
   }
 }

@@ -1,37 +1,39 @@
 import { listKeys, readJson, tryToStore, writeJson } from '../storage/json-records'
 import { readQueuedAction } from '../storage/queued-action'
 import type { PendingSyncAction } from '../types/sync'
-import { isSettledBy } from './related-writes'
+import { isDeliveredBy } from './related-writes'
 
-const UNDER_WAY = 'kaldrin.mobile.underWay.'
+const KEY_PREFIX = 'kaldrin.mobile.underWay.'
 
 /**
- * Notes what is being sent past the queue, since the page may go before the answer comes. The writes of one save share a
- * note, which bears the name of the last.
+ * Stores copies of direct writes while they are in flight, so that they are not lost if the app is closed. The
+ * writes of one save share a record, which is named after the last write. Does nothing if the storage is full.
  */
-export function noteUnderWay(writes: readonly PendingSyncAction[]): void {
-  tryToStore(() => writeJson(UNDER_WAY + writes.at(-1)?.id, writes))
+export function storeInFlightWrites(writes: readonly PendingSyncAction[]): void {
+  tryToStore(() => writeJson(KEY_PREFIX + writes.at(-1)?.id, writes))
 }
 
-export function readUnderWay(): PendingSyncAction[][] {
-  return listKeys(UNDER_WAY).map(readNote)
+/** Returns the stored writes of all tabs, one list for each save. */
+export function loadInFlightWrites(): PendingSyncAction[][] {
+  return listKeys(KEY_PREFIX).map(loadWrites)
 }
 
-/** Leaves these writes out of the notes, whichever tab has made them. */
-export function forgetUnderWay(isSettled: (write: PendingSyncAction) => boolean): void {
-  for (const key of listKeys(UNDER_WAY)) {
-    const writes = readNote(key)
-    const left = writes.filter(write => !isSettled(write))
-    if (left.length === 0) localStorage.removeItem(key)
-    else if (left.length < writes.length) tryToStore(() => writeJson(key, left))
+/** Deletes the matching writes from the records of all tabs. */
+export function deleteInFlightWrites(isFinished: (write: PendingSyncAction) => boolean): void {
+  for (const key of listKeys(KEY_PREFIX)) {
+    const writes = loadWrites(key)
+    const remaining = writes.filter(write => !isFinished(write))
+    if (remaining.length === 0) localStorage.removeItem(key)
+    else if (remaining.length < writes.length) tryToStore(() => writeJson(key, remaining))
   }
 }
 
-export function forgetAccepted(accepted: PendingSyncAction): void {
-  forgetUnderWay(write => isSettledBy(write, accepted))
+/** Deletes the accepted write, and older ones that it supersedes. */
+export function deleteDeliveredWrites(accepted: PendingSyncAction): void {
+  deleteInFlightWrites(write => isDeliveredBy(write, accepted))
 }
 
-function readNote(key: string): PendingSyncAction[] {
+function loadWrites(key: string): PendingSyncAction[] {
   const stored = readJson(key, null)
   return Array.isArray(stored) ? stored.flatMap(write => readQueuedAction(write) ?? []) : []
 }

@@ -7,11 +7,11 @@ interface HasQueue {
   session: Pick<MobileSession, 'user'>
 }
 
-/** The user's own check-in of a day that the server has yet to accept, as it was corrected last. */
+/** Returns the newest pending readiness entry of the signed-in user for this day. */
 export function findWaitingReadiness({ queue, session }: HasQueue, day: string): PendingSyncAction | null {
   const { id = null, role = null } = session.user ?? {}
-  const waiting = getPendingQueueItems(queue, id, role).filter(
+  const pending = getPendingQueueItems(queue, id, role).filter(
     ({ body, kind }) => kind === 'readiness' && body['entryDate'] === day,
   )
-  return waiting.at(-1) ?? null
+  return pending.at(-1) ?? null
 }

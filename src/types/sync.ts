@@ -14,7 +14,7 @@ export type SyncActionKind =
  * Identifies the server record that a write replaces, and the version of it that the user had seen (the base
  * version).
  */
-export interface KnownRecord {
+export interface BaseRecord {
   athleteId: string
   /** The date under which the server returns the record. */
   day: string
@@ -48,7 +48,7 @@ export interface PendingSyncAction {
   status?: 'pending' | 'invalid'
   lastStatusCode?: number | null
   /** Missing if the write replaces no record, or if an older app version created the write. */
-  known?: KnownRecord
+  known?: BaseRecord
   /**
    * True if a report was refused because its training session was cancelled. The report can be sent when the
    * coach has restored the session.
