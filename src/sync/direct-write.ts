@@ -27,8 +27,8 @@ export async function writeDirectly<Result>(
     queued => isSupersededBy(queued, action) && !isOlderThan(action, queued),
   )
   // Stores the writes in case the app is closed before the response arrives. The next start queues them. Only
-  // for writes with a base version: before they are sent again, the flush checks if they have arrived. A
-  // comment has none and would be stored twice.
+  // for writes with a base version: the flush checks whether they have arrived before it sends them again. A
+  // comment has no base version, so the server would store it twice.
   if (action.known) storeInFlightWrites(unsent)
   try {
     return await runAfterQueuedWrite(getLockKey(action), async () => {

@@ -21,7 +21,10 @@ export interface SyncFlushOptions {
   healthDataOnly?: boolean
   /** Stops the flush if it returns false, for example after a sign-out. */
   isCurrent?: () => boolean
-  /** Applies new outcomes to the local data. Called several times, each time with the outcomes since then. */
+  /**
+   * Applies outcomes to the local data. Called several times, each time only with the outcomes since the
+   * previous call.
+   */
   enter?: (answered: SyncFlushResult) => void
   /** Saves the outcomes each time the server has responded to this many writes. */
   storeAfter?: number
@@ -129,9 +132,9 @@ function sortFailedLast(queue: readonly PendingSyncAction[]): PendingSyncAction[
 }
 
 /**
- * False if the write has left the queue, if a direct write of its record is pending, or if the queue contains a
- * newer write of its record. The newer write may have reached the server already, with its response lost. Its
- * repeat would then be ignored as a duplicate, and the older value would stay.
+ * True if the write is still pending, no direct write of its record is pending, and the queue contains no
+ * newer write of its record. The server may have the newer value already, with its response lost. A repeat of
+ * the newer write would then be ignored as a duplicate, and the older value would stay.
  */
 function canBeSentNow(queue: readonly PendingSyncAction[], action: PendingSyncAction): boolean {
   const isPending = queue.some(({ id, status }) => id === action.id && status !== 'invalid')

@@ -11,7 +11,10 @@ import { findNewerRecord, findRecord, findUnreadReport, isSameReport } from './r
 import { createConflict, getFailureOutcome, sendAction, type WriteOutcome } from './send-action'
 import { ServerDays } from './server-days'
 
-/** If the server refuses the check with one of these, the write is sent without it. */
+/**
+ * Statuses with which a server may refuse to return the record. The write is then sent without a conflict
+ * check.
+ */
 const STATUSES_WITHOUT_CHECK = new Set<number | null>([400, 403, 404, 422])
 
 /**
@@ -46,8 +49,7 @@ export async function findConflict(
 
 /**
  * True if a report must be sent despite a conflict, because it contains pain that the coach doesn't know of
- * yet. Only blocks without a newer record are sent then. If the coach has corrected all blocks, the last one is
- * sent, unless the server has the same pain in another block of the training session.
+ * yet.
  */
 async function mustReportPain(
   { body, id }: PendingSyncAction,
@@ -60,6 +62,8 @@ async function mustReportPain(
   const isKnown = result && getPainText(result.notes) === pain && !isSameReport(body, result)
   if (!pain || isKnown) return false
   const areAllCorrected = newerRecords.every(record => record?.result?.latestCorrection)
+  // Sends the blocks without a newer record. If the coach has corrected all blocks, sends only the last one, and
+  // only if no other block of the training session contains the pain on the server.
   const sendable = areAllCorrected ? writes.slice(-1) : writes.filter((_, index) => !newerRecords[index])
   if (!sendable.some(write => write.id === id)) return false
   return !areAllCorrected || !(await fetchReports()).some(({ notes }) => getPainText(notes) === pain)

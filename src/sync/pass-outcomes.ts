@@ -58,9 +58,9 @@ export class FlushOutcomes {
   }
 
   /**
-   * Returns the stored queue after the unsaved outcomes. Writes that were added or removed during the flush
-   * stay added or removed. An accepted write removes older ones of its record and becomes the base version of
-   * newer ones.
+   * Returns the stored queue with the unsaved outcomes applied. Writes that were added or removed during the
+   * flush stay added or removed. An accepted write removes older ones of its record and becomes the base
+   * version of newer ones.
    */
   #getNewQueue(): PendingSyncAction[] {
     const unsaved = this.#outcomes.slice(this.#savedCount)

@@ -41,9 +41,9 @@ export function enqueueActions(actions: readonly PendingSyncAction[]): PendingSy
 }
 
 /**
- * Lets the next flush send a write without waiting for its next attempt. Also retries a report that was refused
- * because its training session was cancelled, together with the other reports of the session. Returns false if
- * the user can't retry the write.
+ * Lets the next flush send a pending write without waiting for `nextAttemptAt`. Also retries a report that
+ * was refused because its training session was cancelled, together with the other reports of the session.
+ * Returns false if the user can't retry the write.
  */
 export function retryQueuedAction(id: string, ownerUserId: string, role: string | null): boolean {
   const queue = loadQueue()

@@ -1,6 +1,6 @@
 /**
- * Answers which writes belong together. A **record key** identifies the record on the server that a write
- * replaces: of two writes with the same record key, only the newer one counts. A **write group** contains writes
+ * Decides which writes belong together. A record key identifies the record on the server that a write
+ * replaces: of two writes with the same record key, only the newer one counts. A write group contains writes
  * that must be sent in their order, such as the reports of one training session.
  */
 import { parseCoachDiaryResponse } from '../lib/diary/coach-diary-response'
@@ -63,8 +63,8 @@ export function getLockKey(action: PendingSyncAction): string {
 
 /**
  * True if a queued write doesn't have to be sent after `accepted`, because `accepted` has the same record key
- * and contains at least the same data. Responses of a coach have no record key: a new one only supersedes a
- * refused one to the same report.
+ * and contains all of its data. A coach response has no record key: it only supersedes a refused response to
+ * the same report.
  */
 export function isSupersededBy(queued: PendingSyncAction, accepted: PendingSyncAction): boolean {
   const recordKey = getRecordKey(accepted)

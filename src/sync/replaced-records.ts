@@ -38,8 +38,8 @@ export function withKnownRecord(
 
 /**
  * Returns the record on the server if it is newer than the base version of the write. Returns null if the
- * record contains the same as the write or as an older write of this phone, because their responses may have
- * been lost.
+ * record has the same content as the write or as an older write of this phone: the server has accepted it
+ * then, but the response was lost.
  */
 export function findNewerRecord(
   records: DayRecords,
@@ -165,7 +165,7 @@ function isSameResponse(stored: string | undefined, sent: unknown): boolean {
 }
 
 /**
- * True if the report on the server contains the same as the write. Ignores acknowledgements of coach
+ * True if the report on the server has the same content as the write. Ignores acknowledgements of coach
  * responses, which the server adds to the notes.
  */
 export function isSameReport(body: Body, result: ExecutionResult): boolean {

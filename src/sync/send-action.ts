@@ -21,7 +21,10 @@ import { getLockKey } from './related-writes'
 export interface WriteOutcome {
   /** The write as it was in the queue. */
   action: PendingSyncAction
-  /** A "failed" write is sent again later, a "refused" one never. The user decides about a "conflict". */
+  /**
+   * A "failed" write is sent again later. The user must decide about a "refused" write and about a
+   * "conflict".
+   */
   type: 'accepted' | 'failed' | 'refused' | 'conflict' | 'deferred' | 'consent-blocked' | 'already-invalid'
   /** The write as it returns to the queue, or null if it is removed. */
   next: PendingSyncAction | null
@@ -129,8 +132,8 @@ export function createConflict(
 }
 
 /**
- * Returns "refused" if the server would refuse a repeat as well. Otherwise returns "failed", and the write is
- * sent again later.
+ * Returns the outcome of a failed request: "refused" if the server would refuse a repeat as well, and
+ * "failed" if the write is sent again later.
  */
 export function getFailureOutcome(action: PendingSyncAction, error: unknown, now: number): WriteOutcome {
   const message = toSyncErrorMessage(error)

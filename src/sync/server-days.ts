@@ -24,7 +24,7 @@ export class ServerDays {
 
   constructor(private readonly client: Pick<MobileApiClient, 'request'>) {}
 
-  /** Fetches the kind of records that the write would replace. */
+  /** Fetches the day's records with which the write must be compared. */
   async fetchRecords({ kind }: PendingSyncAction, { athleteId, day }: BaseRecord): Promise<DayRecords> {
     if (kind === 'readiness') {
       const entry = readRecord(await this.#fetch('/readiness/day', { date: day }), 'entry')
