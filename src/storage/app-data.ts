@@ -6,24 +6,24 @@ import {
 import type { DataLoadScope, MobileDataSnapshot } from '../types/snapshot'
 import type { AssignedPlan } from '../types/training'
 import {
-  createResultDating,
+  createResultDateLookup,
+  getAthleteDayKey,
   invalidateChangedAdaptation,
   mergePrescriptionFeed,
-  readDayKey,
   readId,
   replacePartition,
   toElapsedPlan,
 } from './partitions'
 
-/** What is read besides the nutrition day. */
+/** All loaded data except the nutrition day. */
 export type LoadedFields = Omit<
   MobileDataSnapshot,
   'savedAt' | 'nutrition' | 'todaysNutrition' | 'trainingCoverage' | 'historyCoverage'
 >
 
 /**
- * The snapshot with everything that was read, each in the place of what it speaks for: the days and the athletes
- * that were asked for. An answer without a scope is taken whole.
+ * Returns the snapshot with the result of a load of all data. Without a scope, the loaded fields replace the
+ * stored ones. Otherwise only records of the covered athletes and days are replaced.
  */
 export function mergeScopedBootstrapData(
   current: MobileDataSnapshot,
@@ -48,12 +48,15 @@ export function mergeScopedBootstrapData(
     )
   }
   if (scope.athleteId) return mergeOneAthlete(current, merged, scope, scope.athleteId)
-  // An adapted plan is read for one athlete alone.
+  // Adapted plans are loaded only for a single athlete.
   return invalidateChangedAdaptation(current, { ...merged, adaptedPlan: current.adaptedPlan })
 }
 
-/** Whom an answer speaks for. Without the roster only those with a plan are known. */
-export function findAskedAthletes(
+/**
+ * Returns the athletes for whom the response contains all data. If the list of athletes could not be loaded,
+ * returns only those with a plan.
+ */
+export function getCoveredAthleteIds(
   { assignedPlans, athletes }: Pick<LoadedFields, 'assignedPlans' | 'athletes'>,
   { athleteId, unavailableFields }: DataLoadScope,
 ): Set<string> {
@@ -62,15 +65,17 @@ export function findAskedAthletes(
   return new Set([...roster, ...assignedPlans].map(item => item.athleteId))
 }
 
-/** A failed read must never pass for an empty list. */
+/**
+ * Leaves out fields that could not be loaded. They would look like empty lists and delete the stored data.
+ */
 function withoutFailedFields(loaded: LoadedFields, scope: DataLoadScope): Partial<LoadedFields> {
   const failed = new Set<string>(scope.unavailableFields)
   return Object.fromEntries(Object.entries(loaded).filter(([field]) => !failed.has(field)))
 }
 
 /**
- * The list of a whole team begins with the server's today, which may not be the phone's: a plan of today goes with the
- * reads of its athlete's day alone, or with the athlete.
+ * Merges the plans of a whole team. Keeps stored plans of today that are missing in the response, because the
+ * server's date may differ from the phone's. Only a load of the athlete's day can remove them.
  */
 function mergePlansOfTeam(current: MobileDataSnapshot, read: MobileDataSnapshot): AssignedPlan[] {
   const today = todayValue()
@@ -79,7 +84,10 @@ function mergePlansOfTeam(current: MobileDataSnapshot, read: MobileDataSnapshot)
   return replacePartition(current.assignedPlans, read.assignedPlans, readId, isCovered)
 }
 
-/** Plans of past days, and of today, that the server no longer lists as active. */
+/**
+ * Returns the stored plans up to today that the server no longer lists as active. They belong to the history
+ * now.
+ */
 function findElapsedPlans(
   current: MobileDataSnapshot,
   read: MobileDataSnapshot,
@@ -94,8 +102,8 @@ function findElapsedPlans(
 }
 
 /**
- * What goes by athlete and day. Only what is missing from the day that was asked for counts as deleted; what else is
- * known goes when an athlete has left the team.
+ * Merges the records that belong to an athlete and a day. A stored record is removed only if it belongs to
+ * the requested day and is missing in the response, or if its athlete has left the team.
  */
 function mergeDays(
   current: MobileDataSnapshot,
@@ -103,32 +111,34 @@ function mergeDays(
   scope: DataLoadScope,
 ): Partial<MobileDataSnapshot> {
   const { athleteId, entryDate, unavailableFields } = scope
-  const asked = findAskedAthletes(read, scope)
-  const isAsked = (item: OwnRecord): boolean => asked.has(item.athleteId ?? '')
+  const coveredIds = getCoveredAthleteIds(read, scope)
+  const isOfCoveredAthlete = (item: AthleteRecord): boolean => coveredIds.has(item.athleteId ?? '')
   const isWholeTeam = !athleteId && !unavailableFields.includes('athletes')
-  const hasLeft = (item: OwnRecord): boolean => isWholeTeam && !isAsked(item)
-  const isCovered = (item: OwnRecord, day: string | undefined): boolean =>
-    hasLeft(item) || (isAsked(item) && (!entryDate || day === entryDate))
-  const replaceDay = <Item extends OwnRecord>(
+  const hasLeft = (item: AthleteRecord): boolean => isWholeTeam && !isOfCoveredAthlete(item)
+  const isCovered = (item: AthleteRecord, day: string | undefined): boolean =>
+    hasLeft(item) || (isOfCoveredAthlete(item) && (!entryDate || day === entryDate))
+  const replaceDay = <Item extends AthleteRecord>(
     stored: readonly Item[],
     incoming: readonly Item[],
-    dayOf: (item: Item) => string | undefined = item => item.entryDate,
+    getDate: (item: Item) => string | undefined = item => item.entryDate,
   ): Item[] =>
-    replacePartition(stored, incoming.filter(isAsked), readId, item => isCovered(item, dayOf(item)))
+    replacePartition(stored, incoming.filter(isOfCoveredAthlete), readId, item =>
+      isCovered(item, getDate(item)),
+    )
 
-  const dayOfResult = createResultDating(
+  const getResultDate = createResultDateLookup(
     current.assignedPlans,
     current.assignedPlanHistory,
     read.assignedPlans,
   )
   const workouts = keepDeviceWorkoutSamples(current.deviceWorkouts, read.deviceWorkouts)
   return {
-    executionResults: replaceDay(current.executionResults, read.executionResults, dayOfResult),
-    // The latest answers come along with those of the day.
+    executionResults: replaceDay(current.executionResults, read.executionResults, getResultDate),
+    // The response contains the latest entries of each athlete, not only those of the requested day.
     readinessHistory: replacePartition(
       current.readinessHistory,
-      read.readinessHistory.filter(isAsked),
-      readDayKey,
+      read.readinessHistory.filter(isOfCoveredAthlete),
+      getAthleteDayKey,
       hasLeft,
     ),
     deviceHealthSummaries: replaceDay(current.deviceHealthSummaries, read.deviceHealthSummaries),
@@ -151,20 +161,22 @@ function mergeOneAthlete(
   { assignedPlansScoped }: DataLoadScope,
   athleteId: string,
 ): MobileDataSnapshot {
-  const isOwn = (item: OwnRecord): boolean => item.athleteId === athleteId
-  const replaceOwn = <Item extends OwnRecord>(stored: readonly Item[], read: readonly Item[]): Item[] =>
-    replacePartition(stored, read.filter(isOwn), readId, isOwn)
+  const isOfAthlete = (item: AthleteRecord): boolean => item.athleteId === athleteId
+  const replaceOfAthlete = <Item extends AthleteRecord>(
+    stored: readonly Item[],
+    read: readonly Item[],
+  ): Item[] => replacePartition(stored, read.filter(isOfAthlete), readId, isOfAthlete)
   return {
     ...merged,
     assignedPlans: assignedPlansScoped
-      ? replaceOwn(current.assignedPlans, merged.assignedPlans)
+      ? replaceOfAthlete(current.assignedPlans, merged.assignedPlans)
       : merged.assignedPlans,
     competitions: replacePartition(current.competitions, merged.competitions, readId),
-    competitionPlans: replaceOwn(current.competitionPlans, merged.competitionPlans),
+    competitionPlans: replaceOfAthlete(current.competitionPlans, merged.competitionPlans),
   }
 }
 
-interface OwnRecord {
+interface AthleteRecord {
   id?: string
   athleteId?: string
   entryDate?: string

@@ -1,7 +1,7 @@
 import { isOneOf } from '../lib/guards'
 import { readJson, writeJson } from './json-records'
 
-/** In the order in which they are offered. */
+/** In the order in which the settings show them. */
 export const COACH_READINESS_CHART_OPTION_ORDER = [
   'readiness',
   'restingHr',
@@ -43,7 +43,10 @@ export function saveCoachReadinessChartPeriod(period: CoachReadinessChartPeriod)
   writeJson(PERIOD_KEY, normalizeCoachReadinessChartPeriod(period))
 }
 
-/** Known metrics in their order, each once and four at most; the default list when none is left. */
+/**
+ * Removes unknown and duplicate metrics and keeps the first four. Returns the default metrics if none are
+ * left.
+ */
 export function normalizeCoachReadinessChartMetrics(value: unknown): CoachReadinessChartMetric[] {
   const metrics = Array.isArray(value)
     ? value.filter(metric => isOneOf(COACH_READINESS_CHART_OPTION_ORDER, metric))
@@ -52,7 +55,7 @@ export function normalizeCoachReadinessChartMetrics(value: unknown): CoachReadin
   return chosen.length > 0 ? chosen : [...DEFAULT_COACH_READINESS_CHART_METRICS]
 }
 
-/** A numeric text counts as its number. */
+/** Accepts numbers and numeric texts. Returns 30 for any other value. */
 export function normalizeCoachReadinessChartPeriod(value: unknown): CoachReadinessChartPeriod {
   return COACH_READINESS_CHART_PERIODS.find(period => period === Number(value)) ?? 30
 }

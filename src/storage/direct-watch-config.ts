@@ -7,7 +7,7 @@ export const DIRECT_WATCH_CONFIG_KEY = 'kaldrin.mobile.directWatchConfig'
 
 const AUTH_KEY_LENGTH = 32
 
-/** The one place to read the watch key from: no record holds it. */
+/** The authentication key of the watch. Local storage never contains it, only protected storage does. */
 let protectedDirectWatchAuthKey: string | null = null
 
 export function setProtectedDirectWatchAuthKey(authKeyHex: string | null): void {
@@ -22,13 +22,16 @@ export function loadDirectWatchConfig(): DirectWatchConfig {
 export async function saveDirectWatchConfig(config: DirectWatchConfig): Promise<void> {
   const authKeyHex = normalizeAuthKey(config.authKeyHex)
   const isKeyMissing = config.isKeyMissing === true && authKeyHex === null
-  // The record may say that the watch must not be read with this key yet.
+  // Stores the record before the key, because the record may forbid reading the watch (`wearerAskedAt`).
   writeJson(DIRECT_WATCH_CONFIG_KEY, readConfig({ ...config, isKeyMissing }, null))
   protectedDirectWatchAuthKey = authKeyHex
   await writeProtectedValue('direct-watch-auth-key', authKeyHex)
 }
 
-/** Notes how the link stands. What a full phone does not take is noted the next time. */
+/**
+ * Stores changed fields of the config. Does nothing if the storage is full: the next call stores the new
+ * state.
+ */
 export function rememberDirectWatchConfig(patch: Partial<Omit<DirectWatchConfig, 'authKeyHex'>>): void {
   tryToStore(() =>
     writeJson(DIRECT_WATCH_CONFIG_KEY, readConfig({ ...loadDirectWatchConfig(), ...patch }, null)),
@@ -37,14 +40,14 @@ export function rememberDirectWatchConfig(patch: Partial<Omit<DirectWatchConfig,
 
 export async function clearDirectWatchConfig(): Promise<void> {
   protectedDirectWatchAuthKey = null
-  // First what cannot fail: without its record the watch is not linked any more.
+  // Deletes the record first, because this can't fail. Without the record, no watch is linked.
   localStorage.removeItem(DIRECT_WATCH_CONFIG_KEY)
   await writeProtectedValue('direct-watch-auth-key', null)
 }
 
 /**
- * Another watch begins without the key, the times, the history and the errors of the one before; true for another one.
- * Of its wearer it knows what it is told here.
+ * Stores which watch is linked. Returns true if it is another watch than before. In this case, the key and
+ * all sync results of the previous watch are discarded, and the fields of `wearer` are stored.
  */
 export function linkDirectWatch(
   deviceId: string,
@@ -60,15 +63,15 @@ export function linkDirectWatch(
   return isOther
 }
 
-/** Asks once more about the moment from which on the records count as the athlete's own. */
+/** Reopens the question whose records are on the watch, so that the user can change the answer. */
 export function askAgainForDirectWatch(): void {
   const config = loadDirectWatchConfig()
   writeJson(DIRECT_WATCH_CONFIG_KEY, readConfig({ ...config, wearerAskedAt: config.ownSince }, null))
 }
 
 /**
- * The answer of whoever has linked the watch: all that it holds is theirs, or only what begins after the question. Of an
- * earlier answer that was not asked about, "all" takes nothing back. Gives the moment from which on the records count.
+ * Stores the user's answer whether all records on the watch are their own. If not, only records from after
+ * the question count. Returns the timestamp from which the records count, or null if all of them do.
  */
 export function answerForDirectWatch(isOwn: boolean): string | null {
   const { wearerAskedAt = null, ownSince: former = null, ...config } = loadDirectWatchConfig()
@@ -77,7 +80,7 @@ export function answerForDirectWatch(isOwn: boolean): string | null {
   return ownSince
 }
 
-/** What went wrong with one key says nothing about the next. */
+/** Returns the config without the errors that occurred with the previous authentication key. */
 export function forgetDirectWatchFailures(config: DirectWatchConfig): DirectWatchConfig {
   return {
     ...config,
@@ -95,7 +98,7 @@ export function forgetDirectWatchFailures(config: DirectWatchConfig): DirectWatc
   }
 }
 
-/** People type the key with spaces, colons and capitals. */
+/** Accepts spaces, colons and capital letters. Returns null if the rest is not a valid key. */
 export function normalizeAuthKey(value: unknown): string | null {
   if (typeof value !== 'string') return null
   const digits = value.replace(/[^0-9a-f]/gi, '').toLowerCase()

@@ -1,10 +1,16 @@
 import { type KeyValueStore, readJson, tryToStore } from './json-records'
 
-/** The readings of a linked watch; it holds their files itself until the server has them. */
+/**
+ * The cache of files that were read from the linked watch. The watch also keeps them until the server has
+ * stored their data.
+ */
 export const DIRECT_WATCH_RAW_CACHE_KEY = 'kaldrin.mobile.directWatchRawCache'
 
-/** Makes room on a full phone: the content of the files goes, and which of them the watch may forget stays known. */
-export function dropDirectWatchRawFiles(storage: KeyValueStore = localStorage): void {
+/**
+ * Frees storage by deleting the contents of the cached files. The rest of each record stays, because it says
+ * which files the watch may delete.
+ */
+export function deleteDirectWatchFileContents(storage: KeyValueStore = localStorage): void {
   const withoutContent = (name: string, value: unknown) => (name === 'rawHex' ? null : value)
   tryToStore(() => {
     const entries = readJson(DIRECT_WATCH_RAW_CACHE_KEY, null, storage)

@@ -1,14 +1,14 @@
 import type { FormDraftFields, FormDraftScope } from '../types/form-draft'
 import {
+  BASE_VERSION_FIELD,
+  clearTextareas,
   type DraftControl,
-  emptyTexts,
   findDraftControls,
-  KNOWN_VERSION,
+  readEnteredFields,
   readFields,
-  readInput,
   restoreFields,
 } from './form-draft-controls'
-import { showFieldErrors } from './form-draft-errors'
+import { bindFieldErrors } from './form-draft-errors'
 import {
   clearFormDraft,
   FORM_DRAFT_MEMORY_WARNING,
@@ -20,14 +20,17 @@ import {
   saveFormDraft,
 } from './form-drafts'
 
-const STORED = 'Черновик на телефоне · ещё не отправлен'
-const NOT_STORED = 'Черновик не сохранён: проверьте свободное место. Не закрывайте форму.'
-const NOT_DISCARDED = 'Не удалось сбросить черновик на телефоне.'
+const STORED_MESSAGE = 'Черновик на телефоне · ещё не отправлен'
+const NOT_STORED_MESSAGE = 'Черновик не сохранён: проверьте свободное место. Не закрывайте форму.'
+const NOT_DISCARDED_MESSAGE = 'Не удалось сбросить черновик на телефоне.'
 
 const bindings = new WeakMap<HTMLFormElement, FormDraftBinding>()
 let statusLineCount = 0
 
-/** Puts the saved draft into a freshly drawn form and keeps every later change of it. */
+/**
+ * Restores the saved draft of a form that was just rendered, and saves the draft at every change. Adds a
+ * status line and a button to discard the draft.
+ */
 export function bindFormDraft(form: HTMLFormElement, scope: FormDraftScope): void {
   if (!isValidScope(scope) || bindings.has(form)) return
   const controls = findDraftControls(form)
@@ -35,46 +38,47 @@ export function bindFormDraft(form: HTMLFormElement, scope: FormDraftScope): voi
   bindings.set(form, new FormDraftBinding(form, scope, controls))
 }
 
-/** True when no draft of the form is left on the phone. */
+/** Deletes the draft of a form. Returns false if the storage refuses this. */
 export function clearBoundFormDraft(form: HTMLFormElement): boolean {
   return bindings.get(form)?.clear() ?? true
 }
 
 /**
- * Call it as the form is sent, and what it gives back once the input has arrived: the draft goes then, unless
- * it has changed since. The page may have been drawn anew meanwhile, and a field in use may keep it from being
- * drawn again: the form that stands there now is told as well.
+ * Call this when a form is sent, and call the returned function when the server or the queue has the input.
+ * It deletes the draft, unless the user has changed it since. The form may have been rendered again in the
+ * meantime, so all visible forms with this draft are updated.
  */
 export function captureBoundFormDraft(form: HTMLFormElement): () => void {
   const binding = bindings.get(form)
-  const sent = binding?.describe()
+  const sent = binding?.serialize()
   return () => {
-    if (!binding || binding.describe() !== sent) return
+    if (!binding || binding.serialize() !== sent) return
     binding.clear()
     for (const present of document.forms) {
       const shown = bindings.get(present)
-      if (shown?.key === binding.key) shown.settle()
+      if (shown?.key === binding.key) shown.showSentInput()
     }
   }
 }
 
 /**
- * The user's own input has become the version that whatever was typed since goes on from. Called for every form of the
- * record, whether or not it holds a draft.
+ * Sets the base version of a draft to the version that the server has just created from the user's own input.
+ * Otherwise this version would look like a change by somebody else. Call this for all forms of the record,
+ * even if they have no draft.
  */
 export function renewKnownVersion(scope: FormDraftScope, version: string): void {
   const draft = loadFormDraft(scope)
-  if (draft) saveFormDraft(scope, { ...draft, [KNOWN_VERSION]: version })
+  if (draft) saveFormDraft(scope, { ...draft, [BASE_VERSION_FIELD]: version })
   for (const form of document.forms) {
     const binding = bindings.get(form)
-    if (binding?.key === getFormDraftKey(scope)) binding.knowVersion(version)
+    if (binding?.key === getFormDraftKey(scope)) binding.setBaseVersion(version)
   }
 }
 
 class FormDraftBinding {
   readonly #status = document.createElement('p')
   readonly #discardButton = document.createElement('button')
-  /** What a discarded draft gives way to. */
+  /** The values that the form gets back if the draft is discarded. */
   #renderedFields: FormDraftFields
   #scope: FormDraftScope
 
@@ -88,9 +92,9 @@ class FormDraftBinding {
     const saved = loadFormDraft(scope)
     if (saved) this.#restore(saved)
     this.#appendStatusLine(saved !== null)
-    showFieldErrors(form, controls, this.#status.id)
+    bindFieldErrors(form, controls, this.#status.id)
     for (const event of ['input', 'change', 'kaldrin-persist-draft']) {
-      // A control without a name, such as the choice of a workout, is no part of the input.
+      // Ignores controls that are not part of the draft, such as the selection of a workout.
       form.addEventListener(event, ({ target }) => {
         if (target === form || controls.some(control => control === target)) this.#save()
       })
@@ -104,40 +108,46 @@ class FormDraftBinding {
 
   clear(): boolean {
     const isCleared = clearFormDraft(this.#scope)
-    if (isCleared) this.#showDraft(false)
+    if (isCleared) this.#setStatusVisible(false)
     return isCleared
   }
 
-  /** Its input has arrived: a message and a result begin afresh, and a record stands as it was sent. */
-  settle(): void {
+  /**
+   * Updates the form after its input has been saved. Messages and competition results start with empty fields
+   * again. Other forms keep the sent values.
+   */
+  showSentInput(): void {
     const { kind } = this.#scope
     if (kind === 'competition-result') {
-      // The place of the same start comes after its weight.
+      // Keeps the competition selected, because the coach may enter the rest of its result next.
       const { competitionPlanId: _, ...blank } = this.#renderedFields
       restoreFields(this.controls, blank)
     }
-    if (kind === 'coach-reply' || kind === 'execution-correction') emptyTexts(this.controls)
+    if (kind === 'coach-reply' || kind === 'execution-correction') clearTextareas(this.controls)
     this.#renderedFields = readFields(this.controls)
-    this.#showDraft(false)
+    this.#setStatusVisible(false)
   }
 
-  knowVersion(version: string): void {
-    const control = this.#findControl(KNOWN_VERSION)
+  setBaseVersion(version: string): void {
+    const control = this.#findControl(BASE_VERSION_FIELD)
     if (control) control.value = version
-    if (KNOWN_VERSION in this.#renderedFields) this.#renderedFields[KNOWN_VERSION] = version
+    if (BASE_VERSION_FIELD in this.#renderedFields) this.#renderedFields[BASE_VERSION_FIELD] = version
   }
 
-  /** The stored draft as one text, to compare it by. */
-  describe(): string {
+  /** Returns the stored draft as text, to detect changes. */
+  serialize(): string {
     return JSON.stringify(loadFormDraft(this.#scope))
   }
 
-  /** What was captured when the input was begun comes back with it, or stays unknown. */
+  /**
+   * Restores the controls, including hidden ones that describe the record as it was when the user began. If
+   * the draft doesn't contain them, they stay empty: the current values would be wrong.
+   */
   #restore(saved: FormDraftFields): void {
     restoreFields(this.controls, saved)
     const { kind } = this.#scope
     const start = this.#findControl('competitionPlanId')
-    // The first start of the list would pass for the one that the result is of.
+    // Selects nothing if the saved competition is not in the list. The browser would select the first one.
     if (start instanceof HTMLSelectElement && start.value !== saved[start.name]) start.selectedIndex = -1
     const revision = this.#findControl('expectedSessionStatusRevision')
     const baseline = this.#findControl('assignedPrescriptionBaseline')
@@ -154,17 +164,20 @@ class FormDraftBinding {
     const day = this.#findControl('entryDate')?.value
     if (day && isValidScope({ ...this.#scope, day })) this.#scope = { ...this.#scope, day }
     const input = this.#readInput()
-    // Back where it began: nothing is left to keep.
+    // Deletes the draft if the user has undone all changes.
     if (Object.keys(input).length === 0 && this.clear()) return
     const isStored = saveFormDraft(this.#scope, input)
     const isHeld = hasMemoryOnlyFormDraft(this.#scope)
-    this.#say(isStored ? STORED : isHeld ? FORM_DRAFT_MEMORY_WARNING : NOT_STORED)
+    this.#showStatus(isStored ? STORED_MESSAGE : isHeld ? FORM_DRAFT_MEMORY_WARNING : NOT_STORED_MESSAGE)
     this.#discardButton.hidden = !isStored && !isHeld
   }
 
-  /** Of a correction only what is changed: the rest follows the report, which may have a newer version by then. */
+  /**
+   * Returns the values to save. For a correction, these are only the changed ones: the others must follow the
+   * report, of which there may be a newer version when the draft is restored.
+   */
   #readInput(): FormDraftFields {
-    const input = readInput(this.controls)
+    const input = readEnteredFields(this.controls)
     if (this.#scope.kind !== 'execution-correction') return input
     const isChanged = ([name, value]: [string, string | boolean]) => value !== this.#renderedFields[name]
     return Object.fromEntries(Object.entries(input).filter(isChanged))
@@ -172,7 +185,7 @@ class FormDraftBinding {
 
   #discard(): void {
     if (!this.clear()) {
-      this.#say(NOT_DISCARDED)
+      this.#showStatus(NOT_DISCARDED_MESSAGE)
       return
     }
     restoreFields(this.controls, this.#renderedFields)
@@ -190,18 +203,19 @@ class FormDraftBinding {
     this.#discardButton.dataset['discardFormDraft'] = ''
     this.#discardButton.textContent =
       this.#scope.kind === 'execution' ? 'Сбросить черновик блока' : 'Сбросить черновик'
-    this.#showDraft(isRestored)
-    if (isRestored) this.#say(hasMemoryOnlyFormDraft(this.#scope) ? FORM_DRAFT_MEMORY_WARNING : STORED)
+    this.#setStatusVisible(isRestored)
+    if (isRestored)
+      this.#showStatus(hasMemoryOnlyFormDraft(this.#scope) ? FORM_DRAFT_MEMORY_WARNING : STORED_MESSAGE)
     this.form.append(this.#status, this.#discardButton)
   }
 
-  /** Text that stays the same is left alone, or a screen reader would say it at every key. */
-  #say(text: string): void {
+  /** Sets the text only if it differs, because a screen reader would read it again at every key press. */
+  #showStatus(text: string): void {
     if (this.#status.textContent !== text) this.#status.textContent = text
     this.#status.hidden = false
   }
 
-  #showDraft(isShown: boolean): void {
+  #setStatusVisible(isShown: boolean): void {
     this.#status.hidden = !isShown
     this.#discardButton.hidden = !isShown
   }

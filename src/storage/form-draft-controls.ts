@@ -2,16 +2,19 @@ import type { FormDraftFields } from '../types/form-draft'
 
 export type DraftControl = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement
 
-const LEFT_OUT_TYPES = new Set(['hidden', 'password', 'file', 'submit', 'button'])
+const EXCLUDED_TYPES = new Set(['hidden', 'password', 'file', 'submit', 'button'])
 
-/** The version of the record that the input was begun over. */
-export const KNOWN_VERSION = 'knownVersion'
+/** The name of the hidden control that contains the base version of the record. */
+export const BASE_VERSION_FIELD = 'knownVersion'
 
-/** Hidden, yet part of the input: the state of the plan or of the record that the user answered. */
-const CAPTURED_NAMES = new Set([
+/**
+ * Hidden controls that are saved with a draft. They describe the plan or record as it was when the user
+ * began.
+ */
+const HIDDEN_INPUT_FIELDS = new Set([
   'expectedSessionStatusRevision',
   'assignedPrescriptionBaseline',
-  KNOWN_VERSION,
+  BASE_VERSION_FIELD,
 ])
 
 export function findDraftControls(form: HTMLFormElement): DraftControl[] {
@@ -20,24 +23,28 @@ export function findDraftControls(form: HTMLFormElement): DraftControl[] {
       control.name !== '' &&
       !control.matches(':disabled') &&
       !('readOnly' in control && control.readOnly) &&
-      (!LEFT_OUT_TYPES.has(control.type) || (control.type === 'hidden' && CAPTURED_NAMES.has(control.name))),
+      (!EXCLUDED_TYPES.has(control.type) ||
+        (control.type === 'hidden' && HIDDEN_INPUT_FIELDS.has(control.name))),
   )
 }
 
 export function readFields(controls: readonly DraftControl[]): FormDraftFields {
   const fields: FormDraftFields = {}
   for (const control of controls) {
-    if (isBox(control)) fields[control.name] = control.checked
+    if (isCheckbox(control)) fields[control.name] = control.checked
     else if (!isRadio(control) || control.checked) fields[control.name] = control.value
     else fields[control.name] ??= ''
   }
   return fields
 }
 
-/** What somebody has put in. A value that the page offers is theirs once it is changed, or its box is ticked. */
-export function readInput(controls: readonly DraftControl[]): FormDraftFields {
+/**
+ * Returns the values that the user has entered. Ignores a suggested value unless the user has changed it or
+ * has checked the box that confirms it.
+ */
+export function readEnteredFields(controls: readonly DraftControl[]): FormDraftFields {
   const ticked = new Set(
-    controls.filter(control => isBox(control) && control.checked).map(({ name }) => name),
+    controls.filter(control => isCheckbox(control) && control.checked).map(({ name }) => name),
   )
   const isOffer = (control: DraftControl) =>
     'confirmedBy' in control.dataset &&
@@ -46,11 +53,11 @@ export function readInput(controls: readonly DraftControl[]): FormDraftFields {
   return readFields(controls.filter(control => !isOffer(control)))
 }
 
-/** A control takes only what it can show; one that the saved input does not name stays as it was drawn. */
+/** Ignores values that a control can't show. Controls without a saved value stay as they were rendered. */
 export function restoreFields(controls: readonly DraftControl[], saved: FormDraftFields): void {
   for (const control of controls) {
     const value = Object.hasOwn(saved, control.name) ? saved[control.name] : undefined
-    if (isBox(control)) {
+    if (isCheckbox(control)) {
       if (typeof value === 'boolean') control.checked = value
     } else if (typeof value === 'string') {
       if (isRadio(control)) control.checked = control.value === value
@@ -59,11 +66,11 @@ export function restoreFields(controls: readonly DraftControl[], saved: FormDraf
   }
 }
 
-export function emptyTexts(controls: readonly DraftControl[]): void {
+export function clearTextareas(controls: readonly DraftControl[]): void {
   for (const control of controls) if (control.tagName === 'TEXTAREA') control.value = ''
 }
 
-function isBox(control: DraftControl): control is HTMLInputElement {
+function isCheckbox(control: DraftControl): control is HTMLInputElement {
   return control.type === 'checkbox'
 }
 

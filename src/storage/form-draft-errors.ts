@@ -1,7 +1,9 @@
 import type { DraftControl } from './form-draft-controls'
 
-/** Names each refused field in words beside it, and leads to the first of them. */
-export function showFieldErrors(
+/**
+ * Shows an error text beside each invalid field when the form is submitted, and focuses the first of them.
+ */
+export function bindFieldErrors(
   form: HTMLFormElement,
   controls: readonly DraftControl[],
   statusId: string,
@@ -16,33 +18,33 @@ export function showFieldErrors(
     fields.find(field => field.willValidate && !field.validity.valid)?.focus()
   }
 
-  // Few fields are ever refused, and a screen can hold dozens: each gets its text when it is needed.
-  const refuse = (event: Event) => {
+  // Creates an error text only when it is needed, because a screen can contain dozens of fields.
+  const showFieldError = (event: Event) => {
     const refused = controls.find(field => field === event.target)
-    // An open choice is refused in each of its answers, and told once, below the question.
+    // All radio buttons of an unanswered question are invalid. Shows one error for the whole group.
     const control = refused?.type === 'radio' ? controls.find(({ name }) => name === refused.name) : refused
     if (!control) return
     const error =
       errors.get(control) ?? appendError(control, `${statusId}-field-${controls.indexOf(control)}`)
     errors.set(control, error)
     control.setAttribute('aria-invalid', 'true')
-    showError(control, error, true)
+    setErrorVisible(control, error, true)
     if (!isFocusDue) setTimeout(focusFirstInvalid)
     isFocusDue = true
   }
 
-  const forgiveWhenValid = () => {
+  const hideResolvedErrors = () => {
     for (const [control, error] of errors) {
       if (!control.validity.valid) continue
       control.removeAttribute('aria-invalid')
-      showError(control, error, false)
+      setErrorVisible(control, error, false)
     }
   }
 
-  // This event does not bubble.
-  form.addEventListener('invalid', refuse, { capture: true })
-  form.addEventListener('input', forgiveWhenValid)
-  form.addEventListener('change', forgiveWhenValid)
+  // `invalid` events don't bubble.
+  form.addEventListener('invalid', showFieldError, { capture: true })
+  form.addEventListener('input', hideResolvedErrors)
+  form.addEventListener('change', hideResolvedErrors)
 }
 
 function appendError(control: DraftControl, id: string): HTMLElement {
@@ -57,8 +59,8 @@ function appendError(control: DraftControl, id: string): HTMLElement {
   return error
 }
 
-/** A narrow field takes the whole line for as long as there are words below it. */
-function showError(control: DraftControl, error: HTMLElement, isRefused: boolean): void {
+/** Also sets a class on the label, which gives a narrow field the full width while its error is visible. */
+function setErrorVisible(control: DraftControl, error: HTMLElement, isRefused: boolean): void {
   error.hidden = !isRefused
   control.closest('label')?.classList.toggle('is-refused', isRefused)
 }

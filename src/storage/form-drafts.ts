@@ -1,7 +1,7 @@
 import { isRecord } from '../lib/guards'
 import type { FormDraftFields, FormDraftScope } from '../types/form-draft'
 import type { KeyValueStore } from './json-records'
-import { storeFirst } from './store-first'
+import { saveWithPriority } from './store-first'
 
 export const FORM_DRAFT_MEMORY_WARNING =
   'Черновик только в памяти приложения — не сохранён на телефоне. Не закрывайте и не перезапускайте приложение; освободите место.'
@@ -20,7 +20,10 @@ interface FormDraftRecord {
   fields: FormDraftFields
 }
 
-/** What the storage refused. A record is a draft it did not take; null hides a draft it did not let go. */
+/**
+ * Changes that could not be stored. A record is a draft that was not saved. Null hides a draft that was not
+ * deleted.
+ */
 const memory = new Map<string, { record: FormDraftRecord | null; size: number }>()
 
 export function loadFormDraft(
@@ -31,7 +34,9 @@ export function loadFormDraft(
   return record && { ...record.fields }
 }
 
-/** True only when the draft is on the phone; what the storage refuses stays in memory. */
+/**
+ * Returns true only if the draft is in local storage. If the storage is full, the draft is kept in memory.
+ */
 export function saveFormDraft(
   scope: FormDraftScope,
   fields: FormDraftFields,
@@ -47,24 +52,27 @@ export function saveFormDraft(
   }
   const text = JSON.stringify(record)
   if (text.length > MAX_RECORD_LENGTH) return false
-  if (storeFirst(scopeKey, text, storage)) {
+  if (saveWithPriority(scopeKey, text, storage)) {
     memory.delete(scopeKey)
     return true
   }
-  rememberMemoryDraft(scopeKey, record, text.length)
+  addMemoryDraft(scopeKey, record, text.length)
   return false
 }
 
-/** There may be room by now for what the phone did not take. A newer draft of another page is left alone. */
+/** Tries again to store the drafts that are only in memory. Doesn't replace a newer draft of another tab. */
 export function storeHeldFormDrafts(storage: KeyValueStore = localStorage): void {
   for (const [key, { record }] of memory) {
     const stored = readStoredRecord(key, storage)
     const isNewest = record && !(stored && stored.updatedAt > record.updatedAt)
-    if (isNewest && storeFirst(key, JSON.stringify(record), storage)) memory.delete(key)
+    if (isNewest && saveWithPriority(key, JSON.stringify(record), storage)) memory.delete(key)
   }
 }
 
-/** True when the stored draft is gone; one that stays is hidden until the page is closed. */
+/**
+ * Returns true if the draft was deleted from local storage. If that fails, the draft is hidden until the app
+ * is closed.
+ */
 export function clearFormDraft(scope: FormDraftScope, storage: KeyValueStore = localStorage): boolean {
   const scopeKey = getFormDraftKey(scope)
   try {
@@ -74,13 +82,13 @@ export function clearFormDraft(scope: FormDraftScope, storage: KeyValueStore = l
       return true
     }
   } catch {
-    // A storage that refuses and one that ignores the removal end alike.
+    // The storage has thrown an error. The result is the same as if it had ignored the call.
   }
-  rememberMemoryDraft(scopeKey, null, scopeKey.length)
+  addMemoryDraft(scopeKey, null, scopeKey.length)
   return false
 }
 
-/** The day whose form was edited last, among the drafts that differ from the scope in their day alone. */
+/** Returns the day of the newest draft that differs from the scope only in its day. */
 export function findLatestFormDraftDay(
   scope: FormDraftScope,
   storage: KeyValueStore = localStorage,
@@ -103,8 +111,8 @@ export function hasMemoryOnlyFormDraft(scope: FormDraftScope): boolean {
 }
 
 /**
- * A restored report answers the session as it was when it was begun: it never takes the revision of a
- * fresh render, or the server could not see that the session has changed since.
+ * Returns the revision of the training session that the user saw when they began the report. With the current
+ * revision, the server could not detect that the session has changed since.
  */
 export function getCapturedDraftSessionRevision(
   saved: FormDraftFields | null,
@@ -165,7 +173,7 @@ function isDraftField(name: string, value: unknown): boolean {
   return isSafeName && (typeof value === 'string' || typeof value === 'boolean')
 }
 
-function rememberMemoryDraft(key: string, record: FormDraftRecord | null, size: number): void {
+function addMemoryDraft(key: string, record: FormDraftRecord | null, size: number): void {
   memory.delete(key)
   memory.set(key, { record, size })
   let length = [...memory.values()].reduce((total, entry) => total + entry.size, 0)

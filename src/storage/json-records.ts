@@ -1,6 +1,9 @@
 export type KeyValueStore = Pick<Storage, 'getItem' | 'setItem' | 'removeItem' | 'key' | 'length'>
 
-/** The fallback stands in for a missing, empty or damaged record; any other shape is the caller's to check. */
+/**
+ * Returns the fallback if the record is missing, empty or damaged. The caller must check the type of the
+ * result.
+ */
 export function readJson(key: string, fallback: unknown, storage: KeyValueStore = localStorage): unknown {
   const text = storage.getItem(key)
   if (!text) return fallback
@@ -11,7 +14,7 @@ export function readJson(key: string, fallback: unknown, storage: KeyValueStore 
   }
 }
 
-/** Throws when the storage is full or refuses the write. */
+/** Throws if the storage is full or refuses the write. */
 export function writeJson(key: string, value: unknown, storage: KeyValueStore = localStorage): void {
   storage.setItem(key, JSON.stringify(value))
 }
@@ -21,7 +24,10 @@ export function listKeys(prefix: string, storage: KeyValueStore = localStorage):
   return keys.filter(key => key.startsWith(prefix))
 }
 
-/** For what may get lost with the next start: a full phone must not stop the work around it. */
+/**
+ * Returns false if the write fails. Use this for data that may be lost: a full storage must not stop the
+ * operation.
+ */
 export function tryToStore(store: () => void): boolean {
   try {
     store()

@@ -1,23 +1,24 @@
 import { todayValue } from '../lib/dates'
 import { type DayPart, getDayKey, getStartsKey, TEAM_KEY } from '../lib/training/day-coverage'
 import type { DataLoadScope, MobileDataSnapshot, SnapshotField } from '../types/snapshot'
-import { findAskedAthletes, type LoadedFields } from './app-data'
+import { getCoveredAthleteIds, type LoadedFields } from './app-data'
 
-/** What must have come for a part of the day to count as read. */
-const FIELDS: Partial<Record<DayPart, readonly SnapshotField[]>> = {
+/** The fields that must be loaded before a part of the day counts as loaded. */
+const FIELDS_BY_PART: Partial<Record<DayPart, readonly SnapshotField[]>> = {
   plans: ['assignedPlans'],
   execution: ['executionResults'],
   diary: ['coachDiaryEntries'],
   readiness: ['readinessHistory', 'readinessEntry'],
-  // The single measurements are for graphs alone.
+  // `deviceHealthSamples` is not listed, because only charts need it.
   devices: ['deviceHealthSummaries', 'deviceWorkouts'],
 }
 
-const STARTS: readonly SnapshotField[] = ['competitions', 'competitionPlans']
+const COMPETITION_FIELDS: readonly SnapshotField[] = ['competitions', 'competitionPlans']
 
 /**
- * An athlete's own records come with the latest of each kind, whatever day was chosen, and only reports for that day
- * alone. An old check-in need not be among them. A coach reads the chosen day and the latest check-ins.
+ * Returns the days for which a load of all data contains all records. Athletes always get their latest
+ * records, but reports only for the requested day. Coaches get the requested day and the latest readiness
+ * entries.
  */
 function listDays(part: DayPart, entryDate: string, isAthlete: boolean | undefined): string[] {
   if (part === 'plans') return ['active']
@@ -26,19 +27,22 @@ function listDays(part: DayPart, entryDate: string, isAthlete: boolean | undefin
   return part === 'readiness' ? [todayValue()] : [entryDate, todayValue()]
 }
 
-/** What a reading of all data has covered, in the same terms as the small reads of single days. */
-export function describeLoadCoverage(
+/**
+ * Returns the entries that a load of all data adds to `trainingCoverage`, as if each day had been loaded
+ * alone.
+ */
+export function getLoadCoverage(
   loaded: LoadedFields,
   scope: DataLoadScope | undefined,
   loadedAt: string,
 ): NonNullable<MobileDataSnapshot['trainingCoverage']> {
   if (!scope) return {}
   const { entryDate, executionDateScoped: isAthlete, unavailableFields } = scope
-  const parts = (Object.keys(FIELDS) as DayPart[]).filter(
-    part => !FIELDS[part]?.some(field => unavailableFields.includes(field)),
+  const parts = (Object.keys(FIELDS_BY_PART) as DayPart[]).filter(
+    part => !FIELDS_BY_PART[part]?.some(field => unavailableFields.includes(field)),
   )
-  const hasStarts = !STARTS.some(field => unavailableFields.includes(field))
-  const keys = [...findAskedAthletes(loaded, scope)].flatMap(athleteId => [
+  const hasStarts = !COMPETITION_FIELDS.some(field => unavailableFields.includes(field))
+  const keys = [...getCoveredAthleteIds(loaded, scope)].flatMap(athleteId => [
     ...(hasStarts ? [getStartsKey(athleteId)] : []),
     ...parts.flatMap(part =>
       listDays(part, entryDate, isAthlete).map(day => getDayKey(athleteId, part, day)),
@@ -48,8 +52,14 @@ export function describeLoadCoverage(
   return Object.fromEntries(keys.map(key => [key, loadedAt]))
 }
 
-/** The records of somebody who has left the team go. Should they be wanted again, they count as never read. */
-export function forgetLeavers(before: MobileDataSnapshot, after: MobileDataSnapshot): Record<string, string> {
+/**
+ * Returns `trainingCoverage` without the athletes who have left the team. Their records are deleted, so they
+ * must count as not loaded if the athletes come back.
+ */
+export function getCoverageOfRemainingTeam(
+  before: MobileDataSnapshot,
+  after: MobileDataSnapshot,
+): Record<string, string> {
   const team = new Set(after.athletes.map(({ athleteId }) => athleteId))
   const left = before.athletes.filter(({ athleteId }) => !team.has(athleteId))
   const starts = left.map(({ athleteId }) => JSON.stringify([athleteId]).replace(/]$/, ','))

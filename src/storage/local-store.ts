@@ -7,43 +7,45 @@ import {
   normalizeAuthKey,
   setProtectedDirectWatchAuthKey,
 } from './direct-watch-config'
-import { dropDirectWatchRawFiles } from './direct-watch-files'
+import { deleteDirectWatchFileContents } from './direct-watch-files'
 import { readJson, tryToStore, writeJson } from './json-records'
 import { isHeldByWatch, QUEUE_KEY, readQueuedAction } from './queued-action'
 import { readProtectedValue, writeProtectedValue } from './secure-store'
 import { loadSignedInUserId, readUser, SESSION_KEY } from './signed-in-user'
-import { isStored, storeFirst } from './store-first'
-import { leaveOutPoints, packQueuedPoints } from './waiting-points'
+import { saveWithPriority, trySave } from './store-first'
+import { packQueuedSamples, withoutRereadableSamples } from './waiting-points'
 
 const SELECTED_ATHLETE_KEY = 'kaldrin.mobile.selectedAthleteId'
 
-const NO_ROOM_FOR_QUEUE = 'Не удалось сохранить очередь на телефоне. Не закрывайте форму и освободите место.'
+const QUEUE_NOT_STORED_MESSAGE =
+  'Не удалось сохранить очередь на телефоне. Не закрывайте форму и освободите место.'
 
-/** The one place to read the token from: no record holds it. */
+/** The token of the login session. Local storage never contains it, only protected storage does. */
 let protectedSessionToken: string | null = null
-/** The phone cannot open the token of its last user, who signs in again. */
-let isTokenLost = false
-/** Writes that have left the queue, whether or not the phone has taken the change. */
+/** True if the stored token can't be read, for example on a new phone. The user has to sign in again. */
+let isTokenUnreadable = false
+/** The ids of writes that this tab has removed from the queue. A full storage may still contain them. */
 const removedWriteIds = new Set<string>()
 
 /**
- * Comes before everything else at a start: it opens the protected store and moves a secret that an older
- * version left in an ordinary record there.
+ * Loads the session token and the key of the watch from protected storage. Call this before any other
+ * function of this file. Also moves secrets that older app versions kept in local storage.
  */
 export async function initializeProtectedLocalStore(): Promise<void> {
   const session = readJson(SESSION_KEY, null)
   const watch = readJson(DIRECT_WATCH_CONFIG_KEY, null)
   const storedToken = await readProtectedValue('session-token')
-  // Without the record it is the key of somebody who has signed out, and the store did not let go of it.
+  // If no watch is linked, the key belongs to a user who has signed out, and could not be deleted then.
   const storedAuthKey = isRecord(watch) ? await readProtectedValue('direct-watch-auth-key') : null
   const token = storedToken ?? (isRecord(session) ? normalizeToken(session['sessionToken']) : null)
   const authKey = storedAuthKey ?? (isRecord(watch) ? normalizeAuthKey(watch['authKeyHex']) : null)
   protectedSessionToken = token
-  isTokenLost = storedToken === undefined && token === null
+  isTokenUnreadable = storedToken === undefined && token === null
   setProtectedDirectWatchAuthKey(authKey)
   if (token && !storedToken) await writeProtectedValue('session-token', token)
   if (authKey && !storedAuthKey) await writeProtectedValue('direct-watch-auth-key', authKey)
-  // Only then: a full phone takes no write at all, and must start all the same.
+  // Writes only if there is a secret to remove. If the storage is full, every write fails, and the app must
+  // start anyway.
   if (isRecord(session) && session['sessionToken']) {
     writeJson(SESSION_KEY, { ...session, sessionToken: null })
   }
@@ -58,16 +60,17 @@ export function loadSession(defaultApiBaseUrl: string): MobileSession {
   return {
     apiBaseUrl: normalizeApiBaseUrl((typeof apiBaseUrl === 'string' && apiBaseUrl) || defaultApiBaseUrl),
     sessionToken: protectedSessionToken,
-    user: isTokenLost ? null : readUser(user),
+    user: isTokenUnreadable ? null : readUser(user),
   }
 }
 
 export async function saveSession(session: MobileSession): Promise<void> {
-  // Should the page end between the two writes below, the next start must not take one user's token for another's.
+  // Deletes the stored user first. If the app is closed between the two writes below, the next start must not
+  // use the new token for the previous user.
   if (loadSignedInUserId() !== session.user?.id) localStorage.removeItem(SESSION_KEY)
   protectedSessionToken = normalizeToken(session.sessionToken)
   await writeProtectedValue('session-token', protectedSessionToken)
-  isTokenLost = false
+  isTokenUnreadable = false
   writeJson(SESSION_KEY, {
     ...session,
     apiBaseUrl: normalizeApiBaseUrl(session.apiBaseUrl),
@@ -79,7 +82,7 @@ export async function clearSession(defaultApiBaseUrl: string): Promise<void> {
   await saveSession({ apiBaseUrl: defaultApiBaseUrl, sessionToken: null, user: null })
 }
 
-/** The waiting writes of everyone who signs in on this phone. */
+/** Returns the queued writes of all users of this phone. */
 export function loadQueue(): PendingSyncAction[] {
   const stored = readJson(QUEUE_KEY, null)
   const queue = Array.isArray(stored) ? stored.map(readQueuedAction).filter(isGiven) : []
@@ -87,28 +90,28 @@ export function loadQueue(): PendingSyncAction[] {
 }
 
 /**
- * Gives the queue as it is stored: on a full phone the points of workouts that the phone can read again give way, then
- * days that a watch still holds, the oldest first.
- * Throws when the rest is not on the phone afterwards. What is stored then is uncertain: read it again.
- * Whoever changes the queue loads it, changes it and saves it without a wait in between.
+ * Stores the queue and returns what was stored. If the storage is full, leaves out workout samples that can
+ * be read again, and then days that are still on a watch, oldest first. Throws if the rest can't be stored.
+ *
+ * Load, change and save the queue without an `await` in between. After an error, load it again.
  */
 export function saveQueue(queue: readonly PendingSyncAction[]): PendingSyncAction[] {
-  const isKept = (actions: PendingSyncAction[]) => isStored(QUEUE_KEY, JSON.stringify(actions))
-  let kept = queue.map(packQueuedPoints)
+  const isKept = (actions: PendingSyncAction[]) => trySave(QUEUE_KEY, JSON.stringify(actions))
+  let kept = queue.map(packQueuedSamples)
   if (isKept(kept)) return kept
-  dropDirectWatchRawFiles()
+  deleteDirectWatchFileContents()
   if (isKept(kept)) return kept
-  kept = kept.map(action => leaveOutPoints(action) ?? action)
+  kept = kept.map(action => withoutRereadableSamples(action) ?? action)
   while (!isKept(kept)) {
     const day = kept.find(isHeldByWatch)
     if (day) kept = kept.filter(action => action !== day)
-    else if (storeFirst(QUEUE_KEY, JSON.stringify(kept))) break
-    else throw new Error(NO_ROOM_FOR_QUEUE)
+    else if (saveWithPriority(QUEUE_KEY, JSON.stringify(kept))) break
+    else throw new Error(QUEUE_NOT_STORED_MESSAGE)
   }
   return kept
 }
 
-/** Never fails: what the phone keeps against all orders is neither read nor written back while the page lives. */
+/** Never throws. If the storage is full, the removed writes are ignored until the app is closed. */
 export function removeFromQueue(ids: readonly string[]): void {
   if (ids.length === 0) return
   for (const id of ids) removedWriteIds.add(id)

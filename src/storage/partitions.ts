@@ -1,4 +1,4 @@
-/** What every merge of a read into the snapshot shares: a read replaces the slice it speaks for, no more. */
+/** Functions for merging loaded data into the snapshot. A load replaces only the records that it covers. */
 import { todayValue } from '../lib/dates'
 import { remember } from '../lib/remember'
 import { normalizeAssignedSessionProjection } from '../lib/training/plans/session-cancellation'
@@ -6,8 +6,8 @@ import type { MobileDataSnapshot } from '../types/snapshot'
 import type { AssignedPlan, ExecutionResult, PrescriptionChange } from '../types/training'
 
 /**
- * The current items without the covered ones, then the incoming items. An incoming item also replaces the
- * one of the same key outside the slice; with nothing covered this only adds and updates.
+ * Returns the current items that are not covered, followed by the incoming items. An incoming item also
+ * replaces a current item with the same key that is not covered.
  */
 export function replacePartition<Item>(
   current: readonly Item[],
@@ -24,12 +24,14 @@ export function readId(item: { id?: string }): string | undefined {
   return item.id
 }
 
-/** Identifies the one entry of an athlete's day. */
-export function readDayKey(item: { athleteId: string; entryDate: string }): string {
+export function getAthleteDayKey(item: { athleteId: string; entryDate: string }): string {
   return `${item.athleteId}:${item.entryDate}`
 }
 
-/** Only a change still waiting for the athlete can be withdrawn; what was confirmed or replaced stays on record. */
+/**
+ * Merges the changes of prescriptions. A missing change was withdrawn by the coach, but only if the athlete
+ * has not confirmed it yet. Confirmed and replaced changes stay.
+ */
 export function mergePrescriptionFeed(
   current: readonly PrescriptionChange[],
   incoming: readonly PrescriptionChange[],
@@ -43,8 +45,11 @@ export function mergePrescriptionFeed(
   )
 }
 
-/** Dates execution results; older servers leave the day to the plan. The first plan with the id counts. */
-export function createResultDating(
+/**
+ * Returns a function that finds the date of an execution result. Older servers send results without a date:
+ * the date of their plan counts then, from the first list that contains the plan.
+ */
+export function createResultDateLookup(
   ...planLists: readonly (readonly AssignedPlan[])[]
 ): (result: ExecutionResult) => string | undefined {
   return ({ assignedPlanId, trainingDate }) =>
@@ -55,25 +60,30 @@ const daysById = remember(
   (plans: readonly AssignedPlan[]) => new Map([...plans].reverse().map(({ id, day }) => [id, day.dayDate])),
 )
 
-/** A plan that the server no longer lists as active: its day is over, or somebody has taken it off. */
+/**
+ * Updates the status of a plan that the server no longer lists as active. Its day is over, or the coach has
+ * removed the plan.
+ */
 export function toElapsedPlan(plan: AssignedPlan): AssignedPlan {
   if (plan.status !== 'active') return plan
   return { ...plan, status: plan.day.dayDate < todayValue() ? 'completed' : 'archived' }
 }
 
-/** An adaptation was worked out from one state of its plan and goes when that plan changes in any way. */
+/** Removes the adapted plan if the assigned plan on which it is based has changed. */
 export function invalidateChangedAdaptation(
   before: MobileDataSnapshot,
   after: MobileDataSnapshot,
 ): MobileDataSnapshot {
   if (!before.adaptedPlan) return after
-  return describeAdaptedBase(before, before) === describeAdaptedBase(before, after)
+  return serializeAdaptedPlanBase(before, before) === serializeAdaptedPlanBase(before, after)
     ? after
     : { ...after, adaptedPlan: null }
 }
 
-/** A stored plan has been split by session status, a plan just read may not be: both are compared split. */
-function describeAdaptedBase(
+/**
+ * Normalizes the plan before the comparison, because stored plans are normalized, but loaded ones may not be.
+ */
+function serializeAdaptedPlanBase(
   { adaptedPlan }: MobileDataSnapshot,
   { assignedPlans, assignedPlanHistory }: MobileDataSnapshot,
 ): string | undefined {

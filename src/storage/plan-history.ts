@@ -10,14 +10,14 @@ export function getHistoryCoverage(
   return snapshot.historyCoverage?.[athleteId]
 }
 
-/** The plans that a page of the server has named. */
+/** Returns the ids of the plans that the loaded pages contain. */
 export function getConfirmedPlanIds({ pages }: Pick<HistoryCoverage, 'pages'>): Set<string> {
   return new Set(pages.flatMap(({ ids }) => ids))
 }
 
 /**
- * Merges one page of an athlete's elapsed plans. Plans that no page named are removed only when the pages
- * together hold the whole history.
+ * Merges one page of an athlete's plan history. Stored plans that are missing in the pages are removed only
+ * when all pages are loaded.
  */
 export function mergeAssignedPlanHistoryPage(
   current: MobileDataSnapshot,
@@ -29,7 +29,8 @@ export function mergeAssignedPlanHistoryPage(
   const coverage = extendCoverage(getHistoryCoverage(current, athleteId), page, pageIds)
 
   const confirmed = getConfirmedPlanIds(coverage)
-  // A server east of the phone names today's plan some hours before midnight comes to the athlete.
+  // A server in a time zone east of the phone lists today's plan as past some hours before the phone's
+  // midnight.
   const unfinished = plans.filter(plan => isCurrentAssignedPlan(plan))
   const elapsed = plans.filter(plan => !unfinished.includes(plan))
   const moved = new Set(pageIds)
@@ -56,7 +57,8 @@ function extendCoverage(
 
   const listedIds = pages.flatMap(page => page.ids)
   const confirmedCount = new Set(listedIds).size
-  // An insert or removal on the server shifts the pages: a plan comes twice and another one is missed.
+  // If a plan was added or removed on the server, the pages have shifted: one plan appears two times, and
+  // another one is missing.
   const isShifted = confirmedCount < listedIds.length
   const contiguousCount = countContiguous(pages)
   const complete =
@@ -71,7 +73,7 @@ function extendCoverage(
   }
 }
 
-/** How many plans the pages hold from the start without a gap. */
+/** Returns the number of plans before the first missing page. */
 function countContiguous(pages: HistoryCoverage['pages']): number {
   let count = 0
   for (const { offset, ids } of pages) {

@@ -1,38 +1,43 @@
 import { isRecord } from '../lib/guards'
 import type { BaseRecord, PendingSyncAction } from '../types/sync'
 import { type KeyValueStore, readJson, tryToStore, writeJson } from './json-records'
-import { leaveOutPoints } from './waiting-points'
+import { withoutRereadableSamples } from './waiting-points'
 
 export const QUEUE_KEY = 'kaldrin.mobile.syncQueue'
 
-/** Makes room on a full phone: the points of waiting workouts can be read again, their figures stay. */
-export function dropQueuedPoints(storage: KeyValueStore = localStorage): void {
+/**
+ * Frees storage by deleting the samples of queued workouts, which can be read again from the phone's health
+ * store. The rest of each workout stays.
+ */
+export function deleteQueuedSamples(storage: KeyValueStore = localStorage): void {
   tryToStore(() => {
     const queue = readJson(QUEUE_KEY, null, storage)
     if (Array.isArray(queue))
       writeJson(
         QUEUE_KEY,
-        queue.map(action => leaveOutPoints(action) ?? action),
+        queue.map(action => withoutRereadableSamples(action) ?? action),
         storage,
       )
   })
 }
 
-/** A watch keeps the files of a day until the server has it: such a day can be read again. */
+/**
+ * True for data from a linked watch. The watch keeps it until the server has stored it, so the data can be
+ * read again.
+ */
 export const isHeldByWatch = (action: unknown): boolean =>
   isRecord(action) && isRecord(action['body']) && action['body']['provider'] === 'direct-watch'
 
 type Sendable = Pick<PendingSyncAction, 'id' | 'kind' | 'endpoint' | 'body'> & Record<string, unknown>
 
 /**
- * A stored write, with every field of the kind that its readers rely on: one damaged record must not hold up the
- * others. Somebody has typed what it says, so a field that it can do without is made good; null for a record
- * that could not be sent.
+ * Parses a stored write. Fills in missing and invalid fields, so that no user input is lost. Returns null if
+ * the write can't be sent.
  */
 export function readQueuedAction(stored: unknown): PendingSyncAction | null {
   if (!isSendable(stored)) return null
   const { id, kind, endpoint, body, attempts, lastStatusCode } = stored
-  const known = readKnownRecord(stored['known'])
+  const known = readBaseRecord(stored['known'])
   return {
     id,
     kind,
@@ -54,8 +59,10 @@ export function readQueuedAction(stored: unknown): PendingSyncAction | null {
   }
 }
 
-/** Without it the write goes out unasked, as it did before the application knew of versions. */
-function readKnownRecord(value: unknown): BaseRecord | null {
+/**
+ * Returns null if the base version is missing or damaged. The write is then sent without a conflict check.
+ */
+function readBaseRecord(value: unknown): BaseRecord | null {
   if (!isRecord(value)) return null
   const { athleteId, day, sessionId } = value
   if (typeof athleteId !== 'string' || typeof day !== 'string') return null

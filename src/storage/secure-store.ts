@@ -10,16 +10,19 @@ interface SecureStorePlugin {
   remove(options: { key: string }): Promise<unknown>
 }
 
-/** A plain browser has no safe place for a secret: there it lasts as long as the page. */
-const pageSlots = new Map<ProtectedSlot, string>()
+/** Replaces protected storage in a browser. The values are lost when the page is closed. */
+const memorySlots = new Map<ProtectedSlot, string>()
 
-/** Undefined for a secret that the phone keeps and cannot open any more, as after a move to a new one. */
+/**
+ * Returns null if there is no value, and undefined if the phone can't decrypt it, for example after a move to
+ * a new phone. Throws if the phone doesn't respond.
+ */
 export async function readProtectedValue(slot: ProtectedSlot): Promise<string | null | undefined> {
   const store = findSecureStore()
-  if (!store) return pageSlots.get(slot) ?? null
+  if (!store) return memorySlots.get(slot) ?? null
   try {
-    const answer = await ask(() => store.get({ key: slot }))
-    const value = isRecord(answer) ? answer['value'] : null
+    const response = await callPlugin(() => store.get({ key: slot }))
+    const value = isRecord(response) ? response['value'] : null
     return typeof value === 'string' && value ? value : null
   } catch (error) {
     if (error instanceof PluginTimeout) throw error
@@ -27,15 +30,15 @@ export async function readProtectedValue(slot: ProtectedSlot): Promise<string | 
   }
 }
 
-/** An empty value removes the slot. */
+/** Deletes the stored value if `value` is empty or null. */
 export async function writeProtectedValue(slot: ProtectedSlot, value: string | null): Promise<void> {
   const store = findSecureStore()
-  if (store) await ask(() => (value ? store.set({ key: slot, value }) : store.remove({ key: slot })))
-  else if (value) pageSlots.set(slot, value)
-  else pageSlots.delete(slot)
+  if (store) await callPlugin(() => (value ? store.set({ key: slot, value }) : store.remove({ key: slot })))
+  else if (value) memorySlots.set(slot, value)
+  else memorySlots.delete(slot)
 }
 
-function ask(call: () => Promise<unknown>): Promise<unknown> {
+function callPlugin(call: () => Promise<unknown>): Promise<unknown> {
   return answerInTime(call, PLUGIN_READ_TIMEOUT_MS, 'Защищённое хранилище телефона не ответило.')
 }
 

@@ -2,29 +2,31 @@ import { parseAthleteSessionDiary } from '../lib/diary/athlete-session-diary'
 import type { FormDraftScope } from '../types/form-draft'
 import { clearFormDraft, loadFormDraft, saveFormDraft } from './form-drafts'
 
-/** Earlier versions kept a diary under a key of its own, as its bare text. */
+/** Older app versions stored the text of a diary draft under a key of its own. */
 const ATHLETE_SESSION_DIARY_DRAFT_PREFIX = 'kaldrin.mobile.athleteSessionDiaryDraft'
 
-/** The text of the diary that the athlete has begun and not sent. */
+/** Returns the text of the athlete's unsent diary. Also migrates a draft of an older app version. */
 export function loadAthleteSessionDiaryDraft(scope: FormDraftScope): string | null {
   const diary = loadFormDraft(scope)?.['diary']
-  return isDiaryText(diary) ? diary : moveOlderDraft(scope)
+  return isDiaryText(diary) ? diary : migrateOlderDraft(scope)
 }
 
-/** True when no draft of the diary is left on the phone. */
+/** Returns true if the draft was deleted. */
 export function clearAthleteSessionDiaryDraft(scope: FormDraftScope): boolean {
   const isCleared = clearFormDraft(scope)
   try {
     const olderKey = getAthleteSessionDiaryDraftKey(scope)
     if (olderKey) localStorage.removeItem(olderKey)
   } catch {
-    // The report it was begun for may have been accepted: that must not look like a failure.
+    // The report may have been sent already, so a leftover draft must not look like a failure.
   }
   return isCleared
 }
 
-/** The older record goes only when the diary has arrived in its new place. */
-function moveOlderDraft(scope: FormDraftScope): string | null {
+/**
+ * Moves a draft of an older app version to its new key. Deletes the old record only if the new one is stored.
+ */
+function migrateOlderDraft(scope: FormDraftScope): string | null {
   try {
     const olderKey = getAthleteSessionDiaryDraftKey(scope)
     const diary = olderKey && localStorage.getItem(olderKey)

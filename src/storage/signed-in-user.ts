@@ -4,13 +4,13 @@ import { readJson } from './json-records'
 
 export const SESSION_KEY = 'kaldrin.mobile.session'
 
-/** Whom the phone's own record names at this moment: another tab of the browser may have changed it. */
+/** Returns the user in local storage. Another tab may have changed the user since this tab was opened. */
 export function loadSignedInUserId(): string | null {
   const stored = readJson(SESSION_KEY, null)
   return isRecord(stored) ? (readUser(stored['user'])?.id ?? null) : null
 }
 
-/** Without an id and a role of this application nobody is signed in. */
+/** Returns null if the id or the role is missing or unknown. */
 export function readUser(value: unknown): MobileUser | null {
   if (!isRecord(value)) return null
   const { id, fullName, email, role, athleteId, sex } = value

@@ -12,13 +12,13 @@ import type { CoachAiReview } from '../types/coach-review'
 import type { DeviceHealthDailySummary, RawHealthPayload } from '../types/device-health'
 import type { AppDataLoadResult, MobileDataSnapshot } from '../types/snapshot'
 import { mergeScopedBootstrapData } from './app-data'
-import { describeLoadCoverage, forgetLeavers } from './load-coverage'
+import { getCoverageOfRemainingTeam, getLoadCoverage } from './load-coverage'
 import { compactNutritionSnapshotForStorage } from './nutrition/compact-nutrition'
-import { keepEntries, keepSoundRecords } from './sound-snapshot'
-import { keepPointsLeftOut } from './waiting-points'
+import { filterEntries, removeInvalidRecords } from './sound-snapshot'
+import { pickMissingSamplesMark } from './waiting-points'
 
-const MOST_REVIEWS = 300
-const MOST_STORED_SAMPLES = 6000
+const MAX_REVIEWS = 300
+const MAX_STORED_SAMPLES = 6000
 const STORED_METRICS = new Set(['heart_rate', 'oxygen_saturation', 'stress'])
 const COVERAGE_DAYS = 30
 
@@ -45,7 +45,10 @@ export function createEmptySnapshot(): MobileDataSnapshot {
   }
 }
 
-/** The snapshot after everything was read. What could not be read, or does not speak of, stays. */
+/**
+ * Returns the snapshot with the result of a load of all data. Data that could not be loaded, or that the load
+ * doesn't cover, stays.
+ */
 export function mergeMobileAppDataLoadResult(
   current: MobileDataSnapshot,
   loaded: AppDataLoadResult,
@@ -56,32 +59,35 @@ export function mergeMobileAppDataLoadResult(
   return {
     ...merged,
     trainingCoverage: {
-      ...forgetLeavers(current, merged),
-      ...describeLoadCoverage(fields, loadScope, savedAt),
+      ...getCoverageOfRemainingTeam(current, merged),
+      ...getLoadCoverage(fields, loadScope, savedAt),
     },
     nutrition: nutritionLoadState === 'unavailable' ? current.nutrition : nutrition,
     savedAt,
   }
 }
 
-/** Brings a stored or merged snapshot into the one form that the screens rely on, whatever it holds. */
+/** Returns the snapshot in the form on which the screens rely. Removes invalid and duplicate records. */
 export function normalizeMobileDataSnapshot(snapshot: MobileDataSnapshot): MobileDataSnapshot {
-  const sound = keepSoundRecords({ ...createEmptySnapshot(), ...snapshot })
-  const assignedPlans = sound.assignedPlans.map(normalizeAssignedSessionProjection)
+  const valid = removeInvalidRecords({ ...createEmptySnapshot(), ...snapshot })
+  const assignedPlans = valid.assignedPlans.map(normalizeAssignedSessionProjection)
   const currentIds = new Set(assignedPlans.map(plan => plan.id))
-  const elapsedPlans = sound.assignedPlanHistory.filter(plan => !currentIds.has(plan.id))
+  const elapsedPlans = valid.assignedPlanHistory.filter(plan => !currentIds.has(plan.id))
   return {
-    ...sound,
+    ...valid,
     assignedPlans,
     assignedPlanHistory: keepOnePerId(elapsedPlans).map(normalizeAssignedSessionProjection),
-    coachAiReviews: takeNewestCoachAiReviews(sound.coachAiReviews),
-    deviceWorkoutLinks: sound.deviceWorkoutLinks.map(compactDeviceWorkoutLinkForRuntime),
-    deviceWorkouts: takeNewestDeviceWorkouts(sound.deviceWorkouts),
-    ...(sound.trainingCoverage && { trainingCoverage: dropOldCoverage(sound.trainingCoverage) }),
+    coachAiReviews: takeNewestCoachAiReviews(valid.coachAiReviews),
+    deviceWorkoutLinks: valid.deviceWorkoutLinks.map(compactDeviceWorkoutLinkForRuntime),
+    deviceWorkouts: takeNewestDeviceWorkouts(valid.deviceWorkouts),
+    ...(valid.trainingCoverage && { trainingCoverage: dropOldCoverage(valid.trainingCoverage) }),
   }
 }
 
-/** Enters a review of the server. The phone's own drafts are never kept. */
+/**
+ * Adds a review of the server, or replaces the stored one. Also removes reviews that the app has created
+ * itself.
+ */
 export function upsertCoachAiReviewHistory(
   items: readonly CoachAiReview[],
   review: CoachAiReview,
@@ -99,12 +105,12 @@ function takeNewestCoachAiReviews(reviews: readonly CoachAiReview[]): CoachAiRev
   return reviews
     .filter(item => item.source !== 'local-rules')
     .sort((left, right) => compareText(right.generatedAt, left.generatedAt))
-    .slice(0, MOST_REVIEWS)
+    .slice(0, MAX_REVIEWS)
 }
 
 /**
- * The copy that is stored. The phone's storage is small: raw records and workout samples, the bulk of all
- * data, stay out of it and come back with the next read.
+ * Returns the snapshot in the form in which it is stored. Leaves out raw data and workout samples: they are
+ * most of the data, and the next load returns them.
  */
 export function compactSnapshotForStorage(snapshot: MobileDataSnapshot): MobileDataSnapshot {
   const samples = snapshot.deviceHealthSamples.filter(sample => STORED_METRICS.has(sample.metric))
@@ -114,20 +120,20 @@ export function compactSnapshotForStorage(snapshot: MobileDataSnapshot): MobileD
     todaysNutrition: compactNutritionSnapshotForStorage(snapshot.todaysNutrition),
     deviceHealthSummaries: snapshot.deviceHealthSummaries.map(day => ({
       ...day,
-      rawPayload: keepShownFacts(day),
+      rawPayload: pickShownRawFields(day),
     })),
-    deviceHealthSamples: takeNewestDeviceHealthSamples(samples, MOST_STORED_SAMPLES).map(withoutRawPayload),
+    deviceHealthSamples: takeNewestDeviceHealthSamples(samples, MAX_STORED_SAMPLES).map(withoutRawPayload),
     deviceWorkouts: snapshot.deviceWorkouts.map(workout => ({
       ...workout,
-      rawPayload: keepPointsLeftOut(workout),
+      rawPayload: pickMissingSamplesMark(workout),
       samples: [],
     })),
     deviceWorkoutLinks: snapshot.deviceWorkoutLinks.map(compactDeviceWorkoutLinkForRuntime),
   }
 }
 
-/** Of the raw record of a day, what the screens show and no field holds. What is still to be read of it is kept too. */
-const SHOWN_FACTS = [
+/** The values of a day's `rawPayload` that screens show. There are no fields for them. */
+const SHOWN_RAW_FIELDS = [
   'steps',
   'stepCount',
   'totalSteps',
@@ -141,8 +147,8 @@ const SHOWN_FACTS = [
   'workoutCanonicalizationVersion',
 ]
 
-function keepShownFacts(day: DeviceHealthDailySummary): RawHealthPayload | null {
-  const facts = SHOWN_FACTS.flatMap(name => {
+function pickShownRawFields(day: DeviceHealthDailySummary): RawHealthPayload | null {
+  const facts = SHOWN_RAW_FIELDS.flatMap(name => {
     const fact = day.rawPayload?.[name]
     return typeof fact === 'number' || typeof fact === 'string' ? [[name, fact] as const] : []
   })
@@ -154,8 +160,8 @@ function withoutRawPayload<Item extends object>(item: Item): Item & { rawPayload
   return { ...item, rawPayload: null }
 }
 
-/** Every athlete, kind of data and day that was ever opened leaves a key. */
+/** Removes old entries. Otherwise every day that is opened would leave an entry forever. */
 function dropOldCoverage(coverage: Record<string, string>): Record<string, string> {
   const oldest = addDays(todayValue(), -COVERAGE_DAYS)
-  return keepEntries(coverage, loadedAt => loadedAt >= oldest)
+  return filterEntries(coverage, loadedAt => loadedAt >= oldest)
 }

@@ -1,15 +1,21 @@
 import { isRecord } from '../lib/guards'
 
-/** Checks for records that came from outside, put together from one for each field. */
-export type Check = (value: unknown) => boolean
+/**
+ * Checks a value from the server or from local storage. Validators of records are built from those of their
+ * fields.
+ */
+export type Validator = (value: unknown) => boolean
 
-/** Each answer goes through a whole season of records: those that have passed are never changed in place. */
-const passed = new WeakMap<Check, WeakSet<object>>()
+/**
+ * The records that have passed each validator, so that they are not checked again after every response. This
+ * is safe, because records are never modified in place.
+ */
+const knownValidRecords = new WeakMap<Validator, WeakSet<object>>()
 
-export function keepSound<Item extends object>(items: readonly Item[], isSound: Check): Item[] {
+export function keepSound<Item extends object>(items: readonly Item[], isSound: Validator): Item[] {
   if (!Array.isArray(items)) return []
-  const known = passed.get(isSound) ?? new WeakSet()
-  passed.set(isSound, known)
+  const known = knownValidRecords.get(isSound) ?? new WeakSet()
+  knownValidRecords.set(isSound, known)
   return items.filter(item => {
     if (known.has(item)) return true
     if (!isSound(item)) return false
@@ -18,17 +24,17 @@ export function keepSound<Item extends object>(items: readonly Item[], isSound: 
   })
 }
 
-/** A record whose named fields pass their checks. */
-export function hasFields<Fields extends object>(checks: { [Name in keyof Fields]?: Check }): Check {
-  const fields = Object.entries<Check | undefined>(checks)
+/** Returns a validator for records. Fields that are not listed may have any value. */
+export function hasFields<Fields extends object>(checks: { [Name in keyof Fields]?: Validator }): Validator {
+  const fields = Object.entries<Validator | undefined>(checks)
   return value => isRecord(value) && fields.every(([name, check]) => check?.(value[name]))
 }
 
-export function isListOf(isItem: Check): Check {
+export function isListOf(isItem: Validator): Validator {
   return value => Array.isArray(value) && value.every(isItem)
 }
 
-export function isMissingOr(check: Check): Check {
+export function isMissingOr(check: Validator): Validator {
   return value => value === undefined || value === null || check(value)
 }
 

@@ -22,15 +22,14 @@ import type {
   PrescriptionChange,
   TrainingLoadEstimate,
 } from '../types/training'
-import { keepSoundNutritionDay } from './nutrition/sound-day'
+import { removeInvalidNutrition } from './nutrition/sound-day'
 import { hasFields, isListOf, isMissingOr, isText, keepSound } from './sound-fields'
 
 /**
- * The snapshot without what no screen could read. It may come from the phone's storage, written by another
- * version of the application or damaged since; a record that lacks what the screens take for granted is left
- * out and comes back with the next read.
+ * Returns the snapshot without invalid records. Stored records may be damaged or come from another app
+ * version. They come back with the next load.
  */
-export function keepSoundRecords(snapshot: MobileDataSnapshot): MobileDataSnapshot {
+export function removeInvalidRecords(snapshot: MobileDataSnapshot): MobileDataSnapshot {
   const { savedAt, adaptedPlan, nutrition, readinessEntry, todaysNutrition } = snapshot
   const { trainingCoverage, historyCoverage, prescriptionChanges, prescriptionChangesUnavailable } = snapshot
   return {
@@ -50,10 +49,10 @@ export function keepSoundRecords(snapshot: MobileDataSnapshot): MobileDataSnapsh
     readinessEntry: isReadinessEntry(readinessEntry) ? readinessEntry : null,
     readinessHistory: keepSound(snapshot.readinessHistory, isReadinessEntry),
     executionResults: keepSound(snapshot.executionResults, isExecutionResult),
-    nutrition: keepSoundNutritionDay(nutrition),
-    todaysNutrition: keepSoundNutritionDay(todaysNutrition),
-    ...(isRecord(trainingCoverage) && { trainingCoverage: keepEntries(trainingCoverage, isText) }),
-    ...(isRecord(historyCoverage) && { historyCoverage: keepEntries(historyCoverage, isHistoryCoverage) }),
+    nutrition: removeInvalidNutrition(nutrition),
+    todaysNutrition: removeInvalidNutrition(todaysNutrition),
+    ...(isRecord(trainingCoverage) && { trainingCoverage: filterEntries(trainingCoverage, isText) }),
+    ...(isRecord(historyCoverage) && { historyCoverage: filterEntries(historyCoverage, isHistoryCoverage) }),
     ...(Array.isArray(prescriptionChanges) && {
       prescriptionChanges: keepSound(prescriptionChanges, isPrescriptionChange),
     }),
@@ -157,8 +156,11 @@ const isHistoryCoverage = hasFields<HistoryCoverage>({
   pages: isListOf(hasFields<HistoryCoverage['pages'][number]>({ ids: isListOf(isText) })),
 })
 
-/** Thousands of reads are noted, and each answer comes this way: they are copied only where one has to go. */
-export function keepEntries<Value>(
+/**
+ * Returns the same object if all entries are valid. Copying thousands of entries after every response would
+ * be slow.
+ */
+export function filterEntries<Value>(
   entries: Record<string, Value>,
   isSound: (value: Value) => boolean,
 ): Record<string, Value> {

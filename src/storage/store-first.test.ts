@@ -3,7 +3,7 @@ import { WebStorage } from '../../tests/app/web-storage'
 import { DIRECT_WATCH_RAW_CACHE_KEY } from './direct-watch-files'
 import { NUTRITION_RECIPE_CATALOG_CACHE_KEY_PREFIX } from './nutrition/store-records'
 import { QUEUE_KEY } from './queued-action'
-import { storeFirst } from './store-first'
+import { saveWithPriority } from './store-first'
 import { SNAPSHOT_KEY } from './stored-snapshot'
 
 const SIZE = 1000
@@ -47,8 +47,8 @@ it('stores a draft on a full phone in place of no more than it must, and never o
   ]
   for (let count = 1; count < names.length; count += 1) {
     const storage = fillStorage()
-    expect(storeFirst('draft', 'x'.repeat((count - 0.5) * SIZE), storage)).toBe(true)
+    expect(saveWithPriority('draft', 'x'.repeat((count - 0.5) * SIZE), storage)).toBe(true)
     expect(names.filter(name => readAll(storage).includes(name))).toEqual(names.slice(count))
   }
-  expect(storeFirst('draft', 'x'.repeat(names.length * SIZE), fillStorage())).toBe(false)
+  expect(saveWithPriority('draft', 'x'.repeat(names.length * SIZE), fillStorage())).toBe(false)
 })

@@ -3,61 +3,66 @@ import type { MobileDataSnapshot } from '../types/snapshot'
 import { DIRECT_WATCH_RAW_CACHE_KEY } from './direct-watch-files'
 import { type KeyValueStore, listKeys } from './json-records'
 import { NUTRITION_RECIPE_CATALOG_CACHE_KEY_PREFIX } from './nutrition/store-records'
-import { dropQueuedPoints, isHeldByWatch, QUEUE_KEY } from './queued-action'
+import { deleteQueuedSamples, isHeldByWatch, QUEUE_KEY } from './queued-action'
 import { createEmptySnapshot } from './snapshot'
 import { SNAPSHOT_KEY } from './stored-snapshot'
-import { SNAPSHOT_THINNERS } from './thin-snapshot'
+import { SNAPSHOT_REDUCTIONS } from './thin-snapshot'
 
 /**
- * What the phone keeps although it could be read again, in the order in which it gives way to what somebody has
- * typed: recipe catalogs, what the watch or the health store still holds, old reviews, what watches have recorded, and
- * last the whole copy of the data: without its plans an athlete could not even open the session that a draft is about.
+ * The steps that free storage for user input, in this order. Each one deletes data that can be loaded again.
+ * The snapshot comes last: without its plans, an athlete could not open the training session to which a draft
+ * belongs.
  */
-const GIVES_WAY: readonly ((storage: KeyValueStore) => void)[] = [
+const EVICTION_STEPS: readonly ((storage: KeyValueStore) => void)[] = [
   storage => {
     const catalogs = listKeys(NUTRITION_RECIPE_CATALOG_CACHE_KEY_PREFIX, storage)
     for (const key of catalogs) storage.removeItem(key)
   },
   storage => storage.removeItem(DIRECT_WATCH_RAW_CACHE_KEY),
-  dropQueuedPoints,
+  deleteQueuedSamples,
   storage => {
     const queue: unknown = JSON.parse(storage.getItem(QUEUE_KEY) ?? 'null')
     if (!Array.isArray(queue)) return
     storage.setItem(QUEUE_KEY, JSON.stringify(queue.filter(action => !isHeldByWatch(action))))
   },
-  storage => thinCopy(storage, copy => ({ ...copy, coachAiReviews: [] })),
-  ...SNAPSHOT_THINNERS.map(thin => (storage: KeyValueStore) => thinCopy(storage, thin)),
+  storage => reduceStoredSnapshot(storage, copy => ({ ...copy, coachAiReviews: [] })),
+  ...SNAPSHOT_REDUCTIONS.map(reduce => (storage: KeyValueStore) => reduceStoredSnapshot(storage, reduce)),
   storage => storage.removeItem(SNAPSHOT_KEY),
 ]
 
 /**
- * For what nobody could type a second time: a queued write, a draft. On a full phone the rest makes room for it.
- * True only when the text is stored afterwards.
+ * Saves a text that the user can't enter again, such as a draft or a queued write. If the storage is full,
+ * deletes data that can be loaded again. Returns false if the text could not be saved.
  */
-export function storeFirst(key: string, text: string, storage: KeyValueStore = localStorage): boolean {
-  if (isStored(key, text, storage)) return true
+export function saveWithPriority(key: string, text: string, storage: KeyValueStore = localStorage): boolean {
+  if (trySave(key, text, storage)) return true
   const copy = readText(SNAPSHOT_KEY, storage)
-  for (const giveWay of GIVES_WAY) {
+  for (const freeStorage of EVICTION_STEPS) {
     try {
-      giveWay(storage)
+      freeStorage(storage)
     } catch {
-      // What cannot give way leaves it to the next.
+      // Continues with the next step.
     }
-    if (isStored(key, text, storage)) return true
+    if (trySave(key, text, storage)) return true
   }
-  // A phone that takes nothing at all: the copy has given way in vain.
-  if (copy !== null) isStored(SNAPSHOT_KEY, copy, storage)
+  // Deleting data has not helped, so tries to restore the snapshot.
+  if (copy !== null) trySave(SNAPSHOT_KEY, copy, storage)
   return false
 }
 
-function thinCopy(storage: KeyValueStore, thin: (copy: MobileDataSnapshot) => MobileDataSnapshot): void {
+function reduceStoredSnapshot(
+  storage: KeyValueStore,
+  reduce: (copy: MobileDataSnapshot) => MobileDataSnapshot,
+): void {
   const copy: unknown = JSON.parse(storage.getItem(SNAPSHOT_KEY) ?? 'null')
   if (!isRecord(copy)) return
-  storage.setItem(SNAPSHOT_KEY, JSON.stringify(thin({ ...createEmptySnapshot(), ...copy })))
+  storage.setItem(SNAPSHOT_KEY, JSON.stringify(reduce({ ...createEmptySnapshot(), ...copy })))
 }
 
-/** Some storages drop a write without a word. */
-export function isStored(key: string, text: string, storage: KeyValueStore = localStorage): boolean {
+/**
+ * Saves a text. Returns false if it is not stored afterwards: some storages ignore a write without an error.
+ */
+export function trySave(key: string, text: string, storage: KeyValueStore = localStorage): boolean {
   try {
     storage.setItem(key, text)
   } catch {

@@ -1,20 +1,23 @@
 import { isRecord } from '../lib/guards'
 import type { MobileDataSnapshot } from '../types/snapshot'
-import { dropDirectWatchRawFiles } from './direct-watch-files'
+import { deleteDirectWatchFileContents } from './direct-watch-files'
 import { readJson, tryToStore } from './json-records'
-import { dropQueuedPoints } from './queued-action'
+import { deleteQueuedSamples } from './queued-action'
 import { compactSnapshotForStorage, createEmptySnapshot } from './snapshot'
-import { SNAPSHOT_THINNERS } from './thin-snapshot'
+import { SNAPSHOT_REDUCTIONS } from './thin-snapshot'
 
 export const SNAPSHOT_KEY = 'kaldrin.mobile.snapshot'
 const SNAPSHOT_OWNER_KEY = 'kaldrin.mobile.snapshotOwnerUserId'
-/** Of the five million that a phone has room for; the rest is for what people type. */
-const MOST_CHARACTERS = 4_500_000
+/** In characters. Phones have room for about five million: the rest is for user input. */
+const MAX_SNAPSHOT_LENGTH = 4_500_000
 
-/** What was stored last, and by how many steps it was thinned. */
-let last: { snapshot: MobileDataSnapshot; thinned: number } | null = null
+/** The snapshot that was stored last, and the number of reductions that it needed. */
+let lastSaved: { snapshot: MobileDataSnapshot; reductionCount: number } | null = null
 
-/** Another user's snapshot reads as none. Normalise the result before use: its records are as stored. */
+/**
+ * Returns an empty snapshot if the stored one belongs to another user. The records are not validated: call
+ * `normalizeMobileDataSnapshot` before you use them.
+ */
 export function loadSnapshot(ownerUserId: string | null | undefined): MobileDataSnapshot {
   const isOwner = Boolean(ownerUserId) && localStorage.getItem(SNAPSHOT_OWNER_KEY) === ownerUserId
   const stored = isOwner ? readJson(SNAPSHOT_KEY, null) : null
@@ -26,23 +29,26 @@ export function loadSnapshot(ownerUserId: string | null | undefined): MobileData
 }
 
 /**
- * What is too large goes without its oldest parts. Storing it takes a slow phone up to a second, so that a snapshot that
- * is stored already is left alone, and the next one begins where the last one has fitted. False when it is not stored.
+ * Stores the snapshot. If it is too large, leaves out data in several steps, beginning with old data. Returns
+ * false if the snapshot is not stored.
+ *
+ * This can take a second on a slow phone. It therefore skips a snapshot that is already stored, and begins
+ * with the reductions that the last one needed.
  */
 export function saveSnapshot(snapshot: MobileDataSnapshot, ownerUserId: string | null | undefined): boolean {
   if (!ownerUserId) {
     clearSnapshot()
     return false
   }
-  if (last?.snapshot === snapshot && isStoredFor(ownerUserId)) return true
-  const thinned = last?.thinned ?? 0
+  if (lastSaved?.snapshot === snapshot && isStoredFor(ownerUserId)) return true
+  const reductionCount = lastSaved?.reductionCount ?? 0
   let copy = compactSnapshotForStorage(snapshot)
-  for (const [index, thin] of [null, ...SNAPSHOT_THINNERS].entries()) {
-    if (thin) copy = thin(copy)
-    if (index < thinned) continue
-    const isThinnest = index === SNAPSHOT_THINNERS.length
-    if (writeCopy(JSON.stringify(copy), ownerUserId, isThinnest)) {
-      last = { snapshot, thinned: index }
+  for (const [index, reduce] of [null, ...SNAPSHOT_REDUCTIONS].entries()) {
+    if (reduce) copy = reduce(copy)
+    if (index < reductionCount) continue
+    const isSmallest = index === SNAPSHOT_REDUCTIONS.length
+    if (writeSnapshot(JSON.stringify(copy), ownerUserId, isSmallest)) {
+      lastSaved = { snapshot, reductionCount: index }
       return true
     }
   }
@@ -50,18 +56,21 @@ export function saveSnapshot(snapshot: MobileDataSnapshot, ownerUserId: string |
   return false
 }
 
-/** The next attempts have the room of the former copy, and of what can be read from the phone or a watch again. */
-function writeCopy(text: string, ownerUserId: string, isThinnest: boolean): boolean {
-  if (text.length > MOST_CHARACTERS && !isThinnest) return false
+/**
+ * Returns false if the text is too long or the storage is full. Before it gives up, deletes the previous
+ * snapshot and data that can be read again from the phone or a watch.
+ */
+function writeSnapshot(text: string, ownerUserId: string, isSmallest: boolean): boolean {
+  if (text.length > MAX_SNAPSHOT_LENGTH && !isSmallest) return false
   const write = () => {
     localStorage.setItem(SNAPSHOT_KEY, text)
     localStorage.setItem(SNAPSHOT_OWNER_KEY, ownerUserId)
   }
   if (tryToStore(write)) return true
-  removeCopy()
-  dropDirectWatchRawFiles()
+  removeSnapshot()
+  deleteDirectWatchFileContents()
   if (tryToStore(write)) return true
-  dropQueuedPoints()
+  deleteQueuedSamples()
   return tryToStore(write)
 }
 
@@ -72,11 +81,11 @@ function isStoredFor(ownerUserId: string): boolean {
 }
 
 export function clearSnapshot(): void {
-  last = null
-  removeCopy()
+  lastSaved = null
+  removeSnapshot()
 }
 
-function removeCopy(): void {
+function removeSnapshot(): void {
   localStorage.removeItem(SNAPSHOT_KEY)
   localStorage.removeItem(SNAPSHOT_OWNER_KEY)
 }

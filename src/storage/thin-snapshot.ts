@@ -2,18 +2,18 @@ import { addDays, todayValue } from '../lib/dates'
 import { forgetReads, narrowActivePlans } from '../lib/training/day-coverage'
 import type { MobileDataSnapshot } from '../types/snapshot'
 import type { AssignedPlan } from '../types/training'
-import { createResultDating } from './partitions'
+import { createResultDateLookup } from './partitions'
 
-/** Of a team's last days; they come newest first. */
-const FEW_REVIEWS = 30
+/** Reviews are sorted from new to old, so the latest days remain. */
+const MAX_REDUCED_REVIEWS = 30
 
 /**
- * What the stored copy goes without when it does not fit, one after the other. Whoever coaches a large team keeps at
- * least yesterday, today and the plans of the next days, also where a character takes two bytes. What has gone counts as
- * never read, or a day would pass for one on which nothing happened.
+ * The steps that reduce a snapshot that is too large to be stored, one after another. Even the last step
+ * keeps yesterday, today and the plans of the next days. The removed data counts as not loaded. Otherwise a
+ * day would look as if nothing had happened.
  */
-export const SNAPSHOT_THINNERS: readonly ((copy: MobileDataSnapshot) => MobileDataSnapshot)[] = [
-  copy => ({ ...copy, coachAiReviews: copy.coachAiReviews.slice(0, FEW_REVIEWS) }),
+export const SNAPSHOT_REDUCTIONS: readonly ((copy: MobileDataSnapshot) => MobileDataSnapshot)[] = [
+  copy => ({ ...copy, coachAiReviews: copy.coachAiReviews.slice(0, MAX_REDUCED_REVIEWS) }),
   copy => ({
     ...copy,
     deviceHealthSamples: [],
@@ -30,7 +30,7 @@ export const SNAPSHOT_THINNERS: readonly ((copy: MobileDataSnapshot) => MobileDa
 function keepNextPlans(copy: MobileDataSnapshot, count: number): MobileDataSnapshot {
   const days = Array.from({ length: count }, (_, index) => addDays(todayValue(), index))
   const end = addDays(todayValue(), count)
-  // A day further ahead may also have been read on its own.
+  // Also covers later days that were loaded separately.
   const coverage = forgetReads(copy.trainingCoverage, (part, date) => part === 'plans' && date >= end)
   return {
     ...copy,
@@ -43,11 +43,11 @@ function keepLastDays(copy: MobileDataSnapshot, days: number): MobileDataSnapsho
   const first = addDays(todayValue(), 1 - days)
   const isKept = ({ entryDate = '' }: { entryDate?: string }): boolean => entryDate >= first
   const isPlanKept = (plan: AssignedPlan): boolean => plan.day.dayDate >= first
-  const dayOf = createResultDating(copy.assignedPlans, copy.assignedPlanHistory)
-  const shortened = new Set(
+  const getDate = createResultDateLookup(copy.assignedPlans, copy.assignedPlanHistory)
+  const shortenedAthleteIds = new Set(
     copy.assignedPlanHistory.filter(plan => !isPlanKept(plan)).map(plan => plan.athleteId),
   )
-  const histories = Object.entries(copy.historyCoverage ?? {}).filter(([id]) => !shortened.has(id))
+  const histories = Object.entries(copy.historyCoverage ?? {}).filter(([id]) => !shortenedAthleteIds.has(id))
   return {
     ...copy,
     assignedPlanHistory: copy.assignedPlanHistory.filter(isPlanKept),
@@ -55,7 +55,7 @@ function keepLastDays(copy: MobileDataSnapshot, days: number): MobileDataSnapsho
     coachDiaryEntries: copy.coachDiaryEntries.filter(isKept),
     deviceHealthSamples: copy.deviceHealthSamples.filter(isKept),
     deviceHealthSummaries: copy.deviceHealthSummaries.filter(isKept),
-    executionResults: copy.executionResults.filter(result => (dayOf(result) ?? '') >= first),
+    executionResults: copy.executionResults.filter(result => (getDate(result) ?? '') >= first),
     readinessHistory: copy.readinessHistory.filter(isKept),
     historyCoverage: Object.fromEntries(histories),
     trainingCoverage: forgetReads(copy.trainingCoverage, (_part, date) => date !== '' && date < first),

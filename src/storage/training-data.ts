@@ -9,16 +9,19 @@ import type {
 } from '../types/snapshot'
 import type { AssignedPlan, ExecutionResult } from '../types/training'
 import {
-  createResultDating,
+  createResultDateLookup,
+  getAthleteDayKey,
   invalidateChangedAdaptation,
   mergePrescriptionFeed,
-  readDayKey,
   readId,
   replacePartition,
   toElapsedPlan,
 } from './partitions'
 
-/** Merges a read of one athlete's training. A domain that is missing was not read and stays as it is. */
+/**
+ * Merges the loaded training data of one athlete. Domains that are missing in `domains` were not loaded and
+ * stay as they are.
+ */
 export function mergeTrainingData(
   current: MobileDataSnapshot,
   { scope, domains, loadedAt, unavailable }: TrainingDataLoadResult,
@@ -28,9 +31,13 @@ export function mergeTrainingData(
 
   const merged = domains.plans ? mergePlans(current, domains.plans, scope) : { ...current }
   if (domains.execution) {
-    const dateOf = createResultDating(current.assignedPlans, current.assignedPlanHistory, domains.plans ?? [])
+    const getDate = createResultDateLookup(
+      current.assignedPlans,
+      current.assignedPlanHistory,
+      domains.plans ?? [],
+    )
     const isCovered = (result: ExecutionResult): boolean =>
-      result.athleteId === scope.athleteId && dateOf(result) === scope.entryDate
+      result.athleteId === scope.athleteId && getDate(result) === scope.entryDate
     const results = domains.execution.filter(isCovered)
     merged.executionResults = replacePartition(current.executionResults, results, readId, isCovered)
   }
@@ -40,7 +47,7 @@ export function mergeTrainingData(
   }
   if (domains.readiness) {
     const entries = domains.readiness.filter(isOfDay)
-    merged.readinessHistory = replacePartition(current.readinessHistory, entries, readDayKey, isOfDay)
+    merged.readinessHistory = replacePartition(current.readinessHistory, entries, getAthleteDayKey, isOfDay)
     const isShown = current.readinessEntry !== null && isOfDay(current.readinessEntry)
     if (isShown || scope.entryDate === todayValue()) merged.readinessEntry = entries[0] ?? null
   }
@@ -80,15 +87,16 @@ function mergePlans(
     readId,
     isActiveRead ? isOwn : isOfDay,
   )
-  // The list of active plans names neither the days gone by nor what was taken off today, and both may have been trained.
-  const gone = isActiveRead
+  // The list of active plans contains neither past plans nor plans that were removed today. The athlete may
+  // have trained by them, so they move to the history.
+  const removed = isActiveRead
     ? current.assignedPlans.filter(
         plan => isOwn(plan) && plan.day.dayDate <= today && !incomingIds.has(plan.id),
       )
     : incoming.filter(plan => !isCurrent(plan))
   const history = replacePartition(
     current.assignedPlanHistory,
-    gone.map(toElapsedPlan),
+    removed.map(toElapsedPlan),
     readId,
     isActiveRead ? undefined : isOfDay,
   )

@@ -1,53 +1,64 @@
 /**
- * The points of workouts that wait for the server. A watch may have one for every second of two hours, so they are
- * stored in columns, a few characters a point. The phone's health store still has them: on a full phone they go before
- * anything that cannot be read again, and the day is read once more when the server has the rest.
+ * Stores the samples of queued workouts in a compact form, because a watch may record one sample per second
+ * for hours. If the storage is full, samples that can be read again from the phone's health store are
+ * removed. The workout is marked then, and its day is read again later.
  */
 import { getSentPoints } from '../lib/device-health/workouts/sent-points'
 import { isRecord } from '../lib/guards'
 import type { DeviceWorkout, DeviceWorkoutSample } from '../types/device-health'
 
-/** The same in every point, or one value for each. */
+/** The values of one field: a single value for all samples, or one for each. */
 type Column = { all: unknown } | { each: unknown[] }
 
-interface PackedPoints {
+interface PackedSamples {
   count: number
-  /** In milliseconds. */
+  /** The time of the first sample in milliseconds. */
   start: number
-  /** From each point to the next. */
+  /** The time between each sample and the next one. */
   steps: Column
   values: Record<string, Column>
 }
 
-/** Stands in the raw record of a workout whose points have given way. */
-const LEFT_OUT = 'pointsLeftOut'
+/** The field of `rawPayload` that marks a workout whose samples were removed. */
+const SAMPLES_MISSING_FIELD = 'pointsLeftOut'
 
-/** Until they have been read again: the server keeps the mark beside them. */
+/**
+ * True if the samples were removed and have not been read again yet. The server keeps the mark in
+ * `rawPayload`, so it also counts how many samples there are.
+ */
 export const areWorkoutPointsLeftOut = ({ rawPayload, sampleCount, samples }: DeviceWorkout): boolean =>
-  rawPayload?.[LEFT_OUT] === true && !sampleCount && samples.length === 0
+  rawPayload?.[SAMPLES_MISSING_FIELD] === true && !sampleCount && samples.length === 0
 
-/** What the stored copy needs of the raw record, so that the day is read once more. */
-export const keepPointsLeftOut = (workout: DeviceWorkout): DeviceWorkout['rawPayload'] =>
-  areWorkoutPointsLeftOut(workout) ? { [LEFT_OUT]: true } : null
+/**
+ * Returns a `rawPayload` that contains only the mark for removed samples, or null if no samples are missing.
+ */
+export const pickMissingSamplesMark = (workout: DeviceWorkout): DeviceWorkout['rawPayload'] =>
+  areWorkoutPointsLeftOut(workout) ? { [SAMPLES_MISSING_FIELD]: true } : null
 
-/** A write as it waits in the queue. */
-export function packQueuedPoints<Action>(action: Action): Action {
+/** Returns the write in the form in which the queue stores it. */
+export function packQueuedSamples<Action>(action: Action): Action {
   return changeWorkouts(action, workout =>
-    Array.isArray(workout['samples']) ? { ...workout, samples: packPoints(workout['samples']) } : workout,
+    Array.isArray(workout['samples']) ? { ...workout, samples: packSamples(workout['samples']) } : workout,
   )
 }
 
-/** The same write as it is sent. Earlier versions kept the way of a run with it. */
+/**
+ * Returns the write in the form in which it is sent. Also removes GPS positions, which older app versions
+ * stored.
+ */
 export function unpackQueuedPoints<Action>(action: Action): Action {
   return changeWorkouts(action, workout =>
     isRecord(workout['samples'])
-      ? { ...workout, samples: getSentPoints(unpackPoints(workout['samples'])) }
+      ? { ...workout, samples: getSentPoints(unpackSamples(workout['samples'])) }
       : workout,
   )
 }
 
-/** The write without the points that the phone's health store can give again; null when it has none. */
-export function leaveOutPoints<Action>(action: Action): Action | null {
+/**
+ * Returns the write without samples that can be read again from the phone's health store, or null if it has
+ * none.
+ */
+export function withoutRereadableSamples<Action>(action: Action): Action | null {
   let hasPoints = false
   const left = changeWorkouts(action, workout => {
     const { provider, rawPayload, samples } = workout
@@ -57,7 +68,7 @@ export function leaveOutPoints<Action>(action: Action): Action | null {
     return {
       ...workout,
       samples: [],
-      rawPayload: { ...(isRecord(rawPayload) && rawPayload), [LEFT_OUT]: true },
+      rawPayload: { ...(isRecord(rawPayload) && rawPayload), [SAMPLES_MISSING_FIELD]: true },
     }
   })
   return hasPoints ? left : null
@@ -74,14 +85,16 @@ function changeWorkouts<Action>(
   return { ...action, body: { ...action['body'], workouts: changed } }
 }
 
-/** Points that are not as the application writes them stay as they are. */
-function packPoints(samples: readonly DeviceWorkoutSample[]): PackedPoints | readonly DeviceWorkoutSample[] {
+/** Returns the samples unchanged if their times are not in the format that the app writes. */
+function packSamples(
+  samples: readonly DeviceWorkoutSample[],
+): PackedSamples | readonly DeviceWorkoutSample[] {
   const times = samples.map(sample => Date.parse(sample?.sampleTime))
   const [start] = times
-  const isSound = times.every(
+  const isValid = times.every(
     (time, index) => !Number.isNaN(time) && new Date(time).toISOString() === samples[index]?.sampleTime,
   )
-  if (start === undefined || !isSound) return samples
+  if (start === undefined || !isValid) return samples
   const names = Object.keys(samples[0] ?? {}).filter(name => name !== 'sampleTime')
   const values = names.map(name => [name, toColumn(samples.map(sample => Reflect.get(sample, name)))])
   return {
@@ -99,7 +112,7 @@ function toColumn(each: unknown[]): Column {
   return isSame ? { all: first } : { each }
 }
 
-function unpackPoints(packed: Record<string, unknown>): Record<string, unknown>[] {
+function unpackSamples(packed: Record<string, unknown>): Record<string, unknown>[] {
   const { count, start, steps, values } = packed
   if (typeof count !== 'number' || typeof start !== 'number' || !isRecord(values)) return []
   let time = start

@@ -5,15 +5,21 @@ import { readJson, tryToStore, writeJson } from './json-records'
 
 const WEARERS_KEY = 'kaldrin.mobile.directWatchWearers'
 
-/** Who has linked a watch to this phone last, and since when its records are theirs: null for all of them. */
+/**
+ * The user who linked a watch last. Records from before `ownSince` belong to somebody else. Null means that
+ * all records are the user's own.
+ */
 export interface WatchWearer {
   userId: string
   ownSince: string | null
-  /** Of the key that it has accepted last; null as long as none has worked since the answer. */
+  /** A hash of the authentication key that the watch accepted last, or null if it has accepted none yet. */
   keyMark: string | null
 }
 
-/** Null when this user has never said whose records are on the watch, or somebody else has linked it since. */
+/**
+ * Returns null if the user has never said whose records are on the watch, or if another user has linked it
+ * since.
+ */
 export function recallWatchWearer(deviceId: string, userId: string | undefined): WatchWearer | null {
   const wearer = loadWearers()[deviceId.toLowerCase()]
   if (!isRecord(wearer) || userId === undefined || wearer['userId'] !== userId) return null
@@ -23,12 +29,12 @@ export function recallWatchWearer(deviceId: string, userId: string | undefined):
   return { userId, ownSince: ownSince ?? null, keyMark: keyMark ?? null }
 }
 
-/** What a full phone does not take is asked once more. */
+/** Does nothing if the storage is full. The user is asked again then. */
 export function rememberWatchWearer(deviceId: string, wearer: WatchWearer): void {
   tryToStore(() => writeJson(WEARERS_KEY, { ...loadWearers(), [deviceId.toLowerCase()]: wearer }))
 }
 
-/** The watch has accepted this key on the wrist of this athlete. */
+/** Stores that the watch has accepted this authentication key while it was linked by this user. */
 export function rememberWatchKey(
   deviceId: string,
   authKeyHex: string,
@@ -40,8 +46,9 @@ export function rememberWatchKey(
 }
 
 /**
- * Whose records a link reads. It asks where nobody has said so, and where the watch has another key than the one that
- * worked last: another phone has given it that one, and its owner has worn the watch.
+ * Returns from when the records on a watch count, and whether the user must be asked about it. That is
+ * necessary if they have not answered yet, or if the watch has a new authentication key. The watch was linked
+ * to another phone then, and somebody else may have worn it.
  */
 export function settleWatchWearer(
   known: WatchWearer | null,

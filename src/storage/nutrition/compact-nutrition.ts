@@ -1,12 +1,12 @@
 import type { NutritionDailyTarget, NutritionDay, NutritionOrder } from '../../types/nutrition'
 
-const MOST_FACILITIES = 20
-const MOST_ORDERS = 40
-const MOST_VERSIONS = 3
+const MAX_FACILITIES = 20
+const MAX_ORDERS = 40
+const MAX_VERSIONS = 3
 
 export function compactNutritionSnapshotForStorage(nutrition: NutritionDay | null): NutritionDay | null {
-  const day = nutrition && cutLists(nutrition)
-  // Only a coach's day carries whole documents with their versions.
+  const day = nutrition && truncateLists(nutrition)
+  // Only the orders and targets of a coach's day contain several versions.
   if (!day || day.role === 'athlete' || day.role === 'canteen') return day
   return {
     ...day,
@@ -26,18 +26,20 @@ export function compactNutritionOrderVersions(order: NutritionOrder): NutritionO
   return { ...order, versions: keepVersions(order) }
 }
 
-/** Whoever reads a copy that was cut has to know it: a kitchen would cook for fewer than come. */
-function cutLists<Day extends NutritionDay>(day: Day): Day {
+/**
+ * Shortens the lists. Adds the complete number of orders, because the canteen must see that some are missing.
+ */
+function truncateLists<Day extends NutritionDay>(day: Day): Day {
   const { facilities, orderCount = 0, orders } = day
   return {
     ...day,
-    facilities: facilities.slice(0, MOST_FACILITIES),
-    orders: orders.slice(0, MOST_ORDERS),
-    ...(orders.length > MOST_ORDERS && { orderCount: Math.max(orderCount, orders.length) }),
+    facilities: facilities.slice(0, MAX_FACILITIES),
+    orders: orders.slice(0, MAX_ORDERS),
+    ...(orders.length > MAX_ORDERS && { orderCount: Math.max(orderCount, orders.length) }),
   }
 }
 
-/** The current version, the published one and the newest of the others, newest first. */
+/** Returns the current version, the published version and the newest of the others, newest first. */
 function keepVersions<Version extends { version: number }>(document: {
   currentVersion: number
   publishedVersion: number | null
@@ -47,7 +49,7 @@ function keepVersions<Version extends { version: number }>(document: {
   const kept = new Set([document.currentVersion])
   if (document.publishedVersion !== null) kept.add(document.publishedVersion)
   for (const { version } of newestFirst) {
-    if (kept.size >= MOST_VERSIONS) break
+    if (kept.size >= MAX_VERSIONS) break
     kept.add(version)
   }
   return newestFirst.filter(({ version }) => kept.has(version))

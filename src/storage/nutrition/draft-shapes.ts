@@ -36,19 +36,19 @@ import type {
 import { areBooleans, isText } from '../sound-fields'
 
 /**
- * What the phone keeps of a menu, and what it takes for one again. Half-written menus are welcome: how many allergens
- * and notes there may be is looked at when the menu is saved to the server.
+ * Validates menus in local storage. Menus may be unfinished: the number of allergens and notes is checked
+ * only when a menu is saved on the server.
  */
 
-const HIGHEST_VERSION = 1_000_000
-const LONGEST_PORTION = 32
+const MAX_VERSION = 1_000_000
+const MAX_PORTION_LENGTH = 32
 
 type Unchecked<Fields> = Record<keyof Fields, unknown>
 
 export function normalizeNutritionCoachDraft(value: unknown): NutritionCoachDraft | null {
   if (!isLocalRecord(value)) return null
   const meals = normalizeNutritionCoachMeals(value.meals)
-  if (!meals || !isDraftAround(value as Unchecked<NutritionCoachDraft>)) return null
+  if (!meals || !hasValidDraftFields(value as Unchecked<NutritionCoachDraft>)) return null
   const draft = value as unknown as NutritionCoachDraft
   const { inheritedRestrictionCodes: inherited } = draft
   return {
@@ -68,15 +68,15 @@ export function normalizeNutritionCoachDraft(value: unknown): NutritionCoachDraf
     restrictionsConfirmed: draft.restrictionsConfirmed,
     serviceDate: draft.serviceDate,
     sourceOrderId: draft.sourceOrderId,
-    // Without a sound list the menu takes them over once more.
+    // Leaves out an invalid list. The restrictions of other menus are copied again then.
     ...(isTextList(inherited) && { inheritedRestrictionCodes: [...inherited] }),
   }
 }
 
 const isTextList = (value: unknown): value is string[] => Array.isArray(value) && value.every(isText)
 
-/** Every field but the meals. */
-function isDraftAround(draft: Unchecked<NutritionCoachDraft>): boolean {
+/** Checks all fields except the meals. */
+function hasValidDraftFields(draft: Unchecked<NutritionCoachDraft>): boolean {
   const { allergensConfirmed, hasVersionConflict, recipesConfirmed, restrictionsConfirmed } = draft
   return (
     isNutritionRestrictionList(draft.kitchenRestrictionCodes) &&
@@ -133,7 +133,7 @@ export function normalizeNutritionCoachItem(value: unknown): NutritionCoachDraft
 
 type CatalogSelection = Pick<NutritionCoachDraftItem, 'catalogRecipeSnapshot' | 'catalogRecipeVersionId'>
 
-/** Null when a dish says to come from the catalog and differs from its recipe. */
+/** Returns the catalog fields of a dish, or null if the dish differs from its catalog recipe. */
 export function normalizeNutritionCoachCatalogSelection(
   item: NutritionCoachDraftItem,
 ): CatalogSelection | null {
@@ -146,7 +146,7 @@ export function normalizeNutritionCoachCatalogSelection(
     if (!isLocalNutritionIdentifier(versionId)) return null
     return { ...(snapshot === null && { catalogRecipeSnapshot: null }), catalogRecipeVersionId: versionId }
   }
-  const isSound =
+  const isValid =
     isLocalNutritionIdentifier(versionId) &&
     isNutritionRecipeSelectionSnapshot(snapshot) &&
     snapshot.recipeVersionId === versionId &&
@@ -157,25 +157,27 @@ export function normalizeNutritionCoachCatalogSelection(
     item.recipeConfirmed &&
     item.allergensConfirmed &&
     sameLocalTextArray(snapshot.allergens, splitNutritionDraftList(item.allergens, ','))
-  if (!isSound) return null
+  if (!isValid) return null
   return { catalogRecipeSnapshot: structuredClone(snapshot), catalogRecipeVersionId: versionId }
 }
 
-/** Nothing yet, or grams that a dish can weigh. */
+/** Accepts an empty text or a valid weight in grams. */
 export function isLocalNutritionPortion(value: unknown): value is string {
-  return isLocalText(value, LONGEST_PORTION) && (value === '' || parseNutritionPortion(value) !== null)
+  return isLocalText(value, MAX_PORTION_LENGTH) && (value === '' || parseNutritionPortion(value) !== null)
 }
 
-/** Every field but the choice from the catalog. */
+/** Checks all fields except the catalog recipe. */
 function isItem(value: object): value is NutritionCoachDraftItem {
   const item = value as Unchecked<NutritionCoachDraftItem>
   return (
-    isLocalNutritionIdentifier(item.id) && isLocalNutritionPortion(item.portionGrams) && isWrittenDish(item)
+    isLocalNutritionIdentifier(item.id) &&
+    isLocalNutritionPortion(item.portionGrams) &&
+    hasValidDishFields(item)
   )
 }
 
-/** Whatever is typed or ticked of a dish, its portion apart. */
-export function isWrittenDish(item: Unchecked<NutritionCoachDraftItem>): boolean {
+/** Checks the fields that a coach fills in, except the portion. */
+export function hasValidDishFields(item: Unchecked<NutritionCoachDraftItem>): boolean {
   return (
     isLocalText(item.name, MOBILE_NUTRITION_MAX_ITEM_NAME_LENGTH) &&
     isLocalText(item.note, MOBILE_NUTRITION_MAX_TEXT_LENGTH) &&
@@ -187,7 +189,7 @@ export function isWrittenDish(item: Unchecked<NutritionCoachDraftItem>): boolean
 }
 
 function isVersionNumber(value: unknown, least: number): boolean {
-  return isLocalAmount(value, least, HIGHEST_VERSION) && Number.isInteger(value)
+  return isLocalAmount(value, least, MAX_VERSION) && Number.isInteger(value)
 }
 
 function isListUpTo(value: unknown, most: number): value is unknown[] {

@@ -3,7 +3,7 @@ import { isNutritionServiceTime } from '../../lib/nutrition/draft-text'
 import { getNutritionDraftStorageOrder, isIsoStorageTimestamp } from '../../lib/nutrition/shapes'
 import type { NutritionCoachDraft } from '../../types/nutrition-draft'
 import { readJson } from '../json-records'
-import { storeFirst } from '../store-first'
+import { saveWithPriority } from '../store-first'
 import { isLocalNutritionPortion, normalizeNutritionCoachDraft } from './draft-shapes'
 import {
   getNutritionCoachDraftsKey,
@@ -15,56 +15,64 @@ export interface NutritionCoachDraftsSaveResult {
   ok: boolean
   reason?: 'missing_owner' | 'invalid_draft' | 'storage_unavailable'
   storedCount: number
-  /** Left out for lack of room: the drafts that were changed longest ago. */
+  /**
+   * Drafts that were not stored because there are too many. These are the ones that were changed longest ago.
+   */
   evictedKeys?: string[]
-  /** Drafts with a mistake: kept without the wrong portion or time, or as their last sound copy. */
+  /**
+   * Drafts with invalid input. They were stored without the invalid portion or time, or in their last valid
+   * version.
+   */
   faultyKeys?: string[]
 }
 
-interface TypedDraft {
+interface EditedDraft {
   key: string
-  /** Null for one that cannot be kept. */
+  /** Null if the draft can't be stored. */
   draft: NutritionCoachDraft | null
   isFaulty?: boolean
 }
 
-interface StoredDraft {
+interface DraftEntry {
   key: string
   draft: NutritionCoachDraft
-  /** When its content changed last. */
+  /** When the content was changed last. */
   updatedAt: string
-  isRefused: boolean
+  isInvalid: boolean
 }
 
-type KnownDrafts = ReadonlyMap<string, NutritionCoachDraft>
+type DraftsByKey = ReadonlyMap<string, NutritionCoachDraft>
 
 /**
- * By owner: the drafts as this page last read them from the phone or wrote them there. A second page of the same coach
- * may be writing others: only what has changed here since is stored.
+ * The drafts of each user as this tab has last loaded or stored them. Only drafts that have changed since are
+ * stored, because the user may be editing others in a second tab.
  */
-const knownDrafts = new Map<string, KnownDrafts>()
+const lastStoredDrafts = new Map<string, DraftsByKey>()
 
 export function loadNutritionCoachDrafts(ownerUserId: string): Record<string, NutritionCoachDraft> {
   const drafts = ownerUserId ? readStoredDrafts(ownerUserId) : {}
-  knownDrafts.set(ownerUserId, new Map(Object.entries(drafts)))
+  lastStoredDrafts.set(ownerUserId, new Map(Object.entries(drafts)))
   return drafts
 }
 
-/** Damaged drafts are left out one by one; the oldest come first. */
+/** Skips damaged drafts. The oldest draft comes first. */
 function readStoredDrafts(ownerUserId: string): Record<string, NutritionCoachDraft> {
   const record = readJson(getNutritionCoachDraftsKey(ownerUserId), null)
   if (!isRecord(record) || record.version !== NUTRITION_COACH_DRAFTS_VERSION) return {}
   const { drafts, updatedAtByKey } = readParts(record)
-  const sound = Object.keys(drafts).flatMap((key, position) => {
+  const valid = Object.keys(drafts).flatMap((key, position) => {
     const draft = readDraft(drafts, key)
-    const order = getNutritionDraftStorageOrder(readOwn(updatedAtByKey, key), position)
+    const order = getNutritionDraftStorageOrder(getOwnProperty(updatedAtByKey, key), position)
     return draft ? [{ key, draft, order }] : []
   })
-  sound.sort((left, right) => left.order - right.order)
-  return Object.fromEntries(sound.slice(-MAX_NUTRITION_COACH_DRAFTS).map(({ key, draft }) => [key, draft]))
+  valid.sort((left, right) => left.order - right.order)
+  return Object.fromEntries(valid.slice(-MAX_NUTRITION_COACH_DRAFTS).map(({ key, draft }) => [key, draft]))
 }
 
-/** A mistake costs the coach nothing but the figure that is wrong. */
+/**
+ * Stores the drafts. Invalid portions and times are stored as empty texts, so that the coach loses nothing
+ * else.
+ */
 export function saveNutritionCoachDrafts(
   drafts: Readonly<Record<string, NutritionCoachDraft>>,
   ownerUserId: string | null,
@@ -72,18 +80,18 @@ export function saveNutritionCoachDrafts(
   if (!ownerUserId) return { ok: false, reason: 'missing_owner', storedCount: 0 }
   const storageKey = getNutritionCoachDraftsKey(ownerUserId)
   try {
-    const typed = Object.entries(drafts).map(([key, draft]) => readTypedDraft(key, draft))
-    const known = knownDrafts.get(ownerUserId) ?? new Map()
-    const entries = prepare(typed, readParts(readJson(storageKey, null)), known)
+    const edited = Object.entries(drafts).map(([key, draft]) => normalizeEditedDraft(key, draft))
+    const lastStored = lastStoredDrafts.get(ownerUserId) ?? new Map()
+    const entries = mergeWithStored(edited, readParts(readJson(storageKey, null)), lastStored)
     const kept = entries.slice(-MAX_NUTRITION_COACH_DRAFTS)
     if (kept.length === 0) localStorage.removeItem(storageKey)
-    else if (!storeFirst(storageKey, writeRecord(kept))) throw new Error('The storage is full')
-    knownDrafts.set(ownerUserId, listKnown(typed, known))
+    else if (!saveWithPriority(storageKey, writeRecord(kept))) throw new Error('The storage is full')
+    lastStoredDrafts.set(ownerUserId, getStoredDrafts(edited, lastStored))
 
     const evictedKeys = entries
-      .filter(entry => !kept.includes(entry) && !entry.isRefused)
+      .filter(entry => !kept.includes(entry) && !entry.isInvalid)
       .map(({ key }) => key)
-    const faultyKeys = typed.filter(({ isFaulty }) => isFaulty).map(({ key }) => key)
+    const faultyKeys = edited.filter(({ isFaulty }) => isFaulty).map(({ key }) => key)
     return {
       ok: faultyKeys.length === 0,
       storedCount: kept.length,
@@ -95,14 +103,17 @@ export function saveNutritionCoachDrafts(
   }
 }
 
-/** A portion or a time that says nothing is kept as empty: its former figure would pass for what was typed last. */
-function readTypedDraft(key: string, typed: NutritionCoachDraft): TypedDraft {
+/**
+ * Replaces invalid portions and times by empty texts. If the last valid value stayed, it would look like the
+ * coach's latest input.
+ */
+function normalizeEditedDraft(key: string, edited: NutritionCoachDraft): EditedDraft {
   let isFaulty = false
-  const keep = (text: string, isSound: boolean): string => {
-    if (!isSound) isFaulty = true
-    return isSound ? text : ''
+  const keep = (text: string, isValid: boolean): string => {
+    if (!isValid) isFaulty = true
+    return isValid ? text : ''
   }
-  const meals = typed.meals.map(meal => ({
+  const meals = edited.meals.map(meal => ({
     ...meal,
     serviceTime: keep(meal.serviceTime, isNutritionServiceTime(meal.serviceTime)),
     items: meal.items.map(item => ({
@@ -110,36 +121,40 @@ function readTypedDraft(key: string, typed: NutritionCoachDraft): TypedDraft {
       portionGrams: keep(item.portionGrams, isLocalNutritionPortion(item.portionGrams)),
     })),
   }))
-  const draft = readDraft({ [key]: { ...typed, meals } }, key)
+  const draft = readDraft({ [key]: { ...edited, meals } }, key)
   return { key, draft, isFaulty: isFaulty || !draft }
 }
 
-/** Oldest first. A draft that has not changed keeps its time, however often it is saved. */
-function prepare(typed: readonly TypedDraft[], stored: StoredParts, known: KnownDrafts): StoredDraft[] {
+/** Returns the drafts to store, oldest first. A draft that has not changed keeps its timestamp. */
+function mergeWithStored(
+  edited: readonly EditedDraft[],
+  stored: StoredParts,
+  lastStored: DraftsByKey,
+): DraftEntry[] {
   const now = new Date().toISOString()
-  const typedKeys = new Set(typed.map(({ key }) => key))
-  const others = Object.keys(stored.drafts).flatMap((key): TypedDraft[] => {
-    const draft = typedKeys.has(key) ? null : readDraft(stored.drafts, key)
-    return draft && !isSame(draft, known.get(key)) ? [{ key, draft }] : []
+  const editedKeys = new Set(edited.map(({ key }) => key))
+  const others = Object.keys(stored.drafts).flatMap((key): EditedDraft[] => {
+    const draft = editedKeys.has(key) ? null : readDraft(stored.drafts, key)
+    return draft && !isSame(draft, lastStored.get(key)) ? [{ key, draft }] : []
   })
-  const entries = [...others, ...typed].flatMap(({ key, draft: sound }): StoredDraft[] => {
+  const entries = [...others, ...edited].flatMap(({ key, draft: valid }): DraftEntry[] => {
     const previous = readDraft(stored.drafts, key)
-    const isUntouched = sound && isSame(sound, known.get(key))
-    const draft = isUntouched ? previous : (sound ?? previous)
+    const isUnchanged = valid && isSame(valid, lastStored.get(key))
+    const draft = isUnchanged ? previous : (valid ?? previous)
     if (!draft) return []
-    const previousTime = readOwn(stored.updatedAtByKey, key)
+    const previousTime = getOwnProperty(stored.updatedAtByKey, key)
     const isKept = isSame(draft, previous) && isIsoStorageTimestamp(previousTime)
     const updatedAt = isKept ? previousTime : now
-    return [{ key, draft, updatedAt, isRefused: !sound }]
+    return [{ key, draft, updatedAt, isInvalid: !valid }]
   })
   return entries.sort((left, right) => Date.parse(left.updatedAt) - Date.parse(right.updatedAt))
 }
 
-function listKnown(typed: readonly TypedDraft[], before: KnownDrafts): KnownDrafts {
+function getStoredDrafts(edited: readonly EditedDraft[], before: DraftsByKey): DraftsByKey {
   return new Map(
-    typed.flatMap(({ key, draft }) => {
-      const known = draft ?? before.get(key)
-      return known ? [[key, known] as const] : []
+    edited.flatMap(({ key, draft }) => {
+      const storedDraft = draft ?? before.get(key)
+      return storedDraft ? [[key, storedDraft] as const] : []
     }),
   )
 }
@@ -147,7 +162,7 @@ function listKnown(typed: readonly TypedDraft[], before: KnownDrafts): KnownDraf
 const isSame = (left: NutritionCoachDraft, right?: NutritionCoachDraft | null): boolean =>
   JSON.stringify(left) === JSON.stringify(right)
 
-function writeRecord(entries: readonly StoredDraft[]): string {
+function writeRecord(entries: readonly DraftEntry[]): string {
   return JSON.stringify({
     drafts: Object.fromEntries(entries.map(({ key, draft }) => [key, draft])),
     updatedAtByKey: Object.fromEntries(entries.map(({ key, updatedAt }) => [key, updatedAt])),
@@ -166,11 +181,11 @@ function readParts(record: unknown): StoredParts {
 }
 
 function readDraft(drafts: Readonly<Record<string, unknown>>, key: string): NutritionCoachDraft | null {
-  const draft = normalizeNutritionCoachDraft(readOwn(drafts, key))
+  const draft = normalizeNutritionCoachDraft(getOwnProperty(drafts, key))
   return draft?.key === key ? draft : null
 }
 
-/** An order may be called "constructor". */
-function readOwn(record: Readonly<Record<string, unknown>>, key: string): unknown {
+/** Ignores inherited properties, because the id of an order may be "constructor". */
+function getOwnProperty(record: Readonly<Record<string, unknown>>, key: string): unknown {
   return Object.hasOwn(record, key) ? record[key] : undefined
 }

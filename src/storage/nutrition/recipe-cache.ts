@@ -20,7 +20,7 @@ export interface NutritionRecipeCatalogCacheEntry {
   catalog: NutritionRecipeCatalog
 }
 
-/** The phone's copy of a canteen's recipes, for reading without a network. */
+/** Returns the stored recipes of a canteen, which can be read without a connection. */
 export function loadNutritionRecipeCatalogCache(
   ownerUserId: string,
   canteenId: string,
@@ -35,7 +35,7 @@ export function loadNutritionRecipeCatalogCache(
   }
 }
 
-/** False when the catalog is unsound or too large for the phone, or the phone is full. */
+/** Returns false if the catalog is invalid or too large, or if the storage is full. */
 export function saveNutritionRecipeCatalogCache(
   catalog: unknown,
   ownerUserId: string,
@@ -49,7 +49,7 @@ export function saveNutritionRecipeCatalogCache(
   )
 }
 
-/** The same checks for a catalog that is only looked at: in memory it may have any size. */
+/** Validates a catalog without storing it. It may have any size. */
 export function normalizeNutritionRecipeCatalogForMemory(
   catalog: unknown,
   ownerUserId: string,
@@ -58,7 +58,7 @@ export function normalizeNutritionRecipeCatalogForMemory(
   return createEntry(catalog, ownerUserId, savedAt, false)
 }
 
-/** Of one canteen, or without it everything that this user has read. */
+/** Deletes the stored recipes of one canteen, or of all canteens if `canteenId` is missing. */
 export function clearNutritionRecipeCatalogCache(ownerUserId: string, canteenId?: string): void {
   if (!isLocalCacheOwner(ownerUserId)) return
   tryToStore(() => {

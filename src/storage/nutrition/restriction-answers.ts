@@ -1,21 +1,24 @@
 import { readJson, tryToStore, writeJson } from '../json-records'
 
-/** The owner follows as the server writes it. */
-const PREFIX = 'kaldrin.mobile.nutritionRestrictionAnswers.v1.'
-/** Whoever has said more is asked again about the oldest. */
-const MOST = 1000
+/** Followed by the id of the user. */
+const KEY_PREFIX = 'kaldrin.mobile.nutritionRestrictionAnswers.v1.'
+/** The oldest answers are deleted. The coach is asked about them again. */
+const MAX_ANSWERS = 1000
 
-/** What a coach has said to be over, so that nobody is asked twice. */
+/**
+ * Returns the restrictions of athletes that a coach has declared to be over, so that the coach is not asked
+ * again.
+ */
 export function loadRestrictionAnswers(owner: string): string[] {
-  const answers = readJson(PREFIX + owner, [])
+  const answers = readJson(KEY_PREFIX + owner, [])
   return Array.isArray(answers) ? answers.filter(answer => typeof answer === 'string') : []
 }
 
 export function addRestrictionAnswers(owner: string, answers: readonly string[]): void {
   const known = loadRestrictionAnswers(owner)
-  tryToStore(() => writeJson(PREFIX + owner, [...new Set([...known, ...answers])].slice(-MOST)))
+  tryToStore(() => writeJson(KEY_PREFIX + owner, [...new Set([...known, ...answers])].slice(-MAX_ANSWERS)))
 }
 
 export function clearRestrictionAnswers(owner: string): void {
-  tryToStore(() => localStorage.removeItem(PREFIX + owner))
+  tryToStore(() => localStorage.removeItem(KEY_PREFIX + owner))
 }

@@ -41,10 +41,10 @@ const isTargetProjection = hasFields<NutritionDailyTargetProjection>({
 })
 
 /**
- * A day without its list of orders is no day. A damaged target or canteen is left out alone, and no order ever is:
- * somebody waits for that meal.
+ * Returns null if the day has no list of orders. Removes invalid targets and canteens, but never an order,
+ * because somebody is waiting for the meal.
  */
-export function keepSoundNutritionDay(day: NutritionDay | null): NutritionDay | null {
+export function removeInvalidNutrition(day: NutritionDay | null): NutritionDay | null {
   if (!day || !isPlainDay(day)) return null
   const facilities = keepSound(day.facilities, isRecord)
   if (day.role === 'canteen') {
@@ -66,7 +66,7 @@ function readProjection(projection: NutritionCoachOrderProjection): NutritionCoa
   }
 }
 
-/** Nobody can tell whose order it is. */
+/** Replaces a damaged order. Its athlete is not known. */
 const UNREADABLE_PROJECTION: NutritionCoachOrderProjection = {
   order: {
     id: '',

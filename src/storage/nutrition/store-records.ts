@@ -7,19 +7,19 @@ export const NUTRITION_COACH_DRAFTS_KEY_PREFIX = 'kaldrin.mobile.nutritionCoachD
 export const NUTRITION_CANTEEN_CREATE_INTENT_KEY_PREFIX = 'kaldrin.mobile.nutritionCanteenCreateIntent.v1.'
 export const NUTRITION_RECIPE_CATALOG_CACHE_KEY_PREFIX = 'kaldrin.mobile.nutritionRecipeCatalog.v1.'
 
-/** A stored record of another version reads as no drafts. */
+/** Stored drafts with another version are ignored. */
 export const NUTRITION_COACH_DRAFTS_VERSION = 1
-/** A stored catalog of another version reads as no catalog. */
+/** A stored catalog with another version is ignored. */
 export const NUTRITION_RECIPE_CATALOG_CACHE_VERSION = 1
 
-/** The newest drafts of an owner that survive a load or a save. */
+/** If a user has more drafts, only the newest are kept. */
 export const MAX_NUTRITION_COACH_DRAFTS = 40
-/** A larger catalog is used but not stored. */
+/** A larger catalog can be used, but is not stored. */
 export const MAX_NUTRITION_RECIPE_CATALOG_RECIPES = 1_000
 export const MAX_NUTRITION_RECIPE_VERSIONS_PER_RECIPE = 100
 
-const LONGEST_FINGERPRINT = 128
-const LONGEST_KEY = 256
+const MAX_FINGERPRINT_LENGTH = 128
+const MAX_KEY_LENGTH = 256
 
 export function getNutritionCoachDraftsKey(ownerUserId: string): string {
   return NUTRITION_COACH_DRAFTS_KEY_PREFIX + encodeURIComponent(ownerUserId)
@@ -29,7 +29,7 @@ export function getNutritionCanteenCreateIntentKey(ownerUserId: string): string 
   return NUTRITION_CANTEEN_CREATE_INTENT_KEY_PREFIX + encodeURIComponent(ownerUserId)
 }
 
-/** The part up to the colon finds every catalog of one owner. */
+/** The part before the colon is the same for all canteens of one user. */
 export function getNutritionRecipeCatalogCacheKey(ownerUserId: string, canteenId: string): string {
   const owner = encodeURIComponent(ownerUserId)
   return `${NUTRITION_RECIPE_CATALOG_CACHE_KEY_PREFIX}${owner}:${encodeURIComponent(canteenId)}`
@@ -39,17 +39,20 @@ export function clearNutritionCoachDrafts(ownerUserId: string | null): void {
   if (ownerUserId) localStorage.removeItem(getNutritionCoachDraftsKey(ownerUserId))
 }
 
-/** The creation of a canteen that the server has not confirmed yet. */
+/** Returns the creation of a canteen that the server has not confirmed yet. */
 export function loadNutritionCanteenCreateIntent(ownerUserId: string | null): NutritionMutationIntent | null {
   const stored = ownerUserId ? readJson(getNutritionCanteenCreateIntentKey(ownerUserId), null) : null
   if (!isRecord(stored)) return null
   const { fingerprint, idempotencyKey } = stored
-  return isLocalText(fingerprint, LONGEST_FINGERPRINT, true) && isLocalText(idempotencyKey, LONGEST_KEY, true)
+  return isLocalText(fingerprint, MAX_FINGERPRINT_LENGTH, true) &&
+    isLocalText(idempotencyKey, MAX_KEY_LENGTH, true)
     ? { fingerprint, idempotencyKey }
     : null
 }
 
-/** False when nothing was stored: without the intent a repeated creation would make a second canteen. */
+/**
+ * Returns false if the intent was not stored. Without it, a repeated request would create a second canteen.
+ */
 export function saveNutritionCanteenCreateIntent(
   intent: NutritionMutationIntent,
   ownerUserId: string | null,

@@ -3,8 +3,8 @@ import type { NutritionDay } from '../../types/nutrition'
 import type { MobileDataSnapshot } from '../../types/snapshot'
 
 /**
- * The snapshot with a day's nutrition in place of the former one. Today's stays beside another day's: in the dining
- * hall there may be no network.
+ * Returns the snapshot with the nutrition data of another day. Today's data is kept in `todaysNutrition`,
+ * because there may be no connection in the dining hall.
  */
 export function enterNutritionDay(
   data: MobileDataSnapshot,
@@ -18,13 +18,16 @@ export function enterNutritionDay(
   return { ...data, nutrition, todaysNutrition }
 }
 
-/** The snapshot with the nutrition that it has, whatever else is read: it stays as old as it is. */
+/**
+ * Call this when everything but the nutrition data is loaded again. Stores the age of the nutrition data,
+ * because `savedAt` of the snapshot is about to change.
+ */
 export function keepNutritionDay(data: MobileDataSnapshot): MobileDataSnapshot {
   const { nutrition, savedAt } = data
   return { ...data, nutrition: nutrition && { savedAt, ...nutrition } }
 }
 
-/** The snapshot with today's nutrition back in its place, when that is the day asked for. */
+/** Returns the snapshot with `todaysNutrition` as its nutrition data, if `date` is today. */
 export function reopenNutritionDay(data: MobileDataSnapshot, date: string): MobileDataSnapshot {
   const { nutrition, todaysNutrition } = data
   const isBeside = nutrition?.date !== date && todaysNutrition?.date === date

@@ -2,21 +2,21 @@ import { isRecord } from '../../lib/guards'
 import type { TypedForm } from '../../types/form-draft'
 import { listKeys, readJson } from '../json-records'
 import { isText } from '../sound-fields'
-import { storeFirst } from '../store-first'
+import { saveWithPriority } from '../store-first'
 
-/** The owner and the name of the form follow. */
-const PREFIX = 'kaldrin.mobile.nutritionForm.v1.'
+/** Followed by the id of the user and the name of the form. */
+const KEY_PREFIX = 'kaldrin.mobile.nutritionForm.v1.'
 
-const getPrefix = (ownerUserId: string): string => `${PREFIX}${encodeURIComponent(ownerUserId)}:`
+const getPrefix = (ownerUserId: string): string => `${KEY_PREFIX}${encodeURIComponent(ownerUserId)}:`
 
-/** What somebody has typed into a form and not saved; null when there is nothing. Its shape is the caller's to check. */
+/** Returns the unsaved input of a form, or null if there is none. The caller must check its fields. */
 export function loadTypedForm(ownerUserId: string, name: string): Record<string, unknown> | null {
   const typed = readJson(getPrefix(ownerUserId) + name, null)
   return isRecord(typed) ? typed : null
 }
 
 export function saveTypedForm(ownerUserId: string, name: string, typed: object): boolean {
-  return storeFirst(getPrefix(ownerUserId) + name, JSON.stringify(typed))
+  return saveWithPriority(getPrefix(ownerUserId) + name, JSON.stringify(typed))
 }
 
 export function clearTypedForm(ownerUserId: string, name: string): void {

@@ -6,7 +6,7 @@ import type { NutritionRecipeEditor, NutritionRecipeIngredientEditor } from '../
 import { areBooleans, hasFields, isListOf, isText } from '../sound-fields'
 import { isIntentOrNull } from './week-shapes'
 
-/** The name of its form. */
+/** The form name under which the input of the recipe editor is stored. */
 export const RECIPE_FORM = 'recipe'
 
 const isEditor = hasFields<NutritionRecipeEditor>({
@@ -36,7 +36,7 @@ const isEditor = hasFields<NutritionRecipeEditor>({
   evidenceNutrientKeys: isListOf(key => isOneOf(NUTRITION_RECIPE_NUTRIENT_KEYS, key)),
 })
 
-/** A recipe that somebody was writing, with the key under which it was last sent. */
+/** The unsaved input of the recipe editor, and the idempotency key with which it was last sent. */
 export interface TypedRecipe {
   editor: NutritionRecipeEditor
   mutationIntent: NutritionMutationIntent | null

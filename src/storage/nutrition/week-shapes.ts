@@ -18,15 +18,15 @@ import type {
 } from '../../types/nutrition-draft'
 import type { NutritionWeekIdentity, NutritionWeekWorkspace } from '../../types/nutrition-week'
 import { areBooleans, isText } from '../sound-fields'
-import { isWrittenDish } from './draft-shapes'
+import { hasValidDishFields } from './draft-shapes'
 
 /**
- * What the phone keeps of a week and takes for one again. Half-written days are welcome: hours, grams and allergens
- * are looked at when the week is saved to the server.
+ * Validates weeks of menus in local storage. Days may be unfinished: times, weights and allergens are checked
+ * only when the week is saved on the server.
  */
 
-const MOST_DAYS = 7
-const MOST_RESTRICTIONS = 30
+const MAX_DAYS = 7
+const MAX_RESTRICTIONS = 30
 
 export function isNutritionWeekWorkspace(value: unknown): value is NutritionWeekWorkspace {
   if (!isRecord(value) || !isRecord(value.drafts) || !isIdentity(value)) return false
@@ -34,7 +34,7 @@ export function isNutritionWeekWorkspace(value: unknown): value is NutritionWeek
   const dates = nutritionWeekDates(value.startDate)
   const days = Object.entries(drafts)
   return (
-    days.length <= MOST_DAYS &&
+    days.length <= MAX_DAYS &&
     days.every(([date, draft]) => dates.includes(date) && isDay(draft, value, date)) &&
     isIntentOrNull(mutationIntent) &&
     (templateMutationIntent === undefined || isIntentOrNull(templateMutationIntent))
@@ -62,9 +62,9 @@ function isDay(value: unknown, week: NutritionWeekIdentity, date: string): boole
     draft.serviceDate === date &&
     draft.key === nutritionWeeklyDraftKey(athleteId, canteenId, date) &&
     isLocalText(draft.restrictionNotes, MOBILE_NUTRITION_MAX_RESTRICTION_NOTES_INPUT_LENGTH) &&
-    isListUpTo(draft.kitchenRestrictionCodes, MOST_RESTRICTIONS, isText) &&
+    isListUpTo(draft.kitchenRestrictionCodes, MAX_RESTRICTIONS, isText) &&
     (draft.inheritedRestrictionCodes === undefined ||
-      isListUpTo(draft.inheritedRestrictionCodes, MOST_RESTRICTIONS, isText)) &&
+      isListUpTo(draft.inheritedRestrictionCodes, MAX_RESTRICTIONS, isText)) &&
     areBooleans(draft.allergensConfirmed, draft.recipesConfirmed, draft.restrictionsConfirmed) &&
     areBooleans(draft.hasVersionConflict) &&
     isVersion(draft.baseVersion) &&
@@ -93,7 +93,7 @@ function isDish(value: unknown): boolean {
   const dish = value as Record<keyof NutritionCoachDraftItem, unknown>
   return (
     [dish.id, dish.portionGrams].every(isText) &&
-    isWrittenDish(dish) &&
+    hasValidDishFields(dish) &&
     (dish.catalogRecipeSnapshot ?? null) === null &&
     isTextOrNull(dish.catalogRecipeVersionId ?? null)
   )
@@ -107,6 +107,6 @@ function isVersion(value: unknown): boolean {
   return Number.isInteger(value) && Number(value) >= 0
 }
 
-function isListUpTo(value: unknown, most: number, isSound: (entry: unknown) => boolean): boolean {
-  return Array.isArray(value) && value.length <= most && value.every(isSound)
+function isListUpTo(value: unknown, most: number, isValid: (entry: unknown) => boolean): boolean {
+  return Array.isArray(value) && value.length <= most && value.every(isValid)
 }

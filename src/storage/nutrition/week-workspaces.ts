@@ -5,18 +5,18 @@ import { nutritionWeekDates, nutritionWeekKey } from '../../lib/nutrition/week/w
 import { createNutritionWeekWorkspace } from '../../lib/nutrition/week/week-workspace'
 import type { NutritionWeekWorkspace } from '../../types/nutrition-week'
 import { readJson, tryToStore } from '../json-records'
-import { storeFirst } from '../store-first'
+import { saveWithPriority } from '../store-first'
 import { isNutritionWeekWorkspace } from './week-shapes'
 
-/** The owner follows as the server writes it. */
+/** Followed by the id of the user. */
 const NUTRITION_WEEKS_KEY_PREFIX = 'kaldrin.mobile.nutritionWeeks.v1.'
 const VERSION = 1
 
-/** The unfinished weeks of one coach. */
+/** The maximum number of unfinished weeks for each coach. */
 export const MAX_WORKSPACES = 20
-const LONGEST_RECORD = 2_000_000
-/** About two full weeks: a slow phone needs 50 ms to write them. */
-const LONGEST_QUICK_RECORD = 100_000
+const MAX_RECORD_LENGTH = 2_000_000
+/** About two complete weeks. A slow phone needs 50 ms to write them. */
+const MAX_QUICK_RECORD_LENGTH = 100_000
 
 export function loadNutritionWeekWorkspace(
   owner: string,
@@ -28,11 +28,11 @@ export function loadNutritionWeekWorkspace(
   return listNutritionWeekWorkspaces(owner).find(week => isSameWeek(week, empty)) ?? empty
 }
 
-/** Every unfinished week on the phone; damaged ones are left out one by one. */
+/** Returns all stored weeks. Skips damaged ones. */
 export function listNutritionWeekWorkspaces(owner: string): NutritionWeekWorkspace[] {
   try {
     const text = localStorage.getItem(getKey(owner)) ?? ''
-    if (text.length > LONGEST_RECORD) return []
+    if (text.length > MAX_RECORD_LENGTH) return []
     const record = readJson(getKey(owner), null)
     return isRecord(record) && record.version === VERSION ? readWorkspaces(record, owner) : []
   } catch {
@@ -41,8 +41,9 @@ export function listNutritionWeekWorkspaces(owner: string): NutritionWeekWorkspa
 }
 
 /**
- * Stores the open week beside the others; a finished one leaves. `known` is the same week as this page last had it in
- * common with the phone: days that have not changed here since stay as another page of the same coach has left them.
+ * Stores the week that is open, or deletes it if it has no unsaved changes. `known` is the week as this tab
+ * last loaded or stored it. Days that have not changed since are left as another tab of the same coach has
+ * stored them.
  */
 export function saveNutritionWeekWorkspace(
   owner: string,
@@ -51,7 +52,8 @@ export function saveNutritionWeekWorkspace(
 ): boolean {
   if (!owner || !isNutritionWeekWorkspace(workspace)) return false
   try {
-    // A record that cannot be read may hold weeks that somebody can still save.
+    // Throws if the record is damaged. It may contain weeks that can still be recovered, so it must not be
+    // replaced.
     const record: unknown = JSON.parse(localStorage.getItem(getKey(owner)) || 'null')
     const stored = readWorkspaces(record, owner)
     const others = stored.filter(week => !isSameWeek(week, workspace))
@@ -64,10 +66,10 @@ export function saveNutritionWeekWorkspace(
   }
 }
 
-/** Whether writing the weeks at each keystroke would hold up the typing. */
+/** True if storing the weeks at each key press would make typing slow. */
 export function areNutritionWeeksHeavy(owner: string): boolean {
   try {
-    return (localStorage.getItem(getKey(owner)) ?? '').length > LONGEST_QUICK_RECORD
+    return (localStorage.getItem(getKey(owner)) ?? '').length > MAX_QUICK_RECORD_LENGTH
   } catch {
     return false
   }
@@ -88,31 +90,34 @@ function readWorkspaces(record: unknown, owner: string): NutritionWeekWorkspace[
 }
 
 function mergeChanges(
-  here: NutritionWeekWorkspace,
+  edited: NutritionWeekWorkspace,
   known: NutritionWeekWorkspace,
   stored: NutritionWeekWorkspace,
 ): NutritionWeekWorkspace {
-  const choose = <Value>(mine: Value, before: Value, theirs: Value): Value =>
-    JSON.stringify(mine) === JSON.stringify(before) ? theirs : mine
-  const dates = new Set([...Object.keys(stored.drafts), ...Object.keys(here.drafts)])
+  const chooseChanged = <Value>(editedValue: Value, knownValue: Value, storedValue: Value): Value =>
+    JSON.stringify(editedValue) === JSON.stringify(knownValue) ? storedValue : editedValue
+  const dates = new Set([...Object.keys(stored.drafts), ...Object.keys(edited.drafts)])
   const drafts = [...dates].flatMap(date => {
-    const draft = choose(here.drafts[date], known.drafts[date], stored.drafts[date])
+    const draft = chooseChanged(edited.drafts[date], known.drafts[date], stored.drafts[date])
     return draft ? [[date, draft] as const] : []
   })
-  const templateMutationIntent = choose(
-    here.templateMutationIntent,
+  const templateMutationIntent = chooseChanged(
+    edited.templateMutationIntent,
     known.templateMutationIntent,
     stored.templateMutationIntent,
   )
   return {
-    ...createNutritionWeekWorkspace(here),
+    ...createNutritionWeekWorkspace(edited),
     drafts: Object.fromEntries(drafts),
-    mutationIntent: choose(here.mutationIntent, known.mutationIntent, stored.mutationIntent),
+    mutationIntent: chooseChanged(edited.mutationIntent, known.mutationIntent, stored.mutationIntent),
     ...(templateMutationIntent && { templateMutationIntent }),
   }
 }
 
-/** The open week is the last one. Weeks that are over make room for it, and no others. */
+/**
+ * Stores the weeks, of which the open one is the last. If there are too many, deletes weeks that are over,
+ * but no others.
+ */
 function write(owner: string, workspaces: readonly NutritionWeekWorkspace[]): boolean {
   const key = getKey(owner)
   if (workspaces.length === 0) {
@@ -120,22 +125,23 @@ function write(owner: string, workspaces: readonly NutritionWeekWorkspace[]): bo
     return true
   }
   const text = JSON.stringify({ owner, version: VERSION, workspaces })
-  // A week on its way to the server is about to leave: the last one too many can still be saved there.
+  // Doesn't count weeks that are being saved on the server, because they will be deleted soon. Otherwise the
+  // coach could not save the week that is one too many.
   const { length } = workspaces.filter(({ mutationIntent }) => !mutationIntent)
-  if (length <= MAX_WORKSPACES && text.length <= LONGEST_RECORD) return storeFirst(key, text)
-  const over = findOldestOver(workspaces.slice(0, -1))
+  if (length <= MAX_WORKSPACES && text.length <= MAX_RECORD_LENGTH) return saveWithPriority(key, text)
+  const pastWeek = findOldestPastWeek(workspaces.slice(0, -1))
   return (
-    over !== null &&
+    pastWeek !== null &&
     write(
       owner,
-      workspaces.filter(week => week !== over),
+      workspaces.filter(week => week !== pastWeek),
     )
   )
 }
 
-function findOldestOver(workspaces: readonly NutritionWeekWorkspace[]): NutritionWeekWorkspace | null {
-  const over = workspaces.filter(
+function findOldestPastWeek(workspaces: readonly NutritionWeekWorkspace[]): NutritionWeekWorkspace | null {
+  const pastWeeks = workspaces.filter(
     ({ startDate }) => (nutritionWeekDates(startDate).at(-1) ?? '') < todayValue(),
   )
-  return over.sort((left, right) => compareText(left.startDate, right.startDate))[0] ?? null
+  return pastWeeks.sort((left, right) => compareText(left.startDate, right.startDate))[0] ?? null
 }
