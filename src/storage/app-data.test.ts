@@ -16,7 +16,7 @@ const ATHLETE_LOAD: DataLoadScope = {
   historyOmitted: true,
   unavailableFields: [],
 }
-const OVERVIEW: DataLoadScope = {
+const TEAM_LOAD: DataLoadScope = {
   ...ATHLETE_LOAD,
   athleteId: null,
   assignedPlansScoped: false,
@@ -34,7 +34,7 @@ function merge(
   return mergeMobileAppDataLoadResult({ ...createEmptySnapshot(), ...stored }, result, SAVED_AT)
 }
 
-function makePulse(entryDate: string, value: number): DeviceHealthSample {
+function makeHeartRate(entryDate: string, value: number): DeviceHealthSample {
   const sampledAt = `${entryDate}T08:00:00Z`
   return {
     athleteId: 'anna',
@@ -47,7 +47,7 @@ function makePulse(entryDate: string, value: number): DeviceHealthSample {
   }
 }
 
-describe('merging everything that was read', () => {
+describe('mergeMobileAppDataLoadResult', () => {
   beforeEach(() => {
     vi.useFakeTimers({ now: new Date('2025-03-10T12:00:00') })
   })
@@ -55,7 +55,7 @@ describe('merging everything that was read', () => {
     vi.useRealTimers()
   })
 
-  it('keeps every day it has read, the points of the open workout and what failed to load', () => {
+  it('keeps other days, the samples of a workout and the fields that could not be loaded', () => {
     const competitions = [{ id: 'cup', title: '', location: '', ageGroup: '', startDate: '2025-04-01' }]
     const days = ['04', '05', '06', '07', '08', '09', '10'].map(day => `2025-03-${day}`)
     const merged = merge(
@@ -79,22 +79,25 @@ describe('merging everything that was read', () => {
     expect(merged.savedAt).toBe(SAVED_AT)
   })
 
-  it("keeps today's pulse while another day is selected", () => {
+  it("keeps today's heart rate if another day is loaded", () => {
     const merged = merge(
-      { deviceHealthSamples: [makePulse('2025-03-10', 60), makePulse('2025-03-09', 61)] },
-      { deviceHealthSamples: [makePulse('2025-03-09', 62)] },
+      { deviceHealthSamples: [makeHeartRate('2025-03-10', 60), makeHeartRate('2025-03-09', 61)] },
+      { deviceHealthSamples: [makeHeartRate('2025-03-09', 62)] },
       { ...ATHLETE_LOAD, entryDate: '2025-03-09' },
     )
-    expect(merged.deviceHealthSamples).toEqual([makePulse('2025-03-10', 60), makePulse('2025-03-09', 62)])
+    expect(merged.deviceHealthSamples).toEqual([
+      makeHeartRate('2025-03-10', 60),
+      makeHeartRate('2025-03-09', 62),
+    ])
   })
 
-  it('moves plans of past days into the history and leaves other athletes alone', () => {
+  it('moves missing plans up to today to the history, but not those of other athletes', () => {
     const merged = merge(
       {
         assignedPlans: [
           makePlan('yesterday', '2025-03-09'),
-          makePlan('taken off', '2025-03-10'),
-          makePlan('withdrawn', '2025-03-11'),
+          makePlan('removed today', '2025-03-10'),
+          makePlan('removed tomorrow', '2025-03-11'),
           makePlan("boris's", '2025-03-09', { athleteId: 'boris' }),
         ],
       },
@@ -103,11 +106,11 @@ describe('merging everything that was read', () => {
     expect(merged.assignedPlans.map(plan => plan.id)).toEqual(["boris's", 'today'])
     expect(merged.assignedPlanHistory).toEqual([
       makePlan('yesterday', '2025-03-09', { status: 'completed' }),
-      makePlan('taken off', '2025-03-10', { status: 'archived' }),
+      makePlan('removed today', '2025-03-10', { status: 'archived' }),
     ])
   })
 
-  it('leaves all other days and athletes as they were, until an athlete has left the team', () => {
+  it('replaces only the loaded day, and removes athletes who have left the team', () => {
     const daysOf = (athleteId: string, ...days: string[]): Partial<MobileDataSnapshot> => {
       const items = days.map(day => ({ id: `${athleteId} ${day}`, athleteId, entryDate: day }))
       return {
@@ -132,10 +135,10 @@ describe('merging everything that was read', () => {
     const idsOf = (merged: MobileDataSnapshot) =>
       Object.keys(stored).map(field => merged[field as 'deviceWorkouts'].map(({ id }) => id).sort())
 
-    const team = merge({ ...stored, ...plans }, { ...daysOf('anna', '2025-03-10'), athletes }, OVERVIEW)
+    const team = merge({ ...stored, ...plans }, { ...daysOf('anna', '2025-03-10'), athletes }, TEAM_LOAD)
     const [ofDay = [], ...others] = idsOf(team)
     expect(ofDay).toEqual(['anna 2025-03-09', 'anna 2025-03-10'])
-    // A day's answers to the questionnaire come with the latest ones: none of them counts as deleted.
+    // Readiness entries are never removed, because the response contains only the latest ones.
     expect(others).toEqual([ofDay, ofDay, ofDay, [...ofDay, 'boris 2025-03-10']])
 
     const one = merge({ ...stored, ...plans }, { athletes }, { ...ATHLETE_LOAD, executionDateScoped: false })
@@ -143,34 +146,34 @@ describe('merging everything that was read', () => {
     expect(one.competitionPlans).toEqual(plans.competitionPlans)
   })
 
-  it('names what it has covered, and nothing that failed', () => {
+  it('marks the loaded parts of a day, but not those that failed', () => {
     const athletes = [{ athleteId: 'anna' } as CoachAthlete]
     const isRead = (scope: Partial<DataLoadScope>, date: string, ...parts: DayPart[]) => {
-      const data = merge({}, { athletes }, { ...OVERVIEW, entryDate: date, ...scope })
+      const data = merge({}, { athletes }, { ...TEAM_LOAD, entryDate: date, ...scope })
       return [isTeamDayRead({ data }, date, ...parts), isDayRead({ data }, 'anna', date, ...parts)]
     }
     const all: DayPart[] = ['plans', 'execution', 'diary', 'readiness', 'devices']
     expect(isRead({}, '2025-03-10', ...all)).toEqual([true, true])
     expect(isRead({}, '2025-03-09', 'execution', 'readiness')).toEqual([true, true])
     expect(isRead({ unavailableFields: ['readinessHistory'] }, '2025-03-10', 'readiness')[1]).toBe(false)
-    // An athlete is told the latest answers, and those of today.
+    // An athlete gets only the latest readiness entries and today's.
     expect(isRead(ATHLETE_LOAD, '2025-03-09', 'readiness')[1]).toBe(false)
-    expect(isTeamDayRead({ data: merge({}, {}, OVERVIEW) }, '2025-03-10', 'plans')).toBe(true)
+    expect(isTeamDayRead({ data: merge({}, {}, TEAM_LOAD) }, '2025-03-10', 'plans')).toBe(true)
     expect(isTeamDayRead({ data: merge({}, {}) }, '2025-03-10', 'plans')).toBe(false)
   })
 
-  it('keeps what is stored of athletes whom an overview without the roster could not ask for', () => {
+  it('keeps the data of athletes without a plan if the list of athletes could not be loaded', () => {
     const ofAnna = makeSummary({ id: 'anna, deleted', athleteId: 'anna' })
     const ofBoris = makeSummary({ id: 'boris', athleteId: 'boris' })
     const merged = merge(
       { deviceHealthSummaries: [ofAnna, ofBoris] },
       { assignedPlans: [makePlan('today', '2025-03-10')] },
-      { ...OVERVIEW, unavailableFields: ['athletes'] },
+      { ...TEAM_LOAD, unavailableFields: ['athletes'] },
     )
     expect(merged.deviceHealthSummaries).toEqual([ofBoris])
   })
 
-  it('tells a day without nutrition from one that failed to load', () => {
+  it('keeps the stored nutrition day only if the new one could not be loaded', () => {
     const nutrition = { role: 'canteen', date: '2025-03-10', facilities: [], orders: [] } as const
     const stored = { nutrition: { ...nutrition, facilities: [], orders: [] } }
     expect(merge(stored, { nutritionLoadState: 'unavailable' }, null).nutrition).toEqual(nutrition)

@@ -28,8 +28,8 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-/** The form as a render draws it, bound at once. */
-function draw(scope: FormDraftScope, controls: string): HTMLFormElement {
+/** Renders a form and binds it to its draft. */
+function renderForm(scope: FormDraftScope, controls: string): HTMLFormElement {
   document.body.innerHTML = `<form>${controls}</form>`
   const form = document.querySelector('form')
   if (!form) throw new Error('no form')
@@ -44,12 +44,12 @@ function type(form: HTMLFormElement, name: string, value: string): void {
   control.dispatchEvent(new Event('input', { bubbles: true }))
 }
 
-const status = () => document.querySelector<HTMLElement>('[data-form-draft-status]')
-const discard = () => document.querySelector<HTMLButtonElement>('[data-discard-form-draft]')
-const value = (name: string) => document.querySelector<HTMLInputElement>(`[name="${name}"]`)?.value
+const getStatusLine = () => document.querySelector<HTMLElement>('[data-form-draft-status]')
+const getDiscardButton = () => document.querySelector<HTMLButtonElement>('[data-discard-form-draft]')
+const getValue = (name: string) => document.querySelector<HTMLInputElement>(`[name="${name}"]`)?.value
 
-describe('a draft', () => {
-  it('belongs to one server, user and form', () => {
+describe('a form draft', () => {
+  it('is found only for the same server, user and form', () => {
     const other = { ...READINESS, ownerUserId: 'u2' }
     expect(drafts.saveFormDraft(READINESS, { painLevel: '3' })).toBe(true)
     expect(drafts.loadFormDraft({ ...READINESS, apiBaseUrl: `${READINESS.apiBaseUrl}//` })).toEqual({
@@ -62,19 +62,19 @@ describe('a draft', () => {
     expect(drafts.loadFormDraft(other)).toBeNull()
   })
 
-  it('that is damaged reads as none', () => {
+  it('is ignored if its record is damaged', () => {
     const key = drafts.getFormDraftKey(READINESS)
-    const sound = { version: 1, scopeKey: key, updatedAt: '2026-03-11T08:00:00.000Z', fields: { notes: 'a' } }
+    const valid = { version: 1, scopeKey: key, updatedAt: '2026-03-11T08:00:00.000Z', fields: { notes: 'a' } }
     const damages = [{ fields: null }, { fields: { notes: 5 } }, { updatedAt: 'soon' }, { version: 2 }]
-    for (const record of [null, 5, [], {}, ...damages.map(damage => ({ ...sound, ...damage }))]) {
+    for (const record of [null, 5, [], {}, ...damages.map(damage => ({ ...valid, ...damage }))]) {
       storage.setItem(key, JSON.stringify(record))
       expect(drafts.loadFormDraft(READINESS), JSON.stringify(record)).toBeNull()
     }
-    storage.setItem(key, JSON.stringify(sound))
+    storage.setItem(key, JSON.stringify(valid))
     expect(drafts.loadFormDraft(READINESS)).toEqual({ notes: 'a' })
   })
 
-  it('of the last edited day is found again', () => {
+  it('is found for the day that was edited last, even if it is only in memory', () => {
     vi.useFakeTimers({ now: new Date('2026-03-11T08:00:00Z') })
     drafts.saveFormDraft({ ...READINESS, day: '2026-03-12' }, { painLevel: '1' })
     vi.advanceTimersByTime(1000)
@@ -88,30 +88,30 @@ describe('a draft', () => {
     expect(drafts.findLatestFormDraftDay(READINESS)).toBe('2026-03-08')
   })
 
-  it('that the phone refuses is held in memory, the newest 32 of them', () => {
+  it('is kept in memory if the storage is full, but only the newest 32', () => {
     storage.isFull = true
     const scopes = Array.from({ length: 33 }, (_, index) => ({ ...EXECUTION, blockId: `b${index}` }))
     for (const scope of scopes) expect(drafts.saveFormDraft(scope, { notes: scope.blockId })).toBe(false)
     expect(scopes.filter(drafts.hasMemoryOnlyFormDraft)).toEqual(scopes.slice(1))
   })
 
-  it('that found no room is stored once there is some, but over no newer one of another page', async () => {
+  it('is stored as soon as there is room, unless another tab has stored a newer one', async () => {
     vi.useFakeTimers()
     vi.resetModules()
-    const other: typeof drafts = await import('./form-drafts')
+    const otherTab: typeof drafts = await import('./form-drafts')
     storage.isFull = true
     for (const scope of [READINESS, EXECUTION]) drafts.saveFormDraft(scope, { notes: 'first' })
     storage.isFull = false
     vi.advanceTimersByTime(1000)
-    other.saveFormDraft(EXECUTION, { notes: 'second' })
+    otherTab.saveFormDraft(EXECUTION, { notes: 'second' })
     drafts.storeHeldFormDrafts()
-    expect([READINESS, EXECUTION].map(scope => other.loadFormDraft(scope)?.['notes'])).toEqual([
+    expect([READINESS, EXECUTION].map(scope => otherTab.loadFormDraft(scope)?.['notes'])).toEqual([
       'first',
       'second',
     ])
   })
 
-  it('that the phone does not let go stays hidden', () => {
+  it('stays hidden if the storage does not delete it', () => {
     drafts.saveFormDraft(READINESS, { painLevel: '3' })
     storage.removeItem = () => {}
     expect(drafts.clearFormDraft(READINESS)).toBe(false)
@@ -121,19 +121,19 @@ describe('a draft', () => {
   })
 })
 
-describe('a bound form', () => {
+describe('bindFormDraft', () => {
   const SETS =
     '<input name="sets" value=""><input type="hidden" name="expectedSessionStatusRevision" value="3">'
 
-  it('restores every kind of control, and only what it can show', () => {
+  it('restores all kinds of controls, but not an option that no longer exists', () => {
     const controls = `
       <input name="date" value="1"><input type="checkbox" name="done"><textarea name="notes"></textarea>
       <input type="radio" name="decision" value="stop"><input type="radio" name="decision" value="go" checked>
       <select name="effort"><option value="" selected></option><option value="7"></option></select>
       <input type="password" name="secret"><input name="fixed" readonly value="f">`
-    const form = draw(EXECUTION, controls)
+    const form = renderForm(EXECUTION, controls)
     type(form, 'secret', 'no')
-    for (const box of form.querySelectorAll('input')) box.checked = box.value !== 'go'
+    for (const checkbox of form.querySelectorAll('input')) checkbox.checked = checkbox.value !== 'go'
     type(form, 'effort', '7')
     type(form, 'notes', 'tired')
     expect(drafts.loadFormDraft(EXECUTION)).toEqual({
@@ -144,53 +144,59 @@ describe('a bound form', () => {
       effort: '7',
     })
 
-    const redrawn = draw(EXECUTION, controls.replace('<option value="7">', '<option value="8">'))
-    const choice = redrawn.querySelector<HTMLInputElement>('[name="decision"]:checked')
-    expect([value('notes'), value('effort'), choice?.value]).toEqual(['tired', '', 'stop'])
-    expect(status()?.textContent).toBe('Черновик на телефоне · ещё не отправлен')
+    const rerendered = renderForm(EXECUTION, controls.replace('<option value="7">', '<option value="8">'))
+    const selected = rerendered.querySelector<HTMLInputElement>('[name="decision"]:checked')
+    expect([getValue('notes'), getValue('effort'), selected?.value]).toEqual(['tired', '', 'stop'])
+    expect(getStatusLine()?.textContent).toBe('Черновик на телефоне · ещё не отправлен')
   })
 
-  it('never gives a restored report the revision of a fresh render', () => {
+  it('restores hidden fields from the draft, not from the rendered form', () => {
     drafts.saveFormDraft(EXECUTION, { sets: '4' })
-    draw(EXECUTION, SETS)
-    expect([value('sets'), value('expectedSessionStatusRevision')]).toEqual(['4', ''])
+    renderForm(EXECUTION, SETS)
+    expect([getValue('sets'), getValue('expectedSessionStatusRevision')]).toEqual(['4', ''])
 
     const edit: FormDraftScope = { ...EXECUTION, kind: 'assigned-exercise', exerciseId: 'e1' }
     drafts.saveFormDraft(edit, { sets: '4', assignedPrescriptionBaseline: 'old' })
-    draw(edit, '<input name="sets"><input type="hidden" name="assignedPrescriptionBaseline" value="new">')
-    expect(value('assignedPrescriptionBaseline')).toBe('old')
+    renderForm(
+      edit,
+      '<input name="sets"><input type="hidden" name="assignedPrescriptionBaseline" value="new">',
+    )
+    expect(getValue('assignedPrescriptionBaseline')).toBe('old')
   })
 
-  it('keeps the text through a render when the phone is full', () => {
-    const form = draw(EXECUTION, SETS)
-    expect([status()?.hidden, discard()?.hidden]).toEqual([true, true])
+  it('keeps the input over a render if the storage is full', () => {
+    const form = renderForm(EXECUTION, SETS)
+    expect([getStatusLine()?.hidden, getDiscardButton()?.hidden]).toEqual([true, true])
     storage.isFull = true
     type(form, 'sets', '5')
-    expect(status()?.textContent).toBe(drafts.FORM_DRAFT_MEMORY_WARNING)
-    draw(EXECUTION, SETS)
-    expect([value('sets'), status()?.textContent]).toEqual(['5', drafts.FORM_DRAFT_MEMORY_WARNING])
-    expect(discard()?.hidden).toBe(false)
+    expect(getStatusLine()?.textContent).toBe(drafts.FORM_DRAFT_MEMORY_WARNING)
+    renderForm(EXECUTION, SETS)
+    expect([getValue('sets'), getStatusLine()?.textContent]).toEqual(['5', drafts.FORM_DRAFT_MEMORY_WARNING])
+    expect(getDiscardButton()?.hidden).toBe(false)
   })
 
-  it('gives back the drawn values when its draft is discarded', () => {
-    const form = draw(EXECUTION, SETS)
-    const heard = vi.fn()
-    document.addEventListener('kaldrin-draft-discarded', heard, { once: true })
+  it('restores the rendered values if the user discards the draft, unless deleting it fails', () => {
+    const form = renderForm(EXECUTION, SETS)
+    const listener = vi.fn()
+    document.addEventListener('kaldrin-draft-discarded', listener, { once: true })
     type(form, 'sets', '5')
 
     const removeItem = storage.removeItem.bind(storage)
     storage.removeItem = () => {}
-    discard()?.click()
-    expect([value('sets'), status()?.textContent]).toEqual(['5', 'Не удалось сбросить черновик на телефоне.'])
+    getDiscardButton()?.click()
+    expect([getValue('sets'), getStatusLine()?.textContent]).toEqual([
+      '5',
+      'Не удалось сбросить черновик на телефоне.',
+    ])
     storage.removeItem = removeItem
-    discard()?.click()
-    expect([value('sets'), status()?.hidden, discard()?.hidden]).toEqual(['', true, true])
-    expect(heard).toHaveBeenCalledOnce()
+    getDiscardButton()?.click()
+    expect([getValue('sets'), getStatusLine()?.hidden, getDiscardButton()?.hidden]).toEqual(['', true, true])
+    expect(listener).toHaveBeenCalledOnce()
     expect(drafts.loadFormDraft(EXECUTION)).toBeNull()
   })
 
-  it('follows the day that the user chooses', () => {
-    const form = draw(READINESS, '<input name="entryDate" value="2026-03-11"><input name="painLevel">')
+  it('saves the draft under the day that the user selects', () => {
+    const form = renderForm(READINESS, '<input name="entryDate" value="2026-03-11"><input name="painLevel">')
     type(form, 'painLevel', '3')
     type(form, 'entryDate', '2026-03-10')
     expect(drafts.loadFormDraft({ ...READINESS, day: '2026-03-10' })).toMatchObject({ painLevel: '3' })
@@ -198,15 +204,15 @@ describe('a bound form', () => {
     expect(drafts.findLatestFormDraftDay(READINESS)).toBe('2026-03-11')
   })
 
-  it('has nothing to keep without a visible control', () => {
-    const form = draw(EXECUTION, '<input type="hidden" name="expectedSessionStatusRevision" value="3">')
-    expect(status()).toBeNull()
+  it('does nothing for a form without visible controls', () => {
+    const form = renderForm(EXECUTION, '<input type="hidden" name="expectedSessionStatusRevision" value="3">')
+    expect(getStatusLine()).toBeNull()
     expect(binding.clearBoundFormDraft(form)).toBe(true)
   })
 
-  it('says once that a choice is open', () => {
+  it('shows one error for a group of radio buttons', () => {
     const answer = '<label><input type="radio" name="decision" required></label>'
-    const form = draw(EXECUTION, `<fieldset>${answer.repeat(4)}</fieldset>`)
+    const form = renderForm(EXECUTION, `<fieldset>${answer.repeat(4)}</fieldset>`)
     form.checkValidity()
     expect(form.querySelectorAll('.form-field-error')).toHaveLength(1)
     expect(form.querySelector('fieldset > .form-field-error')).not.toBeNull()
@@ -214,8 +220,8 @@ describe('a bound form', () => {
     expect(form.querySelector<HTMLElement>('.form-field-error')?.hidden).toBe(true)
   })
 
-  it('names refused fields in words and leads to the first one', async () => {
-    const form = draw(
+  it('shows an error beside each invalid field and focuses the first one', async () => {
+    const form = renderForm(
       EXECUTION,
       '<label>Подходы<input name="sets" required></label><input name="reps" required>',
     )
@@ -224,7 +230,7 @@ describe('a bound form', () => {
     const sets = form.querySelector<HTMLInputElement>('[name="sets"]')
     const error = sets?.closest('label')?.querySelector<HTMLElement>('.form-field-error')
     expect(document.activeElement).toBe(sets)
-    expect(sets?.getAttribute('aria-describedby')).toBe(`${status()?.id} ${error?.id}`)
+    expect(sets?.getAttribute('aria-describedby')).toBe(`${getStatusLine()?.id} ${error?.id}`)
     expect([sets?.getAttribute('aria-invalid'), error?.hidden]).toEqual(['true', false])
     type(form, 'sets', '3')
     expect([sets?.getAttribute('aria-invalid'), error?.hidden]).toEqual([null, true])

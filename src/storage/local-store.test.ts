@@ -23,8 +23,8 @@ beforeEach(() => {
 })
 afterEach(() => vi.unstubAllGlobals())
 
-/** A start of the application: what modules remember is gone, what is stored stays. */
-async function start() {
+/** Starts the app again: variables of modules are lost, and local storage stays. */
+async function startApp() {
   vi.resetModules()
   const modules = {
     ...(await import('./local-store')),
@@ -36,15 +36,15 @@ async function start() {
   return modules
 }
 
-function storedText(): string {
+function readLocalStorage(): string {
   return Array.from({ length: storage.length }, (_, index) =>
     storage.getItem(storage.key(index) ?? ''),
   ).join()
 }
 
-describe('secrets', () => {
-  it('stay out of the ordinary records', async () => {
-    const store = await start()
+describe('the session token and the key of the watch', () => {
+  it('are never written to local storage', async () => {
+    const store = await startApp()
     await store.saveSession(SESSION)
     await store.saveDirectWatchConfig({
       ...store.loadDirectWatchConfig(),
@@ -52,13 +52,13 @@ describe('secrets', () => {
     })
     expect(store.loadSession('')).toEqual({ ...SESSION, apiBaseUrl: 'https://server.test/api/v1' })
     expect(store.loadDirectWatchConfig().authKeyHex).toBe(WATCH_KEY)
-    expect(storedText()).not.toMatch(new RegExp(`${TOKEN}|${WATCH_KEY}`, 'i'))
+    expect(readLocalStorage()).not.toMatch(new RegExp(`${TOKEN}|${WATCH_KEY}`, 'i'))
 
-    const restarted = await start()
+    const restarted = await startApp()
     expect(restarted.loadSession('')).toMatchObject({ sessionToken: null, user: { id: 'u1' } })
   })
 
-  it('move out of the records of an older version, unless the phone holds newer ones', async () => {
+  it('move from local storage to protected storage, but do not replace newer values there', async () => {
     const slots = new Map([['direct-watch-auth-key', WATCH_KEY]])
     const SecureStorage = {
       get: async ({ key }: { key: string }) => ({ value: slots.get(key) ?? null }),
@@ -69,49 +69,49 @@ describe('secrets', () => {
     storage.setItem('kaldrin.mobile.session', JSON.stringify(SESSION))
     storage.setItem('kaldrin.mobile.directWatchConfig', JSON.stringify({ authKeyHex: 'f'.repeat(32) }))
 
-    const store = await start()
+    const store = await startApp()
     expect(store.loadSession('').sessionToken).toBe(TOKEN)
     expect(store.loadDirectWatchConfig().authKeyHex).toBe(WATCH_KEY)
     expect(slots.get('session-token')).toBe(TOKEN)
-    expect(storedText()).not.toMatch(/secret-token|ffff/)
+    expect(readLocalStorage()).not.toMatch(/secret-token|ffff/)
 
     await store.clearSession('')
     await store.clearDirectWatchConfig()
     expect(slots.size).toBe(0)
   })
 
-  it('need no room on a full phone', async () => {
-    await (await start()).saveSession(SESSION)
+  it('can be loaded if the storage is full', async () => {
+    await (await startApp()).saveSession(SESSION)
     storage.isFull = true
-    expect((await start()).loadSession('').user?.id).toBe('u1')
+    expect((await startApp()).loadSession('').user?.id).toBe('u1')
   })
 
-  it('of a former user stay closed although the phone has not let go of them', async () => {
+  it('are not used for another user if protected storage did not delete them', async () => {
     const SecureStorage = {
       get: async () => ({ value: WATCH_KEY }),
       remove: () => Promise.reject(new Error()),
     }
     vi.stubGlobal('Capacitor', { getPlatform: () => 'android', Plugins: { SecureStorage } })
     storage.setItem('kaldrin.mobile.directWatchConfig', JSON.stringify({ deviceId: 'watch' }))
-    const store = await start()
+    const store = await startApp()
     expect(store.loadDirectWatchConfig().authKeyHex).toBe(WATCH_KEY)
     await store.clearDirectWatchConfig().catch(() => {})
-    expect((await start()).loadDirectWatchConfig().authKeyHex).toBeNull()
+    expect((await startApp()).loadDirectWatchConfig().authKeyHex).toBeNull()
   })
 
-  it('are never left to a native build without a protected store', async () => {
+  it('make the start fail if a native app has no protected storage', async () => {
     vi.stubGlobal('Capacitor', { getPlatform: () => 'ios', Plugins: {} })
-    await expect(start()).rejects.toThrow('Защищённое хранилище недоступно в этой сборке приложения.')
+    await expect(startApp()).rejects.toThrow('Защищённое хранилище недоступно в этой сборке приложения.')
   })
 })
 
-it('reads a stored record of any shape', async () => {
+it('returns default values for damaged records', async () => {
   const keys = ['session', 'snapshot', 'syncQueue', 'directWatchConfig']
   const preferences = ['coachReadinessChartMetrics', 'coachReadinessChartPeriod']
   for (const text of ['null', '5', '[null]', '{}', '"text"', '{"user":{},"assignedPlans":null}', '{broken']) {
     storage.setItem('kaldrin.mobile.snapshotOwnerUserId', 'u1')
     for (const key of [...keys, ...preferences]) storage.setItem(`kaldrin.mobile.${key}`, text)
-    const store = await start()
+    const store = await startApp()
     expect(store.loadSession('https://server.test'), text).toEqual({
       apiBaseUrl: 'https://server.test/api/v1',
       sessionToken: null,
@@ -128,12 +128,12 @@ it('reads a stored record of any shape', async () => {
   }
 })
 
-describe('the snapshot', () => {
+describe('saveSnapshot', () => {
   const workout = { entryDate: '2026-03-11', startTime: '2026-03-11T07:00:00Z' }
   const snapshot = { ...createEmptySnapshot(), savedAt: '2026-03-11', deviceWorkouts: [workout as never] }
 
-  it('goes without its workouts when the phone has no room for them', async () => {
-    const store = await start()
+  it('leaves out workouts if there is no room for them', async () => {
+    const store = await startApp()
     const setItem = storage.setItem.bind(storage)
     storage.setItem = (key, value) => {
       if (value.includes('startTime')) throw new DOMException('full', 'QuotaExceededError')
@@ -142,15 +142,18 @@ describe('the snapshot', () => {
     store.saveSnapshot(snapshot, 'u1')
     expect(store.loadSnapshot('u1')).toEqual({ ...snapshot, deviceWorkouts: [], trainingCoverage: {} })
     expect(snapshot.deviceWorkouts).toEqual([workout])
+  })
 
+  it('returns false and deletes the old snapshot if the storage is full', async () => {
+    const store = await startApp()
+    store.saveSnapshot(snapshot, 'u1')
     storage.isFull = true
-    storage.setItem = setItem
     expect(store.saveSnapshot({ ...snapshot }, 'u1')).toBe(false)
     expect(storage.length).toBe(0)
   })
 
-  it('goes without its old reviews before that', async () => {
-    const store = await start()
+  it('leaves out old reviews before workouts', async () => {
+    const store = await startApp()
     const coachAiReviews = Array.from(
       { length: 40 },
       (_, index) => ({ observation: `day ${index}` }) as never,
@@ -165,15 +168,15 @@ describe('the snapshot', () => {
     expect(store.loadSnapshot('u1')).toMatchObject(kept)
   })
 
-  it('keeps the plans ahead and the last days when half a year no longer fits, and knows what it has lost', async () => {
-    const store = await start()
+  it('leaves out the oldest days if half a year is too large, and marks them as not loaded', async () => {
+    const store = await startApp()
     const days = Array.from({ length: 180 }, (_, index) => addDays(todayValue(), 3 - index))
-    const [past, ahead] = [days.filter(day => day < todayValue()), days.filter(day => day >= todayValue())]
+    const [past, upcoming] = [days.filter(day => day < todayValue()), days.filter(day => day >= todayValue())]
     const ofDays = (own: string[]) =>
       own.map(entryDate => ({ id: entryDate, athleteId: 'anna', entryDate, notes: 'x'.repeat(500) }) as never)
-    const half = {
+    const halfYear = {
       ...createEmptySnapshot(),
-      assignedPlans: ahead.map(day => makePlan(day, day)),
+      assignedPlans: upcoming.map(day => makePlan(day, day)),
       assignedPlanHistory: past.map(day => makePlan(day, day)),
       coachDiaryEntries: ofDays(past),
       executionResults: past.map(day => ({ id: day, assignedPlanId: day }) as never),
@@ -184,21 +187,21 @@ describe('the snapshot', () => {
       ),
     }
     storage.room = 20_000
-    expect(store.saveSnapshot(half, 'u1')).toBe(true)
+    expect(store.saveSnapshot(halfYear, 'u1')).toBe(true)
     const kept = store.loadSnapshot('u1')
-    expect(kept.assignedPlans).toHaveLength(ahead.length)
+    expect(kept.assignedPlans).toHaveLength(upcoming.length)
     const keptDays = kept.readinessHistory.map(({ entryDate }) => entryDate)
     expect(keptDays).toEqual(past.slice(0, keptDays.length))
     expect(keptDays.length).toBeGreaterThan(0)
     expect(kept.executionResults.map(({ id }) => id)).toEqual(keptDays)
-    expect(Object.keys(kept.trainingCoverage ?? {})).toHaveLength(ahead.length + keptDays.length)
+    expect(Object.keys(kept.trainingCoverage ?? {})).toHaveLength(upcoming.length + keptDays.length)
     expect(kept.historyCoverage).toEqual({})
   })
 
-  it('keeps yesterday and the plans of the next three days when those ahead alone are too many', async () => {
-    const store = await start()
+  it('keeps only the plans from yesterday to the day after tomorrow if the upcoming ones are too large', async () => {
+    const store = await startApp()
     const days = Array.from({ length: 30 }, (_, index) => addDays(todayValue(), index - 1))
-    // A coach has looked at some of the days, too.
+    // The list of active plans was loaded, and the plans of some single days.
     const slices = ['active', ...days.slice(0, 1), ...days.slice(9, 11)]
     const trainingCoverage = Object.fromEntries(
       slices.map(slice => [getDayKey('anna', 'plans', slice), new Date().toISOString()]),
@@ -211,8 +214,8 @@ describe('the snapshot', () => {
     expect(days.filter(day => isDayRead({ data }, 'anna', day, 'plans'))).toEqual(days.slice(0, 4))
   })
 
-  it('belongs to one user', async () => {
-    const store = await start()
+  it('stores the snapshot for one user only', async () => {
+    const store = await startApp()
     store.saveSnapshot(snapshot, 'u1')
     expect(store.loadSnapshot('u2')).toEqual(createEmptySnapshot())
     expect(store.loadSnapshot('')).toEqual(createEmptySnapshot())
@@ -221,14 +224,14 @@ describe('the snapshot', () => {
   })
 })
 
-it('says so when the phone drops a write of the queue', async () => {
-  const store = await start()
+it('throws if the storage ignores a write of the queue', async () => {
+  const store = await startApp()
   storage.setItem = () => {}
   expect(() => store.saveQueue([{ id: 'x' } as PendingSyncAction])).toThrow(/^Не удалось сохранить очередь/)
 })
 
-it('reads the settings of a watch and of the charts by their rules', async () => {
-  const store = await start()
+it('corrects invalid values in the stored settings of the watch', async () => {
+  const store = await startApp()
   const config = {
     deviceName: '  Band ',
     lastHistorySyncFileCount: '12',
@@ -246,9 +249,16 @@ it('reads the settings of a watch and of the charts by their rules', async () =>
     weatherLatitude: -33.9,
     weatherLongitude: null,
   })
+})
+
+it('accepts the key of a watch with separators and capital letters', async () => {
+  const store = await startApp()
   expect(store.normalizeAuthKey(WATCH_KEY.match(/../g)?.join(': ').toUpperCase())).toBe(WATCH_KEY)
   expect(store.normalizeAuthKey(WATCH_KEY.slice(1))).toBeNull()
+})
 
+it('removes unknown and duplicate settings of the charts', async () => {
+  const store = await startApp()
   const many = ['painLevel', 'painLevel', 'steps', 'readiness', 'restingHr', 'bodyWeight', 'sleepHours']
   expect(store.normalizeCoachReadinessChartMetrics(many)).toEqual([
     'painLevel',

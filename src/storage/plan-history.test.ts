@@ -4,10 +4,10 @@ import type { AssignedPlanHistoryPage, MobileDataSnapshot } from '../types/snaps
 import { getHistoryCoverage, mergeAssignedPlanHistoryPage } from './plan-history'
 import { createEmptySnapshot } from './snapshot'
 
-const local = makePlan('local', '2025-01-01')
-const otherAthletes = makePlan('other', '2025-01-01', { athleteId: 'boris' })
+const deletedOnServer = makePlan('deleted', '2025-01-01')
+const planOfOtherAthlete = makePlan('other', '2025-01-01', { athleteId: 'boris' })
 
-function readPage(
+function mergePage(
   snapshot: MobileDataSnapshot,
   offset: number,
   { totalCount = 45, firstPlan = offset, legacyComplete = false } = {},
@@ -23,44 +23,44 @@ function readPage(
   return mergeAssignedPlanHistoryPage(snapshot, page)
 }
 
-describe('reading the plan history page by page', () => {
-  const empty = { ...createEmptySnapshot(), assignedPlanHistory: [local, otherAthletes] }
-  const first = readPage(empty, 0)
-  const second = readPage(first, 20)
+describe('mergeAssignedPlanHistoryPage', () => {
+  const empty = { ...createEmptySnapshot(), assignedPlanHistory: [deletedOnServer, planOfOtherAthlete] }
+  const first = mergePage(empty, 0)
+  const second = mergePage(first, 20)
 
-  it('removes an unconfirmed plan only when the history is whole', () => {
+  it('removes a plan that no page contains only after the last page', () => {
     expect(getHistoryCoverage(first, 'anna')).toMatchObject({ nextOffset: 20, hasMore: true })
     expect(getHistoryCoverage(second, 'anna')).toMatchObject({ nextOffset: 40, hasMore: true })
-    expect(second.assignedPlanHistory).toContain(local)
+    expect(second.assignedPlanHistory).toContain(deletedOnServer)
 
-    const whole = readPage(second, 40)
-    expect(getHistoryCoverage(whole, 'anna')).toMatchObject({
+    const complete = mergePage(second, 40)
+    expect(getHistoryCoverage(complete, 'anna')).toMatchObject({
       nextOffset: 45,
       hasMore: false,
       complete: true,
     })
-    expect(whole.assignedPlanHistory).not.toContain(local)
-    expect(whole.assignedPlanHistory).toContain(otherAthletes)
-    expect(whole.assignedPlanHistory).toHaveLength(46)
+    expect(complete.assignedPlanHistory).not.toContain(deletedOnServer)
+    expect(complete.assignedPlanHistory).toContain(planOfOtherAthlete)
+    expect(complete.assignedPlanHistory).toHaveLength(46)
   })
 
   it.each([
-    ['the server counts another total', () => readPage(first, 20, { totalCount: 46 })],
-    ['a plan comes a second time', () => readPage(first, 20, { firstPlan: 19 })],
-    ['no page was read before', () => readPage(empty, 20)],
-  ])('starts again when %s', (_, read) => {
+    ['the total number has changed', () => mergePage(first, 20, { totalCount: 46 })],
+    ['a plan appears a second time', () => mergePage(first, 20, { firstPlan: 19 })],
+    ['the first page is missing', () => mergePage(empty, 20)],
+  ])('starts again with the first page if %s', (_, read) => {
     const snapshot = read()
     expect(getHistoryCoverage(snapshot, 'anna')).toMatchObject({
       nextOffset: 0,
       hasMore: true,
       complete: false,
     })
-    expect(snapshot.assignedPlanHistory).toContain(local)
+    expect(snapshot.assignedPlanHistory).toContain(deletedOnServer)
   })
 
-  it('takes an answer without pages for the whole history', () => {
-    const whole = readPage(second, 0, { totalCount: 3, legacyComplete: true })
-    expect(getHistoryCoverage(whole, 'anna')).toMatchObject({ complete: true, hasMore: false })
-    expect(whole.assignedPlanHistory).toHaveLength(4)
+  it('treats a response without page information as the complete history', () => {
+    const complete = mergePage(second, 0, { totalCount: 3, legacyComplete: true })
+    expect(getHistoryCoverage(complete, 'anna')).toMatchObject({ complete: true, hasMore: false })
+    expect(complete.assignedPlanHistory).toHaveLength(4)
   })
 })

@@ -12,16 +12,16 @@ import {
   upsertCoachAiReviewHistory,
 } from './snapshot'
 
-/** What the storage of a phone may hold is not what the types say. */
+/** Accepts any value, because stored data may be damaged. */
 const normalizeStored = (stored: unknown) => normalizeMobileDataSnapshot(stored as MobileDataSnapshot)
 
-describe('normalising a snapshot', () => {
+describe('normalizeMobileDataSnapshot', () => {
   it.each([null, undefined, 7, {}, { assignedPlans: null, deviceWorkouts: 'x', nutrition: [], savedAt: 1 }])(
-    'reads %j as an empty one',
+    'returns an empty snapshot for %j',
     stored => expect(normalizeStored(stored)).toEqual(createEmptySnapshot()),
   )
 
-  it('leaves out records that no screen could read', () => {
+  it('removes invalid records', () => {
     const plan = makePlan('plan', '2025-03-10')
     const normalized = normalizeStored({
       assignedPlans: [null, 3, {}, { ...plan, day: null }, { ...plan, day: { sessions: 1 } }, plan],
@@ -35,7 +35,7 @@ describe('normalising a snapshot', () => {
     expect(normalized).toMatchObject({ deviceWorkoutLinks: [], readinessHistory: [], historyCoverage: {} })
   })
 
-  it('forgets after 30 days which slices were read', () => {
+  it('removes entries of `trainingCoverage` after 30 days', () => {
     vi.useFakeTimers({ now: new Date('2025-03-31T12:00:00') })
     const trainingCoverage = { old: '2025-02-28T23:00:00Z', recent: '2025-03-01T01:00:00Z' }
     const normalized = normalizeStored({ trainingCoverage })
@@ -43,20 +43,20 @@ describe('normalising a snapshot', () => {
     expect(Object.keys(normalized.trainingCoverage ?? {})).toEqual(['recent'])
   })
 
-  it('keeps a plan in one list and one copy of each elapsed plan', () => {
+  it('removes duplicate plans from the history', () => {
     const normalized = normalizeMobileDataSnapshot({
       ...createEmptySnapshot(),
       assignedPlans: [makePlan('current', '2025-03-10')],
       assignedPlanHistory: [
-        makePlan('twice', '2025-03-01', { templateName: 'old' }),
+        makePlan('duplicate', '2025-03-01', { templateName: 'old' }),
         makePlan('current', '2025-03-10'),
-        makePlan('once', '2025-03-02'),
-        makePlan('twice', '2025-03-01', { templateName: 'new' }),
+        makePlan('single', '2025-03-02'),
+        makePlan('duplicate', '2025-03-01', { templateName: 'new' }),
       ],
     })
     expect(normalized.assignedPlanHistory.map(plan => [plan.id, plan.templateName])).toEqual([
-      ['twice', 'new'],
-      ['once', ''],
+      ['duplicate', 'new'],
+      ['single', ''],
     ])
   })
 
@@ -70,8 +70,8 @@ describe('normalising a snapshot', () => {
   })
 })
 
-describe('the stored copy', () => {
-  it('leaves the bulk of the device data out', () => {
+describe('compactSnapshotForStorage', () => {
+  it('leaves out raw data, workout samples and old measurements', () => {
     const sample = (day: number, second: number) =>
       ({
         entryDate: `2025-03-0${day}`,
@@ -96,8 +96,8 @@ describe('the stored copy', () => {
     expect(compact.deviceWorkouts).toEqual([makeWorkout()])
   })
 
-  it('keeps three versions of a nutrition document: the current, the published, the newest', () => {
-    const documentWith = (currentVersion: number, publishedVersion: number | null, count: number) => ({
+  it('keeps the current, the published and the newest version of orders and targets', () => {
+    const createVersions = (currentVersion: number, publishedVersion: number | null, count: number) => ({
       currentVersion,
       publishedVersion,
       versions: Array.from({ length: count }, (_, index) => ({ version: index + 1 })),
@@ -105,8 +105,8 @@ describe('the stored copy', () => {
     const nutrition = {
       role: 'coach',
       facilities: [],
-      orders: [{ order: documentWith(5, 3, 6) }],
-      dailyTargets: [{ target: documentWith(4, null, 4) }, { target: null }],
+      orders: [{ order: createVersions(5, 3, 6) }],
+      dailyTargets: [{ target: createVersions(4, null, 4) }, { target: null }],
     } as unknown as NutritionDay
     expect(compactSnapshotForStorage({ ...createEmptySnapshot(), nutrition }).nutrition).toMatchObject({
       orders: [{ order: { versions: [{ version: 6 }, { version: 5 }, { version: 3 }] } }],
@@ -118,7 +118,7 @@ describe('the stored copy', () => {
   })
 })
 
-it('keeps the latest 300 reviews of the server and no draft of the phone', () => {
+it('keeps the newest 300 reviews of the server, and none that the app has created', () => {
   const review = (generatedAt: string, fields: Partial<CoachAiReview> = {}) =>
     ({
       athleteId: 'anna',
@@ -138,8 +138,8 @@ it('keeps the latest 300 reviews of the server and no draft of the phone', () =>
   const listedByServer = { ...createEmptySnapshot(), coachAiReviews: [...stored, newest] }
   expect(normalizeMobileDataSnapshot(listedByServer).coachAiReviews).toEqual(listed)
 
-  const again = { ...newest, observation: 'second' }
-  expect(upsertCoachAiReviewHistory(listed, again)).toEqual([again, ...stored.slice(0, 299)])
-  const draft = review('2025-03-11T12:00:00Z', { source: 'local-rules' })
-  expect(upsertCoachAiReviewHistory([draft, newest], draft)).toEqual([newest])
+  const updated = { ...newest, observation: 'second' }
+  expect(upsertCoachAiReviewHistory(listed, updated)).toEqual([updated, ...stored.slice(0, 299)])
+  const localReview = review('2025-03-11T12:00:00Z', { source: 'local-rules' })
+  expect(upsertCoachAiReviewHistory([localReview, newest], localReview)).toEqual([newest])
 })

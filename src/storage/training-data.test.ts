@@ -35,7 +35,7 @@ function adaptPlan(assignedPlanId: string): AdaptedPlan {
   }
 }
 
-describe('merging a training read', () => {
+describe('mergeTrainingData', () => {
   beforeEach(() => {
     vi.useFakeTimers({ now: new Date('2025-03-10T12:00:00') })
   })
@@ -45,15 +45,15 @@ describe('merging a training read', () => {
 
   const yesterday = makePlan('P1', '2025-03-09')
   const today = makePlan('P2', '2025-03-10')
-  const otherAthletes = makePlan('Q', '2025-03-10', { athleteId: 'boris' })
+  const planOfOtherAthlete = makePlan('Q', '2025-03-10', { athleteId: 'boris' })
 
-  it("replaces the athlete's active plans and keeps the days gone by, and what was taken off today, as history", () => {
+  it("replaces the athlete's active plans, and moves past plans and those removed today to the history", () => {
     const replacement = makePlan('P3', '2025-03-10')
     const merged = merge(
-      { assignedPlans: [yesterday, today, otherAthletes], adaptedPlan: adaptPlan('P2') },
+      { assignedPlans: [yesterday, today, planOfOtherAthlete], adaptedPlan: adaptPlan('P2') },
       { plans: [replacement] },
     )
-    expect(merged.assignedPlans).toEqual([otherAthletes, replacement])
+    expect(merged.assignedPlans).toEqual([planOfOtherAthlete, replacement])
     expect(merged.assignedPlanHistory).toEqual([
       { ...yesterday, status: 'completed' },
       { ...today, status: 'archived' },
@@ -63,7 +63,7 @@ describe('merging a training read', () => {
     expect(merged.trainingCoverage).toEqual({ '["anna","plans","active"]': LOADED_AT })
   })
 
-  it('keeps the adaptation while its plan comes back unchanged', () => {
+  it('keeps the adapted plan if its assigned plan is unchanged', () => {
     const stored = normalizeMobileDataSnapshot({
       ...createEmptySnapshot(),
       assignedPlans: [today],
@@ -72,9 +72,9 @@ describe('merging a training read', () => {
     expect(merge(stored, { plans: [today] }).adaptedPlan).toEqual(adaptPlan('P2'))
   })
 
-  it('puts a past day into the history, whatever the server calls it', () => {
+  it('adds plans of a past day to the history even if the server calls them active', () => {
     const merged = merge(
-      { assignedPlanHistory: [makePlan('gone', '2025-03-09'), makePlan('older', '2025-03-08')] },
+      { assignedPlanHistory: [makePlan('deleted', '2025-03-09'), makePlan('older', '2025-03-08')] },
       { plans: [yesterday] },
       '2025-03-09',
       'day',
@@ -86,9 +86,9 @@ describe('merging a training read', () => {
     ])
   })
 
-  it('empties the day that was read, but never the diary of the coach', () => {
+  it('removes missing reports and readiness entries of the loaded day, but no coach diary entries', () => {
     const readiness = (entryDate: string) => ({ athleteId: 'anna', entryDate }) as ReadinessEntry
-    // Older servers leave the day of a result to its plan.
+    // Results without a date, as older servers send them: the date of the plan counts.
     const result = (assignedPlanId: string) =>
       ({ id: assignedPlanId, athleteId: 'anna', assignedPlanId }) as ExecutionResult
     const stored = {
@@ -109,13 +109,13 @@ describe('merging a training read', () => {
     expect(merge(stored, domains, '2025-03-09').readinessEntry).toEqual(readiness('2025-03-10'))
   })
 
-  it('withdraws only prescription changes that still wait for the athlete', () => {
+  it('removes a missing prescription change only if the athlete has not confirmed it', () => {
     const change = (id: string, fields: Partial<PrescriptionChange>) =>
       ({ id, athleteId: 'anna', entryDate: '2025-03-10', isCurrent: true, ...fields }) as PrescriptionChange
     const merged = merge(
       {
         prescriptionChanges: [
-          change('waiting', { acknowledgedAt: null }),
+          change('unconfirmed', { acknowledgedAt: null }),
           change('confirmed', { acknowledgedAt: LOADED_AT }),
           change('replaced', { acknowledgedAt: null, isCurrent: false }),
           change('tomorrow', { acknowledgedAt: null, entryDate: '2025-03-11' }),

@@ -20,7 +20,7 @@ afterEach(() => {
 type Drafts = Record<string, NutritionCoachDraft>
 const load = () => loadNutritionCoachDrafts('coach 1')
 
-/** A minute later, so that every change has a time of its own. */
+/** Advances the clock by a minute, so that every change has a different timestamp. */
 function save(drafts: Drafts) {
   vi.advanceTimersByTime(60_000)
   return saveNutritionCoachDrafts(drafts, 'coach 1')
@@ -37,7 +37,7 @@ function withDish(drafts: Drafts, key: string, dish: Partial<NutritionCoachDraft
   return draft ? { ...drafts, [key]: draft } : drafts
 }
 
-it('keeps the menus of each coach until none is left', () => {
+it('stores the drafts of each coach separately, and deletes the record if no draft is left', () => {
   const drafts = createDrafts('constructor', 'b')
   expect(save(drafts)).toEqual({ ok: true, storedCount: 2 })
   expect(load()).toEqual(drafts)
@@ -47,22 +47,22 @@ it('keeps the menus of each coach until none is left', () => {
   expect(saveNutritionCoachDrafts(drafts, null)).toMatchObject({ ok: false, reason: 'missing_owner' })
 })
 
-it('a wrong portion and a cleared time cost nothing else, and never bring a former figure back', () => {
-  const sound = withDish(createDrafts('a', 'b'), 'a', { name: 'Рис', portionGrams: '200' })
-  save(sound)
-  const typed = withDish(withDish(sound, 'a', { name: 'Плов', portionGrams: '150 г' }), 'b', { name: 'Чай' })
-  const [breakfast] = typed.a?.meals ?? []
+it('stores an invalid portion and a missing time as empty texts, and keeps all other input', () => {
+  const valid = withDish(createDrafts('a', 'b'), 'a', { name: 'Рис', portionGrams: '200' })
+  save(valid)
+  const edited = withDish(withDish(valid, 'a', { name: 'Плов', portionGrams: '150 г' }), 'b', { name: 'Чай' })
+  const [breakfast] = edited.a?.meals ?? []
   if (breakfast) breakfast.serviceTime = ''
-  expect(save(typed)).toEqual({ ok: false, reason: 'invalid_draft', faultyKeys: ['a'], storedCount: 2 })
-  expect(load()).toEqual(withDish(typed, 'a', { portionGrams: '' }))
+  expect(save(edited)).toEqual({ ok: false, reason: 'invalid_draft', faultyKeys: ['a'], storedCount: 2 })
+  expect(load()).toEqual(withDish(edited, 'a', { portionGrams: '' }))
 })
 
-it('a menu that names a restriction nobody knows keeps its last sound copy', () => {
-  const sound = createDrafts('a')
-  save(sound)
-  const typed = { a: { ...sound.a, kitchenRestrictionCodes: ['unknown'] } as NutritionCoachDraft }
-  expect(save(typed)).toMatchObject({ ok: false, faultyKeys: ['a'] })
-  expect(load()).toEqual(sound)
+it('keeps the last valid version of a draft with an unknown restriction', () => {
+  const valid = createDrafts('a')
+  save(valid)
+  const edited = { a: { ...valid.a, kitchenRestrictionCodes: ['unknown'] } as NutritionCoachDraft }
+  expect(save(edited)).toMatchObject({ ok: false, faultyKeys: ['a'] })
+  expect(load()).toEqual(valid)
 })
 
 it.each([
@@ -72,11 +72,11 @@ it.each([
   ['0.5', false],
   ['5000.5', false],
   [`1${'.'.padEnd(32, '0')}`, false],
-])('grams "%s" are kept: %s', (portionGrams, isKept) => {
-  expect(save(withDish(createDrafts('a'), 'a', { portionGrams })).ok).toBe(isKept)
+])('accepts a portion of "%s" grams: %s', (portionGrams, isValid) => {
+  expect(save(withDish(createDrafts('a'), 'a', { portionGrams })).ok).toBe(isValid)
 })
 
-it('the forty-first menu takes the place of the one left alone for longest', () => {
+it('replaces the draft that was changed longest ago if there are more than 40', () => {
   const keys = Array.from({ length: 40 }, (_, index) => `draft-${index}`)
   let drafts = createDrafts(...keys)
   save(drafts)
@@ -90,33 +90,33 @@ it('the forty-first menu takes the place of the one left alone for longest', () 
   expect(Object.keys(load()).slice(-2)).toEqual(['draft-0', 'new'])
 })
 
-it('a full phone says so and keeps what it had', () => {
+it('returns an error and keeps the stored drafts if the storage is full', () => {
   save(createDrafts('a'))
   storage.isFull = true
   expect(save(createDrafts('b'))).toEqual({ ok: false, reason: 'storage_unavailable', storedCount: 0 })
   expect(load()).toEqual(createDrafts('a'))
 })
 
-it('two pages of one coach keep what the other has typed and bring back nothing that it has finished', () => {
+it('keeps the changes of a second tab, and does not restore a draft that the other tab has deleted', () => {
   const before = createDrafts('a', 'b', 'c')
   save(before)
   load()
-  const here = withDish(before, 'a', { name: 'Рис' })
-  const there = withDish({ ...before, ...createDrafts('d') }, 'b', { name: 'Чай' })
+  const editedHere = withDish(before, 'a', { name: 'Рис' })
+  const storedByOtherTab = withDish({ ...before, ...createDrafts('d') }, 'b', { name: 'Чай' })
   const record = JSON.parse(storage.getItem(KEY) ?? '')
-  delete there.c
-  storage.setItem(KEY, JSON.stringify({ ...record, drafts: there }))
-  save(here)
-  expect(load()).toEqual({ ...there, a: here.a })
+  delete storedByOtherTab.c
+  storage.setItem(KEY, JSON.stringify({ ...record, drafts: storedByOtherTab }))
+  save(editedHere)
+  expect(load()).toEqual({ ...storedByOtherTab, a: editedHere.a })
   save({})
   expect(load()).toEqual({})
 })
 
-it('a damaged value costs at most the menu that it stands in', () => {
+it('ignores only the draft that contains a damaged value', () => {
   const drafts = withDish(createDrafts('a', 'b'), 'a', { catalogRecipeVersionId: 'recipe-v2' })
   save(drafts)
   const text = storage.getItem(KEY) ?? ''
-  const complaints: string[] = []
+  const lostDrafts: string[] = []
   const damage = (read: (record: never) => object, path: string): void => {
     for (const name of Object.keys(read(JSON.parse(text) as never))) {
       for (const wrong of [undefined, null, 7, 'text', [], {}]) {
@@ -124,7 +124,7 @@ it('a damaged value costs at most the menu that it stands in', () => {
         Object.assign(read(record as never), { [name]: wrong })
         storage.setItem(KEY, JSON.stringify(record))
         if (JSON.stringify(load().b) !== JSON.stringify(drafts.b))
-          complaints.push(`${path}.${name}: ${wrong}`)
+          lostDrafts.push(`${path}.${name}: ${wrong}`)
       }
     }
   }
@@ -132,7 +132,7 @@ it('a damaged value costs at most the menu that it stands in', () => {
   damage((record: { drafts: Drafts }) => record.drafts.a?.meals[0] ?? {}, 'meal')
   damage((record: { drafts: Drafts }) => record.drafts.a?.meals[0]?.items[0] ?? {}, 'dish')
   damage((record: { updatedAtByKey: object }) => record.updatedAtByKey, 'time')
-  expect(complaints).toEqual([])
+  expect(lostDrafts).toEqual([])
   storage.setItem(KEY, text.replace('"version":1', '"version":2'))
   expect(load()).toEqual({})
 })

@@ -9,7 +9,7 @@ import {
   saveNutritionRecipeCatalogCache,
 } from './recipe-cache'
 
-const MOMENT = '2026-03-11T08:00:00.000Z'
+const SAVED_AT = '2026-03-11T08:00:00.000Z'
 
 let storage: WebStorage
 beforeEach(() => {
@@ -18,18 +18,18 @@ beforeEach(() => {
 })
 afterEach(() => vi.unstubAllGlobals())
 
-const isAdmitted = (catalog: unknown): boolean =>
+const isAccepted = (catalog: unknown): boolean =>
   normalizeNutritionRecipeCatalogForMemory(catalog, 'coach') !== null
 
-it('keeps a copy for each user and canteen until it is cleared', () => {
+it('stores the catalogs of each user and canteen separately', () => {
   const catalog = createRecipeCatalog(createRecipeVersion())
   for (const owner of ['coach', 'coach:1']) {
-    expect(saveNutritionRecipeCatalogCache(catalog, owner, MOMENT)).toBe(true)
+    expect(saveNutritionRecipeCatalogCache(catalog, owner, SAVED_AT)).toBe(true)
     expect(
       saveNutritionRecipeCatalogCache({ ...createRecipeCatalog(), canteenId: 'b', recipes: [] }, owner),
     ).toBe(true)
   }
-  const entry = { ownerUserId: 'coach', savedAt: MOMENT, catalog }
+  const entry = { ownerUserId: 'coach', savedAt: SAVED_AT, catalog }
   expect(loadNutritionRecipeCatalogCache('coach', 'kitchen')).toEqual(entry)
   expect(loadNutritionRecipeCatalogCache('other', 'kitchen')).toBeNull()
   clearNutritionRecipeCatalogCache('coach', 'b')
@@ -39,50 +39,50 @@ it('keeps a copy for each user and canteen until it is cleared', () => {
   expect(storage.length).toBe(2)
 })
 
-it('a catalog too large for the phone, or a full phone, leaves it in memory alone', () => {
+it('does not store a catalog with more than 1000 recipes, or if the storage is full', () => {
   const [recipe] = createRecipeCatalog(createRecipeVersion()).recipes
   const recipes = Array.from({ length: 1001 }, (_, index) => {
     const id = `recipe-${index}`
     return { ...recipe, id, versions: [createRecipeVersion({ recipeId: id })] }
   })
   const large = { ...createRecipeCatalog(), recipes }
-  expect([isAdmitted(large), saveNutritionRecipeCatalogCache(large, 'coach')]).toEqual([true, false])
+  expect([isAccepted(large), saveNutritionRecipeCatalogCache(large, 'coach')]).toEqual([true, false])
   storage.isFull = true
   expect(saveNutritionRecipeCatalogCache(createRecipeCatalog(createRecipeVersion()), 'coach')).toBe(false)
 })
 
 const UNVERIFIED = { verifiedAt: null, verifiedByActorId: null, verifiedByRole: null }
 const retiredBy = (retiredByRole: 'coach' | 'canteen') =>
-  ({ status: 'retired', retiredAt: MOMENT, retiredByActorId: 'someone', retiredByRole }) as const
+  ({ status: 'retired', retiredAt: SAVED_AT, retiredByActorId: 'someone', retiredByRole }) as const
 
 it.each<[string, boolean, Partial<NutritionRecipeVersion>[]]>([
   ['a verified version', true, [{}]],
   ['a draft', true, [{ ...UNVERIFIED, status: 'draft' }]],
-  ['a draft that somebody has verified', false, [{ status: 'draft' }]],
-  ['one verified by nobody', false, [{ verifiedByActorId: null }]],
-  ['a draft retired by the kitchen', true, [{ ...UNVERIFIED, ...retiredBy('canteen') }]],
-  ['a verified one retired by the kitchen', false, [retiredBy('canteen')]],
-  ['a verified one retired by a coach', true, [retiredBy('coach')]],
-  ['one retired by nobody', false, [{ status: 'retired' }]],
-  ['two versions of one number', false, [{}, { id: 'other' }]],
-  ['two versions of one id', false, [{}, { version: 3 }]],
-  ['one that was verified under older rules', true, [{ allergens: [] }]],
+  ['a draft with a verifier', false, [{ status: 'draft' }]],
+  ['a verified version without a verifier', false, [{ verifiedByActorId: null }]],
+  ['a draft retired by the canteen', true, [{ ...UNVERIFIED, ...retiredBy('canteen') }]],
+  ['a verified version retired by the canteen', false, [retiredBy('canteen')]],
+  ['a verified version retired by a coach', true, [retiredBy('coach')]],
+  ['a retired version without the user who retired it', false, [{ status: 'retired' }]],
+  ['two versions with the same number', false, [{}, { id: 'other' }]],
+  ['two versions with the same id', false, [{}, { version: 3 }]],
+  ['a verified version without allergens', true, [{ allergens: [] }]],
   ['no versions', false, []],
-])('%s lets the catalog in: %s', (_name, isSound, versions) => {
-  expect(isAdmitted(createRecipeCatalog(...versions.map(createRecipeVersion)))).toBe(isSound)
+])('accepts a catalog with %s: %s', (_name, isValid, versions) => {
+  expect(isAccepted(createRecipeCatalog(...versions.map(createRecipeVersion)))).toBe(isValid)
 })
 
-it('one value of another kind turns the whole catalog away', () => {
+it('rejects a catalog if any field has a wrong type', () => {
   const create = (): NutritionRecipeCatalog => createRecipeCatalog(createRecipeVersion())
-  const admitted: string[] = []
+  const accepted: string[] = []
   const damage = (read: (catalog: NutritionRecipeCatalog) => object | undefined): void => {
     for (const name of Object.keys(read(create()) ?? {})) {
       for (const wrong of [undefined, true, -1, {}, [null]]) {
         const catalog = create()
-        const holder = read(catalog) ?? {}
-        if (typeof Reflect.get(holder, name) === typeof wrong && typeof wrong === 'boolean') continue
-        Object.assign(holder, { [name]: wrong })
-        if (isAdmitted(catalog)) admitted.push(`${name}: ${JSON.stringify(wrong)}`)
+        const record = read(catalog) ?? {}
+        if (typeof Reflect.get(record, name) === typeof wrong && typeof wrong === 'boolean') continue
+        Object.assign(record, { [name]: wrong })
+        if (isAccepted(catalog)) accepted.push(`${name}: ${JSON.stringify(wrong)}`)
       }
     }
   }
@@ -94,6 +94,6 @@ it('one value of another kind turns the whole catalog away', () => {
   damage(catalog => catalog.recipes[0]?.versions[0]?.provenance)
   damage(catalog => catalog.recipes[0]?.versions[0]?.provenance.evidenceScope)
   damage(catalog => catalog.recipes[0]?.versions[0]?.nutrientsPer100g)
-  expect(admitted).toEqual([])
-  expect(isAdmitted(null)).toBe(false)
+  expect(accepted).toEqual([])
+  expect(isAccepted(null)).toBe(false)
 })

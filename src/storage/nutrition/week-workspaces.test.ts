@@ -42,7 +42,7 @@ function createWeek(
   return { ...week, drafts: Object.fromEntries(drafts), mutationIntent: identity.mutationIntent ?? null }
 }
 
-it('two pages of one coach keep what was typed on either, and what one has finished stays finished', () => {
+it('merges the changes of two tabs, and does not restore a day that one of them has saved', () => {
   const start = createWeek({ [MONDAY]: 'common' })
   save(start)
   const first = createWeek({ [MONDAY]: 'common', '2026-03-10': 'first' })
@@ -57,7 +57,7 @@ it('two pages of one coach keep what was typed on either, and what one has finis
   expect(load()).toEqual(createWeek({ '2026-03-10': 'first', '2026-03-12': 'more' }))
 })
 
-it('only weeks that are over give way to a new one, and the one too many can still go to the server', () => {
+it('deletes only past weeks to make room, and still stores a week that is being saved on the server', () => {
   const unfinished = Array.from({ length: MAX_WORKSPACES - 1 }, (_, index) =>
     createWeek({ [MONDAY]: 'typed' }, { athleteId: `athlete-${index}` }),
   )
@@ -65,6 +65,7 @@ it('only weeks that are over give way to a new one, and the one too many can sti
   save(createWeek({ '2026-02-09': 'typed' }, { startDate: '2026-02-09' }))
   expect(save(createWeek({ [MONDAY]: 'typed' }))).toBe(true)
   const text = storage.getItem(KEY)
+  // All stored weeks are current now, so there is no room for another one.
   const oneTooMany = { athleteId: 'boris' }
   expect(save(createWeek({ [MONDAY]: 'typed' }, oneTooMany))).toBe(false)
   expect(storage.getItem(KEY)).toBe(text)
@@ -76,19 +77,19 @@ it('only weeks that are over give way to a new one, and the one too many can sti
   ])
 })
 
-it('a damaged value costs at most the week that it stands in, and a record that cannot be read nothing', () => {
+it('ignores only the week that contains a damaged value, and never overwrites an unreadable record', () => {
   save(createWeek({ [MONDAY]: 'typed' }))
   save(createWeek({ [MONDAY]: 'typed' }, { athleteId: 'boris' }))
   const text = storage.getItem(KEY) ?? ''
-  const complaints: string[] = []
+  const lostWeeks: string[] = []
   const damage = (read: (week: NutritionWeekWorkspace) => object | undefined): void => {
     for (const name of Object.keys(read(JSON.parse(text).workspaces[0]) ?? {})) {
       for (const wrong of [undefined, null, 7, 'text', [{}], {}]) {
         const record = JSON.parse(text)
         Object.assign(read(record.workspaces[0]) ?? {}, { [name]: wrong })
         storage.setItem(KEY, JSON.stringify(record))
-        if (load('boris').drafts[MONDAY]?.restrictionNotes !== 'typed') complaints.push(name)
-        if (!save(load())) complaints.push(`${name}: ${wrong}`)
+        if (load('boris').drafts[MONDAY]?.restrictionNotes !== 'typed') lostWeeks.push(name)
+        if (!save(load())) lostWeeks.push(`${name}: ${wrong}`)
       }
     }
   }
@@ -96,7 +97,7 @@ it('a damaged value costs at most the week that it stands in, and a record that 
   damage(({ drafts }) => drafts[MONDAY])
   damage(({ drafts }) => drafts[MONDAY]?.meals[0])
   damage(({ drafts }) => drafts[MONDAY]?.meals[0]?.items[0])
-  expect(complaints).toEqual([])
+  expect(lostWeeks).toEqual([])
 
   storage.setItem(KEY, text.slice(1))
   expect([load().drafts, save(createWeek({ [MONDAY]: 'typed' }))]).toEqual([{}, false])
