@@ -46,8 +46,9 @@ export async function clearDirectWatchConfig(): Promise<void> {
 }
 
 /**
- * Stores which watch is linked. Returns true if it is another watch than before. In this case, the key and
- * all sync results of the previous watch are discarded, and the fields of `wearer` are stored.
+ * Stores which watch is linked. Returns true if it is another watch than before. In this case, the sync
+ * results of the previous watch are discarded, its key is no longer used, and the fields of `wearer` are
+ * stored.
  */
 export function linkDirectWatch(
   deviceId: string,

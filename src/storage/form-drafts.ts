@@ -21,8 +21,7 @@ interface FormDraftRecord {
 }
 
 /**
- * Changes that could not be stored. A record is a draft that was not saved. Null hides a draft that was not
- * deleted.
+ * Drafts that could not be saved, and null for drafts that could not be deleted. Null hides the stored draft.
  */
 const memory = new Map<string, { record: FormDraftRecord | null; size: number }>()
 
@@ -82,7 +81,7 @@ export function clearFormDraft(scope: FormDraftScope, storage: KeyValueStore = l
       return true
     }
   } catch {
-    // The storage has thrown an error. The result is the same as if it had ignored the call.
+    // Continues as if the storage had ignored the call.
   }
   addMemoryDraft(scopeKey, null, scopeKey.length)
   return false

@@ -29,8 +29,8 @@ export function getAthleteDayKey(item: { athleteId: string; entryDate: string })
 }
 
 /**
- * Merges the changes of prescriptions. A missing change was withdrawn by the coach, but only if the athlete
- * has not confirmed it yet. Confirmed and replaced changes stay.
+ * Merges loaded prescription changes. A stored change that is missing in the response is removed only if the
+ * athlete has not confirmed it yet: the coach has withdrawn it then.
  */
 export function mergePrescriptionFeed(
   current: readonly PrescriptionChange[],

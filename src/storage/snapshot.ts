@@ -67,7 +67,10 @@ export function mergeMobileAppDataLoadResult(
   }
 }
 
-/** Returns the snapshot in the form on which the screens rely. Removes invalid and duplicate records. */
+/**
+ * Returns the snapshot without invalid and duplicate records. Also limits the number of reviews and workouts.
+ * All screens rely on this.
+ */
 export function normalizeMobileDataSnapshot(snapshot: MobileDataSnapshot): MobileDataSnapshot {
   const valid = removeInvalidRecords({ ...createEmptySnapshot(), ...snapshot })
   const assignedPlans = valid.assignedPlans.map(normalizeAssignedSessionProjection)
@@ -109,8 +112,8 @@ function takeNewestCoachAiReviews(reviews: readonly CoachAiReview[]): CoachAiRev
 }
 
 /**
- * Returns the snapshot in the form in which it is stored. Leaves out raw data and workout samples: they are
- * most of the data, and the next load returns them.
+ * Returns the part of the snapshot that is stored. Leaves out raw data and workout samples: they are most of
+ * the data, and the next load returns them.
  */
 export function compactSnapshotForStorage(snapshot: MobileDataSnapshot): MobileDataSnapshot {
   const samples = snapshot.deviceHealthSamples.filter(sample => STORED_METRICS.has(sample.metric))

@@ -57,8 +57,9 @@ export function saveSnapshot(snapshot: MobileDataSnapshot, ownerUserId: string |
 }
 
 /**
- * Returns false if the text is too long or the storage is full. Before it gives up, deletes the previous
- * snapshot and data that can be read again from the phone or a watch.
+ * Writes a snapshot to local storage. If the storage is full, first deletes the previous snapshot, and then
+ * data that can be read again from the phone or a watch. Returns false if the text is too long or doesn't
+ * fit.
  */
 function writeSnapshot(text: string, ownerUserId: string, isSmallest: boolean): boolean {
   if (text.length > MAX_SNAPSHOT_LENGTH && !isSmallest) return false

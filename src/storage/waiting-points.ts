@@ -23,8 +23,8 @@ interface PackedSamples {
 const SAMPLES_MISSING_FIELD = 'pointsLeftOut'
 
 /**
- * True if the samples were removed and have not been read again yet. The server keeps the mark in
- * `rawPayload`, so it also counts how many samples there are.
+ * True if the samples were removed and have not been read again yet. The mark alone doesn't say this, because
+ * the server keeps it when the samples have arrived.
  */
 export const areWorkoutPointsLeftOut = ({ rawPayload, sampleCount, samples }: DeviceWorkout): boolean =>
   rawPayload?.[SAMPLES_MISSING_FIELD] === true && !sampleCount && samples.length === 0
@@ -35,17 +35,14 @@ export const areWorkoutPointsLeftOut = ({ rawPayload, sampleCount, samples }: De
 export const pickMissingSamplesMark = (workout: DeviceWorkout): DeviceWorkout['rawPayload'] =>
   areWorkoutPointsLeftOut(workout) ? { [SAMPLES_MISSING_FIELD]: true } : null
 
-/** Returns the write in the form in which the queue stores it. */
+/** Packs the samples of a write before it is stored in the queue. */
 export function packQueuedSamples<Action>(action: Action): Action {
   return changeWorkouts(action, workout =>
     Array.isArray(workout['samples']) ? { ...workout, samples: packSamples(workout['samples']) } : workout,
   )
 }
 
-/**
- * Returns the write in the form in which it is sent. Also removes GPS positions, which older app versions
- * stored.
- */
+/** Unpacks the samples of a queued write. Also removes GPS positions, which older app versions stored. */
 export function unpackQueuedPoints<Action>(action: Action): Action {
   return changeWorkouts(action, workout =>
     isRecord(workout['samples'])

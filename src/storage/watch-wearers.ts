@@ -46,8 +46,8 @@ export function rememberWatchKey(
 }
 
 /**
- * Returns from when the records on a watch count, and whether the user must be asked about it. That is
- * necessary if they have not answered yet, or if the watch has a new authentication key. The watch was linked
+ * Returns from when the records on a watch count, and whether the user must be asked about this. The question
+ * is necessary if the user has never answered it, or if the watch has a new authentication key: it was linked
  * to another phone then, and somebody else may have worn it.
  */
 export function settleWatchWearer(

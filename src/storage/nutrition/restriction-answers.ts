@@ -1,6 +1,6 @@
 import { readJson, tryToStore, writeJson } from '../json-records'
 
-/** Followed by the id of the user. */
+/** A storage key consists of this prefix and the id of the user. */
 const KEY_PREFIX = 'kaldrin.mobile.nutritionRestrictionAnswers.v1.'
 /** The oldest answers are deleted. The coach is asked about them again. */
 const MAX_ANSWERS = 1000

@@ -4,7 +4,7 @@ import { listKeys, readJson } from '../json-records'
 import { isText } from '../sound-fields'
 import { saveWithPriority } from '../store-first'
 
-/** Followed by the id of the user and the name of the form. */
+/** A storage key consists of this prefix, the id of the user and the name of the form. */
 const KEY_PREFIX = 'kaldrin.mobile.nutritionForm.v1.'
 
 const getPrefix = (ownerUserId: string): string => `${KEY_PREFIX}${encodeURIComponent(ownerUserId)}:`

@@ -8,7 +8,7 @@ import { readJson, tryToStore } from '../json-records'
 import { saveWithPriority } from '../store-first'
 import { isNutritionWeekWorkspace } from './week-shapes'
 
-/** Followed by the id of the user. */
+/** A storage key consists of this prefix and the id of the user. */
 const NUTRITION_WEEKS_KEY_PREFIX = 'kaldrin.mobile.nutritionWeeks.v1.'
 const VERSION = 1
 
